@@ -1,0 +1,3 @@
+#include "version.h"
+
+QString programVersion() { return QStringLiteral("0.1"); }
