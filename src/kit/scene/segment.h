@@ -1,0 +1,79 @@
+#pragma once
+#include "scene.h"
+
+// The tree's memory, for the scene itself and for what walks it: painters and pickers.
+namespace scene {
+
+struct Item {
+    Key key = 0;
+    Type type = Type::Gone;
+    std::uint32_t first = 0;   // its points in Segment::points
+    std::uint32_t count = 0;
+    std::uint32_t extra = 0;   // index of its text, image, net or cell count; for an include the key of what it shows
+};
+
+struct CellCount { int along = 0, up = 0; };
+
+struct Segment {
+    /// So many neighbouring items share one box, to pass over them at once when they lie out of sight.
+    static constexpr std::size_t group = 64;
+
+    Key key = 0;
+    Key style = 0;
+    std::uint32_t slot = 0;   // among the parent's children
+    std::uint32_t deadChildren = 0;
+    std::uint32_t deadItems = 0;
+    std::uint32_t deadPoints = 0;
+    Owner owner = 0;
+    Segment *parent = nullptr;
+    QString name;
+    std::unique_ptr<Attributes> attributes;
+    std::unique_ptr<Transform> transform;
+    std::vector<std::unique_ptr<Segment>> children;   // with gaps where one was deleted
+    std::vector<Item> items;                          // likewise, of type Gone
+    std::vector<Point> points;
+    std::vector<Box> boxes;
+    std::vector<Key> includers;
+    /// Everything below lies within, in the segment's own coordinates; may be too large after deletions.
+    Box reach;
+
+    struct Extras {
+        std::vector<QString> texts;
+        std::vector<QImage> images;
+        std::vector<Net> nets;
+        std::vector<CellCount> cells;
+    };
+    std::unique_ptr<Extras> extras;
+
+    std::span<const Point> pointsOf(const Item &item) const { return {points.data() + item.first, item.count}; }
+    Extras &more()
+    {
+        if (!extras)
+            extras = std::make_unique<Extras>();
+        return *extras;
+    }
+};
+
+/// What holds for a segment once everything above it and its style were heard.
+struct Look {
+    Kinds visible = Everything;
+    Kinds selectable = Everything;
+    bool locksColour = false;
+    Colour face, edge, line, marker, text;
+    LinePattern linePattern = LinePattern::Solid;
+    double lineWeight = 1;
+    MarkerSymbol markerSymbol;
+    double markerSize = 0.5;
+    const Font *font = nullptr;
+    Alignment alignment;
+    Arrow arrow = Arrow::None;
+    FacePattern facePattern = FacePattern::Solid;
+
+    /// False when the segment is hidden with everything below it.
+    bool descend(const Scene &scene, const Segment &segment);
+};
+
+/// Extents of one item in its segment's coordinates.
+Box extentsOf(const Segment &segment, const Item &item);
+
+}
