@@ -59,7 +59,7 @@ struct Alignment {
 Alignment alignment(QStringView text);
 
 struct Font {
-    QString family;            // empty: the program's
+    QString family = {};       // empty: the program's
     double pixels = 16;        // height on the screen
     double objectUnits = 0;    // above 0: the height in the drawing's unit, grows with the zoom
     bool isBold = false;

@@ -483,12 +483,12 @@ Key Scene::insertArc(Key segment, const Point &start, const Point &middle, const
     return insert(segment, Arc::through(start, middle, end) ? Type::Arc : Type::Polyline, points, 0);
 }
 
-Key Scene::insertCircle(Key segment, const Point &first, const Point &second, const Point &third)
+Key Scene::insertCircle(Key segment, const Point &first, const Point &second, const Point &third, bool isFilled)
 {
     const Point points[] = {first, second, third};
     if (!at(segment) || !arePlaces(points) || !Arc::through(first, second, third))
         return 0;
-    return insert(segment, Type::Circle, points, 0);
+    return insert(segment, isFilled ? Type::Disc : Type::Circle, points, 0);
 }
 
 Key Scene::insertPolygon(Key segment, std::span<const Point> corners)
@@ -649,10 +649,10 @@ Box extentsOf(const Segment &segment, const Item &item)
 {
     const auto points = segment.pointsOf(item);
     Box box;
-    if (item.type == Type::Arc || item.type == Type::Circle)
+    if (item.type == Type::Arc || item.type == Type::Circle || item.type == Type::Disc)
         if (const auto arc = Arc::through(points[0], points[1], points[2])) {
             Arc whole = *arc;
-            if (item.type == Type::Circle)
+            if (item.type != Type::Arc)
                 whole.sweepRadians = 6.283185307179586;
             return whole.extents();
         }
@@ -678,7 +678,7 @@ static Kinds kindsOf(Type type)
     case Type::Picture: return Faces | Images;
     case Type::Surface:
     case Type::Polygon:
-    case Type::Circle: return Faces | Edges | Lines;
+    case Type::Disc: return Faces | Edges;
     default: return Lines;
     }
 }

@@ -20,7 +20,7 @@ using Key = std::uint32_t;
 using Owner = std::uint64_t;
 
 enum class Type : std::uint8_t {
-    Gone, Segment, Include, Marker, Polyline, Arc, Circle, Polygon, Text, Image, Picture, Surface, Grid
+    Gone, Segment, Include, Marker, Polyline, Arc, Circle, Disc, Polygon, Text, Image, Picture, Surface, Grid
 };
 
 /// A net of triangles.
@@ -92,8 +92,8 @@ public:
     Key insertLine(Key segment, const Point &from, const Point &to);
     /// A circular arc through three points; a bent line when they lie on a line.
     Key insertArc(Key segment, const Point &start, const Point &middle, const Point &end);
-    /// The full circle through three points; 0 when they lie on a line.
-    Key insertCircle(Key segment, const Point &first, const Point &second, const Point &third);
+    /// The full circle through three points; 0 when they lie on a line. A filled one counts as a face, else as a line.
+    Key insertCircle(Key segment, const Point &first, const Point &second, const Point &third, bool isFilled = false);
     Key insertPolygon(Key segment, std::span<const Point> corners);
     Key insertText(Key segment, const Point &at, const QString &text);
     /// A picture of fixed size on the screen, its middle at the point.

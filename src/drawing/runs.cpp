@@ -1,0 +1,70 @@
+#include "runs.h"
+
+#include "cogocalc.h"
+#include "geometry3d.h"
+
+bool isBent(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end)
+{
+    return std::abs(difazm(azm(start, middle), azm(middle, end))) > 0.001;
+}
+
+PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay)
+{
+    const double radius = dist(centre, start);
+    if (!(radius > 0))
+        return {};
+    const double from = azm(centre, start);
+    double turn = difazm(from, azm(centre, end));
+    if (isLongWay)
+        turn += turn > 0 ? -360 : 360;
+    PntXYZ middle = traversed(centre, from + turn / 2, radius);
+    middle.z = (start.z + end.z) / 2;
+    return middle;
+}
+
+std::vector<PntXYZ> arcVertices(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces)
+{
+    const auto arc = isBent(start, middle, end)
+        ? scene::Arc::through({start.x, start.y, start.z}, {middle.x, middle.y, middle.z}, {end.x, end.y, end.z})
+        : std::nullopt;
+    if (!arc)
+        return {start, middle, end};
+    std::vector<PntXYZ> vertices{start};
+    for (int i = 1; i < pieces; ++i) {
+        const scene::Point p = arc->at(double(i) / pieces);
+        vertices.push_back({p.x, p.y, p.z});
+    }
+    vertices.push_back(end);
+    return vertices;
+}
+
+/// The point as far beyond `end` as `other` lies before it.
+static PntXYZ mirrored(const PntXYZ &other, const PntXYZ &end) { return {2 * end.x - other.x, 2 * end.y - other.y, end.z}; }
+
+/// A Catmull-Rom span from b to c.
+static PntXYZ onSpan(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d, double t)
+{
+    // Relative to b, so that large coordinates cost no digits.
+    const auto value = [t](double a, double b, double c, double d) {
+        a -= b, c -= b, d -= b;
+        return b + 0.5 * ((((d - a - 3 * c) * t + (2 * a + 4 * c - d)) * t + (c - a)) * t);
+    };
+    return {value(a.x, b.x, c.x, d.x), value(a.y, b.y, c.y, d.y), value(a.z, b.z, c.z, d.z)};
+}
+
+std::vector<PntXYZ> smoothVertices(std::span<const PntXYZ> run, const PntXYZ *before, const PntXYZ *after, int pieces)
+{
+    if (run.size() < 3)
+        return {run.begin(), run.end()};
+    std::vector<PntXYZ> vertices;
+    vertices.reserve(run.size() * pieces + 1);
+    for (std::size_t i = 0; i + 1 < run.size(); ++i) {
+        const PntXYZ a = i > 0 ? run[i - 1] : before ? *before : mirrored(run[1], run[0]);
+        const PntXYZ d = i + 2 < run.size() ? run[i + 2] : after ? *after : mirrored(run[i], run[i + 1]);
+        vertices.push_back(run[i]);
+        for (int piece = 1; piece < pieces; ++piece)
+            vertices.push_back(onSpan(a, run[i], run[i + 1], d, double(piece) / pieces));
+    }
+    vertices.push_back(run.back());
+    return vertices;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "cogorecords.h"
+
+#include <span>
+#include <vector>
+
+// The shapes of figures as vertices. Elevations run evenly between the given ones.
+
+/// The middle of the arc about a centre: the short way round, or the long one. Empty when the start lies on the centre.
+PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay);
+
+/// The arc through three points in so many pieces; just the three when they lie on a line.
+std::vector<PntXYZ> arcVertices(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces);
+
+/// A smooth curve through all points, each span in so many pieces.
+std::vector<PntXYZ> smoothVertices(std::span<const PntXYZ> run, const PntXYZ *before, const PntXYZ *after, int pieces);
+
+/// False also for points that hardly bend away from a line (0.001 degree).
+bool isBent(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end);

@@ -1,0 +1,239 @@
+#include "cogocalc.h"
+#include "ndcmodel.h"
+#include "runs.h"
+
+// What the active tool shows on the map: markers, construction lines and sketches.
+
+using scene::Colour;
+
+namespace {
+
+struct MarkerLook { int picture; const char *symbol; double size; Colour colour; };
+
+/// The first number of each pair is the picture's name on small screens, the second on large ones.
+MarkerLook lookOf(int picture)
+{
+    switch (picture) {
+    case 521: case 3175: return {picture, "(*)", 2, Colour::Accent};       // the first or only point of a task
+    case 1443: case 3176: return {picture, "(.)", 2, Colour::Accent};      // further points
+    case 1445: case 3177: return {picture, "[.]", 2, Colour::Accent};      // the end
+    case 1448: case 3178: return {picture, "<.>", 2, Colour::Accent};      // observed points
+    case 2742: case 3186: return {picture, "(x)", 3, Colour::Accent};      // a place on the map
+    case 2866: case 2867: return {picture, "/.\\", 3, Colour::Accent};     // instrument stations
+    default: return {picture, "(.)", 2, Colour::Accent};
+    }
+}
+
+}
+
+NDCModel::Key NDCModel::MarkPosition(Key segment, const Pnt &point, int picture)
+{
+    const Key item = m_scene.segment(segment);
+    if (!item)
+        return 0;
+    const MarkerLook look = lookOf(picture);
+    scene::Attributes &attributes = m_scene.attributes(item);
+    attributes.markerSymbol = scene::markerSymbol(QString(look.symbol));
+    attributes.markerSize = look.size;
+    attributes.colour(scene::Markers, look.colour);
+    if (!point.name.isEmpty())
+        InsertText(item, point, "    " + point.name);
+    return InsertMarker(item, point);
+}
+
+void NDCModel::InsertPointMarker(const Pnt &point, int picture, int category, bool showName, const QString &title)
+{
+    if (category < 0 || category >= markerCategories || !crds_xyDefined(point))
+        return;
+    const Key group = m_scene.segment(m_workareaKey, {"markers", QString::number(category)});
+    const Key markers = m_scene.segment(group, QString::number(picture));
+    const MarkerLook look = lookOf(picture);
+    scene::Attributes &attributes = m_scene.attributes(markers);
+    attributes.markerSymbol = scene::markerSymbol(QString(look.symbol));
+    attributes.markerSize = look.size;
+    attributes.colour(scene::Markers, look.colour);
+    InsertMarker(markers, point);
+    if (showName && !point.name.isEmpty())
+        InsertText(markers, point, "    " + point.name);
+    if (!title.isEmpty()) {
+        const Key titles = m_scene.segment(markers, "title");
+        m_scene.attributes(titles).alignment = scene::alignment(u"<^");
+        InsertText(titles, point, "  " + title);
+    }
+    m_scene.bringToFront(group);
+}
+
+void NDCModel::ClearMarkers(int category)
+{
+    const Key markers = m_scene.find(m_workareaKey, "markers");
+    m_scene.clear(category < 0 ? markers : m_scene.find(markers, QString::number(category)));
+}
+
+static void applyType(scene::Attributes &attributes, int type)
+{
+    attributes.linePattern = type == 1 ? scene::LinePattern::Dashed
+        : type == 2                    ? scene::LinePattern::Dotted
+                                       : scene::LinePattern::Solid;
+    attributes.lineWeight = type == 8 ? 2 : 1;
+}
+
+// Each look gets a segment of its own, so that a later line does not restyle the earlier ones.
+NDCModel::Key NDCModel::constructionSegment(Colour colour, int type, int group)
+{
+    const Key lines = m_scene.segment(m_workareaKey, "constructionlines");
+    const Key segment = m_scene.segment(group == 0 ? lines : m_scene.segment(lines, QString::number(group)));
+    scene::Attributes &attributes = m_scene.attributes(segment);
+    attributes.colour(scene::Geometry, colour);
+    applyType(attributes, type);
+    return segment;
+}
+
+NDCModel::Key NDCModel::InsertConstructionLine(const PntXYZ &from, const PntXYZ &to, Colour colour, int type, int group)
+{
+    if (!crds_xyDefined(from) || !crds_xyDefined(to))
+        return 0;
+    return m_scene.insertLine(constructionSegment(colour, type, group), scenePoint(from), scenePoint(to));
+}
+
+NDCModel::Key NDCModel::InsertConstructionArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end,
+                                              bool isLongWay, Colour colour, int type, int group)
+{
+    return InsertConstructionArcThrough(start, middleOfArc(start, centre, end, isLongWay), end, colour, type, group);
+}
+
+NDCModel::Key NDCModel::InsertConstructionArcThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end,
+                                                     Colour colour, int type, int group)
+{
+    if (!crds_xyDefined(start) || !crds_xyDefined(middle) || !crds_xyDefined(end))
+        return 0;
+    return InsertCurveArc(constructionSegment(colour, type, group), start, middle, end);
+}
+
+void NDCModel::ClearConstructionLines(int group)
+{
+    const Key lines = m_scene.find(m_workareaKey, "constructionlines");
+    m_scene.clear(group == 0 ? lines : m_scene.find(lines, QString::number(group)));
+}
+
+NDCModel::Key NDCModel::InsertStyledLine(Key segment, const PntXYZ &from, const PntXYZ &to, Colour colour, int type)
+{
+    if (!m_scene.exists(segment) || !crds_xyDefined(from) || !crds_xyDefined(to))
+        return 0;
+    const Key item = m_scene.segment(segment);
+    scene::Attributes &attributes = m_scene.attributes(item);
+    attributes.colour(scene::Geometry, colour);
+    applyType(attributes, type);
+    return m_scene.insertLine(item, scenePoint(from), scenePoint(to));
+}
+
+// --- sketches
+
+NDCModel::Key NDCModel::OpenSketch(const QString &name)
+{
+    const Key sketch = m_scene.segment(m_workareaKey, {"sketch", name});
+    m_scene.clear(sketch);
+    return sketch;
+}
+
+void NDCModel::DeleteSketch(const QString &name)
+{
+    const Key sketches = m_scene.find(m_workareaKey, "sketch");
+    if (name == "*")
+        m_scene.clear(sketches);
+    else
+        m_scene.remove(m_scene.find(sketches, name));
+}
+
+NDCModel::Key NDCModel::CreateLineStyleSegment(Key segment, const SketchLine &look)
+{
+    return sketchItem(segment, look, look.hasArrow ? scene::Arrow::AtEnd : scene::Arrow::None);
+}
+
+void NDCModel::SetTemplateSelectability(Key segment, bool markers, bool lines)
+{
+    scene::Attributes &attributes = m_scene.attributes(segment);
+    attributes.letSelect(scene::Everything, false);
+    attributes.letSelect(scene::Markers, markers);
+    attributes.letSelect(scene::Lines, lines);
+}
+
+NDCModel::Key NDCModel::sketchItem(Key sketch, const SketchLine &look, scene::Arrow arrow)
+{
+    const Key item = m_scene.segment(sketch);
+    if (!item)
+        return 0;
+    scene::Attributes &attributes = m_scene.attributes(item);
+    attributes.colour(scene::Geometry, look.colour);
+    attributes.linePattern = look.pattern;
+    attributes.lineWeight = look.weight;
+    attributes.arrow = arrow;
+    return item;
+}
+
+NDCModel::Key NDCModel::InsertSketchLine(Key sketch, const PntXYZ &from, const PntXYZ &to, const SketchLine &look)
+{
+    if (!crds_xyDefined(from) || !crds_xyDefined(to))
+        return 0;
+    const Key item = CreateLineStyleSegment(sketch, look);
+    m_scene.insertLine(item, scenePoint(from), scenePoint(to));
+    return item;
+}
+
+NDCModel::Key NDCModel::InsertLineWithArrows(Key sketch, const PntXYZ &from, const PntXYZ &to, const PntXYZ &middle,
+                                             const SketchLine &look)
+{
+    if (!crds_xyDefined(from) || !crds_xyDefined(to))
+        return 0;
+    if (!crds_xyDefined(middle) || !isBent(from, middle, to))
+        return InsertSketchLine(sketch, from, to, look);
+    const Key item = CreateLineStyleSegment(sketch, look);
+    InsertCurveArc(item, from, middle, to);
+    return item;
+}
+
+NDCModel::Key NDCModel::InsertCurveArrow(Key sketch, const PntXYZ &first, const PntXYZ &second, const PntXYZ &vertex,
+                                         bool isCounterClockwise, const SketchLine &look)
+{
+    const double radius = dist(vertex, first);
+    if (!crds_xyDefined(second) || !(radius > 0))
+        return 0;
+    const double from = azm(vertex, first), to = azm(vertex, second);
+    const double sweep = isCounterClockwise ? -normang(from - to) : normang(to - from);
+    PntXYZ middle = traversed(vertex, from + sweep / 2, radius);
+    middle.z = (first.z + second.z) / 2;
+    const Key item = CreateLineStyleSegment(sketch, look);
+    InsertCurveArc(item, first, middle, second);
+    return item;
+}
+
+NDCModel::Key NDCModel::InsertStakeFace(Key sketch, const PntXYZ &centre, double radius, const SketchLine &edge,
+                                        const std::optional<Colour> &fill)
+{
+    if (!crds_xyDefined(centre) || !(radius > 0))
+        return 0;
+    const Key item = sketchItem(sketch, edge, scene::Arrow::None);
+    if (fill)
+        m_scene.attributes(item).colour(scene::Faces, *fill);
+    m_scene.insertCircle(item, {centre.x, centre.y + radius, centre.z}, {centre.x + radius, centre.y, centre.z},
+                         {centre.x, centre.y - radius, centre.z}, fill.has_value());
+    return item;
+}
+
+NDCModel::Key NDCModel::InsertSketchMarker(Key sketch, const PntXYZ &place, Colour colour, const QString &symbol,
+                                           double size, double contrastWidth, Colour contrast)
+{
+    if (!m_scene.exists(sketch) || !crds_xyDefined(place))
+        return 0;
+    const Key item = m_scene.segment(sketch);
+    m_scene.attributes(item).markerSymbol = scene::markerSymbol(symbol);
+    const auto insert = [&](double markerSize, Colour markerColour) {
+        const Key part = m_scene.segment(item);
+        m_scene.attributes(part).markerSize = markerSize;
+        m_scene.attributes(part).colour(scene::Geometry, markerColour);
+        return InsertMarker(part, place);
+    };
+    const Key marker = insert(size, colour);
+    if (contrastWidth > 0)
+        insert(size - contrastWidth, contrast);
+    return marker;
+}
