@@ -1,0 +1,47 @@
+#pragma once
+
+#include "failure.h"
+
+#include <QByteArrayView>
+#include <QSaveFile>
+#include <QString>
+
+#include <memory>
+#include <optional>
+
+/// The XML file being written, in UTF-8. The file of that name is replaced when everything is on the disk, not before:
+/// without commit() the old one stays.
+class FStream {
+public:
+    explicit FStream(const QString &path);
+    /// Writes into the given bytes instead of a file.
+    explicit FStream(QByteArray &memory);
+    ~FStream();
+
+    /// As it stands: tags, and content that is already XML.
+    void write(QByteArrayView xml);
+    void write(double number);
+    void write(qint64 number);
+    /// Text of an element or, with quotes and line ends escaped as well, of an attribute. Characters XML cannot carry
+    /// become the replacement character.
+    void writeText(QByteArrayView utf8);
+    void writeAttribute(const char *name, QByteArrayView utf8);
+
+    /// Everything is on the disk under its name. Says why not, and leaves the old file then.
+    std::optional<Failure> commit();
+
+private:
+    void flush();
+    void escape(QByteArrayView utf8, bool attribute);
+
+    std::unique_ptr<QSaveFile> m_file;
+    QByteArray *m_memory = nullptr;
+    QByteArray m_buffer;
+    bool m_failed = false;
+};
+
+/// Writers of single values, for elements that write themselves.
+struct StringObject { static void streamOut(const QString &text, FStream &out); };
+struct BooleanObject { static void streamOut(bool value, FStream &out); };
+struct DoubleObject { static void streamOut(double value, FStream &out); };
+struct IntegerObject { static void streamOut(int value, FStream &out); };
