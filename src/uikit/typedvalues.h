@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QStringView>
+#include <optional>
+
+// Each reads one typed value, without points or arithmetic, and returns it in the output unit (unitcodes.h); nothing
+// when the text is not such a value. The input unit is that of a number typed without one.
+
+/// 45.3015, 45 30 15, 45°30'15", 45-30-15, N45.3015E, e, 100g, 1r, 45.5d.
+std::optional<double> readAngle(QStringView text, int input, int output);
+
+/// As readAngle; a text of digits alone begins with the quadrant: 245 is S45E.
+std::optional<double> readBearing(QStringView text, int input, int output);
+
+/// 12.5, 2m, 5'6 1/2", 6", 5 6 (feet and inches unless the input is metric).
+std::optional<double> readDistance(QStringView text, int input, int output);
+
+/// As readDistance, and stations: 12+34.5 is 1234.5.
+std::optional<double> readStation(QStringView text, int input, int output);
