@@ -1,0 +1,170 @@
+#include "gpsserial.h"
+
+#include "text.h"
+#include "text_link.h"
+#include <QThread>
+#include <QUrl>
+#include <algorithm>
+
+std::optional<Failure> CGPSSerial::take(Opened<ByteLink> opened)
+{
+    if (const auto *failure = std::get_if<Failure>(&opened))
+        return *failure;
+    m_link = std::get<std::unique_ptr<ByteLink>>(std::move(opened));
+    m_isLost = false;
+    m_messages.clear();
+    m_framer.dropUnfinished();
+    m_sinceData.start();
+    m_lastReportMs = 0;
+    m_trace.connected(m_link->description());
+    return std::nullopt;
+}
+
+std::optional<Failure> CGPSSerial::OpenSerial(const SerialPortSettings &settings, bool keepLineSettings)
+{
+    Close();
+    const QString name = m_portNames ? m_portNames(settings.Port) : QString();
+    if (name.isEmpty())
+        return Failure{CLoadStr(text::PortUnknown).arg(settings.Port)};
+    m_settings = settings;
+    m_keepsLineSettings = keepLineSettings;
+    if (const QUrl url(name); url.scheme() == u"tcp")
+        return OpenTcp(quint16(url.port(0)), url.host());
+    return take(openSerialLink(name, settings, keepLineSettings));
+}
+
+std::optional<Failure> CGPSSerial::OpenTcp(quint16 port, const QString &host)
+{
+    Close();
+    m_isSocket = true;
+    return take(openTcpLink(host, port, m_waker));
+}
+
+std::optional<Failure> CGPSSerial::OpenPlayback(const QString &path)
+{
+    Close();
+    SetFramingMode(FRAMING_TEXT_LINE);
+    return take(openPlayback(path));
+}
+
+std::optional<Failure> CGPSSerial::OpenPort(int baud, int dataBits, int stopBits, int parity)
+{
+    SerialPortSettings settings = m_settings;
+    settings.Baud = baud;
+    settings.DataBits = dataBits;
+    settings.StopBits = stopBits;
+    settings.Parity = parity;
+    settings.Flow = 0;
+    return OpenSerial(settings, m_keepsLineSettings);
+}
+
+void CGPSSerial::Close()
+{
+    m_trace.disconnected();
+    m_link.reset();
+    m_isSocket = false;
+    m_messages.clear();
+}
+
+bool CGPSSerial::Write(QByteArrayView bytes)
+{
+    if (!m_link || m_isLost)
+        return false;
+    const bool sent = m_link->write(bytes, m_waker);
+    m_trace.write(PortTrace::Sent, bytes);
+    if (m_postWritePauseMs > 0 && !m_isSocket)
+        QThread::msleep(ulong(m_postWritePauseMs));
+    return sent;
+}
+
+void CGPSSerial::SetBreak(bool on)
+{
+    if (m_link)
+        m_link->setBreak(on);
+}
+
+void CGPSSerial::SetFramingMode(int mode, int pauseMs)
+{
+    m_framer.setMode(mode);
+    m_pauseMs = pauseMs;
+}
+
+void CGPSSerial::SetInactivityReporting(bool on)
+{
+    m_reportsSilence = on;
+    m_sinceData.start();
+    m_lastReportMs = 0;
+}
+
+std::optional<PortMessage> CGPSSerial::TakeMessage(int timeoutMs)
+{
+    QElapsedTimer waited;
+    waited.start();
+    for (;;) {
+        if (!m_messages.empty()) {
+            PortMessage message = std::move(m_messages.front());
+            m_messages.pop_front();
+            return handOver(std::move(message));
+        }
+        if (auto report = silence())
+            return handOver(std::move(*report));
+        const int left = timeoutMs < 0 ? -1 : int(std::max<qint64>(0, timeoutMs - waited.elapsed()));
+        if (!m_link || m_isLost) // there is nothing to come, only time to pass
+            return m_waker.waitFor(-1, left), std::nullopt;
+        if (m_pauseMs > 0 && (m_isSocket || m_framer.mode() == FRAMING_CHUNK))
+            QThread::msleep(ulong(m_pauseMs));
+        const int untilSilence = untilSilenceMs();
+        const int wait = left < 0 ? untilSilence : untilSilence < 0 ? left : std::min(left, untilSilence);
+        QByteArray bytes;
+        switch (m_link->read(bytes, wait, m_waker)) {
+        case ByteLink::Bytes: accept(bytes); break;
+        case ByteLink::Interrupted: return std::nullopt;
+        case ByteLink::Lost:
+            m_isLost = true;
+            return handOver(PortMessage{.kind = PortMessage::Lost, .bytes = {}});
+        case ByteLink::Nothing:
+            if (timeoutMs >= 0 && waited.elapsed() >= timeoutMs)
+                return std::nullopt;
+        }
+    }
+}
+
+void CGPSSerial::accept(QByteArrayView bytes)
+{
+    for (Framer::Message &message : m_framer.feed(bytes)) {
+        m_messages.push_back({message.tooLong ? PortMessage::TooLong : PortMessage::Data, std::move(message.bytes)});
+        m_sinceData.start();
+        m_lastReportMs = 0;
+    }
+}
+
+int CGPSSerial::untilSilenceMs() const
+{
+    if (!m_link || !m_reportsSilence || m_isLost)
+        return -1;
+    return int(std::max<qint64>(0, m_lastReportMs + m_silenceSeconds * 1000LL - m_sinceData.elapsed()));
+}
+
+std::optional<PortMessage> CGPSSerial::silence()
+{
+    if (untilSilenceMs() != 0)
+        return std::nullopt;
+    m_lastReportMs = m_sinceData.elapsed();
+    m_framer.dropUnfinished();
+    return PortMessage{PortMessage::Silent, {}, int(m_lastReportMs / 1000)};
+}
+
+PortMessage CGPSSerial::handOver(PortMessage message)
+{
+    switch (message.kind) {
+    case PortMessage::Data: m_trace.write(PortTrace::Received, message.bytes); break;
+    case PortMessage::Silent:
+        m_trace.write(PortTrace::Received, "COM_INACTIVE " + QByteArray::number(message.silentSeconds));
+        break;
+    case PortMessage::Lost: m_trace.write(PortTrace::Received, "COM_DEAD"); break;
+    case PortMessage::TooLong: m_trace.write(PortTrace::Received, "COM_OVERRUN_MESSAGE"); break;
+    }
+    return message;
+}
+
+QList<int> CGPSSerial::ListPortNumbers() { return {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}; }

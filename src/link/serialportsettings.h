@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QString>
+
+/// How to reach an instrument, as profiles keep it.
+struct SerialPortSettings {
+    int Port = 1; // 1 is the first serial port, -1 a Bluetooth connection
+    int Baud = 9600;
+    int DataBits = 8;
+    int StopBits = 1;
+    int Parity = 0; // 0 none, 1 odd, 2 even
+    int Flow = 0;   // 1 hardware handshake
+    QString BluetoothName;
+    QString BluetoothAddress;
+    QString BluetoothPIN;
+    QString BluetoothParameter;
+
+    void Reset() { *this = {}; }
+    bool operator==(const SerialPortSettings &) const = default;
+};

@@ -1,0 +1,39 @@
+#include "waker.h"
+
+#include <QDeadlineTimer>
+#include <cerrno>
+#include <cstdint>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+Waker::Waker() : m_event(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
+
+Waker::~Waker() { close(m_event); }
+
+void Waker::wake()
+{
+    const std::uint64_t one = 1;
+    [[maybe_unused]] const auto written = write(m_event, &one, sizeof one); // a full counter is awake already
+}
+
+void Waker::clear()
+{
+    std::uint64_t count;
+    [[maybe_unused]] const auto got = read(m_event, &count, sizeof count);
+}
+
+Waker::Ended Waker::waitFor(int descriptor, int timeoutMs, bool toWrite)
+{
+    const QDeadlineTimer deadline(timeoutMs);
+    pollfd ends[] = {{m_event, POLLIN, 0}, {descriptor, short(toWrite ? POLLOUT : POLLIN), 0}};
+    int ready;
+    do {
+        ready = poll(ends, 2, int(deadline.remainingTime()));
+    } while (ready < 0 && errno == EINTR);
+    if (ends[0].revents) {
+        clear();
+        return Woken;
+    }
+    return ready > 0 ? Ready : TimeUp;
+}
