@@ -19,6 +19,13 @@ constexpr ChildOrder childOrders[] = {
     {"Project", "Feature"},
     {"CgPoints", "CgPoint CgPoints Feature"},
     {"Alignments", "Alignment Feature"},
+    {"AlignPIs", "AlignPI"},
+    {"AlignPI", "Station|PI|InSpiral|Curve1|ConnSpiral|Curve2|OutSpiral"},
+    {"InSpiral", "Spiral"},
+    {"ConnSpiral", "Spiral"},
+    {"OutSpiral", "Spiral"},
+    {"Curve1", "Curve"},
+    {"Curve2", "Curve"},
     {"Alignment", "Start CoordGeom AlignPIs Cant StaEquation Profile CrossSects Superelevation Feature"},
     {"CoordGeom", "Line|IrregularLine|Curve|Spiral|Chain Feature"},
     {"Line", "Start End Feature"},
@@ -26,7 +33,8 @@ constexpr ChildOrder childOrders[] = {
     {"Curve", "Start Center End PI Feature"},
     {"Spiral", "Start PI End Feature"},
     {"StaEquation", "Feature"},
-    {"Superelevation", "Feature"},
+    {"Superelevation", "BeginRunoutSta BeginRunoffSta FullSuperSta FullSuperelev RunoffSta StartofRunoutSta EndofRunoutSta AdverseSE "
+                       "Feature"},
     {"Profile", "ProfSurf|ProfAlign Feature"},
     {"ProfSurf", "PntList2D Feature"},
     {"ProfAlign", "PVI|ParaCurve|UnsymParaCurve|CircCurve Feature"},
@@ -36,6 +44,14 @@ constexpr ChildOrder childOrders[] = {
     {"Surfaces", "Surface SurfVolumes Feature"},
     {"Surface", "SourceData|Definition|Watersheds Feature"},
     {"SourceData", "Chain|PointFiles|Boundaries|Breaklines|Contours|DataPoints Feature"},
+    {"Breaklines", "Breakline Feature"},
+    {"Boundaries", "Boundary Feature"},
+    {"Contours", "Contour Feature"},
+    {"PointFiles", "PointFile Feature"},
+    {"Breakline", "PntList2D|PntList3D Feature"},
+    {"Boundary", "PntList2D|PntList3D Feature"},
+    {"Contour", "PntList2D Feature"},
+    {"DataPoints", "PntList3D Feature"},
     {"Definition", "Pnts Faces Feature"},
     {"Pnts", "P"},
     {"Faces", "F Feature"},
@@ -117,7 +133,19 @@ std::unique_ptr<Object> Element::takeChild(const Object *child)
     return taken;
 }
 
-void Element::keepContent(QByteArrayView xml) { appendChild(std::make_unique<KeptXml>(this, QByteArray(), xml.toByteArray())); }
+void Element::Copy(const Object &other)
+{
+    Object::Copy(other);
+    const auto element = dynamic_cast<const Element *>(&other);
+    if (!element || element == this)
+        return;
+    m_children.clear();
+    for (const auto &child : element->m_children)
+        if (auto copy = child->newOfKind())
+            appendChild(std::move(copy))->Copy(*child);
+}
+
+void Element::keepContent(QByteArrayView xml) { appendChild(std::make_unique<KeptXml>(this, xml.toByteArray())); }
 
 void Element::convertUnits(const UnitChange &change)
 {
@@ -132,6 +160,12 @@ void Element::writeContent(FStream &out) const
         child->toXml(out);
 }
 
+KeptXml::KeptXml(Object *parent, QByteArray xml) : Object(parent), m_xml(std::move(xml))
+{
+    if (m_xml.startsWith('<'))
+        m_name.assign(m_xml.cbegin() + 1, std::find_if(m_xml.cbegin() + 1, m_xml.cend(), [](char c) { return c == ' ' || c == '>' || c == '/'; }));
+}
+
 void KeptXml::toXml(FStream &out) const { out.write(m_xml); }
 
-void KeptXml::convertUnits(const UnitChange &change) { m_xml = xmlWithUnit(m_xml, change.fileUnit.toUtf8()); }
+void KeptXml::convertUnits(const UnitChange &change) { m_xml = keptInOtherUnits(m_xml, change); }

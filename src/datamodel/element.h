@@ -2,20 +2,21 @@
 
 #include "object.h"
 
-#include <QStringView>
+#include <string>
 
 /// XML that the program does not know, inside an element that it knows.
 class KeptXml : public Object {
 public:
-    KeptXml(Object *parent, QByteArray name, QByteArray xml) : Object(parent), m_name(std::move(name)), m_xml(std::move(xml)) {}
+    KeptXml(Object *parent, QByteArray xml);
 
-    const char *elementName() const override { return m_name.constData(); }
+    const char *elementName() const override { return m_name.c_str(); } // empty for text
     const QByteArray &xml() const { return m_xml; }
+    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<KeptXml>(nullptr, m_xml); }
     void toXml(FStream &out) const override;
     void convertUnits(const UnitChange &change) override;
 
 private:
-    QByteArray m_name;
+    std::string m_name;
     QByteArray m_xml;
 };
 
@@ -47,6 +48,7 @@ public:
     template<class T> T *setChild(std::unique_ptr<T> child);
     template<class T> ChildList<T> childList() const { return ChildList<T>(const_cast<Element &>(*this)); }
 
+    void Copy(const Object &other) override;
     void keepContent(QByteArrayView xml) override;
     void convertUnits(const UnitChange &change) override;
 
@@ -149,6 +151,23 @@ template<class T> T *Element::setChild(std::unique_ptr<T> child)
 class LXFeature : public Element {
     OBJECT_ATTRIBUTES(Element, LXFEATURE_ATTRIBUTES)
     explicit LXFeature(Object *parent = nullptr) : Element(parent) {}
-    const char *elementName() const override { return "Feature"; }
+    OBJECT_ELEMENT(LXFeature, "Feature")
 };
 using FeatureCollection = ChildList<LXFeature>;
+
+/// Objects that belong together without an element of LandXML around them. It owns and writes them.
+template<class T> class CollectionOf : public Element {
+public:
+    using Element::Element;
+
+    void toXml(FStream &out) const override { writeContent(out); }
+    ChildList<T> list() const { return childList<T>(); }
+    auto begin() const { return list().begin(); }
+    auto end() const { return list().end(); }
+    bool isEmpty() const { return children().empty(); }
+    int size() const { return list().size(); }
+    T *first() const { return list().first(); }
+    T *find(const QString &name) const { return list().find(name); }
+    T *append(std::unique_ptr<T> object) { return static_cast<T *>(appendChild(std::move(object))); }
+    void DeleteAll() { clearChildren(); }
+};

@@ -5,20 +5,36 @@
 
 #include <algorithm>
 
-QByteArray xmlWithUnit(QByteArrayView xml, QByteArrayView unit)
+namespace {
+
+bool holdsAngles(QByteArrayView xml)
 {
-    const bool hasDigits = std::any_of(xml.begin(), xml.end(), [](char c) { return c >= '0' && c <= '9'; });
-    if (!hasDigits || xml.startsWith("<quillmark:"))
-        return xml.toByteArray();
-    return "<quillmark:Kept unit=\"" + unit.toByteArray() + "\">" + xml.toByteArray() + "</quillmark:Kept>";
+    // Every attribute of LandXML that is an angle has one of these in its name.
+    constexpr const char *words[] = {"ngle", "zimuth", "dir", "Dir", "delta", "theta", "circle", "latitude", "longitude", "Skew"};
+    return std::any_of(std::begin(words), std::end(words), [&](const char *word) { return xml.indexOf(word) >= 0; });
 }
 
-QByteArray nameWithUnit(QByteArrayView name, QByteArrayView value, QByteArrayView unit)
+} // namespace
+
+QByteArray keptInOtherUnits(QByteArrayView xml, const UnitChange &change)
+{
+    const bool hasDigits = std::any_of(xml.begin(), xml.end(), [](char c) { return c >= '0' && c <= '9'; });
+    const bool concerned = change.changesLengths() || (change.changesAngles() && holdsAngles(xml));
+    if (!hasDigits || !concerned || xml.startsWith("<quillmark:"))
+        return xml.toByteArray();
+    QByteArray wrapped = "<quillmark:Kept linearUnit=\"" + change.linearUnit.toUtf8();
+    wrapped += "\" angularUnit=\"" + EnumAngularType::String(change.angularUnit).toUtf8();
+    wrapped += "\" directionUnit=\"" + EnumAngularType::String(change.directionUnit).toUtf8() + "\">";
+    return wrapped.append(xml).append("</quillmark:Kept>");
+}
+
+QByteArray nameInOtherUnits(QByteArrayView name, QByteArrayView value, const UnitChange &change)
 {
     double number;
-    if (readNumber(value, number) != NumberCheck::number || name.startsWith("quillmark:") || name.startsWith("xmlns"))
+    if (!change.changesLengths() || readNumber(value, number) != NumberCheck::number || name.startsWith("quillmark:")
+        || name.startsWith("xmlns"))
         return name.toByteArray();
-    return "quillmark:" + unit.toByteArray() + '.' + name.toByteArray().replace(':', '.');
+    return "quillmark:" + change.linearUnit.toUtf8() + '.' + name.toByteArray().replace(':', '.');
 }
 
 QByteArray escapedXml(QByteArrayView text)

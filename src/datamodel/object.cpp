@@ -5,6 +5,7 @@
 #include "scene.h"
 #include "xmlnumber.h"
 
+#include <bitset>
 #include <cmath>
 
 const char *const elementNames[noKind] = {
@@ -22,53 +23,6 @@ int ElementIndex(QByteArrayView name)
         if (qstrnicmp(name.data(), name.size(), elementNames[kind], -1) == 0)
             return kind;
     return noKind;
-}
-
-namespace {
-
-/// Degrees from ddd.mmss, as "decimal dd.mm.ss" writes an angle.
-double fromDms(double value)
-{
-    const double size = std::abs(value) + 1e-12;
-    const double degrees = std::floor(size);
-    const double minutes = std::floor((size - degrees) * 100);
-    const double seconds = std::max(0.0, ((size - degrees) * 100 - minutes) * 100 - 1e-8);
-    return std::copysign(degrees + minutes / 60 + seconds / 3600, value);
-}
-
-double toDegrees(double value, int unit)
-{
-    switch (unit) {
-    case EnumAngularType::radians:
-        return value * (180 / M_PI);
-    case EnumAngularType::grads:
-        return value * 0.9;
-    case EnumAngularType::decimalDms:
-        return fromDms(value);
-    default:
-        return value;
-    }
-}
-
-} // namespace
-
-double UnitChange::convert(double value, AttributeKind kind) const
-{
-    switch (kind) {
-    case AttributeKind::length:
-    case AttributeKind::radius:
-        return value * length;
-    case AttributeKind::area:
-        return value * length * length;
-    case AttributeKind::volume:
-        return value * length * length * length;
-    case AttributeKind::angle:
-        return toDegrees(value, angularUnit);
-    case AttributeKind::direction:
-        return toDegrees(value, directionUnit);
-    default:
-        return value;
-    }
 }
 
 Object::~Object()
@@ -193,6 +147,16 @@ bool readValue(AttributeStore::Builder &builder, int number, const AttributeRow 
     }
 }
 
+bool isSpelledRightElsewhere(std::string_view right, QByteArrayView name, const char **attributes)
+{
+    if (right == std::string_view(name.data(), std::size_t(name.size())))
+        return false;
+    for (; *attributes; attributes += 2)
+        if (right == *attributes)
+            return true;
+    return false;
+}
+
 QByteArray keptAttributeEntry(QByteArrayView name, QByteArrayView value)
 {
     QByteArray entry(name.data(), name.size());
@@ -206,11 +170,19 @@ ReadCheck Object::OnStartElement(const char **attributes)
     AttributeStore::Builder builder;
     ReadCheck check = ReadCheck::fine;
     const AttributeTable &table = attributeRows();
-    for (; *attributes; attributes += 2) {
-        const int number = table.find(attributes[0]);
-        if (number < 0 || m_attributes.has(number) || !readValue(builder, number, table.row(number), attributes[1], check))
-            builder.add(AttributeStore::keptAttribute, keptAttributeEntry(attributes[0], attributes[1]));
+    std::bitset<256> taken;
+    for (const char **attribute = attributes; *attribute; attribute += 2) {
+        const QByteArrayView name = attribute[0];
+        int number = table.find(name);
+        // Of names that differ only in their letter case, the one that is spelled right counts.
+        if (number >= 0 && (taken[std::size_t(number)] || isSpelledRightElsewhere(table.row(number).name, name, attributes)))
+            number = -1;
+        if (number >= 0 && readValue(builder, number, table.row(number), attribute[1], check))
+            taken.set(std::size_t(number));
+        else
+            builder.add(AttributeStore::keptAttribute, keptAttributeEntry(name, attribute[1]));
     }
+    m_attributes.clear();
     builder.addTo(m_attributes);
     return check;
 }
@@ -264,10 +236,10 @@ void Object::convertUnits(const UnitChange &change)
         const QByteArrayView value = entry.bytes();
         if (entry.number() == AttributeStore::keptAttribute) {
             const qsizetype name = qsizetype(strlen(value.data()));
-            changed.add(entry.number(), keptAttributeEntry(nameWithUnit(value.first(name), value.sliced(name + 1), change.fileUnit.toUtf8()),
+            changed.add(entry.number(), keptAttributeEntry(nameInOtherUnits(value.first(name), value.sliced(name + 1), change),
                                                            value.sliced(name + 1)));
         } else if (entry.number() == AttributeStore::keptContent) {
-            changed.add(entry.number(), xmlWithUnit(value, change.fileUnit.toUtf8()));
+            changed.add(entry.number(), keptInOtherUnits(value, change));
         } else {
             const AttributeKind kind = table.row(entry.number()).kind;
             if (kind >= AttributeKind::length && kind <= AttributeKind::radius)
@@ -343,6 +315,16 @@ void DoubleCollection::toStream(FStream &out) const
             out.write(value);
             blank = " ";
         }
+}
+
+void DoubleCollection::Copy(const Object &other)
+{
+    Object::Copy(other);
+    if (const auto point = dynamic_cast<const DoubleCollection *>(&other)) {
+        m_northing = point->m_northing;
+        m_easting = point->m_easting;
+        m_elevation = point->m_elevation;
+    }
 }
 
 void DoubleCollection::writeContent(FStream &out) const

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "objectattributes.h"
+#include "unitchange.h"
 
 #include <QString>
 
@@ -33,20 +33,6 @@ public:
     virtual ~ObjectGrid() = default;
     virtual Object *objectOfRow(int row) = 0; // kept as the item data of column 0
     virtual void zoomTo(Object &object) = 0;  // shows the object's segment on the map
-};
-
-/// How the numbers of a file become the project's: lengths by a factor, angles from the file's way of writing them.
-struct UnitChange {
-    double length = 1;
-    int angularUnit = EnumAngularType::decimalDegrees;
-    int directionUnit = EnumAngularType::decimalDegrees;
-    QString fileUnit; // its name in LandXML, for what cannot be changed
-
-    bool changesNothing() const
-    {
-        return length == 1 && angularUnit == EnumAngularType::decimalDegrees && directionUnit == EnumAngularType::decimalDegrees;
-    }
-    double convert(double value, AttributeKind kind) const;
 };
 
 /// What was wrong with a number or text while reading.
@@ -118,6 +104,10 @@ public:
     virtual const AttributeTable &attributeRows() const { return attributeTable(); }
     /// The name of the LandXML element, or none.
     virtual const char *elementName() const { return nullptr; }
+    /// A new, empty object of the same class, or null for objects without an element.
+    virtual std::unique_ptr<Object> newOfKind() const { return nullptr; }
+    /// Takes over everything that the other object says, copies of its children included. Parent, bits and segment stay.
+    virtual void Copy(const Object &other) { m_attributes = other.m_attributes; }
     /// The value of the object's "name" attribute in UTF-8, for searching without making texts.
     QByteArrayView rawName() const;
 
@@ -125,6 +115,9 @@ public:
     virtual ReadCheck OnStartElement(const char **attributes);
     /// The element's own text, in UTF-8.
     virtual ReadCheck OnEndElement(QByteArrayView text);
+    /// For children that come by the hundred thousand and are kept as plain records. False: the child is an ordinary one.
+    virtual bool startRecord(QByteArrayView, const char **, ReadCheck &) { return false; }
+    virtual ReadCheck endRecord(QByteArrayView) { return ReadCheck::fine; }
     static int xmlGetAttr(QByteArrayView &value, QByteArrayView name, const char **attributes);
     /// XML inside the element that the program does not know. It is written back as it stands.
     virtual void keepContent(QByteArrayView xml);
@@ -174,6 +167,7 @@ public:
 
     /// Writes the coordinates that are set, parted by a blank: northing, easting, elevation.
     virtual void toStream(FStream &out) const;
+    void Copy(const Object &other) override;
     void convertUnits(const UnitChange &change) override;
 
 protected:

@@ -212,3 +212,8 @@ public:                                                                         
         m_attributes.reset(attribute##Name);                                                                            \
         dropKeptAttribute(label);                                                                                       \
     }
+
+/// Names a class's LandXML element, and makes new objects of the class for copies.
+#define OBJECT_ELEMENT(Class, label)                                                                                    \
+    const char *elementName() const override { return label; }                                                          \
+    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<Class>(); }

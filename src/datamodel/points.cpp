@@ -42,8 +42,12 @@ int PointType::IsPointStaked(int mode) const
     return mode == 1 && (role == EnumSurveyRoleType::stakedOut || role == EnumSurveyRoleType::storedDuringStakeOut);
 }
 
-void PointType::Copy(const PointType &other)
+void PointType::Copy(const Object &object)
 {
+    const auto point = dynamic_cast<const PointType *>(&object);
+    if (!point || point == this)
+        return;
+    const PointType &other = *point;
     // Only what every point has; a survey point's own attributes stay with it.
     AttributeStore::Builder copied;
     for (auto entry = m_attributes.first(); entry; entry = entry.next())
@@ -250,6 +254,21 @@ void CgPoints::writeContent(FStream &out) const
     for (const CgPoint *point : m_points)
         point->toXml(out);
     Element::writeContent(out);
+}
+
+void CgPoints::Copy(const Object &other)
+{
+    Element::Copy(other);
+    const auto set = dynamic_cast<const CgPoints *>(&other);
+    if (!set || set == this)
+        return;
+    m_points.clear();
+    for (const CgPoint *point : set->m_points) {
+        auto copy = newPoint();
+        copy->Object::Copy(*point);
+        copy->Copy(*point);
+        m_points.append(std::move(copy));
+    }
 }
 
 void CgPoints::convertUnits(const UnitChange &change)

@@ -23,8 +23,6 @@ class PointType : public DoubleCollection {
     OBJECT_ATTRIBUTES(DoubleCollection, POINT_ATTRIBUTES)
 
     using DoubleCollection::DoubleCollection;
-    explicit PointType(const PointType &other) : DoubleCollection() { Copy(other); }
-
     /// The name of the survey point that this one stands for. Setting it drops the point's own coordinates.
     QString getPntRef() const { return getStoredPntRef(); }
     void setPntRef(const QString &name);
@@ -43,8 +41,8 @@ class PointType : public DoubleCollection {
 
     int IsPointStakable(int mode) const;
     int IsPointStaked(int mode) const;
-    /// Takes over all attributes, and those coordinates that the other point holds itself.
-    void Copy(const PointType &other);
+    /// Takes over what every point has, and those coordinates that the other point holds itself.
+    void Copy(const Object &other) override;
 
     void getHUDInfo(QString &info) const override;
     ReadCheck OnEndElement(QByteArrayView text) override;
@@ -58,25 +56,25 @@ private:
 class Start : public PointType {
 public:
     explicit Start(Object *parent = nullptr) : PointType(parent, kindStart, parsed) {}
-    const char *elementName() const override { return "Start"; }
+    OBJECT_ELEMENT(Start, "Start")
 };
 
 class End : public PointType {
 public:
     explicit End(Object *parent = nullptr) : PointType(parent, kindEnd) {}
-    const char *elementName() const override { return "End"; }
+    OBJECT_ELEMENT(End, "End")
 };
 
 class Center : public PointType {
 public:
     explicit Center(Object *parent = nullptr) : PointType(parent, kindCenter) {}
-    const char *elementName() const override { return "Center"; }
+    OBJECT_ELEMENT(Center, "Center")
 };
 
 class POI : public PointType {
 public:
     explicit POI(Object *parent = nullptr) : PointType(parent) {}
-    const char *elementName() const override { return "PI"; }
+    OBJECT_ELEMENT(POI, "PI")
 };
 
 /// A survey point. Note and geodetic position are this program's own additions to LandXML.
@@ -100,7 +98,7 @@ class CgPoint : public PointType {
     OBJECT_ATTRIBUTES(PointType, SURVEY_POINT_ATTRIBUTES)
 
     explicit CgPoint(Object *parent = nullptr) : PointType(parent, kindCgPoint) {}
-    const char *elementName() const override { return "CgPoint"; }
+    OBJECT_ELEMENT(CgPoint, "CgPoint")
 
     /// Builds or refreshes the point's marker on the map; the program's own point does.
     virtual void UpdateMarker() {}
@@ -193,7 +191,7 @@ class CgPoints : public Element {
     OBJECT_ATTRIBUTES(Element, POINT_SET_ATTRIBUTES)
 
     explicit CgPoints(Object *parent = nullptr) : Element(parent, kindCgPoints) {}
-    const char *elementName() const override { return "CgPoints"; }
+    OBJECT_ELEMENT(CgPoints, "CgPoints")
 
     CgPointCollection &points() { return m_points; }
     const CgPointCollection &points() const { return m_points; }
@@ -203,6 +201,7 @@ class CgPoints : public Element {
     void setCount(int count) { m_countRead = count; }
     int count() const { return m_countRead; }
 
+    void Copy(const Object &other) override;
     void convertUnits(const UnitChange &change) override;
 
 protected:

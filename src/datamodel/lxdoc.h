@@ -1,0 +1,75 @@
+#pragma once
+
+#include "parcels.h"
+#include "units.h"
+
+class QIODevice;
+
+#define APPLICATION_ATTRIBUTES(A)                                                                                       \
+    A(Text, Name, "name") A(Text, Desc, "desc") A(Text, Manufacturer, "manufacturer") A(Text, Version, "version")       \
+    A(Text, ManufacturerURL, "manufacturerURL") A(Text, TimeStamp, "timeStamp")
+
+/// A program that wrote the file, or a part of it.
+class Application : public Element {
+    OBJECT_ATTRIBUTES(Element, APPLICATION_ATTRIBUTES)
+    explicit Application(Object *parent = nullptr) : Element(parent) {}
+    OBJECT_ELEMENT(Application, "Application")
+};
+
+#define PROJECT_ATTRIBUTES(A) A(Text, Name, "name") A(Text, Desc, "desc") A(State, State, "state")
+
+class Project : public Element {
+    OBJECT_ATTRIBUTES(Element, PROJECT_ATTRIBUTES)
+    explicit Project(Object *parent = nullptr) : Element(parent) {}
+    OBJECT_ELEMENT(Project, "Project")
+
+    FeatureCollection Feature() const { return childList<LXFeature>(); }
+    /// The project's folder; no part of the file.
+    QString getDir() const { return m_dir; }
+    void setDir(const QString &dir) { m_dir = dir; }
+
+private:
+    QString m_dir;
+};
+
+using UnitsCollection = CollectionOf<Units>;
+using ApplicationCollection = CollectionOf<Application>;
+using ProjectCollection = CollectionOf<Project>;
+using RoadwaysCollection = CollectionOf<Roadways>;
+
+#define LXDOC_ATTRIBUTES(A)                                                                                             \
+    A(Text, Date, "date") A(Text, Time, "time") A(Text, Version, "version") A(Text, Language, "language")               \
+    A(Flag, ReadOnly, "readOnly") A(Integer, LandXMLId, "LandXMLId") A(Integer, Crc, "crc")
+
+/// The root of LandXML data: what it says of itself, and the collections that every file has.
+class LXDoc : public Object {
+    OBJECT_ATTRIBUTES(Object, LXDOC_ATTRIBUTES)
+    LXDoc();
+
+    /// Empties the document: afterwards there is one empty collection of each kind.
+    virtual void lowInit();
+    /// Deletes what the document owns.
+    virtual void DeleteInternals();
+
+    UnitsCollection &units() const { return *m_units; }
+    ProjectCollection &project() const { return *m_project; }
+    ApplicationCollection &application() const { return *m_application; }
+    RoadwaysCollection &roadways() const { return *m_roadways; }
+
+protected:
+    /// An empty collection of the document, complete from the start.
+    template<class T> void renew(std::unique_ptr<T> &collection)
+    {
+        collection = std::make_unique<T>(this);
+        collection->raiseBits(complete);
+    }
+
+private:
+    std::unique_ptr<UnitsCollection> m_units;
+    std::unique_ptr<ProjectCollection> m_project;
+    std::unique_ptr<ApplicationCollection> m_application;
+    std::unique_ptr<RoadwaysCollection> m_roadways;
+};
+
+/// Adds a titled block to a report of calculations. The first line of the text is the title.
+void fldrpt_cogoResults(const QString &text, QIODevice &report);

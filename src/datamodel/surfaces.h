@@ -1,0 +1,219 @@
+#pragma once
+
+#include "alignment.h"
+#include "crosssections.h"
+
+#include <QList>
+
+#include <map>
+
+/// A surface point that says more than its coordinates.
+#define LXP_ATTRIBUTES(A) A(Positive, Id, "id") A(Text, FeatureRef, "featureRef")
+
+class LXP : public PointType {
+    OBJECT_ATTRIBUTES(PointType, LXP_ATTRIBUTES)
+    explicit LXP(Object *parent = nullptr) : PointType(parent) {}
+    OBJECT_ELEMENT(LXP, "P")
+};
+
+/// The points of a surface, by the hundred thousand: 32 bytes each. What few of them say beyond id and coordinates
+/// stands beside.
+class LXPnts : public Object {
+public:
+    struct P {
+        double northing = undefined;
+        double easting = undefined;
+        double elevation = undefined;
+        quint32 id = 0;
+        quint32 padding = 0;
+    };
+
+    explicit LXPnts(Object *parent = nullptr) : Object(parent, kindPnts, parsed) {}
+    OBJECT_ELEMENT(LXPnts, "Pnts")
+
+    const QList<P> &points() const { return m_points; }
+    void setPoints(QList<P> points);
+    /// By its id, or null. The coordinates of a point that refers to a survey point are those of `coordinates`.
+    const P *find(quint32 id) const;
+    /// The point as faces need it: a survey point that it refers to is looked up.
+    P coordinates(const P &point) const;
+    /// What the point says besides its coordinates, or null.
+    const LXP *details(const P &point) const;
+
+    void Copy(const Object &other) override;
+    bool startRecord(QByteArrayView name, const char **attributes, ReadCheck &check) override;
+    ReadCheck endRecord(QByteArrayView text) override;
+    ReadCheck OnEndElement(QByteArrayView text) override;
+    void convertUnits(const UnitChange &change) override;
+
+protected:
+    void writeContent(FStream &out) const override;
+
+private:
+    void sortIds();
+
+    QList<P> m_points;
+    QList<quint32> m_byId; // places in order of the ids; empty while the points stand in that order themselves
+    std::map<qsizetype, std::unique_ptr<LXP>> m_details;
+    std::unique_ptr<LXP> m_reading;
+};
+
+#define FACES_ATTRIBUTES(A) A(Text, Name, "name") A(Text, Desc, "desc") A(State, State, "state")
+
+/// The faces of a surface, by the hundred thousand: 16 bytes each.
+class Faces : public Element {
+    OBJECT_ATTRIBUTES(Element, FACES_ATTRIBUTES)
+
+    /// Three or four ids of surface points; the last is 0 for a triangle.
+    struct F {
+        quint32 ids[4] = {};
+        bool isTriangle() const { return ids[3] == 0; }
+    };
+
+    explicit Faces(Object *parent = nullptr) : Element(parent, noKind, parsed) {}
+    OBJECT_ELEMENT(Faces, "Faces")
+
+    const QList<F> &faces() const { return m_faces; }
+    void setFaces(QList<F> faces);
+    /// A face can be part of the net without being part of the surface: a gap, or outside the boundary.
+    bool isHidden(qsizetype face) const;
+    FeatureCollection Feature() const { return childList<LXFeature>(); }
+
+    void Copy(const Object &other) override;
+    bool startRecord(QByteArrayView name, const char **attributes, ReadCheck &check) override;
+    ReadCheck endRecord(QByteArrayView text) override;
+    ReadCheck OnEndElement(QByteArrayView text) override;
+
+protected:
+    void writeContent(FStream &out) const override;
+
+private:
+    /// The attributes of a face as they stand in the file, each text ended by a zero.
+    struct Details {
+        quint32 face;
+        quint32 at;
+    };
+    const char *details(qsizetype face) const;
+
+    QList<F> m_faces;
+    QList<Details> m_details;
+    QByteArray m_detailTexts;
+};
+
+#define DEFINITION_ATTRIBUTES(A)                                                                                        \
+    A(Choice<EnumSurfTypeEnum>, SurfType, "surfType") A(Area, Area2DSurf, "area2DSurf") A(Area, Area3DSurf, "area3DSurf") \
+    A(Length, ElevMax, "elevMax") A(Length, ElevMin, "elevMin")
+
+/// The surface itself: its points and faces.
+class Definition : public Element {
+    OBJECT_ATTRIBUTES(Element, DEFINITION_ATTRIBUTES)
+    explicit Definition(Object *parent = nullptr) : Element(parent, noKind, parsed) {}
+    OBJECT_ELEMENT(Definition, "Definition")
+
+    LXPnts *getPnts() const { return child<LXPnts>(); }
+    LXPnts *setPnts(std::unique_ptr<LXPnts> points) { return setChild(std::move(points)); }
+    ChildList<Faces> faceSets() const { return childList<Faces>(); }
+    FeatureCollection Feature() const { return childList<LXFeature>(); }
+};
+
+/// Triples of northing, easting and elevation.
+class PntList3D : public NumberList {
+public:
+    explicit PntList3D(Object *parent = nullptr) : NumberList(parent) {}
+    OBJECT_ELEMENT(PntList3D, "PntList3D")
+    int getCount() const { return int(m_values.size() / 3); }
+};
+
+#define BREAKLINE_ATTRIBUTES(A) A(Text, BrkType, "brkType") A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state")
+#define BOUNDARY_ATTRIBUTES(A)                                                                                          \
+    A(Text, BndType, "bndType") A(Flag, EdgeTrim, "edgeTrim") A(Area, Area, "area") A(Text, Desc, "desc")               \
+    A(Text, Name, "name") A(State, State, "state")
+#define CONTOUR_ATTRIBUTES(A) A(Length, Elev, "elev")
+#define DATAPOINTS_ATTRIBUTES(A)                                                                                        \
+    A(Text, Name, "name") A(Text, Desc, "desc") A(Text, Code, "code") A(State, State, "state") A(Text, PntRef, "pntRef") \
+    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                    \
+    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
+
+class Breakline : public Element {
+    OBJECT_ATTRIBUTES(Element, BREAKLINE_ATTRIBUTES)
+    explicit Breakline(Object *parent = nullptr) : Element(parent) {}
+    OBJECT_ELEMENT(Breakline, "Breakline")
+    NumberList *vertices() const { return child<NumberList>(); }
+};
+
+class Boundary : public Element {
+    OBJECT_ATTRIBUTES(Element, BOUNDARY_ATTRIBUTES)
+    explicit Boundary(Object *parent = nullptr) : Element(parent) {}
+    OBJECT_ELEMENT(Boundary, "Boundary")
+    NumberList *vertices() const { return child<NumberList>(); }
+};
+
+class Contour : public Element {
+    OBJECT_ATTRIBUTES(Element, CONTOUR_ATTRIBUTES)
+    explicit Contour(Object *parent = nullptr) : Element(parent) {}
+    OBJECT_ELEMENT(Contour, "Contour")
+    NumberList *vertices() const { return child<NumberList>(); }
+};
+
+class DataPoints : public Element {
+    OBJECT_ATTRIBUTES(Element, DATAPOINTS_ATTRIBUTES)
+    explicit DataPoints(Object *parent = nullptr) : Element(parent, kindDataPoints) {}
+    OBJECT_ELEMENT(DataPoints, "DataPoints")
+    ChildList<NumberList> vertices() const { return childList<NumberList>(); }
+};
+
+/// What a surface was made from. Break lines, boundaries and contours stand in groups of their kind.
+class SourceData : public Element {
+public:
+    explicit SourceData(Object *parent = nullptr) : Element(parent, kindSourceData) {}
+    OBJECT_ELEMENT(SourceData, "SourceData")
+
+    ChildList<Chain> Chains() const { return childList<Chain>(); }
+};
+
+#define SURFACE_ATTRIBUTES(A) A(Text, Name, "name") A(Text, Desc, "desc") A(Text, OID, "OID") A(State, State, "state")
+
+class Surface : public Element {
+    OBJECT_ATTRIBUTES(Element, SURFACE_ATTRIBUTES)
+    explicit Surface(Object *parent = nullptr) : Element(parent, kindSurface) {}
+    OBJECT_ELEMENT(Surface, "Surface")
+
+    /// Where the surface comes from.
+    enum Origin { fromLandXML, fromSurfaceFile, builtHere };
+    int origin() const { return m_origin; }
+    void setOrigin(int origin) { m_origin = origin; }
+
+    Definition *getDefinition() const { return child<Definition>(); }
+    Definition *setDefinition(std::unique_ptr<Definition> definition) { return setChild(std::move(definition)); }
+    SourceData *sourceData() const { return child<SourceData>(); }
+    FeatureCollection Feature() const { return childList<LXFeature>(); }
+    /// The name without periods and blanks, as surface files are named.
+    QString getNameSafe() const;
+
+private:
+    int m_origin = fromLandXML;
+};
+
+class Surfaces : public Element {
+    OBJECT_ATTRIBUTES(Element, SET_ATTRIBUTES)
+    explicit Surfaces(Object *parent = nullptr) : Element(parent, kindSurfaces) {}
+    OBJECT_ELEMENT(Surfaces, "Surfaces")
+
+    ChildList<class Surface> surfaces() const { return childList<class Surface>(); }
+    FeatureCollection Feature() const { return childList<LXFeature>(); }
+};
+
+/// One layer of a drawing behind the map.
+class DXFObject : public Object {
+public:
+    explicit DXFObject(Object *parent = nullptr) : Object(parent, kindDXFObject) {}
+
+    QString getFile() const { return m_file; }
+    void setFile(const QString &file) { m_file = file; }
+    QString getName() const { return m_name; }
+    void setName(const QString &name) { m_name = name; }
+
+private:
+    QString m_file;
+    QString m_name;
+};
