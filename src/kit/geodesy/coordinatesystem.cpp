@@ -1,0 +1,179 @@
+#include "coordinatesystem.h"
+
+#include "threadproj.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace geodesy {
+
+namespace {
+
+constexpr double radians = std::numbers::pi / 180;
+
+bool isPosition(LatLon position)
+{
+    return std::abs(position.latitude) <= 90 && std::isfinite(position.longitude);
+}
+
+std::optional<GridPoint> run(PJ *operation, PJ_DIRECTION direction, double first, double second)
+{
+    if (!operation)
+        return std::nullopt;
+    const PJ_COORD result = proj_trans(operation, direction, proj_coord(first, second, 0, HUGE_VAL));
+    if (std::isfinite(result.xy.x) && std::isfinite(result.xy.y))
+        return GridPoint{result.xy.x, result.xy.y};
+    proj_errno_reset(operation);
+    return std::nullopt;
+}
+
+} // namespace
+
+bool Area::contains(LatLon position) const
+{
+    if (!(position.latitude >= south && position.latitude <= north))
+        return false;
+    const double longitude = std::remainder(position.longitude, 360);
+    return west <= east ? longitude >= west && longitude <= east : longitude >= west || longitude <= east;
+}
+
+CoordinateSystem::CoordinateSystem(SystemDefinition definition)
+    : m_definition(std::move(definition)), m_id(newPreparationId())
+{
+    if (m_definition.projection.rfind("+proj=pipeline", 0) != 0)
+        m_projectionUnit = radians;
+}
+
+bool CoordinateSystem::isInUsefulRange(LatLon position) const
+{
+    return !m_definition.usefulRange || m_definition.usefulRange->contains(position);
+}
+
+std::optional<GridPoint> CoordinateSystem::project(LatLon own) const
+{
+    if (!isPosition(own))
+        return std::nullopt;
+    if (isGeographic())
+        return GridPoint{own.longitude, own.latitude};
+    const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
+    auto point = run(system.projection.get(), PJ_FWD, own.longitude * m_projectionUnit,
+        own.latitude * m_projectionUnit);
+    if (point && m_definition.givesSouthingFirst)
+        std::swap(point->x, point->y);
+    return point;
+}
+
+std::optional<GridPoint> CoordinateSystem::fromWgs84(LatLon position) const
+{
+    if (m_definition.datumShift.empty() || !isPosition(position))
+        return project(position);
+    const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
+    const auto own = run(system.datumShift.get(), PJ_FWD, position.longitude, position.latitude);
+    return own ? project({own->y, own->x}) : std::nullopt;
+}
+
+/// The inverse formulas of some projections and datum shifts are series that end early, up to 0.2 m off. What the
+/// forward conversion makes of their answer tells by how much.
+template <typename Forward, typename Inverse>
+std::optional<LatLon> CoordinateSystem::inverseExactly(GridPoint point, Forward forward, Inverse inverse) const
+{
+    const double closeEnough = isGeographic() ? 1e-11 : 1e-6;
+    const double acceptable = isGeographic() ? 1e-9 : 1e-4;
+    GridPoint aim = point;
+    std::optional<LatLon> best;
+    for (int tries = 0; tries < 5; ++tries) {
+        const auto position = inverse(aim);
+        const auto back = position ? forward(*position) : std::nullopt;
+        if (!back)
+            return std::nullopt;
+        const double x = back->x - point.x;
+        const double y = back->y - point.y;
+        const double misfit = std::hypot(x, y);
+        if (misfit <= closeEnough)
+            return position;
+        if (misfit <= acceptable)
+            best = position;
+        aim = {aim.x - x, aim.y - y};
+    }
+    return best;
+}
+
+std::optional<LatLon> CoordinateSystem::unproject(GridPoint point) const
+{
+    if (!std::isfinite(point.x) || !std::isfinite(point.y))
+        return std::nullopt;
+    if (isGeographic())
+        return isPosition({point.y, point.x}) ? std::optional(LatLon{point.y, point.x}) : std::nullopt;
+    const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
+    const auto inverse = [&](GridPoint aim) -> std::optional<LatLon> {
+        if (m_definition.givesSouthingFirst)
+            std::swap(aim.x, aim.y);
+        const auto own = run(system.projection.get(), PJ_INV, aim.x, aim.y);
+        return own ? std::optional(LatLon{own->y / m_projectionUnit, own->x / m_projectionUnit}) : std::nullopt;
+    };
+    return inverseExactly(point, [this](LatLon own) { return project(own); }, inverse);
+}
+
+std::optional<LatLon> CoordinateSystem::toWgs84(GridPoint point) const
+{
+    const auto own = unproject(point);
+    if (!own || m_definition.datumShift.empty())
+        return own;
+    const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
+    // Here the grid is the system's own longitude and latitude.
+    GridPoint aim{own->longitude, own->latitude};
+    for (int tries = 0; tries < 5; ++tries) {
+        const auto position = run(system.datumShift.get(), PJ_INV, aim.x, aim.y);
+        const auto back = position ? run(system.datumShift.get(), PJ_FWD, position->x, position->y) : std::nullopt;
+        if (!back)
+            return std::nullopt;
+        const double east = std::remainder(back->x - own->longitude, 360);
+        const double north = back->y - own->latitude;
+        if (std::hypot(east, north) <= 1e-11)
+            return LatLon{position->y, position->x};
+        aim = {aim.x - east, aim.y - north};
+    }
+    return std::nullopt;
+}
+
+std::optional<GridFactors> CoordinateSystem::factorsAt(LatLon position) const
+{
+    if (isGeographic() || !isPosition(position))
+        return std::nullopt;
+    LatLon own = position;
+    if (!m_definition.datumShift.empty()) {
+        const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
+        const auto shifted = run(system.datumShift.get(), PJ_FWD, position.longitude, position.latitude);
+        if (!shifted)
+            return std::nullopt;
+        own = {shifted->y, shifted->x};
+    }
+    // Some 60 m to each side: the curvature drops out of the difference, and rounding stays below 1e-10.
+    const double step = 1e-5 / radians;
+    const auto north = project({own.latitude + step, own.longitude});
+    const auto south = project({own.latitude - step, own.longitude});
+    const auto east = project({own.latitude, own.longitude + step});
+    const auto west = project({own.latitude, own.longitude - step});
+    if (!north || !south || !east || !west)
+        return std::nullopt;
+
+    const double a = m_definition.ellipsoid.semiMajorAxis;
+    const double b = m_definition.ellipsoid.semiMinorAxis;
+    const double squaredEccentricity = 1 - b * b / (a * a);
+    const double sine = std::sin(own.latitude * radians);
+    const double w = 1 - squaredEccentricity * sine * sine;
+    const double meridianLength = a * (1 - squaredEccentricity) / (w * std::sqrt(w)) * 2 * step * radians;
+    const double parallelLength = a / std::sqrt(w) * std::cos(own.latitude * radians) * 2 * step * radians;
+
+    const double sign = m_definition.isSouthOriented ? -1 : 1;
+    const double northX = sign * (north->x - south->x) / meridianLength;
+    const double northY = sign * (north->y - south->y) / meridianLength;
+    const double eastX = sign * (east->x - west->x) / parallelLength;
+    const double eastY = sign * (east->y - west->y) / parallelLength;
+    const double scale = std::sqrt(std::abs(eastX * northY - eastY * northX));
+    if (!std::isfinite(scale) || scale == 0)
+        return std::nullopt;
+    return GridFactors{-std::atan2(northX, northY) / radians, scale};
+}
+
+} // namespace geodesy

@@ -1,0 +1,183 @@
+#include "epsgsystem.h"
+
+#include "threadproj.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+
+namespace geodesy {
+
+namespace {
+
+constexpr std::string_view fromDegrees = "+proj=pipeline +step +proj=unitconvert +xy_in=deg +xy_out=rad +step ";
+
+/// GNSS corrections deliver positions in the frame of systems on the GRS 80 and WGS 84 ellipsoids already. These are
+/// old datums that use such an ellipsoid all the same.
+constexpr std::array shiftedAllTheSame = {4121, 4141, 4318, 4319, 4750, 4756, 6311, 6990, 7139};
+
+Projection fromRegister(int code)
+{
+    return Projection(proj_create_from_database(threadContext(), "EPSG", std::to_string(code).c_str(),
+        PJ_CATEGORY_CRS, 0, nullptr));
+}
+
+std::string operationText(PJ *operation)
+{
+    // Longitude before latitude, easting before northing.
+    const Projection normalized(proj_normalize_for_visualization(threadContext(), operation));
+    const char *text = normalized ? proj_as_proj_string(threadContext(), normalized.get(), PJ_PROJ_5, nullptr) : nullptr;
+    const std::string operationText = text ? text : "";
+    return operationText == "+proj=noop" ? "" : operationText;
+}
+
+Ellipsoid ellipsoidOf(PJ *system)
+{
+    Ellipsoid ellipsoid;
+    const Projection found(proj_get_ellipsoid(threadContext(), system));
+    proj_ellipsoid_get_parameters(threadContext(), found.get(), &ellipsoid.semiMajorAxis, &ellipsoid.semiMinorAxis,
+        nullptr, nullptr);
+    return ellipsoid;
+}
+
+std::optional<Area> areaOf(PJ *system)
+{
+    Area area;
+    if (!proj_get_area_of_use(threadContext(), system, &area.west, &area.south, &area.east, &area.north, nullptr)
+        || area.west < -180)
+        return std::nullopt;
+    return area;
+}
+
+int codeOf(PJ *system)
+{
+    const char *code = proj_get_id_code(system, 0);
+    return code ? std::atoi(code) : 0;
+}
+
+bool needsDatumShift(int geographicCode, const Ellipsoid &ellipsoid)
+{
+    return std::abs(ellipsoid.semiMajorAxis - 6378137) > 1
+        || std::find(shiftedAllTheSame.begin(), shiftedAllTheSame.end(), geographicCode) != shiftedAllTheSame.end();
+}
+
+std::unique_ptr<PJ_OBJ_LIST, ProjDeleter> operationsFromWgs84(PJ *geographic, std::optional<Area> area)
+{
+    PJ_CONTEXT *context = threadContext();
+    const std::unique_ptr<PJ_OPERATION_FACTORY_CONTEXT, ProjDeleter> factory(
+        proj_create_operation_factory_context(context, nullptr));
+    proj_operation_factory_context_set_allow_ballpark_transformations(context, factory.get(), 0);
+    proj_operation_factory_context_set_grid_availability_use(context, factory.get(),
+        PROJ_GRID_AVAILABILITY_DISCARD_OPERATION_IF_MISSING_GRID);
+    proj_operation_factory_context_set_spatial_criterion(context, factory.get(),
+        PROJ_SPATIAL_CRITERION_PARTIAL_INTERSECTION);
+    if (area)
+        proj_operation_factory_context_set_area_of_interest(context, factory.get(), area->west, area->south,
+            area->east, area->north);
+    const Projection wgs84 = fromRegister(4326);
+    return std::unique_ptr<PJ_OBJ_LIST, ProjDeleter>(
+        proj_create_operations(context, wgs84.get(), geographic, factory.get()));
+}
+
+Area around(LatLon place)
+{
+    constexpr double reach = 0.1;
+    return {std::remainder(place.longitude - reach, 360), std::max(place.latitude - reach, -90.0),
+        std::remainder(place.longitude + reach, 360), std::min(place.latitude + reach, 90.0)};
+}
+
+/// False when a shift was named that PROJ does not know between these datums.
+bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumShiftChoice &choice)
+{
+    const QString &name = choice.name;
+    if (name.isEmpty() && !choice.place && !choice.isKnownEverywhere)
+        return true;
+    std::optional<Area> area = definition.usefulRange;
+    if (!name.isEmpty())
+        area = std::nullopt;
+    else if (choice.place)
+        area = around(*choice.place);
+    const auto operations = operationsFromWgs84(geographic, area);
+    const int count = operations ? proj_list_get_count(operations.get()) : 0;
+    for (int i = 0; i < count; ++i) {
+        const Projection operation(proj_list_get(threadContext(), operations.get(), i));
+        const QString found = QString::fromUtf8(proj_get_name(operation.get()));
+        if (!name.isEmpty() && found != name)
+            continue;
+        definition.datumShift = operationText(operation.get());
+        definition.datumShiftName = found;
+        return true;
+    }
+    return name.isEmpty();
+}
+
+void readAxes(SystemDefinition &definition, PJ *system)
+{
+    const Projection axes(proj_crs_get_coordinate_system(threadContext(), system));
+    const char *first = nullptr;
+    const char *second = nullptr;
+    proj_cs_get_axis_info(threadContext(), axes.get(), 0, nullptr, nullptr, &first, nullptr, nullptr, nullptr, nullptr);
+    const bool southFirst = first && std::strcmp(first, "south") == 0;
+    proj_cs_get_axis_info(threadContext(), axes.get(), 1, nullptr, nullptr, &second, nullptr, nullptr, nullptr, nullptr);
+    const bool southSecond = second && std::strcmp(second, "south") == 0;
+    const bool west = (first && std::strcmp(first, "west") == 0) || (second && std::strcmp(second, "west") == 0);
+    definition.isSouthOriented = west && (southFirst || southSecond);
+    definition.givesSouthingFirst = definition.isSouthOriented && southFirst;
+}
+
+/// From the system's own latitude and longitude to its grid; empty on failure.
+std::string projectionText(PJ *geographic, PJ *system)
+{
+    const std::unique_ptr<PJ_OPERATION_FACTORY_CONTEXT, ProjDeleter> factory(
+        proj_create_operation_factory_context(threadContext(), nullptr));
+    const std::unique_ptr<PJ_OBJ_LIST, ProjDeleter> operations(
+        proj_create_operations(threadContext(), geographic, system, factory.get()));
+    if (!operations || proj_list_get_count(operations.get()) == 0)
+        return {};
+    const Projection operation(proj_list_get(threadContext(), operations.get(), 0));
+    const std::string text = operationText(operation.get());
+    // A single projection step runs faster without the pipeline around it.
+    const std::string step = text.substr(std::min(text.size(), fromDegrees.size()));
+    const bool isSingle = text.rfind(fromDegrees, 0) == 0 && step.find("+step") == std::string::npos;
+    return isSingle ? step : text;
+}
+
+} // namespace
+
+std::optional<SystemDefinition> epsgDefinition(int code, const DatumShiftChoice &choice)
+{
+    const Projection system = fromRegister(code);
+    const Projection geographic(system ? proj_crs_get_geodetic_crs(threadContext(), system.get()) : nullptr);
+    if (!geographic)
+        return std::nullopt;
+
+    SystemDefinition definition;
+    definition.ellipsoid = ellipsoidOf(system.get());
+    definition.usefulRange = areaOf(system.get());
+    const int geographicCode = codeOf(geographic.get());
+    if (geographicCode != code) {
+        definition.projection = projectionText(geographic.get(), system.get());
+        if (definition.projection.empty())
+            return std::nullopt;
+        readAxes(definition, system.get());
+    }
+    if (needsDatumShift(geographicCode, definition.ellipsoid)
+        && !chooseDatumShift(definition, geographic.get(), choice))
+        return std::nullopt;
+    return definition;
+}
+
+EpsgNames epsgNames(int code)
+{
+    PJ_CONTEXT *context = threadContext();
+    const Projection system = fromRegister(code);
+    if (!system)
+        return {};
+    const Projection datum(proj_crs_get_datum_forced(context, system.get()));
+    const Projection ellipsoid(proj_get_ellipsoid(context, system.get()));
+    return {QString::fromUtf8(datum ? proj_get_name(datum.get()) : ""),
+        QString::fromUtf8(ellipsoid ? proj_get_name(ellipsoid.get()) : "")};
+}
+
+} // namespace geodesy

@@ -1,0 +1,201 @@
+#include "geoidgrid.h"
+
+#include <QtEndian>
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <limits>
+
+namespace geodesy {
+
+namespace {
+
+constexpr float gap = std::numeric_limits<float>::quiet_NaN();
+
+/// Numbers at places in a file, in the file's byte order. Whoever reads has checked the file's length.
+class Numbers {
+public:
+    Numbers(const QByteArray &file, bool isLittleEndian) : m_data(file.constData()), m_isLittleEndian(isLittleEndian) {}
+
+    int int16At(qsizetype at) const { return read<qint16>(at); }
+    int int32At(qsizetype at) const { return read<qint32>(at); }
+    float floatAt(qsizetype at) const { return std::bit_cast<float>(read<quint32>(at)); }
+    double doubleAt(qsizetype at) const { return std::bit_cast<double>(read<quint64>(at)); }
+
+private:
+    template <typename T>
+    T read(qsizetype at) const
+    {
+        return m_isLittleEndian ? qFromLittleEndian<T>(m_data + at) : qFromBigEndian<T>(m_data + at);
+    }
+
+    const char *m_data;
+    bool m_isLittleEndian;
+};
+
+/// Whether rows and columns can be true for a file of this size.
+bool fits(qint64 rows, qint64 columns, qint64 valueSize, qint64 available)
+{
+    return rows >= 2 && columns >= 2 && rows <= 1000000 && columns <= 1000000 && rows * columns * valueSize <= available;
+}
+
+std::optional<GeoidGrid> soundGrid(GeoidGrid grid)
+{
+    return grid.isSound() ? std::optional(std::move(grid)) : std::nullopt;
+}
+
+/// Geoid heights lie within some 110 m; whatever is far outside marks a gap.
+float heightOrGap(double height) { return std::abs(height) < 1000 ? float(height) : gap; }
+
+} // namespace
+
+bool GeoidGrid::isSound() const
+{
+    return latitudeStep > 0 && longitudeStep > 0 && south >= -90.5 && south + (rows - 1) * latitudeStep <= 90.5
+        && std::abs(west) <= 360 && (columns - 1) * longitudeStep <= 360.5
+        && heights.size() == std::size_t(rows) * std::size_t(columns);
+}
+
+std::optional<double> GeoidGrid::separationAt(LatLon position) const
+{
+    const double row = (position.latitude - south) / latitudeStep;
+    double fromWest = std::fmod(position.longitude - west, 360);
+    if (fromWest < 0)
+        fromWest += 360;
+    double column = fromWest / longitudeStep;
+    // Rounding puts the west edge itself a hair to the west.
+    const double wholeTurn = 360 / longitudeStep;
+    if (column > wholeTurn - 1e-6 && !goesRoundTheEarth())
+        column = 0;
+    constexpr double edge = 1e-6;
+    if (!(row >= -edge && row <= rows - 1 + edge) || !(column <= columns - 1 + edge || goesRoundTheEarth()))
+        return std::nullopt;
+
+    const int lowRow = std::clamp(int(std::floor(row)), 0, rows - 2);
+    const int lowColumn = std::clamp(int(std::floor(column)), 0, goesRoundTheEarth() ? columns - 1 : columns - 2);
+    const double north = std::clamp(row - lowRow, 0.0, 1.0);
+    const double east = std::clamp(column - lowColumn, 0.0, 1.0);
+    double sum = 0;
+    for (const int up : {0, 1}) {
+        for (const int right : {0, 1}) {
+            const double weight = (up ? north : 1 - north) * (right ? east : 1 - east);
+            if (weight > 0) // a gap beside a node does not touch the node
+                sum += weight
+                    * heights[std::size_t(lowRow + up) * std::size_t(columns)
+                        + std::size_t((lowColumn + right) % columns)];
+        }
+    }
+    return std::isfinite(sum) ? std::optional(sum) : std::nullopt;
+}
+
+std::optional<GeoidGrid> readByn(const QByteArray &file)
+{
+    constexpr int header = 80;
+    if (file.size() < header)
+        return std::nullopt;
+    const Numbers numbers(file, true);
+    const double unit = (numbers.int16At(50) == 1 ? 0.001 : 1) / 3600;
+    const double factor = numbers.doubleAt(24);
+    const int valueSize = numbers.int16At(32);
+    GeoidGrid grid;
+    grid.south = numbers.int32At(0) * unit;
+    grid.west = numbers.int32At(8) * unit;
+    grid.latitudeStep = numbers.int16At(16) * unit;
+    grid.longitudeStep = numbers.int16At(18) * unit;
+    if (!(grid.latitudeStep > 0 && grid.longitudeStep > 0 && factor > 0) || (valueSize != 2 && valueSize != 4))
+        return std::nullopt;
+    const double rows = std::round((numbers.int32At(4) * unit - grid.south) / grid.latitudeStep) + 1;
+    const double columns = std::round((numbers.int32At(12) * unit - grid.west) / grid.longitudeStep) + 1;
+    if (!(rows < 1e6 && columns < 1e6) || !fits(qint64(rows), qint64(columns), valueSize, file.size() - header))
+        return std::nullopt;
+    grid.rows = int(rows);
+    grid.columns = int(columns);
+
+    const Numbers values(file, numbers.int16At(48) == 1);
+    grid.heights.reserve(std::size_t(grid.rows) * std::size_t(grid.columns));
+    for (int row = grid.rows - 1; row >= 0; --row) { // the file begins in the north
+        for (int column = 0; column < grid.columns; ++column) {
+            const qsizetype at = header + (qsizetype(row) * grid.columns + column) * valueSize;
+            const int value = valueSize == 2 ? values.int16At(at) : values.int32At(at);
+            const bool isGap = (valueSize == 2 && value == 32767) || value >= 9999 * factor;
+            grid.heights.push_back(isGap ? gap : heightOrGap(value / factor));
+        }
+    }
+    return soundGrid(std::move(grid));
+}
+
+std::optional<GeoidGrid> readBin(const QByteArray &file)
+{
+    constexpr int header = 44;
+    if (file.size() < header)
+        return std::nullopt;
+    const bool isLittleEndian = Numbers(file, true).int32At(40) == 1;
+    const Numbers numbers(file, isLittleEndian);
+    if (numbers.int32At(40) != 1 || !fits(numbers.int32At(32), numbers.int32At(36), 4, file.size() - header))
+        return std::nullopt;
+    GeoidGrid grid;
+    grid.south = numbers.doubleAt(0);
+    grid.west = numbers.doubleAt(8);
+    grid.latitudeStep = numbers.doubleAt(16);
+    grid.longitudeStep = numbers.doubleAt(24);
+    grid.rows = numbers.int32At(32);
+    grid.columns = numbers.int32At(36);
+    grid.heights.resize(std::size_t(grid.rows) * std::size_t(grid.columns));
+    for (std::size_t i = 0; i < grid.heights.size(); ++i)
+        grid.heights[i] = heightOrGap(numbers.floatAt(header + qsizetype(i) * 4));
+    return soundGrid(std::move(grid));
+}
+
+std::optional<GeoidGrid> readGeo(const QByteArray &file)
+{
+    constexpr int text = 64;
+    constexpr int header = text + 3 * 4 + 5 * 4;
+    if (file.size() < header)
+        return std::nullopt;
+    const Numbers numbers(file, true);
+    const qint64 columns = numbers.int32At(text);
+    const qint64 rows = numbers.int32At(text + 4);
+    if (numbers.int32At(text + 8) != 1 || !fits(rows, columns, 4, file.size()))
+        return std::nullopt;
+    const qint64 record = 4 * (columns + 1);
+    if ((rows + 1) * record > file.size())
+        return std::nullopt;
+    GeoidGrid grid;
+    grid.west = numbers.floatAt(text + 12);
+    grid.longitudeStep = numbers.floatAt(text + 16);
+    grid.south = numbers.floatAt(text + 20);
+    grid.latitudeStep = numbers.floatAt(text + 24);
+    grid.rows = int(rows);
+    grid.columns = int(columns);
+    grid.heights.reserve(std::size_t(rows * columns));
+    for (qint64 row = 1; row <= rows; ++row) // the first record is the header
+        for (qint64 column = 1; column <= columns; ++column)
+            grid.heights.push_back(heightOrGap(numbers.floatAt(row * record + 4 * column)));
+    return soundGrid(std::move(grid));
+}
+
+std::optional<GeoidGrid> readGtx(const QByteArray &file)
+{
+    constexpr int header = 40;
+    if (file.size() < header)
+        return std::nullopt;
+    const Numbers numbers(file, false);
+    if (!fits(numbers.int32At(32), numbers.int32At(36), 4, file.size() - header))
+        return std::nullopt;
+    GeoidGrid grid;
+    grid.south = numbers.doubleAt(0);
+    grid.west = numbers.doubleAt(8);
+    grid.latitudeStep = numbers.doubleAt(16);
+    grid.longitudeStep = numbers.doubleAt(24);
+    grid.rows = numbers.int32At(32);
+    grid.columns = numbers.int32At(36);
+    grid.heights.resize(std::size_t(grid.rows) * std::size_t(grid.columns));
+    for (std::size_t i = 0; i < grid.heights.size(); ++i) {
+        const float height = numbers.floatAt(header + qsizetype(i) * 4);
+        grid.heights[i] = std::abs(height + 88.8888f) < 1e-3f ? gap : heightOrGap(height);
+    }
+    return soundGrid(std::move(grid));
+}
+
+} // namespace geodesy

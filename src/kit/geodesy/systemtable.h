@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+#include <vector>
+
+namespace geodesy {
+
+struct SystemEntry {
+    QString key;
+    QString group;
+    QString description;
+    bool isGeographic = false; // in degrees, else in metres
+    int epsg = 0;              // 0 in a user-defined system
+    bool hasDatumShift = true; // false: old coordinates are tens of metres off until the project is localised
+};
+
+struct Group {
+    QString name;
+    QString description;
+};
+
+/// The predefined systems. Projects store their keys.
+class SystemTable {
+public:
+    /// Reads lines of key, group, group description, description, unit and EPSG code, parted by tabs.
+    explicit SystemTable(const QByteArray &lines);
+
+    /// The table that comes with the program.
+    static const SystemTable &predefined();
+
+    const std::vector<Group> &groups() const { return m_groups; }
+    const std::vector<SystemEntry> &systems() const { return m_systems; }
+    /// Without regard to case.
+    const SystemEntry *find(const QString &key) const;
+
+private:
+    std::vector<Group> m_groups;
+    std::vector<SystemEntry> m_systems;
+    QHash<QString, int> m_positions; // by the key in capitals
+};
+
+} // namespace geodesy

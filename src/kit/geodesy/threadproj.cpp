@@ -1,0 +1,91 @@
+#include "threadproj.h"
+
+#include <QByteArray>
+
+#include <algorithm>
+#include <atomic>
+#include <list>
+
+namespace geodesy {
+
+namespace {
+
+// A surveyor works in one or two systems; a list of systems passes through many that are never needed again.
+constexpr std::size_t keptSystems = 32;
+
+// A comma or a blank in a path would end a file's name inside an operation, so it travels in hexadecimal digits.
+constexpr const char *hiddenPath = "quillmark-";
+
+const char *findFile(PJ_CONTEXT *, const char *name, void *memory)
+{
+    const QByteArray wanted(name);
+    if (!wanted.startsWith(hiddenPath))
+        return nullptr;
+    QByteArray &path = *static_cast<QByteArray *>(memory);
+    path = QByteArray::fromHex(wanted.mid(qstrlen(hiddenPath)));
+    return path.constData();
+}
+
+struct ThreadProj {
+    PJ_CONTEXT *context = proj_context_create();
+    QByteArray foundFile;
+    std::list<PreparedSystem> systems; // the last used first
+
+    ThreadProj()
+    {
+        proj_log_level(context, PJ_LOG_NONE);
+        proj_context_set_enable_network(context, 0);
+        proj_context_set_file_finder(context, findFile, &foundFile);
+    }
+    ~ThreadProj()
+    {
+        systems.clear();
+        proj_context_destroy(context);
+    }
+};
+
+ThreadProj &threadProj()
+{
+    thread_local ThreadProj own;
+    return own;
+}
+
+Projection created(PJ_CONTEXT *context, const std::string &operation)
+{
+    return Projection(operation.empty() ? nullptr : proj_create(context, operation.c_str()));
+}
+
+} // namespace
+
+PJ_CONTEXT *threadContext() { return threadProj().context; }
+
+unsigned long long newPreparationId()
+{
+    static std::atomic<unsigned long long> given = 0;
+    return ++given;
+}
+
+std::string fileInOperation(const std::string &path)
+{
+    return hiddenPath + QByteArray::fromStdString(path).toHex().toStdString();
+}
+
+const PreparedSystem &preparedSystem(unsigned long long id, const std::string &datumShift,
+    const std::string &projection)
+{
+    ThreadProj &own = threadProj();
+    if (!own.systems.empty() && own.systems.front().id == id)
+        return own.systems.front();
+    const auto found = std::find_if(own.systems.begin(), own.systems.end(),
+        [id](const PreparedSystem &system) { return system.id == id; });
+    if (found != own.systems.end()) {
+        own.systems.splice(own.systems.begin(), own.systems, found);
+        return own.systems.front();
+    }
+    own.systems.push_front({id, created(own.context, datumShift), created(own.context, projection)});
+    if (own.systems.size() > keptSystems)
+        own.systems.pop_back();
+    return own.systems.front();
+}
+
+} // namespace geodesy

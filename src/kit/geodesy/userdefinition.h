@@ -1,0 +1,102 @@
+#pragma once
+
+#include "coordinatesystem.h"
+#include "definitionrecord.h"
+
+#include <QByteArrayView>
+#include <vector>
+
+namespace geodesy {
+
+inline constexpr const char *userGroup = "UDS";
+
+/// Projections by the codes that records and editors use.
+enum ProjectionCode {
+    LambertTwoParallels = 37,
+    LambertOneParallel = 36,
+    TransverseMercator = 3,
+    Utm = 44,
+    AlbersEqualArea = 4,
+    ObliqueMercator = 1285,
+    Mercator = 6,
+    MercatorScaled = 49,
+    AzimuthalEqualArea = 11,
+    AzimuthalEquidistant = 7,
+    Miller = 13,
+    ObliqueStereographic = 34,
+    PolarStereographic = 33,
+    Sinusoidal = 17,
+    EquidistantCylindrical = 20,
+    Cassini = 22,
+    Robinson = 23,
+    Bonne = 24,
+    Krovak = 47,
+    // Only predefined systems have these.
+    OtherProjection = 0,
+    Geographic = 1,
+    Polyconic = 9,
+    NewZealandMapGrid = 16,
+    SwissOblique = 32,
+    LambertBelgium = 38,
+    SouthOrientedTransverseMercator = 43,
+    SouthOrientedKrovak = 51,
+    ObliqueMercatorFromCentre = 1287
+};
+
+enum DatumMethod {
+    NoDatumShift = 0,
+    Molodensky = 1,
+    BursaWolf = 3,
+    SevenParameters = 9,
+    ThreeParameters = 11,
+    SixParameters = 12,
+    FourParameters = 13,
+    MolodenskyBadekas = 29,
+    GridShift = 24 // only predefined systems: a grid file, or a change of the prime meridian
+};
+
+/// What can be wrong with a definition. The numbers are those of the records' own checks.
+enum DefinitionProblem {
+    AzimuthInvalid = 201,
+    OriginLatitudeInvalid = 203,
+    OriginLongitudeInvalid = 205,
+    StandardParallelInvalid = 213,
+    StandardParallelsOpposite = 217,
+    ScaleReductionInvalid = 227,
+    ProjectionUnknown = 235,
+    DatumNameInvalid = 236,
+    EllipsoidNameInvalid = 237,
+    UsefulRangeInvalid = 238,
+    OriginNotPolar = 244,
+    ZoneInvalid = 246,
+    PoleIsFixed = 248, // a Krovak definition that differs from the only one that can be computed
+    NotComputable = 255
+};
+
+/// A system that the surveyor defined: three records under one key name, which contains a colon.
+struct UserDefinition {
+    DefinitionRecord system{systemfield::size};
+    DefinitionRecord datum{datumfield::size};
+    DefinitionRecord ellipsoid{ellipsoidfield::size};
+
+    static constexpr int storedSize = systemfield::size + datumfield::size + ellipsoidfield::size;
+    static constexpr int olderSize = storedSize - 12;
+
+    QString key() const { return system.get(systemfield::key); }
+    QByteArray toBytes() const { return system.bytes() + datum.bytes() + ellipsoid.bytes(); }
+    /// From storedSize bytes, or from olderSize bytes of files that know no rotation origin.
+    static UserDefinition fromBytes(QByteArrayView bytes);
+
+    /// Empty when the definition can be computed.
+    std::vector<DefinitionProblem> problems() const;
+    SystemDefinition definition() const;
+};
+
+/// Letters, digits and the signs : . _ - / + $, a letter or digit first, a colon somewhere, at most 23 characters.
+bool isUserKey(const QString &key);
+
+/// The systems of a .csmap file. Nothing when the file does not even hold its first number.
+std::optional<std::vector<UserDefinition>> readCsmap(const QByteArray &file);
+QByteArray writeCsmap(const std::vector<UserDefinition> &systems);
+
+} // namespace geodesy
