@@ -87,17 +87,9 @@ Area around(LatLon place)
         std::remainder(place.longitude + reach, 360), std::min(place.latitude + reach, 90.0)};
 }
 
-/// False when a shift was named that PROJ does not know between these datums.
-bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumShiftChoice &choice)
+/// The first operation in the area, or the one of that name.
+bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<Area> area, const QString &name)
 {
-    const QString &name = choice.name;
-    if (name.isEmpty() && !choice.place && !choice.isKnownEverywhere)
-        return true;
-    std::optional<Area> area = definition.usefulRange;
-    if (!name.isEmpty())
-        area = std::nullopt;
-    else if (choice.place)
-        area = around(*choice.place);
     const auto operations = operationsFromWgs84(geographic, area);
     const int count = operations ? proj_list_get_count(operations.get()) : 0;
     for (int i = 0; i < count; ++i) {
@@ -109,7 +101,19 @@ bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumS
         definition.datumShiftName = found;
         return true;
     }
-    return name.isEmpty();
+    return false;
+}
+
+/// False when a shift was named that PROJ does not know between these datums.
+bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumShiftChoice &choice)
+{
+    if (!choice.name.isEmpty())
+        return takeDatumShift(definition, geographic, std::nullopt, choice.name);
+    if (choice.place && takeDatumShift(definition, geographic, around(*choice.place), {}))
+        return true;
+    if (choice.isKnownEverywhere)
+        takeDatumShift(definition, geographic, definition.usefulRange, {});
+    return true;
 }
 
 void readAxes(SystemDefinition &definition, PJ *system)

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "projectconverter.h"
+
+#include <QString>
+#include <QStringList>
+
+/// The two systems of the geodetic calculator.
+struct CalculatorSystems {
+    QString system1;
+    QString geoid1;
+    QString system2;
+    QString geoid2;
+};
+
+/// What coordinate systems need of the program around them: the open project, the program settings and the surveyor.
+/// The program answers with its session and its dialogs, a test with values of its own.
+class CoordSysHost {
+public:
+    virtual ~CoordSysHost() = default;
+
+    /// As the project stores them, known or not; empty without a choice.
+    virtual ProjectSystem GetProjectSystem() const = 0;
+    /// Stores the choice with the project. The raw data file gets its records by RecordProjectSystem.
+    virtual void SetProjectSystem(const ProjectSystem &names) = 0;
+    /// Writes the coordinate-system record (group description, key name) and the vertical-adjustment record (geoid).
+    virtual void RecordProjectSystem(const QString &groupDescription, const ProjectSystem &names) = 0;
+    /// Somewhere in the project, when it has a point or a receiver already.
+    virtual std::optional<geodesy::LatLon> GetProjectPlace() const { return std::nullopt; }
+
+    virtual void ShowNotice(const QString &title, const QString &message) = 0;
+    /// Lets the surveyor choose the project's system after telling why.
+    virtual void RunSelection(const QString &reason) = 0;
+
+    // Program settings.
+    virtual ProjectSystem GetDefaultSystem() const = 0;
+    virtual void SetDefaultSystem(const ProjectSystem &names) = 0;
+    /// The key names that the surveyor keeps at hand.
+    virtual QStringList GetCoordSysList() const = 0;
+    virtual void SetCoordSysList(const QStringList &keys) = 0;
+    virtual CalculatorSystems GetCalculatorSystems() const = 0;
+    virtual void SetCalculatorSystems(const CalculatorSystems &systems) = 0;
+    /// Degrees; 180 shows a south-oriented system upright.
+    virtual double GetMapRotation() const = 0;
+    virtual void SetMapRotation(double degrees) = 0;
+    virtual void SaveSettings() = 0;
+};

@@ -1,0 +1,165 @@
+#include "localtransformation.h"
+
+#include "text.h"
+#include "text_coordsys.h"
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <numbers>
+
+namespace {
+
+using Plane = std::complex<double>; // easting, northing
+
+constexpr double radians = std::numbers::pi / 180;
+
+Plane sourceOf(const structPntPairs &pair) { return {pair.sourceEast, pair.sourceNorth}; }
+Plane targetOf(const structPntPairs &pair) { return {pair.point.x, pair.point.y}; }
+
+std::vector<const structPntPairs *> usedFor(const std::vector<structPntPairs> &pairs, int usage)
+{
+    std::vector<const structPntPairs *> used;
+    for (const structPntPairs &pair : pairs)
+        if (pair.isValid && (pair.usage == usage || pair.usage == PairBoth))
+            used.push_back(&pair);
+    return used;
+}
+
+QString namesOf(const std::vector<const structPntPairs *> &pairs)
+{
+    QStringList names;
+    for (const structPntPairs *pair : pairs)
+        names.append(pair->point.name);
+    return names.join(QStringLiteral(", "));
+}
+
+template <typename Value>
+auto meanOf(const std::vector<const structPntPairs *> &pairs, Value value)
+{
+    decltype(value(*pairs.front())) sum{};
+    for (const structPntPairs *pair : pairs)
+        sum += value(*pair);
+    return sum / double(pairs.size());
+}
+
+/// With the source offsets counted from their mean, the similarity that fits best in the sense of least squares is a
+/// quotient of two sums of complex numbers: its length is the scale, its angle the rotation.
+std::optional<Failure> solvePlan(const std::vector<const structPntPairs *> &pairs, bool fixesScale,
+    TscStat::Localization &parameters, QString &remark)
+{
+    if (pairs.empty())
+        return std::nullopt;
+    const Plane source = meanOf(pairs, sourceOf);
+    const Plane target = meanOf(pairs, targetOf);
+    parameters.originEast = source.real();
+    parameters.originNorth = source.imag();
+    parameters.shiftEast = target.real();
+    parameters.shiftNorth = target.imag();
+    if (pairs.size() == 1) {
+        remark = CLoadStr(text::OnePairShiftsOnly).arg(pairs.front()->point.name);
+        return std::nullopt;
+    }
+
+    Plane product = 0;
+    double sourceSquares = 0;
+    double targetSquares = 0;
+    for (const structPntPairs *pair : pairs) {
+        const Plane from = sourceOf(*pair) - source;
+        const Plane to = targetOf(*pair) - target;
+        product += std::conj(from) * to;
+        sourceSquares += std::norm(from);
+        targetSquares += std::norm(to);
+    }
+    // Points that lie within millimetres of each other say nothing about a direction.
+    constexpr double samePlace = 1e-4;
+    if (!(sourceSquares > samePlace) || !(targetSquares > samePlace)
+        || !(std::abs(product) > 1e-3 * std::sqrt(sourceSquares * targetSquares)))
+        return Failure{CLoadStr(text::PairsAtOnePlace).arg(namesOf(pairs))};
+    parameters.scale = fixesScale ? 1 : std::abs(product) / sourceSquares;
+    parameters.rotation = normang(-std::arg(product) / radians);
+    return std::nullopt;
+}
+
+double heightDifference(const structPntPairs &pair) { return pair.point.z - pair.sourceElevation; }
+
+/// The plane through the height differences, solved about the middle of the points, where its slopes do not mix with
+/// its height.
+std::optional<Failure> solveHeights(const std::vector<const structPntPairs *> &pairs, bool shiftsOnly,
+    TscStat::Localization &parameters, QString &remark)
+{
+    if (pairs.empty())
+        return std::nullopt;
+    for (const structPntPairs *pair : pairs)
+        if (!isDefined(pair->point.z))
+            return Failure{CLoadStr(text::PairWithoutElevation).arg(pair->point.name)};
+    parameters.heightShift = meanOf(pairs, heightDifference);
+    if (shiftsOnly)
+        return std::nullopt;
+    if (pairs.size() < 3) {
+        if (remark.isEmpty())
+            remark = CLoadStr(text::FewPairsShiftHeights);
+        return std::nullopt;
+    }
+
+    const Plane middle = meanOf(pairs, sourceOf);
+    double ee = 0, en = 0, nn = 0, ez = 0, nz = 0;
+    for (const structPntPairs *pair : pairs) {
+        const Plane offset = sourceOf(*pair) - middle;
+        const double rise = heightDifference(*pair) - parameters.heightShift;
+        ee += offset.real() * offset.real();
+        en += offset.real() * offset.imag();
+        nn += offset.imag() * offset.imag();
+        ez += offset.real() * rise;
+        nz += offset.imag() * rise;
+    }
+    // The spread of the points across their longest extent, over the spread along it. In a narrower strip the tilt
+    // across it would be made of measuring errors.
+    constexpr double narrowest = 0.01;
+    const double determinant = ee * nn - en * en;
+    const double longest = (ee + nn) / 2 + std::hypot((ee - nn) / 2, en);
+    if (!(determinant > narrowest * narrowest * longest * longest))
+        return Failure{CLoadStr(text::HeightPairsInLine).arg(namesOf(pairs))};
+    parameters.eastSlope = (ez * nn - nz * en) / determinant;
+    parameters.northSlope = (nz * ee - ez * en) / determinant;
+    parameters.heightShift -= parameters.eastSlope * (middle.real() - parameters.originEast)
+        + parameters.northSlope * (middle.imag() - parameters.originNorth);
+    return std::nullopt;
+}
+
+} // namespace
+
+PntXYZ TransformPoint(const TscStat::Localization &parameters, const PntXYZ &grid)
+{
+    const Plane offset(grid.x - parameters.originEast, grid.y - parameters.originNorth);
+    const Plane turned = std::polar(parameters.scale, -parameters.rotation * radians) * offset;
+    return {parameters.shiftEast + turned.real(), parameters.shiftNorth + turned.imag(),
+        grid.z + parameters.heightShift + parameters.eastSlope * offset.real() + parameters.northSlope * offset.imag()};
+}
+
+std::optional<PntXYZ> TransformPointBack(const TscStat::Localization &parameters, const PntXYZ &local)
+{
+    if (!(parameters.scale > 0))
+        return std::nullopt;
+    const Plane turned(local.x - parameters.shiftEast, local.y - parameters.shiftNorth);
+    const Plane offset = turned * std::polar(1 / parameters.scale, parameters.rotation * radians);
+    return PntXYZ{parameters.originEast + offset.real(), parameters.originNorth + offset.imag(),
+        local.z - parameters.heightShift - parameters.eastSlope * offset.real() - parameters.northSlope * offset.imag()};
+}
+
+bool IsIdentity(const TscStat::Localization &p)
+{
+    return p.originEast == 0 && p.originNorth == 0 && p.shiftEast == 0 && p.shiftNorth == 0 && p.rotation == 0
+        && p.scale == 1 && p.heightShift == 0 && p.eastSlope == 0 && p.northSlope == 0;
+}
+
+std::optional<Failure> SolvePairs(const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution)
+{
+    LocalSolution found;
+    if (auto failure = solvePlan(usedFor(pairs, PairHorizontal), options.fixesScale, found.parameters, found.remark))
+        return failure;
+    if (auto failure = solveHeights(usedFor(pairs, PairVertical), options.shiftsHeightsOnly, found.parameters, found.remark))
+        return failure;
+    solution = found;
+    return std::nullopt;
+}

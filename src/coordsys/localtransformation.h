@@ -1,0 +1,96 @@
+#pragma once
+
+#include "cogorecords.h"
+#include "failure.h"
+
+#include <optional>
+#include <vector>
+
+/// The project's points, as far as the local transformation looks at them.
+class ControlPoints {
+public:
+    virtual ~ControlPoints() = default;
+    virtual std::optional<Pnt> FindPoint(const QString &name) const = 0;
+    virtual std::vector<Pnt> AllPoints() const = 0;
+};
+
+/// How a point pair takes part.
+enum PairUsage : int { PairNotUsed = 1, PairVertical = 2, PairHorizontal = 3, PairBoth = 4 };
+
+/// A project point with known coordinates, and the grid coordinates that were measured for it.
+struct structPntPairs {
+    Pnt point; // as last seen in the project; its name identifies the pair
+    double sourceNorth = undefined;
+    double sourceEast = undefined;
+    double sourceElevation = undefined;
+    double planResidual = 0;
+    double heightResidual = 0; // transformed minus known
+    int usage = PairBoth;
+    bool isValid = false; // the point exists and all three source values are defined
+};
+
+/// Grid coordinates into local ones: rotation and scale about an origin, a shift, and a tilted plane for heights.
+/// A missing elevation stays missing.
+PntXYZ TransformPoint(const TscStat::Localization &parameters, const PntXYZ &grid);
+/// The way back; nothing with a scale of 0.
+std::optional<PntXYZ> TransformPointBack(const TscStat::Localization &parameters, const PntXYZ &local);
+bool IsIdentity(const TscStat::Localization &parameters);
+
+/// The least-squares solution of point pairs.
+struct LocalSolution {
+    TscStat::Localization parameters;
+    QString remark; // what the pairs did not determine; empty when they determined everything
+};
+struct SolveOptions {
+    bool fixesScale = false;
+    bool shiftsHeightsOnly = false;
+};
+/// Invalid pairs take no part. Fails, and names the reason, when the pairs cannot determine what they are used for.
+std::optional<Failure> SolvePairs(const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution);
+
+/// The program's one local transformation: the parameters of the current set-up, and the point pairs behind them.
+/// It belongs to the window thread; a worker thread takes a copy of the parameters.
+class CLTParam {
+public:
+    explicit CLTParam(const ControlPoints &points);
+
+    /// Works on the parameters of this set-up from now on.
+    void LoadParameters(TscStat &station);
+    const TscStat::Localization &parameters() const { return *m_parameters; }
+    void SetParameters(const TscStat::Localization &parameters);
+
+    PntXYZ TransformPoint(const PntXYZ &grid) const { return ::TransformPoint(*m_parameters, grid); }
+    bool HasTransformation() const { return !IsIdentity(*m_parameters); }
+    /// Forgets the pairs and makes this set-up's parameters the identity.
+    void ResetTransformation(TscStat &station);
+
+    /// New parameters from the pairs. On a failure the old ones stay.
+    std::optional<Failure> SolveFromPairs(SolveOptions options, QString *remark = nullptr);
+    void ComputeResiduals();
+
+    /// These change the pair of that point, or add one.
+    void SetPairUsage(const QString &name, int usage);
+    void SetPairSourceCoords(const QString &name, double north, double east, double elevation);
+    const std::vector<structPntPairs> &pairs() const { return m_pairs; }
+
+    /// The project point nearest in plan, other than the position's own; empty when it is farther than the distance.
+    Pnt FindNearestPoint(const Pnt &position, double maximumDistance) const;
+
+    /// Sets the scale that turns grid lengths into ground lengths; the text tells both factors. Nothing changes without
+    /// factors.
+    std::optional<QString> SetCombinedScaleFactor(const class CGPSPosition &positions, double latitude, double longitude,
+        double height);
+
+    /// The parameters differ from what the raw data file holds.
+    bool isModified() const { return m_isModified; }
+    void SetModified(bool isModified) { m_isModified = isModified; }
+
+private:
+    structPntPairs &pairOf(const QString &name, int usageOfNewPair);
+
+    const ControlPoints &m_points; // borrowed: the project outlives this object
+    TscStat::Localization m_own;   // until a set-up is loaded
+    TscStat::Localization *m_parameters = &m_own;
+    std::vector<structPntPairs> m_pairs;
+    bool m_isModified = false;
+};

@@ -1,0 +1,132 @@
+#include "projectconverter.h"
+
+#include "text.h"
+#include "text_coordsys.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace {
+
+QString englishText(int number)
+{
+    const BaseText *end = baseTexts + baseTextCount;
+    const BaseText *found = std::find_if(baseTexts, end, [number](const BaseText &text) { return text.number == number; });
+    return found == end ? QString() : QString::fromUtf8(found->wording);
+}
+
+std::variant<std::shared_ptr<const geodesy::GeoidModel>, Failure> openGeoidOf(const QString &folder, const QString &name)
+{
+    if (isNoGeoid(name))
+        return nullptr;
+    // The name comes from a project file: it names a file of the folder, not a way out of it.
+    const QString path = QDir(folder).filePath(QFileInfo(name).fileName());
+    if (auto geoid = geodesy::openGeoid(path))
+        return geoid;
+    return Failure{QFileInfo(path).isFile() ? name + CLoadStr(text::GeoidNotReadable)
+                                            : CLoadStr(text::GeoidFile) + name + CLoadStr(text::GeoidNotFound)};
+}
+
+} // namespace
+
+QString storedGeoidName(const QString &shownName)
+{
+    for (const int number : {text::EllipsoidHeights, text::NoGeoidModel})
+        if (shownName == CLoadStr(number))
+            return englishText(number);
+    return shownName;
+}
+
+bool isNoGeoid(const QString &geoidName)
+{
+    const QString stored = storedGeoidName(geoidName);
+    return stored == englishText(text::EllipsoidHeights) || stored == englishText(text::NoGeoidModel);
+}
+
+ProjectConverter::Opened ProjectConverter::open(geodesy::Dictionary &dictionary, const ProjectSystem &names,
+    std::optional<geodesy::LatLon> place)
+{
+    if (names.systemKey.isEmpty() || names.geoidName.isEmpty())
+        return Failure{CLoadStr(text::ProjectHasNoSystem)};
+    if (!dictionary.find(names.systemKey))
+        return Failure{CLoadStr(text::SystemNotKnown) + names.systemKey};
+    const auto system = dictionary.open(names.systemKey, {names.datumShift, place});
+    if (!system)
+        return Failure{names.datumShift.isEmpty() ? CLoadStr(text::SystemNotKnown) + names.systemKey
+                                                  : CLoadStr(text::DatumShiftNotKnown).arg(names.systemKey, names.datumShift)};
+    const auto geoid = openGeoidOf(dictionary.folder(), names.geoidName);
+    if (const auto *failure = std::get_if<Failure>(&geoid))
+        return *failure;
+
+    std::shared_ptr<ProjectConverter> converter(new ProjectConverter(dictionary, names));
+    converter->m_opened = system;
+    converter->m_system = system.get();
+    converter->m_awaitsPlace = names.datumShift.isEmpty() && !place && !system->definition().datumShiftName.isEmpty();
+    converter->m_geoid = std::get<std::shared_ptr<const geodesy::GeoidModel>>(geoid);
+    return std::shared_ptr<const ProjectConverter>(converter);
+}
+
+ProjectConverter::ProjectConverter(geodesy::Dictionary &dictionary, ProjectSystem names)
+    : m_dictionary(dictionary), m_names(std::move(names))
+{
+}
+
+ProjectSystem ProjectConverter::names() const
+{
+    ProjectSystem names = m_names;
+    if (!m_awaitsPlace)
+        names.datumShift = system().definition().datumShiftName;
+    return names;
+}
+
+const geodesy::CoordinateSystem &ProjectConverter::systemAt(geodesy::LatLon position) const
+{
+    if (m_awaitsPlace && system().isInUsefulRange(position)) {
+        const QMutexLocker lock(&m_choosing);
+        if (m_awaitsPlace) {
+            m_chosen = m_dictionary.open(m_names.systemKey, {{}, position});
+            if (m_chosen)
+                m_system = m_chosen.get();
+            m_awaitsPlace = false;
+        }
+    }
+    return system();
+}
+
+GridPosition ProjectConverter::toGrid(double latitude, double longitude, double height) const
+{
+    const geodesy::LatLon position{latitude, longitude};
+    double separation = 0;
+    if (m_geoid && isDefined(height)) {
+        const auto found = m_geoid->separationAt(position);
+        if (!found)
+            return {.error = CLoadStr(text::NoSeparationAtPosition)};
+        separation = *found;
+    }
+    const geodesy::CoordinateSystem &system = systemAt(position);
+    const auto point = system.fromWgs84(position);
+    if (!point)
+        return {.error = CLoadStr(text::PositionNotConverted).arg(m_names.systemKey)};
+    return {system.isInUsefulRange(position) ? PositionConverted : PositionOutsideRange, point->y, point->x,
+        isDefined(height) ? height - separation : undefined, {}};
+}
+
+GeodeticPosition ProjectConverter::toGeodetic(double north, double east, double elevation) const
+{
+    auto position = system().toWgs84({east, north});
+    if (position && m_awaitsPlace)
+        position = systemAt(*position).toWgs84({east, north});
+    if (!position)
+        return {.error = CLoadStr(text::PositionNotConverted).arg(m_names.systemKey)};
+    double separation = 0;
+    if (m_geoid && isDefined(elevation)) {
+        const auto found = m_geoid->separationAt(*position);
+        if (!found)
+            return {.error = CLoadStr(text::NoSeparationAtPoint)};
+        separation = *found;
+    }
+    return {system().isInUsefulRange(*position) ? PositionConverted : PositionOutsideRange, position->latitude,
+        position->longitude, isDefined(elevation) ? elevation + separation : undefined, {}};
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "dictionary.h"
+#include "failure.h"
+#include "geoidmodel.h"
+#include "undefined.h"
+
+#include <QString>
+#include <atomic>
+#include <memory>
+#include <variant>
+
+/// What came of a conversion.
+enum PositionResult : int {
+    PositionConverted = 1,
+    PositionOutsideRange = 2, // converted, but outside the area that the coordinate system is made for
+    PositionFailed = 4        // there are no numbers; the error says why
+};
+
+/// The names under which a project keeps its coordinate system.
+struct ProjectSystem {
+    QString systemKey;
+    QString geoidName;  // a geoid file of the mapping folder, or one of the texts for "no geoid"
+    QString datumShift; // the shift between WGS 84 and an old datum that the project began with; empty for most systems
+};
+
+/// Grid coordinates in metres (degrees in a geographic system).
+struct GridPosition {
+    PositionResult result = PositionFailed;
+    double north = undefined;
+    double east = undefined;
+    double elevation = undefined;
+    QString error;
+};
+
+/// Degrees on WGS 84 and metres above its ellipsoid.
+struct GeodeticPosition {
+    PositionResult result = PositionFailed;
+    double latitude = undefined;
+    double longitude = undefined;
+    double height = undefined;
+    QString error;
+};
+
+/// Whether the name stands for "no geoid": elevations are then heights above the ellipsoid.
+bool isNoGeoid(const QString &geoidName);
+/// The name to store for an entry of a list of geoids: those for "no geoid" are stored in English, so that a project
+/// opens in any language.
+QString storedGeoidName(const QString &shownName);
+
+/// One coordinate system with its geoid, for any thread. It never changes, but for one thing: in an old datum without a
+/// place or a stored shift, the first position inside the system's useful range chooses the datum shift, for good.
+class ProjectConverter {
+public:
+    using Opened = std::variant<std::shared_ptr<const ProjectConverter>, Failure>;
+
+    /// The place helps to choose between several datum shifts when the project has none yet.
+    static Opened open(geodesy::Dictionary &dictionary, const ProjectSystem &names,
+        std::optional<geodesy::LatLon> place = {});
+
+    /// With the name of the datum shift as soon as one is chosen. The project must keep it.
+    ProjectSystem names() const;
+    const geodesy::CoordinateSystem &system() const { return *m_system.load(); }
+
+    /// Without a height there is no elevation. With a height but without a separation from the geoid there is no result.
+    GridPosition toGrid(double latitude, double longitude, double height) const;
+    GeodeticPosition toGeodetic(double north, double east, double elevation) const;
+
+private:
+    ProjectConverter(geodesy::Dictionary &dictionary, ProjectSystem names);
+    const geodesy::CoordinateSystem &systemAt(geodesy::LatLon position) const;
+
+    geodesy::Dictionary &m_dictionary; // borrowed: the program outlives this object
+    ProjectSystem m_names;
+    std::shared_ptr<const geodesy::CoordinateSystem> m_opened;
+    mutable std::shared_ptr<const geodesy::CoordinateSystem> m_chosen; // by the first position
+    mutable std::atomic<const geodesy::CoordinateSystem *> m_system;
+    mutable std::atomic<bool> m_awaitsPlace = false;
+    mutable QMutex m_choosing;
+    std::shared_ptr<const geodesy::GeoidModel> m_geoid; // null: no geoid
+};
