@@ -191,7 +191,7 @@ int CGPSPosition::ConvertBetweenSystems(const QString &firstKey, double *firstNo
         {isForward ? *firstEast : *secondEast, isForward ? *firstNorth : *secondNorth});
     const auto point = position ? target->fromWgs84(*position) : std::nullopt;
     if (!point)
-        return fail(CLoadStr(text::PositionNotConverted).arg(position ? targetKey : sourceKey));
+        return fail(CLoadStr(text::NoCoordinatesAtPosition).arg(position ? targetKey : sourceKey));
 
     double elevation = isForward ? *firstElevation : *secondElevation;
     if (isDefined(elevation)) {

@@ -108,7 +108,7 @@ GridPosition ProjectConverter::toGrid(double latitude, double longitude, double 
     const geodesy::CoordinateSystem &system = systemAt(position);
     const auto point = system.fromWgs84(position);
     if (!point)
-        return {.error = CLoadStr(text::PositionNotConverted).arg(m_names.systemKey)};
+        return {.error = CLoadStr(text::NoCoordinatesAtPosition).arg(m_names.systemKey)};
     return {system.isInUsefulRange(position) ? PositionConverted : PositionOutsideRange, point->y, point->x,
         isDefined(height) ? height - separation : undefined, {}};
 }
@@ -119,7 +119,7 @@ GeodeticPosition ProjectConverter::toGeodetic(double north, double east, double 
     if (position && m_awaitsPlace)
         position = systemAt(*position).toWgs84({east, north});
     if (!position)
-        return {.error = CLoadStr(text::PositionNotConverted).arg(m_names.systemKey)};
+        return {.error = CLoadStr(text::NoCoordinatesAtPosition).arg(m_names.systemKey)};
     double separation = 0;
     if (m_geoid && isDefined(elevation)) {
         const auto found = m_geoid->separationAt(*position);
