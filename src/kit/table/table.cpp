@@ -1,0 +1,841 @@
+#include "table.h"
+
+#include "codepage.h"
+
+#include <QDate>
+#include <QFile>
+#include <QFileInfo>
+#include <QtEndian>
+
+#include <algorithm>
+#include <cerrno>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <zlib.h>
+
+// How a batch becomes one step, although a medium that loses its power may have written any part of it:
+// the header's first sector says "open" (byte 14, the flag that dBASE has for this), how many records there were
+// before, how many changed records follow the end mark, and the checksum of all that is new. It goes to the medium
+// together with the records. Opening the table then either finds all of it and completes it, or goes back to the
+// number of records before. The mark is taken away without waiting for the medium.
+
+namespace {
+
+constexpr int sectorSize = 512;
+constexpr int fieldSize = 32;
+constexpr std::size_t blockSize = 64 * 1024;
+constexpr std::size_t spillSize = 1024 * 1024;
+constexpr char endMark = 0x1A;
+
+constexpr int countAt = 4;
+constexpr int headerLengthAt = 8;
+constexpr int recordLengthAt = 10;
+constexpr int openAt = 14;
+constexpr int previousAt = 16;
+constexpr int changesAt = 20;
+constexpr int checksumAt = 24;
+constexpr int indexFlagAt = 28;
+// Stands in place of the checksum while no batch is open: this program counted the records. Whatever lies behind them
+// is then the rest of a write that never finished.
+constexpr std::uint32_t counted = 0x4B544D51;
+
+template <typename Number> Number fromBytes(const QByteArray &bytes, int at)
+{
+    return qFromLittleEndian<Number>(bytes.constData() + at);
+}
+
+template <typename Number> void toBytes(QByteArray &bytes, int at, Number value)
+{
+    qToLittleEndian(value, bytes.data() + at);
+}
+
+std::uint32_t checksumOf(std::uint32_t start, const char *bytes, std::size_t size)
+{
+    return static_cast<std::uint32_t>(crc32_z(start, reinterpret_cast<const Bytef *>(bytes), size));
+}
+
+TableError errorFromSystem()
+{
+    switch (errno) {
+    case ENOENT:
+    case ENOTDIR:
+        return TableError::Missing;
+    case EEXIST:
+        return TableError::Exists;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+        return TableError::NoAccess;
+    case EWOULDBLOCK:
+        return TableError::InUse;
+    default:
+        return TableError::ReadFailed;
+    }
+}
+
+QString besides(const QString &path, const QString &extension)
+{
+    const QFileInfo file(path);
+    return file.path() + '/' + file.completeBaseName() + extension;
+}
+
+bool isUtf8Table(const QString &path)
+{
+    for (const char *extension : {".cpg", ".CPG"}) {
+        QFile file(besides(path, extension));
+        if (file.open(QIODevice::ReadOnly)) {
+            const QByteArray name = file.read(20).trimmed().toUpper();
+            return name == "UTF-8" || name == "UTF8" || name == "65001";
+        }
+    }
+    return false;
+}
+
+QByteArray headerOf(const std::vector<TableField> &fields, int recordLength)
+{
+    QByteArray header(32 + fieldSize * static_cast<int>(fields.size()) + 1, '\0');
+    header[0] = 3;
+    toBytes(header, checksumAt, counted);
+    toBytes<quint16>(header, headerLengthAt, static_cast<quint16>(header.size()));
+    toBytes<quint16>(header, recordLengthAt, static_cast<quint16>(recordLength));
+    int at = 32;
+    for (const TableField &field : fields) {
+        const QByteArray name = field.name.toLatin1().left(10);
+        std::copy(name.begin(), name.end(), header.begin() + at);
+        header[at + 11] = field.type;
+        header[at + 16] = static_cast<char>(field.width);
+        header[at + 17] = static_cast<char>(field.decimals);
+        at += fieldSize;
+    }
+    header[at] = 0x0D;
+    return header;
+}
+
+// A new file appears under its name complete or not at all, and never in place of another.
+bool publish(const QString &temporary, const QString &path)
+{
+    const QByteArray from = QFile::encodeName(temporary);
+    const QByteArray to = QFile::encodeName(path);
+    if (renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_NOREPLACE) == 0)
+        return true;
+    if (errno != EINVAL)
+        return false;
+    // Some memory cards' file systems do not know this call.
+    if (QFileInfo::exists(path)) {
+        errno = EEXIST;
+        return false;
+    }
+    return std::rename(from.constData(), to.constData()) == 0;
+}
+
+void syncFolder(const QString &path)
+{
+    const int folder
+        = ::open(QFile::encodeName(QFileInfo(path).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0)
+        return;
+    ::fsync(folder);
+    ::close(folder);
+}
+
+bool writeNewFile(const QString &path, const QByteArray &bytes)
+{
+    QFile file(path);
+    return file.open(QIODevice::WriteOnly | QIODevice::Truncate) && file.write(bytes) == bytes.size() && file.flush()
+        && ::fsync(file.handle()) == 0;
+}
+
+bool isRecord(const char *record) { return *record == ' ' || *record == '*'; }
+
+// Text all through, as records are; what a torn write leaves behind is not.
+bool isPlausible(const char *record, int length)
+{
+    return isRecord(record)
+        && std::all_of(record, record + length, [](char c) { return static_cast<unsigned char>(c) >= ' '; });
+}
+
+// Eight bytes that sort like the number; a blank field comes before all numbers.
+void addNumber(const char *begin, const char *end, std::vector<char> &key)
+{
+    begin = std::find_if_not(begin, end, [](char c) { return c == ' ' || c == '+'; });
+    double number = 0;
+    std::uint64_t bits = 0;
+    if (std::from_chars(begin, end, number).ec == std::errc() && !std::isnan(number)) {
+        number += 0.0; // -0 is 0
+        std::memcpy(&bits, &number, sizeof bits);
+        bits = bits >> 63 ? ~bits : bits | std::uint64_t(1) << 63;
+    }
+    char bytes[8];
+    qToBigEndian(bits, bytes);
+    key.insert(key.end(), bytes, bytes + 8);
+}
+
+bool isNumeric(const TableField &field) { return field.type == 'N' || field.type == 'F'; }
+
+} // namespace
+
+Table::~Table() { close(); }
+
+TableError Table::create(const QString &path, std::vector<TableField> fields, std::vector<TableOrder> orders)
+{
+    close();
+    if (QFileInfo::exists(path))
+        return TableError::Exists;
+    int recordLength = 1;
+    for (const TableField &field : fields)
+        recordLength += field.width;
+    QByteArray file = headerOf(fields, recordLength);
+    const QDate today = QDate::currentDate();
+    file[1] = static_cast<char>(today.year() - 1900);
+    file[2] = static_cast<char>(today.month());
+    file[3] = static_cast<char>(today.day());
+    file += endMark;
+    const QString temporary = path + ".new";
+    // The code page comes first: without it, accents in the table would be read as other letters.
+    if (!writeNewFile(besides(path, ".cpg"), "UTF-8\n") || !writeNewFile(temporary, file)) {
+        const TableError error = errorFromSystem();
+        QFile::remove(temporary);
+        return error == TableError::NoAccess || error == TableError::Missing ? error : TableError::WriteFailed;
+    }
+    if (!publish(temporary, path)) {
+        const TableError error = errorFromSystem();
+        QFile::remove(temporary);
+        return error;
+    }
+    syncFolder(path);
+    return open(path, std::move(orders));
+}
+
+TableError Table::open(const QString &path, std::vector<TableOrder> orders, Access access)
+{
+    close();
+    m_isReadOnly = access == Access::ReadOnly;
+    m_file = ::open(QFile::encodeName(path).constData(), (m_isReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
+    if (m_file < 0)
+        return errorFromSystem();
+    m_path = path;
+    TableError error = TableError::None;
+    if (!m_isReadOnly && ::flock(m_file, LOCK_EX | LOCK_NB) != 0)
+        error = errorFromSystem();
+    if (error == TableError::None)
+        error = readHeader();
+    if (error == TableError::None)
+        error = setOrders(std::move(orders));
+    if (error != TableError::None)
+        close();
+    return error;
+}
+
+void Table::close()
+{
+    if (m_file < 0)
+        return;
+    dropBatch();
+    settleMark();
+    ::close(m_file);
+    m_file = -1;
+    m_path.clear();
+    m_orders.clear();
+    m_layout = std::make_shared<TableLayout>();
+    m_headerLength = 0;
+    m_count = 0;
+    m_missing = 0;
+    m_damaged = 0;
+    m_isBroken = false;
+    m_isMarked = false;
+    m_isMarkedWithChanges = false;
+    m_block.clear();
+}
+
+TableError Table::readHeader()
+{
+    QByteArray header(32, '\0');
+    if (!readAt(header.data(), header.size(), 0))
+        return TableError::NotATable;
+    m_headerLength = fromBytes<quint16>(header, headerLengthAt);
+    const int recordLength = fromBytes<quint16>(header, recordLengthAt);
+    // The low bits of the first byte tell a table of this family from other files; Visual FoxPro has 0x30 to 0x32.
+    const auto version = static_cast<unsigned char>(header[0]);
+    if (((version & 7) != 3 && (version & 0xFC) != 0x30) || m_headerLength < 33 || recordLength < 2)
+        return TableError::NotATable;
+    header.resize(m_headerLength);
+    if (!readAt(header.data(), header.size(), 0))
+        return TableError::NotATable;
+
+    auto layout = std::make_shared<TableLayout>();
+    for (int at = 32; at + fieldSize <= m_headerLength && header[at] != 0x0D; at += fieldSize) {
+        const char *name = header.constData() + at;
+        const TableField field {QString::fromLatin1(name, qstrnlen(name, 11)), header[at + 11],
+            static_cast<unsigned char>(header[at + 16]), static_cast<unsigned char>(header[at + 17]),
+            layout->recordLength};
+        if (field.width == 0)
+            return TableError::NotATable;
+        layout->recordLength += field.width;
+        layout->fields.push_back(field);
+    }
+    if (layout->recordLength != recordLength)
+        return TableError::NotATable;
+    layout->isUtf8 = isUtf8Table(m_path);
+    m_layout = std::move(layout);
+    return recover(header);
+}
+
+TableError Table::recover(const QByteArray &header)
+{
+    struct stat status = {};
+    if (::fstat(m_file, &status) != 0)
+        return TableError::ReadFailed;
+    const auto whole = static_cast<std::uint64_t>(
+        std::max<std::int64_t>(0, status.st_size - m_headerLength) / m_layout->recordLength);
+    const auto promised = fromBytes<std::uint32_t>(header, countAt);
+    const auto previous = fromBytes<std::uint32_t>(header, previousAt);
+    const auto changes = fromBytes<std::uint32_t>(header, changesAt);
+    const auto checksum = fromBytes<std::uint32_t>(header, checksumAt);
+    const bool isMarked = header[openAt] == 1 && previous <= promised;
+
+    m_count = static_cast<std::uint32_t>(std::min<std::uint64_t>({promised, whole, 0x7FFFFFFF}));
+    if (isMarked) {
+        const bool isComplete = m_count == promised && isCommitted(previous, changes, checksum);
+        if (!isComplete)
+            m_count = static_cast<std::uint32_t>(std::min<std::uint64_t>(previous, whole));
+        else if (!m_isReadOnly && !redo(changes))
+            return TableError::WriteFailed;
+        m_missing = static_cast<int>((isComplete ? promised : previous) - m_count);
+    } else {
+        m_missing = static_cast<int>(std::min<std::uint32_t>(promised - m_count, 0x7FFFFFFF));
+        m_isForeign = checksum != counted || (header[indexFlagAt] & 1);
+        if (m_isForeign)
+            adoptTrailingRecords();
+    }
+    // A table that was cut off stays as it is until something new is written.
+    if (m_isReadOnly || (!isMarked && m_count <= promised))
+        return TableError::None;
+    return restoreEnd() ? TableError::None : TableError::WriteFailed;
+}
+
+// Ends the file behind the last record that counts.
+bool Table::restoreEnd()
+{
+    const char end = endMark;
+    return ::ftruncate(m_file, offset(m_count + 1)) == 0 && writeAt(&end, 1, offset(m_count + 1))
+        && writeMark(false, m_count, 0, 0, counted) && sync();
+}
+
+// Whether all that the mark stands for has reached the file.
+bool Table::isCommitted(std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const
+{
+    std::uint32_t sum = 0;
+    const int length = m_layout->recordLength;
+    if (!scan(previous + 1, m_count, [&](std::uint32_t, const char *bytes) { sum = checksumOf(sum, bytes, length); }))
+        return false;
+    std::vector<char> change(4 + length);
+    std::int64_t at = offset(m_count + 1) + 1;
+    for (std::uint32_t i = 0; i < changes; ++i, at += change.size()) {
+        if (!readAt(change.data(), change.size(), at))
+            return false;
+        sum = checksumOf(sum, change.data(), change.size());
+    }
+    return sum == checksum;
+}
+
+bool Table::redo(std::uint32_t changes)
+{
+    std::vector<char> change(4 + m_layout->recordLength);
+    std::int64_t at = offset(m_count + 1) + 1;
+    for (std::uint32_t i = 0; i < changes; ++i, at += change.size()) {
+        if (!readAt(change.data(), change.size(), at))
+            return false;
+        const auto number = qFromLittleEndian<std::uint32_t>(change.data());
+        if (number < 1 || number > m_count || !writeAt(change.data() + 4, change.size() - 4, offset(number)))
+            return false;
+    }
+    return changes == 0 || sync();
+}
+
+// A program that ended before it wrote its header leaves whole records behind the last one that it had counted.
+void Table::adoptTrailingRecords()
+{
+    std::vector<char> record(m_layout->recordLength);
+    while (m_missing == 0 && m_count < 0x7FFFFFFF && readAt(record.data(), record.size(), offset(m_count + 1))
+        && isPlausible(record.data(), m_layout->recordLength))
+        ++m_count;
+}
+
+TableError Table::setOrders(std::vector<TableOrder> orders)
+{
+    for (TableOrder &definition : orders) {
+        std::vector<int> fields;
+        int keyLength = 0;
+        for (const QString &name : std::as_const(definition.fields)) {
+            const int index = field(name);
+            if (index < 0)
+                return TableError::NotATable;
+            fields.push_back(index);
+            keyLength += isNumeric(this->fields()[index]) ? 8 : this->fields()[index].width;
+        }
+        m_orders.push_back({std::move(definition), std::move(fields), KeyOrder(keyLength)});
+    }
+
+    std::vector<std::vector<char>> entries(m_orders.size());
+    const bool isRead = scan(1, m_count, [&](std::uint32_t number, const char *record) {
+        if (!isRecord(record))
+            ++m_damaged;
+        if (*record != ' ')
+            return;
+        for (std::size_t i = 0; i < m_orders.size(); ++i) {
+            const Order &order = m_orders[i];
+            if (order.definition.filter
+                && !order.definition.filter(TableRecord(m_layout, QByteArray(record, m_layout->recordLength))))
+                continue;
+            if (entries[i].empty())
+                entries[i].reserve((m_count - number + 1) * std::size_t(order.keys.entryLength()));
+            addKey(order.fields, record, entries[i]);
+            KeyOrder::addEntry(entries[i], {}, number);
+        }
+    });
+    for (std::size_t i = 0; i < m_orders.size(); ++i)
+        m_orders[i].keys.assign(std::move(entries[i]));
+    return isRead ? TableError::None : TableError::ReadFailed;
+}
+
+template <typename Visit> bool Table::scan(std::uint32_t first, std::uint32_t last, Visit visit) const
+{
+    const std::size_t length = m_layout->recordLength;
+    const std::size_t step = std::max<std::size_t>(1, spillSize / length);
+    std::vector<char> block(std::min<std::size_t>(step, last >= first ? last - first + 1 : 0) * length);
+    for (std::uint64_t number = first; number <= last; number += step) {
+        const std::size_t count = std::min<std::uint64_t>(step, last - number + 1);
+        if (!readAt(block.data(), count * length, offset(static_cast<std::uint32_t>(number))))
+            return false;
+        for (std::size_t i = 0; i < count; ++i)
+            visit(static_cast<std::uint32_t>(number + i), block.data() + i * length);
+    }
+    return true;
+}
+
+std::int64_t Table::offset(std::uint32_t number) const
+{
+    return m_headerLength + (std::int64_t(number) - 1) * m_layout->recordLength;
+}
+
+bool Table::readAt(char *bytes, std::size_t size, std::int64_t offset) const
+{
+    while (size > 0) {
+        const ssize_t count = ::pread(m_file, bytes, size, offset);
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return false;
+        bytes += count;
+        size -= count;
+        offset += count;
+    }
+    return true;
+}
+
+bool Table::writeAt(const char *bytes, std::size_t size, std::int64_t offset) const
+{
+    m_block.clear();
+    // A full medium takes a part of the bytes and reports no error; the next call does.
+    while (size > 0) {
+        const ssize_t count = ::pwrite(m_file, bytes, size, offset);
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return false;
+        bytes += count;
+        size -= count;
+        offset += count;
+    }
+    return true;
+}
+
+bool Table::sync() const { return ::fdatasync(m_file) == 0; }
+
+bool Table::writeMark(
+    bool isOpen, std::uint32_t count, std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const
+{
+    QByteArray header(32, '\0');
+    if (!readAt(header.data(), header.size(), 0))
+        return false;
+    const QDate today = QDate::currentDate();
+    header[1] = static_cast<char>(today.year() - 1900);
+    header[2] = static_cast<char>(today.month());
+    header[3] = static_cast<char>(today.day());
+    header[openAt] = isOpen ? 1 : 0;
+    header[indexFlagAt] = header[indexFlagAt] & ~1;
+    toBytes(header, countAt, count);
+    toBytes(header, previousAt, previous);
+    toBytes(header, changesAt, changes);
+    toBytes(header, checksumAt, checksum);
+    return writeAt(header.constData(), header.size(), 0);
+}
+
+std::optional<TableRecord> Table::read(int number) const
+{
+    if (!isOpen() || number < 1 || number > recordCount())
+        return std::nullopt;
+    const auto record = static_cast<std::uint32_t>(number);
+    const int length = m_layout->recordLength;
+    if (const auto change = m_changes.find(record); change != m_changes.end())
+        return TableRecord(m_layout, change->second.after);
+    if (record > m_count + m_spilled)
+        return TableRecord(m_layout, QByteArray(m_tail.data() + (record - m_count - m_spilled - 1) * length, length));
+    if (m_block.empty() || record < m_blockFirst || record >= m_blockFirst + m_block.size() / length) {
+        // Some records before this one too, for walks in either direction.
+        const std::uint32_t room = std::max<std::uint32_t>(1, blockSize / length);
+        m_blockFirst = record > room / 4 ? record - room / 4 : 1;
+        m_block.resize(std::min(room, m_count + m_spilled - m_blockFirst + 1) * std::size_t(length));
+        if (!readAt(m_block.data(), m_block.size(), offset(m_blockFirst))) {
+            m_block.clear();
+            return std::nullopt;
+        }
+    }
+    return TableRecord(m_layout, QByteArray(m_block.data() + (record - m_blockFirst) * length, length));
+}
+
+void Table::addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const
+{
+    for (const int index : fields) {
+        const TableField &field = m_layout->fields[index];
+        const char *begin = record + field.offset;
+        if (isNumeric(field))
+            addNumber(begin, begin + field.width, key);
+        else
+            key.insert(key.end(), begin, begin + field.width);
+    }
+}
+
+// nullopt: the record does not belong to the order.
+std::optional<std::vector<char>> Table::orderKey(const Order &order, const QByteArray &record) const
+{
+    if (record[0] != ' ' || (order.definition.filter && !order.definition.filter(TableRecord(m_layout, record))))
+        return std::nullopt;
+    std::vector<char> key;
+    addKey(order.fields, record.constData(), key);
+    return key;
+}
+
+bool Table::isTaken(const QByteArray &record, std::uint32_t except) const
+{
+    return std::any_of(m_orders.begin(), m_orders.end(), [&](const Order &order) {
+        if (!order.definition.isUnique)
+            return false;
+        const auto key = orderKey(order, record);
+        const std::uint32_t holder = key ? order.keys.find(*key) : 0;
+        return holder != 0 && holder != except;
+    });
+}
+
+void Table::enter(const QByteArray &record, std::uint32_t number)
+{
+    for (Order &order : m_orders)
+        if (const auto key = orderKey(order, record))
+            order.keys.insert(*key, number);
+}
+
+void Table::leave(const QByteArray &record, std::uint32_t number)
+{
+    for (Order &order : m_orders)
+        if (const auto key = orderKey(order, record))
+            order.keys.remove(*key, number);
+}
+
+TableError Table::append(const TableRecord &record, int *number)
+{
+    if (!isOpen())
+        return TableError::NotOpen;
+    if (m_isReadOnly)
+        return TableError::NoAccess;
+    if (m_isBroken || m_hasFailed || record.bytes().size() != m_layout->recordLength || recordCount() == 0x7FFFFFFF)
+        return TableError::WriteFailed;
+    if (isTaken(record.bytes(), 0))
+        return TableError::DuplicateKey;
+    m_tail.insert(m_tail.end(), record.bytes().begin(), record.bytes().end());
+    ++m_added;
+    enter(record.bytes(), m_count + m_added);
+    if (number)
+        *number = recordCount();
+    if (!m_isBatch)
+        return commit();
+    if (m_tail.size() >= spillSize && !spill())
+        m_hasFailed = true;
+    return m_hasFailed ? TableError::WriteFailed : TableError::None;
+}
+
+TableError Table::update(int number, const TableRecord &record)
+{
+    if (!isOpen())
+        return TableError::NotOpen;
+    if (m_isReadOnly)
+        return TableError::NoAccess;
+    if (m_isBroken || m_hasFailed || record.bytes().size() != m_layout->recordLength)
+        return TableError::WriteFailed;
+    const auto old = read(number);
+    if (!old)
+        return TableError::NoSuchRecord;
+    if (old->bytes() == record.bytes())
+        return TableError::None;
+    const auto place = static_cast<std::uint32_t>(number);
+    if (isTaken(record.bytes(), place))
+        return TableError::DuplicateKey;
+    leave(old->bytes(), place);
+    enter(record.bytes(), place);
+    if (const auto present = m_changes.find(place); present != m_changes.end())
+        present->second.after = record.bytes();
+    else
+        m_changes[place] = {old->bytes(), record.bytes()};
+    return m_isBatch ? TableError::None : commit();
+}
+
+TableError Table::setDeleted(int number, bool isDeleted)
+{
+    auto record = read(number);
+    if (!record)
+        return isOpen() ? TableError::NoSuchRecord : TableError::NotOpen;
+    record->setDeleted(isDeleted);
+    return update(number, *record);
+}
+
+TableError Table::commitBatch()
+{
+    m_isBatch = false;
+    return isOpen() ? commit() : TableError::NotOpen;
+}
+
+void Table::dropBatch()
+{
+    m_isBatch = false;
+    if (m_added > 0 || !m_changes.empty())
+        rollBack();
+}
+
+// Large batches go to the file as they grow; until they are committed, the header does not count them.
+bool Table::spill()
+{
+    // The mark must be there first, or the records could pass for ones that another program forgot to count.
+    if (m_spilled == 0 && (!writeMark(true, m_count, m_count, 0, 1) || !sync()))
+        return false;
+    if (!writeAt(m_tail.data(), m_tail.size(), offset(m_count + m_spilled + 1)))
+        return false;
+    m_checksum = checksumOf(m_checksum, m_tail.data(), m_tail.size());
+    m_spilled += static_cast<std::uint32_t>(m_tail.size() / m_layout->recordLength);
+    m_tail.clear();
+    return true;
+}
+
+TableError Table::commit()
+{
+    if (m_added == 0 && m_changes.empty())
+        return TableError::None;
+    if (m_hasFailed || !writeBatch()) {
+        rollBack();
+        return TableError::WriteFailed;
+    }
+    m_count += m_added;
+    forgetBatch();
+    return TableError::None;
+}
+
+void Table::forgetBatch()
+{
+    m_added = 0;
+    m_spilled = 0;
+    m_checksum = 0;
+    m_hasFailed = false;
+    m_tail.clear();
+    m_changes.clear();
+}
+
+// Waits until the last batch's mark is gone from the medium, then cuts off the changes that it stood for.
+bool Table::settleMark()
+{
+    if (m_isMarked && !sync())
+        return false;
+    if (m_isMarkedWithChanges && ::ftruncate(m_file, offset(m_count + 1) + 1) != 0)
+        return false;
+    m_isMarked = false;
+    m_isMarkedWithChanges = false;
+    return true;
+}
+
+bool Table::writeBatch()
+{
+    if (m_isForeign) {
+        // Another program's index beside the table would not fit any more.
+        QFile::remove(besides(m_path, ".cdx"));
+        if (!writeMark(false, m_count, 0, 0, counted) || !sync())
+            return false;
+        m_isForeign = false;
+    }
+    // An old mark that is found together with newer contents would take them for torn.
+    if ((m_isMarkedWithChanges || !m_changes.empty()) && !settleMark())
+        return false;
+    if (m_added == 0 && m_changes.size() == 1) {
+        const auto &[number, change] = *m_changes.begin();
+        const auto differing = std::mismatch(change.before.begin(), change.before.end(), change.after.begin()).first;
+        const auto same = std::mismatch(change.before.rbegin(), change.before.rend(), change.after.rbegin()).first;
+        const std::int64_t first = offset(number) + (differing - change.before.begin());
+        const std::int64_t last = offset(number) + (same.base() - change.before.begin()) - 1;
+        // A sector is written whole or not at all.
+        if (first / sectorSize == last / sectorSize)
+            return writeAt(change.after.constData() + (first - offset(number)), last - first + 1, first) && sync();
+    }
+
+    const std::uint32_t count = m_count + m_added;
+    std::vector<char> batch = std::move(m_tail);
+    const std::size_t tailSize = batch.size();
+    batch.push_back(endMark);
+    for (const auto &[number, change] : m_changes) {
+        char place[4];
+        qToLittleEndian(number, place);
+        batch.insert(batch.end(), place, place + 4);
+        batch.insert(batch.end(), change.after.begin(), change.after.end());
+    }
+    std::uint32_t checksum = checksumOf(m_checksum, batch.data(), tailSize);
+    checksum = checksumOf(checksum, batch.data() + tailSize + 1, batch.size() - tailSize - 1);
+    const auto changes = static_cast<std::uint32_t>(m_changes.size());
+    if (!writeMark(true, count, m_count, changes, checksum)
+        || !writeAt(batch.data(), batch.size(), offset(m_count + m_spilled + 1)) || !sync())
+        return false;
+    for (const auto &[number, change] : m_changes)
+        if (!writeAt(change.after.constData(), change.after.size(), offset(number)))
+            return false;
+    if (!m_changes.empty() && !sync())
+        return false;
+    m_isMarked = true;
+    m_isMarkedWithChanges = !m_changes.empty();
+    return writeMark(false, count, 0, 0, counted);
+}
+
+// Puts the file and the orders back to where they were before the batch.
+void Table::rollBack()
+{
+    for (const auto &[number, change] : m_changes)
+        leave(change.after, number);
+    if (m_added > 0)
+        for (Order &order : m_orders)
+            order.keys.removeAbove(m_count);
+    bool isRestored = true;
+    for (const auto &[number, change] : m_changes) {
+        if (number > m_count)
+            continue;
+        enter(change.before, number);
+        isRestored = writeAt(change.before.constData(), change.before.size(), offset(number)) && isRestored;
+    }
+    isRestored = restoreEnd() && isRestored;
+    m_isBroken = m_isBroken || !isRestored;
+    forgetBatch();
+}
+
+TableError Table::pack()
+{
+    if (!isOpen())
+        return TableError::NotOpen;
+    if (m_isReadOnly)
+        return TableError::NoAccess;
+    const QString path = m_path;
+    QByteArray kept(m_headerLength, '\0');
+    if (!readAt(kept.data(), kept.size(), 0))
+        return TableError::ReadFailed;
+    std::uint32_t count = 0;
+    const bool isRead = scan(1, m_count, [&](std::uint32_t, const char *record) {
+        if (*record == '*')
+            return;
+        ++count;
+        kept.append(record, m_layout->recordLength);
+    });
+    if (!isRead)
+        return TableError::ReadFailed;
+    toBytes(kept, countAt, count);
+    kept += endMark;
+    const QString temporary = path + ".new";
+    if (!writeNewFile(temporary, kept)
+        || std::rename(QFile::encodeName(temporary).constData(), QFile::encodeName(path).constData()) != 0) {
+        QFile::remove(temporary);
+        return TableError::WriteFailed;
+    }
+    syncFolder(path);
+    std::vector<TableOrder> orders;
+    for (Order &order : m_orders)
+        orders.push_back(std::move(order.definition));
+    return open(path, std::move(orders));
+}
+
+int Table::first(int order) const { return orderCount(order) > 0 ? at(order, 0) : 0; }
+
+int Table::last(int order) const { return orderCount(order) > 0 ? at(order, orderCount(order) - 1) : 0; }
+
+// Where a record stands in the order, or would stand if it belonged to it.
+int Table::position(int order, int number) const
+{
+    const Order &wanted = m_orders[order];
+    if (wanted.position < wanted.keys.size() && at(order, wanted.position) == number)
+        return wanted.position;
+    const auto record = read(number);
+    if (!record)
+        return wanted.keys.size();
+    std::vector<char> key;
+    addKey(wanted.fields, record->bytes().constData(), key);
+    return wanted.keys.position(key, static_cast<std::uint32_t>(number));
+}
+
+int Table::next(int order, int number) const
+{
+    int place = position(order, number);
+    if (place < orderCount(order) && at(order, place) == number)
+        ++place;
+    if (place >= orderCount(order))
+        return 0;
+    m_orders[order].position = place;
+    return at(order, place);
+}
+
+int Table::previous(int order, int number) const
+{
+    const int place = position(order, number) - 1;
+    if (place < 0)
+        return 0;
+    m_orders[order].position = place;
+    return at(order, place);
+}
+
+QByteArray Table::key(int order, const TableRecord &record, int fieldCount) const
+{
+    std::vector<int> fields = m_orders[order].fields;
+    fields.resize(std::min<std::size_t>(fields.size(), fieldCount));
+    std::vector<char> key;
+    addKey(fields, record.bytes().constData(), key);
+    return QByteArray(key.data(), key.size());
+}
+
+int Table::find(int order, const QByteArray &keyOrBeginning) const
+{
+    return static_cast<int>(m_orders[order].keys.find(keyOrBeginning));
+}
+
+int Table::duplicate(int order) const { return static_cast<int>(m_orders[order].keys.firstDuplicate()); }
+
+std::vector<int> Table::sorted(int field, bool isDescending) const
+{
+    KeyOrder keys(isNumeric(fields().at(field)) ? 8 : fields()[field].width);
+    std::vector<char> entries;
+    entries.reserve(std::size_t(m_count) * keys.entryLength());
+    scan(1, m_count + m_spilled, [&](std::uint32_t number, const char *record) {
+        if (*record != ' ')
+            return;
+        addKey({field}, record, entries);
+        KeyOrder::addEntry(entries, {}, number);
+    });
+    keys.assign(std::move(entries));
+    std::vector<int> numbers(keys.size());
+    for (int i = 0; i < keys.size(); ++i)
+        numbers[isDescending ? keys.size() - 1 - i : i] = static_cast<int>(keys.at(i));
+    return numbers;
+}

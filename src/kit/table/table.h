@@ -1,0 +1,162 @@
+#pragma once
+
+#include "keyorder.h"
+#include "tablerecord.h"
+
+#include <functional>
+#include <map>
+
+enum class TableError {
+    None,
+    NotOpen,
+    Missing, // no such file
+    Exists, // create() never replaces a file
+    InUse, // open for writing elsewhere
+    NoAccess, // no right to read or to write
+    NotATable,
+    ReadFailed,
+    WriteFailed, // nothing has changed
+    DuplicateKey,
+    NoSuchRecord,
+};
+
+/// A key by which the records are kept in order: the fields one after the other, numbers by size, blank ones first.
+struct TableOrder {
+    QStringList fields;
+    bool isUnique = false;
+    /// Leaves out the records that it refuses; deleted records are never in an order.
+    std::function<bool(const TableRecord &)> filter;
+};
+
+/// A dBASE table. Records have fixed numbers from 1 on; deleted ones stay in the file until pack().
+/// A change is on the medium when its call returns None; if it fails, nothing has changed, in the file or here.
+class Table {
+public:
+    enum class Access { ReadWrite, ReadOnly };
+
+    Table() = default;
+    ~Table();
+    Table(const Table &) = delete;
+    Table &operator=(const Table &) = delete;
+
+    /// Makes a new, empty table and opens it.
+    TableError create(const QString &path, std::vector<TableField> fields, std::vector<TableOrder> orders = {});
+    /// Others may read the table while it is open for writing, but not write it.
+    TableError open(const QString &path, std::vector<TableOrder> orders = {}, Access access = Access::ReadWrite);
+    void close();
+    bool isOpen() const { return m_file >= 0; }
+    const QString &path() const { return m_path; }
+
+    const std::vector<TableField> &fields() const { return m_layout->fields; }
+    /// The place of a field, -1 when there is none.
+    int field(const QString &name) const { return m_layout->field(name); }
+
+    /// All records, the deleted ones too.
+    int recordCount() const { return static_cast<int>(m_count + m_added); }
+    /// Records that the header promised and the file does not hold: it was cut off.
+    int missingCount() const { return m_missing; }
+    /// Records that are no text, such as a stretch of zeros after a damage of the medium. They are in no order.
+    int damagedCount() const { return m_damaged; }
+
+    std::optional<TableRecord> read(int number) const;
+    TableRecord newRecord() const { return TableRecord(m_layout); }
+
+    /// Gives the number of the new record when it is asked for.
+    TableError append(const TableRecord &record, int *number = nullptr);
+    TableError update(int number, const TableRecord &record);
+    TableError setDeleted(int number, bool isDeleted);
+
+    /// Changes up to commitBatch() become one: all of them or none, and written to the medium once.
+    void beginBatch() { m_isBatch = true; }
+    TableError commitBatch();
+    void dropBatch();
+
+    /// Removes the deleted records for good. The others get new numbers.
+    TableError pack();
+
+    // Walking in an order (numbered as given to open). 0: no more records.
+    int orderCount(int order) const { return m_orders[order].keys.size(); }
+    int at(int order, int position) const { return static_cast<int>(m_orders[order].keys.at(position)); }
+    int first(int order) const;
+    int last(int order) const;
+    int next(int order, int number) const;
+    int previous(int order, int number) const;
+
+    /// The key of a record, or its beginning: that of the first fields only.
+    QByteArray key(int order, const TableRecord &record, int fieldCount = 100) const;
+    /// The first record whose key begins like this, 0 when there is none.
+    int find(int order, const QByteArray &keyOrBeginning) const;
+    /// A record of an order that should be unique, whose key another record has as well; 0 when there is none.
+    int duplicate(int order) const;
+
+    /// The numbers of the records that are not deleted, sorted by any field.
+    std::vector<int> sorted(int field, bool isDescending = false) const;
+
+private:
+    struct Order {
+        TableOrder definition;
+        std::vector<int> fields;
+        KeyOrder keys;
+        mutable int position = 0; // of the record asked for last
+    };
+    struct Change {
+        QByteArray before;
+        QByteArray after;
+    };
+
+    TableError readHeader();
+    TableError recover(const QByteArray &header);
+    bool isCommitted(std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const;
+    bool redo(std::uint32_t changes);
+    void adoptTrailingRecords();
+    bool restoreEnd();
+    TableError setOrders(std::vector<TableOrder> orders);
+    /// Calls visit(number, bytes) for the records from first to last; false when the file cannot be read.
+    template <typename Visit> bool scan(std::uint32_t first, std::uint32_t last, Visit visit) const;
+
+    void addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const;
+    std::optional<std::vector<char>> orderKey(const Order &order, const QByteArray &record) const;
+    bool isTaken(const QByteArray &record, std::uint32_t except) const;
+    void enter(const QByteArray &record, std::uint32_t number);
+    void leave(const QByteArray &record, std::uint32_t number);
+    int position(int order, int number) const;
+
+    std::int64_t offset(std::uint32_t number) const;
+    bool writeAt(const char *bytes, std::size_t size, std::int64_t offset) const;
+    bool readAt(char *bytes, std::size_t size, std::int64_t offset) const;
+    bool sync() const;
+    bool writeMark(
+        bool isOpen, std::uint32_t count, std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const;
+    bool spill();
+    TableError commit();
+    bool writeBatch();
+    bool settleMark();
+    void rollBack();
+    void forgetBatch();
+
+    QString m_path;
+    int m_file = -1;
+    bool m_isReadOnly = false;
+    bool m_isBroken = false; // neither the new nor the old state could be written
+    std::shared_ptr<TableLayout> m_layout = std::make_shared<TableLayout>();
+    int m_headerLength = 0;
+    bool m_isForeign = false; // written last by another program
+    std::uint32_t m_count = 0; // as the file has it
+    int m_missing = 0;
+    int m_damaged = 0;
+    std::vector<Order> m_orders;
+
+    bool m_isBatch = false;
+    bool m_hasFailed = false; // this batch cannot be written any more
+    std::uint32_t m_added = 0; // records appended in this batch,
+    std::uint32_t m_spilled = 0; // those of them that are in the file already,
+    std::vector<char> m_tail; // and the others
+    std::uint32_t m_checksum = 0; // of the spilled ones
+    std::map<std::uint32_t, Change> m_changes;
+    // The mark of the last batch may still stand on the medium.
+    bool m_isMarked = false;
+    bool m_isMarkedWithChanges = false;
+
+    mutable std::vector<char> m_block; // records read last
+    mutable std::uint32_t m_blockFirst = 0;
+};

@@ -1,0 +1,131 @@
+#include "tablerecord.h"
+
+#include "codepage.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+int TableLayout::field(const QString &name) const
+{
+    const auto found = std::find_if(fields.begin(), fields.end(),
+        [&](const TableField &field) { return field.name.compare(name, Qt::CaseInsensitive) == 0; });
+    return found == fields.end() ? -1 : static_cast<int>(found - fields.begin());
+}
+
+TableRecord::TableRecord(std::shared_ptr<const TableLayout> layout)
+    : m_layout(std::move(layout)),
+      m_bytes(m_layout->recordLength, ' ')
+{
+}
+
+TableRecord::TableRecord(std::shared_ptr<const TableLayout> layout, QByteArray bytes)
+    : m_layout(std::move(layout)),
+      m_bytes(std::move(bytes))
+{
+    Q_ASSERT(m_bytes.size() == m_layout->recordLength);
+}
+
+QByteArrayView TableRecord::bytes(int field) const
+{
+    const TableField &place = m_layout->fields.at(field);
+    return QByteArrayView(m_bytes).sliced(place.offset, place.width);
+}
+
+bool TableRecord::isBlank(int field) const
+{
+    const QByteArrayView value = bytes(field);
+    return std::all_of(value.begin(), value.end(), [](char c) { return c == ' ' || c == '\0'; });
+}
+
+QString TableRecord::text(int field) const
+{
+    QByteArrayView value = bytes(field);
+    while (!value.isEmpty() && (value.back() == ' ' || value.back() == '\0'))
+        value.chop(1);
+    return m_layout->isUtf8 ? QString::fromUtf8(value) : fromWindows1252(value);
+}
+
+std::optional<double> TableRecord::number(int field) const
+{
+    const QByteArrayView value = bytes(field);
+    const char *begin = std::find_if_not(value.begin(), value.end(), [](char c) { return c == ' ' || c == '+'; });
+    double number = 0;
+    const auto [end, error] = std::from_chars(begin, value.end(), number);
+    return error == std::errc() && std::isfinite(number) ? std::optional(number) : std::nullopt;
+}
+
+int TableRecord::integer(int field) const
+{
+    const double value = number(field).value_or(0);
+    return std::abs(value) < 2147483648.0 ? static_cast<int>(value) : 0;
+}
+
+std::optional<bool> TableRecord::flag(int field) const
+{
+    const char value = bytes(field).front();
+    if (std::strchr("TtYy", value))
+        return true;
+    return std::strchr("FfNn", value) ? std::optional(false) : std::nullopt;
+}
+
+QDate TableRecord::date(int field) const { return QDate::fromString(text(field), "yyyyMMdd"); }
+
+void TableRecord::clear() { m_bytes.fill(' '); }
+
+void TableRecord::clear(int field)
+{
+    const TableField &place = m_layout->fields.at(field);
+    std::memset(m_bytes.data() + place.offset, ' ', place.width);
+}
+
+std::optional<QByteArray> TableRecord::encoded(const QString &text) const
+{
+    return m_layout->isUtf8 ? std::optional(text.toUtf8()) : toWindows1252(text);
+}
+
+bool TableRecord::set(int field, QByteArrayView value, bool isRight)
+{
+    const TableField &place = m_layout->fields.at(field);
+    if (value.size() > place.width)
+        return false;
+    clear(field);
+    const qsizetype indent = isRight ? place.width - value.size() : 0;
+    std::memcpy(m_bytes.data() + place.offset + indent, value.data(), value.size());
+    return true;
+}
+
+bool TableRecord::setText(int field, const QString &text)
+{
+    const auto value = encoded(text);
+    return value && set(field, *value, false);
+}
+
+bool TableRecord::setRightText(int field, const QString &text)
+{
+    const auto value = encoded(text);
+    return value && set(field, *value, true);
+}
+
+bool TableRecord::setNumber(int field, double value)
+{
+    if (std::isnan(value)) {
+        clear(field);
+        return true;
+    }
+    char digits[400];
+    const auto [end, error] = std::to_chars(
+        digits, digits + sizeof digits, value, std::chars_format::fixed, m_layout->fields.at(field).decimals);
+    return std::isfinite(value) && error == std::errc() && set(field, {digits, end}, true);
+}
+
+bool TableRecord::setInteger(int field, int value)
+{
+    char digits[16];
+    return set(field, {digits, std::to_chars(digits, digits + sizeof digits, value).ptr}, true);
+}
+
+bool TableRecord::setFlag(int field, bool value) { return set(field, value ? "T" : "F", false); }
+
+bool TableRecord::setDate(int field, QDate date) { return set(field, date.toString("yyyyMMdd").toLatin1(), false); }

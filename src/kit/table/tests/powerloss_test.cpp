@@ -1,0 +1,183 @@
+// A medium that loses its power keeps, of everything written since the last flush, any part, sector by sector.
+// The functions that the table writes with are replaced here, so that a test can try many such parts.
+#include "table.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+#include <random>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr qint64 sectorSize = 512;
+
+class Medium {
+public:
+    void start(const QString &path)
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        m_now = file.readAll();
+        flush();
+        isWatching = true;
+    }
+    void write(const char *bytes, qint64 size, qint64 offset)
+    {
+        if (m_now.size() < offset + size)
+            m_now.resize(offset + size, '\0');
+        m_now.replace(offset, size, QByteArray(bytes, size));
+        for (qint64 sector = offset / sectorSize; sector * sectorSize < offset + size; ++sector)
+            m_versions[sector].push_back(m_now.mid(sector * sectorSize, sectorSize));
+        m_sizes.push_back(m_now.size());
+        crash();
+    }
+    void resize(qint64 size)
+    {
+        m_now.resize(size, '\0');
+        m_sizes.push_back(size);
+        crash();
+    }
+    void flush()
+    {
+        crash();
+        m_durable = m_now;
+        m_versions.clear();
+        m_sizes = {m_now.size()};
+    }
+
+    bool isWatching = false;
+    std::function<void(const QByteArray &)> check;
+
+private:
+    void crash()
+    {
+        if (!isWatching || !check)
+            return;
+        isWatching = false;
+        for (int i = 0; i < 6; ++i)
+            check(remains());
+        isWatching = true;
+    }
+    QByteArray remains()
+    {
+        QByteArray file = m_durable;
+        for (const auto &[sector, versions] : m_versions) {
+            const std::size_t choice = m_random() % (versions.size() + 1);
+            // What was never written holds zeros or what a deleted file left there.
+            if (file.size() < (sector + 1) * sectorSize)
+                file.resize((sector + 1) * sectorSize, m_random() % 2 ? '\0' : '7');
+            if (choice < versions.size())
+                file.replace(sector * sectorSize, versions[choice].size(), versions[choice]);
+        }
+        const qint64 size = m_sizes[m_random() % m_sizes.size()];
+        return file.size() < size ? file + QByteArray(size - file.size(), '\0') : file.left(size);
+    }
+
+    QByteArray m_durable;
+    QByteArray m_now;
+    std::map<qint64, std::vector<QByteArray>> m_versions;
+    std::vector<qint64> m_sizes;
+    std::mt19937 m_random {7};
+};
+
+Medium medium;
+
+} // namespace
+
+extern "C" {
+ssize_t pwrite(int file, const void *bytes, size_t size, off_t offset)
+{
+    const ssize_t written = syscall(SYS_pwrite64, file, bytes, size, offset);
+    if (medium.isWatching && written > 0)
+        medium.write(static_cast<const char *>(bytes), written, offset);
+    return written;
+}
+int ftruncate(int file, off_t size) noexcept
+{
+    const int result = static_cast<int>(syscall(SYS_ftruncate, file, size));
+    if (medium.isWatching && result == 0)
+        medium.resize(size);
+    return result;
+}
+int fdatasync(int)
+{
+    if (medium.isWatching)
+        medium.flush();
+    return 0;
+}
+}
+
+TEST(PowerLoss, KeepsEveryAcknowledgedChangeAndNoHalfOne)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("points.dbf");
+    const QString copy = folder.filePath("copy.dbf");
+    const std::vector<TableOrder> byName = {{{"NAME"}, true, {}}};
+    Table table;
+    // Two numbers that always belong together, far enough from each other to lie in different sectors at times.
+    ASSERT_EQ(table.create(path, {{"NAME", 'C', 8}, {"EAST", 'N', 12}, {"GAP", 'C', 200}, {"NORTH", 'N', 12}}, byName),
+        TableError::None);
+
+    using State = std::map<QString, int>;
+    State acknowledged;
+    State intended;
+    int checks = 0;
+    medium.check = [&](const QByteArray &remains) {
+        QFile file(copy);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(remains) == remains.size());
+        file.close();
+        Table found;
+        ASSERT_EQ(found.open(copy, byName), TableError::None);
+        State state;
+        for (int number = found.first(0); number; number = found.next(0, number)) {
+            const auto record = found.read(number);
+            EXPECT_EQ(record->integer(1), record->integer(3)) << "half of a change";
+            state[record->text(0).trimmed()] = record->integer(1);
+        }
+        EXPECT_TRUE(state == acknowledged || state == intended) << "half of a batch";
+        EXPECT_EQ(found.damagedCount(), 0);
+        ++checks;
+    };
+    medium.start(path);
+
+    std::mt19937 random(3);
+    const auto record = [&](const QString &name, int value) {
+        TableRecord record = table.newRecord();
+        EXPECT_TRUE(record.setRightText(0, name) && record.setInteger(1, value) && record.setInteger(3, value));
+        return record;
+    };
+    for (int step = 0; step < 150 && !testing::Test::HasFailure(); ++step) {
+        const int changes = 1 + static_cast<int>(random() % 3);
+        std::vector<std::function<void()>> calls;
+        for (int i = 0; i < changes; ++i) {
+            const int value = static_cast<int>(random() % 1000000);
+            const int number = table.recordCount() ? 1 + static_cast<int>(random() % table.recordCount()) : 0;
+            const QString name = number ? table.read(number)->text(0).trimmed() : QString();
+            const int kind = number ? static_cast<int>(random() % 5) : 0;
+            if (kind < 2) {
+                const QString next = QString("%1.%2").arg(step).arg(i);
+                intended[next] = value;
+                calls.push_back([&, next, value] { EXPECT_EQ(table.append(record(next, value)), TableError::None); });
+            } else if (kind < 4 && intended.count(name)) {
+                intended[name] = value;
+                calls.push_back([&, name, value, number] {
+                    EXPECT_EQ(table.update(number, record(name, value)), TableError::None);
+                });
+            } else {
+                intended.erase(name);
+                calls.push_back([&, number] { EXPECT_EQ(table.setDeleted(number, true), TableError::None); });
+            }
+        }
+        table.beginBatch();
+        for (const auto &call : calls)
+            call();
+        EXPECT_EQ(table.commitBatch(), TableError::None);
+        acknowledged = intended;
+    }
+    medium.isWatching = false;
+    medium.check = nullptr;
+    EXPECT_GT(checks, 1000);
+}
