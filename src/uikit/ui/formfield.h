@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QWidget>
+
+class CBtn;
+class CStaticEx;
+
+/// A field of a form: its label on the left, the value on the right, then the unit or a button that fetches a value.
+/// Its border tells that it can be changed, has the focus or holds a wrong entry.
+class FormField : public QWidget {
+    Q_OBJECT
+public:
+    FormField(const QString &label, QWidget *editor, const QString &unit = {}, QWidget *parent = nullptr);
+
+    QWidget *editor() const { return m_editor; }
+    /// The field around an editor, if it stands in one.
+    static FormField *of(const QWidget *editor);
+
+    void setLabel(const QString &label);
+    void setUnit(const QString &unit);
+    /// Marks a refused entry until it is changed.
+    void setError(bool isWrong);
+    bool hasError() const { return m_hasError; }
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent *) override;
+    void resizeEvent(QResizeEvent *) override { arrange(); }
+    void showEvent(QShowEvent *) override { arrange(); }
+    void mousePressEvent(QMouseEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void arrange();
+
+    CStaticEx *m_label;
+    QWidget *m_editor;
+    CStaticEx *m_unit;
+    CBtn *m_fetch = nullptr;
+    bool m_hasError = false;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QString>
+#include <optional>
+
+class CEditEx;
+
+/// What the windows ask of the program around them. The program makes one object derived from this and keeps it as
+/// long as windows are shown; a test makes its own. The defaults answer like a program without instrument and map.
+class KitServices {
+public:
+    KitServices();
+    virtual ~KitServices();
+    KitServices(const KitServices &) = delete;
+    KitServices &operator=(const KitServices &) = delete;
+
+    static KitServices &current();
+
+    enum BatteryState { High = 1, Low = 2, Critical = 4, Charging = 8, NoBattery = 128, Unknown = 255 };
+    struct Battery {
+        int state = Unknown;
+        int percent = -1; ///< -1 when unknown
+        QString text;     ///< the state in words
+    };
+    virtual Battery GetBatteryState();
+    virtual void ShowAboutBox() {}
+    virtual void PlaySoundEvent(int) {}
+    /// The folder of the help pages, with a slash at its end.
+    virtual QString GetHelpFolder() const;
+    /// Whether this key is the surveyor's own key for the action: 29 key pad, 47 accept, 48 cancel.
+    virtual bool FindShortcut(int, int) const { return false; }
+    /// The program's own key pad is used for typing on the screen.
+    virtual bool IsKeyPadEnabled() const { return true; }
+
+    // Ways to bring a value into an edit.
+
+    /// 2: a single tap into an edit opens its choices, 3: a double tap; 0: only its button does.
+    virtual int GetTapMode() const { return 0; }
+    /// The calculator's result with its unit; empty when there is none.
+    virtual QString ShowCalculator(const QString &, int) { return {}; }
+    /// Starts a pick on the map; the answer goes to CEditEx::ModeReturn. False when there is no map to pick from.
+    virtual bool PickFromMap(CEditEx *, int) { return false; }
+    /// Opens the list of points; the answer goes to CEditEx::ModeReturn. False when there is none.
+    virtual bool ShowPointList(const QString &, const QString &, int, CEditEx *) { return false; }
+    /// The name of a point chosen in the coordinate database.
+    virtual std::optional<QString> ChoosePointFromDatabase() { return std::nullopt; }
+    /// Lets the surveyor enter a new point; its name once it is stored.
+    virtual std::optional<QString> EnterNewPoint(const QString &) { return std::nullopt; }
+    virtual bool CannotReadInstrument() const { return true; }
+    virtual QString GetInstrumentWaitText() const { return {}; }
+    /// The edit that is told of the next reading by CEditEx::ReadingReady, or none.
+    virtual void SetInstrumentReceiver(CEditEx *) {}
+    virtual QString GetInstrumentReadingText() { return {}; }
+
+private:
+    struct Silent {};
+    explicit KitServices(Silent) {}
+};

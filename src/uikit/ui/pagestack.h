@@ -1,0 +1,52 @@
+#pragma once
+
+#include <QList>
+#include <QObject>
+#include <QPointer>
+
+class CXGDialog;
+class QWidget;
+
+/// The dialogs that lie over a window, one above the other. The program's main frame owns one; dialogs find it by
+/// themselves. While the surveyor picks something on the map the whole stack steps aside, modal runs included, and
+/// comes back with the answer.
+class PageStack : public QObject {
+    Q_OBJECT
+public:
+    explicit PageStack(QWidget *window);
+    ~PageStack() override;
+
+    /// The stack of the widget's window, else of any shown window; when there is none, a plain window is made.
+    static PageStack &of(QWidget *widget);
+
+    void open(CXGDialog *page);
+    void close(CXGDialog *page);
+    CXGDialog *top() const { return m_pages.isEmpty() ? nullptr : m_pages.last(); }
+    bool contains(CXGDialog *page) const { return m_pages.contains(page); }
+    QWidget *window() const { return m_window; }
+
+    void stepAside();
+    void comeBack();
+    bool isAside() const { return m_isAside; }
+
+    /// Ends every dialog as if cancelled, the top one first.
+    void cancelAll();
+
+signals:
+    /// True while dialogs hide the window's own contents, which need not be drawn then.
+    void coveredChanged(bool isCovered);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void fitPages();
+    void tellCovered();
+
+    QWidget *m_window;
+    QList<CXGDialog *> m_pages;
+    QPointer<QWidget> m_focusBefore;
+    QPointer<QWidget> m_focusAside;
+    bool m_isAside = false;
+    bool m_isCovered = false;
+};
