@@ -68,11 +68,10 @@ QSize CBtn::sizeHint() const
     const Theme &theme = Theme::current();
     if (m_role == Entry)
         return {228, 120};
-    const QSize text = text().isEmpty() ? QSize() : extent(captionFont(m_iconAbove ? 16 : 18), this->text(), 4096);
-    const int icon = m_icon.isEmpty() ? 0 : theme.textSize(m_iconSize);
-    const int inner = m_iconAbove ? qMax(icon, text.width()) : icon + text.width() + (icon && text.width() > 0 ? 8 : 0);
-    const int height = theme.rowHeight() == 56 ? 56 : 64;
-    return {qMax(int(Theme::smallestTarget), inner + (text.width() > 0 ? 28 : 20)), m_role == Flat ? 48 : height};
+    const int caption = text().isEmpty() ? 0 : extent(captionFont(m_iconAbove ? 16 : 18), text(), 4096).width();
+    const int icon = m_icon.isEmpty() ? 0 : m_iconSize;
+    const int inner = m_iconAbove ? qMax(icon, caption) : icon + caption + (icon && caption ? 8 : 0);
+    return {qMax(int(Theme::smallestTarget), inner + (caption ? 28 : 20)), m_role == Flat ? 48 : theme.rowHeight()};
 }
 
 QSize CBtn::minimumSizeHint() const { return {Theme::smallestTarget, Theme::smallestTarget}; }
@@ -103,9 +102,8 @@ CBtn::Face CBtn::face(QSize size) const
 {
     if (m_role == Entry)
         return entryFace(size);
-    const Theme &theme = Theme::current();
     Face face;
-    const int icon = m_icon.isEmpty() ? 0 : qMin(theme.textSize(m_iconSize), size.height() - 12);
+    const int icon = m_icon.isEmpty() ? 0 : qMin(m_iconSize, size.height() - 12);
     if (text().isEmpty()) {
         face.icon = QRect((size.width() - icon) / 2, (size.height() - icon) / 2, icon, icon);
         return face;

@@ -8,8 +8,6 @@
 #include "staticex.h"
 #include "switchbtn.h"
 
-#include <QScroller>
-
 namespace {
 
 /// Buttons of equal width in one row.
@@ -42,18 +40,11 @@ private:
 
 } // namespace
 
-CForm::CForm(QWidget *parent) : QScrollArea(parent)
+CForm::CForm(QWidget *parent) : TouchScroll(parent)
 {
-    setFocusPolicy(Qt::NoFocus);
-    setWidgetResizable(true);
-    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setFrameShape(QFrame::NoFrame);
     auto *page = new QWidget;
     m_layout = new FormLayout(page);
-    setWidget(page);
-    page->setAutoFillBackground(false);
-    viewport()->setAutoFillBackground(false);
-    QScroller::grabGesture(viewport(), QScroller::TouchGesture);
+    setPage(page);
 }
 
 QSize CForm::sizeHint() const { return m_layout->sizeHint(); }

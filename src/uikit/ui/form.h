@@ -1,8 +1,7 @@
 #pragma once
 
+#include "touchscroll.h"
 #include "valuecard.h"
-
-#include <QScrollArea>
 
 class CBtn;
 class CComboEx;
@@ -18,7 +17,7 @@ class SwitchBtn;
 ///     CEditEx *name = form->addPointName(CLoadStr(text::PointName), next);
 ///     CEditEx *height = form->addNumber(CLoadStr(text::AntennaHeight), "2.000", "m");
 ///     form->addValues({{CLoadStr(text::Elevation), "12.482", "m"}});
-class CForm : public QScrollArea {
+class CForm : public TouchScroll {
     Q_OBJECT
 public:
     explicit CForm(QWidget *parent = nullptr);

@@ -98,7 +98,9 @@ void FormField::arrange()
     const int label = m_label->text().isEmpty() ? 0 : qMin(natural, qMax(room - value - 8, room * 2 / 5));
     m_label->setGeometry(margin, top, label, tall);
     const int left = margin + (label ? label + 8 : 0);
-    m_editor->setGeometry(left, top, right - left, tall);
+    // The edit keeps 2 pixels free at its ends.
+    const int slack = qobject_cast<QLineEdit *>(m_editor) ? 3 : 0;
+    m_editor->setGeometry(left, top, right - left + slack, tall);
 }
 
 void FormField::paintEvent(QPaintEvent *)

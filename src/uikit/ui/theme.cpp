@@ -147,5 +147,6 @@ QString Theme::styleSheet() const
         if (token != std::end(tokens))
             result += colour(Tone(token - std::begin(tokens))).name();
     }
-    return result + QStringView(sheet).mid(end);
+    result += QStringView(sheet).mid(end);
+    return result;
 }

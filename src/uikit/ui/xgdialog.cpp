@@ -285,6 +285,8 @@ void CXGDialog::restoreFocus()
     if (!target)
         target = m_first->isVisibleTo(this) && m_first->isEnabled() ? m_first : m_second;
     target->setFocus(Qt::TabFocusReason);
+    if (auto *edit = qobject_cast<QLineEdit *>(target))
+        edit->selectAll(); // the focus itself comes later when the window is not active yet
 }
 
 bool CXGDialog::PreTranslateMessage(QKeyEvent *key)

@@ -1,0 +1,193 @@
+#include "prompt.h"
+
+#include "btn.h"
+#include "buttonbar.h"
+#include "editex.h"
+#include "icons.h"
+#include "kitservices.h"
+#include "staticex.h"
+#include "text_foundation.h"
+#include "text_uikit.h"
+#include "touchscroll.h"
+
+#include <QCheckBox>
+#include <QKeyEvent>
+#include <QPainter>
+
+CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
+    : CXGDialog(parent), m_soundEvent(soundEvent), m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
+      m_scroll(new TouchScroll(this)), m_message(new CStaticEx({}, 18, 400, Tone::Text)), m_check(new QCheckBox(this)),
+      m_input(new CEditEx(this))
+{
+    SetTitle(title);
+    // The program's name says nothing that the surveyor does not know.
+    if (title == CLoadStr(text::ProgramName))
+        m_heading->setText({});
+    header()->hide();
+    m_heading->setWordWrap(true);
+    m_message->setWordWrap(true);
+    m_message->setAlignment(Qt::AlignTop | Qt::AlignLeft);
+    m_scroll->setPage(m_message);
+    m_check->hide();
+    m_input->hide();
+    m_input->Init(CEditEx::FromKeyPad, this);
+    for (CBtn *button : {okButton(), cancelButton(), extraButton()})
+        button->SetIcon({});
+}
+
+void CPrompt::setKind(Kind kind)
+{
+    m_kind = kind;
+    update();
+}
+
+bool CPrompt::isChecked() const { return m_check->isChecked(); }
+QString CPrompt::input() const { return m_input->text(); }
+
+int CPrompt::DoPrompt(const QString &message, int firstIsDefault, const QString &checkBox)
+{
+    m_message->setText(message);
+    m_firstIsDefault = firstIsDefault != 0;
+    m_check->setText(checkBox);
+    m_check->setVisible(!checkBox.isEmpty());
+    m_input->setVisible(m_isEntry);
+    return DoModal();
+}
+
+int CPrompt::Prompt(const QString &message, int firstIsDefault, const QString &checkBox)
+{
+    return DoPrompt(message, firstIsDefault, checkBox);
+}
+
+int CPrompt::PromptWithExtraButton(const QString &message, int firstIsDefault, const QString &checkBox)
+{
+    SetHeaderStyle(OkExtraCancel);
+    return DoPrompt(message, firstIsDefault, checkBox);
+}
+
+int CPrompt::AskYesNo(const QString &message, int yesIsDefault, const QString &checkBox, const QString &yes, const QString &no)
+{
+    SetHeaderStyle(OkCancel);
+    SetOkButton(yes.isEmpty() ? CLoadStr(text::Yes) : yes);
+    SetCancelButton(no.isEmpty() ? CLoadStr(text::No) : no);
+    return DoPrompt(message, yesIsDefault, checkBox);
+}
+
+int CPrompt::AskOkCancel(const QString &message, const QString &checkBox)
+{
+    SetHeaderStyle(OkCancel);
+    SetOkButton(CLoadStr(text::ContinueNotice));
+    return DoPrompt(message, 1, checkBox);
+}
+
+void CPrompt::ShowMessage(const QString &message, const QString &checkBox, const QString &button)
+{
+    m_kind = Caution;
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(button.isEmpty() ? CLoadStr(text::Continue) : button);
+    DoPrompt(message, 0, checkBox);
+}
+
+void CPrompt::ShowNotice(const QString &message, const QString &checkBox, const QString &button)
+{
+    m_kind = Notice;
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(button.isEmpty() ? CLoadStr(text::ContinueNotice) : button);
+    DoPrompt(message, 0, checkBox);
+}
+
+int CPrompt::PromptInput(const QString &message, const QString &initial, int maximumLength)
+{
+    m_isEntry = true;
+    m_kind = Entry;
+    if (maximumLength > 0)
+        m_input->setMaxLength(maximumLength);
+    m_input->setText(initial);
+    const int result = DoPrompt(message, 0, {});
+    m_isEntry = false;
+    return result;
+}
+
+void CPrompt::OnInitDialog()
+{
+    const bool hasFirst = headerStyle() != CancelOnly && headerStyle() != BackOnly;
+    setFirstField(m_isEntry ? static_cast<QWidget *>(m_input)
+                            : hasFirst && m_firstIsDefault ? okButton() : cancelButton());
+    // The filled button is the one that Enter presses.
+    if (hasFirst && !m_isEntry) {
+        okButton()->setRole(m_firstIsDefault ? CBtn::Primary : CBtn::Plain);
+        cancelButton()->setRole(m_firstIsDefault ? CBtn::Plain : CBtn::Primary);
+    }
+    arrange();
+    KitServices::current().PlaySoundEvent(m_soundEvent);
+}
+
+int CPrompt::DoModal()
+{
+    // A question that nobody saw must not count as a yes.
+    const int result = CXGDialog::DoModal();
+    return result == Cancel || result == Failed ? 0 : result;
+}
+
+bool CPrompt::PreTranslateMessage(QKeyEvent *key)
+{
+    if (m_isEntry && m_input->hasFocus() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)) {
+        OnOK();
+        return true;
+    }
+    return CXGDialog::PreTranslateMessage(key);
+}
+
+void CPrompt::arrange()
+{
+    constexpr int gap = Theme::gap;
+    const Theme &theme = Theme::current();
+    const int bar = ButtonBar::barHeight();
+    const int tile = theme.screen() == Theme::Tablet ? 72 : 56;
+    const int left = 16 + tile + 16;
+    const int room = width() - left - 16;
+    const auto tall = [room](const QLabel *label) { return (label->heightForWidth(room) + 3) / 4 * 4; };
+
+    const int heading = m_heading->text().isEmpty() ? 0 : tall(m_heading) + 4;
+    const int check = m_check->isHidden() ? 0 : 48 + gap;
+    const int input = m_input->isHidden() ? 0 : theme.rowHeight() + gap;
+    const int around = 24 + heading + check + input + 24 + bar;
+    const int message = qMin(qMax(tall(m_message), heading ? 24 : tile), (height() * 9 / 10 - around) / 4 * 4);
+    const int sheet = (qMax(message + around, 24 + tile + 24 + bar) + 3) / 4 * 4;
+    m_sheet = QRect(0, height() - sheet, width(), sheet);
+    m_tile = QRect(16, m_sheet.y() + 24, tile, tile);
+
+    int y = m_sheet.y() + 24;
+    m_heading->setGeometry(left, y, room, qMax(0, heading - 4));
+    y += heading;
+    m_message->setAlignment(Qt::AlignLeft | (heading ? Qt::AlignTop : Qt::AlignVCenter));
+    m_scroll->setGeometry(left, y, room, message);
+    y += message + gap;
+    m_check->setGeometry(left, y, room, 48);
+    y += check;
+    m_input->setGeometry(left, y, room, theme.rowHeight());
+    buttonBar()->setGeometry(0, height() - bar, width(), bar);
+    buttonBar()->arrange();
+    update();
+}
+
+void CPrompt::paintEvent(QPaintEvent *)
+{
+    const Theme &theme = Theme::current();
+    QPainter painter(this);
+    painter.fillRect(rect(), QColor(0, 0, 0, theme.isDark() ? 150 : 128));
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(theme.colour(Tone::Line), 2));
+    painter.setBrush(theme.colour(Tone::Surface));
+    painter.drawRoundedRect(QRectF(m_sheet).adjusted(-2, 1, 2, 16), Theme::radius, Theme::radius);
+
+    const bool isCaution = m_kind == Caution;
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(theme.colour(isCaution ? Tone::Amber : Tone::AccentSoft));
+    painter.drawRoundedRect(m_tile, Theme::radius, Theme::radius);
+    const int icon = m_tile.width() * 5 / 8;
+    const int inset = (m_tile.width() - icon) / 2;
+    const QString name = QLatin1String(isCaution ? "exclamation-triangle-fill" : m_kind == Entry ? "pencil" : "info-circle");
+    painter.drawPixmap(m_tile.topLeft() + QPoint(inset, inset),
+        icons::pixmap(name, icon, theme.colour(isCaution ? Tone::OnAmber : Tone::Text), devicePixelRatioF()));
+}
