@@ -144,6 +144,7 @@ Key Scene::include(Key into, Key segment)
     if (!below || !above || reaches(*below, *above))
         return 0;
     const Key key = insert(into, Type::Include, {}, segment);
+    above->hasIncludes = true;
     below->includers.push_back(into);
     grow(*above, below->transform ? (*below->transform)(below->reach) : below->reach);
     return key;
@@ -284,6 +285,7 @@ void Scene::clear(Key key, int what)
         segment->items.clear();
         segment->points.clear();
         segment->boxes.clear();
+        segment->index.reset();
         segment->extras.reset();
         segment->deadItems = segment->deadPoints = 0;
     }
@@ -317,6 +319,7 @@ void Scene::tidy(Segment &segment)
     if (!manyItems && !manyPoints)
         return;
 
+    segment.index.reset();
     std::vector<Item> items = std::exchange(segment.items, {});
     std::vector<Point> points = std::exchange(segment.points, {});
     auto extras = std::exchange(segment.extras, {});
@@ -448,6 +451,7 @@ Key Scene::insert(Key key, Type type, std::span<const Point> points, std::uint32
     item.key = newKey({&segment, index});
     segment.points.insert(segment.points.end(), points.begin(), points.end());
     segment.items.push_back(item);
+    segment.kinds |= kindOf(type);
     if (index % Segment::group == 0)
         segment.boxes.emplace_back();
     const Box box = extents ? *extents : extentsOf(segment, item);
@@ -584,6 +588,9 @@ bool Scene::append(Key polyline, const Point &vertex)
     Box box;
     box.add(vertex);
     segment.boxes[found->index / Segment::group].add(box);
+    if (segment.index && found->index < segment.index->indexed
+        && (segment.index->grown.empty() || segment.index->grown.back() != found->index))
+        segment.index->grown.push_back(found->index);
     grow(segment, box);
     tidy(segment);
     ++m_revision;
@@ -602,6 +609,9 @@ bool Scene::setPoints(Key key, std::span<const Point> points)
     std::copy(points.begin(), points.end(), segment.points.begin() + item.first);
     const Box box = extentsOf(segment, item);
     segment.boxes[found->index / Segment::group].add(box);
+    if (segment.index && found->index < segment.index->indexed
+        && (segment.index->grown.empty() || segment.index->grown.back() != found->index))
+        segment.index->grown.push_back(found->index);
     grow(segment, box);
     ++m_revision;
     return true;
@@ -669,16 +679,16 @@ Box extentsOf(const Segment &segment, const Item &item)
     return box;
 }
 
-static Kinds kindsOf(Type type)
+Kind kindOf(Type type)
 {
     switch (type) {
     case Type::Marker: return Markers;
     case Type::Text: return Texts;
     case Type::Image: return Images;
-    case Type::Picture: return Faces | Images;
+    case Type::Picture:
     case Type::Surface:
     case Type::Polygon:
-    case Type::Disc: return Faces | Edges;
+    case Type::Disc: return Faces;
     default: return Lines;
     }
 }
@@ -692,7 +702,7 @@ static Box extentsBelow(const Scene &scene, const Segment &segment, Look look, b
         if (item.type == Type::Include) {
             if (const Segment *shown = scene.data(item.extra))
                 box.add(extentsBelow(scene, *shown, look, onlyShown, depth + 1));
-        } else if (item.type != Type::Gone && (!onlyShown || (look.visible & kindsOf(item.type)))) {
+        } else if (item.type != Type::Gone && (!onlyShown || (look.visible & (kindOf(item.type) == Faces ? Faces | Edges : kindOf(item.type))))) {
             box.add(extentsOf(segment, item));
         }
     }

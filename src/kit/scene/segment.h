@@ -25,6 +25,8 @@ struct Segment {
     std::uint32_t deadItems = 0;
     std::uint32_t deadPoints = 0;
     Owner owner = 0;
+    bool hasIncludes = false;
+    Kinds kinds = 0;          // of items that it has or had
     Segment *parent = nullptr;
     QString name;
     std::unique_ptr<Attributes> attributes;
@@ -45,6 +47,19 @@ struct Segment {
     };
     std::unique_ptr<Extras> extras;
 
+    /// The items of a large segment by their place, so that looking at a corner of a town costs nothing for the rest.
+    /// Made when first needed; what was added since is found by `boxes`.
+    struct Index {
+        std::vector<std::uint32_t> order;
+        std::vector<Box> groups;      // of so many items in that order
+        std::vector<Box> areas;       // of so many groups
+        std::vector<std::uint32_t> grown;   // items that were changed since
+        std::size_t indexed = 0;
+    };
+    mutable std::unique_ptr<Index> index;
+    /// Null when the segment is small.
+    const Index *placeIndex() const;
+
     std::span<const Point> pointsOf(const Item &item) const { return {points.data() + item.first, item.count}; }
     Extras &more()
     {
@@ -59,7 +74,7 @@ struct Look {
     Kinds visible = Everything;
     Kinds selectable = Everything;
     bool locksColour = false;
-    Colour face, edge, line, marker, text;
+    Colour face = Colour::Soft, edge = Colour::Soft, line, marker, text;
     LinePattern linePattern = LinePattern::Solid;
     double lineWeight = 1;
     MarkerSymbol markerSymbol;
@@ -72,6 +87,9 @@ struct Look {
     /// False when the segment is hidden with everything below it.
     bool descend(const Scene &scene, const Segment &segment);
 };
+
+/// What an item counts as. Faces have edges too.
+Kind kindOf(Type type);
 
 /// Extents of one item in its segment's coordinates.
 Box extentsOf(const Segment &segment, const Item &item);

@@ -1,0 +1,1 @@
+quillmark_bench(scene LINK kit_scene)

@@ -1,0 +1,35 @@
+#pragma once
+#include "camera.h"
+#include "scene.h"
+
+#include <QImage>
+
+namespace scene {
+
+/// Paints nets of triangles so that the nearer ones hide the others, and tells afterwards what they hide.
+class FaceBuffer {
+public:
+    /// `resolution` device pixels for each pixel of the view.
+    void start(const View &view, double resolution);
+    /// Lit from above the left shoulder of whoever looks at it.
+    void draw(const Net &net, const Transform *transform, const View &view, QRgb colour);
+    bool isEmpty() const { return m_isEmpty; }
+    const QImage &image() const { return m_image; }
+    /// True when a face lies clearly before that place of the window.
+    bool hides(const QPointF &pixel, double nearness, const View &view) const;
+
+private:
+    struct Corner { float x, y, near; float right, up, beyond; };
+    struct Pixels { int left, right, top, bottom; };
+    void fill(const Corner &a, const Corner &b, const Corner &c, const Pixels &area, QRgb colour);
+
+    QImage m_image;
+    QRgb *m_pixels = nullptr;
+    std::vector<float> m_near;
+    std::vector<Corner> m_corners;
+    double m_resolution = 1;
+    int m_width = 0, m_height = 0;
+    bool m_isEmpty = true;
+};
+
+}

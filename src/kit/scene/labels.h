@@ -1,0 +1,38 @@
+#pragma once
+#include "attributes.h"
+
+#include <QCache>
+#include <QFont>
+#include <QImage>
+#include <QPainter>
+
+namespace scene {
+
+/// Writing with a rim that keeps it readable on any ground. Each text is drawn once and then copied.
+class Labels {
+public:
+    struct Look {
+        QString family = "Roboto";
+        int pixels = 16;
+        bool isBold = false;
+        QRgb colour = 0;
+        QRgb rim = 0;
+        Alignment alignment = {};
+    };
+    void draw(QPainter &painter, const QPointF &at, const QString &text, const Look &look);
+    /// Its place in the window.
+    static QRectF bounds(const QPointF &at, const QString &text, const Look &look);
+
+private:
+    struct Drawn {
+        QString text, family;
+        quint64 colours;
+        int pixels, thousandths;
+        bool isBold;
+        bool operator==(const Drawn &) const = default;
+        friend size_t qHash(const Drawn &d, size_t seed) { return qHashMulti(seed, d.text, d.colours, d.pixels); }
+    };
+    QCache<Drawn, QImage> m_images{32 * 1024};   // in kilobytes
+};
+
+}

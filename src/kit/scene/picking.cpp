@@ -1,0 +1,205 @@
+#include "picking.h"
+
+#include "strokes.h"
+
+#include <algorithm>
+
+namespace scene {
+
+namespace {
+
+struct Piece { QPointF from, to; };
+
+/// The share of the piece that lies nearest to a place.
+double nearestShare(const Piece &piece, const QPointF &at)
+{
+    const QPointF way = piece.to - piece.from, off = at - piece.from;
+    const double size = QPointF::dotProduct(way, way);
+    return size > 0 ? std::clamp(QPointF::dotProduct(off, way) / size, 0.0, 1.0) : 0;
+}
+
+bool isInside(const std::vector<QPointF> &area, const QPointF &at)
+{
+    bool inside = false;
+    for (std::size_t i = 0, j = area.size() - 1; i < area.size(); j = i++)
+        if ((area[i].y() > at.y()) != (area[j].y() > at.y())
+            && at.x() < (area[j].x() - area[i].x()) * (at.y() - area[i].y()) / (area[j].y() - area[i].y()) + area[i].x())
+            inside = !inside;
+    return inside;
+}
+
+/// Looks at one item after the other and says how far it is, or whether it touches an area.
+class Prober {
+public:
+    Prober(const VisibleRuns &visible, const View &view) : m_visible(visible), m_view(view) {}
+
+    /// Calls `each(piece, from, to)` with the pixels and the points of every piece of a line.
+    template <class Each>
+    void pieces(const Run &run, const Item &item, Each each) const
+    {
+        const Transform *transform = run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
+        const auto points = run.segment->pointsOf(item);
+        const auto piece = [&](const Point &a, const Point &b) {
+            View::Seen from = m_view.seen(transform ? (*transform)(a) : a), to = m_view.seen(transform ? (*transform)(b) : b);
+            if (m_view.clipToFront(from, to))
+                each(Piece{m_view.toPixel(from), m_view.toPixel(to)}, a, b);
+        };
+        if (item.type == Type::Arc || item.type == Type::Circle || item.type == Type::Disc) {
+            auto arc = Arc::through(points[0], points[1], points[2]);
+            if (!arc)
+                return;
+            if (item.type != Type::Arc)
+                arc->sweepRadians = 6.283185307179586;
+            const int steps = std::max(8, int(std::abs(arc->sweepRadians) * 20));
+            for (int i = 0; i < steps; ++i)
+                piece(arc->at(double(i) / steps), arc->at(double(i + 1) / steps));
+            return;
+        }
+        if (item.type == Type::Surface) {
+            const Net &net = run.segment->extras->nets[item.extra];
+            for (const auto &t : net.triangles)
+                for (int i = 0; i < 3; ++i)
+                    piece(net.points[t[i]], net.points[t[(i + 1) % 3]]);
+            return;
+        }
+        for (std::size_t i = 1; i < points.size(); ++i)
+            piece(points[i - 1], points[i]);
+        if ((item.type == Type::Polygon || item.type == Type::Picture) && points.size() > 2)
+            piece(points.back(), points.front());
+    }
+
+    bool covers(const Run &run, const Item &item, const QPointF &at) const
+    {
+        std::vector<QPointF> area;
+        if (item.type == Type::Surface) {
+            bool covered = false;
+            pieces(run, item, [&](const Piece &piece, const Point &, const Point &) {
+                area.push_back(piece.from);
+                if (area.size() == 3) {
+                    covered = covered || isInside(area, at);
+                    area.clear();
+                }
+            });
+            return covered;
+        }
+        pieces(run, item, [&](const Piece &piece, const Point &, const Point &) { area.push_back(piece.from); });
+        return area.size() > 2 && isInside(area, at);
+    }
+
+private:
+    const VisibleRuns &m_visible;
+    const View &m_view;
+};
+
+bool touches(const Piece &piece, const QRectF &area)
+{
+    const auto inside = [&](const QPointF &p) {
+        return p.x() >= area.left() && p.x() <= area.right() && p.y() >= area.top() && p.y() <= area.bottom();
+    };
+    if (inside(piece.from) || inside(piece.to))
+        return true;
+    double enter = 0, leave = 1;
+    const QPointF way = piece.to - piece.from;
+    const double steps[] = {-way.x(), way.x(), -way.y(), way.y()};
+    const double rooms[] = {piece.from.x() - area.left(), area.right() - piece.from.x(), piece.from.y() - area.top(),
+                            area.bottom() - piece.from.y()};
+    for (int i = 0; i < 4; ++i) {
+        if (steps[i] == 0 && rooms[i] < 0)
+            return false;
+        if (steps[i] < 0)
+            enter = std::max(enter, rooms[i] / steps[i]);
+        if (steps[i] > 0)
+            leave = std::min(leave, rooms[i] / steps[i]);
+    }
+    return enter <= leave;
+}
+
+}
+
+std::vector<Hit> pick(const Scene &scene, Key root, const View &view, const QPointF &at, double radius)
+{
+    std::vector<Hit> hits;
+    VisibleRuns visible;
+    const QRectF area(at.x() - radius, at.y() - radius, 2 * radius, 2 * radius);
+    visible.collect(scene, root, view, area);
+    const Prober prober(visible, view);
+    for (const Run &run : visible.runs) {
+        const Kinds wanted = run.look.visible & run.look.selectable;
+        if (!(wanted & run.segment->kinds))
+            continue;
+        visible.items(run, view, area, [&](const Item &item) {
+            const Kind kind = kindOf(item.type);
+            if (item.type == Type::Include || !(wanted & kind))
+                return;
+            Hit hit{item.key, kind, {}, radius + 1};
+            if (kind == Markers || kind == Images || kind == Texts) {
+                const Point &own = run.segment->points[item.first];
+                const View::Seen s = view.seen(run.transform < 0 ? own : visible.transforms[run.transform](own));
+                if (!view.isBefore(s))
+                    return;
+                const QPointF off = view.toPixel(s) - at;
+                hit.pixels = std::sqrt(QPointF::dotProduct(off, off));
+                hit.at = own;
+            } else {
+                prober.pieces(run, item, [&](const Piece &piece, const Point &from, const Point &to) {
+                    const double share = nearestShare(piece, at);
+                    const QPointF off = piece.from + (piece.to - piece.from) * share - at;
+                    const double pixels = std::sqrt(QPointF::dotProduct(off, off));
+                    if (pixels < hit.pixels) {
+                        hit.pixels = pixels;
+                        hit.at = from + (to - from) * share;
+                    }
+                });
+                if (kind == Faces && hit.pixels > radius && prober.covers(run, item, at)) {
+                    hit.pixels = 0;
+                    hit.at = view.toWorld(at);
+                }
+            }
+            if (hit.pixels <= radius)
+                hits.push_back(hit);
+        });
+    }
+    const auto rank = [](Kind kind) { return kind == Markers ? 0 : kind == Images ? 1 : kind == Texts ? 2 : kind == Lines ? 3 : 4; };
+    std::stable_sort(hits.begin(), hits.end(), [&](const Hit &a, const Hit &b) {
+        return rank(a.kind) != rank(b.kind) ? rank(a.kind) < rank(b.kind) : a.pixels < b.pixels;
+    });
+    return hits;
+}
+
+std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds, std::size_t limit,
+                          bool onlySelectable)
+{
+    std::vector<Hit> hits;
+    VisibleRuns visible;
+    visible.collect(scene, root, view, area);
+    const Prober prober(visible, view);
+    for (const Run &run : visible.runs) {
+        const Kinds wanted = run.look.visible & kinds & (onlySelectable ? run.look.selectable : Everything);
+        if (!(wanted & run.segment->kinds) || hits.size() >= limit)
+            continue;
+        visible.items(run, view, area, [&](const Item &item) {
+            const Kind kind = kindOf(item.type);
+            if (item.type == Type::Include || !(wanted & kind) || hits.size() >= limit)
+                return;
+            bool isIn = false;
+            Point at;
+            if (kind == Markers || kind == Images || kind == Texts) {
+                at = run.segment->points[item.first];
+                const View::Seen s = view.seen(run.transform < 0 ? at : visible.transforms[run.transform](at));
+                const QPointF p = view.toPixel(s);
+                isIn = view.isBefore(s) && touches({p, p}, area);
+            } else {
+                prober.pieces(run, item, [&](const Piece &piece, const Point &from, const Point &) {
+                    if (!isIn && touches(piece, area))
+                        isIn = true, at = from;
+                });
+                isIn = isIn || (kind == Faces && prober.covers(run, item, area.center()));
+            }
+            if (isIn)
+                hits.push_back({item.key, kind, at, 0});
+        });
+    }
+    return hits;
+}
+
+}

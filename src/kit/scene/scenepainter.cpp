@@ -1,0 +1,344 @@
+#include "scenepainter.h"
+
+#include <QPaintEngine>
+#include <QPainterPath>
+
+#include <cmath>
+
+namespace scene {
+
+// Beyond so many line pieces smoothing costs more time than it is worth to the eye.
+static constexpr std::size_t smoothPieces = 30000;
+// How far a symbol or a text may reach into the window from outside.
+static constexpr double margin = 48;
+
+void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const Theme &theme)
+{
+    m_markerCount = 0;
+    m_isRaster = painter.paintEngine()->type() == QPaintEngine::Raster;
+    m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3;   // on paper faces are a picture of their own
+    m_area = QRectF(QPointF(0, 0), view.size()).adjusted(-margin, -margin, margin, margin);
+    m_visible.collect(scene, root, view, m_area);
+    painter.save();
+    painter.setClipRect(QRectF(QPointF(0, 0), view.size()));
+    m_faces.start(view, m_resolution);
+    if (!view.isEmpty()) {
+        paintPictures(painter, view);
+        paintSurfaces(painter, view, theme, scene);
+        paintPolygons(painter, view, theme, scene);
+        gatherLines(view, theme, scene);
+        auto canvas = Canvas::of(painter, view.size());
+        m_strokes.paint(painter, m_strokes.pieces() <= smoothPieces, canvas ? &*canvas : nullptr);
+        paintMarkers(painter, view, theme, scene, canvas ? &*canvas : nullptr);
+        paintTexts(painter, view, theme, scene);
+    }
+    painter.restore();
+}
+
+bool ScenePainter::isHidden(const Point &point, const View &view) const
+{
+    if (view.isPlan() || m_faces.isEmpty())
+        return false;
+    const View::Seen s = view.seen(point);
+    return !view.isBefore(s) || m_faces.hides(view.toPixel(s), view.nearness(s), view);
+}
+
+static Point placed(const Transform *transform, const Point &p) { return transform ? (*transform)(p) : p; }
+
+// --- faces
+
+void ScenePainter::paintPictures(QPainter &painter, const View &view)
+{
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    for (const Run &run : m_visible.runs) {
+        if (!run.segment->extras || run.segment->extras->images.empty() || !(run.look.visible & Images))
+            continue;
+        m_visible.items(run, view, m_area, [&](const Item &item) {
+            if (item.type != Type::Picture)
+                return;
+            const QImage &image = run.segment->extras->images[item.extra];
+            QPolygonF corners;
+            for (const Point &p : run.segment->pointsOf(item)) {
+                const View::Seen s = view.seen(placed(transformOf(run), p));
+                if (!view.isBefore(s))
+                    return;
+                corners << view.toPixel(s);
+            }
+            const double w = image.width(), h = image.height();
+            QTransform place;
+            if (!QTransform::quadToQuad(QPolygonF({{0, 0}, {w, 0}, {w, h}, {0, h}}), corners, place))
+                return;
+            // Only the part in sight, or a picture of the whole town would be scaled for one manhole.
+            bool canInvert = false;
+            const QRectF seen = place.inverted(&canInvert).mapRect(QRectF(QPointF(0, 0), view.size()));
+            const QRectF part = canInvert ? seen.adjusted(-2, -2, 2, 2).toAlignedRect() & image.rect() : image.rect();
+            painter.save();
+            painter.setTransform(place, true);
+            painter.drawImage(part, image, part);
+            painter.restore();
+        });
+    }
+}
+
+void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const Theme &theme, const Scene &scene)
+{
+    for (const Run &run : m_visible.runs)
+        if (run.segment->extras && !run.segment->extras->nets.empty() && (run.look.visible & Faces))
+            m_visible.items(run, view, m_area, [&](const Item &item) {
+                if (item.type == Type::Surface)
+                    m_faces.draw(run.segment->extras->nets[item.extra], transformOf(run), view,
+                                 resolved(run.look.face, theme, scene.palette()));
+            });
+    if (!m_faces.isEmpty())
+        painter.drawImage(QPointF(0, 0), m_faces.image());
+}
+
+/// Sutherland and Hodgman's way to cut an area to a rectangle, so that no coordinate is too large to paint.
+static void cutToWindow(std::vector<QPointF> &area, const QRectF &window)
+{
+    std::vector<QPointF> cut;
+    const auto side = [&](auto inside, auto meet) {
+        cut.clear();
+        for (std::size_t i = 0; i < area.size(); ++i) {
+            const QPointF a = area[i], b = area[(i + 1) % area.size()];
+            if (inside(a))
+                cut.push_back(a);
+            if (inside(a) != inside(b))
+                cut.push_back(meet(a, b));
+        }
+        area.swap(cut);
+    };
+    const auto atX = [](double x) {
+        return [x](const QPointF &a, const QPointF &b) {
+            return QPointF(x, a.y() + (b.y() - a.y()) * (x - a.x()) / (b.x() - a.x()));
+        };
+    };
+    const auto atY = [](double y) {
+        return [y](const QPointF &a, const QPointF &b) {
+            return QPointF(a.x() + (b.x() - a.x()) * (y - a.y()) / (b.y() - a.y()), y);
+        };
+    };
+    side([&](const QPointF &p) { return p.x() >= window.left(); }, atX(window.left()));
+    side([&](const QPointF &p) { return p.x() <= window.right(); }, atX(window.right()));
+    side([&](const QPointF &p) { return p.y() >= window.top(); }, atY(window.top()));
+    side([&](const QPointF &p) { return p.y() <= window.bottom(); }, atY(window.bottom()));
+}
+
+void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Theme &theme, const Scene &scene)
+{
+    std::vector<QPointF> area;
+    painter.setPen(Qt::NoPen);
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (const Run &run : m_visible.runs) {
+        if (!(run.look.visible & run.segment->kinds & Faces) || run.segment->points.empty())
+            continue;
+        const Transform *transform = transformOf(run);
+        bool isReady = false;
+        m_visible.items(run, view, m_area, [&](const Item &item) {
+            if (item.type != Type::Polygon && item.type != Type::Disc)
+                return;
+            if (!isReady)
+                painter.setBrush(QBrush(QColor::fromRgba(resolved(run.look.face, theme, scene.palette())),
+                                        run.look.facePattern == FacePattern::Hatched ? Qt::BDiagPattern : Qt::SolidPattern));
+            isReady = true;
+            area.clear();
+            bool isBefore = true;
+            const auto corner = [&](const View::Seen &s) {
+                isBefore = isBefore && view.isBefore(s);
+                area.push_back(view.toPixel(s));
+            };
+            const auto points = run.segment->pointsOf(item);
+            if (item.type == Type::Polygon) {
+                for (const Point &p : points)
+                    corner(view.seen(placed(transform, p)));
+            } else if (auto circle = Arc::through(points[0], points[1], points[2])) {
+                circle->sweepRadians = 6.283185307179586;
+                flatten(*circle, transform, view, corner);
+            }
+            if (isBefore && area.size() > 2)
+                cutToWindow(area, m_area);
+            if (isBefore && area.size() > 2)
+                painter.drawPolygon(area.data(), int(area.size()));
+        });
+    }
+}
+
+// --- lines
+
+void ScenePainter::gatherLines(const View &view, const Theme &theme, const Scene &scene)
+{
+    m_strokes.start(view, view.isPlan() || m_faces.isEmpty() ? nullptr : &m_faces);
+    for (const Run &run : m_visible.runs) {
+        const bool hasLines = run.look.visible & run.segment->kinds & Lines;
+        const bool hasEdges = (run.look.visible & Edges) && (run.segment->kinds & Faces);
+        if (!hasLines && !hasEdges)
+            continue;
+        const auto pen = [&](Colour colour) {
+            return Strokes::Pen{legible(resolved(colour, theme, scene.palette()), theme), float(run.look.lineWeight),
+                                run.look.linePattern, run.look.arrow};
+        };
+        const Strokes::Pen linePen = pen(run.look.line), edgePen = pen(run.look.edge);
+        m_visible.items(run, view, m_area, [&](const Item &item) {
+            const bool isEdge = item.type == Type::Polygon || item.type == Type::Disc || item.type == Type::Surface;
+            if (item.type == Type::Marker || !(isEdge ? hasEdges : hasLines))
+                return;
+            m_strokes.use(isEdge ? edgePen : linePen);
+            gatherLine(run, item, view);
+        });
+    }
+}
+
+void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view)
+{
+    const Transform *transform = transformOf(run);
+    const auto points = run.segment->pointsOf(item);
+    const auto seen = [&](const Point &p) { return view.seen(placed(transform, p)); };
+    const auto line = [&](const Point &from, const Point &to) {
+        m_strokes.moveTo(seen(from));
+        m_strokes.lineTo(seen(to));
+        m_strokes.end();
+    };
+    switch (item.type) {
+    case Type::Polyline:
+    case Type::Polygon:
+        if (points.size() < 2)
+            return;
+        m_strokes.moveTo(seen(points[0]));
+        for (std::size_t i = 1; i < points.size(); ++i)
+            m_strokes.lineTo(seen(points[i]));
+        if (item.type == Type::Polygon)
+            m_strokes.lineTo(seen(points[0]));
+        m_strokes.end();
+        return;
+    case Type::Arc:
+    case Type::Circle:
+    case Type::Disc:
+        if (auto arc = Arc::through(points[0], points[1], points[2])) {
+            if (item.type != Type::Arc)
+                arc->sweepRadians = 6.283185307179586;
+            bool isFirst = true;
+            flatten(*arc, transform, view, [&](const View::Seen &s) {
+                isFirst ? m_strokes.moveTo(s) : m_strokes.lineTo(s);
+                isFirst = false;
+            });
+            m_strokes.end();
+        }
+        return;
+    case Type::Grid: {
+        const CellCount cells = run.segment->extras->cells[item.extra];
+        const Point along = points[1] - points[0], up = points[2] - points[0];
+        for (int i = 0; i <= cells.along; ++i)
+            line(points[0] + along * (double(i) / cells.along), points[0] + along * (double(i) / cells.along) + up);
+        for (int i = 0; i <= cells.up; ++i)
+            line(points[0] + up * (double(i) / cells.up), points[0] + up * (double(i) / cells.up) + along);
+        return;
+    }
+    case Type::Surface: {
+        const Net &net = run.segment->extras->nets[item.extra];
+        // Sides of a few pixels would only blacken the surface.
+        const Point size = run.segment->reach.size();
+        const double tilt = std::abs(view.camera().direction().z);
+        const double pixelsEach = size.x * size.y * tilt * view.pixelsPerUnit() * view.pixelsPerUnit() / double(net.triangles.size());
+        if (pixelsEach < 60)
+            return;
+        for (const auto &t : net.triangles)
+            for (int i = 0; i < 3; ++i)
+                line(net.points[t[i]], net.points[t[(i + 1) % 3]]);
+        return;
+    }
+    default: return;
+    }
+}
+
+// --- markers and pictures of fixed size
+
+void ScenePainter::paintMarkers(QPainter &painter, const View &view, const Theme &theme, const Scene &scene, Canvas *canvas)
+{
+    const int width = int(view.size().width() + 2 * margin) + 1, height = int(view.size().height() + 2 * margin) + 1;
+    for (const Run &run : m_visible.runs) {
+        if (!(run.look.visible & run.segment->kinds & (Markers | Images)))
+            continue;
+        const Transform *transform = transformOf(run);
+        const QImage *image = nullptr;
+        Symbols::Look look;
+        // A hundred equal points on one pixel look like one.
+        const bool isCrowd = m_isRaster && run.segment->items.size() > 2000;
+        if (isCrowd)
+            m_taken.assign(std::size_t(width) * height, false);
+        m_visible.items(run, view, m_area, [&](const Item &item) {
+            const bool isMarker = item.type == Type::Marker;
+            if (!(isMarker && (run.look.visible & Markers)) && !(item.type == Type::Image && (run.look.visible & Images)))
+                return;
+            const View::Seen s = view.seen(placed(transform, run.segment->points[item.first]));
+            if (!view.isBefore(s))
+                return;
+            const QPointF at = view.toPixel(s);
+            if (!(at.x() >= m_area.left() && at.x() < m_area.right() && at.y() >= m_area.top() && at.y() < m_area.bottom()))
+                return;
+            if (!view.isPlan() && m_faces.hides(at, view.nearness(s), view))
+                return;
+            if (!isMarker) {
+                const QImage &own = run.segment->extras->images[item.extra];
+                painter.drawImage(QPointF(std::round(at.x() - own.width() / 2.0), std::round(at.y() - own.height() / 2.0)), own);
+                return;
+            }
+            ++m_markerCount;
+            if (!image) {
+                look = {run.look.markerSymbol, int(markerPixels(run.look.markerSize)),
+                        legible(resolved(run.look.marker, theme, scene.palette()), theme), theme.background.rgba()};
+                image = &m_symbols.image(look, m_resolution);
+            }
+            if (!m_isRaster) {
+                Symbols::draw(painter, at, look);
+                return;
+            }
+            if (isCrowd) {
+                auto taken = m_taken[std::size_t(at.y() + margin) * width + std::size_t(at.x() + margin)];
+                if (taken)
+                    return;
+                taken = true;
+            }
+            if (canvas) {
+                canvas->symbol(at, *image);
+                return;
+            }
+            const double side = image->width();
+            painter.drawImage(QPointF(std::floor(at.x() * m_resolution - side / 2 + 0.5) / m_resolution,
+                                      std::floor(at.y() * m_resolution - side / 2 + 0.5) / m_resolution), *image);
+        });
+    }
+}
+
+// --- writing
+
+void ScenePainter::paintTexts(QPainter &painter, const View &view, const Theme &theme, const Scene &scene)
+{
+    for (const Run &run : m_visible.runs) {
+        if (!(run.look.visible & run.segment->kinds & Texts))
+            continue;
+        Labels::Look look;
+        look.family = theme.fontFamily;
+        look.colour = legible(resolved(run.look.text, theme, scene.palette()), theme);
+        look.rim = theme.background.rgba();
+        look.alignment = run.look.alignment;
+        if (run.look.font) {
+            const double pixels = run.look.font->objectUnits > 0 ? run.look.font->objectUnits * view.pixelsPerUnit() : run.look.font->pixels;
+            if (pixels < 5)   // cannot be read anyway
+                continue;
+            look.pixels = int(std::lround(std::min(pixels, 200.0)));
+            look.isBold = run.look.font->isBold;
+            if (!run.look.font->family.isEmpty())
+                look.family = run.look.font->family;
+        }
+        m_visible.items(run, view, m_area, [&](const Item &item) {
+            if (item.type != Type::Text)
+                return;
+            const View::Seen s = view.seen(placed(transformOf(run), run.segment->points[item.first]));
+            const QPointF at = view.toPixel(s);
+            if (view.isBefore(s) && m_area.contains(at) && (view.isPlan() || !m_faces.hides(at, view.nearness(s), view)))
+                m_labels.draw(painter, at, run.segment->extras->texts[item.extra], look);
+        });
+    }
+}
+
+}

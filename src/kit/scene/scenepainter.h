@@ -1,0 +1,48 @@
+#pragma once
+#include "labels.h"
+#include "strokes.h"
+#include "symbols.h"
+#include "theme.h"
+#include "visible.h"
+
+namespace scene {
+
+/// Paints part of a scene onto any device: faces below lines below markers below writing. Keep one for each window; it
+/// remembers symbols and writing from one picture to the next.
+class ScenePainter {
+public:
+    void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const Theme &theme);
+
+    /// Line pieces and markers of the last picture.
+    std::size_t pieces() const { return m_strokes.pieces(); }
+    std::size_t markers() const { return m_markerCount; }
+    /// True when a surface lies before that point in the last picture.
+    bool isHidden(const Point &point, const View &view) const;
+    Labels &labels() { return m_labels; }
+
+private:
+    const Transform *transformOf(const Run &run) const
+    {
+        return run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
+    }
+    void paintPictures(QPainter &painter, const View &view);
+    void paintSurfaces(QPainter &painter, const View &view, const Theme &theme, const Scene &scene);
+    void paintPolygons(QPainter &painter, const View &view, const Theme &theme, const Scene &scene);
+    void gatherLines(const View &view, const Theme &theme, const Scene &scene);
+    void gatherLine(const Run &run, const Item &item, const View &view);
+    void paintMarkers(QPainter &painter, const View &view, const Theme &theme, const Scene &scene, Canvas *canvas);
+    void paintTexts(QPainter &painter, const View &view, const Theme &theme, const Scene &scene);
+
+    VisibleRuns m_visible;
+    FaceBuffer m_faces;
+    Strokes m_strokes;
+    Symbols m_symbols;
+    Labels m_labels;
+    QRectF m_area;
+    double m_resolution = 1;
+    bool m_isRaster = true;
+    std::size_t m_markerCount = 0;
+    std::vector<bool> m_taken;   // pixels that have the present symbol already
+};
+
+}

@@ -1,0 +1,276 @@
+#include "picking.h"
+#include "scenepainter.h"
+
+#include <QDir>
+#include <QFile>
+#include <QPainter>
+#include <QPdfWriter>
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+using namespace scene;
+
+namespace {
+
+const Theme light;
+const Theme dark{QColor(0xF7, 0xF9, 0xFB), QColor(0x1B, 0x21, 0x28), QColor(0x8F, 0xBB, 0xFF), QColor(0x7F, 0x8B, 0x98), "Roboto"};
+
+QImage painted(const Scene &scene, const Camera &camera, const QSize &size, const Theme &theme = light, Key root = 0)
+{
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(theme.background);
+    QPainter painter(&image);
+    ScenePainter().paint(painter, scene, root ? root : scene.root(), View(camera, size), theme);
+    return image;
+}
+
+Camera above(double x, double y, double width, double height)
+{
+    return {.position = {x, y, 1000}, .target = {x, y, 0}, .width = width, .height = height};
+}
+
+/// The share of pixels that differ clearly from the picture that someone looked at and found right. Rims of writing and
+/// smoothed lines may differ a little from one version of Qt to the next.
+double difference(const QImage &image, const QString &name)
+{
+    if (qEnvironmentVariableIsSet("QUILLMARK_NEW_PICTURES")) {
+        image.save(QString(TEST_DATA "/") + name);
+        return 0;
+    }
+    const QImage known = QImage(QString(TEST_DATA "/") + name).convertToFormat(image.format());
+    if (known.size() != image.size())
+        return 1;
+    int different = 0;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x) {
+            const QRgb a = image.pixel(x, y), b = known.pixel(x, y);
+            different += std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b)) > 150;
+        }
+    if (different * 100 > image.width() * image.height())
+        image.save(QDir::tempPath() + "/different-" + name);
+    return double(different) / (image.width() * image.height());
+}
+
+/// A road with its points, a house, a tree, all symbols and an arc, as a survey has them.
+void fillSite(Scene &scene)
+{
+    std::array<QRgb, 256> palette{};
+    palette[1] = 0xFFFF0000, palette[2] = 0xFFFFFF00, palette[3] = 0xFF00FF00, palette[5] = 0xFF0000FF;
+    scene.setPalette(palette);
+    const Key house = scene.segment(scene.root(), "house");
+    scene.attributes(house).colour(Faces, QColor(0x80, 0x90, 0xA0, 0x30));
+    scene.attributes(house).colour(Edges, Colour::Soft);
+    const Point corners[] = {{500010, 5538060, 0}, {500030, 5538062, 0}, {500028, 5538078, 0}, {500008, 5538076, 0}};
+    scene.insertPolygon(house, corners);
+
+    const Key curb = scene.segment(scene.root(), "curb");
+    scene.attributes(curb).colour(Geometry, Colour::Accent);
+    scene.attributes(curb).lineWeight = 4;
+    const Point line[] = {{500000, 5538020, 0}, {500040, 5538035, 0}, {500080, 5538040, 0}};
+    scene.insertPolyline(curb, line);
+    const Key arrow = scene.segment(scene.root());
+    scene.attributes(arrow).arrow = Arrow::AtEnd;
+    scene.attributes(arrow).lineWeight = 2;
+    scene.insertArc(arrow, {500080, 5538040, 0}, {500094, 5538046, 0}, {500100, 5538060, 0});
+    for (int i = 0; i < 3; ++i) {
+        const Key hedge = scene.segment(scene.root());
+        scene.attributes(hedge).linePattern = LinePattern(i + 1);
+        scene.attributes(hedge).colour(Lines, i == 0 ? Colour(2) : Colour(Colour::Soft));
+        scene.attributes(hedge).lineWeight = i + 1;
+        scene.insertLine(hedge, {500000, 5538010.0 - 4 * i, 0}, {500110, 5538018.0 - 4 * i, 0});
+    }
+    const Key points = scene.segment(scene.root(), "points");
+    scene.attributes(points).alignment = alignment(u"<v");
+    for (int i = 0; i < 3; ++i) {
+        scene.insertMarker(points, line[i]);
+        scene.insertText(points, line[i] + Point{1, 1, 0}, QString("10%1 TREE").arg(39 + i));
+    }
+    const char *symbols[] = {"*", "x", "+", ".", "()", "(*)", "(.)", "(+)", "(x)", "(())", "[]", "[*]", "[.]", "[x]",
+                             "<>", "<*>", "<.>", "<+>", "/\\", "/*\\", "/.\\", "|>", "|*>", "<|", "<*|", "\\/", "\\*/"};
+    for (int i = 0; i < 27; ++i) {
+        const Key one = scene.segment(scene.root());
+        scene.attributes(one).markerSymbol = markerSymbol(QString(symbols[i]));
+        scene.attributes(one).markerSize = 2.5;
+        scene.insertMarker(one, {500050.0 + 6 * (i % 9), 5538076.0 - 7 * (i / 9), 0});
+    }
+}
+
+Net hill(int side)
+{
+    Net net;
+    for (int y = 0; y <= side; ++y)
+        for (int x = 0; x <= side; ++x)
+            net.points.push_back({x * 100.0 / side, y * 100.0 / side,
+                                  20 * std::exp(-(std::pow(x * 2.0 / side - 1, 2) + std::pow(y * 2.0 / side - 1, 2)) * 4)});
+    for (std::uint32_t y = 0; y < std::uint32_t(side); ++y)
+        for (std::uint32_t x = 0; x < std::uint32_t(side); ++x) {
+            const std::uint32_t a = y * (side + 1) + x, b = a + side + 1;
+            net.triangles.push_back({a, a + 1, b});
+            net.triangles.push_back({a + 1, b + 1, b});
+        }
+    return net;
+}
+
+}
+
+TEST(Painting, ShowsASiteInBothThemes)
+{
+    Scene scene;
+    fillSite(scene);
+    const Camera camera = above(500055, 5538040, 120, 90);
+    EXPECT_LT(difference(painted(scene, camera, {640, 480}, light), "site-light.png"), 0.01);
+    EXPECT_LT(difference(painted(scene, camera, {640, 480}, dark), "site-dark.png"), 0.01);
+}
+
+TEST(Painting, AHillHidesWhatLiesBehindIt)
+{
+    Scene scene;
+    const Key ground = scene.segment(scene.root());
+    scene.attributes(ground).colour(Faces, QColor(0xC8, 0xB4, 0x8C));
+    scene.insertSurface(ground, hill(40));
+    const Key fence = scene.segment(scene.root());
+    scene.attributes(fence).lineWeight = 3;
+    scene.attributes(fence).colour(Geometry, Colour::Accent);
+    scene.insertLine(fence, {0, 85, 1}, {100, 85, 1});
+    scene.insertMarker(fence, {50, 50, 20});
+    scene.insertMarker(fence, {50, 90, 1});
+    Camera camera{.position = {-100, -250, 120}, .target = {50, 50, 5}, .up = {0, 0, 1}, .width = 140, .height = 105};
+    EXPECT_LT(difference(painted(scene, camera, {640, 480}), "hill.png"), 0.01);
+    camera.projection = Projection::Perspective;
+    camera.position.z = 60;
+    EXPECT_LT(difference(painted(scene, camera, {640, 480}), "hill-perspective.png"), 0.01);
+    scene.attributes(ground).show(Edges, false);
+    EXPECT_LT(difference(painted(scene, above(50, 50, 120, 90), {320, 240}), "hill-plan.png"), 0.01);
+}
+
+TEST(Painting, SurvivesWhatNobodyWouldDraw)
+{
+    Scene scene;
+    const Camera wide = above(0, 0, 1e-3, 1e-3), none{.position = {}, .target = {}, .up = {}, .width = 0, .height = -1};
+    painted(scene, wide, {320, 240});
+    const Key all = scene.segment(scene.root());
+    scene.attributes(all).linePattern = LinePattern::Dashed;
+    scene.attributes(all).arrow = Arrow::AtEnd;
+    scene.insertMarker(all, {0, 0, std::nan("")});
+    scene.insertLine(all, {-1e7, -1e7, 0}, {1e7, 1e7, std::nan("")});
+    scene.insertArc(all, {-1e7, 0, 0}, {0, 1, 0}, {1e7, 0, 0});
+    scene.insertCircle(all, {0, 1e7, 0}, {1e7, 0, 0}, {0, -1e7, 0}, true);
+    const Point corners[] = {{-1e7, -1e7, 0}, {1e7, -1e7, 0}, {0, 1e7, 0}};
+    scene.insertPolygon(all, corners);
+    for (const Camera &camera : {wide, above(0, 0, 1e9, 1e9), none})
+        for (const Projection projection : {Projection::Orthographic, Projection::Perspective, Projection::Stretched})
+            for (const QSize &size : {QSize(320, 240), QSize(1, 1)}) {
+                Camera looking = camera;
+                looking.projection = projection;
+                painted(scene, looking, size);
+                painted(scene, looking.orbited(30, 40), size);
+                EXPECT_TRUE(std::isfinite(View(looking, size).toPixel(Point{1, 2, 3}).x()));
+                pick(scene, scene.root(), View(looking, size), {1, 1}, 10);
+            }
+    QImage image(1, 1, QImage::Format_ARGB32_Premultiplied);
+    QPainter painter(&image);
+    ScenePainter().paint(painter, scene, scene.root(), View(wide, QSizeF(0, 0)), light);
+}
+
+TEST(Painting, PrintsTheSameTreeOnPaper)
+{
+    Scene scene;
+    fillSite(scene);
+    const QString path = QDir::tempPath() + "/quillmark-site.pdf";
+    {
+        QPdfWriter writer(path);
+        writer.setResolution(96);
+        QPainter painter(&writer);
+        ScenePainter().paint(painter, scene, scene.root(), View(above(500055, 5538040, 120, 90), QSizeF(640, 480)), light);
+    }
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(file.read(5) == "%PDF-");
+    EXPECT_GT(file.size(), 4000);
+}
+
+// A line drawn far beyond the window must run where geometry says, at a millimetre a pixel.
+TEST(Painting, IsExactAtLargeCoordinatesAndHighZoom)
+{
+    Scene scene;
+    scene.insertLine(scene.root(), {0, 5538630.7027, 0}, {1000000, 5538630.7027, 0});
+    scene.insertLine(scene.root(), {500000.1234, 0, 0}, {500000.1234, 1e7, 0});
+    const QImage image = painted(scene, above(500000.1234, 5538630.7027, 0.101, 0.101), {101, 101});
+    EXPECT_LT(qGray(image.pixel(10, 50)), 100);
+    EXPECT_LT(qGray(image.pixel(50, 90)), 100);
+    EXPECT_GT(qGray(image.pixel(10, 47)), 200);
+    EXPECT_GT(qGray(image.pixel(53, 90)), 200);
+}
+
+TEST(Picking, GivesBackTheStoredPointAndTheOthersBelowTheFinger)
+{
+    Scene scene;
+    const Key points = scene.segment(scene.root());
+    const Point stored{500000.1234, 5538630.7027, 100.004};
+    const Key near = scene.insertMarker(points, stored);
+    const Key next = scene.insertMarker(points, stored + Point{0.5, 0, 0});
+    scene.insertMarker(points, stored + Point{50, 0, 0});
+    const Key line = scene.insertLine(points, stored - Point{10, 0.1, 0}, stored + Point{10, -0.1, 0});
+    const View view(above(stored.x, stored.y, 64, 48), QSizeF(640, 480));
+    const auto hits = pick(scene, scene.root(), view, view.toPixel(stored) + QPointF(1, 1), 15);
+    ASSERT_EQ(hits.size(), 3u);
+    EXPECT_EQ(hits[0].item, near);
+    EXPECT_EQ(hits[0].at, stored);
+    EXPECT_EQ(hits[1].item, next);
+    EXPECT_EQ(hits[2].item, line) << "points come before the lines through them";
+
+    scene.attributes(points).letSelect(Markers, false);
+    EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored), 15).size(), 1u);
+    scene.attributes(points).show(Lines, false);
+    EXPECT_TRUE(pick(scene, scene.root(), view, view.toPixel(stored), 15).empty());
+}
+
+TEST(Picking, FindsInALargeSceneWhatAPlainSearchFinds)
+{
+    Scene scene;
+    const Key points = scene.segment(scene.root());
+    std::vector<Key> keys;
+    std::vector<Point> places;
+    unsigned seed = 5;
+    const auto next = [&] { return double((seed = seed * 1664525u + 1013904223u) >> 8) / (1 << 24) * 1000; };
+    for (int i = 0; i < 20000; ++i) {
+        places.push_back({next(), next(), 0});
+        keys.push_back(scene.insertMarker(points, places.back()));
+        if (i == 15000)   // makes the index, which then has to hear of what follows
+            pick(scene, scene.root(), View(above(500, 500, 1000, 1000), QSizeF(500, 500)), {250, 250}, 5);
+        if (i > 15000 && i % 3 == 0)
+            scene.remove(keys[i - 10000]), places[i - 10000] = {-1, -1, 0};
+        if (i > 15000 && i % 7 == 0) {
+            places[i - 9999] = {next(), next(), 0};
+            if (!scene.setPoints(keys[i - 9999], {&places[i - 9999], 1}))
+                places[i - 9999] = {-1, -1, 0};
+        }
+    }
+    const View view(above(500, 500, 1000, 1000), QSizeF(500, 500));
+    for (int x = 20; x < 500; x += 60) {
+        const QRectF area(x, x, 30, 20);
+        std::size_t expected = 0;
+        for (const Point &p : places)
+            expected += p.x >= 0 && area.contains(view.toPixel(p));
+        std::vector<Hit> hits = pickArea(scene, scene.root(), view, area);
+        std::sort(hits.begin(), hits.end(), [](const Hit &a, const Hit &b) { return a.item < b.item; });
+        hits.erase(std::unique(hits.begin(), hits.end(), [](const Hit &a, const Hit &b) { return a.item == b.item; }), hits.end());
+        EXPECT_EQ(hits.size(), expected);
+    }
+}
+
+TEST(Camera, KeepsItsDistanceWhenItTurns)
+{
+    const Camera camera{.position = {10, 20, 130}, .target = {10, 20, 30}};
+    const Camera east = camera.orbited(0, -90);
+    EXPECT_NEAR(length(east.position - east.target), 100, 1e-9);
+    EXPECT_NEAR(east.direction().z, 0, 1e-9);
+    EXPECT_NEAR(dot(east.up, east.direction()), 0, 1e-9);
+    EXPECT_NEAR(camera.zoomed(1.25).width, 80, 1e-9);
+    const View view(east, QSizeF(200, 100));
+    const Point p = view.toWorld({30, 40});
+    EXPECT_NEAR(view.toPixel(p).x(), 30, 1e-9);
+    EXPECT_NEAR(view.toPixel(p).y(), 40, 1e-9);
+}

@@ -1,0 +1,46 @@
+#include "visible.h"
+
+namespace scene {
+
+void VisibleRuns::collect(const Scene &scene, Key root, const View &view, const QRectF &area)
+{
+    runs.clear();
+    transforms.clear();
+    const Segment *segment = scene.data(root);
+    if (!segment || view.isEmpty())
+        return;
+    // What stands above the root colours it, but cannot hide it: a preview may show a segment of a hidden library.
+    std::vector<const Segment *> above;
+    for (const Segment *up = segment->parent; up; up = up->parent)
+        above.push_back(up);
+    Look look;
+    for (auto it = above.rbegin(); it != above.rend(); ++it)
+        look.descend(scene, **it);
+    walk(scene, *segment, look, -1, view, area, 0);
+}
+
+void VisibleRuns::walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view,
+                       const QRectF &area, int depth)
+{
+    if (depth > 64 || !look.descend(scene, segment))
+        return;
+    if (segment.transform) {
+        transforms.push_back(transform < 0 ? *segment.transform : transforms[transform] * *segment.transform);
+        transform = int(transforms.size() - 1);
+    }
+    const Box reach = transform < 0 ? segment.reach : transforms[transform](segment.reach);
+    if (!view.mayTouch(reach, area))
+        return;
+    if (!segment.items.empty())
+        runs.push_back({&segment, look, transform, view.liesWithin(reach, area)});
+    if (segment.hasIncludes)
+        for (const Item &item : segment.items)
+            if (item.type == Type::Include)
+                if (const Segment *shown = scene.data(item.extra))
+                    walk(scene, *shown, look, transform, view, area, depth + 1);
+    for (const auto &child : segment.children)
+        if (child)
+            walk(scene, *child, look, transform, view, area, depth + 1);
+}
+
+}

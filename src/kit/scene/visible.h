@@ -1,0 +1,60 @@
+#pragma once
+#include "camera.h"
+#include "segment.h"
+
+namespace scene {
+
+/// A segment that can be seen, with the look that holds for it and the transform that leads to the drawing.
+struct Run {
+    const Segment *segment;
+    Look look;
+    int transform = -1;        // index into VisibleRuns::transforms, -1 for none
+    bool isWithin = false;     // all of it lies in the area: nothing needs clipping
+};
+
+/// Walks the tree in drawing order and keeps what can touch an area of the window. Its memory serves again next time.
+class VisibleRuns {
+public:
+    std::vector<Run> runs;
+    std::vector<Transform> transforms;
+
+    void collect(const Scene &scene, Key root, const View &view, const QRectF &area);
+
+    /// Calls `each(item)` for the run's items whose neighbourhood touches the area.
+    template <class Each>
+    void items(const Run &run, const View &view, const QRectF &area, Each each) const
+    {
+        const Segment &segment = *run.segment;
+        const Transform *transform = run.transform < 0 ? nullptr : &transforms[run.transform];
+        const auto touches = [&](const Box &box) { return run.isWithin || view.mayTouch(transform ? (*transform)(box) : box, area); };
+        const auto visit = [&](std::size_t i) {
+            if (segment.items[i].type != Type::Gone)
+                each(segment.items[i]);
+        };
+        constexpr std::size_t group = Segment::group;
+        std::size_t first = 0;
+        if (const Segment::Index *index = segment.placeIndex()) {
+            for (std::size_t a = 0; a < index->areas.size(); ++a) {
+                if (!touches(index->areas[a]))
+                    continue;
+                for (std::size_t g = a * group; g < std::min(index->groups.size(), (a + 1) * group); ++g)
+                    if (touches(index->groups[g]))
+                        for (std::size_t i = g * group; i < std::min(index->order.size(), (g + 1) * group); ++i)
+                            visit(index->order[i]);
+            }
+            // An item that grew may come twice, which shows no difference.
+            for (const std::uint32_t i : index->grown)
+                visit(i);
+            first = index->indexed;
+        }
+        for (std::size_t box = first / group; box < segment.boxes.size(); ++box)
+            if (segment.boxes.size() == 1 || touches(segment.boxes[box]))
+                for (std::size_t i = std::max(first, box * group); i < std::min(segment.items.size(), (box + 1) * group); ++i)
+                    visit(i);
+    }
+
+private:
+    void walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view, const QRectF &area, int depth);
+};
+
+}
