@@ -90,6 +90,6 @@ QString d2sta(double station)
         return {};
     const auto hundredths = static_cast<long long>(std::floor(std::abs(station) * 100 + 0.5));
     const bool isNegative = station < 0 && hundredths > 0;
-    return QString::asprintf("%s%lld+%02lld.%02lld", isNegative ? "-" : "", hundredths / 10000, hundredths / 100 % 100,
-                             hundredths % 100);
+    return QString::asprintf(
+        "%s%lld+%02lld.%02lld", isNegative ? "-" : "", hundredths / 10000, hundredths / 100 % 100, hundredths % 100);
 }

@@ -1,5 +1,16 @@
 #include "cogocalc.h"
 
+namespace {
+
+/// The unit vector from a to b; north between coincident points, as azm has it.
+PntXYZ directionOf(const PntXYZ &a, const PntXYZ &b)
+{
+    const double length = dist(a, b);
+    return length == 0 ? PntXYZ {0, 1} : PntXYZ {(b.x - a.x) / length, (b.y - a.y) / length};
+}
+
+} // namespace
+
 double shrtang(const PntXYZ &a, const PntXYZ &vertex, const PntXYZ &c, double scale)
 {
     if (cogoCalc_samePnts(a, vertex, scale) == 1 || cogoCalc_samePnts(vertex, c, scale) == 1)
@@ -56,7 +67,7 @@ ZenithSlope tscalc_zenithAndSlopeFromHV(double hdist, double vdist)
 }
 
 void calc_pt(const Shot &shot, double backAzimuth, double backCircle, const PntXYZ &station, double instrumentHeight,
-             Pnt &result, double scale)
+    Pnt &result, double scale)
 {
     const auto [horizontal, vertical] = tscalc_hvFromZenithAndSlope(shot.zenith, shot.slope);
     double azimuth = normang(rvrs_azm(backAzimuth) - backCircle + shot.horizontal);
@@ -67,15 +78,30 @@ void calc_pt(const Shot &shot, double backAzimuth, double backCircle, const PntX
 }
 
 Shot shotcalc_shotToPnt(double backCircle, double backAzimuth, const PntXYZ &station, double instrumentHeight,
-                        double targetHeight, const PntXYZ &target, double scale)
+    double targetHeight, const PntXYZ &target, double scale)
 {
     Shot shot;
     shot.horizontal = normang(azm(station, target) - backAzimuth + backCircle);
     shot.targetHeight = targetHeight;
     const double horizontal = dist(station, target, scale);
     const double rise = target.z - station.z + targetHeight - instrumentHeight;
-    const ZenithSlope sight = isDefined(rise) ? tscalc_zenithAndSlopeFromHV(horizontal, rise) : ZenithSlope{90, horizontal};
+    const ZenithSlope sight
+        = isDefined(rise) ? tscalc_zenithAndSlopeFromHV(horizontal, rise) : ZenithSlope {90, horizontal};
     shot.zenith = sight.zenith;
     shot.slope = sight.slope;
     return shot;
+}
+
+PntXYZ stacalc_lineXYZ(double along, double offset, const PntXYZ &a, const PntXYZ &b, double scale)
+{
+    const PntXYZ ahead = directionOf(a, b);
+    return {
+        a.x + scale * (along * ahead.x + offset * ahead.y), a.y + scale * (along * ahead.y - offset * ahead.x), a.z};
+}
+
+StationOffset stacalc_lineDistOff(const PntXYZ &a, const PntXYZ &b, const PntXYZ &p, double scale)
+{
+    const PntXYZ ahead = directionOf(a, b);
+    const double dx = p.x - a.x, dy = p.y - a.y;
+    return {(dx * ahead.x + dy * ahead.y) / scale, (dx * ahead.y - dy * ahead.x) / scale};
 }

@@ -70,9 +70,22 @@ inline double vdist(const Shot &shot) { return tscalc_hvFromZenithAndSlope(shot.
 /// Moves `result` to the point that the shot observes. backAzimuth leads from the backsight to the station and
 /// backCircle is the circle reading on the backsight; with azimuths in the shot pass 180 and 0.
 void calc_pt(const Shot &shot, double backAzimuth, double backCircle, const PntXYZ &station, double instrumentHeight,
-             Pnt &result, double scale = 1.0);
+    Pnt &result, double scale = 1.0);
 
 /// The observation that would see the target; backAzimuth leads from the station to the backsight. Without both
 /// elevations it is a level sight.
 Shot shotcalc_shotToPnt(double backCircle, double backAzimuth, const PntXYZ &station, double instrumentHeight,
-                        double targetHeight, const PntXYZ &target, double scale = 1.0);
+    double targetHeight, const PntXYZ &target, double scale = 1.0);
+
+/// A station along a line or curve and the distance to its right.
+struct StationOffset {
+    double station = undefined;
+    double offset = undefined;
+};
+
+/// The point `along` a to b and `offset` to the right of that direction, with the elevation of a. Both are ground
+/// values.
+PntXYZ stacalc_lineXYZ(double along, double offset, const PntXYZ &a, const PntXYZ &b, double scale = 1.0);
+
+/// The distance from a along a to b to the foot of p, and the offset of p.
+StationOffset stacalc_lineDistOff(const PntXYZ &a, const PntXYZ &b, const PntXYZ &p, double scale = 1.0);

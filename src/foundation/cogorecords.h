@@ -17,8 +17,8 @@ struct PntXYZ {
 /// A point as a plain record.
 struct Pnt : PntXYZ {
     Pnt() = default;
-    explicit Pnt(const PntXYZ &place) : PntXYZ(place) {}
-    Pnt(double easting, double northing, double elevation = undefined) : PntXYZ{easting, northing, elevation} {}
+    explicit Pnt(const PntXYZ &place) : PntXYZ(place) { }
+    Pnt(double easting, double northing, double elevation = undefined) : PntXYZ {easting, northing, elevation} { }
 
     long id = 0; // the point store's identifier, 0 when the record stands for no stored point
     QString code;
@@ -39,9 +39,9 @@ inline bool crds_xyDefined(const PntXYZ &point) { return defined(point.x) && def
 /// One observation from a set-up.
 struct Shot {
     double horizontal = undefined; // circle reading, or an azimuth when the caller works oriented
-    double zenith = undefined;     // 0 straight up, 90 horizontal, above 180 in the second face
-    double slope = undefined;      // slope distance
-    double targetHeight = 0.0;     // of the target above the observed point
+    double zenith = undefined; // 0 straight up, 90 horizontal, above 180 in the second face
+    double slope = undefined; // slope distance
+    double targetHeight = 0.0; // of the target above the observed point
 };
 
 /// The state of a total-station set-up, shared by set-up, stake-out and raw data.
@@ -121,7 +121,7 @@ struct TscStat {
 
     QString file;
     std::array<QString, 8> jobTexts; // crew, instrument, serial number, temperature, pressure, ppm, two notes
-    int method = 2003;               // the last stored kind; chooses the records that are written
+    int method = 2003; // the last stored kind; chooses the records that are written
     Shot lastShot;
     Shot lastOffsetShot;
     int figure = 0; // of the last point

@@ -21,9 +21,10 @@ CParseWord unresolved(QStringView text) { return {.text = text}; }
 /// 12..15..17 at each of its separators in turn.
 void splitAtSeparators(QStringView text, std::vector<Words> &readings)
 {
-    for (qsizetype at = text.indexOf(separator, 1); at > 0 && at < text.size() - 2; at = text.indexOf(separator, at + 1)) {
+    for (qsizetype at = text.indexOf(separator, 1); at > 0 && at < text.size() - 2;
+         at = text.indexOf(separator, at + 1)) {
         readings.push_back({unresolved(text.first(at)), {.text = text.sliced(at, 2), .kind = CParseWord::Separator},
-                            unresolved(text.sliced(at + 2))});
+            unresolved(text.sliced(at + 2))});
     }
 }
 
@@ -39,8 +40,8 @@ void splitAtOperator(QStringView text, std::vector<Words> &readings)
             continue;
         if (at < text.size() - 1) {
             readings.push_back({unresolved(text.first(at)),
-                                {.text = text.sliced(at, 1), .kind = CParseWord::Operator, .operation = operation},
-                                unresolved(text.sliced(at + 1))});
+                {.text = text.sliced(at, 1), .kind = CParseWord::Operator, .operation = operation},
+                unresolved(text.sliced(at + 1))});
         }
         return;
     }
@@ -49,17 +50,21 @@ void splitAtOperator(QStringView text, std::vector<Words> &readings)
 double computed(double a, char16_t operation, double b)
 {
     switch (operation) {
-    case u'+': return a + b;
-    case u'-': return a - b;
-    case u'*': return a * b;
-    default: return b == 0 ? undefined : a / b;
+    case u'+':
+        return a + b;
+    case u'-':
+        return a - b;
+    case u'*':
+        return a * b;
+    default:
+        return b == 0 ? undefined : a / b;
     }
 }
 
 std::optional<std::size_t> firstUnresolved(const CParseChain &chain)
 {
-    const auto word = std::find_if(chain.words.begin(), chain.words.end(),
-                                   [](const CParseWord &w) { return w.kind == CParseWord::Unresolved; });
+    const auto word = std::find_if(
+        chain.words.begin(), chain.words.end(), [](const CParseWord &w) { return w.kind == CParseWord::Unresolved; });
     return word == chain.words.end() ? std::nullopt : std::optional<std::size_t>(word - chain.words.begin());
 }
 
@@ -68,7 +73,8 @@ std::optional<std::size_t> firstUnresolved(const CParseChain &chain)
 bool CParseChain::refersToPoints() const
 {
     return std::any_of(words.begin(), words.end(), [](const CParseWord &word) {
-        return word.kind == CParseWord::Separator || (word.kind == CParseWord::Unresolved && word.text.contains(separator));
+        return word.kind == CParseWord::Separator
+            || (word.kind == CParseWord::Unresolved && word.text.contains(separator));
     });
 }
 
@@ -83,24 +89,24 @@ CParseChain CParseChain::replaced(std::size_t place, const std::vector<CParseWor
 }
 
 std::optional<double> CParseEngine::ParseDirection(const QString &text, QString *error, int input, int output,
-                                                   bool quadrantNumbers, bool pointsAllowed, bool arithmeticAllowed,
-                                                   bool azimuthOnly)
+    bool quadrantNumbers, bool pointsAllowed, bool arithmeticAllowed, bool azimuthOnly)
 {
     m_input = input != 0 ? input : m_utility.GetAngleUnits();
     m_output = output != 0 ? output : unit::Degrees;
-    return Evaluate(quadrantNumbers && !azimuthOnly ? Bearing : Direction, text, error, pointsAllowed, arithmeticAllowed);
+    return Evaluate(
+        quadrantNumbers && !azimuthOnly ? Bearing : Direction, text, error, pointsAllowed, arithmeticAllowed);
 }
 
-std::optional<double> CParseEngine::ParseDistance(const QString &text, QString *error, int input, int output,
-                                                  bool pointsAllowed, bool arithmeticAllowed)
+std::optional<double> CParseEngine::ParseDistance(
+    const QString &text, QString *error, int input, int output, bool pointsAllowed, bool arithmeticAllowed)
 {
     m_input = input != 0 ? input : m_utility.GetDistanceUnits();
     m_output = output != 0 ? output : m_utility.GetDistanceUnits();
     return Evaluate(arithmeticAllowed ? Distance : Station, text, error, pointsAllowed, arithmeticAllowed);
 }
 
-std::optional<double> CParseEngine::Evaluate(Mode mode, const QString &text, QString *error, bool pointsAllowed,
-                                             bool arithmeticAllowed)
+std::optional<double> CParseEngine::Evaluate(
+    Mode mode, const QString &text, QString *error, bool pointsAllowed, bool arithmeticAllowed)
 {
     m_mode = mode;
     auto value = readValue(text);
@@ -115,7 +121,7 @@ std::optional<double> CParseEngine::Evaluate(Mode mode, const QString &text, QSt
 
 std::optional<double> CParseEngine::search(QStringView text, bool pointsAllowed, bool arithmeticAllowed)
 {
-    std::deque<CParseChain> chains{{{unresolved(text)}}};
+    std::deque<CParseChain> chains {{{unresolved(text)}}};
     for (std::size_t i = 0; i < chains.size(); ++i) {
         while (const auto place = firstUnresolved(chains[i])) {
             const auto readings = readingsOf(chains[i], *place, pointsAllowed, arithmeticAllowed);
@@ -138,10 +144,14 @@ std::optional<double> CParseEngine::search(QStringView text, bool pointsAllowed,
 std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) const
 {
     switch (m_mode) {
-    case Direction: return readAngle(text, m_input, m_output);
-    case Bearing: return isOffset ? readAngle(text, m_input, m_output) : readBearing(text, m_input, m_output);
-    case Distance: return readDistance(text, m_input, m_output);
-    case Station: return readStation(text, m_input, m_output);
+    case Direction:
+        return readAngle(text, m_input, m_output);
+    case Bearing:
+        return isOffset ? readAngle(text, m_input, m_output) : readBearing(text, m_input, m_output);
+    case Distance:
+        return readDistance(text, m_input, m_output);
+    case Station:
+        return readStation(text, m_input, m_output);
     }
     return std::nullopt;
 }
@@ -151,12 +161,13 @@ std::optional<PntXYZ> CParseEngine::readPoint(QStringView text) const
     return m_points && !text.isEmpty() ? m_points->FindPoint(text.toString()) : std::nullopt;
 }
 
-std::vector<Words> CParseEngine::readingsOf(const CParseChain &chain, std::size_t place, bool pointsAllowed,
-                                            bool arithmeticAllowed) const
+std::vector<Words> CParseEngine::readingsOf(
+    const CParseChain &chain, std::size_t place, bool pointsAllowed, bool arithmeticAllowed) const
 {
     const auto &words = chain.words;
     const QStringView text = words[place].text;
-    const auto isKind = [&words](std::size_t i, CParseWord::Kind kind) { return i < words.size() && words[i].kind == kind; };
+    const auto isKind
+        = [&words](std::size_t i, CParseWord::Kind kind) { return i < words.size() && words[i].kind == kind; };
     const bool isBesideSeparator = isKind(place - 1, CParseWord::Separator) || isKind(place + 1, CParseWord::Separator);
 
     std::vector<Words> readings;
@@ -173,7 +184,7 @@ std::vector<Words> CParseEngine::readingsOf(const CParseChain &chain, std::size_
 
     // What is added to a direction is an angle: in N45E+10 the 1 is no quadrant.
     const bool isOffset = isKind(place - 1, CParseWord::Operator)
-                          || (isKind(place + 1, CParseWord::Operator) && chain.refersToPoints());
+        || (isKind(place + 1, CParseWord::Operator) && chain.refersToPoints());
     if (const auto value = readValue(text, isOffset))
         readings.push_back({{.text = text, .kind = CParseWord::Value, .value = *value}});
     return readings;
@@ -202,9 +213,8 @@ std::optional<double> CParseEngine::termOf(const CParseChain &chain, std::size_t
         return words[place++].value;
 
     const auto isPointAt = [&words](std::size_t i) { return i < words.size() && words[i].kind == CParseWord::Point; };
-    const auto isNextPoint = [&](std::size_t i) {
-        return isPointAt(i + 2) && words[i + 1].kind == CParseWord::Separator;
-    };
+    const auto isNextPoint
+        = [&](std::size_t i) { return isPointAt(i + 2) && words[i + 1].kind == CParseWord::Separator; };
     const std::size_t first = place;
     if (!isPointAt(first) || !isNextPoint(first))
         return std::nullopt;

@@ -15,10 +15,10 @@ class CSurveyUtility;
 struct CParseWord {
     enum Kind { Unresolved, Invalid, Separator, Operator, Point, Value };
 
-    QStringView text{};
+    QStringView text {};
     Kind kind = Unresolved;
     char16_t operation = 0;
-    PntXYZ point{};
+    PntXYZ point {};
     double value = undefined;
 };
 
@@ -41,24 +41,24 @@ class CParseEngine {
 public:
     enum Mode { Direction = 0, Bearing = 1, Distance = 2, Station = 3 };
 
-    CParseEngine(const CSurveyUtility &utility, const SurveyContext *points) : m_utility(utility), m_points(points) {}
+    CParseEngine(const CSurveyUtility &utility, const SurveyContext *points) : m_utility(utility), m_points(points) { }
 
     /// In the output unit, decimal degrees by default. `quadrantNumbers` reads 245 as S45E unless `azimuthOnly`.
     std::optional<double> ParseDirection(const QString &text, QString *error = nullptr, int input = 0, int output = 0,
-                                         bool quadrantNumbers = false, bool pointsAllowed = true,
-                                         bool arithmeticAllowed = true, bool azimuthOnly = false);
+        bool quadrantNumbers = false, bool pointsAllowed = true, bool arithmeticAllowed = true,
+        bool azimuthOnly = false);
     /// In the output unit, the display distance unit by default. Without arithmetic 12+34.5 is a station.
     std::optional<double> ParseDistance(const QString &text, QString *error = nullptr, int input = 0, int output = 0,
-                                        bool pointsAllowed = true, bool arithmeticAllowed = true);
+        bool pointsAllowed = true, bool arithmeticAllowed = true);
 
 private:
-    std::optional<double> Evaluate(Mode mode, const QString &text, QString *error, bool pointsAllowed,
-                                   bool arithmeticAllowed);
+    std::optional<double> Evaluate(
+        Mode mode, const QString &text, QString *error, bool pointsAllowed, bool arithmeticAllowed);
     std::optional<double> search(QStringView text, bool pointsAllowed, bool arithmeticAllowed);
     std::optional<double> readValue(QStringView text, bool isOffset = false) const;
     std::optional<PntXYZ> readPoint(QStringView text) const;
-    std::vector<std::vector<CParseWord>> readingsOf(const CParseChain &chain, std::size_t place, bool pointsAllowed,
-                                                    bool arithmeticAllowed) const;
+    std::vector<std::vector<CParseWord>> readingsOf(
+        const CParseChain &chain, std::size_t place, bool pointsAllowed, bool arithmeticAllowed) const;
 
     std::optional<double> valueOf(const CParseChain &chain) const;
     std::optional<double> termOf(const CParseChain &chain, std::size_t &place) const;

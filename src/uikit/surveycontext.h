@@ -24,8 +24,6 @@ public:
 
     /// The current set-up, kept in step with the project's units; null when there is none.
     virtual TscStat *GetCurrentStation() { return nullptr; }
-    /// The project's length unit has changed: 0 international foot, 1 US survey foot, 2 metre.
-    virtual void LengthUnitChanged(int) {}
 
     /// Who made the device and how it is called, where the platform tells.
     virtual QString DeviceManufacturer() const { return {}; }

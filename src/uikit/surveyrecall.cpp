@@ -5,7 +5,7 @@
 #include "text_numbers.h"
 
 std::optional<double> CSurveyUtility::RecallDistance(const QString &text, int input, int output, bool prompt,
-                                                     QString *error, bool pointsAllowed, bool arithmeticAllowed) const
+    QString *error, bool pointsAllowed, bool arithmeticAllowed) const
 {
     QString reason;
     const auto value
@@ -18,14 +18,13 @@ std::optional<double> CSurveyUtility::RecallDistance(const QString &text, int in
 }
 
 std::optional<double> CSurveyUtility::RecallDirection(const QString &text, int input, int output, bool prompt,
-                                                      QString *error, bool pointsAllowed, bool arithmeticAllowed,
-                                                      bool azimuthOnly) const
+    QString *error, bool pointsAllowed, bool arithmeticAllowed, bool azimuthOnly) const
 {
     const bool quadrantNumbers = m_display.directionType == 2;
     QString reason;
     const auto value = CParseEngine(*this, m_context)
                            .ParseDirection(text, &reason, input, output, quadrantNumbers, pointsAllowed,
-                                           arithmeticAllowed, azimuthOnly);
+                               arithmeticAllowed, azimuthOnly);
     if (!value && prompt && !text.trimmed().isEmpty())
         notify({CLoadStr(text::DirectionEntryTitle), reason, QStringLiteral("Direction_and_Angle_Recall.htm")});
     if (!value && error)

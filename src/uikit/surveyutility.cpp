@@ -1,5 +1,6 @@
 #include "surveyutility.h"
 
+#include "lengthunits.h"
 #include "text.h"
 #include "text_numbers.h"
 
@@ -63,7 +64,7 @@ QString stationText(double value, int decimals, int stationFormat)
 double stepsPerUnit(int angleUnit, int decimals)
 {
     const bool hasSeconds = angleUnit == unit::Dms || angleUnit == unit::Latitude || angleUnit == unit::Longitude
-                            || angleUnit == unit::PackedDms;
+        || angleUnit == unit::PackedDms;
     return powerOfTen(decimals) * (hasSeconds ? 3600 : angleUnit == unit::DegreesMinutes ? 60 : 1);
 }
 
@@ -71,16 +72,16 @@ QString dmsText(const char *prefix, double value, int decimals)
 {
     const auto parts = CSurveyUtility::SplitAngle(value, decimals);
     const int width = decimals == 0 ? 2 : decimals + 3;
-    return QString::asprintf("%s%.0f°%02.0f'%0*.*f\"", prefix, parts.degrees, parts.minutes, width, decimals,
-                             parts.seconds);
+    return QString::asprintf(
+        "%s%.0f°%02.0f'%0*.*f\"", prefix, parts.degrees, parts.minutes, width, decimals, parts.seconds);
 }
 
 QString packedText(double value, int decimals)
 {
     const auto parts = CSurveyUtility::SplitAngle(value, decimals);
     const int width = decimals == 0 ? 2 : decimals + 3;
-    QString text = QString::asprintf("%s%.0f_%02.0f%0*.*f", value < 0 ? "-" : "", parts.degrees, parts.minutes, width,
-                                     decimals, parts.seconds);
+    QString text = QString::asprintf(
+        "%s%.0f_%02.0f%0*.*f", value < 0 ? "-" : "", parts.degrees, parts.minutes, width, decimals, parts.seconds);
     return text.remove(u'.').replace(u'_', u'.');
 }
 
@@ -94,17 +95,24 @@ QString minutesText(double value, int decimals)
 QString angleText(double value, int unit, int decimals)
 {
     switch (unit) {
-    case unit::Degrees: return withoutSignOfZero(QString::asprintf("%.*f°", decimals, value));
-    case unit::DegreesMinutes: return withoutSignOfZero(minutesText(value, decimals));
-    case unit::Dms: return withoutSignOfZero(dmsText(value < 0 ? "-" : "", value, decimals));
+    case unit::Degrees:
+        return withoutSignOfZero(QString::asprintf("%.*f°", decimals, value));
+    case unit::DegreesMinutes:
+        return withoutSignOfZero(minutesText(value, decimals));
+    case unit::Dms:
+        return withoutSignOfZero(dmsText(value < 0 ? "-" : "", value, decimals));
     case unit::Latitude:
         return CLoadStr(value >= 0 ? text::HemisphereNorth : text::HemisphereSouth) + dmsText("", value, decimals);
     case unit::Longitude:
         return CLoadStr(value >= 0 ? text::HemisphereEast : text::HemisphereWest) + dmsText("", value, decimals);
-    case unit::Radian: return withoutSignOfZero(QString::asprintf("%.*frad", decimals, value));
-    case unit::Gon: return withoutSignOfZero(QString::asprintf("%.*fgon", decimals, value));
-    case unit::PackedDms: return withoutSignOfZero(packedText(value, decimals));
-    default: return {};
+    case unit::Radian:
+        return withoutSignOfZero(QString::asprintf("%.*frad", decimals, value));
+    case unit::Gon:
+        return withoutSignOfZero(QString::asprintf("%.*fgon", decimals, value));
+    case unit::PackedDms:
+        return withoutSignOfZero(packedText(value, decimals));
+    default:
+        return {};
     }
 }
 
@@ -146,14 +154,11 @@ void CSurveyUtility::SetContext(SurveyContext *context)
 
 void CSurveyUtility::tellStation()
 {
-    if (!m_context)
-        return;
-    if (TscStat *station = m_context->GetCurrentStation()) {
+    if (TscStat *station = m_context ? m_context->GetCurrentStation() : nullptr) {
         station->distanceUnit = m_lengthUnit;
         station->directionInputFormat = m_angleFormats.directionInput();
         station->directionDisplayFormat = m_angleFormats.display();
     }
-    m_context->LengthUnitChanged(m_lengthUnit);
 }
 
 void CSurveyUtility::SetDistanceUnits(int unit, int selector)
@@ -162,11 +167,19 @@ void CSurveyUtility::SetDistanceUnits(int unit, int selector)
     if (selector != 0)
         return;
     switch (GetUnitCode(unit)) {
-    case 1: m_lengthUnit = 2, m_areaUnit = unit::SquareMetre, m_volumeUnit = unit::CubicMetre; break;
-    case 2: m_lengthUnit = 0, m_areaUnit = unit::SquareFoot, m_volumeUnit = unit::CubicFoot; break;
-    case 4: m_lengthUnit = 1, m_areaUnit = unit::SquareUsFoot, m_volumeUnit = unit::CubicUsFoot; break;
-    default: break;
+    case 1:
+        m_lengthUnit = 2, m_areaUnit = unit::SquareMetre, m_volumeUnit = unit::CubicMetre;
+        break;
+    case 2:
+        m_lengthUnit = 0, m_areaUnit = unit::SquareFoot, m_volumeUnit = unit::CubicFoot;
+        break;
+    case 4:
+        m_lengthUnit = 1, m_areaUnit = unit::SquareUsFoot, m_volumeUnit = unit::CubicUsFoot;
+        break;
+    default:
+        break;
     }
+    crds_setUnits(m_lengthUnit);
     tellStation();
 }
 
@@ -196,22 +209,30 @@ int CSurveyUtility::DefaultDistanceDecimals(int unit) const
     switch (orDefault(unit, m_display.distanceUnit)) {
     case unit::Foot:
     case unit::UsFoot:
-    case unit::Millimetre: return 2;
+    case unit::Millimetre:
+        return 2;
     case unit::FootInches:
-    case unit::UsFootInches: return 0;
-    default: return 3;
+    case unit::UsFootInches:
+        return 0;
+    default:
+        return 3;
     }
 }
 
 int CSurveyUtility::DefaultAngleDecimals(int unit) const
 {
     switch (orDefault(unit, m_display.angleUnit)) {
-    case unit::DegreesMinutes: return 2;
-    case unit::Dms: return 0;
+    case unit::DegreesMinutes:
+        return 2;
+    case unit::Dms:
+        return 0;
     case unit::Latitude:
-    case unit::Longitude: return 5;
-    case unit::Radian: return 7;
-    default: return 4;
+    case unit::Longitude:
+        return 5;
+    case unit::Radian:
+        return 7;
+    default:
+        return 4;
     }
 }
 
@@ -222,23 +243,30 @@ int CSurveyUtility::LimitDecimals(int decimals, int unit)
     case unit::Foot:
     case unit::UsFoot:
     case unit::Millimetre:
-    case unit::Centimetre: return decimals > 6 ? 3 : decimals;
+    case unit::Centimetre:
+        return decimals > 6 ? 3 : decimals;
     case unit::FootInches:
     case unit::UsFootInches:
-    case unit::Inch: return 16;
-    default: return decimals;
+    case unit::Inch:
+        return 16;
+    default:
+        return decimals;
     }
 }
 
 int CSurveyUtility::GetUnitCode(int unit)
 {
     switch (unit) {
-    case unit::Metre: return 1;
+    case unit::Metre:
+        return 1;
     case unit::Foot:
-    case unit::FootInches: return 2;
+    case unit::FootInches:
+        return 2;
     case unit::UsFoot:
-    case unit::UsFootInches: return 4;
-    default: return 0;
+    case unit::UsFootInches:
+        return 4;
+    default:
+        return 0;
     }
 }
 
@@ -252,10 +280,14 @@ int CSurveyUtility::GetAngleFamily(int unit)
 int CSurveyUtility::GetAreaUnitFor() const
 {
     switch (GetUnitCode(m_display.distanceUnit)) {
-    case 1: return unit::SquareMetre;
-    case 2: return unit::SquareFoot;
-    case 4: return unit::SquareUsFoot;
-    default: return m_areaUnit;
+    case 1:
+        return unit::SquareMetre;
+    case 2:
+        return unit::SquareFoot;
+    case 4:
+        return unit::SquareUsFoot;
+    default:
+        return m_areaUnit;
     }
 }
 
@@ -377,14 +409,20 @@ QString CSurveyUtility::FormatDistance(double value, bool stationForm, int from,
     if (stationForm)
         return withoutSignOfZero(stationText(value, showsInches(to) ? 2 : decimals, stationFormat));
     switch (to) {
-    case unit::Metre: return withoutSignOfZero(QString::asprintf("%.*fm", decimals, value));
-    case unit::Millimetre: return withoutSignOfZero(QString::asprintf("%.*fmm", decimals, value));
+    case unit::Metre:
+        return withoutSignOfZero(QString::asprintf("%.*fm", decimals, value));
+    case unit::Millimetre:
+        return withoutSignOfZero(QString::asprintf("%.*fmm", decimals, value));
     case unit::Foot:
-    case unit::UsFoot: return withoutSignOfZero(QString::asprintf("%.*f'", decimals, value));
+    case unit::UsFoot:
+        return withoutSignOfZero(QString::asprintf("%.*f'", decimals, value));
     case unit::FootInches:
-    case unit::UsFootInches: return feetInchesText(value);
-    case unit::Inch: return inchesText(value);
-    default: return {};
+    case unit::UsFootInches:
+        return feetInchesText(value);
+    case unit::Inch:
+        return inchesText(value);
+    default:
+        return {};
     }
 }
 
@@ -420,13 +458,18 @@ QString CSurveyUtility::FormatArea(double value, int from, int to) const
         return withoutSignOfZero(QString::asprintf("%.3f", value)) + QString::fromUtf8(unitText);
     };
     switch (to) {
-    case unit::SquareMetre: return text("m²");
-    case unit::Hectare: return text("ha");
+    case unit::SquareMetre:
+        return text("m²");
+    case unit::Hectare:
+        return text("ha");
     case unit::SquareFoot:
-    case unit::SquareUsFoot: return text("SqFt");
+    case unit::SquareUsFoot:
+        return text("SqFt");
     case unit::Acre:
-    case unit::UsAcre: return text("Acre");
-    default: return {};
+    case unit::UsAcre:
+        return text("Acre");
+    default:
+        return {};
     }
 }
 
@@ -440,9 +483,13 @@ QString CSurveyUtility::FormatVolume(double value, int from, int to) const
         return withoutSignOfZero(QString::asprintf("%.1f ", value)) + QString::fromUtf8(unitText);
     };
     switch (to) {
-    case unit::CubicMetre: return text("m³");
-    case unit::CubicFoot: return text("CubeFt(Intl)");
-    case unit::CubicUsFoot: return text("CubeFt(US)");
-    default: return {};
+    case unit::CubicMetre:
+        return text("m³");
+    case unit::CubicFoot:
+        return text("CubeFt(Intl)");
+    case unit::CubicUsFoot:
+        return text("CubeFt(US)");
+    default:
+        return {};
     }
 }

@@ -56,7 +56,7 @@ public:
     double ConvertArea(double value, int from, int to) const;
     double ConvertVolume(double value, int from, int to) const;
     static double ConvertTemperature(double value, int from, int to); // 0 Celsius, 1 Fahrenheit, 2 Kelvin
-    static double ConvertPressure(double value, int from, int to);    // 0 hPa, 1 mmHg, 2 inHg, 3 atmosphere
+    static double ConvertPressure(double value, int from, int to); // 0 hPa, 1 mmHg, 2 inHg, 3 atmosphere
 
     /// Into a full turn from 0, in the unit given.
     double NormalizeAngle(double value, int unit = 0) const;
@@ -73,7 +73,8 @@ public:
         double minutes = 0; // with decimals when there are no seconds
         double seconds = 0;
     };
-    /// Decimal degrees in parts, rounded to the decimals of the last one with the carry; negative decimals do not round.
+    /// Decimal degrees in parts, rounded to the decimals of the last one with the carry; negative decimals do not
+    /// round.
     static AngleParts SplitAngle(double degrees, int decimals, bool withSeconds = true);
 
     struct FeetInches {
@@ -97,11 +98,10 @@ public:
     // surveyor. `input` is the unit of a number typed without one; `output` 0 means the display distance unit, or
     // decimal degrees. Distances without arithmetic are stations: 12+34.5 is 1234.5.
     std::optional<double> RecallDistance(const QString &text, int input = 0, int output = 0, bool prompt = true,
-                                         QString *error = nullptr, bool pointsAllowed = true,
-                                         bool arithmeticAllowed = true) const;
+        QString *error = nullptr, bool pointsAllowed = true, bool arithmeticAllowed = true) const;
     std::optional<double> RecallDirection(const QString &text, int input = 0, int output = 0, bool prompt = true,
-                                          QString *error = nullptr, bool pointsAllowed = true,
-                                          bool arithmeticAllowed = true, bool azimuthOnly = false) const;
+        QString *error = nullptr, bool pointsAllowed = true, bool arithmeticAllowed = true,
+        bool azimuthOnly = false) const;
 
     // Points by name, always looked up afresh. With `prompt` the surveyor is told when there is none.
     std::optional<Pnt> FindPoint(const QString &name, bool prompt = true) const;
@@ -132,16 +132,17 @@ public:
     static QString CharsToString(QByteArrayView chars, qsizetype length = 0);
     static QString FormatDate(const QDateTime &time);
     bool IsDeviceModel() const;
-    static void LogMessage(const QString &) {}
+    static void LogMessage(const QString &) { }
 
     // Plane geometry; nothing for points in line, parallel lines and a line that misses.
     static std::optional<PntXYZ> CircleCentre(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c);
-    static std::optional<PntXYZ> IntersectTwoLines(const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const PntXYZ &b2);
-    static std::optional<std::pair<PntXYZ, PntXYZ>> IntersectLineCircle(const PntXYZ &a, const PntXYZ &b,
-                                                                        const PntXYZ &centre, double radius);
+    static std::optional<PntXYZ> IntersectTwoLines(
+        const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const PntXYZ &b2);
+    static std::optional<std::pair<PntXYZ, PntXYZ>> IntersectLineCircle(
+        const PntXYZ &a, const PntXYZ &b, const PntXYZ &centre, double radius);
 
     // Program settings that others read and write directly.
-    int stationFormat = 1;   // "+" before the last 2 (0) or 3 (1) whole digits, none otherwise
+    int stationFormat = 1; // "+" before the last 2 (0) or 3 (1) whole digits, none otherwise
     int coordinateOrder = 1; // 1 northing, easting; 2 easting, northing; 3 as 2 with labels of its own
     bool showUnitSettings = true;
     double currentNorthing = undefined;

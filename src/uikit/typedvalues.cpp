@@ -26,7 +26,7 @@ public:
         for (const QChar c : text) {
             const char16_t code = c.unicode();
             m_chars[m_size++] = code >= u'A' && code <= u'Z' ? static_cast<char>(code + 32)
-                                : code > 0 && code < 256     ? static_cast<char>(code)
+                : code > 0 && code < 256                     ? static_cast<char>(code)
                                                              : '?'; // no value holds one
         }
         m_end = m_size;
@@ -60,7 +60,7 @@ public:
     bool hasTwoPoints() const { return view().find('.') != view().rfind('.'); }
 
 private:
-    std::array<char, 64> m_chars{};
+    std::array<char, 64> m_chars {};
     int m_size = 0;
     int m_begin = 0;
     int m_end = 0;
@@ -69,15 +69,16 @@ private:
 double numberOf(std::string_view digits)
 {
     double value = undefined;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::fixed);
+    const auto [end, error]
+        = std::from_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::fixed);
     return error == std::errc() && end == digits.data() + digits.size() ? value : undefined;
 }
 
 /// The numbers of a text and what stood before each of them.
 struct Words {
-    std::array<double, 4> value{};
-    std::array<bool, 4> afterSlash{};
-    std::array<std::string_view, 4> text{};
+    std::array<double, 4> value {};
+    std::array<bool, 4> afterSlash {};
+    std::array<std::string_view, 4> text {};
     int count = 0; // -1 when there are too many, or something that is no number
 
     double fraction(int numerator) const
@@ -115,7 +116,7 @@ Words wordsOf(std::string_view text, std::string_view marks)
         slash = false;
         i = end;
     }
-    return slash ? Words{.count = -1} : words;
+    return slash ? Words {.count = -1} : words;
 }
 
 std::optional<double> ifDefined(double value) { return isDefined(value) ? std::optional(value) : std::nullopt; }
@@ -167,11 +168,16 @@ double fromQuadrant(int quadrant, double degrees)
     if (!(degrees >= 0 && degrees <= 90))
         return undefined;
     switch (quadrant) {
-    case 1: return degrees;
-    case 2: return 180 - degrees;
-    case 3: return 180 + degrees;
-    case 4: return 360 - degrees;
-    default: return undefined;
+    case 1:
+        return degrees;
+    case 2:
+        return 180 - degrees;
+    case 3:
+        return 180 + degrees;
+    case 4:
+        return 360 - degrees;
+    default:
+        return undefined;
     }
 }
 
@@ -277,8 +283,13 @@ struct DistanceUnitName {
     int code;
 };
 constexpr DistanceUnitName distanceUnitNames[] = {
-    {"mm", unit::Millimetre}, {"cm", unit::Centimetre}, {"m", unit::Metre}, {"ftus", unit::UsFoot},
-    {"usft", unit::UsFoot},   {"ft", unit::Foot},       {"in", unit::Inch},
+    {"mm", unit::Millimetre},
+    {"cm", unit::Centimetre},
+    {"m", unit::Metre},
+    {"ftus", unit::UsFoot},
+    {"usft", unit::UsFoot},
+    {"ft", unit::Foot},
+    {"in", unit::Inch},
 };
 
 bool isFeet(int distanceUnit) { return distanceUnit >= unit::Foot && distanceUnit <= unit::UsFootInches; }
@@ -316,21 +327,30 @@ double feetOf(const Words &words)
 {
     const auto &value = words.value;
     switch (words.count) {
-    case 1: return value[0];
-    case 2: return value[0] + value[1] / 12;
-    case 3: return value[0] + words.fraction(1) / 12;
-    case 4: return value[0] + (value[1] + words.fraction(2)) / 12;
-    default: return undefined;
+    case 1:
+        return value[0];
+    case 2:
+        return value[0] + value[1] / 12;
+    case 3:
+        return value[0] + words.fraction(1) / 12;
+    case 4:
+        return value[0] + (value[1] + words.fraction(2)) / 12;
+    default:
+        return undefined;
     }
 }
 
 double inchesOf(const Words &words)
 {
     switch (words.count) {
-    case 1: return words.value[0];
-    case 2: return words.fraction(0);
-    case 3: return words.value[0] + words.fraction(1);
-    default: return undefined;
+    case 1:
+        return words.value[0];
+    case 2:
+        return words.fraction(0);
+    case 3:
+        return words.value[0] + words.fraction(1);
+    default:
+        return undefined;
     }
 }
 
@@ -352,10 +372,10 @@ std::optional<double> distanceOf(Typed &text, int input, int output)
     // The inch mark means a twelfth of the project's foot.
     if (valueUnit == unit::Inch && text.has('"') && isFeet(input))
         return ifDefined(unit::convertDistance(sign * inchesOf(words) / 12, input, output));
-    const double value = isFeet(valueUnit)          ? feetOf(words)
-                         : valueUnit == unit::Inch ? inchesOf(words)
-                         : words.count == 1        ? words.value[0]
-                                                   : undefined;
+    const double value = isFeet(valueUnit) ? feetOf(words)
+        : valueUnit == unit::Inch          ? inchesOf(words)
+        : words.count == 1                 ? words.value[0]
+                                           : undefined;
     return ifDefined(unit::convertDistance(sign * value, valueUnit, output));
 }
 
@@ -420,8 +440,8 @@ std::optional<double> readStation(QStringView typed, int input, int output)
         // Stations have two or three digits after the plus: 12+5 could be 125 or 1205.
         const std::string_view rest = view.substr(plus + 1);
         const std::size_t digits = std::min(rest.find_first_not_of("0123456789"), rest.size());
-        if (plus == 0 || !isDigit(view[plus - 1]) || view.substr(0, plus).find('.') != std::string_view::npos || digits < 2
-            || digits > 3)
+        if (plus == 0 || !isDigit(view[plus - 1]) || view.substr(0, plus).find('.') != std::string_view::npos
+            || digits < 2 || digits > 3)
             return std::nullopt;
         text.remove(plus);
     }

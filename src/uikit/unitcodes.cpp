@@ -14,43 +14,61 @@ double metres(int distanceUnit)
 {
     switch (distanceUnit) {
     case Foot:
-    case FootInches: return footMetres;
+    case FootInches:
+        return footMetres;
     case UsFoot:
-    case UsFootInches: return usFootMetres;
-    case Millimetre: return 0.001;
-    case Centimetre: return 0.01;
-    case Inch: return 0.02540005;
-    default: return 1;
+    case UsFootInches:
+        return usFootMetres;
+    case Millimetre:
+        return 0.001;
+    case Centimetre:
+        return 0.01;
+    case Inch:
+        return 0.02540005;
+    default:
+        return 1;
     }
 }
 
 double squareMetres(int areaUnit)
 {
     switch (areaUnit) {
-    case Hectare: return 10000;
-    case SquareFoot: return footMetres * footMetres;
-    case Acre: return squareFeetPerAcre * footMetres * footMetres;
-    case SquareUsFoot: return usFootMetres * usFootMetres;
-    case UsAcre: return squareFeetPerAcre * usFootMetres * usFootMetres;
-    default: return 1;
+    case Hectare:
+        return 10000;
+    case SquareFoot:
+        return footMetres * footMetres;
+    case Acre:
+        return squareFeetPerAcre * footMetres * footMetres;
+    case SquareUsFoot:
+        return usFootMetres * usFootMetres;
+    case UsAcre:
+        return squareFeetPerAcre * usFootMetres * usFootMetres;
+    default:
+        return 1;
     }
 }
 
 double cubicMetres(int volumeUnit)
 {
     switch (volumeUnit) {
-    case CubicFoot: return footMetres * footMetres * footMetres;
-    case CubicUsFoot: return usFootMetres * usFootMetres * usFootMetres;
-    default: return 1;
+    case CubicFoot:
+        return footMetres * footMetres * footMetres;
+    case CubicUsFoot:
+        return usFootMetres * usFootMetres * usFootMetres;
+    default:
+        return 1;
     }
 }
 
 double degrees(int angleUnit)
 {
     switch (angleUnit) {
-    case Radian: return 180 / std::numbers::pi;
-    case Gon: return 0.9;
-    default: return 1;
+    case Radian:
+        return 180 / std::numbers::pi;
+    case Gon:
+        return 0.9;
+    default:
+        return 1;
     }
 }
 

@@ -6,9 +6,9 @@ namespace unit {
 enum : int {
     Display = 0, // whatever the project shows
     Metre = 1,
-    Foot = 2,       // international, decimal
+    Foot = 2, // international, decimal
     FootInches = 3, // international, shown in feet and inches
-    UsFoot = 4,     // US survey foot, decimal
+    UsFoot = 4, // US survey foot, decimal
     UsFootInches = 5,
     Degrees = 6,
     DegreesMinutes = 7,

@@ -4,7 +4,9 @@
 
 TEST(Angles, AreBroughtIntoRange)
 {
-    const struct { double angle, normal; } rows[] = {{-30, 330}, {720, 0}, {360, 0}, {359.5, 359.5}, {-1e-20, 0}, {-725, 355}};
+    const struct {
+        double angle, normal;
+    } rows[] = {{-30, 330}, {720, 0}, {360, 0}, {359.5, 359.5}, {-1e-20, 0}, {-725, 355}};
     for (const auto &row : rows)
         EXPECT_DOUBLE_EQ(normang(row.angle), row.normal) << row.angle;
     EXPECT_FALSE(isDefined(normang(undefined)));
@@ -14,7 +16,9 @@ TEST(Angles, AreBroughtIntoRange)
 
 TEST(Angles, DifferTheShortWay)
 {
-    const struct { double from, to, turn; } rows[] = {
+    const struct {
+        double from, to, turn;
+    } rows[] = {
         {350, 10, 20}, {10, 350, -20}, {0, 180, 180}, {0, -180, 180}, {0, 179.99995, 180}, {5, 725, 0}, {90, 0, -90}};
     for (const auto &row : rows)
         EXPECT_NEAR(difazm(row.from, row.to), row.turn, 1e-12) << row.from << " to " << row.to;
@@ -23,9 +27,10 @@ TEST(Angles, DifferTheShortWay)
 
 TEST(Angles, AreReadFromPackedNumbers)
 {
-    const struct { double packed, degrees; } rows[] = {
-        {12.3456, 12 + 34 / 60.0 + 56 / 3600.0}, {-12.3, -12.5}, {370.3, 10.5}, {-0.3, -0.5}, {12.34, 12 + 34 / 60.0},
-        {100.00305, 100 + 30.5 / 3600}};
+    const struct {
+        double packed, degrees;
+    } rows[] = {{12.3456, 12 + 34 / 60.0 + 56 / 3600.0}, {-12.3, -12.5}, {370.3, 10.5}, {-0.3, -0.5},
+        {12.34, 12 + 34 / 60.0}, {100.00305, 100 + 30.5 / 3600}};
     for (const auto &row : rows)
         EXPECT_NEAR(ddms2d(row.packed), row.degrees, 1e-12) << row.packed;
     EXPECT_FALSE(isDefined(ddms2d(undefined)));
@@ -33,7 +38,10 @@ TEST(Angles, AreReadFromPackedNumbers)
 
 TEST(Angles, AreReadFromText)
 {
-    const struct { const char *text; double degrees; } rows[] = {
+    const struct {
+        const char *text;
+        double degrees;
+    } rows[] = {
         {"12.3", 12.5},
         {"12.30305", 12 + 30 / 60.0 + 30.5 / 3600},
         {".30", 0.5},
@@ -61,9 +69,11 @@ TEST(Angles, AreReadFromText)
 
 TEST(Angles, StationsAreWrittenInHundreds)
 {
-    const struct { double station; const char *text; } rows[] = {
-        {1234.567, "12+34.57"}, {99.996, "1+00.00"}, {-5.5, "-0+05.50"}, {0.0004, "0+00.00"}, {-0.002, "0+00.00"},
-        {undefined, ""}};
+    const struct {
+        double station;
+        const char *text;
+    } rows[] = {{1234.567, "12+34.57"}, {99.996, "1+00.00"}, {-5.5, "-0+05.50"}, {0.0004, "0+00.00"},
+        {-0.002, "0+00.00"}, {undefined, ""}};
     for (const auto &row : rows)
         EXPECT_EQ(d2sta(row.station).toStdString(), row.text) << row.station;
 }

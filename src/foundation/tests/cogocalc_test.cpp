@@ -4,7 +4,10 @@
 
 TEST(Cogo, AzimuthTurnsClockwiseFromNorth)
 {
-    const struct { PntXYZ to; double azimuth; } rows[] = {
+    const struct {
+        PntXYZ to;
+        double azimuth;
+    } rows[] = {
         {{0, -5}, 180}, {{-5, 0}, 270}, {{5, 0}, 90}, {{0, 0}, 0}, {{-1, 1}, 315}, {{-1, -1}, 225}, {{-1e-30, 5}, 0}};
     for (const auto &row : rows)
         EXPECT_DOUBLE_EQ(azm({0, 0}, row.to), row.azimuth) << row.to.x << ' ' << row.to.y;
@@ -46,9 +49,9 @@ TEST(Cogo, TraverseTakesTheElevationWhenThereIsOne)
 {
     Pnt target(1, 2, 3);
     target.name = "12";
-    dcalc_trav(PntXYZ{10, 20}, 90, 5, target);
+    dcalc_trav(PntXYZ {10, 20}, 90, 5, target);
     EXPECT_TRUE(target.IsNear({15, 20, 3}, 1e-9));
-    dcalc_trav(PntXYZ{10, 20, 7}, 180, 5, target);
+    dcalc_trav(PntXYZ {10, 20, 7}, 180, 5, target);
     EXPECT_TRUE(target.IsNear({10, 15, 7}, 1e-9));
     EXPECT_EQ(target.name, "12");
 
@@ -61,8 +64,9 @@ TEST(Cogo, TraverseTakesTheElevationWhenThereIsOne)
 
 TEST(Cogo, ObservationsAreReducedAndBack)
 {
-    const struct { double hdist, vdist, zenith, slope; } rows[] = {
-        {100, 0, 90, 100}, {3, 4, 36.86989764584402, 5}, {0, 12, 0, 12}, {0, -12, 180, 12}, {0.0005, 0, 90, 0}};
+    const struct {
+        double hdist, vdist, zenith, slope;
+    } rows[] = {{100, 0, 90, 100}, {3, 4, 36.86989764584402, 5}, {0, 12, 0, 12}, {0, -12, 180, 12}, {0.0005, 0, 90, 0}};
     for (const auto &row : rows) {
         const auto sight = tscalc_zenithAndSlopeFromHV(row.hdist, row.vdist);
         EXPECT_NEAR(sight.zenith, row.zenith, 1e-9);

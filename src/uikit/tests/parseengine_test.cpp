@@ -52,7 +52,8 @@ struct TypedText : testing::Test {
     }
     void directions(std::initializer_list<Row> rows, int input = 0)
     {
-        check(rows, [&](const QString &text, QString *error) { return utility.RecallDirection(text, input, 0, false, error); });
+        check(rows,
+            [&](const QString &text, QString *error) { return utility.RecallDirection(text, input, 0, false, error); });
     }
     void distances(int displayUnit, std::initializer_list<Row> rows, bool arithmetic = true)
     {
@@ -63,7 +64,7 @@ struct TypedText : testing::Test {
     }
 
     Project project;
-    CSurveyUtility utility{&project};
+    CSurveyUtility utility {&project};
 };
 
 constexpr double typedDms = 45 + 30 / 60.0 + 15 / 3600.0;
@@ -73,43 +74,14 @@ constexpr double typedDms = 45 + 30 / 60.0 + 15 / 3600.0;
 TEST_F(TypedText, DirectionsInDegreesMinutesSeconds)
 {
     directions({
-        {"45.3015", typedDms},
-        {"45 30 15", typedDms},
-        {"45°30'15", typedDms},
-        {"45°30'15.00\"", typedDms},
-        {"45^30'15", typedDms},
-        {"45-30-15", typedDms},
-        {"45-30", 45.5},
-        {"45.3", 45.5},
-        {"-45.3015", -typedDms},
-        {"-0 30", -0.5},
-        {"-45-30-15", -typedDms},
-        {".3", 0.5},
-        {"45.30155", 45 + 30 / 60.0 + 15.5 / 3600.0},
-        {"N45E", 45},
-        {"S45E", 135},
-        {"S45W", 225},
-        {"N45W", 315},
-        {"n45.3e", 45.5},
-        {"N45°30'15\"E", typedDms},
-        {"e", 90},
-        {"100g", 90},
-        {"100.0000gon", 90},
-        {"N50gonE", 45},
-        {"1r", 57.29577951308232},
-        {"45.5_°", 45.5},
-        {"45.5d", 45.5},
-        {"45d30", 45.5},
-        {"45.30dm", 45.5},
-        {"45.7515", no}, // 75 minutes
+        {"45.3015", typedDms}, {"45 30 15", typedDms}, {"45°30'15", typedDms}, {"45°30'15.00\"", typedDms},
+        {"45^30'15", typedDms}, {"45-30-15", typedDms}, {"45-30", 45.5}, {"45.3", 45.5}, {"-45.3015", -typedDms},
+        {"-0 30", -0.5}, {"-45-30-15", -typedDms}, {".3", 0.5}, {"45.30155", 45 + 30 / 60.0 + 15.5 / 3600.0},
+        {"N45E", 45}, {"S45E", 135}, {"S45W", 225}, {"N45W", 315}, {"n45.3e", 45.5}, {"N45°30'15\"E", typedDms},
+        {"e", 90}, {"100g", 90}, {"100.0000gon", 90}, {"N50gonE", 45}, {"1r", 57.29577951308232}, {"45.5_°", 45.5},
+        {"45.5d", 45.5}, {"45d30", 45.5}, {"45.30dm", 45.5}, {"45.7515", no}, // 75 minutes
         {"45.5deg", no}, // and not 45.5 gon
-        {"N100E", no},
-        {"4 5 6 7", no},
-        {"1.2.3", no},
-        {"", no},
-        {"abc", no},
-        {"°", no},
-        {"-", no},
+        {"N100E", no}, {"4 5 6 7", no}, {"1.2.3", no}, {"", no}, {"abc", no}, {"°", no}, {"-", no},
         {"１２", no}, // full-width digits
     });
 }
@@ -143,7 +115,8 @@ TEST_F(TypedText, DirectionsInOtherUnits)
 {
     utility.SetAngleUnits(unit::Gon);
     directions({{"100", 90}, {"e", 90}, {"45+5", 45}, {"100x", no}, {"45°30'", 45.5}, {"N50E", 45}});
-    directions({{"S45.3015", -typedDms}, {"45°30'15\"N", typedDms}, {"45 30 15", typedDms}, {"E12", no}}, unit::Latitude);
+    directions(
+        {{"S45.3015", -typedDms}, {"45°30'15\"N", typedDms}, {"45 30 15", typedDms}, {"E12", no}}, unit::Latitude);
     directions({{"W45.3015", -typedDms}}, unit::Longitude);
     EXPECT_NEAR(*utility.RecallDirection("12..15", 0, unit::Radian), 0.6435011087932844, 1e-12);
 }
@@ -152,9 +125,20 @@ TEST_F(TypedText, DirectionsWithQuadrantNumbers)
 {
     utility.SetDirectionType(2);
     directions({
-        {"145.3", 45.5}, {"245", 135},      {"345", 225},      {"445", 315},         {"40", 360},
-        {"545", no},     {"-145", no},      {"1", no},         {"1.", no},           {"N45E", 45},
-        {"N45E+10", 55}, {"12..17+45", 135}, {"45+12..17", 135}, {"145-10", 145 + 10 / 60.0},
+        {"145.3", 45.5},
+        {"245", 135},
+        {"345", 225},
+        {"445", 315},
+        {"40", 360},
+        {"545", no},
+        {"-145", no},
+        {"1", no},
+        {"1.", no},
+        {"N45E", 45},
+        {"N45E+10", 55},
+        {"12..17+45", 135},
+        {"45+12..17", 135},
+        {"145-10", 145 + 10 / 60.0},
     });
     EXPECT_NEAR(*utility.RecallDirection("245", 0, 0, false, nullptr, true, true, true), 245, 1e-12) << "azimuth only";
 }
@@ -162,53 +146,56 @@ TEST_F(TypedText, DirectionsWithQuadrantNumbers)
 TEST_F(TypedText, DistancesInFeet)
 {
     const double foot = 1 / 0.3048;
-    distances(unit::Foot, {
-        {"5'6", 5.5},
-        {"5 6", 5.5},
-        {"5'6 1/2\"", 5 + 6.5 / 12},
-        {"-5'6 1/2\"", -5 - 6.5 / 12},
-        {"5'1/2\"", 5 + 0.5 / 12},
-        {"6\"", 0.5},
-        {"3 1/2in", 3.5 * 0.02540005 * foot},
-        {"5'6in", 5.5},
-        {"5ft 6", 5.5},
-        {"2m", 2 * foot},
-        {"100mm", 0.1 * foot},
-        {"2cm", 0.02 * foot},
-        {"5ftus", 5 * 1200 / 3937.0 * foot},
-        {"1/2", 1 + 2 / 12.0},
-        {"12+34.5", 46.5},
-        {"-5", -5},
-        {"+5", 5},
-        {"5-", no},
-        {"10-2", 8},
-        {"-10-2", -12},
-        {"+10+2", 12},
-        {"10*2", 20},
-        {"10*0.5", 5},
-        {"5.5/2", 2.75},
-        {"5.5/0", no},
-        {"5'6 1/0\"", no},
-        {"5'6 1 2", no},
-        {"2m3", no},
-        {"5 6 7 8 9", no},
-        {"12..15", 50},
-        {"12..15..17", 100},
-        {"12..15+12..17", 110},
-        {"12..15*2", 100},
-        {"", no},
-        {"x", no},
-    });
-    distances(unit::Foot, {{"1/2", 1 + 2 / 12.0}, {"12+34.5", 1234.5}, {"1+234.57", 1234.57}, {"-0+05.20", -5.2},
-                           {"12+", no}, {"1+2+3", no}, {"12.5+34", no}, {"12+5", no}, {"+12", no}, {"10-2", no}},
-              false);
+    distances(unit::Foot,
+        {
+            {"5'6", 5.5},
+            {"5 6", 5.5},
+            {"5'6 1/2\"", 5 + 6.5 / 12},
+            {"-5'6 1/2\"", -5 - 6.5 / 12},
+            {"5'1/2\"", 5 + 0.5 / 12},
+            {"6\"", 0.5},
+            {"3 1/2in", 3.5 * 0.02540005 * foot},
+            {"5'6in", 5.5},
+            {"5ft 6", 5.5},
+            {"2m", 2 * foot},
+            {"100mm", 0.1 * foot},
+            {"2cm", 0.02 * foot},
+            {"5ftus", 5 * 1200 / 3937.0 * foot},
+            {"1/2", 1 + 2 / 12.0},
+            {"12+34.5", 46.5},
+            {"-5", -5},
+            {"+5", 5},
+            {"5-", no},
+            {"10-2", 8},
+            {"-10-2", -12},
+            {"+10+2", 12},
+            {"10*2", 20},
+            {"10*0.5", 5},
+            {"5.5/2", 2.75},
+            {"5.5/0", no},
+            {"5'6 1/0\"", no},
+            {"5'6 1 2", no},
+            {"2m3", no},
+            {"5 6 7 8 9", no},
+            {"12..15", 50},
+            {"12..15..17", 100},
+            {"12..15+12..17", 110},
+            {"12..15*2", 100},
+            {"", no},
+            {"x", no},
+        });
+    distances(unit::Foot,
+        {{"1/2", 1 + 2 / 12.0}, {"12+34.5", 1234.5}, {"1+234.57", 1234.57}, {"-0+05.20", -5.2}, {"12+", no},
+            {"1+2+3", no}, {"12.5+34", no}, {"12+5", no}, {"+12", no}, {"10-2", no}},
+        false);
     distances(unit::UsFoot, {{"5'6", 5.5}, {"2m", 2 * 3937 / 1200.0}, {"5ft", 5 * 0.3048 * 3937 / 1200}});
 }
 
 TEST_F(TypedText, DistancesInMetres)
 {
-    distances(unit::Metre, {{"10/4", 2.5}, {"12 34", no}, {"5' 6", 1.6764}, {"5'6\"", 1.6764}, {"12.5", 12.5},
-                            {"12.5m", 12.5}, {"12,5", no}, {"10ft", 3.048}, {"10/0", no}, {"12..15", 50}, {"1e5", no}});
+    distances(unit::Metre,
+        {{"10/4", 2.5}, {"12 34", no}, {"5' 6", 1.6764}, {"5'6\"", 1.6764}, {"12.5", 12.5}, {"12.5m", 12.5},
+            {"12,5", no}, {"10ft", 3.048}, {"10/0", no}, {"12..15", 50}, {"1e5", no}});
     utility.SetDistanceUnits(unit::Foot);
     EXPECT_NEAR(*utility.RecallDistance("12..15", 0, unit::Metre), 15.24, 1e-12) << "coordinates are in feet";
 }

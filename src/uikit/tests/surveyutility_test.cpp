@@ -1,3 +1,4 @@
+#include "lengthunits.h"
 #include "surveyutility.h"
 
 #include <gtest/gtest.h>
@@ -16,12 +17,10 @@ struct Project : SurveyContext {
     }
     void ShowNotice(const SurveyNotice &notice) override { notices.push_back(notice); }
     TscStat *GetCurrentStation() override { return &station; }
-    void LengthUnitChanged(int code) override { lengthUnit = code; }
 
     std::vector<Pnt> points;
     std::vector<SurveyNotice> notices;
     TscStat station;
-    int lengthUnit = -1;
 };
 
 } // namespace
@@ -57,8 +56,9 @@ TEST(Units, DisplayUnitTakesItsCompanionsAlong)
 {
     Project project;
     CSurveyUtility utility(&project);
-    const struct { int unit, area, volume, length; } rows[] = {
-        {unit::UsFoot, unit::SquareUsFoot, unit::CubicUsFoot, 1},
+    const struct {
+        int unit, area, volume, length;
+    } rows[] = {{unit::UsFoot, unit::SquareUsFoot, unit::CubicUsFoot, 1},
         {unit::FootInches, unit::SquareFoot, unit::CubicFoot, 0},
         {unit::Metre, unit::SquareMetre, unit::CubicMetre, 2}};
     for (const auto &row : rows) {
@@ -67,12 +67,12 @@ TEST(Units, DisplayUnitTakesItsCompanionsAlong)
         EXPECT_EQ(utility.GetAreaUnit(), row.area);
         EXPECT_EQ(utility.GetVolumeUnit(), row.volume);
         EXPECT_EQ(project.station.distanceUnit, row.length);
-        EXPECT_EQ(project.lengthUnit, row.length);
+        EXPECT_EQ(crds_distUnits(), row.length);
     }
     utility.SetDistanceUnits(unit::Foot, 1);
     EXPECT_EQ(utility.GetDistanceUnits(), unit::Metre);
     EXPECT_EQ(utility.GetDistanceUnits(1), unit::Foot);
-    EXPECT_EQ(project.lengthUnit, 2);
+    EXPECT_EQ(crds_distUnits(), 2);
 
     utility.SetDirectionType(2);
     EXPECT_EQ(project.station.directionDisplayFormat, 0);
@@ -84,7 +84,11 @@ TEST(Units, DisplayUnitTakesItsCompanionsAlong)
 
 TEST(Formatting, Distances)
 {
-    const struct { double value; int from, to, decimals; const char *text; } rows[] = {
+    const struct {
+        double value;
+        int from, to, decimals;
+        const char *text;
+    } rows[] = {
         {1, unit::Metre, unit::Metre, 3, "1.000m"},
         {1, unit::Metre, unit::Foot, 3, "3.281'"},
         {1, unit::Metre, unit::FootInches, 3, "3'3 3/8\""},
@@ -104,9 +108,13 @@ TEST(Formatting, Distances)
 
 TEST(Formatting, Stations)
 {
-    const struct { double value; int decimals, format; const char *text; } rows[] = {
-        {1234.5678, 2, 0, "12+34.57"}, {1234.5678, 2, 1, "1+234.57"}, {5.2, 2, 0, "0+05.20"}, {12.3, 3, 1, "0+012.300"},
-        {-5.2, 2, 0, "-0+05.20"},      {-0.001, 2, 0, "0+00.00"},     {1234.4, 0, 0, "12+34"}, {1234.5678, 2, 2, "1234.57"}};
+    const struct {
+        double value;
+        int decimals, format;
+        const char *text;
+    } rows[] = {{1234.5678, 2, 0, "12+34.57"}, {1234.5678, 2, 1, "1+234.57"}, {5.2, 2, 0, "0+05.20"},
+        {12.3, 3, 1, "0+012.300"}, {-5.2, 2, 0, "-0+05.20"}, {-0.001, 2, 0, "0+00.00"}, {1234.4, 0, 0, "12+34"},
+        {1234.5678, 2, 2, "1234.57"}};
     CSurveyUtility utility;
     for (const auto &row : rows) {
         utility.stationFormat = row.format;
@@ -116,7 +124,11 @@ TEST(Formatting, Stations)
 
 TEST(Formatting, Angles)
 {
-    const struct { double value; int unit, decimals; const char *text; } rows[] = {
+    const struct {
+        double value;
+        int unit, decimals;
+        const char *text;
+    } rows[] = {
         {45.504166666666667, unit::Dms, 0, "45°30'15\""},
         {45.504166666666667, unit::Dms, 2, "45°30'15.00\""},
         {359.99999, unit::Dms, 0, "0°00'00\""},
@@ -138,7 +150,11 @@ TEST(Formatting, Angles)
 
 TEST(Formatting, DirectionsAreRoundedBeforeTheyAreTurned)
 {
-    const struct { double value; int type, unit, decimals; const char *text; } rows[] = {
+    const struct {
+        double value;
+        int type, unit, decimals;
+        const char *text;
+    } rows[] = {
         {359.99999, 0, unit::Degrees, 4, "0.0000°"},
         {359.99999, 0, unit::Gon, 4, "0.0000gon"},
         {359.99999, 0, unit::Dms, 0, "0°00'00\""},

@@ -1,0 +1,81 @@
+#include "lengthunits.h"
+#include "slopestake.h"
+#include "splinespan.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct SlopeStaking : testing::Test {
+    SlopeStaking() { crds_setUnits(2); }
+    SlopeStake stake;
+};
+
+} // namespace
+
+TEST_F(SlopeStaking, FindsTheCatchPoint)
+{
+    const struct {
+        const char *name;
+        int side;
+        double azimuth, ground, x;
+        bool cut;
+    } rows[]
+        = {{"cut", 1, 90, 102, 4, true}, {"fill", 1, 90, 98, 4, false}, {"cut on the left", -1, 270, 102, -4, true}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        stake.slopestk_done();
+        stake.slopestk_activate(row.side, {0, 0, 100}, row.azimuth, 0.5, 0.5);
+        EXPECT_FALSE(stake.slopestk_getCalcdCatchPnt());
+        EXPECT_TRUE(stake.slopestk_pnt({row.x * 2.5, 0, row.ground}));
+        EXPECT_TRUE(stake.slopestk_pnt({row.x * 2, 0, row.ground}));
+        ASSERT_TRUE(stake.slopestk_getCalcdCatchPnt());
+        EXPECT_TRUE(Pnt(*stake.slopestk_getCalcdCatchPnt()).IsNear({row.x, 0, row.ground}, 1e-9));
+        EXPECT_EQ(stake.slopestk_getUsingCutSlope(), row.cut);
+        EXPECT_NEAR(stake.slopestk_getCutFillToSlope({0, 0, 99}), 1, 1e-9);
+        EXPECT_NEAR(stake.slopestk_getCutFillToSlope({row.x / 2, 0, 100}), (row.ground - 100) / 2, 1e-9);
+    }
+    stake.slopestk_done();
+    EXPECT_FALSE(stake.slopestk_getCalcdCatchPnt());
+    EXPECT_FALSE(isDefined(stake.slopestk_getCutFillToSlope({0, 0, 99})));
+}
+
+TEST_F(SlopeStaking, GroundIsTheLineThroughTwoPositions)
+{
+    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
+    stake.slopestk_pnt({2, 0, 102});
+    EXPECT_TRUE(stake.slopestk_pnt({10, 0, 104})); // ground 101.5 + 0.25 d meets 100 + 0.5 d
+    EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 6, 1e-9);
+    EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->z, 103, 1e-9);
+    EXPECT_TRUE(stake.slopestk_pnt({10.2, 0, 90})) << "too near to count";
+    EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 6, 1e-9);
+    EXPECT_FALSE(stake.slopestk_pnt({12, 0})) << "no elevation, no catch point";
+}
+
+TEST(Splines, StepAcrossASpan)
+{
+    SplineSpan span;
+    const PntXYZ p1 {0, 0, 0}, p2 {2, 0, 4}, before {-2, 2, 0}, after {4, 2, 4};
+    const struct {
+        double step;
+        int points;
+    } rows[] = {{4, 5}, {0.5, 5}, {0.1, 21}, {0, 1}};
+    for (const auto &row : rows) {
+        span.spline_init(nullptr, p1, p2, nullptr, row.step);
+        int points = 0;
+        while (const auto point = span.spline_getNextXY()) {
+            EXPECT_NEAR(point->y, 0, 1e-12);
+            ++points;
+        }
+        EXPECT_EQ(points, row.points) << row.step;
+        EXPECT_FALSE(span.spline_getNextXY());
+    }
+    // Half way, a Catmull-Rom curve weighs its points -1, 9, 9 and -1 sixteenths.
+    span.spline_init(&before, p1, p2, &after, 3);
+    span.spline_getNextXY();
+    span.spline_getNextXY();
+    const auto middle = span.spline_getNextXY();
+    EXPECT_NEAR(middle->x, (2 + 9 * 2 - 4) / 16.0, 1e-12);
+    EXPECT_NEAR(middle->y, -4 / 16.0, 1e-12);
+    EXPECT_NEAR(middle->z, (9 * 4 - 4) / 16.0, 1e-12);
+}
