@@ -164,6 +164,14 @@ void fillKrovak(RecordFiller &record, int projection, const Method &m)
     record.setScale(m[PseudoScale]);
 }
 
+/// A user-defined grid of this kind is turned back by the azimuth at the equator. Other grids are turned by the azimuth
+/// at the centre, or by none.
+bool isRectifiedBySkew(const Method &m, const Ellipsoid &ellipsoid)
+{
+    const double turn = rectifiedToSkewAngle(m[CentreLatitude], m[InitialAzimuth], ellipsoid);
+    return std::abs(std::remainder(turn - m[SkewAngle], 360)) < 1e-6;
+}
+
 void fillProjection(DefinitionRecord &system, const Method &m, const SystemDefinition &definition)
 {
     RecordFiller record(system);
@@ -211,7 +219,8 @@ void fillProjection(DefinitionRecord &system, const Method &m, const SystemDefin
     case 9818:
         return fillFromNaturalOrigin(record, Polyconic, m);
     case 9812:
-        return fillOblique(record, ObliqueMercator, m, false);
+        return fillOblique(record, isRectifiedBySkew(m, definition.ellipsoid) ? ObliqueMercator : ObliqueMercatorFromCentre,
+            m, false);
     case 9815:
         return fillOblique(record, ObliqueMercatorFromCentre, m, true);
     case 9819:

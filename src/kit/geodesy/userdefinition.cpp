@@ -69,14 +69,8 @@ std::string turned(const std::string &projection, const Values &v)
 
 std::string obliqueMercator(const Values &v, const Ellipsoid &ellipsoid)
 {
-    const double b2 = ellipsoid.semiMinorAxis * ellipsoid.semiMinorAxis;
-    const double e2 = 1 - b2 / (ellipsoid.semiMajorAxis * ellipsoid.semiMajorAxis);
-    const double sine = std::sin(v.p2 * radians);
-    const double cosine = std::cos(v.p2 * radians);
-    const double b = std::sqrt(1 + e2 * std::pow(cosine, 4) / (1 - e2));
-    const double d = b * std::sqrt(1 - e2) / (cosine * std::sqrt(1 - e2 * sine * sine));
     return "+proj=omerc +no_uoff" + with("lonc", v.p1) + with("lat_0", v.p2) + with("alpha", v.p3)
-        + with("gamma", std::asin(std::sin(v.p3 * radians) / d) / radians) + with("k_0", v.scale);
+        + with("gamma", rectifiedToSkewAngle(v.p2, v.p3, ellipsoid)) + with("k_0", v.scale);
 }
 
 std::string projectionText(int code, const Values &v, const Ellipsoid &ellipsoid)
@@ -248,6 +242,17 @@ bool isComputable(const SystemDefinition &definition, int code, const Values &v)
 }
 
 } // namespace
+
+double rectifiedToSkewAngle(double latitude, double azimuth, const Ellipsoid &ellipsoid)
+{
+    const double ratio = ellipsoid.semiMinorAxis / ellipsoid.semiMajorAxis;
+    const double e2 = 1 - ratio * ratio;
+    const double sine = std::sin(latitude * radians);
+    const double cosine = std::cos(latitude * radians);
+    const double b = std::sqrt(1 + e2 * std::pow(cosine, 4) / (1 - e2));
+    const double d = b * std::sqrt(1 - e2) / (cosine * std::sqrt(1 - e2 * sine * sine));
+    return std::asin(std::sin(azimuth * radians) / d) / radians;
+}
 
 UserDefinition UserDefinition::fromBytes(QByteArrayView bytes)
 {

@@ -92,6 +92,9 @@ struct UserDefinition {
     SystemDefinition definition() const;
 };
 
+/// The azimuth at the equator of an oblique Mercator's central line, from its azimuth at a latitude.
+double rectifiedToSkewAngle(double latitude, double azimuth, const Ellipsoid &ellipsoid);
+
 /// Letters, digits and the signs : . _ - / + $, a letter or digit first, a colon somewhere, at most 23 characters.
 bool isUserKey(const QString &key);
 

@@ -1,0 +1,131 @@
+#include "geocscollection.h"
+
+#include "text.h"
+#include "text_coordsys.h"
+#include "wholefile.h"
+
+#include <QDir>
+#include <QFile>
+
+#include <algorithm>
+
+using namespace geodesy;
+
+namespace {
+
+int positionIn(const QStringList &keys, const QString &key)
+{
+    for (int i = 0; i < keys.size(); ++i)
+        if (keys[i].compare(key, Qt::CaseInsensitive) == 0)
+            return i;
+    return -1;
+}
+
+std::optional<std::vector<UserDefinition>> readWhole(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return std::nullopt;
+    const QByteArray bytes = file.readAll();
+    const auto systems = readCsmap(bytes);
+    // A cut or damaged file would bring in half of what the surveyor expects.
+    const bool isCurrent = bytes.size() > 4 && bytes[4] == char(0xFF);
+    const qsizetype records = bytes.size() - (isCurrent ? 5 : 4);
+    const int size = isCurrent ? UserDefinition::storedSize : UserDefinition::olderSize;
+    return systems && records % size == 0 ? systems : std::nullopt;
+}
+
+} // namespace
+
+bool CGeocsCollection::Add(const QString &key)
+{
+    if (const int waiting = positionIn(m_pendingDeletions, key); waiting >= 0)
+        m_pendingDeletions.removeAt(waiting);
+    if (Find(key) >= 0)
+        return true;
+    const auto system = m_dictionary.find(key);
+    if (!system)
+        return false;
+    m_keys.append(system->key);
+    return true;
+}
+
+QStringList CGeocsCollection::AddByNames(const QStringList &keys)
+{
+    QStringList unknown;
+    for (const QString &key : keys)
+        if (!Add(key))
+            unknown.append(key);
+    return unknown;
+}
+
+int CGeocsCollection::Find(const QString &key) const { return positionIn(m_keys, key); }
+
+bool CGeocsCollection::RemoveAt(int index, bool deletesSystem)
+{
+    if (index < 0 || index >= GetCount())
+        return false;
+    const QString key = m_keys.takeAt(index);
+    if (deletesSystem && m_dictionary.find(key) && positionIn(m_pendingDeletions, key) < 0)
+        m_pendingDeletions.append(key);
+    return true;
+}
+
+bool CGeocsCollection::ReplaceAt(int index, const QString &key)
+{
+    if (index < 0 || index >= GetCount())
+        return false;
+    m_keys[index] = key;
+    return true;
+}
+
+QStringList CGeocsCollection::ListGroupSystems() const
+{
+    QStringList keys;
+    for (const SystemEntry &system : m_dictionary.systemsOf(QString::fromLatin1(userGroup)))
+        keys.append(system.key);
+    return keys;
+}
+
+std::optional<Failure> CGeocsCollection::WriteCsmapFile(const QString &path, int &written) const
+{
+    std::vector<UserDefinition> systems;
+    for (const QString &key : m_keys)
+        if (const auto records = CGeoCoordSys(m_dictionary, key).WriteDefinition())
+            systems.push_back(*records);
+    written = int(systems.size());
+    return writeWholeFile(path, writeCsmap(systems));
+}
+
+std::optional<Failure> CGeocsCollection::ReadCsmapFile(const QString &path, const ReplaceQuestion &mayReplace,
+    Import &import)
+{
+    const auto systems = readWhole(path);
+    if (!systems)
+        return Failure{CLoadStr(text::CsmapNotReadable).arg(path)};
+    for (const UserDefinition &records : *systems) {
+        CGeoCoordSys system(m_dictionary);
+        system.ReadDefinition(records);
+        const auto existing = m_dictionary.find(records.key());
+        const bool isPredefined = existing && existing->epsg != 0;
+        if (isPredefined || !system.Validate().empty()) {
+            import.refused.append(records.key());
+            continue;
+        }
+        if (existing && mayReplace && !mayReplace(records.key()))
+            continue;
+        if (const auto failure = system.SaveToDictionaries())
+            return failure;
+        Add(records.key());
+        ++import.stored;
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> BackupUserCoordSys(Dictionary &dictionary)
+{
+    CGeocsCollection all(dictionary);
+    all.AddByNames(all.ListGroupSystems());
+    int written = 0;
+    return all.WriteCsmapFile(QDir(dictionary.folder()).filePath(QStringLiteral("BackupUserCoordSys.csmap")), written);
+}
