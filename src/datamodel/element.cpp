@@ -169,3 +169,13 @@ KeptXml::KeptXml(Object *parent, QByteArray xml) : Object(parent), m_xml(std::mo
 void KeptXml::toXml(FStream &out) const { out.write(m_xml); }
 
 void KeptXml::convertUnits(const UnitChange &change) { m_xml = keptInOtherUnits(m_xml, change); }
+
+void KeptXml::keepAttribute(QByteArrayView name, QByteArrayView value)
+{
+    const qsizetype end = m_name.empty() ? -1 : m_xml.indexOf('>');
+    if (end < 0 || m_xml.left(end).contains(' ' + name.toByteArray() + '='))
+        return;
+    QByteArray attribute;
+    FStream(attribute).writeAttribute(name.toByteArray().constData(), value);
+    m_xml.insert(qsizetype(m_name.size()) + 1, attribute);
+}

@@ -14,6 +14,8 @@ public:
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<KeptXml>(nullptr, m_xml); }
     void toXml(FStream &out) const override;
     void convertUnits(const UnitChange &change) override;
+    /// Puts the attribute into the first tag, unless that has it already.
+    void keepAttribute(QByteArrayView name, QByteArrayView value) override;
 
 private:
     std::string m_name;
@@ -34,6 +36,7 @@ public:
     Object *appendChild(std::unique_ptr<Object> child);
     /// Hands the child out; none when it is not one.
     std::unique_ptr<Object> takeChild(const Object *child);
+    std::vector<std::unique_ptr<Object>> takeChildren() { return std::exchange(m_children, {}); }
     void clearChildren() { m_children.clear(); }
 
     /// The first child of a class, or null.

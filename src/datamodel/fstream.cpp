@@ -18,18 +18,20 @@ FStream::FStream(const QString &path) : m_file(std::make_unique<QSaveFile>(path)
     m_failed = !m_file->open(QIODevice::WriteOnly);
 }
 
-FStream::FStream(QByteArray &memory) : m_memory(&memory) {}
+FStream::FStream(std::function<void(QByteArrayView)> receiver) : m_receiver(std::move(receiver)) {}
+
+FStream::FStream(QByteArray &memory) : FStream([&memory](QByteArrayView bytes) { memory.append(bytes); }) {}
 
 FStream::~FStream()
 {
-    if (m_memory)
+    if (m_receiver)
         flush();
 }
 
 void FStream::flush()
 {
-    if (m_memory)
-        m_memory->append(m_buffer);
+    if (m_receiver)
+        m_receiver(m_buffer);
     else if (!m_failed)
         m_failed = m_file->write(m_buffer) != m_buffer.size();
     m_buffer.resize(0);
@@ -96,7 +98,7 @@ void FStream::escape(QByteArrayView utf8, bool attribute)
 std::optional<Failure> FStream::commit()
 {
     flush();
-    if (m_memory)
+    if (m_receiver)
         return std::nullopt;
     // A full disk may only show when the last bytes leave the cache.
     if (!m_failed && m_file->flush() && fsync(m_file->handle()) == 0 && m_file->commit())

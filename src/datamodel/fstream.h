@@ -6,6 +6,7 @@
 #include <QSaveFile>
 #include <QString>
 
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -14,7 +15,8 @@
 class FStream {
 public:
     explicit FStream(const QString &path);
-    /// Writes into the given bytes instead of a file.
+    /// Hands the bytes on instead, in pieces; the last one when the stream ends.
+    explicit FStream(std::function<void(QByteArrayView)> receiver);
     explicit FStream(QByteArray &memory);
     ~FStream();
 
@@ -35,7 +37,7 @@ private:
     void escape(QByteArrayView utf8, bool attribute);
 
     std::unique_ptr<QSaveFile> m_file;
-    QByteArray *m_memory = nullptr;
+    std::function<void(QByteArrayView)> m_receiver;
     QByteArray m_buffer;
     bool m_failed = false;
 };

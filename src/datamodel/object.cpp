@@ -217,6 +217,14 @@ void Object::keepAttribute(QByteArrayView name, QByteArrayView value)
     builder.addTo(m_attributes);
 }
 
+QByteArray Object::keptAttribute(QByteArrayView name) const
+{
+    for (auto entry = m_attributes.first(); entry; entry = entry.next())
+        if (entry.number() == AttributeStore::keptAttribute && name == QByteArrayView(entry.bytes().data()))
+            return entry.bytes().sliced(name.size() + 1).toByteArray();
+    return {};
+}
+
 void Object::removeKeptAttribute(QByteArrayView name)
 {
     AttributeStore::Builder others;

@@ -123,7 +123,9 @@ public:
     virtual void keepContent(QByteArrayView xml);
     /// Brings every number to the project's units. Kept content cannot be changed; it is marked with its unit instead.
     virtual void convertUnits(const UnitChange &change);
-    void keepAttribute(QByteArrayView name, QByteArrayView value);
+    virtual void keepAttribute(QByteArrayView name, QByteArrayView value);
+    /// An attribute that the class doesn't know; empty when there is none.
+    QByteArray keptAttribute(QByteArrayView name) const;
 
 protected:
     void writeAttributes(FStream &out) const;

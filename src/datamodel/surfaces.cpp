@@ -107,7 +107,7 @@ void LXPnts::Copy(const Object &other)
 
 bool LXPnts::startRecord(QByteArrayView name, const char **attributes, ReadCheck &check)
 {
-    if (name != "P")
+    if (name != "P" && name != "p")
         return false;
     P point;
     QByteArrayView id;
@@ -226,7 +226,7 @@ void Faces::Copy(const Object &other)
 
 bool Faces::startRecord(QByteArrayView name, const char **attributes, ReadCheck &check)
 {
-    if (name != "F")
+    if (name != "F" && name != "f")
         return false;
     m_faces.append(F());
     if (*attributes) {

@@ -1,0 +1,384 @@
+#include "landxmlparser.h"
+
+#include "elements.h"
+#include "keptxml.h"
+#include "text.h"
+#include "text_document.h"
+
+#include <iconv.h>
+
+#include <algorithm>
+
+namespace {
+
+// Far more than any design needs; a file that goes deeper would exhaust the stack.
+constexpr int deepestElement = 200;
+constexpr qsizetype longestText = 256 * 1024 * 1024;
+
+/// Fills expat's table for an 8-bit encoding that it doesn't know itself.
+int XMLCALL findEncoding(void *, const XML_Char *name, XML_Encoding *encoding)
+{
+    const iconv_t converter = iconv_open("UCS-4LE", name);
+    if (converter == iconv_t(-1))
+        return XML_STATUS_ERROR;
+    for (int byte = 0; byte < 256; ++byte) {
+        char from = char(byte);
+        quint32 to = 0;
+        char *in = &from;
+        char *out = reinterpret_cast<char *>(&to);
+        std::size_t inLeft = 1;
+        std::size_t outLeft = sizeof to;
+        iconv(converter, nullptr, nullptr, nullptr, nullptr);
+        const bool converted = iconv(converter, &in, &inLeft, &out, &outLeft) != std::size_t(-1) && outLeft == 0;
+        // Bytes that the encoding leaves free stand for themselves, as other readers of old files take them.
+        encoding->map[byte] = converted ? int(to) : byte >= 0x80 && byte < 0xA0 ? byte : -1;
+    }
+    iconv_close(converter);
+    encoding->data = nullptr;
+    encoding->convert = nullptr;
+    encoding->release = nullptr;
+    return XML_STATUS_OK;
+}
+
+/// In any letter case, as some programs write element names.
+bool isNamed(QByteArrayView name, const char *element) { return qstrnicmp(name.data(), name.size(), element, -1) == 0; }
+
+bool isBlank(QByteArrayView text)
+{
+    return std::all_of(text.begin(), text.end(), [](char c) { return c == ' ' || c == '\n' || c == '\r' || c == '\t'; });
+}
+
+void appendEscaped(QByteArray &xml, QByteArrayView text, bool isAttribute)
+{
+    for (const char c : text) {
+        switch (c) {
+        case '&': xml += "&amp;"; break;
+        case '<': xml += "&lt;"; break;
+        case '>': xml += "&gt;"; break;
+        case '\r': xml += "&#13;"; break;
+        case '"': isAttribute ? xml += "&quot;" : xml += c; break;
+        case '\n': isAttribute ? xml += "&#10;" : xml += c; break;
+        case '\t': isAttribute ? xml += "&#9;" : xml += c; break;
+        default: xml += c;
+        }
+    }
+}
+
+} // namespace
+
+LandXMLParser::LandXMLParser(LXDocQM &document, const char *encoding) : m_parser(XML_ParserCreate(encoding)), m_document(document)
+{
+    XML_SetUserData(m_parser, this);
+    XML_SetElementHandler(
+        m_parser,
+        [](void *self, const XML_Char *name, const XML_Char **attributes) {
+            static_cast<LandXMLParser *>(self)->startElement(name, attributes);
+        },
+        [](void *self, const XML_Char *name) {
+            auto &parser = *static_cast<LandXMLParser *>(self);
+            parser.m_keptDepth ? parser.endKept(name) : parser.endElement();
+        });
+    XML_SetCharacterDataHandler(m_parser, [](void *self, const XML_Char *text, int length) {
+        auto &parser = *static_cast<LandXMLParser *>(self);
+        if (parser.m_keptDepth) {
+            if (std::exchange(parser.m_keptTagIsOpen, false))
+                parser.m_kept += '>';
+            appendEscaped(parser.m_kept, {text, length}, false);
+        } else {
+            parser.m_text.append(text, length);
+            if (parser.m_text.size() > longestText)
+                parser.fail(text::LandXmlTextTooLong);
+        }
+    });
+    XML_SetXmlDeclHandler(m_parser, [](void *self, const XML_Char *, const XML_Char *declared, int) {
+        static_cast<LandXMLParser *>(self)->m_isEncodingDeclared = declared != nullptr;
+    });
+    XML_SetUnknownEncodingHandler(m_parser, findEncoding, nullptr);
+}
+
+LandXMLParser::~LandXMLParser() { XML_ParserFree(m_parser); }
+
+bool LandXMLParser::parse(const char *bytes, int size, bool isLast)
+{
+    if (XML_Parse(m_parser, bytes, size, isLast) == XML_STATUS_ERROR)
+        return false;
+    if (!isLast)
+        return true;
+    const Units *units = m_document.units().first();
+    if (units ? !units->saysLinearUnit() : m_document.hexPoints().GetCount() == 0) {
+        m_problem = text::LandXmlWithoutUnits;
+        m_problemLine = m_unitsLine;
+    }
+    return m_problem == 0;
+}
+
+bool LandXMLParser::needsEncoding() const
+{
+    return !m_problem && !m_isEncodingDeclared && XML_GetErrorCode(m_parser) == XML_ERROR_INVALID_TOKEN;
+}
+
+QString LandXMLParser::failure() const
+{
+    if (m_problem)
+        return CLoadStr(m_problem).arg(m_problemLine);
+    const QString problem = QString::fromUtf8(XML_ErrorString(XML_GetErrorCode(m_parser)));
+    return CLoadStr(text::LandXmlBroken).arg(XML_GetCurrentLineNumber(m_parser)).arg(problem);
+}
+
+void LandXMLParser::fail(int text)
+{
+    if (m_problem)
+        return;
+    m_problem = text;
+    m_problemLine = XML_GetCurrentLineNumber(m_parser);
+    XML_StopParser(m_parser, XML_FALSE);
+}
+
+void LandXMLParser::check(ReadCheck check)
+{
+    if (check == ReadCheck::numberTooLarge)
+        fail(text::LandXmlNumberTooLarge);
+    else if (check == ReadCheck::notANumber)
+        fail(text::LandXmlNotANumber);
+}
+
+// Elements that the program knows
+
+void LandXMLParser::startElement(const char *name, const char **attributes)
+{
+    if (m_problem)
+        return;
+    if (++m_depth > deepestElement)
+        return fail(text::LandXmlTooDeep);
+    if (m_keptDepth)
+        return startKept(name, attributes);
+    if (m_open.empty())
+        return startRoot(name, attributes);
+    QByteArrayView local = name;
+    if (m_inRecord || isForeign(local, attributes))
+        return startKept(name, attributes);
+    ReadCheck found = ReadCheck::fine;
+    if (m_open.back().object->startRecord(local, attributes, found)) {
+        m_inRecord = true;
+        m_text.resize(0);
+        return check(found);
+    }
+    startObject(local, attributes);
+}
+
+/// An element of another namespace. Leaves the name without LandXML's own prefix.
+bool LandXMLParser::isForeign(QByteArrayView &name, const char **attributes) const
+{
+    if (!m_prefix.isEmpty()) {
+        if (!name.startsWith(m_prefix))
+            return true;
+        name = name.sliced(m_prefix.size());
+    }
+    if (name.indexOf(':') >= 0)
+        return true;
+    for (; *attributes; attributes += 2)
+        if (qstrcmp(attributes[0], "xmlns") == 0)
+            return !QByteArrayView(attributes[1]).toByteArray().toLower().contains("landxml.org");
+    return false;
+}
+
+void LandXMLParser::startRoot(const char *name, const char **attributes)
+{
+    QByteArrayView local = name;
+    if (const qsizetype colon = local.indexOf(':'); colon >= 0) {
+        m_prefix = local.first(colon + 1).toByteArray();
+        local = local.sliced(colon + 1);
+    }
+    const int kind = ElementIndex(local);
+    if (kind != kindLandXML && kind != kindHexagonLandXML)
+        return fail(text::NoLandXml);
+    m_unitsLine = XML_GetCurrentLineNumber(m_parser);
+    Open &root = m_open.emplace_back();
+    root.object = &m_document;
+    if (kind == kindHexagonLandXML)
+        return startKept(name, attributes);
+
+    // The program writes its own header; only what the file says of itself is taken.
+    std::vector<const char *> said;
+    const QByteArray ownNamespaceName = m_prefix.isEmpty() ? QByteArray("xmlns") : "xmlns:" + m_prefix.chopped(1);
+    for (; *attributes; attributes += 2) {
+        const QByteArrayView attribute = attributes[0];
+        const QByteArrayView value = attributes[1];
+        if (attribute == ownNamespaceName) {
+            const QByteArray edition = value.toByteArray().mid(value.toByteArray().lastIndexOf('-') + 1);
+            if (edition == "1.1" || edition == "1.2" || edition == "2.0")
+                m_document.setEdition(QString::fromLatin1(edition));
+        } else if (attribute != "xmlns" && !attribute.endsWith(":schemaLocation") && value != "http://www.w3.org/2001/XMLSchema-instance"
+                   && value != ownNamespace) {
+            said.insert(said.end(), {attributes[0], attributes[1]});
+        }
+    }
+    said.push_back(nullptr);
+    check(m_document.OnStartElement(said.data()));
+}
+
+void LandXMLParser::startObject(QByteArrayView name, const char **attributes)
+{
+    Open &parent = m_open.back();
+    std::unique_ptr<Object> object;
+    if (parent.points && isNamed(name, "CgPoint")) {
+        object = parent.points->newPoint();
+    } else if (const char *into = parent.object == &m_document ? "LandXML" : parent.object->elementName();
+               parent.children || parent.object == &m_document) {
+        object = isNamed(name, "CgPoints") ? m_document.newPointSet() : newElement(name);
+        if (object && !mayContain(into, object->elementName()))
+            object = nullptr;
+    }
+    if (!object)
+        return startKept(name.data(), attributes);
+
+    keepText();
+    object->setParent(parent.object);
+    const bool isPoint = parent.points && object->kind() == kindCgPoint;
+    Open &open = m_open.emplace_back();
+    open.object = object.get();
+    open.owned = std::move(object);
+    if (!isPoint) {
+        open.children = dynamic_cast<Element *>(open.object);
+        open.points = dynamic_cast<CgPoints *>(open.object);
+    }
+    if (open.object->kind() == kindUnits)
+        m_unitsLine = XML_GetCurrentLineNumber(m_parser);
+    // A namespace that is LandXML's own needs no saying again.
+    std::vector<const char *> without;
+    for (const char **attribute = attributes; *attribute; attribute += 2)
+        if (attribute[0][0] == 'x' && qstrcmp(attribute[0], "xmlns") == 0) {
+            for (const char **other = attributes; *other; other += 2)
+                if (other != attribute)
+                    without.insert(without.end(), {other[0], other[1]});
+            without.push_back(nullptr);
+            attributes = without.data();
+            break;
+        }
+    check(open.object->OnStartElement(attributes));
+}
+
+void LandXMLParser::endElement()
+{
+    if (m_problem)
+        return;
+    --m_depth;
+    if (m_inRecord) {
+        m_inRecord = false;
+        check(m_open.back().object->endRecord(m_text));
+        m_text.resize(0);
+        return;
+    }
+    endObject();
+}
+
+void LandXMLParser::endObject()
+{
+    Open open = std::move(m_open.back());
+    m_open.pop_back();
+    if (!open.owned)
+        return;
+    check(open.object->OnEndElement(m_text));
+    m_text.resize(0);
+    if (open.points)
+        open.points->setCount(open.points->points().size());
+    Open &parent = m_open.back();
+    if (parent.points && open.object->kind() == kindCgPoint)
+        parent.points->points().append(std::unique_ptr<CgPoint>(static_cast<CgPoint *>(open.owned.release())));
+    else if (parent.children)
+        parent.children->appendChild(std::move(open.owned));
+    else
+        m_document.add(std::move(open.owned));
+}
+
+/// Text between child elements, where LandXML has none.
+void LandXMLParser::keepText()
+{
+    if (!isBlank(m_text) && m_open.back().children)
+        m_open.back().object->keepContent(escapedXml(m_text));
+    m_text.resize(0);
+}
+
+// Everything else
+
+void LandXMLParser::startKept(const char *name, const char **attributes)
+{
+    QByteArrayView local = name;
+    if (!m_prefix.isEmpty() && local.startsWith(m_prefix))
+        local = local.sliced(m_prefix.size());
+    if (m_keptDepth++ == 0) {
+        m_kept.resize(0);
+        m_isHexagon = m_open.back().object == &m_document && ElementIndex(local.sliced(local.lastIndexOf(':') + 1)) == kindHexagonLandXML;
+    } else if (m_keptTagIsOpen) {
+        m_kept += '>';
+    }
+    m_kept.append('<').append(local);
+    for (const char **attribute = attributes; *attribute; attribute += 2) {
+        m_kept.append(' ').append(attribute[0]).append("=\"");
+        appendEscaped(m_kept, attribute[1], true);
+        m_kept += '"';
+    }
+    m_keptTagIsOpen = true;
+    if (m_isHexagon)
+        readHexagon(local.sliced(local.lastIndexOf(':') + 1), attributes);
+}
+
+void LandXMLParser::endKept(const char *name)
+{
+    if (m_problem)
+        return;
+    --m_depth;
+    QByteArrayView local = name;
+    if (!m_prefix.isEmpty() && local.startsWith(m_prefix))
+        local = local.sliced(m_prefix.size());
+    if (std::exchange(m_keptTagIsOpen, false))
+        m_kept += "/>";
+    else
+        m_kept.append("</").append(local).append('>');
+    if (m_hexPoint && ElementIndex(local.sliced(local.lastIndexOf(':') + 1)) == kindPoint)
+        m_document.hexPoints().Add(std::move(m_hexPoint));
+    if (--m_keptDepth == 0)
+        finishKept();
+}
+
+void LandXMLParser::finishKept()
+{
+    m_hexPoint.reset();
+    m_isHexagon = false;
+    m_kept.squeeze();
+    if (m_open.back().object == &m_document)
+        m_document.kept().append(std::make_unique<KeptXml>(&m_document.kept(), m_kept));
+    else
+        m_open.back().object->keepContent(m_kept);
+    m_kept = QByteArray();
+}
+
+void LandXMLParser::readHexagon(QByteArrayView name, const char **attributes)
+{
+    const auto value = [&](const char *attribute) {
+        QByteArrayView found;
+        Object::xmlGetAttr(found, attribute, attributes);
+        return QString::fromUtf8(found);
+    };
+    switch (ElementIndex(name)) {
+    case kindPoint:
+        if (!m_hexPoint)
+            m_hexPoint = std::make_unique<CHexPoint>();
+        m_hexPoint->SetUniqueID(value("uniqueID"));
+        break;
+    case kindGrid:
+        if (m_hexPoint) {
+            m_hexPoint->SetHeightO(value("hghthO"));
+            m_hexPoint->SetHeightE(value("hghtE"));
+            m_hexPoint->SetNorthing(value("n"));
+            m_hexPoint->SetEasting(value("e"));
+        }
+        break;
+    case kindPointCode:
+        if (m_hexPoint)
+            m_hexPoint->SetCode(value("code"));
+        break;
+    default:
+        break;
+    }
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "lxdocqm.h"
+
+#include <expat.h>
+
+/// What the XML parser calls while it goes through a LandXML file: opens an object for each element that the program knows,
+/// hands it its attributes and text, and keeps everything else as it stands.
+class LandXMLParser {
+public:
+    /// `encoding`: what the file is written in when it doesn't say, or null for UTF-8.
+    LandXMLParser(LXDocQM &document, const char *encoding);
+    ~LandXMLParser();
+    LandXMLParser(const LandXMLParser &) = delete;
+    LandXMLParser &operator=(const LandXMLParser &) = delete;
+
+    /// False when the file is broken; failure() says why.
+    bool parse(const char *bytes, int size, bool isLast);
+    QString failure() const;
+    /// The file doesn't say how it is written, and it is not UTF-8.
+    bool needsEncoding() const;
+
+private:
+    struct Open {
+        Object *object = nullptr;
+        std::unique_ptr<Object> owned; // until its element ends
+        Element *children = nullptr;   // the object, when it takes children
+        CgPoints *points = nullptr;    // the object, when it is a point set
+    };
+
+    void startElement(const char *name, const char **attributes);
+    void endElement();
+    void startRoot(const char *name, const char **attributes);
+    void startObject(QByteArrayView name, const char **attributes);
+    void endObject();
+    bool isForeign(QByteArrayView &name, const char **attributes) const;
+    void keepText();
+
+    void startKept(const char *name, const char **attributes);
+    void endKept(const char *name);
+    void finishKept();
+    void readHexagon(QByteArrayView name, const char **attributes);
+
+    void check(ReadCheck check);
+    void fail(int text);
+
+    XML_Parser m_parser;
+    LXDocQM &m_document;
+    std::vector<Open> m_open;
+    QByteArray m_prefix; // of LandXML's own elements, with the colon; mostly empty
+    QByteArray m_text;
+    int m_depth = 0;
+    bool m_inRecord = false;
+
+    QByteArray m_kept; // the XML of an element that the program doesn't know
+    int m_keptDepth = 0;
+    bool m_keptTagIsOpen = false;
+    bool m_isHexagon = false;
+    std::unique_ptr<CHexPoint> m_hexPoint;
+
+    bool m_isEncodingDeclared = false;
+    int m_problem = 0; // number of a text
+    quint64 m_problemLine = 0;
+    quint64 m_unitsLine = 1;
+};

@@ -1,0 +1,364 @@
+#include "lxdocqm.h"
+
+#include "fstream.h"
+#include "keptxml.h"
+#include "scene.h"
+#include "text.h"
+#include "text_document.h"
+#include "text_foundation.h"
+
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QDir>
+#include <QHash>
+
+LXDocQM::LXDocQM() { LXDocQM::lowInit(); }
+
+LXDocQM::~LXDocQM()
+{
+    // Objects look for their drawing through the document, which must still be whole then.
+    LXDocQM::DeleteInternals();
+}
+
+void LXDocQM::lowInit()
+{
+    LXDoc::lowInit();
+    renew(m_alignments);
+    renew(m_gradeModels);
+    renew(m_surfaces);
+    renew(m_planFeatures);
+    renew(m_parcels);
+    renew(m_cgPoints);
+    renew(m_figures);
+    renew(m_coordGeoms);
+    renew(m_kept);
+    m_hexPoints = std::make_unique<CHexPointCollection>();
+}
+
+void LXDocQM::DeleteInternals()
+{
+    m_alignments.reset();
+    m_gradeModels.reset();
+    m_surfaces.reset();
+    m_planFeatures.reset();
+    m_parcels.reset();
+    m_cgPoints.reset();
+    m_figures.reset();
+    m_coordGeoms.reset();
+    m_kept.reset();
+    m_hexPoints.reset();
+    LXDoc::DeleteInternals();
+}
+
+void LXDocQM::Reset()
+{
+    std::unique_ptr<SurfacesCollectionQM> surfaces = std::move(m_surfaces);
+    CgPoints *projectSet = m_cgPoints->activeSet();
+    lowInit();
+    surfaces->ClearSurfaces(Surface::fromLandXML);
+    m_surfaces = std::move(surfaces);
+    m_cgPoints->SetActiveSet(projectSet);
+    setEdition("1.0");
+}
+
+void LXDocQM::CacheUnload()
+{
+    if (m_scene && segmentKey()) {
+        m_scene->remove(segmentKey());
+        setSegmentKey(0);
+        clearBits(drawn);
+    }
+    lowInit();
+    LXDoc::CacheUnload();
+}
+
+Alignment *LXDocQM::FindAlignment(const QString &name) const
+{
+    for (const Alignments *set : *m_alignments)
+        if (Alignment *alignment = set->Alignment().find(name))
+            return alignment;
+    return nullptr;
+}
+
+namespace {
+
+const CgPoint *findIn(const CgPoints &set, const QByteArray &name)
+{
+    if (const CgPoint *point = set.points().find(QByteArrayView(name)))
+        return point;
+    for (const CgPoints *inner : set.childList<CgPoints>())
+        if (const CgPoint *point = findIn(*inner, name))
+            return point;
+    return nullptr;
+}
+
+} // namespace
+
+const CgPoint *LXDocQM::FindPoint(const QString &name) const
+{
+    const QByteArray utf8 = name.toUtf8();
+    const CgPoints *projectSet = m_cgPoints ? m_cgPoints->activeSet() : nullptr;
+    if (const CgPoint *point = projectSet ? findIn(*projectSet, utf8) : nullptr)
+        return point;
+    if (m_cgPoints)
+        for (const CgPoints *set : *m_cgPoints)
+            if (const CgPoint *point = findIn(*set, utf8))
+                return point;
+    return nullptr;
+}
+
+std::unique_ptr<CgPoints> LXDocQM::newPointSet() { return std::make_unique<CgPoints>(); }
+
+std::vector<Element *> LXDocQM::collections() const
+{
+    return {m_cgPoints.get(), m_alignments.get(),   m_gradeModels.get(), m_parcels.get(),
+            m_planFeatures.get(), &roadways(), m_surfaces.get(),    m_kept.get()};
+}
+
+Object *LXDocQM::add(std::unique_ptr<Object> element)
+{
+    const auto goesInto = [&]() -> Element * {
+        Object *object = element.get();
+        if (dynamic_cast<Units *>(object))
+            return &units();
+        if (dynamic_cast<Project *>(object))
+            return &project();
+        if (dynamic_cast<Application *>(object))
+            return &application();
+        if (dynamic_cast<CgPoints *>(object))
+            return m_cgPoints.get();
+        if (dynamic_cast<Alignments *>(object))
+            return m_alignments.get();
+        if (dynamic_cast<GradeModel *>(object))
+            return m_gradeModels.get();
+        if (dynamic_cast<ParcelsQM *>(object))
+            return m_parcels.get();
+        if (dynamic_cast<PlanFeaturesQM *>(object))
+            return m_planFeatures.get();
+        if (dynamic_cast<Roadways *>(object))
+            return &roadways();
+        if (dynamic_cast<Surfaces *>(object))
+            return m_surfaces.get();
+        return m_kept.get();
+    };
+    Element *collection = goesInto();
+    return collection->appendChild(std::move(element));
+}
+
+void LXDocQM::EnsureUnits(int lengthUnit)
+{
+    if (units().isEmpty())
+        if (auto own = Units::forLengthUnit(lengthUnit))
+            units().append(std::move(own));
+}
+
+void LXDocQM::convertTo(const Units &target)
+{
+    Units *own = units().first();
+    if (!own)
+        return;
+    const UnitChange change = own->changeTo(target);
+    if (!change.changesNothing())
+        for (Element *collection : collections())
+            collection->convertUnits(change);
+    if (own != &target)
+        own->Copy(target);
+    own->setAngularUnits(EnumAngularType::decimalDegrees);
+}
+
+// Taking over a file
+
+namespace {
+
+QByteArray fingerprint(const Object &object)
+{
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    {
+        FStream out([&](QByteArrayView bytes) { hash.addData(bytes.toByteArray()); });
+        object.toXml(out);
+    }
+    return hash.result();
+}
+
+/// What makes two children the same thing: their element and name; without a name, all that they say. Sets of the same
+/// kind belong together even when they have no name.
+QByteArray identity(const Object &object, bool isSet)
+{
+    const QByteArrayView name = object.rawName();
+    return object.elementName() + ('\0' + (name.isEmpty() && !isSet ? fingerprint(object) : name.toByteArray()));
+}
+
+bool isSet(const Object &object) { return dynamic_cast<const Element *>(&object) && !dynamic_cast<const GradeModel *>(&object); }
+
+} // namespace
+
+/// Moves the children over. At the top of a document they are sets, which are merged in their turn.
+void LXDocQM::merge(Element &ours, Element &theirs, bool areSets, SameName sameName, QStringList &conflicts)
+{
+    QHash<QByteArray, Object *> present;
+    for (const auto &child : ours.children())
+        present.insert(identity(*child, areSets && isSet(*child)), child.get());
+    for (std::unique_ptr<Object> &child : theirs.takeChildren()) {
+        const bool isMerged = areSets && isSet(*child);
+        const QByteArray key = identity(*child, isMerged);
+        Object *same = present.value(key);
+        if (same && isMerged) {
+            merge(static_cast<Element &>(*same), static_cast<Element &>(*child), false, sameName, conflicts);
+            continue;
+        }
+        if (same && fingerprint(*same) != fingerprint(*child)) {
+            conflicts.append(QString::fromUtf8(same->rawName()));
+            if (sameName == SameName::takeTheirs) {
+                ours.takeChild(same);
+                same = nullptr;
+            }
+        }
+        if (!same)
+            present.insert(key, ours.addChild(std::move(child)));
+    }
+    const auto ourPoints = dynamic_cast<CgPoints *>(&ours);
+    const auto theirPoints = dynamic_cast<CgPoints *>(&theirs);
+    if (ourPoints && theirPoints)
+        mergePoints(*ourPoints, *theirPoints, sameName, conflicts);
+}
+
+void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, QStringList &conflicts)
+{
+    std::vector<CgPoint *> points;
+    for (CgPoint *point : theirs.points())
+        points.push_back(point);
+    for (CgPoint *point : points) {
+        CgPoint *same = ours.points().find(point->rawName());
+        if (same && fingerprint(*same) == fingerprint(*point))
+            continue;
+        if (same) {
+            conflicts.append(same->getName());
+            if (sameName == SameName::keepOurs)
+                continue;
+            ours.points().take(same);
+        }
+        std::unique_ptr<CgPoint> taken = theirs.points().take(point);
+        taken->setParent(&ours);
+        ours.points().append(std::move(taken));
+    }
+}
+
+QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
+{
+    if (const Units *own = units().first())
+        file->convertTo(*own);
+    else if (Units *theirs = file->units().first())
+        units().append(std::unique_ptr<Units>(static_cast<Units *>(file->units().takeChild(theirs).release())));
+    if (file->edition().toDouble() > edition().toDouble())
+        setEdition(file->edition());
+
+    // Prefixes that the file binds at its root. One that means something else here is bound again where it is used.
+    for (auto entry = file->m_attributes.first(); entry; entry = entry.next()) {
+        const QByteArrayView text = entry.bytes();
+        if (entry.number() != AttributeStore::keptAttribute || !text.startsWith("xmlns:"))
+            continue;
+        const QByteArray prefix(text.data());
+        const QByteArrayView meaning = text.sliced(prefix.size() + 1);
+        const QByteArray ours = keptAttribute(prefix);
+        if (ours.isEmpty())
+            keepAttribute(prefix, meaning);
+        else if (meaning != ours)
+            for (Element *collection : file->collections())
+                for (const auto &element : collection->children())
+                    element->keepAttribute(prefix, meaning);
+    }
+
+    QStringList conflicts;
+    QStringList programs; // their versions may well differ
+    merge(project(), file->project(), false, SameName::keepOurs, programs);
+    merge(application(), file->application(), false, SameName::keepOurs, programs);
+    const std::vector<Element *> ours = collections();
+    const std::vector<Element *> theirs = file->collections();
+    for (std::size_t i = 0; i < ours.size(); ++i)
+        merge(*ours[i], *theirs[i], true, sameName, conflicts);
+    m_hexPoints = std::move(file->m_hexPoints);
+    return conflicts;
+}
+
+// Writing
+
+LXDocQM::Parts LXDocQM::Parts::design()
+{
+    return {.alignments = true, .pointSets = true, .gradeModels = true, .parcels = true, .planFeatures = true,
+            .surfaces = true, .roadways = true, .kept = true};
+}
+
+void LXDocQM::FillApplicationRecord()
+{
+    const QString program = CLoadStr(text::ProgramName);
+    Application *record = application().find(program);
+    if (!record)
+        record = application().append(std::make_unique<Application>());
+    record->setName(program);
+    record->setManufacturer(CLoadStr(text::ApplicationManufacturer));
+    record->resetValue_Desc();
+    record->resetValue_TimeStamp();
+    programVersion.isEmpty() ? record->resetValue_Version() : record->setVersion(programVersion);
+    programSite.isEmpty() ? record->resetValue_ManufacturerURL() : record->setManufacturerURL(programSite);
+}
+
+std::optional<Failure> LXDocQM::SaveAsLandXML(const QString &path, const Parts &parts)
+{
+    FillApplicationRecord();
+    const QDateTime now = QDateTime::currentDateTime();
+    setDate(now.toString("yyyy-MM-dd"));
+    setTime(now.toString("HH:mm:ss"));
+    if (!hasValue_Version())
+        setVersion(edition());
+    FStream out(path);
+    m_parts = parts;
+    toXml(out);
+    m_parts = Parts::design();
+    return out.commit();
+}
+
+QString LXDocQM::designFileOf(const QString &projectFolder)
+{
+    const QDir folder(projectFolder);
+    return folder.filePath(folder.dirName() + ".xml");
+}
+
+std::optional<Failure> LXDocQM::SaveDesign()
+{
+    if (m_designFile.isEmpty())
+        return Failure{CLoadStr(text::NoDesignFile)};
+    return SaveAsLandXML(m_designFile, Parts::design());
+}
+
+void LXDocQM::toXml(FStream &out) const
+{
+    const QByteArray schema = "http://www.landxml.org/schema/LandXML-" + m_edition.toUtf8();
+    out.write("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<LandXML");
+    out.writeAttribute("xmlns", schema);
+    out.writeAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
+    out.writeAttribute("xmlns:quillmark", ownNamespace);
+    out.writeAttribute("xsi:schemaLocation", schema + ' ' + schema + "/LandXML-" + m_edition.toUtf8() + ".xsd");
+    writeAttributes(out);
+    out.write(">\n");
+    const std::pair<const Object *, bool> members[] = {
+        {&units(), true},
+        {&project(), true},
+        {&application(), true},
+        {m_cgPoints.get(), m_parts.pointSets},
+        {m_cgPoints->activeSet(), m_parts.projectPoints},
+        {m_alignments.get(), m_parts.alignments},
+        {m_gradeModels.get(), m_parts.gradeModels},
+        {m_parcels.get(), m_parts.parcels},
+        {m_planFeatures.get(), m_parts.planFeatures},
+        {&roadways(), m_parts.roadways},
+        {m_surfaces.get(), m_parts.surfaces},
+        {m_figures.get(), m_parts.figures},
+        {m_kept.get(), m_parts.kept},
+    };
+    for (const auto &[member, isWritten] : members)
+        if (member && isWritten) {
+            member->toXml(out);
+            out.write("\n");
+        }
+    out.write("</LandXML>\n");
+}

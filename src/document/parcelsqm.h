@@ -1,0 +1,32 @@
+#pragma once
+
+#include "parcels.h"
+
+/// The program's parcel: with its boundary, its name on the map and what the map says when it is picked.
+class ParcelQM : public Parcel {
+public:
+    explicit ParcelQM(Object *parent = nullptr) : Parcel(parent) {}
+    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ParcelQM>(); }
+
+    CoordGeom *getCoordGeom() const { return child<CoordGeom>(); }
+    CoordGeom *setCoordGeom(std::unique_ptr<CoordGeom> geometry) { return setChild(std::move(geometry)); }
+    /// Lots within this one.
+    Parcels *getExtraElement() const { return child<Parcels>(); }
+    Parcels *setExtraElement(std::unique_ptr<Parcels> element) { return setChild(std::move(element)); }
+
+    void getHUDInfo(QString &info) const override;
+    ReadCheck OnEndElement(QByteArrayView text) override;
+    /// Writes the parcel's name at its centre, into its segment.
+    void drawName();
+};
+
+using ParcelCollectionQM = ChildList<ParcelQM>;
+
+class ParcelsQM : public Parcels {
+public:
+    explicit ParcelsQM(Object *parent = nullptr) : Parcels(parent) {}
+    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ParcelsQM>(); }
+
+    ParcelCollectionQM parcels() const { return childList<ParcelQM>(); }
+    int OnGridClick(ObjectGrid &grid, int row, int column) override;
+};

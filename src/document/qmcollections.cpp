@@ -1,0 +1,73 @@
+#include "qmcollections.h"
+
+#include "fstream.h"
+#include "text.h"
+#include "text_document.h"
+
+#include <QFileInfo>
+
+unsigned AlignmentsCollectionQM::CountAlignments() const
+{
+    unsigned count = 0;
+    for (const Alignments *set : *this)
+        count += unsigned(set->Alignment().size());
+    return count;
+}
+
+void CgPointsCollectionQM::UnloadPointSets()
+{
+    for (CgPoints *set : *this)
+        if (set != m_activeSet && set->hasBits(complete))
+            set->CacheUnload();
+}
+
+Surfaces *SurfacesCollectionQM::AddSurfaceSet(const QString &path, const SurfaceReader &read)
+{
+    std::unique_ptr<Surfaces> loaded = read(path);
+    if (!loaded)
+        return nullptr;
+    const QString name = QFileInfo(path).fileName();
+    loaded->setName(name);
+    if (Surfaces *old = find(name))
+        takeChild(old);
+    Surfaces *set = append(std::move(loaded));
+    set->CreateNDCSegment(name);
+    set->raiseBits(complete | drawn);
+    set->setVisible();
+    return set;
+}
+
+void SurfacesCollectionQM::ClearSurfaces(int origin)
+{
+    for (Surfaces *set : list().list()) {
+        bool removed = false;
+        for (Surface *surface : set->surfaces().list())
+            if (surface->origin() == origin) {
+                set->takeChild(surface);
+                removed = true;
+            }
+        if (removed && set->surfaces().isEmpty())
+            takeChild(set);
+    }
+}
+
+int SurfacesCollectionQM::OnGridClick(ObjectGrid &grid, int row, int column)
+{
+    const auto set = dynamic_cast<Surfaces *>(row > 0 && column == 0 ? grid.objectOfRow(row) : nullptr);
+    if (!set)
+        return 0;
+    if (set->hasBits(complete | visible) && set->segmentKey())
+        grid.zoomTo(*set);
+    return 1;
+}
+
+void FiguresCollectionQM::toXml(FStream &out) const
+{
+    out.write("<Surfaces><Surface");
+    out.writeAttribute("name", pointSetName.toUtf8());
+    out.writeAttribute("desc", CLoadStr(text::FiguresDescription).toUtf8());
+    out.write("><SourceData>");
+    if (writeFigures)
+        writeFigures(out);
+    out.write("</SourceData></Surface></Surfaces>");
+}
