@@ -41,6 +41,7 @@ constexpr int previousAt = 16;
 constexpr int changesAt = 20;
 constexpr int checksumAt = 24;
 constexpr int indexFlagAt = 28;
+constexpr int languageAt = 29;
 // Stands in place of the checksum while no batch is open: this program counted the records. Whatever lies behind them
 // is then the rest of a write that never finished.
 constexpr std::uint32_t counted = 0x4B544D51;
@@ -95,6 +96,14 @@ bool isUtf8Table(const QString &path)
         }
     }
     return false;
+}
+
+void setToday(QByteArray &header)
+{
+    const QDate today = QDate::currentDate();
+    header[1] = static_cast<char>(today.year() - 1900);
+    header[2] = static_cast<char>(today.month());
+    header[3] = static_cast<char>(today.day());
 }
 
 QByteArray headerOf(const std::vector<TableField> &fields, int recordLength)
@@ -191,10 +200,7 @@ TableError Table::create(const QString &path, std::vector<TableField> fields, st
     for (const TableField &field : fields)
         recordLength += field.width;
     QByteArray file = headerOf(fields, recordLength);
-    const QDate today = QDate::currentDate();
-    file[1] = static_cast<char>(today.year() - 1900);
-    file[2] = static_cast<char>(today.month());
-    file[3] = static_cast<char>(today.day());
+    setToday(file);
     file += endMark;
     const QString temporary = path + ".new";
     // The code page comes first: without it, accents in the table would be read as other letters.
@@ -271,7 +277,7 @@ TableError Table::readHeader()
     auto layout = std::make_shared<TableLayout>();
     for (int at = 32; at + fieldSize <= m_headerLength && header[at] != 0x0D; at += fieldSize) {
         const char *name = header.constData() + at;
-        const TableField field {QString::fromLatin1(name, qstrnlen(name, 11)), header[at + 11],
+        const TableField field{QString::fromLatin1(name, qstrnlen(name, 11)), header[at + 11],
             static_cast<unsigned char>(header[at + 16]), static_cast<unsigned char>(header[at + 17]),
             layout->recordLength};
         if (field.width == 0)
@@ -464,10 +470,7 @@ bool Table::writeMark(
     QByteArray header(32, '\0');
     if (!readAt(header.data(), header.size(), 0))
         return false;
-    const QDate today = QDate::currentDate();
-    header[1] = static_cast<char>(today.year() - 1900);
-    header[2] = static_cast<char>(today.month());
-    header[3] = static_cast<char>(today.day());
+    setToday(header);
     header[openAt] = isOpen ? 1 : 0;
     header[indexFlagAt] = header[indexFlagAt] & ~1;
     toBytes(header, countAt, count);
@@ -734,32 +737,45 @@ void Table::rollBack()
     forgetBatch();
 }
 
-TableError Table::pack()
+// Writes the table anew, with more fields or fewer records, and opens the new one in place of the old.
+TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDeleted)
 {
     if (!isOpen())
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
-    const QString path = m_path;
-    QByteArray kept(m_headerLength, '\0');
-    if (!readAt(kept.data(), kept.size(), 0))
+    std::vector<TableField> fields = m_layout->fields;
+    fields.insert(fields.end(), added.begin(), added.end());
+    int recordLength = 1;
+    for (const TableField &field : fields)
+        recordLength += field.width;
+    if (recordLength > 65535)
+        return TableError::WriteFailed;
+    QByteArray header = headerOf(fields, recordLength);
+    if (!readAt(&header[languageAt], 1, languageAt))
         return TableError::ReadFailed;
+
+    const QString path = m_path;
+    const QString temporary = path + ".new";
+    QFile file(temporary);
+    bool isWritten = file.open(QIODevice::WriteOnly) && file.write(header) == header.size();
     std::uint32_t count = 0;
+    const QByteArray blanks(recordLength - m_layout->recordLength, ' ');
     const bool isRead = scan(1, m_count, [&](std::uint32_t, const char *record) {
-        if (*record == '*')
+        if (dropsDeleted && *record == '*')
             return;
         ++count;
-        kept.append(record, m_layout->recordLength);
+        isWritten = isWritten && file.write(record, m_layout->recordLength) == m_layout->recordLength
+            && file.write(blanks) == blanks.size();
     });
-    if (!isRead)
-        return TableError::ReadFailed;
-    toBytes(kept, countAt, count);
-    kept += endMark;
-    const QString temporary = path + ".new";
-    if (!writeNewFile(temporary, kept)
-        || std::rename(QFile::encodeName(temporary).constData(), QFile::encodeName(path).constData()) != 0) {
+    toBytes(header, countAt, count);
+    setToday(header);
+    isWritten = isWritten && isRead && file.putChar(endMark) && file.seek(0) && file.write(header) == header.size()
+        && file.flush() && ::fsync(file.handle()) == 0;
+    file.close();
+    if (!isWritten || std::rename(QFile::encodeName(temporary).constData(), QFile::encodeName(path).constData()) != 0) {
         QFile::remove(temporary);
-        return TableError::WriteFailed;
+        return isRead ? TableError::WriteFailed : TableError::ReadFailed;
     }
     syncFolder(path);
     std::vector<TableOrder> orders;
@@ -767,6 +783,10 @@ TableError Table::pack()
         orders.push_back(std::move(order.definition));
     return open(path, std::move(orders));
 }
+
+TableError Table::pack() { return rewrite({}, true); }
+
+TableError Table::addFields(const std::vector<TableField> &fields) { return rewrite(fields, false); }
 
 int Table::first(int order) const { return orderCount(order) > 0 ? at(order, 0) : 0; }
 

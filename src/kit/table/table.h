@@ -73,6 +73,8 @@ public:
 
     /// Removes the deleted records for good. The others get new numbers.
     TableError pack();
+    /// Puts new, blank fields behind the others. Both rewrite the whole file, not within a batch.
+    TableError addFields(const std::vector<TableField> &fields);
 
     // Walking in an order (numbered as given to open). 0: no more records.
     int orderCount(int order) const { return m_orders[order].keys.size(); }
@@ -128,6 +130,7 @@ private:
     bool writeMark(
         bool isOpen, std::uint32_t count, std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const;
     bool spill();
+    TableError rewrite(const std::vector<TableField> &added, bool dropsDeleted);
     TableError commit();
     bool writeBatch();
     bool settleMark();

@@ -102,6 +102,19 @@ TEST_F(TableTest, WalksInOrderAndSkipsDeletedRecords)
     EXPECT_EQ(names(), QStringList({"2", "9", "11", "A1", "100"}));
 }
 
+TEST_F(TableTest, GetsMoreFields)
+{
+    ASSERT_EQ(table.create(path, fields, byName), TableError::None);
+    ASSERT_EQ(table.append(record("1", 5)), TableError::None);
+    ASSERT_EQ(table.append(record("2", 6)), TableError::None);
+    ASSERT_EQ(table.setDeleted(1, true), TableError::None);
+    ASSERT_EQ(table.addFields({{"NOTE", 'C', 20}}), TableError::None);
+    EXPECT_TRUE(table.read(1)->isDeleted());
+    EXPECT_EQ(table.read(2)->number(Height), 6);
+    EXPECT_TRUE(table.read(2)->isBlank(table.field("NOTE")));
+    EXPECT_EQ(names(), QStringList("2"));
+}
+
 TEST_F(TableTest, SortsByAnyFieldAndFindsByTheBeginningOfAKey)
 {
     const std::vector<TableOrder> orders = {byName[0],

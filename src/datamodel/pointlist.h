@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+class CSvPnts_QMBase;
+
+/// A list of points as the surveyor types it, such as "1-20 35 40..45": names parted by blanks, and ranges.
+class PointList {
+public:
+    explicit PointList(CSvPnts_QMBase &store) : m_store(store) { }
+
+    /// Replaces the list. False when the text names no points.
+    bool parse_listStr(const QString &text);
+    bool parse_nameIsInList(const QString &name) const;
+    bool parse_idIsInList(long id) const;
+    void parse_freeMem() { m_ranges.clear(); }
+
+private:
+    struct Range {
+        QString first;
+        QString last;
+    };
+
+    CSvPnts_QMBase &m_store;
+    std::vector<Range> m_ranges;
+};
