@@ -214,7 +214,7 @@ NmeaDecoder::SatelliteId NmeaDecoder::identify(int number, int system)
     if (system == SYSTEM_GLONASS)
         return {SYSTEM_GLONASS, number >= 1 && number <= 32 ? number + 64 : number};
     if (system == SYSTEM_GALILEO)
-        return {SYSTEM_GALILEO, number > 300 ? number - 300 : number};
+        return {SYSTEM_GALILEO, number > 100 ? number % 100 : number};
     if (system == SYSTEM_BDS)
         return {SYSTEM_BDS, number > 400 ? number - 400 : number > 200 ? number - 200 : number};
     if (system)
@@ -259,13 +259,18 @@ NmeaDecoder::News NmeaDecoder::decodeGsa(const Fields &fields, QByteArrayView ta
     return Information;
 }
 
-NmeaDecoder::Cycle &NmeaDecoder::cycleOf(QByteArrayView talker, int signal)
+/// The first sentence of a cycle names its signal; some receivers put satellites of another one into the later ones.
+NmeaDecoder::Cycle *NmeaDecoder::cycleOf(QByteArrayView talker, int signal, int sentence)
 {
-    for (Cycle &cycle : m_cycles)
-        if (talker == QByteArrayView(cycle.talker, 2) && cycle.signal == signal)
-            return cycle;
-    m_cycles.push_back({{talker[0], talker[1]}, signal, 1, {}, {}, 0});
-    return m_cycles.back();
+    for (Cycle &cycle : m_cycles) {
+        if (talker != QByteArrayView(cycle.talker, 2) || (sentence == 1 ? cycle.signal != signal : !cycle.isArriving))
+            continue;
+        return &cycle;
+    }
+    if (sentence != 1)
+        return nullptr;
+    m_cycles.push_back({{talker[0], talker[1]}, signal, false, 1, {}, {}, 0});
+    return &m_cycles.back();
 }
 
 NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data)
@@ -276,9 +281,15 @@ NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView ta
     // Four fields a satellite; newer sentences end with the signal, and each signal has its own cycle.
     const int fieldsBeforeCheck = fields.CountFields() - m_hasCheckValues;
     const bool hasSignal = fieldsBeforeCheck % 4 == 1 && fieldsBeforeCheck > 4;
-    Cycle &cycle = cycleOf(talker, hasSignal ? int(fields.GetField(fieldsBeforeCheck).isEmpty()
-                                                       ? 0 : fields.GetField(fieldsBeforeCheck)[0]) : 0);
+    const QByteArrayView signal = hasSignal ? fields.GetField(fieldsBeforeCheck) : QByteArrayView();
+    Cycle *known = cycleOf(talker, signal.isEmpty() ? 0 : signal[0], *sentence);
+    if (!known)
+        return Nothing;
+    Cycle &cycle = *known;
     if (*sentence == 1) {
+        for (Cycle &other : m_cycles)
+            other.isArriving &= talker != QByteArrayView(other.talker, 2);
+        cycle.isArriving = true;
         cycle.arriving.clear();
         cycle.nextSentence = 1;
     }
@@ -303,6 +314,7 @@ NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView ta
     }
     if (*sentence != *sentences)
         return Nothing;
+    cycle.isArriving = false;
     cycle.complete = std::move(cycle.arriving);
     cycle.arriving.clear();
     cycle.missed = 0;

@@ -49,13 +49,14 @@ private:
     struct Cycle { // GSV sentences that belong together
         char talker[2];
         int signal;
+        bool isArriving = false;
         int nextSentence = 1;
         std::vector<G2DataSatellite> arriving;
         std::vector<G2DataSatellite> complete;
         int missed = 0; // epochs without a new one
     };
     static SatelliteId identify(int nmeaNumber, int system);
-    Cycle &cycleOf(QByteArrayView talker, int signal);
+    Cycle *cycleOf(QByteArrayView talker, int signal, int sentence);
 
     bool m_hasCheckValues = false; // then a sentence without one is a cut one
     bool m_hasGst = false;
