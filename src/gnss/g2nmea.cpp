@@ -1,5 +1,12 @@
 #include "g2nmea.h"
 
+G2NMEA::G2NMEA(G2Setup setup) : G2Base(std::move(setup))
+{
+    // A receiver built into its handheld, whose port has settings of its own.
+    constexpr quint32 builtIn = 0x200002;
+    KeepPortSettings = Setup().Model.ModelCode == builtIn;
+}
+
 G2Verdict G2NMEA::Identify()
 {
     constexpr int longestMs = 10000;

@@ -6,7 +6,7 @@
 /// Receivers that only send NMEA sentences: nothing is sent to them.
 class G2NMEA : public G2Base {
 public:
-    using G2Base::G2Base;
+    explicit G2NMEA(G2Setup setup);
 
     G2Verdict Identify() override; // accepted once a sentence that we know has arrived
     G2Verdict Initialise() override;
