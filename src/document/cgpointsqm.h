@@ -1,0 +1,136 @@
+#pragma once
+
+#include "cgpointqm.h"
+#include "failure.h"
+#include "pointrecords.h"
+
+#include <QHash>
+#include <QString>
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+/// A text beside a point on the map, in pixels of its window. `at` is the left end of the text's base line, or the right
+/// end for elevations.
+struct PointLabel {
+    enum Kind { Name, Code, Elevation };
+    Kind kind = Name;
+    double x = 0;
+    double y = 0;
+    QString text;
+};
+
+/// How the map wants its labels.
+struct PointLabelRequest {
+    bool names = true;
+    bool codes = false;
+    bool elevations = false;
+    bool thinOut = true; // none at all when they would cover the map
+    double scale = 1;    // pixels of this screen for one of a 96-dpi screen
+    double fontSize = 7;
+    double width = 0; // of the window, in pixels
+    double height = 0;
+    /// The window pixel of a place; nothing outside the window.
+    std::function<std::optional<std::pair<double, double>>(const PntXYZ &)> toPixel;
+    /// When set, only these points are labelled: the station, the backsight and the point being staked.
+    std::function<bool(const CgPoint &)> only;
+    /// Labels counted so far; one picture asks several sets in turn.
+    std::size_t counted = 0;
+};
+
+/// Why a point table cannot be used, and what could be done about it.
+struct TableProblem {
+    enum Remedy {
+        None,        // it is locked or out of reach
+        RenamePoints, // several points have one name
+        Rebuild,     // the file is damaged
+    };
+    QString text;
+    Remedy remedy = None;
+};
+
+/// A set of survey points on the map. One set, the project's own, is bound to the project's point table: its changes are
+/// steps, of which the table takes all or nothing. Only the point store makes them.
+class CgPointsQM : public CgPoints {
+public:
+    /// The table of a project's own set takes its name in the engine, for lists and exports that ask for it.
+    explicit CgPointsQM(Object *parent = nullptr, TableEngine *engine = nullptr) : CgPoints(parent), m_table(engine) {}
+    ~CgPointsQM() override;
+
+    std::unique_ptr<CgPoint> newPoint() override { return std::make_unique<CgPointQM>(this); }
+    const PointRules &rules() const;
+    /// Borrowed: the project outlives its points.
+    void setRules(const PointRules *rules) { m_rules = rules; }
+
+    // The table
+    /// Opens the project's point table. It is created only where there is none; a damaged one is left as it is.
+    std::optional<TableProblem> OpenPointTable(const QString &path);
+    /// Reads all points. `progress` hears of every twentieth part.
+    std::optional<Failure> LoadPoints(const std::function<void(int percent)> &progress = {});
+    bool isProjectSet() const { return m_table.isOpen(); }
+    /// For lists: sorted views and texts of fields. Changes go through the point store.
+    CCgPointDBQM &table() { return m_table; }
+    /// The point that has this record, for as long as it exists.
+    CgPointQM *pointOfRecord(long record) const;
+    /// The points in the order of the table: numbers by size. For lists and for walking to the next one.
+    CgPointQM *firstPoint() { return m_table.RecFirst() ? pointOfRecord(m_table.RecNumber()) : nullptr; }
+    CgPointQM *lastPoint() { return m_table.RecLast() ? pointOfRecord(m_table.RecNumber()) : nullptr; }
+    CgPointQM *nextPoint(const CgPointQM &point) { return goTo(point) && m_table.RecNext() ? pointOfRecord(m_table.RecNumber()) : nullptr; }
+    CgPointQM *previousPoint(const CgPointQM &point) { return goTo(point) && m_table.RecPrev() ? pointOfRecord(m_table.RecNumber()) : nullptr; }
+
+    // A step of changes: points change at once, the table takes them with commitStep(). Without it nothing has changed.
+    void beginStep();
+    std::optional<Failure> commitStep();
+    void dropStep();
+    std::optional<Failure> AddPoint(std::unique_ptr<CgPointQM> point);
+    /// The point takes over everything from the other one except its place in the table. Also renames.
+    std::optional<Failure> ReplacePoint(CgPointQM &point, const CgPointQM &by);
+    std::optional<Failure> RemovePoint(CgPointQM &point);
+
+    // Looking up
+    CgPointQM *point(const QString &name) const { return static_cast<CgPointQM *>(points().find(name)); }
+    CgPointQM *FindPointByMarker(scene::Key marker) const;
+    /// The nearest within the tolerance, measured on the ground when there is a scale factor.
+    CgPointQM *FindNearestPoint(double tolerance, double northing, double easting, double scale = 1) const;
+    /// The same, passing over points of the probe's own name.
+    CgPointQM *FindNearestPointTo(double tolerance, const CgPoint &probe, double scale = 1) const;
+    /// A point whose coordinates all agree to 0.0001; two missing elevations agree.
+    CgPointQM *FindPointByCoords(const PntXYZ &place) const;
+
+    // The map
+    void CreatePointsSegment(const QString &name);
+    void drawMarker(CgPointQM &point);
+    /// Draws all points anew after the look of codes changed.
+    void ApplyFeatureStyles();
+    std::vector<PointLabel> DrawPointLabels(PointLabelRequest &request) const;
+
+    ReadCheck OnStartElement(const char **attributes) override;
+    ReadCheck OnEndElement(QByteArrayView text) override;
+    void CacheUnload() override;
+
+    /// The local time as points carry it: 2024-05-31T14:03:09.
+    static QString NowTimeStamp();
+
+private:
+    struct Undo {
+        CgPointQM *point = nullptr;        // changed or added
+        std::unique_ptr<CgPointQM> before; // its state, or the removed point itself; none for an added one
+        bool isRemoved = false;
+    };
+
+    scene::Key codeSegment(const CgPointQM &point);
+    bool isTooDense(PointLabelRequest &request) const;
+    bool isLabelled(const CgPointQM &point, const PointLabelRequest &request) const;
+    void addLabels(const CgPointQM &point, double x, double y, const PointLabelRequest &request, std::vector<PointLabel> &labels) const;
+    bool goTo(const CgPointQM &point) { return m_table.RecGoto(point.tableRecord()); }
+    void remember(CgPointQM *point, long record);
+    void put(CgPointQM &point, const CgPointQM &state);
+
+    const PointRules *m_rules = nullptr;
+    CCgPointDBQM m_table;
+    std::vector<CgPointQM *> m_byRecord; // record numbers start at 1 and are never used twice
+    std::vector<Undo> m_step;
+    QHash<QString, scene::Key> m_codeSegments;
+};
