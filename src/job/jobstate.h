@@ -1,0 +1,81 @@
+#pragma once
+
+#include "cogocalc.h"
+#include "orientate.h"
+#include "surveyutility.h"
+
+#include <QDateTime>
+#include <QString>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+/// What the total station in use tells of itself; its driver keeps it up to date.
+struct InstrumentState {
+    struct Target {
+        int kind = 0; // 0 of the surveyor, 1 and 2 built in
+        QString name;
+        double prismConstant = 0; // millimetres
+    };
+    bool isConnected = false;
+    double height = 0;               // of the instrument above its point, metres
+    bool curvature = false;          // earth curvature and refraction are taken into account
+    double prismOffset = undefined;  // of the current sight, millimetres
+    bool prismOffsetApplied = true;  // by the program
+    bool constantInInstrument = false;
+    std::optional<Target> target;
+};
+
+/// What the records of a raw data file have said last; the next record may rest on it.
+struct RawMemory {
+    Pnt occupied;
+    Pnt backsight;
+    double instrumentHeight = undefined;
+    double targetHeight = undefined;
+    double antennaHeight = undefined;
+    QString antenna;
+    double prismOffset = undefined;
+    bool prismOffsetApplied = true;
+};
+
+/// The last GNSS position in the records: degrees, and lengths in the project's unit.
+struct GnssPosition {
+    double latitude = undefined;
+    double longitude = undefined;
+    double height = undefined;
+    double northDeviation = 0;
+    double eastDeviation = 0;
+    double verticalDeviation = 0;
+};
+
+/// A point of the traverse being measured, and the leg that led to it.
+struct TraverseStation {
+    enum Kind { StartBacksight, StartStation, Station };
+    Pnt point = {};
+    double legAzimuth = undefined;
+    double legLength = undefined; // horizontal
+    Kind kind = Station;
+};
+
+/// The state of the job that its raw data file remembers: replaying the file restores it.
+struct JobState {
+    QString projectName;
+    QString programBanner;  // name, version and date of the program
+    bool timeStamp = false; // a JB record before each point and observation
+    bool separatePrecisions = true;
+    std::function<QDateTime()> now = [] { return QDateTime::currentDateTime(); };
+
+    CSurveyUtility units;
+    CogoScale scale;
+    TscStat station;
+    COrientate orientation;
+    InstrumentState instrument;
+    std::vector<TraverseStation> traverse;
+
+    QString coordinateSystem;
+    QString geoid;
+    std::vector<TscStat::LocalizationPoint> localizationPoints;
+    GnssPosition position;
+    QString lastPointName;
+};

@@ -1,0 +1,67 @@
+#include "orientate.h"
+
+#include "cogocalc.h"
+#include "surveyutility.h"
+
+namespace {
+
+bool standsOnPoints(int instrumentType) { return instrumentType == 2 || instrumentType == 3; }
+
+} // namespace
+
+void COrientate::Clear()
+{
+    m_occupied.clear();
+    m_backsight.clear();
+    azimuthSet = observationSet = heightSet = false;
+}
+
+QString COrientate::known(const QString &name) const { return find(name) ? name : QString(); }
+
+std::optional<Pnt> COrientate::find(const QString &name) const
+{
+    return m_points && !name.isEmpty() ? m_points->pointRecord(name) : std::nullopt;
+}
+
+bool COrientate::IsComplete(bool withObservation, const CSurveyUtility &units)
+{
+    if (!azimuthSet || !heightSet || (withObservation && !observationSet) || !GetOccupiedPoint())
+        return false;
+    if (withObservation)
+        ComputeBacksightAzimuth(units);
+    return true;
+}
+
+void COrientate::ComputeBacksightAzimuth(const CSurveyUtility &units)
+{
+    const auto occupied = GetOccupiedPoint();
+    const auto backsight = GetBacksightPoint();
+    if (occupied && backsight)
+        backsightAzimuth = units.ApplyDirectionType(azm(*occupied, *backsight));
+}
+
+bool COrientate::IsOccupiedPoint(const QString &name, int instrumentType) const
+{
+    return standsOnPoints(instrumentType) && GetOccupiedPoint() && m_occupied.compare(name, Qt::CaseInsensitive) == 0;
+}
+
+bool COrientate::IsBacksightPoint(const QString &name, int instrumentType) const
+{
+    return standsOnPoints(instrumentType) && GetBacksightPoint() && m_backsight.compare(name, Qt::CaseInsensitive) == 0;
+}
+
+void COrientate::pointRenamed(const QString &oldName, const QString &newName)
+{
+    for (QString *name : {&m_occupied, &m_backsight}) {
+        if (*name == oldName)
+            *name = newName;
+    }
+}
+
+bool COrientate::pointDeleted(const QString &name)
+{
+    if (name.isEmpty() || (name != m_occupied && name != m_backsight))
+        return false;
+    Clear();
+    return true;
+}

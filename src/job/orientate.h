@@ -1,0 +1,60 @@
+#pragma once
+
+#include "cogorecords.h"
+
+#include <QString>
+
+#include <optional>
+
+class CSurveyUtility;
+
+/// Where points are looked up by their exact name: the open project, or the points of a replay.
+class PointSource {
+public:
+    virtual ~PointSource() = default;
+    virtual std::optional<Pnt> pointRecord(const QString &name) const = 0;
+};
+
+/// One orientation of the instrument: where it stands, what it was oriented to, and how much of that is known.
+/// Points are remembered by name and looked up when asked for, so that a moved point counts at once and a deleted
+/// one is gone. The record is a value: another thread works on a copy of its own.
+class COrientate {
+public:
+    explicit COrientate(const PointSource *points = nullptr) : m_points(points) {}
+    void setPoints(const PointSource *points) { m_points = points; }
+
+    /// Forgets the points and what was established; the numbers stay.
+    void Clear();
+    /// Station, azimuth and instrument height are known, and the backsight reading when asked for. Brings the
+    /// azimuth up to date first when both points are set.
+    bool IsComplete(bool withObservation, const CSurveyUtility &units);
+    void ComputeBacksightAzimuth(const CSurveyUtility &units);
+
+    void SetOccupiedPoint(const QString &name) { m_occupied = known(name); }
+    void SetBacksightPoint(const QString &name) { m_backsight = known(name); }
+    std::optional<Pnt> GetOccupiedPoint() const { return find(m_occupied); }
+    std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
+    /// Names are compared without regard to case. Only total stations (instrument types 2 and 3) stand on a point.
+    bool IsOccupiedPoint(const QString &name, int instrumentType) const;
+    bool IsBacksightPoint(const QString &name, int instrumentType) const;
+
+    /// A renamed point stays the station it was.
+    void pointRenamed(const QString &oldName, const QString &newName);
+    /// True when the orientation rested on the point; it is cleared then.
+    bool pointDeleted(const QString &name);
+
+    double backsightAzimuth = 0; // degrees, in the project's direction type
+    Shot backsightShot;          // its circle reading belongs to the azimuth
+    double instrumentHeight = 0; // project unit
+    bool azimuthSet = false;
+    bool observationSet = false;
+    bool heightSet = false;
+
+private:
+    QString known(const QString &name) const;
+    std::optional<Pnt> find(const QString &name) const;
+
+    const PointSource *m_points; // borrowed: the project outlives its set-ups
+    QString m_occupied;          // empty: not set
+    QString m_backsight;
+};

@@ -1,0 +1,120 @@
+#pragma once
+
+#include "jobstate.h"
+#include "rawfields.h"
+
+#include <QString>
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+/// What replaying the raw data file is for.
+enum class ReplayMode {
+    RestoreState = 1,       ///< the job's state; points stay as they are
+    RecomputeMissing = 2,   ///< and the points that the project does not have
+    RecomputeAll = 3,       ///< and all points, in place of those that the project has
+    ReprocessPositions = 4, ///< GNSS positions again, with the coordinate system of now
+};
+
+/// Turns GNSS positions into coordinates of the project.
+class PositionConverter {
+public:
+    virtual ~PositionConverter() = default;
+    /// Degrees, and metres above the ellipsoid; the answer is in the project's unit, local transformation included.
+    virtual std::optional<PntXYZ> toProject(double latitude, double longitude, double height) = 0;
+};
+
+/// A record that could not be understood and was passed over.
+struct DamagedRecord {
+    qint64 line = 0; // counted from 1
+    QString text;
+};
+
+/// A point as the records give it.
+struct ReplayedPoint {
+    /// How firmly a point stands against later records of the same name.
+    enum Origin { Stored = 0, Added = 2, Computed = 3 };
+    Pnt record;
+    int role = 0;
+    Origin origin = Stored;
+    std::optional<GnssPosition> position = std::nullopt;
+};
+
+struct ReplayResult {
+    JobState state;
+    RawMemory memory = {};
+    qint64 lines = 0;
+    std::vector<DamagedRecord> damaged = {};
+    std::vector<ReplayedPoint> points = {};  ///< to add or to put in place of the project's; never one to delete
+    std::vector<Pnt> reprocessed = {};       ///< GNSS points with their new coordinates
+    QStringList withoutPosition = {};        ///< GNSS points that could not be reprocessed
+};
+
+/// Reads the records of a raw data file from first to last. The project is only asked, never changed: the caller
+/// takes over what it wants of the result.
+class RawReplay {
+public:
+    RawReplay(const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions = nullptr);
+    ~RawReplay();
+
+    void beginPass();
+    /// The next record. One that cannot be understood is remembered and has no effect.
+    void read(QByteArrayView line);
+    void passOver(QByteArrayView damaged) { ++m_result.lines; remember(damaged); }
+    /// Coordinates that were added later may move the stations of earlier observations: read everything again.
+    bool needsSecondPass() const;
+    ReplayResult finish();
+
+private:
+    class Points;
+    using Fields = const RawFields &;
+
+    bool interpret(Fields fields);
+    bool interpretPosition(Fields fields);
+    void remember(QByteArrayView line);
+    bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
+
+    bool readUnits(Fields fields);
+    bool readCoordinateSystem(Fields fields);
+    bool readPosition(Fields fields);
+    bool readPoint(Fields fields);
+    bool readDeleted(Fields fields);
+    bool readBacksight(Fields fields);
+    bool readBacksightShot(Fields fields);
+    bool readHeights(Fields fields);
+    bool readPlanAdjustment(Fields fields);
+    bool readHeightAdjustment(Fields fields);
+    bool readControlPoint(Fields fields);
+    bool readReferencePoint(Fields fields);
+    bool readSideshot(Fields fields);
+    bool readTraverse(Fields fields);
+    bool readAzimuthShot(Fields fields);
+    bool reprocessPoint(Fields fields);
+    bool offsetPosition(Fields fields);
+
+    struct Observed {
+        QByteArrayView from;
+        Shot shot;
+        Pnt point;
+    };
+    bool readShot(Fields fields, const char (&angleKey)[3], Observed &observed);
+    void reduce(Observed &observed);
+    void continueTraverse(const Observed &observed);
+    void restartTraverse();
+    double angle(double recorded) const;
+    TscStat::LocalizationPoint &pairOf(const QString &name);
+
+    const PointSource &m_project;
+    ReplayMode m_mode;
+    PositionConverter *m_positions;
+    std::unique_ptr<Points> m_points;
+    ReplayResult m_result;
+    JobState &m_state;
+    int m_pass = -1;
+    bool m_hasAddedPoints = false;
+    std::string m_lastPoint;
+    std::optional<PntXYZ> m_processed;
+};

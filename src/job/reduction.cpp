@@ -1,0 +1,44 @@
+#include "reduction.h"
+
+#include "orientate.h"
+#include "surveyutility.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double earthRadiusMetres = 6370000.0;
+// With the refraction coefficient k = 0.14 these are 2 - k and 1 - k.
+constexpr double distanceTerm = 1.86;
+constexpr double heightTerm = 0.86;
+
+struct Sight {
+    double horizontal;
+    double vertical;
+};
+
+Sight reduceSight(const Shot &shot, const ReductionRules &rules)
+{
+    const double zenith = degToRad(shot.zenith);
+    const double across = shot.slope * std::sin(zenith);
+    const double up = shot.slope * std::cos(zenith);
+    if (!rules.curvature)
+        return {across, up};
+    const double diameter = 2 * rules.units.ConvertDistance(earthRadiusMetres, unit::Metre, unit::Display);
+    return {across - up * distanceTerm / diameter * across, up + across * heightTerm / diameter * across};
+}
+
+} // namespace
+
+std::optional<PntXYZ> reduceObservation(const Shot &shot, COrientate &orientation, const ReductionRules &rules)
+{
+    if (!orientation.IsComplete(true, rules.units))
+        return std::nullopt;
+    const PntXYZ station = *orientation.GetOccupiedPoint();
+    const Sight sight = reduceSight(shot, rules);
+    const double turned = orientation.backsightAzimuth - orientation.backsightShot.horizontal + shot.horizontal;
+    const double azimuth = degToRad(rules.units.ApplyDirectionType(turned));
+    return PntXYZ{station.x + rules.scale * std::sin(azimuth) * sight.horizontal,
+                  station.y + rules.scale * std::cos(azimuth) * sight.horizontal,
+                  station.z + orientation.instrumentHeight + sight.vertical - shot.targetHeight};
+}

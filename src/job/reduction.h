@@ -1,0 +1,19 @@
+#pragma once
+
+#include "cogorecords.h"
+
+#include <optional>
+
+class COrientate;
+class CSurveyUtility;
+
+/// What an observation is reduced with besides its orientation.
+struct ReductionRules {
+    const CSurveyUtility &units;
+    double scale = 1;       // grid distance of one ground unit; heights are not scaled
+    bool curvature = false; // apply earth curvature and refraction
+};
+
+/// The coordinates of an observed point: angles in degrees, lengths in the project's unit. Nothing when the
+/// orientation is incomplete; no elevation when the station has none.
+std::optional<PntXYZ> reduceObservation(const Shot &shot, COrientate &orientation, const ReductionRules &rules);

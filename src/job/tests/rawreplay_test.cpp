@@ -1,0 +1,209 @@
+#include "jobfixture.h"
+
+#include <cmath>
+
+namespace {
+
+const ReplayedPoint *find(const ReplayResult &result, const QString &name)
+{
+    for (const ReplayedPoint &point : result.points) {
+        if (point.record.name == name)
+            return &point;
+    }
+    return nullptr;
+}
+
+// Three stations, each orienting on the last one, with sideshots around them; the coordinates are known beforehand.
+void measureDay(Job &job, std::map<QString, Pnt> &truth)
+{
+    const Pnt stations[] = {makePoint("A", 1000, 2000, 100), makePoint("B", 1210.25, 2080.5, 103.2), makePoint("C", 1300.125, 2290.75, 99.1)};
+    job.raw.WriteJob(true);
+    job.raw.WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+    job.raw.WriteStorePoint(stations[0]);
+    job.raw.WriteStorePoint(stations[1]);
+    truth["A"] = stations[0];
+    truth["B"] = stations[1];
+    truth["C"] = stations[2];
+    for (int i = 1; i < 3; ++i) {
+        const Pnt &station = stations[i], &back = stations[i - 1];
+        const double height = 1.5 + 0.1 * i, circle = 17.25 * i, azimuth = azm(station, back);
+        job.state.instrument.height = height;
+        job.raw.WriteHeights(height, 1.7, true);
+        job.raw.WriteSetup(station, back, azimuth, shotcalc_shotToPnt(circle, azimuth, station, height, 1.7, back));
+        for (int k = 0; k < 20; ++k) {
+            Pnt point = makePoint(QStringLiteral("%1%2").arg(i).arg(k, 2, 10, QLatin1Char('0')), station.x + 30 * std::sin(k), station.y + (10 + k) * std::cos(k), station.z + k * 0.37, "TREE");
+            job.raw.WriteSideshot(station, point, shotcalc_shotToPnt(circle, azimuth, station, height, 1.3 + 0.01 * k, point));
+            truth[point.name] = point;
+        }
+        if (i == 1)
+            job.raw.WriteTraverse(station, stations[2], shotcalc_shotToPnt(circle, azimuth, station, height, 1.7, stations[2]), true);
+    }
+}
+
+TEST(RawReplay, RecomputesADayTwiceWithTheSameResult)
+{
+    Job job;
+    std::map<QString, Pnt> truth;
+    measureDay(job, truth);
+    const ReplayResult first = job.replay(ReplayMode::RecomputeAll);
+    EXPECT_TRUE(first.damaged.empty());
+    ASSERT_EQ(first.points.size(), truth.size());
+    for (const ReplayedPoint &point : first.points) {
+        SCOPED_TRACE(qPrintable(point.record.name));
+        const Pnt &expected = truth.at(point.record.name);
+        // 0.1" over a sight of 230 m, and lengths of 0.1 mm, twice where the station itself was measured.
+        EXPECT_NEAR(point.record.x, expected.x, 0.0004);
+        EXPECT_NEAR(point.record.y, expected.y, 0.0004);
+        EXPECT_NEAR(point.record.z, expected.z, 0.0011);
+        job.points.points[point.record.name] = point.record;
+    }
+    const ReplayResult second = job.replay(ReplayMode::RecomputeAll);
+    ASSERT_EQ(second.points.size(), first.points.size());
+    for (std::size_t i = 0; i < first.points.size(); ++i) {
+        EXPECT_EQ(second.points[i].record.name, first.points[i].record.name);
+        EXPECT_EQ(second.points[i].record.x, first.points[i].record.x);
+        EXPECT_EQ(second.points[i].record.y, first.points[i].record.y);
+        EXPECT_EQ(second.points[i].record.z, first.points[i].record.z);
+    }
+    EXPECT_TRUE(job.replay(ReplayMode::RecomputeMissing).points.empty()) << "everything is there already";
+}
+
+TEST(RawReplay, OneSpoiledRecordCostsOnePoint)
+{
+    Job job;
+    std::map<QString, Pnt> truth;
+    measureDay(job, truth);
+    QByteArray bytes = job.written();
+    const qsizetype spoiled = bytes.indexOf("SS,OPB,FP107");
+    const qint64 line = bytes.first(spoiled).count('\n') + 1;
+    bytes[bytes.indexOf("SD", spoiled) + 3] = '#';
+    QFile file(job.path());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(bytes);
+    file.close();
+    const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
+    ASSERT_EQ(result.damaged.size(), 1u);
+    EXPECT_EQ(result.damaged[0].line, line);
+    EXPECT_EQ(result.points.size(), truth.size() - 1);
+    EXPECT_EQ(find(result, "107"), nullptr);
+    EXPECT_EQ(job.replay(ReplayMode::RestoreState).damaged.size(), 1u) << "opening the project reports it too";
+}
+
+TEST(RawReplay, RestoresTheStateOfTheJob)
+{
+    Job job;
+    job.points.add("1", 100, 200, 10);
+    job.points.add("2", 100, 300, 10);
+    job.raw.WriteUnits(1, unit::UsFoot, unit::Gon, 0.9996, true);
+    job.state.units.SetAngleUnits(unit::Gon);
+    job.raw.WriteCoordSys("UTM", "UTM83-11");
+    job.raw.WriteTransform2D({.originEast = 1, .originNorth = 2, .rotation = 0.25, .scale = 1.0001});
+    TscStat::LocalizationPoint pair;
+    pair.point = makePoint("1", 0, 0);
+    pair.sourceEast = 55;
+    pair.usage = 2;
+    job.raw.WriteControlPoint(pair);
+    job.raw.WriteReferencePoint(pair);
+    job.raw.WriteHeights(1.55, 1.7);
+    job.raw.WriteSetup(job.points.points["1"], job.points.points["2"], 180, Shot{90, 91, 100, 1.7});
+    job.raw.WriteSideshot(job.points.points["1"], makePoint("205", 0, 0), Shot{12, 90, 10, 1.7});
+    const ReplayResult result = job.replay(ReplayMode::RestoreState);
+    const JobState &state = result.state;
+    EXPECT_TRUE(result.damaged.empty());
+    EXPECT_TRUE(result.points.empty());
+    EXPECT_EQ(state.units.GetDirectionType(), 1);
+    EXPECT_EQ(CSurveyUtility::GetUnitCode(state.units.GetDistanceUnits()), 4);
+    EXPECT_EQ(state.units.GetAngleUnits(), unit::Gon);
+    EXPECT_DOUBLE_EQ(state.station.scaleFactor, 0.9996);
+    EXPECT_TRUE(state.instrument.curvature);
+    EXPECT_EQ(state.coordinateSystem, "UTM83-11");
+    EXPECT_DOUBLE_EQ(state.station.localization.rotation, 0.25);
+    ASSERT_EQ(state.localizationPoints.size(), 1u);
+    EXPECT_EQ(state.localizationPoints[0].usage, 2);
+    EXPECT_DOUBLE_EQ(state.localizationPoints[0].sourceEast, 55);
+    EXPECT_EQ(state.orientation.GetOccupiedPoint()->name, "1");
+    EXPECT_NEAR(state.orientation.backsightShot.horizontal, 90, 1e-5);
+    EXPECT_NEAR(state.orientation.backsightShot.zenith, 91, 1e-5);
+    EXPECT_EQ(state.lastPointName, "205");
+    EXPECT_EQ(job.state.units.GetDirectionType(), 0) << "reading changes nothing by itself";
+}
+
+TEST(RawReplay, StoredPointsSurviveWhatTheRecordsSay)
+{
+    Job job;
+    job.points.add("5", 1, 1, 1).note = "kept";
+    job.raw.WriteStorePoint(makePoint("5", 9, 9, 9));
+    job.raw.WriteDeletePoint("5"); // stored again later, without a record
+    job.raw.WriteStorePoint(makePoint("6", 2, 2, 2));
+    job.raw.WriteAddPoint(makePoint("6", 3, 3, 3));
+    const ReplayResult missing = job.replay(ReplayMode::RecomputeMissing);
+    ASSERT_EQ(missing.points.size(), 1u);
+    EXPECT_DOUBLE_EQ(missing.points[0].record.x, 3) << "the later record counts";
+    EXPECT_EQ(missing.points[0].role, 4);
+    EXPECT_EQ(job.replay(ReplayMode::RecomputeAll).points.size(), 1u) << "a deletion is never repeated";
+    job.raw.WriteStorePoint(makePoint("5", 8, 8, 8));
+    const ReplayResult all = job.replay(ReplayMode::RecomputeAll);
+    ASSERT_NE(find(all, "5"), nullptr);
+    EXPECT_DOUBLE_EQ(find(all, "5")->record.x, 8);
+    EXPECT_EQ(find(all, "5")->record.note, "kept");
+}
+
+// A station whose coordinates came later moves everything that was observed from it.
+TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
+{
+    Job job;
+    const Pnt station = makePoint("S", 100, 100, 10);
+    job.raw.WriteHeights(1.5, 1.5);
+    job.raw.WriteSetup(station, std::nullopt, 0, Shot{0, 90, 50});
+    job.state.instrument.height = 1.5;
+    job.raw.WriteSideshot(station, makePoint("P", 0, 0), Shot{90, 90, 10, 1.5});
+    job.raw.WriteAddPoint(makePoint("S", 200, 100, 10));
+    const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
+    ASSERT_NE(find(result, "P"), nullptr);
+    EXPECT_NEAR(find(result, "P")->record.x, 210, 1e-4);
+    EXPECT_NEAR(find(result, "S")->record.x, 200, 1e-4);
+}
+
+TEST(RawReplay, TheLastOfSeveralPointsOfOneNameRemains)
+{
+    Job job;
+    job.raw.WriteAddPoint(makePoint("7", 1, 1));
+    job.raw.WriteDeletePoint("7");
+    job.raw.WriteAddPoint(makePoint("7", 2, 2));
+    job.raw.WriteAddPoint(makePoint("7", 3, 3));
+    const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
+    ASSERT_EQ(result.points.size(), 1u);
+    EXPECT_DOUBLE_EQ(result.points[0].record.x, 3);
+}
+
+struct ShiftedPositions : PositionConverter {
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        return latitude > 89 ? std::nullopt : std::optional(PntXYZ{longitude * 1000, latitude * 1000, height - 40});
+    }
+};
+
+TEST(RawReplay, ReprocessesGnssPoints)
+{
+    Job job;
+    GnssPointRecord record;
+    record.latitude = 48;
+    record.longitude = 11;
+    record.height = 600;
+    job.raw.WriteGnssStatistics(makePoint("G1", 0, 0, 0, "MH"), 2, record);
+    record.offset = GnssPointRecord::Offset{90, 90, 10, 1.5, 1};
+    job.raw.WriteGnssStatistics(makePoint("G2", 0, 0, 0), 2, record);
+    record.latitude = 89.5;
+    record.offset.reset();
+    job.raw.WriteGnssStatistics(makePoint("G3", 0, 0, 0), 2, record);
+    ShiftedPositions positions;
+    const ReplayResult result = job.replay(ReplayMode::ReprocessPositions, &positions);
+    ASSERT_EQ(result.reprocessed.size(), 2u);
+    EXPECT_NEAR(result.reprocessed[0].x, 11000, 1e-6);
+    EXPECT_NEAR(result.reprocessed[0].z, 560, 1e-6);
+    EXPECT_NEAR(result.reprocessed[1].x, 11010, 1e-6);
+    EXPECT_NEAR(result.reprocessed[1].z, 560.5, 1e-6);
+    EXPECT_EQ(result.withoutPosition, QStringList("G3"));
+}
+
+} // namespace

@@ -1,0 +1,79 @@
+#include "jobfixture.h"
+
+#include "reduction.h"
+
+namespace {
+
+struct Reduction : testing::Test {
+    Reduction()
+    {
+        points.add("S", 1000, 2000, 100);
+        points.add("B", 1100, 2100);
+        orientation.SetOccupiedPoint("S");
+        orientation.backsightAzimuth = 45;
+        orientation.backsightShot.horizontal = 0;
+        orientation.instrumentHeight = 1.5;
+        orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
+    }
+    KnownPoints points;
+    COrientate orientation{&points};
+    CSurveyUtility units;
+};
+
+TEST_F(Reduction, GivesTheObservedPoint)
+{
+    const struct { const char *name; Shot shot; double scale; bool curvature; double x, y, z; } rows[] = {
+        {"level sight", {90, 90, 100, 2}, 1, false, 1070.710678, 1929.289322, 99.5},
+        {"curvature lifts it", {90, 90, 100, 2}, 1, true, 1070.710678, 1929.289322, 99.500675},
+        {"straight up", {90, 0, 10, 0}, 1, true, 1000, 2000, 111.5},
+        {"scale moves the plan only", {315, 90, 100, 2}, 0.9996, false, 1000, 2099.96, 99.5},
+        {"second face", {270, 270, 100, 2}, 1, false, 1070.710678, 1929.289322, 99.5},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto point = reduceObservation(row.shot, orientation, {units, row.scale, row.curvature});
+        ASSERT_TRUE(point);
+        EXPECT_NEAR(point->x, row.x, 1e-6);
+        EXPECT_NEAR(point->y, row.y, 1e-6);
+        EXPECT_NEAR(point->z, row.z, 1e-6);
+    }
+}
+
+TEST_F(Reduction, SouthAzimuthsGiveTheSamePlace)
+{
+    units.SetDirectionType(1);
+    orientation.backsightAzimuth = 225;
+    const auto point = reduceObservation({90, 90, 100, 2}, orientation, {units});
+    ASSERT_TRUE(point);
+    EXPECT_NEAR(point->x, 1070.710678, 1e-6);
+    EXPECT_NEAR(point->y, 1929.289322, 1e-6);
+}
+
+TEST_F(Reduction, NeedsACompleteOrientation)
+{
+    points.points["S"].z = undefined;
+    const auto flat = reduceObservation({90, 90, 100, 2}, orientation, {units});
+    ASSERT_TRUE(flat);
+    EXPECT_FALSE(isDefined(flat->z));
+    orientation.observationSet = false;
+    EXPECT_TRUE(orientation.IsComplete(false, units));
+    EXPECT_FALSE(reduceObservation({90, 90, 100, 2}, orientation, {units}));
+    orientation.observationSet = true;
+    points.points.erase("S");
+    EXPECT_FALSE(reduceObservation({90, 90, 100, 2}, orientation, {units})) << "the station was deleted";
+}
+
+TEST_F(Reduction, TheAzimuthFollowsTheBacksightPoint)
+{
+    orientation.SetBacksightPoint("B");
+    points.points["B"].x = 1000;
+    EXPECT_TRUE(orientation.IsComplete(true, units));
+    EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
+    EXPECT_TRUE(orientation.IsBacksightPoint("b", 2));
+    EXPECT_FALSE(orientation.IsBacksightPoint("B", 4)) << "GNSS stands on no point";
+    EXPECT_TRUE(orientation.pointDeleted("B"));
+    EXPECT_FALSE(orientation.IsComplete(false, units));
+    EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
+}
+
+} // namespace
