@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QObject>
+#include <QString>
+
+class CSvPnts;
+
+/// The name that the next point gets unless the surveyor types another.
+class NextPointId : public QObject {
+    Q_OBJECT
+
+public:
+    /// The store is borrowed and outlives this object.
+    explicit NextPointId(const CSvPnts &points) : m_points(points) {}
+
+    /// Whole numbers begin here where names are numbers.
+    void setRange(int lowest, bool alphaNumeric);
+
+    /// The first free name from this text on. An empty or impossible one keeps the present name.
+    void SetNextPointIdText(const QString &text);
+    /// Back to the lowest free number.
+    void ClearNextPointId();
+    QString GetNextPointIdString() const { return m_next; }
+
+    /// After the raw data file was read: goes on where the last point left off.
+    void SetNextPointIdAfterReplay(const QString &lastPoint);
+
+signals:
+    void changed(const QString &name);
+
+private:
+    const CSvPnts &m_points;
+    QString m_next;
+    int m_lowest = 1;
+    bool m_alphaNumeric = true;
+};

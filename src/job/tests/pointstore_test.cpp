@@ -1,0 +1,247 @@
+#include "jobfixture.h"
+#include "nextpointid.h"
+#include "pointstore.h"
+
+#include <QSignalSpy>
+
+namespace {
+
+struct Answers : JobQuestions {
+    bool yes = true;
+    QStringList asked, told;
+    bool askYesNo(const QString &, const QString &question) override
+    {
+        asked << question;
+        return yes;
+    }
+    void tell(const QString &, const QString &text) override { told << text; }
+};
+
+/// A project's points without a project: table and raw data file in a folder of their own.
+struct PointStore : testing::Test {
+    PointStore() { open(); }
+
+    void open()
+    {
+        store = std::make_unique<CSvPnts>(job, answers);
+        auto points = std::make_unique<CgPointsQM>();
+        const auto problem = points->OpenPointTable(folder.filePath("p.dbf"));
+        ASSERT_FALSE(problem) << qPrintable(problem->text);
+        ASSERT_FALSE(points->LoadPoints());
+        store->Attach(std::move(points), folder.path() + '/');
+        const auto failure = store->raw().OpenFile(rawPath());
+        ASSERT_FALSE(failure) << qPrintable(failure->text);
+    }
+    QString rawPath() const { return folder.filePath("p.raw"); }
+    QByteArray written() const
+    {
+        QFile file(rawPath());
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    void add(const QString &name, double east, double north, const QString &code = {})
+    {
+        const auto failure = store->AddOrReplacePoint({.record = makePoint(name, east, north, 1, code)});
+        ASSERT_FALSE(failure) << qPrintable(failure->text);
+    }
+
+    QTemporaryDir folder;
+    JobState job;
+    Answers answers;
+    std::unique_ptr<CSvPnts> store;
+};
+
+TEST_F(PointStore, StoresPointAndRecordsAsOneStep)
+{
+    RawRecords records = store->raw().records();
+    const Shot shot{10, 90, 50, 1.5};
+    const Pnt point = makePoint("101", 1.23456789, 2, 3, "TREE");
+    records.WriteSideshot(makePoint("1", 0, 0), point, shot);
+    std::vector<PointNews> news;
+    QObject::connect(store.get(), &CSvPnts::pointsChanged, [&](const auto &changes) { news = changes; });
+    ASSERT_FALSE(store->AddOrReplacePoint({.record = point, .role = EnumSurveyRoleType::measured}, records));
+    EXPECT_EQ(written(), "LS,HI0.000,HR1.500\nSS,OP1,FP101,AR10.00000,ZE90.00000,SD50.0000,--TREE\n");
+    ASSERT_EQ(news.size(), 1u);
+    EXPECT_EQ(news[0].kind, PointNews::Added);
+    // Another store reads what this one left.
+    store.reset();
+    open();
+    const CgPointQM *stored = store->FindPoint("101");
+    ASSERT_NE(stored, nullptr);
+    EXPECT_NEAR(stored->getEasting(), 1.234568, 1e-9);
+    EXPECT_EQ(stored->getRole(), EnumSurveyRoleType::measured);
+    EXPECT_FALSE(stored->getTimeStamp().isEmpty());
+}
+
+TEST_F(PointStore, ChangesNothingWhenTheRecordsCannotBeWritten)
+{
+    add("1", 10, 10);
+    QFile::rename(rawPath(), folder.filePath("gone.raw"));
+    QSignalSpy news(store.get(), &CSvPnts::pointsChanged);
+    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("2", 5, 5)}));
+    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("1", 99, 99), .replace = true}));
+    EXPECT_FALSE(store->DeletePoint("1", false));
+    EXPECT_TRUE(store->RenamePoint("1", "7"));
+    EXPECT_EQ(news.count(), 0);
+    EXPECT_EQ(store->GetCount(), 1);
+    ASSERT_NE(store->FindPoint("1"), nullptr);
+    EXPECT_DOUBLE_EQ(store->FindPoint("1")->getEasting(), 10);
+    QFile::rename(folder.filePath("gone.raw"), rawPath());
+    store.reset();
+    open();
+    EXPECT_EQ(store->GetCount(), 1);
+    EXPECT_DOUBLE_EQ(store->FindPoint("1")->getEasting(), 10);
+}
+
+TEST_F(PointStore, RefusesNamesThatCannotBeKept)
+{
+    add("1", 0, 0);
+    for (const QString &name : {QString(), QStringLiteral("a/b"), QStringLiteral("..\\x"), QStringLiteral("a,b"), QStringLiteral("a\nb"), QString(33, 'x')})
+        EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint(name, 1, 1)})) << qPrintable(name);
+    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("1", 1, 1)})) << "the name is taken";
+    EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint(QString(32, 'x'), 1, 1)}));
+    store->setAlphaNumericIds(false);
+    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("A1", 1, 1)}));
+    EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint("17", 1, 1)}));
+    EXPECT_EQ(store->GetCount(), 3);
+}
+
+TEST_F(PointStore, NamesThatDifferInAnAccentAreTwoPoints)
+{
+    const QStringList names{"A1", QString::fromUtf8("Ł1"), QString::fromUtf8("Á1"), QString::fromUtf8("А1"), "a1"};
+    for (int i = 0; i < names.size(); ++i)
+        add(names[i], i, i);
+    store.reset();
+    open();
+    ASSERT_EQ(store->GetCount(), names.size());
+    for (int i = 0; i < names.size(); ++i)
+        EXPECT_DOUBLE_EQ(store->FindPoint(names[i])->getEasting(), i) << qPrintable(names[i]);
+}
+
+TEST_F(PointStore, UndoRestoresWhatWasThere)
+{
+    for (int i = 1; i <= 11; ++i)
+        add(QString::number(i), i, i);
+    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("5", 50, 50, 50, "NEW"), .replace = true}));
+    store->UndoLastPoint();
+    ASSERT_NE(store->FindPoint("5"), nullptr);
+    EXPECT_DOUBLE_EQ(store->FindPoint("5")->getEasting(), 5);
+    EXPECT_TRUE(written().endsWith("AP,PN5,N 5.0000,E 5.0000,EL1.0000,--\n"));
+    store->UndoLastPoint();
+    EXPECT_EQ(store->FindPoint("11"), nullptr);
+    EXPECT_TRUE(written().endsWith("DP,PN11\n"));
+    ASSERT_TRUE(store->DeletePoint("10", false));
+    const QByteArray before = written();
+    store->UndoLastPoint();
+    EXPECT_EQ(written(), before) << "the point was gone already";
+    while (!store->lastStored().isEmpty())
+        store->UndoLastPoint();
+    EXPECT_EQ(store->GetCount(), 2) << "ten steps can be taken back: the replacement and nine points";
+    answers.told.clear();
+    store->UndoLastPoint();
+    EXPECT_EQ(answers.told.size(), 1);
+}
+
+TEST_F(PointStore, PhotosFollowTheirPoint)
+{
+    add("7", 1, 1);
+    for (const char *file : {"7.jpg", "Voice_7.wav", "8x.jpg"})
+        QFile(folder.filePath(file)).open(QIODevice::WriteOnly);
+    ASSERT_FALSE(store->RenamePoint("7", "9"));
+    EXPECT_TRUE(QFile::exists(folder.filePath("9.jpg")));
+    EXPECT_TRUE(QFile::exists(folder.filePath("Voice_9.wav")));
+    EXPECT_TRUE(written().endsWith("DP,PN7\nSP,PN9,N 1.0000,E 1.0000,EL1.0000,--\n"));
+    ASSERT_TRUE(store->DeletePoint("9", true));
+    EXPECT_FALSE(QFile::exists(folder.filePath("9.jpg")));
+    EXPECT_TRUE(QFile::exists(folder.filePath("8x.jpg")));
+    EXPECT_TRUE(answers.asked.isEmpty()) << "it was neither station nor backsight";
+}
+
+TEST_F(PointStore, AsksBeforeTheStationGoes)
+{
+    add("1", 0, 0);
+    job.orientation.SetOccupiedPoint("1");
+    answers.yes = false;
+    EXPECT_FALSE(store->DeletePoint("1", true));
+    EXPECT_TRUE(store->PointExists("1"));
+    answers.yes = true;
+    QSignalSpy lost(store.get(), &CSvPnts::orientationLost);
+    EXPECT_TRUE(store->DeletePoint("1", true));
+    EXPECT_EQ(lost.count(), 1);
+    EXPECT_FALSE(job.orientation.GetOccupiedPoint());
+}
+
+struct Reluctant : PointFollower {
+    bool refuses = true;
+    int takenBack = 0;
+    std::optional<Failure> follow(const std::vector<PointNews> &) override { return refuses ? std::optional(Failure{"no"}) : std::nullopt; }
+    void takeBack() override { ++takenBack; }
+};
+
+TEST_F(PointStore, FollowersBelongToTheStep)
+{
+    Reluctant figures;
+    store->setFollower(&figures);
+    const auto failure = store->AddOrReplacePoint({.record = makePoint("1", 0, 0)});
+    ASSERT_TRUE(failure);
+    EXPECT_EQ(failure->text, "no");
+    EXPECT_EQ(store->GetCount(), 0);
+    EXPECT_EQ(written(), "");
+    figures.refuses = false;
+    EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint("1", 0, 0)}));
+    EXPECT_EQ(figures.takenBack, 0);
+}
+
+TEST_F(PointStore, WalksPointsByNumber)
+{
+    for (const char *name : {"10", "9", "100"})
+        add(name, 0, 0);
+    Pnt record;
+    QStringList names;
+    while (store->NextPointRecord(record))
+        names << record.name;
+    EXPECT_EQ(names, QStringList({"9", "10", "100"}));
+    EXPECT_TRUE(store->PrevPointRecord(record));
+    EXPECT_EQ(record.name, "10");
+    EXPECT_EQ(store->PointFromHandle(record.id)->getName(), "10");
+    ASSERT_TRUE(store->DeletePoint("10", false));
+    EXPECT_EQ(store->PointFromHandle(record.id), nullptr);
+}
+
+TEST_F(PointStore, FindsTheNextFreeName)
+{
+    NextPointId next(*store);
+    next.SetNextPointIdText({});
+    EXPECT_EQ(next.GetNextPointIdString(), "1");
+    add("100", 0, 0);
+    add("101", 0, 0);
+    next.SetNextPointIdText("100");
+    EXPECT_EQ(next.GetNextPointIdString(), "102");
+    next.SetNextPointIdText({});
+    EXPECT_EQ(next.GetNextPointIdString(), "102");
+    next.setRange(500, false);
+    next.SetNextPointIdAfterReplay("7");
+    EXPECT_EQ(next.GetNextPointIdString(), "500");
+}
+
+// The records reached the medium, the table did not.
+TEST_F(PointStore, CorrectsTheRecordsOfAnInterruptedStep)
+{
+    const QString mark = folder.filePath("open.mark");
+    EXPECT_EQ(store->settleInterruptedStep(mark), 0);
+    add("1", 1, 1);
+    add("2", 2, 2);
+    const Pnt station = makePoint("1", 1, 1);
+    store->raw().WriteSideshot(station, makePoint("3", 3, 3), Shot{0, 90, 1});
+    store->raw().WriteAddPoint(makePoint("2", 22, 22, 1));
+    store->raw().WriteDeletePoint("1");
+    store.reset();
+    open();
+    EXPECT_EQ(store->settleInterruptedStep(mark), 3);
+    const QByteArray end = written().mid(written().lastIndexOf("--Storing"));
+    EXPECT_EQ(end.mid(end.indexOf('\n') + 1), "AP,PN1,N 1.0000,E 1.0000,EL1.0000,--\nAP,PN2,N 2.0000,E 2.0000,EL1.0000,--\nDP,PN3\n");
+    store.reset();
+    open();
+    EXPECT_EQ(store->settleInterruptedStep(mark), 0) << "records and table agree now";
+}
+
+} // namespace
