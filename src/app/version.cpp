@@ -1,5 +1,3 @@
 #include "version.h"
 
-#include "text.h"
-
-QString programVersion() { return QString::fromUtf8(baseTextVersion); }
+QString programVersion() { return QStringLiteral("0.1"); }

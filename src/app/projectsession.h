@@ -1,0 +1,131 @@
+#pragma once
+
+#include "nextpointid.h"
+#include "pointstore.h"
+#include "programsettings.h"
+#include "projectsettings.h"
+
+#include <QObject>
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+/// The files that a project works with, for the surveyor to review whenever a project is created or opened.
+struct ProjectFiles {
+    ProjectPlace place;
+    QString browseFolder;
+    QString rawFile;
+    QString automapSource;
+    QString featureLibrary;
+    bool isNewProject = false; // the kind of raw data file may still be chosen
+    bool isEnciphered = false;
+
+    // What the surveyor chose besides the paths.
+    bool startsNewRawFile = false;
+    bool recomputesPoints = false; // from the chosen raw data file
+    bool replacesPoints = false;   // recomputed ones take the place of stored ones
+    bool takesNewAutomap = false;
+};
+
+/// What opening a project asks. The program answers with its dialogs, a test with values.
+class ProjectQuestions : public JobQuestions {
+public:
+    /// False abandons the opening.
+    virtual bool reviewFiles(ProjectFiles &files) = 0;
+    /// The raw data file cannot be written, and without one no work begins. Another path, or nothing to abandon.
+    virtual std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) = 0;
+};
+
+/// What the surveyor should know about a project that was just opened.
+struct OpeningReport {
+    std::vector<DamagedRecord> damagedRecords; // of the raw data file; passed over
+    int interruptedPoints = 0;                 // whose records were corrected after the last session was cut off
+    std::size_t recomputedPoints = 0;
+};
+
+class CQuillmarkDoc;
+
+/// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's layers.
+/// Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
+class ProjectPart {
+public:
+    virtual ~ProjectPart() = default;
+    /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the part.
+    virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
+    virtual void close() = 0;
+};
+
+/// The open project. One object for the program's life: it opens and closes one project after another. It needs no
+/// window; a project can be created, worked in and closed by a test.
+class CQuillmarkDoc : public QObject {
+    Q_OBJECT
+
+public:
+    /// Settings and questions are borrowed. The settings are saved to their file when opening changes them.
+    CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions);
+    ~CQuillmarkDoc() override;
+
+    void addPart(ProjectPart *part) { m_parts.push_back(part); }
+    /// The design document that the project's points hang in, if the map is to show them.
+    void setPointsParent(Object *parent) { m_pointsParent = parent; }
+
+    /// Makes the folder and opens it as a project. What it made goes again when that fails.
+    bool CreateProject(const QString &folder);
+    /// False: the surveyor was told why, and no project is open.
+    bool OnOpenDocument(const QString &folder);
+    void OnCloseDocument();
+    bool isOpen() const { return m_isOpen; }
+
+    const ProjectPlace &place() const { return m_place; }
+    QString MakeProjectPath(const QString &ending) const { return m_isOpen || !m_place.name.isEmpty() ? m_place.file(ending) : QString(); }
+    const OpeningReport &report() const { return m_report; }
+
+    JobState &job() { return m_job; }
+    CSvPnts &points() { return m_points; }
+    CTDSRaw &rawFile() { return m_points.raw(); }
+    NextPointId &nextPointId() { return m_nextPointId; }
+    ProgramSettings &programSettings() { return m_program; }
+    /// To be changed in place, then saved with SaveProjectIni.
+    ProjectSettings &settings() { return m_settings; }
+    bool SaveProjectIni();
+
+    /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the mode.
+    std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
+
+signals:
+    void opened();
+    void closing();
+    /// In percent, while a long step of opening runs.
+    void progressed(int percent);
+
+private:
+    bool RunProjectStart(ProjectFiles &files);
+    bool LoadProject(const ProjectFiles &files);
+    bool openPoints(ProjectFiles &files);
+    bool mendTable(const QString &path, const TableProblem &problem, ProjectFiles &files);
+    void prepareAutomap(const ProjectFiles &files);
+    bool AttachRawFile(const ProjectFiles &files);
+    QString insideProject(const QString &rawFile);
+    std::optional<Failure> writeReprocessed(const ReplayResult &result);
+    bool openRawFile();
+    void applyUnits();
+    void takeState(const ReplayResult &result);
+    void DeleteContents();
+    void tell(const QString &text) { m_questions.tell(m_place.name, text); }
+
+    ProgramSettings &m_program;
+    QString m_settingsFile;
+    ProjectQuestions &m_questions;
+    JobState m_job;
+    CSvPnts m_points;
+    NextPointId m_nextPointId;
+    ProjectPlace m_place;
+    ProjectSettings m_settings;
+    OpeningReport m_report;
+    std::vector<ProjectPart *> m_parts;
+    Object *m_pointsParent = nullptr;
+    QString m_previousRawFile;
+    QString m_previousAutomap;
+    bool m_isOpen = false;
+};
