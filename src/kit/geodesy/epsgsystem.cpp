@@ -28,10 +28,8 @@ std::string operationText(PJ *operation)
     // Longitude before latitude, easting before northing.
     const Projection normalized(proj_normalize_for_visualization(threadContext(), operation));
     const char *text = normalized ? proj_as_proj_string(threadContext(), normalized.get(), PJ_PROJ_5, nullptr) : nullptr;
-    QByteArray operationText(text);
-    // A few French systems count their own latitude in grads. This program counts in degrees.
-    operationText.replace("=grad", "=deg");
-    return operationText == "+proj=noop" ? std::string() : operationText.toStdString();
+    const std::string operationText = text ? text : "";
+    return operationText == "+proj=noop" ? "" : operationText;
 }
 
 Ellipsoid ellipsoidOf(PJ *system)

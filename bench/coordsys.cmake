@@ -1,1 +1,0 @@
-quillmark_bench(coordsys LINK coordsys)

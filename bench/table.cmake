@@ -1,1 +1,0 @@
-quillmark_bench(table LINK kit_table)
