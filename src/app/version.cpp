@@ -1,3 +1,5 @@
 #include "version.h"
 
-QString programVersion() { return QStringLiteral("0.1"); }
+#include "text.h"
+
+QString programVersion() { return QString::fromUtf8(baseTextVersion); }

@@ -97,7 +97,7 @@ struct G2DataSatellite {
     int Number = 0; // GPS 1 to 32, SBAS 120 to 151, GLONASS slot 1 to 32
     int Azimuth = 0;
     int Elevation = 0;
-    double SNR = 0; // dB-Hz
+    std::array<double, 6> SNR{}; // dB-Hz, one a signal; 0 none
     int Used = 0;
     int System = SYSTEM_UNKNOWN;
 
@@ -111,6 +111,7 @@ struct G2DataSatelliteList {
     double VDOP = 0;
     int SatellitesUsed = 0;
     int FigureOfMerit = 0;
+    int SignalMask = 1; // bit n: the receiver reports SNR n
     std::vector<G2DataSatellite> List; // in view
 
     /// Takes the other's satellites, and unless only these are wanted its dilutions and counts too.

@@ -1,12 +1,32 @@
+#include "devicefolders.h"
 #include "mainwindow.h"
+#include "singleinstance.h"
+#include "text_foundation.h"
+#include "version.h"
 
 #include <QApplication>
+#include <QMessageBox>
 
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
+    QApplication::setApplicationName(CLoadStr(text::ProgramName));
+    QApplication::setApplicationVersion(programVersion());
+
+    const DeviceFolders folders = deviceFolders(QApplication::arguments());
+    if (folders.data.isEmpty()) {
+        QMessageBox::critical(nullptr, CLoadStr(text::ProgramName), CLoadStr(text::NoDataFolder));
+        return 1;
+    }
+    const SingleInstance instance(folders.data);
+    if (!instance.isHeld()) {
+        QMessageBox::information(
+            nullptr, CLoadStr(text::ProgramName), CLoadStr(text::AlreadyRunning).arg(folders.data));
+        return 1;
+    }
+
     MainWindow window;
     window.resize(1280, 800);
     window.show();
-    return app.exec();
+    return QApplication::exec();
 }

@@ -27,6 +27,34 @@ std::optional<GridPoint> run(PJ *operation, PJ_DIRECTION direction, double first
     return std::nullopt;
 }
 
+enum class Unit { Metres, Degrees };
+
+/// The place that `forward` leads to `wanted`. The inverse formulas of some projections and datum shifts are series that
+/// end early, up to 0.2 m off; what the forward formula makes of their answer tells by how much.
+template <typename Forward, typename Inverse>
+std::optional<GridPoint> solve(GridPoint wanted, Unit unit, Forward forward, Inverse inverse)
+{
+    const double closeEnough = unit == Unit::Degrees ? 1e-11 : 1e-6;
+    const double acceptable = unit == Unit::Degrees ? 1e-9 : 1e-4;
+    GridPoint aim = wanted;
+    std::optional<GridPoint> best;
+    for (int tries = 0; tries < 5; ++tries) {
+        const std::optional<GridPoint> found = inverse(aim);
+        const std::optional<GridPoint> back = found ? forward(*found) : std::nullopt;
+        if (!back)
+            return std::nullopt;
+        const double x = unit == Unit::Degrees ? std::remainder(back->x - wanted.x, 360) : back->x - wanted.x;
+        const double y = back->y - wanted.y;
+        const double misfit = std::hypot(x, y);
+        if (misfit <= closeEnough)
+            return found;
+        if (misfit <= acceptable)
+            best = found;
+        aim = {aim.x - x, aim.y - y};
+    }
+    return best;
+}
+
 } // namespace
 
 bool Area::contains(LatLon position) const
@@ -63,91 +91,61 @@ std::optional<GridPoint> CoordinateSystem::project(LatLon own) const
     return point;
 }
 
-std::optional<GridPoint> CoordinateSystem::fromWgs84(LatLon position) const
-{
-    if (m_definition.datumShift.empty() || !isPosition(position))
-        return project(position);
-    const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
-    const auto own = run(system.datumShift.get(), PJ_FWD, position.longitude, position.latitude);
-    return own ? project({own->y, own->x}) : std::nullopt;
-}
-
-/// The inverse formulas of some projections and datum shifts are series that end early, up to 0.2 m off. What the
-/// forward conversion makes of their answer tells by how much.
-template <typename Forward, typename Inverse>
-std::optional<LatLon> CoordinateSystem::inverseExactly(GridPoint point, Forward forward, Inverse inverse) const
-{
-    const double closeEnough = isGeographic() ? 1e-11 : 1e-6;
-    const double acceptable = isGeographic() ? 1e-9 : 1e-4;
-    GridPoint aim = point;
-    std::optional<LatLon> best;
-    for (int tries = 0; tries < 5; ++tries) {
-        const auto position = inverse(aim);
-        const auto back = position ? forward(*position) : std::nullopt;
-        if (!back)
-            return std::nullopt;
-        const double x = back->x - point.x;
-        const double y = back->y - point.y;
-        const double misfit = std::hypot(x, y);
-        if (misfit <= closeEnough)
-            return position;
-        if (misfit <= acceptable)
-            best = position;
-        aim = {aim.x - x, aim.y - y};
-    }
-    return best;
-}
-
 std::optional<LatLon> CoordinateSystem::unproject(GridPoint point) const
 {
     if (!std::isfinite(point.x) || !std::isfinite(point.y))
         return std::nullopt;
     if (isGeographic())
         return isPosition({point.y, point.x}) ? std::optional(LatLon{point.y, point.x}) : std::nullopt;
-    const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
-    const auto inverse = [&](GridPoint aim) -> std::optional<LatLon> {
+    const auto forward = [this](GridPoint own) { return project({own.y, own.x}); };
+    const auto inverse = [this](GridPoint aim) {
+        const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
         if (m_definition.givesSouthingFirst)
             std::swap(aim.x, aim.y);
-        const auto own = run(system.projection.get(), PJ_INV, aim.x, aim.y);
-        return own ? std::optional(LatLon{own->y / m_projectionUnit, own->x / m_projectionUnit}) : std::nullopt;
+        auto own = run(system.projection.get(), PJ_INV, aim.x, aim.y);
+        if (own)
+            own = {own->x / m_projectionUnit, own->y / m_projectionUnit};
+        return own;
     };
-    return inverseExactly(point, [this](LatLon own) { return project(own); }, inverse);
+    const auto own = solve(point, Unit::Metres, forward, inverse);
+    return own ? std::optional(LatLon{own->y, own->x}) : std::nullopt;
+}
+
+std::optional<LatLon> CoordinateSystem::shifted(LatLon position, bool isFromWgs84) const
+{
+    if (m_definition.datumShift.empty() || !isPosition(position))
+        return position;
+    PJ *shift = preparedSystem(m_id, m_definition.datumShift, m_definition.projection).datumShift.get();
+    const PJ_DIRECTION direction = isFromWgs84 ? PJ_FWD : PJ_INV;
+    const PJ_DIRECTION opposite = isFromWgs84 ? PJ_INV : PJ_FWD;
+    const auto through = [shift](PJ_DIRECTION way) {
+        return [shift, way](GridPoint place) { return run(shift, way, place.x, place.y); };
+    };
+    const GridPoint start{position.longitude, position.latitude};
+    const auto found = isFromWgs84 == m_definition.isShiftDefinedBackwards
+        ? solve(start, Unit::Degrees, through(opposite), through(direction))
+        : through(direction)(start);
+    return found ? std::optional(LatLon{found->y, found->x}) : std::nullopt;
+}
+
+std::optional<GridPoint> CoordinateSystem::fromWgs84(LatLon position) const
+{
+    const auto own = shifted(position, true);
+    return own ? project(*own) : std::nullopt;
 }
 
 std::optional<LatLon> CoordinateSystem::toWgs84(GridPoint point) const
 {
     const auto own = unproject(point);
-    if (!own || m_definition.datumShift.empty())
-        return own;
-    const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
-    // Here the grid is the system's own longitude and latitude.
-    GridPoint aim{own->longitude, own->latitude};
-    for (int tries = 0; tries < 5; ++tries) {
-        const auto position = run(system.datumShift.get(), PJ_INV, aim.x, aim.y);
-        const auto back = position ? run(system.datumShift.get(), PJ_FWD, position->x, position->y) : std::nullopt;
-        if (!back)
-            return std::nullopt;
-        const double east = std::remainder(back->x - own->longitude, 360);
-        const double north = back->y - own->latitude;
-        if (std::hypot(east, north) <= 1e-11)
-            return LatLon{position->y, position->x};
-        aim = {aim.x - east, aim.y - north};
-    }
-    return std::nullopt;
+    return own ? shifted(*own, false) : std::nullopt;
 }
 
 std::optional<GridFactors> CoordinateSystem::factorsAt(LatLon position) const
 {
-    if (isGeographic() || !isPosition(position))
+    const auto ownPosition = shifted(position, true);
+    if (isGeographic() || !ownPosition)
         return std::nullopt;
-    LatLon own = position;
-    if (!m_definition.datumShift.empty()) {
-        const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
-        const auto shifted = run(system.datumShift.get(), PJ_FWD, position.longitude, position.latitude);
-        if (!shifted)
-            return std::nullopt;
-        own = {shifted->y, shifted->x};
-    }
+    const LatLon own = *ownPosition;
     // Some 60 m to each side: the curvature drops out of the difference, and rounding stays below 1e-10.
     const double step = 1e-5 / radians;
     const auto north = project({own.latitude + step, own.longitude});

@@ -43,6 +43,7 @@ struct Ellipsoid {
 /// How PROJ computes a system. Both operations take and give longitude and latitude in degrees.
 struct SystemDefinition {
     std::string datumShift; // from WGS 84 to the system's own latitude and longitude; empty when they are the same
+    bool isShiftDefinedBackwards = false; // the formula leads to WGS 84, and its inverse is the approximate one
     std::string projection; // from there to the grid; empty in a geographic system
     bool givesSouthingFirst = false;
     bool isSouthOriented = false;
@@ -73,8 +74,7 @@ public:
     std::optional<GridFactors> factorsAt(LatLon position) const;
 
 private:
-    template <typename Forward, typename Inverse>
-    std::optional<LatLon> inverseExactly(GridPoint point, Forward forward, Inverse inverse) const;
+    std::optional<LatLon> shifted(LatLon position, bool isFromWgs84) const;
 
     SystemDefinition m_definition;
     unsigned long long m_id;       // tells a thread's prepared operations apart

@@ -28,8 +28,10 @@ std::string operationText(PJ *operation)
     // Longitude before latitude, easting before northing.
     const Projection normalized(proj_normalize_for_visualization(threadContext(), operation));
     const char *text = normalized ? proj_as_proj_string(threadContext(), normalized.get(), PJ_PROJ_5, nullptr) : nullptr;
-    const std::string operationText = text ? text : "";
-    return operationText == "+proj=noop" ? "" : operationText;
+    QByteArray operationText(text);
+    // A few French systems count their own latitude in grads. This program counts in degrees.
+    operationText.replace("=grad", "=deg");
+    return operationText == "+proj=noop" ? std::string() : operationText.toStdString();
 }
 
 Ellipsoid ellipsoidOf(PJ *system)

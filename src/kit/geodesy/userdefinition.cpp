@@ -297,6 +297,8 @@ SystemDefinition UserDefinition::definition() const
     definition.projection = projectionText(projectionCode(system.get(systemfield::projection)), valuesOf(system),
         definition.ellipsoid);
     definition.datumShift = datumShiftText(datum, definition.ellipsoid);
+    // Molodensky's formula is off by centimetres when it is run backwards with the signs changed.
+    definition.isShiftDefinedBackwards = datum.get(datumfield::method) == Molodensky;
     return definition;
 }
 

@@ -80,7 +80,7 @@ private:
     QByteArray m_now;
     std::map<qint64, std::vector<QByteArray>> m_versions;
     std::vector<qint64> m_sizes;
-    std::mt19937 m_random {7};
+    std::mt19937 m_random{7};
 };
 
 Medium medium;

@@ -1,0 +1,1 @@
+quillmark_bench(coordsys LINK coordsys)

@@ -1,0 +1,1 @@
+quillmark_bench(table LINK kit_table)

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "g2base.h"
+#include <map>
+
+/// Names the driver class of a receiver model; empty when no driver knows the code.
+QByteArray driverClassOf(quint32 modelCode);
+
+/// Makes drivers by model code. Receiver families that are built in their own rooms are added at the program's start.
+class G2DriverFactory {
+public:
+    using Maker = std::function<std::unique_ptr<G2Base>(G2Setup)>;
+
+    G2DriverFactory(); // knows G2NMEA and G2Icon
+    void add(const QByteArray &driverClass, Maker maker) { m_makers[driverClass] = std::move(maker); }
+    bool canMake(quint32 modelCode) const { return m_makers.count(driverClassOf(modelCode)); }
+    /// Null: there is no driver for the setup's model.
+    std::unique_ptr<G2Base> CreateDriver(G2Setup setup) const;
+
+private:
+    std::map<QByteArray, Maker> m_makers;
+};

@@ -1,0 +1,188 @@
+#include "autorecordgate.h"
+#include "occupation.h"
+#include "text.h"
+#include "text_gnss.h"
+#include <cmath>
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+// A flat grid around the first place, so that expected values are easy.
+constexpr double metresOfLatitude = 111194.9;
+GridPosition flatGrid(double latitude, double longitude, double height)
+{
+    GridPosition position;
+    position.result = PositionConverted;
+    position.north = (latitude - 48) * metresOfLatitude;
+    position.east = (longitude - 11) * metresOfLatitude;
+    position.elevation = height;
+    return position;
+}
+
+G2Data epoch(double latitude = 48.1, double height = 500, int solution = SOLUTION_FIXED)
+{
+    G2Data data;
+    data.Position.SolutionType = solution;
+    data.Position.Geodetic = {latitude, 11.5, height, 0.01, 0.02, 0.03};
+    data.Satellites.SatellitesUsed = 9;
+    data.Satellites.PDOP = 2;
+    return data;
+}
+
+structToleranceG2 fixedTolerance(int observations = 3)
+{
+    structToleranceG2 tolerance;
+    tolerance.Solution = SOLUTION_FIXED;
+    tolerance.Observations = observations;
+    tolerance.StdDevHorz = tolerance.StdDevVert = 0.05;
+    return tolerance;
+}
+
+} // namespace
+
+TEST(Occupation, LocalFramesGoBothWays)
+{
+    G2DataPosGeod point;
+    point.Latitude = 48.1001;
+    point.Longitude = 11.5002;
+    point.Height = 512;
+    const LocalOffset offset = GeodeticToLocal(48.1, 11.5, point);
+    EXPECT_NEAR(offset.north, 11.120, 0.01); // a ten-thousandth of a degree of the meridian there
+    EXPECT_NEAR(offset.up, 512, 0.01);
+    const G2DataPosGeod back = LocalToGeodetic(48.1, 11.5, offset);
+    EXPECT_NEAR(back.Latitude, point.Latitude, 1e-12);
+    EXPECT_NEAR(back.Longitude, point.Longitude, 1e-12);
+    EXPECT_NEAR(back.Height, point.Height, 1e-6);
+}
+
+TEST(Occupation, IsCompleteWithEnoughGoodEpochs)
+{
+    GnssOccupation occupation;
+    occupation.SetAveragingParameters(fixedTolerance());
+    EXPECT_FALSE(occupation.UpdateOccupation(epoch(), {}, flatGrid));
+    const G2DataStatistics &s = occupation.Statistics();
+    EXPECT_NEAR(s.Geodetic.SigmaLatitude, 0.01, 1e-12);
+    EXPECT_EQ(s.Message, CLoadStr(text::EpochsNeeded).arg(2));
+    EXPECT_FALSE(occupation.UpdateOccupation(epoch(), {}, flatGrid));
+    EXPECT_NEAR(s.Geodetic.SigmaLatitude, 0.01 / std::sqrt(2), 1e-12);
+    EXPECT_TRUE(occupation.UpdateOccupation(epoch(), {}, flatGrid));
+    EXPECT_EQ(s.Obs, 3);
+    EXPECT_EQ(s.RealTimeActive, 1);
+    EXPECT_NEAR(s.Grid.Y, 0.1 * metresOfLatitude, 1e-5);
+    EXPECT_NEAR(s.Grid.Z, 500, 1e-6);
+}
+
+TEST(Occupation, RefusesPoorEpochs)
+{
+    OccupationTerms station;
+    station.referenceId = 12;
+    const struct { const char *name; std::function<void(G2Data &)> spoil; int message; } rows[] = {
+        {"satellites", [](G2Data &d) { d.Satellites.SatellitesUsed = 4; }, text::TooFewSatellites},
+        {"old corrections", [](G2Data &d) { d.Correction.CorrectionAge = 5.1; }, text::CorrectionsTooOld},
+        {"another station", [](G2Data &d) { d.Correction.ReferenceId = "0013"; }, text::ReferenceStationWrong},
+        {"solution", [](G2Data &d) { d.Position.SolutionType = SOLUTION_FLOAT; }, text::SolutionTooPoor},
+        {"dilution", [](G2Data &d) { d.Satellites.PDOP = 4.1; }, text::PdopTooHigh},
+        {"precision", [](G2Data &d) { d.Position.Geodetic.SigmaHeight = 0.06; }, text::PrecisionTooPoor},
+        {"no precision", [](G2Data &d) { d.Position.Geodetic.SigmaHeight = 0; }, text::EpochNotAveraged},
+    };
+    for (const auto &row : rows) {
+        GnssOccupation occupation;
+        occupation.SetAveragingParameters(fixedTolerance(1));
+        G2Data poor = epoch();
+        poor.Correction.ReferenceId = "0012";
+        row.spoil(poor);
+        EXPECT_FALSE(occupation.UpdateOccupation(poor, station, flatGrid)) << row.name;
+        EXPECT_EQ(occupation.Statistics().Message, CLoadStr(row.message)) << row.name;
+        EXPECT_EQ(occupation.Statistics().Obs, 0) << row.name;
+    }
+    // An epoch that has no place in the project does not count either, not even for the next mean.
+    GnssOccupation occupation;
+    occupation.SetAveragingParameters(fixedTolerance(1));
+    EXPECT_FALSE(occupation.UpdateOccupation(epoch(50), {}, [](double, double, double) { return GridPosition(); }));
+    EXPECT_EQ(occupation.Statistics().Obs, 0);
+    EXPECT_TRUE(occupation.UpdateOccupation(epoch(48.1), {}, flatGrid));
+    EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, 48.1, 1e-12);
+}
+
+TEST(Occupation, ALongOneKeepsTheWeightOfEveryEpoch)
+{
+    std::mt19937 random(3);
+    std::normal_distribution<double> noise;
+    GnssOccupation occupation;
+    occupation.SetAveragingParameters(fixedTolerance(500));
+    double weights = 0, heights = 0, latitudes = 0, latitudeWeights = 0;
+    for (int i = 0; i < 500; ++i) {
+        G2Data data = epoch();
+        G2DataPosGeod &position = data.Position.Geodetic;
+        position.SigmaHeight = 0.01 + 0.03 * (i % 7) / 7;
+        position.SigmaLatitude = 0.01 + 0.02 * (i % 5) / 5;
+        position.Height += noise(random) * position.SigmaHeight / 2;
+        position.Latitude += noise(random) * position.SigmaLatitude / 2 / metresOfLatitude;
+        weights += 1 / std::pow(position.SigmaHeight, 2);
+        heights += position.Height / std::pow(position.SigmaHeight, 2);
+        latitudeWeights += 1 / std::pow(position.SigmaLatitude, 2);
+        latitudes += (position.Latitude - 48) / std::pow(position.SigmaLatitude, 2);
+        EXPECT_EQ(occupation.UpdateOccupation(data, {}, flatGrid), i == 499);
+    }
+    const G2DataStatistics &s = occupation.Statistics();
+    EXPECT_EQ(s.Obs, 500);
+    EXPECT_NEAR(s.Geodetic.Height, heights / weights, 1e-6);
+    EXPECT_NEAR(s.Geodetic.Latitude, 48 + latitudes / latitudeWeights, 1e-11);
+    EXPECT_NEAR(s.Geodetic.SigmaHeight, std::sqrt(1 / weights), 1e-9);
+}
+
+TEST(Occupation, TimesTheReceiversRawData)
+{
+    structToleranceG2 tolerance;
+    tolerance.RealTime = false;
+    tolerance.PostProcess = true;
+    GnssOccupation occupation;
+    occupation.SetAveragingParameters(tolerance);
+    OccupationTerms terms;
+    terms.nowMs = 1000;
+    G2Data data = epoch();
+    data.Satellites.SatellitesUsed = 6;
+    const G2DataStatistics &s = occupation.Statistics();
+    EXPECT_FALSE(occupation.UpdateOccupation(data, terms, flatGrid));
+    EXPECT_EQ(s.Message2, "20 min Remain");
+    terms.nowMs += 1200000 - 30000;
+    EXPECT_FALSE(occupation.UpdateOccupation(data, terms, flatGrid));
+    EXPECT_EQ(s.Message2, "30 sec Remain");
+    terms.nowMs += 30001;
+    EXPECT_TRUE(occupation.UpdateOccupation(data, terms, flatGrid));
+
+    occupation.SetAveragingParameters(tolerance);
+    data.Satellites.SatellitesUsed = 3; // the time begins anew
+    occupation.UpdateOccupation(data, terms, flatGrid);
+    EXPECT_EQ(s.Message2, CLoadStr(text::TooFewSatellites));
+
+    tolerance.PPUsage = 2;
+    occupation.SetAveragingParameters(tolerance);
+    occupation.UpdateOccupation(data, terms, flatGrid);
+    EXPECT_EQ(s.Message2, "Waiting to start");
+    EXPECT_EQ(s.AverageState, 0);
+}
+
+TEST(AutoRecord, RecordsByDistanceOrTime)
+{
+    const auto north = [](double metres) { return epoch(48 + metres / metresOfLatitude); };
+    AutoRecordGate gate;
+    gate.SetAutoRecordParameters({.distance = 5});
+    EXPECT_TRUE(gate.CheckAutoRecord(north(100), -1, flatGrid, 0).records);
+    const auto near = gate.CheckAutoRecord(north(104.99), -1, flatGrid, 0);
+    EXPECT_FALSE(near.records);
+    EXPECT_EQ(near.message, CLoadStr(text::DistanceToGo).arg("0.01"));
+    EXPECT_TRUE(gate.CheckAutoRecord(north(105.001), -1, flatGrid, 0).records);
+
+    gate.SetAutoRecordParameters({.byDistance = false, .time = 5});
+    EXPECT_TRUE(gate.CheckAutoRecord(north(0), -1, flatGrid, 0).records);
+    EXPECT_EQ(gate.CheckAutoRecord(north(0), -1, flatGrid, 2000).message, CLoadStr(text::SecondsToGo).arg("3.0"));
+    EXPECT_TRUE(gate.CheckAutoRecord(north(0), -1, flatGrid, 5000).records);
+
+    G2Data other = north(50);
+    other.Correction.ReferenceId = "13";
+    EXPECT_FALSE(gate.CheckAutoRecord(other, 12, flatGrid, 20000).records);
+    other.Position.SolutionType = SOLUTION_AUTONOMOUS; // uses no corrections
+    EXPECT_TRUE(gate.CheckAutoRecord(other, 12, flatGrid, 20000).records);
+}

@@ -1,0 +1,39 @@
+#include "deviceports.h"
+
+#include <QDir>
+
+static const char *const usualDevices[DevicePorts::count] = {"/dev/ttyS0", "/dev/ttyS1", "/dev/ttyS2", "/dev/ttyS3",
+    "/dev/ttyUSB0", "/dev/ttyUSB1", "/dev/ttyACM0", "/dev/ttyACM1", "/dev/rfcomm0", "/dev/rfcomm1"};
+
+static bool isPort(int number) { return number >= 1 && number <= DevicePorts::count; }
+
+DevicePorts::Place DevicePorts::parse(const QString &address)
+{
+    static const QString network = QStringLiteral("tcp:");
+    if (address.startsWith(network)) {
+        const qsizetype colon = address.lastIndexOf(':');
+        const QString host = address.mid(network.size(), colon - network.size());
+        const quint16 port = address.mid(colon + 1).toUShort();
+        return host.isEmpty() || port == 0 ? Place() : Place(NetworkAddress{host, port});
+    }
+    const bool isDevice = address.startsWith("/dev/") && address.size() > 5 && QDir::cleanPath(address) == address;
+    return isDevice ? Place(address) : Place();
+}
+
+QString DevicePorts::address(int number) const
+{
+    if (!isPort(number))
+        return {};
+    const QString &address = m_addresses[number - 1];
+    return address.isEmpty() ? QString::fromLatin1(usualDevices[number - 1]) : address;
+}
+
+bool DevicePorts::setAddress(int number, const QString &address)
+{
+    if (!isPort(number) || (!address.isEmpty() && std::holds_alternative<std::monostate>(parse(address))))
+        return false;
+    m_addresses[number - 1] = address;
+    return true;
+}
+
+DevicePorts::Place DevicePorts::place(int number) const { return parse(address(number)); }

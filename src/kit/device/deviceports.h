@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QString>
+
+#include <array>
+#include <variant>
+
+/// An instrument that is reached through the network.
+struct NetworkAddress {
+    QString host;
+    quint16 port = 0;
+    bool operator==(const NetworkAddress &) const = default;
+};
+
+/// The ports 1 to 10 that instruments are connected to. Each number stands for a device, such as /dev/ttyUSB0, or for
+/// tcp:HOST:PORT.
+class DevicePorts {
+public:
+    static constexpr int count = 10;
+
+    /// As a setting holds it; empty for a number that does not exist.
+    QString address(int number) const;
+    /// An empty address brings back the usual device. False, and nothing changes, for anything but a device or a
+    /// network address.
+    bool setAddress(int number, const QString &address);
+
+    /// Nothing, the path of a device, or a network address.
+    using Place = std::variant<std::monostate, QString, NetworkAddress>;
+    Place place(int number) const;
+
+private:
+    static Place parse(const QString &address);
+
+    std::array<QString, count> m_addresses;
+};

@@ -1,0 +1,64 @@
+// Throws any bytes at framing, playback and the NMEA decoder. Built and run by nmea.sh.
+#include "framing.h"
+#include "messagehelpers.h"
+#include "nmeadecoder.h"
+#include "epochreader.h"
+#include <cstdlib>
+
+namespace {
+
+void require(bool isTrue)
+{
+    if (!isTrue)
+        std::abort();
+}
+
+void checkState(const G2Data &data)
+{
+    const G2DataPosition &position = data.Position;
+    require(std::abs(position.Geodetic.Latitude) <= 90 && std::abs(position.Geodetic.Longitude) <= 180);
+    require(std::isfinite(position.Geodetic.Height) && std::isfinite(position.Geodetic.SigmaLatitude));
+    require(position.SolutionType > 0 && (position.SolutionType & (position.SolutionType - 1)) == 0);
+    require(position.Time.isValid());
+}
+
+/// The same sentence with the check value that it ought to have, since chance would never find it.
+QByteArray checked(const QByteArray &message)
+{
+    QByteArray sentence = message.left(message.lastIndexOf('*'));
+    if (!sentence.startsWith('$'))
+        sentence.prepend('$');
+    AppendNmeaChecksum(sentence);
+    return sentence;
+}
+
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
+{
+    if (size < 2)
+        return 0;
+    const QByteArrayView bytes(input + 2, qsizetype(size - 2));
+    Framer framer;
+    framer.setMode(input[0] % 4 ? FRAMING_TEXT_LINE : 1 << (input[0] / 4 % 16));
+    const int atOnce = 1 + input[1] * 8;
+
+    NmeaDecoder strict, checkedOnly;
+    G2Data data, checkedData;
+    EpochReader epochs;
+    const NmeaDecoder::Circumstances circumstances{2.0, QDate(2026, 1, 1)};
+    for (qsizetype at = 0; at < bytes.size(); at += atOnce) {
+        for (const Framer::Message &message : framer.feed(bytes.sliced(at, std::min<qsizetype>(atOnce, bytes.size() - at)))) {
+            require(message.tooLong != (!message.bytes.isEmpty() && message.bytes.size() <= longestFrame));
+            strict.Decode(message.bytes, circumstances, data);
+            checkedOnly.Decode(checked(message.bytes), circumstances, checkedData);
+            epochs.addLine(message.bytes);
+            ValidateMessageChecksum(message.bytes);
+            MessageBytes binary(message.bytes, input[0] & 1);
+            binary.GetString(binary.GetInt32(0), binary.GetInt32(4));
+        }
+    }
+    checkState(data);
+    checkState(checkedData);
+    return 0;
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <QByteArray>
+#include <QDateTime>
+#include <QString>
+#include <random>
+#include <vector>
+
+/// What a GNSS receiver sends, epoch by epoch: standing still or walking, with noise that its sentences tell of.
+class NmeaSource {
+public:
+    enum Track { Standing, Walking, Circling };
+    struct Settings {
+        double latitude = 51.0890;
+        double longitude = -115.3590;
+        double height = 1310.0;     // ellipsoidal, of the antenna
+        double separation = -16.0;  // of the geoid
+        QDateTime start = QDateTime(QDate(2026, 6, 1), QTime(16, 0), Qt::UTC);
+        int rate = 1;               // epochs a second
+        Track track = Standing;
+        int quality = 4;            // as in GGA
+        double sigmaNorth = 0.008;  // metres
+        double sigmaEast = 0.006;
+        double sigmaUp = 0.015;
+        unsigned seed = 1;
+    };
+
+    explicit NmeaSource(const Settings &settings);
+
+    struct Epoch {
+        QByteArray sentences;
+        double latitude;  // as sent, with its noise
+        double longitude;
+        double height;
+    };
+    Epoch next();
+    void setQuality(int quality) { m_settings.quality = quality; }
+    void moveTo(double latitude, double longitude);
+
+private:
+    struct Satellite {
+        const char *talker;
+        int number;
+        double azimuth;
+        double elevation;
+    };
+    QByteArray satellites() const;
+    void walk();
+
+    Settings m_settings;
+    std::mt19937 m_random;
+    std::vector<Satellite> m_sky;
+    qint64 m_epoch = 0;
+    double m_north = 0; // metres from the start
+    double m_east = 0;
+    double m_course = 30;
+    double m_speed = 0; // metres a second
+};
+
+/// A sentence with its check value and line end.
+QByteArray nmeaSentence(const QString &text);

@@ -1,0 +1,50 @@
+// Reads NMEA sentences from the standard input, through framing and decoder, and prints the receiver's state after
+// each epoch: time, latitude, longitude, height, solution, sigmas, satellites in use. compare_gpsdecode.py uses it.
+#include "framing.h"
+#include "nmeadecoder.h"
+
+#include <cstdio>
+#include <vector>
+
+namespace {
+
+void print(const G2Data &data)
+{
+    const G2DataPosition &position = data.Position;
+    const G2DataPosGeod &geodetic = position.Geodetic;
+    std::printf("%s %.9f %.9f %.4f %d %.4f %.4f %.4f %d", qPrintable(position.Time.toString(Qt::ISODate)), geodetic.Latitude,
+                geodetic.Longitude, geodetic.Height, position.SolutionType, geodetic.SigmaLatitude, geodetic.SigmaLongitude,
+                geodetic.SigmaHeight, data.Satellites.SatellitesUsed);
+    for (const G2DataSatellite &satellite : data.Satellites.List)
+        std::printf(" %d:%d:%d", satellite.System, satellite.Number, satellite.Used);
+    std::printf("\n");
+}
+
+} // namespace
+
+int main(int argc, char **)
+{
+    const bool prints = argc == 1; // with any argument, only the counts: to measure the time
+    Framer framer;
+    NmeaDecoder decoder;
+    G2Data data;
+    int positions = 0, damaged = 0;
+    std::vector<char> block(1999);
+    while (const size_t got = std::fread(block.data(), 1, block.size(), stdin)) {
+        for (const Framer::Message &message : framer.feed(QByteArrayView(block.data(), qsizetype(got)))) {
+            // The sentences after a position still belong to its epoch, so it is printed when the next one begins.
+            const bool beginsEpoch = prints && positions && message.bytes.contains("GGA,");
+            const G2Data whole = beginsEpoch ? data : G2Data();
+            const auto news = decoder.Decode(message.bytes, {0, QDate(2026, 1, 1)}, data);
+            damaged += news == NmeaDecoder::Damaged;
+            if (news != NmeaDecoder::NewPosition)
+                continue;
+            ++positions;
+            if (beginsEpoch)
+                print(whole);
+        }
+    }
+    if (prints && positions)
+        print(data);
+    std::fprintf(stderr, "%d positions, %d damaged sentences\n", positions, damaged);
+}
