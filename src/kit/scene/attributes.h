@@ -21,7 +21,7 @@ using Kinds = unsigned;
 /// An entry of the scene's palette, or a colour of its own. Foreground and background follow the theme.
 class Colour {
 public:
-    enum Theme { Foreground = -1, Background = -2, Accent = -3, Soft = -4 };
+    enum Role { Foreground = -1, Background = -2, Accent = -3, Soft = -4 };
     Colour(int paletteIndex = Foreground) : m_index(paletteIndex) {}
     Colour(const QColor &own) : m_own(own.rgba()), m_index(OwnColour) {}
     bool isOwn() const { return m_index == OwnColour; }
@@ -93,6 +93,6 @@ struct Attributes {
 };
 
 /// The diameter on the screen of a marker of that size.
-inline double markerPixels(double size) { return std::round(6 + 4 * size); }
+inline double markerPixels(double size) { return std::round(8 + 4 * size); }
 
 }

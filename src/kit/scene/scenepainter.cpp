@@ -12,7 +12,7 @@ static constexpr std::size_t smoothPieces = 30000;
 // How far a symbol or a text may reach into the window from outside.
 static constexpr double margin = 48;
 
-void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const Theme &theme)
+void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme)
 {
     m_markerCount = 0;
     m_isRaster = painter.paintEngine()->type() == QPaintEngine::Raster;
@@ -80,7 +80,7 @@ void ScenePainter::paintPictures(QPainter &painter, const View &view)
     }
 }
 
-void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const Theme &theme, const Scene &scene)
+void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene)
 {
     for (const Run &run : m_visible.runs)
         if (run.segment->extras && !run.segment->extras->nets.empty() && (run.look.visible & Faces))
@@ -124,7 +124,7 @@ static void cutToWindow(std::vector<QPointF> &area, const QRectF &window)
     side([&](const QPointF &p) { return p.y() <= window.bottom(); }, atY(window.bottom()));
 }
 
-void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Theme &theme, const Scene &scene)
+void ScenePainter::paintPolygons(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene)
 {
     std::vector<QPointF> area;
     painter.setPen(Qt::NoPen);
@@ -165,7 +165,7 @@ void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Them
 
 // --- lines
 
-void ScenePainter::gatherLines(const View &view, const Theme &theme, const Scene &scene)
+void ScenePainter::gatherLines(const View &view, const SceneTheme &theme, const Scene &scene)
 {
     m_strokes.start(view, view.isPlan() || m_faces.isEmpty() ? nullptr : &m_faces);
     for (const Run &run : m_visible.runs) {
@@ -174,7 +174,7 @@ void ScenePainter::gatherLines(const View &view, const Theme &theme, const Scene
         if (!hasLines && !hasEdges)
             continue;
         const auto pen = [&](Colour colour) {
-            return Strokes::Pen{legible(resolved(colour, theme, scene.palette()), theme), float(run.look.lineWeight),
+            return Strokes::Pen{legible(resolved(colour, theme, scene.palette()), theme), float(run.look.lineWeight > 1 ? run.look.lineWeight * theme.scale : run.look.lineWeight),
                                 run.look.linePattern, run.look.arrow};
         };
         const Strokes::Pen linePen = pen(run.look.line), edgePen = pen(run.look.edge);
@@ -252,7 +252,7 @@ void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view
 
 // --- markers and pictures of fixed size
 
-void ScenePainter::paintMarkers(QPainter &painter, const View &view, const Theme &theme, const Scene &scene, Canvas *canvas)
+void ScenePainter::paintMarkers(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, Canvas *canvas)
 {
     const int width = int(view.size().width() + 2 * margin) + 1, height = int(view.size().height() + 2 * margin) + 1;
     for (const Run &run : m_visible.runs) {
@@ -284,7 +284,7 @@ void ScenePainter::paintMarkers(QPainter &painter, const View &view, const Theme
             }
             ++m_markerCount;
             if (!image) {
-                look = {run.look.markerSymbol, int(markerPixels(run.look.markerSize)),
+                look = {run.look.markerSymbol, int(std::lround(markerPixels(run.look.markerSize) * theme.scale)),
                         legible(resolved(run.look.marker, theme, scene.palette()), theme), theme.background.rgba()};
                 image = &m_symbols.image(look, m_resolution);
             }
@@ -311,18 +311,19 @@ void ScenePainter::paintMarkers(QPainter &painter, const View &view, const Theme
 
 // --- writing
 
-void ScenePainter::paintTexts(QPainter &painter, const View &view, const Theme &theme, const Scene &scene)
+void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene)
 {
     for (const Run &run : m_visible.runs) {
         if (!(run.look.visible & run.segment->kinds & Texts))
             continue;
         Labels::Look look;
         look.family = theme.fontFamily;
+        look.pixels = int(std::lround(16 * theme.scale));
         look.colour = legible(resolved(run.look.text, theme, scene.palette()), theme);
         look.rim = theme.background.rgba();
         look.alignment = run.look.alignment;
         if (run.look.font) {
-            const double pixels = run.look.font->objectUnits > 0 ? run.look.font->objectUnits * view.pixelsPerUnit() : run.look.font->pixels;
+            const double pixels = run.look.font->objectUnits > 0 ? run.look.font->objectUnits * view.pixelsPerUnit() : run.look.font->pixels * theme.scale;
             if (pixels < 5)   // cannot be read anyway
                 continue;
             look.pixels = int(std::lround(std::min(pixels, 200.0)));

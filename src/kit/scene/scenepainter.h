@@ -2,7 +2,7 @@
 #include "labels.h"
 #include "strokes.h"
 #include "symbols.h"
-#include "theme.h"
+#include "scenetheme.h"
 #include "visible.h"
 
 namespace scene {
@@ -11,7 +11,7 @@ namespace scene {
 /// remembers symbols and writing from one picture to the next.
 class ScenePainter {
 public:
-    void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const Theme &theme);
+    void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme);
 
     /// Line pieces and markers of the last picture.
     std::size_t pieces() const { return m_strokes.pieces(); }
@@ -26,12 +26,12 @@ private:
         return run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
     }
     void paintPictures(QPainter &painter, const View &view);
-    void paintSurfaces(QPainter &painter, const View &view, const Theme &theme, const Scene &scene);
-    void paintPolygons(QPainter &painter, const View &view, const Theme &theme, const Scene &scene);
-    void gatherLines(const View &view, const Theme &theme, const Scene &scene);
+    void paintSurfaces(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
+    void paintPolygons(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
+    void gatherLines(const View &view, const SceneTheme &theme, const Scene &scene);
     void gatherLine(const Run &run, const Item &item, const View &view);
-    void paintMarkers(QPainter &painter, const View &view, const Theme &theme, const Scene &scene, Canvas *canvas);
-    void paintTexts(QPainter &painter, const View &view, const Theme &theme, const Scene &scene);
+    void paintMarkers(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, Canvas *canvas);
+    void paintTexts(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
 
     VisibleRuns m_visible;
     FaceBuffer m_faces;

@@ -14,10 +14,10 @@ using namespace scene;
 
 namespace {
 
-const Theme light;
-const Theme dark{QColor(0xF7, 0xF9, 0xFB), QColor(0x1B, 0x21, 0x28), QColor(0x8F, 0xBB, 0xFF), QColor(0x7F, 0x8B, 0x98), "Roboto"};
+const SceneTheme light;
+const SceneTheme dark{QColor(0xF7, 0xF9, 0xFB), QColor(0x1B, 0x21, 0x28), QColor(0x8F, 0xBB, 0xFF), QColor(0x7F, 0x8B, 0x98)};
 
-QImage painted(const Scene &scene, const Camera &camera, const QSize &size, const Theme &theme = light, Key root = 0)
+QImage painted(const Scene &scene, const Camera &camera, const QSize &size, const SceneTheme &theme = light, Key root = 0)
 {
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(theme.background);

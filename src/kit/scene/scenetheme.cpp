@@ -1,10 +1,10 @@
-#include "theme.h"
+#include "scenetheme.h"
 
 #include <cmath>
 
 namespace scene {
 
-QRgb resolved(Colour colour, const Theme &theme, const std::array<QRgb, 256> &palette)
+QRgb resolved(Colour colour, const SceneTheme &theme, const std::array<QRgb, 256> &palette)
 {
     if (colour.isOwn())
         return colour.own();
@@ -32,7 +32,7 @@ double contrast(QRgb a, QRgb b)
     return (std::max(first, second) + 0.05) / (std::min(first, second) + 0.05);
 }
 
-QRgb legible(QRgb colour, const Theme &theme)
+QRgb legible(QRgb colour, const SceneTheme &theme)
 {
     const QRgb background = theme.background.rgb(), foreground = theme.foreground.rgb();
     constexpr double enough = 3;   // the guidelines' value for graphics

@@ -1,0 +1,117 @@
+#include "mapcamera.h"
+
+#include "cogocalc.h"
+
+#include <cmath>
+
+using namespace scene;
+
+static double known(double z) { return isDefined(z) ? z : 0; }
+
+Camera fitted(const Camera &camera, const Box &box, double aspect)
+{
+    if (box.isEmpty())
+        return camera;
+    const Point size = box.size();
+    const double room = size.x <= 2 && size.y <= 2 ? 500 : 1;
+    const double width = size.x * (1 + 0.1 * room), height = size.y * (1 + 0.1 * room);
+    const Point middle{box.middle().x, box.middle().y, 0};
+    const double diagonal = std::hypot(width, height);
+    Camera result = camera;
+    result.target = middle;
+    if (diagonal == 0) {
+        result.position = middle + (camera.position - camera.target);
+        return result;
+    }
+    result.position = middle + camera.direction() * (2.5 * diagonal);
+    const bool isWide = width > height * aspect;
+    result.width = isWide ? width : height * aspect;
+    result.height = isWide ? width / aspect : height;
+    return result;
+}
+
+Camera zoomedTo(const Camera &camera, const Box &box, bool fromAbove)
+{
+    if (box.isEmpty())
+        return camera;
+    const Point middle = box.middle();
+    const double extent = length(box.size());
+    Camera result = camera;
+    result.target = middle;
+    const double away = 2.5 * (extent > 0 ? extent : camera.width);
+    const Point sight = normalised(middle - camera.position, camera.direction() * -1);
+    result.position = fromAbove ? middle + Point{0, 0, std::max(std::abs(sight.z), 0.01) * away} : middle - sight * away;
+    if (extent > 0)   // a single point has none: the scale stays
+        result.width = result.height = extent;
+    return result;
+}
+
+Camera centredOn(const Camera &camera, const PntXYZ &point)
+{
+    if (!crds_xyDefined(point))
+        return camera;
+    Camera result = camera;
+    result.target = {point.x, point.y, known(point.z)};
+    result.position = result.target + Point{0, 0, 5 * camera.width};
+    return result;
+}
+
+Camera showingBoth(const Camera &camera, const PntXYZ &first, const PntXYZ &second, double margin, double aspect, double topAzimuth)
+{
+    const double apart = dist(first, second);
+    if (!(apart >= 0.01))
+        return centredOn(camera, first);
+    Camera result = camera;
+    result.target = {first.x + (second.x - first.x) / 2, first.y + (second.y - first.y) / 2, 0};
+    const Point direction = camera.direction();
+    result.position = {result.target.x + direction.x * 2.5 * apart, result.target.y + direction.y * 2.5 * apart, camera.position.z};
+    const double angle = degToRad(azm(second, first) - topAzimuth);
+    const double up = std::abs(std::cos(angle) * apart), across = std::abs(std::sin(angle) * apart);
+    const bool isWide = across > up * aspect;
+    result.width = isWide ? across * (1 + margin) : up * (1 + margin) * aspect;
+    result.height = isWide ? across * (1 + margin) / aspect : up * (1 + margin);
+    return result;
+}
+
+Camera seenFrom(const Camera &camera, ViewMode mode)
+{
+    static constexpr double diagonal = 0.5774;
+    static const struct { Point direction, up; } views[] = {
+        {{0, 0, 1}, {0, 1, 0}},  {{0, 0, -1}, {0, 1, 0}}, {{0, -1, 0}, {0, 0, 1}}, {{0, 1, 0}, {0, 0, 1}},
+        {{1, 0, 0}, {0, 0, 1}},  {{-1, 0, 0}, {0, 0, 1}}, {{diagonal, diagonal, diagonal}, {0, 1, 0}},
+    };
+    if (mode < TopView || mode > Isometric)
+        return camera;
+    Camera result = camera;
+    result.position = camera.target + views[mode - TopView].direction * length(camera.position - camera.target);
+    result.up = views[mode - TopView].up;
+    return result;
+}
+
+Camera facing(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height)
+{
+    double ratio = dist(p1, p3) / dist(p2, p3);
+    if (ratio < 1)
+        ratio = 1 / ratio;
+    if (!std::isfinite(ratio))
+        ratio = 1;
+    Camera camera;
+    camera.target = {(p1.x + p2.x) / 2, (p1.y + p2.y) / 2, (known(p1.z) + known(p2.z) + height) / 2};
+    camera.position = {p3.x, p3.y, known(p3.z) + 0.1};
+    camera.up = {0, 0, 1};
+    camera.width = dist(p1, p2) * ratio * 1.1;
+    camera.height = height * ratio * 1.1;
+    camera.projection = Projection::Perspective;
+    return camera;
+}
+
+Camera boxed(double x1, double x2, double y1, double y2, double factor, bool isStretched)
+{
+    Camera camera;
+    camera.target = {(x1 + x2) / 2, (y1 + y2) / 2, 0};
+    camera.width = std::abs(x2 - x1) * (1 + 2 * factor);
+    camera.height = std::abs(y2 - y1) * (1 + 2 * factor);
+    camera.position = camera.target + Point{0, 0, std::max({camera.width, camera.height, 1.0})};
+    camera.projection = isStretched ? Projection::Stretched : Projection::Orthographic;
+    return camera;
+}

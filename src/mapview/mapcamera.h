@@ -1,0 +1,33 @@
+#pragma once
+
+#include "camera.h"
+#include "cogorecords.h"
+
+#include <optional>
+
+// Where the camera goes. An aspect is the window's width divided by its height.
+
+/// The directions from which the map is seen.
+enum ViewMode { FreeView = 1, TopView, BottomView, FromSouth, FromNorth, FromEast, FromWest, Isometric };
+
+/// The whole box in view with a margin, seen from the same direction. Very small boxes get room around them; a single
+/// point comes to the middle at the present scale; without any extents nothing changes.
+scene::Camera fitted(const scene::Camera &camera, const scene::Box &box, double aspect);
+
+/// The box filling the window, as when one object is looked at.
+scene::Camera zoomedTo(const scene::Camera &camera, const scene::Box &box, bool fromAbove);
+
+/// Straight above a point, at the present scale.
+scene::Camera centredOn(const scene::Camera &camera, const PntXYZ &point);
+
+/// Both points in view, whichever way the map is turned: `topAzimuth` is the azimuth that points up on the screen.
+scene::Camera showingBoth(const scene::Camera &camera, const PntXYZ &first, const PntXYZ &second, double margin,
+                          double aspect, double topAzimuth);
+
+scene::Camera seenFrom(const scene::Camera &camera, ViewMode mode);
+
+/// As a surveyor at P3 sees a wall between P1 and P2.
+scene::Camera facing(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height);
+
+/// The rectangle in the middle of the window, widened by the factor on each side.
+scene::Camera boxed(double x1, double x2, double y1, double y2, double factor, bool isStretched);

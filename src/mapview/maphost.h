@@ -1,0 +1,72 @@
+#pragma once
+
+#include "camera.h"
+#include "cogorecords.h"
+#include "object.h"
+#include "scene.h"
+
+#include <QPainter>
+#include <QStringList>
+
+/// The kinds of instrument that the map tells apart.
+enum InstrumentKind { TotalStation = 2, SimulatedTotalStation = 3, NoInstrument = 64, DistanceMeter = 256 };
+inline bool isGnssKind(int kind) { return kind == 4 || kind == 16 || kind == 32; }
+
+/// A text beside a point, in pixels of the window.
+struct MapLabel {
+    QPointF at;   // the end of its base line that the alignment names
+    QString text;
+    scene::Alignment alignment;
+};
+
+/// What the map asks of the program around it. The program derives from it; the defaults are a map by itself.
+class MapHost {
+public:
+    virtual ~MapHost() = default;
+
+    /// The azimuth at the top of the map when no tool has turned it.
+    virtual double GetMapRotation() const { return 0; }
+    virtual int GetInstrumentKind() const { return NoInstrument; }
+    /// False for a total station without motors: it reports each move at once.
+    virtual bool CanTurn() const { return true; }
+    virtual std::optional<PntXYZ> GetOccupiedPoint() const { return std::nullopt; }
+    /// The coordinate system counts towards south, so that headings are the other way round.
+    virtual bool SouthOriented() const { return false; }
+    /// Extents of the background layers that are shown; they come before those of the drawing.
+    virtual std::optional<scene::Box> RefreshLayers() { return std::nullopt; }
+
+    /// The texts beside the points in view. With `all` off only station, backsight and stake-out target have some.
+    virtual std::vector<MapLabel> DrawPointLabels(const scene::View &, bool /*all*/) { return {}; }
+    /// What the stake-out bar draws over the map.
+    virtual void DrawStakingSketch(QPainter &, const scene::View &) {}
+
+    /// The point of a collection that has this marker, or none.
+    virtual Object *FindPointByMarker(Object & /*points*/, scene::Key /*marker*/) { return nullptr; }
+    /// Lets the surveyor choose from a menu at a place of the window; -1 for none.
+    virtual int ChooseFrom(const QStringList & /*titleAndEntries*/, const QPointF &) { return 0; }
+};
+
+/// Who hears of what the surveyor picks: the main frame, which hands it on to the active tool.
+class MapPicks {
+public:
+    /// Bars in which a tap means something of its own.
+    enum BarMode { FullTopoBar = 3, CompactTopoBar = 4, PointToolBar = 5, MapToolBar = 19 };
+
+    virtual ~MapPicks() = default;
+    virtual int GetBarMode() const { return 0; }
+    /// A point for the tool that asked for one, or only the key of what lies there.
+    virtual void NotifyPointPicked(Object *, scene::Key) {}
+    /// A piece of a figure. `isForTool`: the active tool asked for lines.
+    virtual void FigurePicked(scene::Key, bool /*isForTool*/) {}
+    /// A line or arc of a background drawing.
+    virtual void BackgroundLinePicked(Object &, scene::Key, bool /*isForTool*/) {}
+    /// A point while no tool asked for one.
+    virtual void SelectPoint(Object &) {}
+    virtual void AlignmentPicked(Object &) {}
+    virtual void ShowParcelTool(Object &) {}
+    /// The end of a batch.
+    virtual void CancelPick() {}
+    /// Whether a tap offers the map toolbar at that place.
+    virtual bool OffersMapToolbar() const { return false; }
+    virtual void ShowMapToolbar(const PntXYZ &) {}
+};

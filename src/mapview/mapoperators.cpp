@@ -1,0 +1,384 @@
+#include "mapoperators.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using namespace scene;
+
+int NDCOperator::OnLButtonDown(const MapTouch &touch)
+{
+    m_start = m_current = touch.pixel;
+    m_isStarted = true;
+    return NotUsed;
+}
+
+int NDCOperator::OnLButtonDownAndMove(const MapTouch &) { return NotUsed; }
+
+int NDCOperator::OnLButtonUp(const MapTouch &)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    m_isStarted = false;
+    m_view.UpdateSafe();
+    return Done;
+}
+
+QPointF NDCOperator::window(const QPointF &pixel) const
+{
+    const QSizeF size = m_view.view().size();
+    return {2 * pixel.x() / std::max(size.width(), 1.0) - 1, 1 - 2 * pixel.y() / std::max(size.height(), 1.0)};
+}
+
+void NDCOperator::paintRectangle(QPainter &painter, const QPointF &corner, const QPointF &opposite) const
+{
+    const MapTheme &theme = m_view.GetTheme();
+    QColor fill = theme.accent;
+    fill.setAlphaF(0.12f);
+    painter.setBrush(fill);
+    painter.setPen(QPen(theme.accent, 2));
+    painter.drawRect(QRectF(corner, opposite).normalized());
+}
+
+// --- pan
+
+int NDCOpCameraPan::OnLButtonDown(const MapTouch &touch)
+{
+    m_view.PushCameraHistory(1);
+    m_camera = m_view.GetCamera();
+    return NDCOperator::OnLButtonDown(touch);
+}
+
+int NDCOpCameraPan::OnLButtonDownAndMove(const MapTouch &touch)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    // Both places seen by the camera of the press, so that nothing adds up on a long way.
+    const View atPress(m_camera, m_view.view().size());
+    m_view.SetCamera(m_camera.moved(atPress.toWorld(m_start) - atPress.toWorld(touch.pixel)));
+    m_view.UpdateSafe();
+    return Done;
+}
+
+// --- zoom
+
+int NDCOpCameraZoom::OnLButtonDown(const MapTouch &touch)
+{
+    m_view.PushCameraHistory(1);
+    m_camera = m_view.GetCamera();
+    return NDCOperator::OnLButtonDown(touch);
+}
+
+int NDCOpCameraZoom::OnLButtonDownAndMove(const MapTouch &touch)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    Camera camera = m_view.GetCamera();
+    if (!(camera.width >= 0.01 && camera.height >= 0.01))
+        return NotUsed;
+    const double share = window(touch.pixel).y() - window(m_start).y();
+    const Point arm = m_camera.position - m_camera.target;
+    if (length(arm) > 1e-7 && share < 0.99)
+        camera.position = m_camera.target + arm * (1 - share);
+    if (share <= 0.99) {
+        camera.width = std::max(m_camera.width * (1 - share), 0.05);
+        camera.height = std::max(m_camera.height * (1 - share), 0.05);
+    }
+    m_view.SetCamera(camera);
+    m_view.UpdateSafe();
+    return Done;
+}
+
+// --- orbit
+
+int NDCOpCameraOrbit::OnLButtonDown(const MapTouch &touch)
+{
+    NDCOperator::OnLButtonDown(touch);
+    if (m_showsBox)
+        m_box = m_view.model().scene().extents(m_view.model().ModelKey(), true);
+    m_view.UpdateSafe();
+    return NotUsed;
+}
+
+static Point onBall(const QPointF &p)
+{
+    const double d = p.x() * p.x() + p.y() * p.y();
+    return d > 1 ? Point{p.x() / std::sqrt(d), p.y() / std::sqrt(d), 0} : Point{p.x(), p.y(), std::sqrt(1 - d)};
+}
+
+int NDCOpCameraOrbit::OnLButtonDownAndMove(const MapTouch &touch)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    m_view.SetViewMode(FreeView);
+    const QPointF from = window(m_current), to = window(touch.pixel), way = to - from;
+    m_current = touch.pixel;
+    const Point turn = cross(onBall(from), onBall(to));
+    if (length(turn) == 0)
+        return Done;
+    // The turn about a slanting axis as turns about the screen's own three.
+    const Point axis = normalised(turn);
+    const double degrees = 90 * std::hypot(way.x(), way.y());
+    const auto part = [&](double others, double sign) {
+        const double angle = others > 0.999 ? 0 : std::acos(others);
+        return sign < 0 ? -angle * degrees : angle * degrees;
+    };
+    const double x2 = axis.x * axis.x, y2 = axis.y * axis.y, z2 = axis.z * axis.z;
+    m_view.SetCamera(m_view.GetCamera()
+                         .orbited(-part(x2 + z2, axis.y), 0)
+                         .orbited(0, part(y2 + z2, axis.x))
+                         .rolled(-part(x2 + y2, axis.z)));
+    m_view.UpdateSafe();
+    return Done;
+}
+
+int NDCOpCameraOrbit::OnLButtonUp(const MapTouch &touch)
+{
+    m_box = {};
+    return NDCOperator::OnLButtonUp(touch);
+}
+
+void NDCOpCameraOrbit::Paint(QPainter &painter)
+{
+    if (m_box.isEmpty())
+        return;
+    const View view = m_view.view();
+    Strokes lines;
+    lines.start(view, nullptr);
+    lines.use({m_view.GetTheme().soft.rgba(), 1});
+    const auto corners = m_box.corners();
+    for (int corner = 0; corner < 8; ++corner)
+        for (int side = 1; side < 8; side *= 2)
+            if (!(corner & side)) {
+                lines.moveTo(view.seen(corners[corner]));
+                lines.lineTo(view.seen(corners[corner | side]));
+                lines.end();
+            }
+    lines.paint(painter, true, nullptr);
+}
+
+// --- zoom window
+
+int NDCOpCameraZoomBox::OnLButtonDownAndMove(const MapTouch &touch)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    m_current = touch.pixel;
+    m_view.UpdateSafe();
+    return Done;
+}
+
+int NDCOpCameraZoomBox::OnLButtonUp(const MapTouch &touch)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    m_isStarted = false;
+    m_view.UpdateSafe();
+    if (touch.pixel == m_start)
+        return Cancelled;
+    const QRectF area = QRectF(m_start, touch.pixel).normalized();
+    const View view = m_view.view();
+    if (pickArea(m_view.model().scene(), m_view.model().SceneKey(), view, area, Everything, 1, false).empty())
+        return Done;
+    const double unit = 1 / view.pixelsPerUnit();
+    if (!(std::hypot(area.width(), area.height()) * unit >= 0.01))
+        return Done;
+    m_view.PushCameraHistory(1);
+    Camera camera = m_view.GetCamera();
+    camera = camera.moved(view.toWorld(area.center()) - view.toWorld({view.size().width() / 2, view.size().height() / 2}));
+    // The whole rectangle, in the window's proportions.
+    const double aspect = view.size().width() / view.size().height();
+    const double width = std::max({area.width(), area.height() * aspect}) * unit;
+    camera.width = std::max(width, 0.05);
+    camera.height = std::max(width / aspect, 0.05);
+    m_view.SetCamera(camera);
+    return Done;
+}
+
+void NDCOpCameraZoomBox::Paint(QPainter &painter)
+{
+    if (m_isStarted && m_current != m_start)
+        paintRectangle(painter, m_start, m_current);
+}
+
+// --- pick
+
+static void letSelectOnly(NDCView &view, Kinds kinds)
+{
+    Attributes &attributes = view.model().scene().attributes(view.model().ModelKey());
+    attributes.letSelect(Everything, false);
+    attributes.letSelect(kinds, true);
+}
+
+NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType) : NDCOperator(view), m_pickType(pickType)
+{
+    Kinds kinds = Geometry;
+    if (!view.AreMarkersSelectable())
+        kinds &= ~Markers;
+    if (!view.AreLinesSelectable())
+        kinds &= ~Lines;
+    switch (pickType) {
+    case 0: case 5: kinds = 0; break;
+    case 2: kinds = Markers; break;
+    case 3: kinds = Lines; break;
+    case 4: kinds = Markers | Lines; break;
+    }
+    letSelectOnly(view, kinds);
+}
+
+int NDCOpSelectAperture::OnLButtonDown(const MapTouch &touch)
+{
+    const NDCUpdateLock lock(m_view.model().redrawSwitch());
+    const auto hits = m_view.Select(touch.pixel);
+    if (m_pickType == 5 && !hits.empty()) {
+        m_view.picks().NotifyPointPicked(nullptr, hits.front().item);
+        return Done;
+    }
+    const NDCView::Picked picked = m_view.PickObject(hits, touch.pixel);
+    const int bar = m_view.picks().GetBarMode();
+    if (picked.object) {
+        if (bar == MapPicks::MapToolBar)
+            offerMapToolbar(picked, touch.pixel);
+        tellObject(picked);
+    } else if (hits.empty() && (bar == MapPicks::FullTopoBar || bar == MapPicks::CompactTopoBar || bar == MapPicks::MapToolBar)) {
+        offerMapToolbar(picked, touch.pixel);
+    }
+    return Done;
+}
+
+int NDCOpSelectAperture::OnLButtonUp(const MapTouch &) { return Done; }
+
+bool NDCOpSelectAperture::offerMapToolbar(const NDCView::Picked &picked, const QPointF &pixel)
+{
+    if (!m_view.picks().OffersMapToolbar())
+        return false;
+    const bool isPoint = picked.object && picked.object->kind() == kindCgPoint;
+    m_view.picks().ShowMapToolbar(isPoint ? picked.place : m_view.PlaceOf(pixel));
+    return true;
+}
+
+void NDCOpSelectAperture::tellPoint(Object &point, Key key)
+{
+    const bool isForTool = (m_pickType == 2 || m_pickType == 4) && m_view.picks().GetBarMode() != MapPicks::PointToolBar;
+    if (isForTool)
+        m_view.picks().NotifyPointPicked(&point, key);
+    else
+        m_view.picks().SelectPoint(point);
+}
+
+void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)
+{
+    Object &object = *picked.object;
+    const bool wantsLines = m_pickType == 3 || m_pickType == 4;
+    switch (object.kind()) {
+    case kindCgPoint:
+        if (m_view.picks().GetBarMode() != MapPicks::MapToolBar)
+            tellPoint(object, picked.key);
+        break;
+    case kindCgPoints:
+    case kindFigures:
+    case kindFigure: m_view.picks().FigurePicked(picked.key, wantsLines); break;
+    case kindSpiral:
+    case kindCurve:
+    case kindLine:
+        if (object.parent() && object.parent()->kind() == kindCoordGeom)
+            tellGeometry(*object.parent());
+        break;
+    case kindCoordGeom: tellGeometry(object); break;
+    case kindDXFObject:
+        if (picked.kind == Markers)
+            tellPoint(object, picked.key);
+        else if (picked.kind == Lines)
+            m_view.picks().BackgroundLinePicked(object, picked.key, m_pickType == 3);
+        break;
+    default: break;
+    }
+}
+
+/// The alignment or parcel whose outline it is.
+void NDCOpSelectAperture::tellGeometry(Object &geometry)
+{
+    Object *owner = geometry.parent();
+    if (owner && owner->kind() == kindCoordgeomCollection && owner->parent())
+        owner = owner->parent();
+    if (!owner)
+        return;
+    if (owner->kind() == kindAlignment)
+        m_view.picks().AlignmentPicked(*owner);
+    else if (owner->kind() == kindParcel)
+        m_view.picks().ShowParcelTool(*owner);
+}
+
+// --- window pick
+
+NDCOpSelectArea::NDCOpSelectArea(NDCView &view, int pickType) : NDCOperator(view), m_pickType(pickType)
+{
+    letSelectOnly(view, pickType == 6 ? Markers : pickType == 7 ? Lines : pickType == 8 ? Markers | Lines : 0u);
+}
+
+int NDCOpSelectArea::OnLButtonDownAndMove(const MapTouch &touch)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    m_current = touch.pixel;
+    m_view.UpdateSafe();
+    return Done;
+}
+
+int NDCOpSelectArea::OnLButtonUp(const MapTouch &touch)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    m_isStarted = false;
+    if (!touch.isControlHeld && !touch.isShiftHeld)
+        m_selection.clear();
+    const NDCModel &model = m_view.model();
+    const auto hits = touch.pixel == m_start
+        ? m_view.Select(touch.pixel)
+        : pickArea(model.scene(), model.SceneKey(), m_view.view(), QRectF(m_start, touch.pixel).normalized());
+    for (const Hit &hit : hits) {
+        if (std::find(m_selection.begin(), m_selection.end(), hit.item) != m_selection.end())
+            continue;
+        if (touch.isShiftHeld) {
+            m_selection.push_back(hit.item);
+            continue;
+        }
+        Object *object = m_view.ObjectFromKey(hit.item);
+        if (!object)
+            continue;
+        if (object->kind() == kindCgPoint && (m_pickType == 6 || m_pickType == 8))
+            m_view.picks().NotifyPointPicked(object, hit.item);
+        else if (object->kind() != kindCgPoint && hit.kind == Lines && (m_pickType == 7 || m_pickType == 8))
+            m_view.picks().FigurePicked(hit.item, true);
+    }
+    if (!hits.empty())
+        m_view.picks().CancelPick();
+    m_view.UpdateSafe();
+    return Done;
+}
+
+void NDCOpSelectArea::Paint(QPainter &painter)
+{
+    paintSelection(painter);
+    if (m_isStarted && m_current != m_start)
+        paintRectangle(painter, m_start, m_current);
+}
+
+void NDCOpSelectArea::paintSelection(QPainter &painter)
+{
+    const View view = m_view.view();
+    Strokes lines;
+    lines.start(view, nullptr);
+    lines.use({m_view.GetTheme().accent.rgba(), 4});
+    for (const Key key : m_selection) {
+        const auto points = m_view.model().scene().points(key);
+        if (points.size() == 1)
+            Symbols::draw(painter, view.toPixel(points[0]),
+                          {markerSymbol(u"(*)"), 14, m_view.GetTheme().accent.rgba(), m_view.GetTheme().background.rgba()});
+        for (std::size_t i = 0; i < points.size(); ++i)
+            i == 0 ? lines.moveTo(view.seen(points[i])) : lines.lineTo(view.seen(points[i]));
+        if (points.size() > 1)
+            lines.end();
+    }
+    lines.paint(painter, true, nullptr);
+}

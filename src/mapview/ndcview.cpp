@@ -1,0 +1,361 @@
+#include "ndcview.h"
+
+#include "cogocalc.h"
+#include "mapoperators.h"
+#include "points.h"
+
+#include <cmath>
+
+using namespace scene;
+
+static constexpr std::size_t historySize = 10;
+static constexpr double pickRadius = 24;   // pixels: a gloved finger
+
+NDCView::NDCView(NDCModel &model, const CSurveyUtility &units, MapHost &host, MapPicks &picks, QObject *parent)
+    : QObject(parent), m_model(model), m_units(units), m_host(host), m_picks(picks)
+{
+    model.redrawSwitch().redraw = [this] { UpdateSafe(); };
+    RefreshViewRotation();
+}
+
+NDCView::~NDCView() { m_model.redrawSwitch().redraw = nullptr; }
+
+void NDCView::UpdateSafe()
+{
+    if (m_isRedrawAsked.exchange(true))
+        return;
+    QMetaObject::invokeMethod(this, [this] {
+        m_isRedrawAsked = false;
+        if (m_model.redrawSwitch().isOn())
+            emit redrawNeeded();
+    }, Qt::QueuedConnection);
+}
+
+void NDCView::SetWindowSize(const QSizeF &pixels) { m_size = pixels; }
+
+void NDCView::SetTheme(const MapTheme &theme)
+{
+    m_theme = theme;
+    SetColorMode(m_colorMode);
+}
+
+double NDCView::aspect() const { return m_size.width() > 0 && m_size.height() > 0 ? m_size.width() / m_size.height() : 1; }
+
+/// Points that were never levelled lie on the lowest ground, not at zero far below a mountain village.
+double NDCView::unknownElevation() const
+{
+    const Segment *model = m_model.scene().data(m_model.ModelKey());
+    return model && model->reach.hasElevation() ? model->reach.low.z : 0;
+}
+
+View NDCView::view() const { return View(m_camera, m_size, unknownElevation()); }
+
+// --- camera
+
+void NDCView::SetCamera(const Camera &camera)
+{
+    if (camera == m_camera)
+        return;
+    m_camera = camera;
+    emit cameraChanged();
+}
+
+void NDCView::PushCameraHistory(int push)
+{
+    if (push) {
+        if (m_history.size() == historySize)
+            m_history.erase(m_history.begin());
+        m_history.push_back(m_camera);
+    } else if (!m_history.empty()) {
+        const Camera last = m_history.back();
+        m_history.pop_back();
+        SetCamera(last);
+        UpdateSafe();
+    }
+}
+
+void NDCView::FitWorld()
+{
+    Box box;
+    if (const auto layers = m_host.RefreshLayers())
+        box = *layers;
+    else
+        box = m_model.scene().extents(m_model.SceneKey(), true);
+    if (box.isEmpty() && m_position)   // nothing stored yet: at least where one stands
+        box.add(scenePoint(m_position->place));
+    SetCamera(fitted(m_camera, box, aspect()));
+}
+
+void NDCView::ZoomToObject(Key key)
+{
+    const Scene &scene = m_model.scene();
+    Box box = scene.extents(key, true);
+    // Through the transforms above it.
+    for (Key above = scene.parent(key); above; above = scene.parent(above))
+        if (const Segment *segment = scene.data(above); segment->transform)
+            box = (*segment->transform)(box);
+    SetCamera(zoomedTo(m_camera, box, m_viewMode == TopView));
+    UpdateSafe();
+}
+
+void NDCView::ZoomToPoint(const Pnt &point, bool mark)
+{
+    if (!crds_xyDefined(point))
+        return;
+    SetCamera(centredOn(m_camera, point));
+    if (mark) {
+        m_model.ClearMarkers(0);
+        m_model.InsertPointMarker(point, 521, 0);
+    }
+}
+
+void NDCView::ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin)
+{
+    if (crds_xyDefined(first) && crds_xyDefined(second))
+        SetCamera(showingBoth(m_camera, first, second, margin, aspect(), topAzimuth()));
+}
+
+void NDCView::FitBox(double x1, double x2, double y1, double y2, double factor, bool isStretched)
+{
+    SetCamera(boxed(x1, x2, y1, y2, factor, isStretched));
+}
+
+void NDCView::SetPerspectiveView(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height)
+{
+    if (crds_xyDefined(p1) && crds_xyDefined(p2) && crds_xyDefined(p3) && dist(p1, p2) > 0 && height > 0)
+        SetCamera(facing(p1, p2, p3, height));
+}
+
+void NDCView::PanCamera(int right, int up)
+{
+    // Along the screen, also when the map is turned.
+    const View now = view();
+    const Point middle = now.toWorld({m_size.width() / 2, m_size.height() / 2});
+    const Point there = now.toWorld({m_size.width() / 2 + 0.1 * right * m_camera.width * now.pixelsPerUnit(),
+                                     m_size.height() / 2 - 0.1 * up * m_camera.height * now.pixelsPerUnit()});
+    SetCamera(m_camera.moved(middle - there));
+    UpdateSafe();
+}
+
+void NDCView::OrbitCamera(int right, int up)
+{
+    m_viewMode = FreeView;
+    SetCamera(m_camera.orbited(right * 5, up * 5));
+    UpdateSafe();
+}
+
+void NDCView::ZoomCamera(int direction)
+{
+    SetCamera(m_camera.zoomed(direction > 0 ? 1.25 : 0.75));
+    UpdateSafe();
+}
+
+void NDCView::ZoomAbout(const QPointF &pixel, double factor)
+{
+    // Below a twentieth of a unit nothing more can be seen; beyond the Earth neither.
+    const double width = m_camera.width / factor, height = m_camera.height / factor;
+    if (!(factor > 0) || (factor > 1 && std::min(width, height) < 0.05) || (factor < 1 && std::max(width, height) > 1e9))
+        return;
+    const Point before = view().toWorld(pixel);
+    const Camera nearer = m_camera.zoomed(factor);
+    SetCamera(nearer.moved(before - View(nearer, m_size).toWorld(pixel)));
+    UpdateSafe();
+}
+
+void NDCView::SetViewMode(int mode)
+{
+    m_viewMode = mode;
+    if (mode < TopView || mode > Isometric)
+        return;
+    FitWorld();
+    SetCamera(seenFrom(m_camera, ViewMode(mode)));
+    if (mode == TopView)
+        turnCamera();
+}
+
+double NDCView::topAzimuth() const { return m_viewRotation - m_host.GetMapRotation(); }
+
+void NDCView::turnCamera()
+{
+    Camera camera = m_camera;
+    const double azimuth = degToRad(topAzimuth());
+    camera.up = azimuth == 0 ? Point{0, 1, 0} : Point{std::sin(azimuth), std::cos(azimuth), 0};
+    SetCamera(camera);
+}
+
+void NDCView::SetViewRotation(double azimuth, const QString &label)
+{
+    m_viewRotation = azimuth;
+    if (!label.isNull())
+        m_rotationLabel = label;
+    turnCamera();
+}
+
+// --- look
+
+void NDCView::SetColorMode(int on, int apply)
+{
+    Scene &scene = m_model.scene();
+    m_colorMode = on;
+    if (!on && !apply)
+        return;
+    Attributes &attributes = scene.attributes(m_model.ModelKey());
+    attributes.locksColour = !on;
+    if (on)
+        attributes.faceColour = attributes.edgeColour = attributes.lineColour = attributes.markerColour = std::nullopt;
+    else
+        attributes.colour(Geometry, m_theme.isDark ? 249 : 253);
+}
+
+void NDCView::SetTitle(const QString &title, int mode)
+{
+    m_title = mode == 1 && title.isEmpty() ? m_rememberedTitle : title;
+    if (mode == 0)
+        m_rememberedTitle = title;
+    UpdateSafe();
+}
+
+// --- position
+
+void NDCView::UpdatePositionMarker(double northing, double easting, double elevation, double speed, double heading)
+{
+    const int kind = m_host.GetInstrumentKind();
+    const bool reportsAll = kind == SimulatedTotalStation || ((kind == TotalStation || kind == DistanceMeter) && !m_host.CanTurn());
+    const PntXYZ place{easting, northing, elevation};
+    const auto isSame = [](double a, double b) { return std::abs(a - b) <= 0.001 || (std::isnan(a) && std::isnan(b)); };
+    const bool stands = isSame(place.x, m_lastPlace.x) && isSame(place.y, m_lastPlace.y) && isSame(place.z, m_lastPlace.z);
+    m_lastPlace = place;
+    if (m_position && !reportsAll && stands && !m_forcePosition)
+        return;
+    m_forcePosition = false;
+    emit positionMoved(northing, easting, elevation, speed, heading);
+    updateArrow({place, speed, heading});
+}
+
+void NDCView::updateArrow(const Position &position)
+{
+    if (!crds_xyDefined(position.place))
+        return;
+    if (m_position) {
+        const double tolerance = 0.01 * std::min(m_camera.width, m_camera.height);
+        if (std::abs(position.place.x - m_position->place.x) < tolerance && std::abs(position.place.y - m_position->place.y) < tolerance
+            && position.speed < 0.1 && m_position->speed < 0.1)
+            return;
+    }
+    m_position = position;
+    UpdateSafe();
+}
+
+bool NDCView::HideDirectionArrow()
+{
+    const bool wasShown = m_position.has_value();
+    m_position.reset();
+    if (wasShown)
+        UpdateSafe();
+    return wasShown;
+}
+
+void NDCView::ShowInstrumentArrow()
+{
+    const int kind = m_host.GetInstrumentKind();
+    if (isGnssKind(kind))
+        SetTitle({});
+    const Key orientation = m_model.scene().segment(m_model.WorkareaKey(), "orientation");
+    m_model.scene().attributes(orientation).isHidden = kind != TotalStation && kind != SimulatedTotalStation && kind != DistanceMeter;
+    HideDirectionArrow();
+}
+
+void NDCView::ResetTrack()
+{
+    HideDirectionArrow();
+    m_model.scene().clear(m_model.WorkareaKey(), Scene::Items | Scene::Children);
+    m_model.scene().segment(m_model.WorkareaKey(), "orientation");
+}
+
+// --- segments
+
+void NDCView::letSelect(Kinds kinds, bool on) { m_model.scene().attributes(m_model.ModelKey()).letSelect(kinds, on); }
+
+void NDCView::SetMarkersSelectable(bool on)
+{
+    m_markersSelectable = on;
+    letSelect(Markers, on);
+}
+
+void NDCView::SetLinesSelectable(bool on)
+{
+    m_linesSelectable = on;
+    letSelect(Lines, on);
+}
+
+Key NDCView::IncludeInWorkarea(Key segment) { return m_model.scene().include(m_model.WorkareaKey(), segment); }
+
+void NDCView::DeleteByKey(Key key) { m_model.scene().remove(key); }
+
+Key NDCView::InsertVerticalGrid(Key segment, const PntXYZ &p1, const PntXYZ &p2, double height)
+{
+    if (!crds_xyDefined(p1) || !crds_xyDefined(p2) || (p1.x == p2.x && p1.y == p2.y && p1.z == p2.z))
+        return 0;
+    const auto at = [](const PntXYZ &p) { return Point{p.x, p.y, isDefined(p.z) ? p.z : 0}; };
+    return m_model.scene().insertGrid(segment, at(p1), (at(p2) - at(p1)) * 0.1, {0, 0, height / 10}, 10, 10);
+}
+
+// --- picking
+
+std::vector<Hit> NDCView::Select(const QPointF &pixel) const
+{
+    return pick(m_model.scene(), m_model.SceneKey(), view(), pixel, pickRadius);
+}
+
+static Object *ownerOf(const Scene &scene, Key key) { return reinterpret_cast<Object *>(std::uintptr_t(scene.owner(key))); }
+
+Object *NDCView::ObjectFromKey(Key key) const
+{
+    Object *object = ownerOf(m_model.scene(), key);
+    if (object && object->kind() == kindCgPoints && m_model.scene().type(key) == Type::Marker)
+        if (Object *point = m_host.FindPointByMarker(*object, key))
+            return point;
+    return object;
+}
+
+/// "1042 : manhole", as the choice among several points names one.
+static QString described(const Object &object)
+{
+    const auto *point = dynamic_cast<const PointType *>(&object);
+    return point ? point->getName() + " : " + point->getDesc() : QString::fromUtf8(object.rawName());
+}
+
+NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::optional<QPointF> &place)
+{
+    std::vector<Picked> points;
+    Picked first;
+    for (const Hit &hit : hits) {
+        Object *owner = ownerOf(m_model.scene(), hit.item);
+        if (!owner)
+            continue;
+        const Picked picked{ObjectFromKey(hit.item), hit.item, hit.kind, surveyPoint(hit.at)};
+        if (!first.object)
+            first = picked;
+        const bool isPoint = picked.object->kind() == kindCgPoint || owner->kind() == kindDXFObject;
+        if (hit.kind == Markers && isPoint)
+            points.push_back(picked);
+    }
+    if (points.empty() || first.kind != Markers)
+        return first;
+    if (points.size() == 1 || !place)
+        return points.front();
+    QStringList entries{"Multiple Pts"};
+    for (const Picked &point : points)
+        entries << described(*point.object);
+    const int chosen = m_host.ChooseFrom(entries, *place);
+    return chosen >= 0 && chosen < int(points.size()) ? points[chosen] : Picked();
+}
+
+PntXYZ NDCView::PlaceOf(const QPointF &pixel) const
+{
+    const View now = view();
+    const Point on = now.toElevation(pixel, m_camera.target.z).value_or(now.toWorld(pixel));
+    return {on.x, on.y, undefined};
+}
+
+void NDCView::SetOperator(std::unique_ptr<NDCOperator> tool) { m_operator = std::move(tool); }

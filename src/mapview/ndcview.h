@@ -1,0 +1,172 @@
+#pragma once
+
+#include "mapcamera.h"
+#include "maphost.h"
+#include "ndcmodel.h"
+#include "picking.h"
+#include "scenepainter.h"
+
+#include <QObject>
+
+#include <atomic>
+#include <memory>
+
+class CSurveyUtility;
+class NDCOperator;
+
+/// The map's colours, from the program's theme.
+struct MapTheme : scene::SceneTheme {
+    bool isDark = false;
+};
+
+/// The map: a camera before the project's drawing, and what lies over it. It opens no window; whoever shows it gives it
+/// its size, paints it on redrawNeeded, and hands it the finger's moves. To be used on one thread, except UpdateSafe.
+class NDCView : public QObject {
+    Q_OBJECT
+public:
+    NDCView(NDCModel &model, const CSurveyUtility &units, MapHost &host, MapPicks &picks, QObject *parent = nullptr);
+    ~NDCView() override;
+
+    /// Asks for a redraw, from any thread. However many ask, one follows; none while the map's redraw switch is off.
+    void UpdateSafe();
+    void Paint(QPainter &painter);
+    /// Paint in two steps, for a window that moves the drawing's picture along while a new one is made.
+    void PaintDrawing(QPainter &painter);
+    void PaintOverlay(QPainter &painter);
+
+    void SetWindowSize(const QSizeF &pixels);
+    void SetTheme(const MapTheme &theme);
+    const MapTheme &GetTheme() const { return m_theme; }
+    scene::View view() const;
+
+    // Camera
+    const scene::Camera &GetCamera() const { return m_camera; }
+    void SetCamera(const scene::Camera &camera);
+    /// 1 keeps the present camera, 0 goes back to the one kept last. Ten are remembered.
+    void PushCameraHistory(int push);
+    void FitWorld();
+    void ZoomToObject(scene::Key key);
+    void ZoomToPoint(const Pnt &point, bool mark);
+    void ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin = 0.2);
+    void FitBox(double x1, double x2, double y1, double y2, double factor, bool isStretched);
+    void SetPerspectiveView(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height);
+    /// Steps are tenths of the field, 5 degrees, and a quarter in or out.
+    void PanCamera(int right, int up);
+    void OrbitCamera(int right, int up);
+    void ZoomCamera(int direction);
+    /// Nearer or farther with one place of the window staying where it is, for wheel and pinch.
+    void ZoomAbout(const QPointF &pixel, double factor);
+    void SetViewMode(int mode);
+    int GetViewMode() const { return m_viewMode; }
+    /// Turns the map so that this azimuth points up. The label stays beside the north arrow until another is given.
+    void SetViewRotation(double azimuth, const QString &label = {});
+    void RefreshViewRotation() { SetViewRotation(m_viewRotation); }
+    double GetViewRotation() const { return m_viewRotation; }
+
+    // Look
+    /// 1: objects in their own colours, 0: all in one muted colour, so that a tool's own graphics stand out.
+    void SetColorMode(int on, int apply = 1);
+    int GetColorMode() const { return m_colorMode; }
+    /// 0 sets it, 1 shows a passing one (an empty one brings the last set title back).
+    void SetTitle(const QString &title, int mode = 0);
+    QString GetTitle() const { return m_title; }
+    void SetScaleBarShown(bool shown) { m_showsScaleBar = shown; }
+    /// Empty unless the map is seen from above.
+    QString GetScaleText() const;
+    QString GetRotationText() const;
+
+    // Position of receiver or prism
+    void UpdatePositionMarker(double northing, double easting, double elevation, double speed, double heading);
+    /// In the project's unit; undefined for none.
+    void SetPositionAccuracy(double accuracy) { m_accuracy = accuracy; }
+    /// The next position is drawn even when it is the same.
+    void ForcePositionRedraw() { m_forcePosition = true; }
+    /// Whether it was shown.
+    bool HideDirectionArrow();
+    void ShowInstrumentArrow();
+    void ResetTrack();
+
+    // Segments
+    void SetMarkersSelectable(bool on);
+    void SetLinesSelectable(bool on);
+    bool AreMarkersSelectable() const { return m_markersSelectable; }
+    bool AreLinesSelectable() const { return m_linesSelectable; }
+    scene::Key IncludeInWorkarea(scene::Key segment);
+    void DeleteByKey(scene::Key key);
+    /// A wall of 10 by 10 cells; 0 when both points are the same.
+    scene::Key InsertVerticalGrid(scene::Key segment, const PntXYZ &p1, const PntXYZ &p2, double height);
+
+    // Picking
+    struct Picked {
+        Object *object = nullptr;
+        scene::Key key = 0;
+        scene::Kind kind = scene::Markers;
+        PntXYZ place;
+    };
+    std::vector<scene::Hit> Select(const QPointF &pixel) const;
+    /// The survey object among what lies under the finger. With a place of the window the surveyor chooses among points.
+    Picked PickObject(const std::vector<scene::Hit> &hits, const std::optional<QPointF> &place);
+    Object *ObjectFromKey(scene::Key key) const;
+    /// The place on the map below a pixel.
+    PntXYZ PlaceOf(const QPointF &pixel) const;
+
+    /// Takes the place of the present tool.
+    void SetOperator(std::unique_ptr<NDCOperator> tool);
+    NDCOperator *GetOperator() const { return m_operator.get(); }
+
+    NDCModel &model() { return m_model; }
+    MapPicks &picks() { return m_picks; }
+
+signals:
+    void redrawNeeded();
+    void cameraChanged();
+    /// For navigation in stake-out; not sent for moves that do not count.
+    void positionMoved(double northing, double easting, double elevation, double speed, double heading);
+
+private:
+    struct Position {
+        PntXYZ place;
+        double speed = 0;
+        double heading = 0;
+    };
+    double aspect() const;
+    double unknownElevation() const;
+    double topAzimuth() const;
+    void turnCamera();
+    void letSelect(scene::Kinds kinds, bool on);
+    void updateArrow(const Position &position);
+    void paintLabels(QPainter &painter, const scene::View &view);
+    void paintPosition(QPainter &painter, const scene::View &view);
+    void paintNorthArrow(QPainter &painter, const scene::View &view);
+    void paintScaleBar(QPainter &painter, const scene::View &view);
+    void paintTitle(QPainter &painter);
+    scene::Labels::Look textLook(int designSize, bool isBold) const;
+
+    NDCModel &m_model;
+    const CSurveyUtility &m_units;
+    MapHost &m_host;
+    MapPicks &m_picks;
+    std::unique_ptr<NDCOperator> m_operator;
+    scene::ScenePainter m_painter;
+    MapTheme m_theme;
+    QSizeF m_size;
+    scene::Camera m_camera;
+    std::vector<scene::Camera> m_history;
+    int m_viewMode = TopView;
+    int m_colorMode = 1;
+    double m_viewRotation = 0;
+    QString m_rotationLabel;
+    QString m_title, m_rememberedTitle;
+    bool m_showsScaleBar = true;
+    bool m_markersSelectable = true, m_linesSelectable = true;
+
+    std::optional<Position> m_position;   // as drawn; none while hidden
+    PntXYZ m_lastPlace;                   // as last reported
+    double m_accuracy = undefined;
+    bool m_forcePosition = false;
+    bool m_showsOrientation = false;
+
+    mutable quint64 m_groundRevision = 0;
+    mutable double m_ground = 0;
+    std::atomic<bool> m_isRedrawAsked = false;
+};

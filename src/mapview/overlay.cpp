@@ -1,0 +1,215 @@
+#include "cogocalc.h"
+#include "mapoperators.h"
+#include "ndcview.h"
+#include "scalebar.h"
+#include "surveyutility.h"
+#include "text.h"
+#include "text_mapview.h"
+
+#include <QPainterPath>
+
+#include <cmath>
+
+// What lies over the drawing: labels, position, north arrow, scale bar and title.
+
+using namespace scene;
+
+void NDCView::Paint(QPainter &painter)
+{
+    PaintDrawing(painter);
+    PaintOverlay(painter);
+}
+
+void NDCView::PaintDrawing(QPainter &painter)
+{
+    const View now = view();
+    painter.fillRect(QRectF(QPointF(0, 0), m_size), m_theme.background);
+    m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme);
+    paintLabels(painter, now);
+    m_host.DrawStakingSketch(painter, now);
+}
+
+void NDCView::PaintOverlay(QPainter &painter)
+{
+    const View now = view();
+    painter.setRenderHint(QPainter::Antialiasing);
+    paintPosition(painter, now);
+    paintNorthArrow(painter, now);
+    paintScaleBar(painter, now);
+    paintTitle(painter);
+    if (m_operator)
+        m_operator->Paint(painter);
+}
+
+Labels::Look NDCView::textLook(int designSize, bool isBold) const
+{
+    Labels::Look look;
+    look.family = m_theme.fontFamily;
+    look.pixels = int(std::lround(designSize * m_theme.scale));
+    look.isBold = isBold;
+    look.colour = m_theme.foreground.rgba();
+    look.rim = m_theme.background.rgba();
+    return look;
+}
+
+void NDCView::paintLabels(QPainter &painter, const View &view)
+{
+    Labels::Look look = textLook(16, false);
+    for (const MapLabel &label : m_host.DrawPointLabels(view, m_colorMode == 1)) {
+        look.alignment = label.alignment;
+        m_painter.labels().draw(painter, label.at, label.text, look);
+    }
+}
+
+/// The azimuth that a direction on the ground has on the screen: 0 points up.
+static double onScreen(const View &view, const PntXYZ &from, double azimuth)
+{
+    const double step = std::max(view.camera().width, 1e-3) * 0.01;
+    const QPointF a = view.toPixel(scenePoint(from)), b = view.toPixel(scenePoint(traversed(from, azimuth, step)));
+    return normang(cogo_radToDeg(std::atan2(b.x() - a.x(), a.y() - b.y())));
+}
+
+void NDCView::paintPosition(QPainter &painter, const View &view)
+{
+    if (!m_position || !view.isBefore(view.seen(scenePoint(m_position->place))))
+        return;
+    const QPointF at = view.toPixel(scenePoint(m_position->place));
+    const bool isGnss = isGnssKind(m_host.GetInstrumentKind());
+    const auto occupied = isGnss ? std::nullopt : m_host.GetOccupiedPoint();
+    if (occupied && crds_xyDefined(*occupied)) {
+        Strokes line;
+        line.start(view, nullptr);
+        line.use({m_theme.accent.rgba(), 3, LinePattern::Dotted});
+        line.moveTo(view.seen(scenePoint(m_position->place)));
+        line.lineTo(view.seen(scenePoint(*occupied)));
+        line.end();
+        line.paint(painter, true, nullptr);
+    }
+    if (!QRectF(QPointF(0, 0), m_size).adjusted(-2000, -2000, 2000, 2000).contains(at))
+        return;
+
+    QColor halo = m_theme.accent;
+    halo.setAlphaF(0.22f);
+    const double spread = isDefined(m_accuracy) ? std::min(m_accuracy * view.pixelsPerUnit(), 1e4) : 0;
+    const double size = m_theme.scale;
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(halo);
+    painter.drawEllipse(at, std::max(spread, 30 * size), std::max(spread, 30 * size));
+
+    // A drop whose tip shows where one goes, or the way to the station; round while one stands.
+    const bool moves = m_position->speed > 0.1;
+    std::optional<double> azimuth;
+    if (moves)
+        azimuth = m_position->heading;
+    else if (occupied && crds_xyDefined(*occupied) && dist(m_position->place, *occupied) > 0)
+        azimuth = azm(m_position->place, *occupied);
+    if (azimuth && isGnss && m_host.SouthOriented())
+        *azimuth += 180;
+    painter.save();
+    painter.translate(at);
+    painter.scale(size, size);
+    QPainterPath drop;
+    if (azimuth) {
+        painter.rotate(onScreen(view, m_position->place, *azimuth));
+        drop.moveTo(0, -27);
+        drop.cubicTo(4, -17, 12, -9, 12, 1);
+        drop.cubicTo(12, 8, 7, 13, 0, 13);
+        drop.cubicTo(-7, 13, -12, 8, -12, 1);
+        drop.cubicTo(-12, -9, -4, -17, 0, -27);
+    } else {
+        drop.addEllipse(QPointF(0, 0), 12, 12);
+    }
+    painter.setPen(QPen(m_theme.background, 3));
+    painter.setBrush(moves || isGnss ? m_theme.accent : m_theme.background);
+    painter.drawPath(drop);
+    if (!moves && !isGnss)
+        painter.strokePath(drop, QPen(m_theme.accent, 3));
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(moves || isGnss ? m_theme.background : m_theme.accent);
+    painter.drawEllipse(QPointF(0, 0), 4, 4);
+    painter.restore();
+}
+
+QString NDCView::GetRotationText() const
+{
+    if (!m_rotationLabel.isEmpty())
+        return m_rotationLabel;
+    if (m_viewRotation == 0)
+        return CLoadStr(text::NorthUp);
+    if (m_viewRotation == 90)
+        return CLoadStr(text::EastUp);
+    if (m_viewRotation == 180)
+        return CLoadStr(text::SouthUp);
+    if (m_viewRotation == 270)
+        return CLoadStr(text::WestUp);
+    return QString::asprintf("%3.0f\u00B0", m_viewRotation);
+}
+
+void NDCView::paintNorthArrow(QPainter &painter, const View &view)
+{
+    const double size = m_theme.scale, radius = 24 * size;
+    const QPointF middle(m_size.width() - radius - 8, radius + 12);
+    painter.setPen(QPen(m_theme.soft, 1));
+    painter.setBrush(m_theme.background);
+    painter.drawEllipse(middle, radius, radius);
+
+    const Point target = view.camera().target;
+    painter.save();
+    painter.translate(middle);
+    painter.rotate(onScreen(view, surveyPoint(target), 0));
+    painter.scale(size, size);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(m_theme.foreground);
+    const QPointF needle[] = {{0, -20}, {7, -1}, {0, -5}, {-7, -1}};
+    painter.drawPolygon(needle, 4);
+    painter.restore();
+
+    const QString label = GetRotationText(), north = CLoadStr(text::NorthUp);
+    Labels::Look look = textLook(16, true);
+    look.alignment = {Alignment::Middle, Alignment::Centre};
+    const double angle = degToRad(onScreen(view, surveyPoint(target), 0));
+    m_painter.labels().draw(painter, middle - QPointF(std::sin(angle), -std::cos(angle)) * 10 * size, north, look);
+    if (label != north) {
+        look.alignment = {Alignment::End, Alignment::Centre};
+        m_painter.labels().draw(painter, middle - QPointF(radius + 8, 0), label.trimmed(), look);
+    }
+}
+
+QString NDCView::GetScaleText() const
+{
+    const ScaleBar bar = scaleBarFor(0.175 * m_size.width() / view().pixelsPerUnit());
+    if (m_viewMode != TopView || bar.length == 0 || m_size.isEmpty())
+        return {};
+    return m_units.FormatDistance(bar.length, false, 0, 0, bar.decimals);
+}
+
+void NDCView::paintScaleBar(QPainter &painter, const View &view)
+{
+    const QString label = m_showsScaleBar ? GetScaleText() : QString();
+    if (label.isEmpty())
+        return;
+    const double width = scaleBarFor(0.175 * m_size.width() / view.pixelsPerUnit()).length * view.pixelsPerUnit();
+    const double right = m_size.width() - 16, y = m_size.height() - 16, tick = 6;
+    const QPointF bar[] = {{right - width, y - tick}, {right - width, y}, {right, y}, {right, y - tick}};
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(m_theme.background, 6, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+    painter.drawPolyline(bar, 4);
+    painter.setPen(QPen(m_theme.foreground, 2.5, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
+    painter.drawPolyline(bar, 4);
+    Labels::Look look = textLook(16, false);
+    look.alignment = {Alignment::Middle, Alignment::Bottom};
+    m_painter.labels().draw(painter, {right - width / 2, y - 4}, label, look);
+}
+
+void NDCView::paintTitle(QPainter &painter)
+{
+    if (m_title.isEmpty())
+        return;
+    Labels::Look look = textLook(18, true);
+    look.alignment = {Alignment::Start, Alignment::Top};
+    double y = 12;
+    for (const QString &line : m_title.split('\n')) {
+        m_painter.labels().draw(painter, {12, y}, line, look);
+        y += look.pixels * 1.3;
+    }
+}

@@ -1,0 +1,373 @@
+#include "mapoperators.h"
+#include "ndcview.h"
+#include "points.h"
+#include "surveyutility.h"
+
+#include <QCoreApplication>
+#include <QPainter>
+#include <QThread>
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <thread>
+
+using namespace scene;
+
+namespace {
+
+struct Program : MapHost, MapPicks {
+    int instrument = 4;
+    bool canTurn = true;
+    std::optional<PntXYZ> station;
+    std::optional<Box> layers;
+    int bar = 0;
+    bool offersToolbar = false;
+    int choice = 0;
+    QHash<Key, Object *> points;
+
+    QStringList asked, told;
+    PntXYZ toolbarAt;
+
+    int GetInstrumentKind() const override { return instrument; }
+    bool CanTurn() const override { return canTurn; }
+    std::optional<PntXYZ> GetOccupiedPoint() const override { return station; }
+    std::optional<Box> RefreshLayers() override { return layers; }
+    Object *FindPointByMarker(Object &, Key marker) override { return points.value(marker); }
+    int ChooseFrom(const QStringList &entries, const QPointF &) override
+    {
+        asked = entries;
+        return choice;
+    }
+    int GetBarMode() const override { return bar; }
+    void NotifyPointPicked(Object *point, Key) override { told << "picked " + nameOf(point); }
+    void SelectPoint(Object &point) override { told << "select " + nameOf(&point); }
+    void FigurePicked(Key, bool isForTool) override { told << (isForTool ? "line" : "figure"); }
+    void AlignmentPicked(Object &) override { told << "alignment"; }
+    void CancelPick() override { told << "end"; }
+    bool OffersMapToolbar() const override { return offersToolbar; }
+    void ShowMapToolbar(const PntXYZ &at) override { told << "toolbar", toolbarAt = at; }
+
+    static QString nameOf(const Object *object)
+    {
+        const auto *point = dynamic_cast<const PointType *>(object);
+        return point ? point->getName() : "nothing";
+    }
+};
+
+struct Map : testing::Test {
+    Map()
+    {
+        model.redrawSwitch().set(true);
+        QObject::connect(&view, &NDCView::redrawNeeded, [this] { ++redraws; });
+        view.SetWindowSize({800, 500});
+        pointsKey = model.scene().segment(model.ModelKey(), "points");
+        model.scene().setOwner(pointsKey, std::uintptr_t(&collection));
+    }
+    Key store(const QString &name, double easting, double northing)
+    {
+        auto point = std::make_unique<CgPoint>();
+        point->setName(name);
+        point->setDesc("tree");
+        const Key marker = model.scene().insertMarker(pointsKey, {easting, northing, 10});
+        program.points[marker] = point.get();
+        stored.push_back(std::move(point));
+        return marker;
+    }
+    void drag(NDCOperator &tool, QPointF from, QPointF to)
+    {
+        tool.OnLButtonDown({from});
+        tool.OnLButtonDownAndMove({(from + to) / 2});
+        tool.OnLButtonDownAndMove({to});
+        tool.OnLButtonUp({to});
+    }
+    void settle() { QCoreApplication::processEvents(); }
+
+    NDCModel model;
+    CSurveyUtility units;
+    Program program;
+    NDCView view{model, units, program, program};
+    Object collection{nullptr, kindCgPoints};
+    std::vector<std::unique_ptr<CgPoint>> stored;
+    Key pointsKey = 0;
+    int redraws = 0;
+};
+
+}
+
+TEST_F(Map, RedrawsOnceHoweverManyAsk)
+{
+    settle();
+    redraws = 0;
+    std::thread instrument([this] { view.UpdateSafe(); });
+    instrument.join();
+    for (int i = 0; i < 10; ++i)
+        view.UpdateSafe();
+    settle();
+    EXPECT_EQ(redraws, 1);
+    model.redrawSwitch().set(false);
+    view.UpdateSafe();
+    settle();
+    EXPECT_EQ(redraws, 1) << "no project is open";
+}
+
+TEST_F(Map, FitsToBackgroundLayersBeforeTheDrawing)
+{
+    store("1", 0, 0);
+    store("2", 100, 10);
+    view.FitWorld();
+    EXPECT_NEAR(view.GetCamera().width, 110, 1e-9);
+    EXPECT_NEAR(view.GetCamera().target.x, 50, 1e-9);
+    program.layers.emplace();
+    program.layers->add(Point{1000, 1000, 0});
+    program.layers->add(Point{2000, 1100, 0});
+    view.FitWorld();
+    EXPECT_NEAR(view.GetCamera().target.x, 1500, 1e-9);
+}
+
+TEST_F(Map, SurvivesEmptyAndOddScenes)
+{
+    QImage image(320, 240, QImage::Format_ARGB32_Premultiplied);
+    const auto paintAll = [&] {
+        for (const QSizeF size : {QSizeF(320, 240), QSizeF(0, 0), QSizeF(1, 1)}) {
+            view.SetWindowSize(size);
+            for (int mode = 1; mode <= 8; ++mode) {
+                view.SetViewMode(mode);
+                ASSERT_GT(view.GetCamera().width, 0);
+                ASSERT_TRUE(std::isfinite(view.GetCamera().position.x));
+                QPainter painter(&image);
+                view.Paint(painter);
+                painter.end();
+                view.Select({10, 10});
+                view.PlaceOf({10, 10});
+            }
+        }
+        for (int i = 0; i < 100; ++i)
+            view.ZoomAbout({3, 3}, 4);
+        EXPECT_GE(view.GetCamera().width, 0.01) << "no endless zoom";
+        for (int i = 0; i < 100; ++i)
+            view.ZoomAbout({3, 3}, 0.25);
+        EXPECT_LT(view.GetCamera().width, 1e10);
+    };
+    paintAll();
+    const Key lonely = store("1", 5, 5);
+    view.ZoomToObject(lonely);
+    paintAll();
+    model.scene().insertMarker(pointsKey, {1e7, -1e7, undefined});
+    view.UpdatePositionMarker(5, 5, undefined, 1, 45);
+    paintAll();
+}
+
+TEST_F(Map, KeepsTenCameras)
+{
+    for (int i = 1; i <= 11; ++i) {
+        view.FitBox(0, i, 0, i, 0, false);
+        view.PushCameraHistory(1);
+    }
+    for (int i = 11; i >= 2; --i) {
+        view.PushCameraHistory(0);
+        EXPECT_EQ(view.GetCamera().width, i);
+    }
+    view.PushCameraHistory(0);
+    EXPECT_EQ(view.GetCamera().width, 2);
+}
+
+TEST_F(Map, TurnsWithItsLabel)
+{
+    EXPECT_EQ(view.GetRotationText(), "N");
+    view.SetViewRotation(90);
+    EXPECT_EQ(view.GetRotationText(), "E");
+    const View turned = view.view();
+    EXPECT_LT(turned.toPixel(Point{1, 0, 0}).y(), turned.toPixel(Point{0, 0, 0}).y()) << "east is up";
+    view.SetViewRotation(45);
+    EXPECT_EQ(view.GetRotationText(), " 45\u00B0");
+    view.SetViewRotation(12, "1042");
+    view.RefreshViewRotation();
+    EXPECT_EQ(view.GetRotationText(), "1042");
+}
+
+TEST_F(Map, ShowsThePassingTitleAndThenTheLastOne)
+{
+    view.SetTitle("Harbour Road");
+    view.SetTitle("Drag", 1);
+    EXPECT_EQ(view.GetTitle(), "Drag");
+    view.SetTitle("", 1);
+    EXPECT_EQ(view.GetTitle(), "Harbour Road");
+}
+
+TEST_F(Map, ShowsAScaleOnlyFromAbove)
+{
+    view.FitBox(0, 200, 0, 125, 0, false);   // 35 m in the place of the bar
+    EXPECT_EQ(view.GetScaleText(), "40m");
+    view.SetViewMode(FromSouth);
+    EXPECT_EQ(view.GetScaleText(), "");
+}
+
+TEST_F(Map, TellsOfMovesThatCount)
+{
+    view.FitBox(0, 100, 0, 100, 0, false);
+    int moves = 0;
+    QObject::connect(&view, &NDCView::positionMoved, [&] { ++moves; });
+    const auto after = [&](double northing) {
+        view.UpdatePositionMarker(northing, 20, 30, 0.05, 0);
+        return std::exchange(moves, 0);
+    };
+    EXPECT_EQ(after(10), 1);
+    EXPECT_EQ(after(10.0005), 0);
+    EXPECT_EQ(after(10.01), 1);
+    view.ForcePositionRedraw();
+    EXPECT_EQ(after(10.01), 1);
+    program.instrument = SimulatedTotalStation;
+    EXPECT_EQ(after(10.01), 1);
+    program.instrument = TotalStation;
+    EXPECT_EQ(after(10.01), 0);
+    program.canTurn = false;
+    EXPECT_EQ(after(10.01), 1) << "a station without motors reports each move at once";
+
+    settle();
+    redraws = 0;
+    after(10.4);
+    settle();
+    EXPECT_EQ(redraws, 0) << "less than a hundredth of the field while standing";
+    view.UpdatePositionMarker(10.4, 20, 30, 0.2, 0);
+    settle();
+    EXPECT_EQ(redraws, 1);
+    EXPECT_TRUE(view.HideDirectionArrow());
+    EXPECT_FALSE(view.HideDirectionArrow());
+}
+
+TEST_F(Map, LocksColoursWhileAToolDrawsItsOwn)
+{
+    view.SetColorMode(0);
+    EXPECT_TRUE(model.scene().attributes(model.ModelKey()).locksColour);
+    EXPECT_EQ(model.scene().attributes(model.ModelKey()).lineColour, Colour(253));
+    view.SetColorMode(1);
+    EXPECT_FALSE(model.scene().attributes(model.ModelKey()).locksColour);
+}
+
+// --- tools
+
+TEST_F(Map, PanKeepsThePlaceUnderTheFinger)
+{
+    view.SetViewRotation(30);
+    const PntXYZ touched = view.PlaceOf({100, 100});
+    NDCOpCameraPan pan(view);
+    drag(pan, {100, 100}, {320, 260});
+    const QPointF now = view.view().toPixel(Point{touched.x, touched.y, 0});
+    EXPECT_NEAR(now.x(), 320, 1e-6);
+    EXPECT_NEAR(now.y(), 260, 1e-6);
+    view.PushCameraHistory(0);
+    EXPECT_NEAR(view.PlaceOf({100, 100}).x, touched.x, 1e-9);
+}
+
+TEST_F(Map, ZoomByDraggingHalvesTheFieldForHalfAUnit)
+{
+    view.FitBox(0, 80, 0, 50, 0, false);
+    NDCOpCameraZoom zoom(view);
+    drag(zoom, {400, 300}, {400, 175});   // a quarter of 500 pixels is half a unit of the window
+    EXPECT_NEAR(view.GetCamera().width, 40, 1e-9);
+    EXPECT_NEAR(view.GetCamera().target.x, 40, 1e-9);
+    drag(zoom, {400, 490}, {400, 230});   // more than 0.99 units: nothing more
+    EXPECT_NEAR(view.GetCamera().width, 40 * (1 - 0.52), 1e-9);
+    drag(zoom, {400, 100}, {400, 225});
+    EXPECT_NEAR(view.GetCamera().width, 40 * 0.48 * 1.5, 1e-9);
+}
+
+TEST_F(Map, OrbitTurnsAboutTheUprightAxis)
+{
+    view.FitBox(0, 80, 0, 50, 0, false);
+    view.SetViewMode(FromSouth);
+    const Point before = view.GetCamera().direction();
+    NDCOpCameraOrbit orbit(view);
+    orbit.OnLButtonDown({QPointF(400, 250)});
+    orbit.OnLButtonDownAndMove({QPointF(440, 250)});   // a tenth of a unit
+    const Point after = view.GetCamera().direction();
+    const double degrees = std::acos(dot(before, after)) * 180 / 3.14159265358979;
+    EXPECT_NEAR(degrees, 90 * 0.1 * 3.14159265358979 / 2, 1e-6);
+    EXPECT_NEAR(after.z, 0, 1e-9) << "without tilt";
+    EXPECT_LT(after.x, 0) << "the drawing follows the finger, so the camera goes the other way";
+    EXPECT_EQ(view.GetViewMode(), FreeView);
+}
+
+TEST_F(Map, ZoomWindowNeedsSomethingInIt)
+{
+    store("1", 20, 25);
+    view.FitBox(0, 80, 0, 50, 0, false);
+    const Camera before = view.GetCamera();
+    NDCOpCameraZoomBox box(view);
+    box.OnLButtonDown({QPointF(10, 10)});
+    EXPECT_EQ(box.OnLButtonUp({QPointF(10, 10)}), NDCOperator::Cancelled);
+    drag(box, {500, 100}, {700, 200});
+    EXPECT_EQ(view.GetCamera(), before) << "nothing there";
+    drag(box, {100, 200}, {260, 300});
+    EXPECT_NEAR(view.GetCamera().width, 16, 1e-9);
+    EXPECT_NEAR(view.GetCamera().target.x, 18, 1e-9);
+    EXPECT_NEAR(view.GetCamera().target.y, 25, 1e-9);
+}
+
+TEST_F(Map, AnswersATapWithExactlyTheStoredPoint)
+{
+    const Key marker = store("1042", 500000.1234, 5538630.7027);
+    store("1043", 500010, 5538630);
+    view.FitWorld();
+    const QPointF at = view.view().toPixel(Point{500000.1234, 5538630.7027, 10});
+    const auto picked = view.PickObject(view.Select(at + QPointF(3, -2)), at);
+    EXPECT_EQ(picked.key, marker);
+    EXPECT_EQ(picked.place.x, 500000.1234);
+    EXPECT_EQ(picked.place.y, 5538630.7027);
+
+    NDCOpSelectAperture forTool(view, 2);
+    forTool.OnLButtonDown({at});
+    EXPECT_EQ(program.told, QStringList{"picked 1042"});
+    NDCOpSelectAperture free(view, 1);
+    free.OnLButtonDown({at});
+    program.bar = MapPicks::PointToolBar;
+    NDCOpSelectAperture(view, 2).OnLButtonDown({at});
+    EXPECT_EQ(program.told, (QStringList{"picked 1042", "select 1042", "select 1042"}));
+    NDCOpSelectAperture(view, 0).OnLButtonDown({at});
+    EXPECT_EQ(program.told.size(), 3);
+}
+
+TEST_F(Map, LetsTheSurveyorChooseAmongPointsBelowTheFinger)
+{
+    store("1042", 10, 10);
+    store("1043", 10.01, 10);
+    view.FitBox(0, 80, 0, 50, 0, false);
+    const QPointF at = view.view().toPixel(Point{10, 10, 10});
+    program.choice = 1;
+    EXPECT_EQ(Program::nameOf(view.PickObject(view.Select(at), at).object), "1043");
+    EXPECT_EQ(program.asked, (QStringList{"Multiple Pts", "1042 : tree", "1043 : tree"}));
+    program.choice = -1;
+    EXPECT_EQ(view.PickObject(view.Select(at), at).object, nullptr);
+    EXPECT_EQ(Program::nameOf(view.PickObject(view.Select(at), std::nullopt).object), "1042");
+}
+
+TEST_F(Map, OffersTheMapToolbarWhereNothingLies)
+{
+    view.FitBox(0, 80, 0, 50, 0, false);
+    program.bar = MapPicks::FullTopoBar;
+    NDCOpSelectAperture tap(view, 1);
+    tap.OnLButtonDown({QPointF(100, 100)});
+    EXPECT_TRUE(program.told.isEmpty());
+    program.offersToolbar = true;
+    tap.OnLButtonDown({QPointF(100, 100)});
+    EXPECT_EQ(program.told, QStringList{"toolbar"});
+    EXPECT_NEAR(program.toolbarAt.x, 10, 1e-9);
+    EXPECT_NEAR(program.toolbarAt.y, 40, 1e-9);
+    EXPECT_FALSE(isDefined(program.toolbarAt.z)) << "the ground's height is not known there";
+}
+
+TEST_F(Map, PicksAllPointsInAWindow)
+{
+    store("1", 10, 10);
+    store("2", 20, 10);
+    store("3", 70, 40);
+    view.FitBox(0, 80, 0, 50, 0, false);
+    NDCOpSelectArea area(view, 6);
+    drag(area, {50, 300}, {300, 450});
+    EXPECT_EQ(program.told, (QStringList{"picked 1", "picked 2", "end"}));
+    area.OnLButtonDown({QPointF(50, 300)});
+    area.OnLButtonUp({QPointF(300, 450), true});
+    EXPECT_EQ(area.selection().size(), 2u) << "with shift they are only marked";
+    EXPECT_EQ(program.told.size(), 4);
+}

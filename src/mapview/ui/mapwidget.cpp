@@ -1,0 +1,223 @@
+#include "mapwidget.h"
+
+#include "mapoperators.h"
+#include "theme.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QTouchEvent>
+#include <QWheelEvent>
+
+#include <cmath>
+
+// A frame of the display. Drawings that take longer follow the finger as a picture.
+static constexpr qint64 frameMs = 16;
+
+MapTheme mapTheme()
+{
+    const Theme &theme = Theme::current();
+    MapTheme map;
+    map.foreground = theme.colour(Tone::Text);
+    map.background = theme.colour(Tone::Surface);
+    map.accent = theme.colour(Tone::Accent);
+    map.soft = theme.colour(Tone::Line);
+    map.fontFamily = theme.font(16).family();
+    map.isDark = theme.isDark();
+    map.scale = theme.textSize(16) / 16.0;
+    return map;
+}
+
+MapWidget::MapWidget(NDCView &map, QWidget *parent) : QWidget(parent), m_map(map)
+{
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setAttribute(Qt::WA_AcceptTouchEvents);
+    setMinimumSize(64, 64);
+    m_map.SetTheme(mapTheme());
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        m_map.SetTheme(mapTheme());
+        m_picture = {};
+        update();
+    });
+    connect(&m_map, &NDCView::redrawNeeded, this, qOverload<>(&QWidget::update));
+    m_settled.setSingleShot(true);
+    connect(&m_settled, &QTimer::timeout, this, [this] {
+        m_isMoving = false;
+        update();
+    });
+}
+
+// --- drawing
+
+void MapWidget::resizeEvent(QResizeEvent *)
+{
+    m_map.SetWindowSize(size());
+    m_picture = {};
+}
+
+void MapWidget::drawPicture()
+{
+    QElapsedTimer timer;
+    timer.start();
+    const double ratio = devicePixelRatioF();
+    if (m_picture.size() != size() * ratio) {
+        m_picture = QImage((QSizeF(size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+        m_picture.setDevicePixelRatio(ratio);
+    }
+    QPainter painter(&m_picture);
+    m_map.PaintDrawing(painter);
+    m_pictureCamera = m_map.GetCamera();
+    m_pictureRevision = m_map.model().scene().revision();
+    m_pictureCost = timer.elapsed();
+    m_sincePicture.start();
+}
+
+/// Only panned or zoomed since the last picture, and that took long not long ago.
+bool MapWidget::canMovePicture() const
+{
+    const scene::Camera &now = m_map.GetCamera();
+    return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs && m_sincePicture.elapsed() < 4 * m_pictureCost
+        && m_pictureRevision == m_map.model().scene().revision() && now.projection == scene::Projection::Orthographic
+        && m_pictureCamera.projection == now.projection && m_pictureCamera.up == now.up
+        && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
+}
+
+void MapWidget::paintEvent(QPaintEvent *)
+{
+    if (size().isEmpty())
+        return;
+    QPainter painter(this);
+    if (canMovePicture()) {
+        const scene::View before(m_pictureCamera, size()), now(m_map.GetCamera(), size());
+        const QPointF corner = now.toPixel(before.toWorld({0, 0}));
+        const double grown = now.pixelsPerUnit() / before.pixelsPerUnit();
+        painter.fillRect(rect(), m_map.GetTheme().background);
+        painter.drawImage(QRectF(corner, QSizeF(size()) * grown), m_picture);
+        m_settled.start(int(std::min<qint64>(m_pictureCost, 100)));
+    } else {
+        drawPicture();
+        painter.drawImage(QPointF(0, 0), m_picture);
+    }
+    m_map.PaintOverlay(painter);
+}
+
+void MapWidget::followed()
+{
+    m_isMoving = true;
+    m_settled.start(120);
+}
+
+// --- fingers
+
+static MapTouch touchOf(const QPointF &at, Qt::KeyboardModifiers keys)
+{
+    return {at, keys.testFlag(Qt::ShiftModifier), keys.testFlag(Qt::ControlModifier)};
+}
+
+void MapWidget::press(const QPointF &at, Qt::KeyboardModifiers keys)
+{
+    if (NDCOperator *tool = m_map.GetOperator())
+        tool->OnLButtonDown(touchOf(at, keys));
+}
+
+void MapWidget::move(const QPointF &at, Qt::KeyboardModifiers keys)
+{
+    if (NDCOperator *tool = m_map.GetOperator()) {
+        followed();
+        tool->OnLButtonDownAndMove(touchOf(at, keys));
+    }
+}
+
+void MapWidget::release(const QPointF &at, Qt::KeyboardModifiers keys)
+{
+    if (NDCOperator *tool = m_map.GetOperator())
+        tool->OnLButtonUp(touchOf(at, keys));
+}
+
+void MapWidget::mousePressEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton)
+        press(event->position(), event->modifiers());
+}
+
+void MapWidget::mouseMoveEvent(QMouseEvent *event)
+{
+    if (event->buttons() & Qt::LeftButton)
+        move(event->position(), event->modifiers());
+}
+
+void MapWidget::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton)
+        release(event->position(), event->modifiers());
+}
+
+void MapWidget::wheelEvent(QWheelEvent *event)
+{
+    followed();
+    m_map.ZoomAbout(event->position(), std::pow(1.25, event->angleDelta().y() / 120.0));
+    event->accept();
+}
+
+bool MapWidget::event(QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::TouchBegin:
+    case QEvent::TouchUpdate:
+    case QEvent::TouchEnd:
+    case QEvent::TouchCancel:
+        touch(*static_cast<QTouchEvent *>(event));
+        event->accept();
+        return true;
+    default: return QWidget::event(event);
+    }
+}
+
+// A first finger waits until it moves or leaves: a second one may follow, and then nothing must have been picked.
+void MapWidget::touch(QTouchEvent &event)
+{
+    constexpr double wobble = 10;
+    const Qt::KeyboardModifiers keys = event.modifiers();
+    const QPointF at = event.points().isEmpty() ? m_firstTouch : event.points().first().position();
+    if (event.type() == QEvent::TouchCancel) {
+        if (m_fingers == One)
+            release(at, keys);
+        m_fingers = None;
+        return;
+    }
+    if (event.points().size() >= 2) {
+        if (m_fingers == One)
+            release(at, keys);
+        m_fingers = Two;
+        pinch(event);
+    } else if (event.type() == QEvent::TouchBegin) {
+        m_fingers = Waiting;
+        m_firstTouch = at;
+    } else if (m_fingers == Waiting && QLineF(m_firstTouch, at).length() > wobble) {
+        m_fingers = One;
+        press(m_firstTouch, keys);
+    }
+    if (m_fingers == One && event.type() == QEvent::TouchUpdate)
+        move(at, keys);
+    if (event.type() != QEvent::TouchEnd)
+        return;
+    const Fingers were = std::exchange(m_fingers, None);
+    if (were == Waiting)
+        press(m_firstTouch, keys);
+    if (were == Waiting || were == One)
+        release(at, keys);
+}
+
+void MapWidget::pinch(const QTouchEvent &event)
+{
+    const QEventPoint &a = event.points()[0], &b = event.points()[1];
+    const bool isNew = a.state() == QEventPoint::Pressed || b.state() == QEventPoint::Pressed;
+    const QLineF now(a.position(), b.position()), before = isNew ? now : m_pinch;
+    m_pinch = now;
+    if (isNew || before.length() < 1 || now.length() < 1)
+        return;
+    followed();
+    // What lay between the fingers stays between them.
+    const scene::View view = m_map.view();
+    m_map.SetCamera(m_map.GetCamera().moved(view.toWorld(before.center()) - view.toWorld(now.center())));
+    m_map.ZoomAbout(now.center(), now.length() / before.length());
+}
