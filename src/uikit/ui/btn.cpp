@@ -108,13 +108,14 @@ CBtn::Face CBtn::face(QSize size) const
         face.icon = QRect((size.width() - icon) / 2, (size.height() - icon) / 2, icon, icon);
         return face;
     }
-    const int side = m_role == Key ? 4 : 8;
+    const int side = m_role == Key || size.width() < 120 ? 4 : 8;
     const int gap = icon ? 8 : 0;
     const int beside = m_iconAbove ? 0 : icon + gap;
     const int room = size.width() - 2 * side - beside;
     const int height = size.height() - 6 - (m_iconAbove ? icon : 0);
 
-    const int full = m_role == Key ? 28 : m_iconAbove ? 16 : 18;
+    const bool isLarge = m_iconAbove && size.height() >= 120; // the measuring button
+    const int full = m_role == Key && text().size() <= 3 ? 28 : isLarge ? 20 : m_iconAbove ? 16 : 18;
     QSize needed;
     for (const auto &[designSize, lines] : {std::pair{full, 1}, {16, 1}, {full, 2}, {16, 2}}) {
         face.font = captionFont(qMin(full, designSize));

@@ -151,12 +151,12 @@ void CEditEx::RunMode(int mode)
         if (stack)
             stack->stepAside();
         const bool started = mode == FromPointList
-            ? services.ShowPointList(CLoadStr(text::ChoosePoint), m_listText.isEmpty() ? text() : m_listText, 1, this)
-            : services.PickFromMap(this, mode);
+            ? services.StartPointList(CLoadStr(text::ChoosePoint), m_listText.isEmpty() ? text() : m_listText, 1, this)
+            : services.StartMapPick(this, mode);
         if (!started && stack)
             stack->comeBack();
     } else if (mode == FromDatabase) {
-        fetched = services.ChoosePointFromDatabase();
+        fetched = services.ChoosePointName();
         if (fetched && self)
             m_chosenPoint = *fetched;
     } else if (mode == NewPoint) {
@@ -232,7 +232,7 @@ void CEditEx::ReadingReady()
     if (!m_isReadingPending)
         return;
     cancelReading();
-    setText(KitServices::current().GetInstrumentReadingText());
+    setText(KitServices::current().GetInstrumentReadingText().value_or(QString()));
     setModified(true);
     emit textEdited(text());
 }

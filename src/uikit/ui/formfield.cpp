@@ -9,6 +9,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 
+static constexpr int margin = 16;
+
 FormField::FormField(const QString &label, QWidget *editor, const QString &unit, QWidget *parent)
     : QWidget(parent), m_label(new CStaticEx(label, 18, 400, Tone::Soft, this)), m_editor(editor),
       m_unit(new CStaticEx(unit, 18, 400, Tone::Soft, this))
@@ -19,7 +21,9 @@ FormField::FormField(const QString &label, QWidget *editor, const QString &unit,
     m_label->setWordWrap(true);
     m_label->setAttribute(Qt::WA_TransparentForMouseEvents);
     m_unit->setAttribute(Qt::WA_TransparentForMouseEvents);
-    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
 
     if (auto *edit = qobject_cast<CEditEx *>(editor)) {
         edit->setProperty("bare", true);
@@ -69,35 +73,75 @@ void FormField::setError(bool isWrong)
     update();
 }
 
-QSize FormField::sizeHint() const { return {224, Theme::current().rowHeight()}; }
+int FormField::valueWidth() const
+{
+    int value = 72;
+    if (const auto *edit = qobject_cast<const QLineEdit *>(m_editor))
+        value = qMax(value, QFontMetrics(Theme::current().font(20, 500)).horizontalAdvance(edit->displayText()) + 12);
+    else if (const auto *combo = qobject_cast<const QComboBox *>(m_editor))
+        value = qMax(value, QFontMetrics(Theme::current().font(20, 500)).horizontalAdvance(combo->currentText()) + 48);
+    return value;
+}
+
+// With this width everything stands in one line; a form gives the whole row to a field that needs more than half.
+QSize FormField::sizeHint() const
+{
+    const int unit = m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width() + 8;
+    const int label = m_label->GetTextExtent().width() + 12;
+    return {16 + label + valueWidth() + unit + (m_fetch ? 56 : 16), Theme::current().rowHeight()};
+}
+
 QSize FormField::minimumSizeHint() const { return {120, Theme::current().rowHeight()}; }
+
+int FormField::sharedWidth(int width) const
+{
+    const int unit = m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width() + 8;
+    return width - margin - (m_fetch ? 56 : margin) - unit;
+}
+
+// The label yields to the value and takes a second line if it must.
+int FormField::labelWidth(int width) const
+{
+    if (m_label->text().isEmpty())
+        return 0;
+    const int shared = sharedWidth(width);
+    return qMin(m_label->GetTextExtent().width() + 4, qMax(shared - valueWidth() - 8, shared * 2 / 5));
+}
+
+// A label that needs more than two lines beside the value stands above it.
+bool FormField::isLabelAbove(int width) const
+{
+    const int label = labelWidth(width);
+    const QRect needed = m_label->fontMetrics().boundingRect(QRect(0, 0, label, 4096), Qt::TextWordWrap, m_label->text());
+    const bool fits = needed.width() <= label && needed.height() <= Theme::current().rowHeight() - 8;
+    return label > 0 && (!fits || label + 8 + valueWidth() > sharedWidth(width) + 8);
+}
+
+int FormField::heightForWidth(int width) const
+{
+    const int tall = Theme::current().rowHeight();
+    return isLabelAbove(width) ? tall + (m_label->heightForWidth(width - 2 * margin) + 3) / 4 * 4 : tall;
+}
 
 void FormField::arrange()
 {
-    constexpr int margin = 16;
-    const int top = 4;
-    const int tall = height() - 8;
-    int right = width() - margin;
-    if (m_fetch) {
-        m_fetch->setGeometry(width() - 52, (height() - 48) / 2, 48, 48);
-        right = width() - 56;
+    int top = 4;
+    int left = margin;
+    const int label = labelWidth(width());
+    if (isLabelAbove(width()) && height() > Theme::current().rowHeight()) {
+        const int labelHeight = height() - Theme::current().rowHeight();
+        m_label->setGeometry(margin, 8, width() - 2 * margin, labelHeight);
+        top = labelHeight + 4;
+    } else {
+        m_label->setGeometry(margin, top, label, height() - 8);
+        left += label ? label + 8 : 0;
     }
+    const int tall = height() - top - 4;
     const int unit = m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width();
-    m_unit->setGeometry(right - unit, top, unit, tall);
-    if (unit)
-        right -= unit + 8;
-
-    // The label yields to the value and takes a second line if it must.
-    const int room = right - margin;
-    int value = 72;
-    if (const auto *edit = qobject_cast<const QLineEdit *>(m_editor))
-        value = qMax(value, QFontMetrics(edit->font()).horizontalAdvance(edit->displayText()) + 12);
-    else if (const auto *combo = qobject_cast<const QComboBox *>(m_editor))
-        value = qMax(value, QFontMetrics(Theme::current().font(20, 500)).horizontalAdvance(combo->currentText()) + 48);
-    const int natural = m_label->GetTextExtent().width() + 2;
-    const int label = m_label->text().isEmpty() ? 0 : qMin(natural, qMax(room - value - 8, room * 2 / 5));
-    m_label->setGeometry(margin, top, label, tall);
-    const int left = margin + (label ? label + 8 : 0);
+    const int right = margin + sharedWidth(width());
+    m_unit->setGeometry(right + 8, top, unit, tall);
+    if (m_fetch)
+        m_fetch->setGeometry(width() - 52, top + (tall - 48) / 2, 48, 48);
     // The edit keeps 2 pixels free at its ends.
     const int slack = qobject_cast<QLineEdit *>(m_editor) ? 3 : 0;
     m_editor->setGeometry(left, top, right - left + slack, tall);
@@ -119,6 +163,16 @@ void FormField::paintEvent(QPaintEvent *)
     painter.setBrush(theme.colour(m_editor->isEnabled() ? Tone::Surface : Tone::Ground));
     const qreal inset = edge.widthF() / 2;
     painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), Theme::radius - inset, Theme::radius - inset);
+}
+
+bool FormField::event(QEvent *event)
+{
+    // Another label or unit may need another height.
+    if (event->type() == QEvent::LayoutRequest) {
+        updateGeometry();
+        arrange();
+    }
+    return QWidget::event(event);
 }
 
 void FormField::mousePressEvent(QMouseEvent *event)

@@ -23,9 +23,12 @@ public:
     bool hasError() const { return m_hasError; }
 
     QSize sizeHint() const override;
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override;
     QSize minimumSizeHint() const override;
 
 protected:
+    bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *) override;
     void resizeEvent(QResizeEvent *) override { arrange(); }
     void showEvent(QShowEvent *) override { arrange(); }
@@ -34,6 +37,11 @@ protected:
 
 private:
     void arrange();
+    int valueWidth() const;
+    /// How much of the width is left for label and value together.
+    int sharedWidth(int width) const;
+    int labelWidth(int width) const;
+    bool isLabelAbove(int width) const;
 
     CStaticEx *m_label;
     QWidget *m_editor;

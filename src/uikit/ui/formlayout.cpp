@@ -63,8 +63,9 @@ int FormLayout::place(int width, const QPoint *origin) const
 
     int y = 0;
     const int half = (width - Theme::gap) / 2;
+    const auto fitsHalf = [half](const Item &item) { return item.isHalf && item.item->sizeHint().width() <= half; };
     for (int i = 0; i < shown.size(); ++i) {
-        const bool isPair = width >= twoColumnsFrom && shown[i].isHalf && i + 1 < shown.size() && shown[i + 1].isHalf;
+        const bool isPair = width >= twoColumnsFrom && i + 1 < shown.size() && fitsHalf(shown[i]) && fitsHalf(shown[i + 1]);
         const int height = isPair ? qMax(heightOf(shown[i].item, half), heightOf(shown[i + 1].item, half))
                                   : heightOf(shown[i].item, width);
         if (origin) {

@@ -1,5 +1,8 @@
 #include "kitservices.h"
 
+#include "baseapp.h"
+#include "editex.h"
+
 static KitServices *installed = nullptr;
 
 KitServices::KitServices() { installed = this; }
@@ -19,3 +22,67 @@ KitServices &KitServices::current()
 KitServices::Battery KitServices::GetBatteryState() { return {}; }
 
 QString KitServices::GetHelpFolder() const { return QStringLiteral(":/help/en/"); }
+
+bool KitServices::IsKeyPadEnabled() const
+{
+    const CQMBaseApp *app = CQMBaseApp::Current();
+    return !app || app->IsKeyPadEnabled();
+}
+
+int KitServices::GetTapMode() const
+{
+    const CQMBaseApp *app = CQMBaseApp::Current();
+    return app ? app->GetTapMode() : 0;
+}
+
+QString KitServices::ShowCalculator(const QString &text, int flag)
+{
+    CQMBaseApp *app = CQMBaseApp::Current();
+    return app ? app->ShowCalculator(text, flag) : QString();
+}
+
+bool KitServices::StartMapPick(CEditEx *edit, int mode)
+{
+    CQMBaseMainFrame *frame = GetMainFrame();
+    if (frame)
+        frame->PickFromMap(true, edit, mode);
+    return frame;
+}
+
+bool KitServices::StartPointList(const QString &title, const QString &text, int flag, CEditEx *edit)
+{
+    CQMBaseMainFrame *frame = GetMainFrame();
+    if (frame)
+        frame->ShowPointList(title, text, flag, edit);
+    return frame;
+}
+
+std::optional<QString> KitServices::EnterNewPoint(const QString &name)
+{
+    CQMBaseApp *app = CQMBaseApp::Current();
+    return app ? app->EnterNewPoint(name) : std::nullopt;
+}
+
+bool KitServices::CannotReadInstrument() const
+{
+    const CQMBaseApp *app = CQMBaseApp::Current();
+    return !app || app->CannotReadInstrument();
+}
+
+QString KitServices::GetInstrumentWaitText() const
+{
+    const CQMBaseApp *app = CQMBaseApp::Current();
+    return app ? app->GetInstrumentWaitText() : QString();
+}
+
+void KitServices::SetInstrumentReceiver(QObject *edit)
+{
+    if (CQMBaseApp *app = CQMBaseApp::Current())
+        app->SetInstrumentReceiver(edit);
+}
+
+std::optional<QString> KitServices::GetInstrumentReadingText()
+{
+    CQMBaseApp *app = CQMBaseApp::Current();
+    return app ? app->GetInstrumentReadingText() : std::nullopt;
+}

@@ -4,9 +4,12 @@
 #include <optional>
 
 class CEditEx;
+class CQMBaseMainFrame;
+class QObject;
 
 /// What the windows ask of the program around them. The program makes one object derived from this and keeps it as
-/// long as windows are shown; a test makes its own. The defaults answer like a program without instrument and map.
+/// long as windows are shown; a test makes its own. What CQMBaseApp and the main frame offer already is taken from
+/// there; the other defaults answer like a program without instrument and map.
 class KitServices {
 public:
     KitServices();
@@ -29,28 +32,30 @@ public:
     virtual QString GetHelpFolder() const;
     /// Whether this key is the surveyor's own key for the action: 29 key pad, 47 accept, 48 cancel.
     virtual bool FindShortcut(int, int) const { return false; }
+    virtual CQMBaseMainFrame *GetMainFrame() { return nullptr; }
+
     /// The program's own key pad is used for typing on the screen.
-    virtual bool IsKeyPadEnabled() const { return true; }
+    virtual bool IsKeyPadEnabled() const;
 
     // Ways to bring a value into an edit.
 
     /// 2: a single tap into an edit opens its choices, 3: a double tap; 0: only its button does.
-    virtual int GetTapMode() const { return 0; }
+    virtual int GetTapMode() const;
     /// The calculator's result with its unit; empty when there is none.
-    virtual QString ShowCalculator(const QString &, int) { return {}; }
+    virtual QString ShowCalculator(const QString &text, int flag);
     /// Starts a pick on the map; the answer goes to CEditEx::ModeReturn. False when there is no map to pick from.
-    virtual bool PickFromMap(CEditEx *, int) { return false; }
+    virtual bool StartMapPick(CEditEx *edit, int mode);
     /// Opens the list of points; the answer goes to CEditEx::ModeReturn. False when there is none.
-    virtual bool ShowPointList(const QString &, const QString &, int, CEditEx *) { return false; }
+    virtual bool StartPointList(const QString &title, const QString &text, int flag, CEditEx *edit);
     /// The name of a point chosen in the coordinate database.
-    virtual std::optional<QString> ChoosePointFromDatabase() { return std::nullopt; }
+    virtual std::optional<QString> ChoosePointName() { return std::nullopt; }
     /// Lets the surveyor enter a new point; its name once it is stored.
-    virtual std::optional<QString> EnterNewPoint(const QString &) { return std::nullopt; }
-    virtual bool CannotReadInstrument() const { return true; }
-    virtual QString GetInstrumentWaitText() const { return {}; }
+    virtual std::optional<QString> EnterNewPoint(const QString &name);
+    virtual bool CannotReadInstrument() const;
+    virtual QString GetInstrumentWaitText() const;
     /// The edit that is told of the next reading by CEditEx::ReadingReady, or none.
-    virtual void SetInstrumentReceiver(CEditEx *) {}
-    virtual QString GetInstrumentReadingText() { return {}; }
+    virtual void SetInstrumentReceiver(QObject *edit);
+    virtual std::optional<QString> GetInstrumentReadingText();
 
 private:
     struct Silent {};

@@ -3,7 +3,6 @@
 #include "btn.h"
 #include "buttonbar.h"
 #include "editex.h"
-#include "icons.h"
 #include "kitservices.h"
 #include "staticex.h"
 #include "text_foundation.h"
@@ -12,7 +11,6 @@
 
 #include <QCheckBox>
 #include <QKeyEvent>
-#include <QPainter>
 
 CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
     : CXGDialog(parent), m_soundEvent(soundEvent), m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
@@ -140,54 +138,14 @@ bool CPrompt::PreTranslateMessage(QKeyEvent *key)
 
 void CPrompt::arrange()
 {
-    constexpr int gap = Theme::gap;
-    const Theme &theme = Theme::current();
-    const int bar = ButtonBar::barHeight();
-    const int tile = theme.screen() == Theme::Tablet ? 72 : 56;
-    const int left = 16 + tile + 16;
-    const int room = width() - left - 16;
-    const auto tall = [room](const QLabel *label) { return (label->heightForWidth(room) + 3) / 4 * 4; };
-
-    const int heading = m_heading->text().isEmpty() ? 0 : tall(m_heading) + 4;
-    const int check = m_check->isHidden() ? 0 : 48 + gap;
-    const int input = m_input->isHidden() ? 0 : theme.rowHeight() + gap;
-    const int around = 24 + heading + check + input + 24 + bar;
-    const int message = qMin(qMax(tall(m_message), heading ? 24 : tile), (height() * 9 / 10 - around) / 4 * 4);
-    const int sheet = (qMax(message + around, 24 + tile + 24 + bar) + 3) / 4 * 4;
-    m_sheet = QRect(0, height() - sheet, width(), sheet);
-    m_tile = QRect(16, m_sheet.y() + 24, tile, tile);
-
-    int y = m_sheet.y() + 24;
-    m_heading->setGeometry(left, y, room, qMax(0, heading - 4));
-    y += heading;
-    m_message->setAlignment(Qt::AlignLeft | (heading ? Qt::AlignTop : Qt::AlignVCenter));
-    m_scroll->setGeometry(left, y, room, message);
-    y += message + gap;
-    m_check->setGeometry(left, y, room, 48);
-    y += check;
-    m_input->setGeometry(left, y, room, theme.rowHeight());
-    buttonBar()->setGeometry(0, height() - bar, width(), bar);
-    buttonBar()->arrange();
+    const bool isAlone = m_heading->text().isEmpty() && m_check->isHidden() && m_input->isHidden();
+    m_message->setAlignment(Qt::AlignLeft | (isAlone ? Qt::AlignVCenter : Qt::AlignTop));
+    m_place = sheet::place(*this, *buttonBar(), {m_heading, m_scroll, m_check, m_input});
     update();
 }
 
 void CPrompt::paintEvent(QPaintEvent *)
 {
-    const Theme &theme = Theme::current();
-    QPainter painter(this);
-    painter.fillRect(rect(), QColor(0, 0, 0, theme.isDark() ? 150 : 128));
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(theme.colour(Tone::Line), 2));
-    painter.setBrush(theme.colour(Tone::Surface));
-    painter.drawRoundedRect(QRectF(m_sheet).adjusted(-2, 1, 2, 16), Theme::radius, Theme::radius);
-
-    const bool isCaution = m_kind == Caution;
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(theme.colour(isCaution ? Tone::Amber : Tone::AccentSoft));
-    painter.drawRoundedRect(m_tile, Theme::radius, Theme::radius);
-    const int icon = m_tile.width() * 5 / 8;
-    const int inset = (m_tile.width() - icon) / 2;
-    const QString name = QLatin1String(isCaution ? "exclamation-triangle-fill" : m_kind == Entry ? "pencil" : "info-circle");
-    painter.drawPixmap(m_tile.topLeft() + QPoint(inset, inset),
-        icons::pixmap(name, icon, theme.colour(isCaution ? Tone::OnAmber : Tone::Text), devicePixelRatioF()));
+    const char *icon = m_kind == Caution ? "exclamation-triangle-fill" : m_kind == Entry ? "pencil" : "info-circle";
+    sheet::paint(*this, m_place, QLatin1String(icon), m_kind == Caution ? Tone::Amber : Tone::AccentSoft);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sheet.h"
 #include "xgdialog.h"
 
 class CEditEx;
@@ -53,7 +54,6 @@ protected:
 
 private:
     int DoPrompt(const QString &message, int firstIsDefault, const QString &checkBox);
-    int sheetHeight() const;
 
     int m_soundEvent;
     Kind m_kind = Caution;
@@ -62,8 +62,7 @@ private:
     CStaticEx *m_message;
     QCheckBox *m_check;
     CEditEx *m_input;
-    QRect m_tile;
-    QRect m_sheet;
+    sheet::Place m_place;
     bool m_isEntry = false;
     bool m_firstIsDefault = true;
 };

@@ -59,7 +59,8 @@ QString cutTextOf(const QWidget *widget)
         const QRect room = label->contentsRect();
         const int wraps = label->wordWrap() ? Qt::TextWordWrap : 0;
         const QRect needed = label->fontMetrics().boundingRect(QRect(0, 0, room.width(), 10000), wraps, label->text());
-        const bool scrolls = scrollAreaAround(label);
+        const QScrollArea *area = scrollAreaAround(label);
+        const bool scrolls = area && area->widget() == label;
         return needed.width() > room.width() || (needed.height() > room.height() && !scrolls) ? label->text() : QString();
     }
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))

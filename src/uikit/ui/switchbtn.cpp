@@ -15,7 +15,12 @@ SwitchBtn::SwitchBtn(const QString &caption, bool isOn, QWidget *parent) : QAbst
     connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
 }
 
-QSize SwitchBtn::sizeHint() const { return {224, Theme::current().rowHeight()}; }
+QSize SwitchBtn::sizeHint() const
+{
+    const Theme &theme = Theme::current();
+    return {QFontMetrics(theme.font(18)).horizontalAdvance(text()) + 16 + 88 + 2, theme.rowHeight()};
+}
+
 QSize SwitchBtn::minimumSizeHint() const { return {160, Theme::current().rowHeight()}; }
 
 QString SwitchBtn::cutText() const

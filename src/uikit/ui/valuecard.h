@@ -13,8 +13,8 @@ class ValueCard : public QWidget, public PaintsText {
 public:
     struct Row {
         QString label;
-        QString value;
-        QString unit;
+        QString value = {};
+        QString unit = {};
     };
     explicit ValueCard(const QVector<Row> &rows = {}, QWidget *parent = nullptr);
 

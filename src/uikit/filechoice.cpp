@@ -1,0 +1,64 @@
+#include "filechoice.h"
+
+#include "text_uikit.h"
+#include "text.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QLocale>
+#include <algorithm>
+
+static constexpr int longestName = 255; // bytes, on every file system in use
+
+QStringList filechoice::patternsOf(const QString &patternList)
+{
+    QStringList patterns;
+    for (const QString &pattern : patternList.split(QLatin1Char(','), Qt::SkipEmptyParts))
+        patterns << (pattern.trimmed() == QLatin1String("*.*") ? QStringLiteral("*") : pattern.trimmed());
+    return patterns.isEmpty() ? QStringList{QStringLiteral("*")} : patterns;
+}
+
+QList<QFileInfo> filechoice::filesIn(const QString &folder, const QString &patternList)
+{
+    QList<QFileInfo> files = QDir(folder).entryInfoList(patternsOf(patternList), QDir::Files, QDir::NoSort);
+    std::sort(files.begin(), files.end(), [](const QFileInfo &a, const QFileInfo &b) {
+        return a.fileName().compare(b.fileName(), Qt::CaseInsensitive) < 0;
+    });
+    return files;
+}
+
+QString filechoice::sizeText(qint64 bytes)
+{
+    constexpr double kilo = 1024;
+    const double size = double(bytes);
+    if (size < kilo)
+        return QStringLiteral("%1 bytes").arg(bytes);
+    return size < kilo * kilo ? QStringLiteral("%1 KB").arg(size / kilo, 0, 'f', 0)
+                              : QStringLiteral("%1 MB").arg(size / (kilo * kilo), 0, 'f', 0);
+}
+
+QString filechoice::dateText(const QDateTime &time)
+{
+    const QLocale locale;
+    const QString hours = locale.timeFormat(QLocale::ShortFormat).remove(QStringLiteral(":ss"));
+    return locale.toString(time.date(), QLocale::ShortFormat) + QLatin1Char(' ') + locale.toString(time.time(), hours);
+}
+
+QString filechoice::withExtension(const QString &name, const QString &patternList)
+{
+    const QString extension = patternsOf(patternList).first().remove(QLatin1Char('*'));
+    const bool isMissing = !name.contains(QLatin1Char('.')) && extension.startsWith(QLatin1Char('.')) && extension.size() > 1;
+    return isMissing ? name + extension : name;
+}
+
+std::optional<QString> filechoice::refusal(const QString &name)
+{
+    static const QString forbidden = QStringLiteral("*?\\/:\"'<>|");
+    const bool isUnsafe = std::any_of(name.begin(), name.end(),
+        [](QChar character) { return forbidden.contains(character) || character.unicode() < 32; });
+    if (isUnsafe || name == QLatin1String(".") || name == QLatin1String("..") || name.trimmed().isEmpty())
+        return CLoadStr(text::FileNameUnsafe);
+    if (name.toUtf8().size() > longestName)
+        return CLoadStr(text::FileNameTooLong).arg(longestName);
+    return std::nullopt;
+}

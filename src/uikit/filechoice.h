@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QDateTime>
+#include <QStringList>
+#include <optional>
+
+class QFileInfo;
+
+/// The rules of choosing a file, apart from the window that shows them.
+namespace filechoice {
+
+/// Patterns such as "*.xml" or "*.csv,*.txt".
+QStringList patternsOf(const QString &patternList);
+
+/// The files of a folder that match, by name without regard to case.
+QList<QFileInfo> filesIn(const QString &folder, const QString &patternList);
+
+/// 1023 bytes, 2 KB, 3 MB.
+QString sizeText(qint64 bytes);
+/// Short date and time in the surveyor's form.
+QString dateText(const QDateTime &time);
+
+/// A name without extension gets that of the first pattern.
+QString withExtension(const QString &name, const QString &patternList);
+
+/// Why a typed name cannot be a file's name; nullopt when it can.
+std::optional<QString> refusal(const QString &name);
+
+} // namespace filechoice

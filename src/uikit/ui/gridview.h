@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QHeaderView>
+#include <QTableView>
+
+class QTimer;
+
+/// A list or grid of any Qt model: whole rows are selected, dragging scrolls, a double tap or Enter chooses. Icons come
+/// from RowModel::IconRole, boxes from Qt::CheckStateRole, and a cell that is editable is typed into in its place.
+///     auto *list = new GridView(&model);
+///     dialog.setContent(list);
+///     connect(list, &GridView::chosen, ...);
+class GridView : public QTableView {
+    Q_OBJECT
+public:
+    explicit GridView(QAbstractItemModel *model = nullptr, QWidget *parent = nullptr);
+
+    void setModel(QAbstractItemModel *model) override;
+    /// The column that takes the spare width; the first one unless said otherwise.
+    void setWideColumn(int column);
+    /// A tap on a heading sorts by that column (the model must be able to).
+    void setSortable(bool isSortable);
+    void setHeadingsShown(bool isShown) { horizontalHeader()->setVisible(isShown); }
+    /// What the list says while it is empty.
+    void setEmptyText(const QString &text);
+
+    /// -1 when none is selected.
+    int selectedRow() const;
+    void selectRow(int row);
+    /// Fits the columns to their texts again.
+    void fitColumns();
+
+signals:
+    void rowSelected(int row);
+    void chosen(int row);
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+
+private:
+    void applyTheme();
+    QTimer *m_fitTimer;
+    QString m_emptyText;
+    int m_wideColumn = 0;
+};

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+class CBtn;
+class CComboEx;
+class CEditEx;
+
+/// The base of the bars that are docked beside the map. Its pieces stand in one row and wrap into further rows on a
+/// narrow screen. While its keys are active, Enter goes to the next piece and Escape ends the tool.
+///     auto *bar = new CXGToolbar(frame);
+///     bar->addButton({}, "list", MenuCommand);
+///     CEditEx *point = bar->addEdit(CLoadStr(text::PointName), "1042");
+///     connect(bar, &CXGToolbar::commandGiven, controller, &Controller::run);
+class CXGToolbar : public QWidget {
+    Q_OBJECT
+public:
+    enum Command { Accept = 1, Escape = 2 };
+
+    explicit CXGToolbar(QWidget *parent = nullptr);
+
+    CBtn *addButton(const QString &caption, const QString &icon, int command);
+    CEditEx *addEdit(const QString &label, const QString &value = {}, const QString &unit = {}, int modes = 0);
+    CComboEx *addCombo(const QString &label, const QStringList &items = {});
+    /// Any other piece; with a share above 0 it takes that part of the spare width.
+    void add(QWidget *piece, int share = 0);
+    /// The pieces after this begin a new row on a narrow screen.
+    void breakRow();
+
+    void setKeysActive(bool areActive) { m_keysActive = areActive; }
+    void setEnterMovesOn(bool movesOn) { m_enterMovesOn = movesOn; }
+    /// Enter on this piece gives the command instead of moving on.
+    void setDefaultControl(QWidget *control, int command = Accept);
+    void setEscapeCommand(int command) { m_escapeCommand = command; }
+
+    /// Called when the sizes of the screen change; a bar that places something itself does it here.
+    virtual void ApplyScaling() {}
+
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override { return place(width, false); }
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+signals:
+    void commandGiven(int command);
+
+protected:
+    void paintEvent(QPaintEvent *) override;
+    void resizeEvent(QResizeEvent *) override;
+    bool event(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
+
+private:
+    struct Piece {
+        QPointer<QWidget> widget;
+        int share;
+        bool beginsRow;
+    };
+    int place(int width, bool moves) const;
+    int widthOf(const Piece &piece) const;
+
+    QList<Piece> m_pieces;
+    bool m_breaksNext = false;
+    bool m_keysActive = false;
+    bool m_enterMovesOn = true;
+    QPointer<QWidget> m_defaultControl;
+    int m_defaultCommand = Accept;
+    int m_escapeCommand = Escape;
+};

@@ -1,0 +1,36 @@
+#include "galleryscreens.h"
+
+#include "btn.h"
+#include "menupage.h"
+#include "pagestack.h"
+#include "theme.h"
+
+#include <QApplication>
+
+int main(int argc, char **argv)
+{
+    QApplication app(argc, argv);
+    const QStringList arguments = app.arguments();
+    Theme &theme = Theme::current();
+    theme.setDark(arguments.contains("-dark"));
+    QSize size(480, 800);
+    if (const qsizetype at = arguments.indexOf("-size"); at >= 0) {
+        const QStringList sides = arguments.value(at + 1).split('x');
+        size = {sides.value(0).toInt(), sides.value(1).toInt()};
+    }
+
+    QWidget window;
+    PageStack stack(&window);
+    window.resize(size);
+    window.show();
+
+    CMenuPage menu("Gallery", "The pieces of the dialog kit", &window);
+    menu.SetHeaderStyle(CXGDialog::OkCancel);
+    menu.SetOkButton("Light, dark", "moon");
+    menu.SetCancelButton("Exit", "box-arrow-right");
+    for (const GalleryScreen &screen : galleryScreens())
+        menu.addEntry(screen.title, screen.icon, screen.open);
+    while (menu.DoModal() == CXGDialog::Ok)
+        theme.setDark(!theme.isDark());
+    return 0;
+}
