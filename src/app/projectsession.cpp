@@ -78,7 +78,9 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
     m_place = ProjectPlace::of(folder);
     m_report = {};
     ProjectFiles files;
-    const auto failure = loadProjectSettings(m_place, m_program.program.projectsFolder, m_settings);
+    auto failure = loadProjectSettings(m_place, m_program.program.projectsFolder, m_settings);
+    if (!failure && !QFileInfo(m_place.folder).isWritable())
+        failure = Failure{CLoadStr(text::ProjectFolderReadOnly).arg(m_place.folder)};
     if (failure)
         tell(failure->text);
     if (failure || !RunProjectStart(files) || !LoadProject(files)) {
@@ -143,10 +145,6 @@ void CQuillmarkDoc::applyUnits()
 
 bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
 {
-    if (!QFileInfo(m_place.folder).isWritable()) {
-        tell(CLoadStr(text::ProjectFolderReadOnly).arg(m_place.folder));
-        return false;
-    }
     applyUnits();
     prepareAutomap(files);
     ProjectFiles chosen = files;

@@ -1,0 +1,130 @@
+// A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
+#include "projectsession.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+
+namespace {
+
+struct Surveyor : ProjectQuestions {
+    bool askYesNo(const QString &, const QString &) override { return true; }
+    void tell(const QString &, const QString &text) override { std::fprintf(stderr, "%s\n", qPrintable(text)); }
+    bool reviewFiles(ProjectFiles &) override { return true; }
+    std::optional<QString> chooseOtherRawFile(const QString &, const Failure &) override { return std::nullopt; }
+};
+
+PointToStore pointOf(int number)
+{
+    PointToStore point{.role = EnumSurveyRoleType::measured, .addToRecent = false};
+    point.record = Pnt(1000 + number % 1000 * 1.37, 5000 + number / 1000 * 2.11, 100 + number % 17);
+    point.record.name = QString::number(number);
+    point.record.code = number % 3 ? "KERB" : "TREE";
+    return point;
+}
+
+/// A project with so many points, each observed from one of its stations.
+class Project {
+public:
+    explicit Project(int count)
+    {
+        session.CreateProject(folder.filePath("Site"));
+        RawRecords records = session.rawFile().records();
+        records.WriteJob(true);
+        records.WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+        std::vector<PointToStore> points;
+        Pnt station;
+        for (int i = 1; i <= count; ++i) {
+            points.push_back(pointOf(i));
+            const Pnt &point = points.back().record;
+            if (i % 500 == 1) {
+                station = point;
+                records.WriteStorePoint(point);
+                records.WriteSetup(station, std::nullopt, 0, Shot{0, 90, 10, 1.5});
+            } else {
+                records.WriteSideshot(station, point, shotcalc_shotToPnt(0, 0, station, 0, 1.5, point));
+            }
+        }
+        if (const auto failure = session.points().AddOrReplacePoints(points, records))
+            std::fprintf(stderr, "%s\n", qPrintable(failure->text));
+    }
+    void reopen()
+    {
+        session.OnCloseDocument();
+        session.OnOpenDocument(folder.filePath("Site"));
+    }
+
+    QTemporaryDir folder;
+    ProgramSettings settings;
+    Surveyor surveyor;
+    CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
+};
+
+double residentMegabytes()
+{
+    QFile file("/proc/self/statm");
+    return file.open(QIODevice::ReadOnly) ? file.readAll().split(' ').value(1).toDouble() * 4096 / 1e6 : 0;
+}
+
+void openProject(benchmark::State &state)
+{
+    Project project(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        state.PauseTiming();
+        project.session.OnCloseDocument();
+        state.ResumeTiming();
+        project.session.OnOpenDocument(project.folder.filePath("Site"));
+    }
+    state.counters["MB"] = residentMegabytes();
+    state.counters["points"] = project.session.points().GetCount();
+}
+BENCHMARK(openProject)->Arg(50000)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+void restoreState(benchmark::State &state)
+{
+    Project project(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        ReplayResult result;
+        project.session.rawFile().Replay(ReplayMode::RestoreState, result);
+        benchmark::DoNotOptimize(result);
+    }
+}
+BENCHMARK(restoreState)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+void recompute(benchmark::State &state)
+{
+    Project project(static_cast<int>(state.range(0)));
+    for (auto _ : state)
+        project.session.Replay(ReplayMode::RecomputeAll);
+    state.counters["recomputed"] = static_cast<double>(project.session.report().recomputedPoints);
+}
+BENCHMARK(recompute)->Arg(100000)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+void storePoint(benchmark::State &state)
+{
+    Project project(static_cast<int>(state.range(0)));
+    int number = 10000000;
+    for (auto _ : state)
+        project.session.points().AddOrReplacePoint(pointOf(++number));
+}
+BENCHMARK(storePoint)->Arg(100)->Arg(1000000)->Unit(benchmark::kMicrosecond)->Iterations(200);
+
+/// What the disk takes for two files that grow by a record each.
+void twoFlushes(benchmark::State &state)
+{
+    QTemporaryDir folder;
+    AppendFile first, second;
+    first.open(folder.filePath("a"));
+    second.open(folder.filePath("b"));
+    for (auto _ : state) {
+        first.append(QByteArray(80, 'x'));
+        second.append(QByteArray(300, 'x'));
+    }
+}
+BENCHMARK(twoFlushes)->Unit(benchmark::kMicrosecond)->Iterations(200);
+
+} // namespace

@@ -1,0 +1,148 @@
+// What a project does on media that take no more, or that nobody may write.
+#include "silentsurveyor.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+PointToStore pointOf(int number)
+{
+    PointToStore point{.role = EnumSurveyRoleType::measured};
+    point.record = Pnt(number, 2 * number, 3);
+    point.record.name = QString::number(number);
+    return point;
+}
+
+/// Files cannot grow beyond this while the object lives, as on a full card.
+class FullMedium {
+public:
+    explicit FullMedium(rlim_t size)
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &m_before);
+        const rlimit limit{size, m_before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullMedium() { setrlimit(RLIMIT_FSIZE, &m_before); }
+
+private:
+    rlimit m_before{};
+};
+
+struct Medium : testing::Test {
+    // A folder on a small disk can be given, to see the real thing.
+    QTemporaryDir folder{qEnvironmentVariable("QUILLMARK_SMALL_DISK", QDir::tempPath()) + "/medium-XXXXXX"};
+    QString place = folder.filePath("Site");
+    ProgramSettings settings;
+    SilentSurveyor surveyor;
+    CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
+
+    int storeUntilFull()
+    {
+        int stored = 0;
+        for (; stored < 100000; ++stored) {
+            if (const auto failure = project.points().AddOrReplacePoint(pointOf(stored + 1))) {
+                EXPECT_FALSE(failure->text.isEmpty());
+                return stored;
+            }
+        }
+        return stored;
+    }
+    /// Points, table and records agree on the first so many points.
+    void expectPoints(int count)
+    {
+        EXPECT_EQ(project.points().GetCount(), count);
+        for (int i = 1; i <= count; ++i)
+            EXPECT_TRUE(project.points().PointExists(QString::number(i))) << i;
+        ReplayResult result;
+        ASSERT_FALSE(project.rawFile().Replay(ReplayMode::RecomputeAll, result));
+        EXPECT_EQ(result.points.size(), static_cast<std::size_t>(count));
+        EXPECT_TRUE(result.damaged.empty());
+    }
+};
+
+TEST_F(Medium, AFullCardRefusesThePointAndKeepsTheOthers)
+{
+    ASSERT_TRUE(project.CreateProject(place)) << qPrintable(surveyor.told.join('\n'));
+    int stored = 0;
+    if (qEnvironmentVariableIsSet("QUILLMARK_SMALL_DISK")) {
+        stored = storeUntilFull();
+        expectPoints(stored);
+    } else {
+        const FullMedium full(40 * 1024); // the table's records are longer than the raw ones
+        stored = storeUntilFull();
+        expectPoints(stored);
+    }
+    EXPECT_GT(stored, 10);
+    EXPECT_TRUE(project.points().AddOrReplacePoint({.record = pointOf(1).record, .replace = false}));
+    project.OnCloseDocument();
+    surveyor.told.clear();
+    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+    expectPoints(stored);
+}
+
+TEST_F(Medium, AFullCardForTheRecordsLeavesTheTableAlone)
+{
+    ASSERT_TRUE(project.CreateProject(place));
+    project.rawFile().WriteComment(QString(900, 'x'));
+    for (int i = 0; i < 60; ++i)
+        project.rawFile().WriteComment(QString(900, 'x')); // longer than the table will be
+    const int stored = [this] {
+        const FullMedium full(static_cast<rlim_t>(QFileInfo(place + "/Site.raw").size() + 500));
+        return storeUntilFull();
+    }();
+    EXPECT_GT(stored, 3);
+    EXPECT_LT(stored, 20);
+    expectPoints(stored);
+    EXPECT_FALSE(project.points().AddOrReplacePoint(pointOf(stored + 1))) << "there is room again";
+    expectPoints(stored + 1);
+}
+
+/// Runs the test's part as somebody who may not write everywhere. Answers what it answers.
+int asOrdinaryUser(const std::function<int()> &part)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        if (getuid() == 0 && (setgid(65534) != 0 || setuid(65534) != 0))
+            _exit(99);
+        _exit(part());
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 98;
+}
+
+TEST_F(Medium, AReadOnlyProjectIsLeftAsItIs)
+{
+    ASSERT_TRUE(project.CreateProject(place));
+    for (int i = 1; i <= 5; ++i)
+        ASSERT_FALSE(project.points().AddOrReplacePoint(pointOf(i)));
+    project.OnCloseDocument();
+    const QStringList files = QDir(place).entryList(QDir::Files);
+    chmod(qPrintable(folder.path()), 0777);
+    chmod(qPrintable(folder.filePath("settings.ini")), 0666);
+    chmod(qPrintable(place), 0555);
+    for (const QString &file : files)
+        chmod(qPrintable(place + '/' + file), 0444);
+    surveyor.told.clear();
+    EXPECT_EQ(asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1 : surveyor.told.size() == 1 ? 0 : 2; }), 0);
+    chmod(qPrintable(place), 0777);
+    // The folder may be written, the table may not.
+    EXPECT_EQ(asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1 : surveyor.told.size() == 1 ? 0 : 2; }), 0);
+    for (const QString &file : files)
+        chmod(qPrintable(place + '/' + file), 0644);
+    EXPECT_EQ(QDir(place).entryList(QDir::Files), files);
+    ASSERT_TRUE(project.OnOpenDocument(place));
+    expectPoints(5);
+}
+
+} // namespace
