@@ -118,18 +118,19 @@ QString angleText(double value, int unit, int decimals)
 
 struct Quadrant {
     int letters;
-    double angle;
+    int quartersToBase; // the angle is counted from north or south
+    int sense;
 };
 
 Quadrant quadrantOf(double direction, double quarter)
 {
     if (direction < quarter)
-        return {text::QuadrantNorthEast, direction};
+        return {text::QuadrantNorthEast, 0, 1};
     if (direction < 2 * quarter)
-        return {text::QuadrantSouthEast, 2 * quarter - direction};
+        return {text::QuadrantSouthEast, 2, -1};
     if (direction < 3 * quarter)
-        return {text::QuadrantSouthWest, direction - 2 * quarter};
-    return {text::QuadrantNorthWest, 4 * quarter - direction};
+        return {text::QuadrantSouthWest, 2, 1};
+    return {text::QuadrantNorthWest, 4, -1};
 }
 
 } // namespace
@@ -444,8 +445,9 @@ QString CSurveyUtility::FormatAngle(double value, bool asDirection, int from, in
         return angleText(direction, to, decimals);
     const double turn = unit::fullTurn(to) > 0 ? unit::fullTurn(to) : 360;
     const Quadrant quadrant = quadrantOf(direction, turn / 4);
+    const double angle = quadrant.sense * std::remainder(value - quadrant.quartersToBase * turn / 4, turn);
     const QString letters = CLoadStr(quadrant.letters);
-    return letters.left(1) + angleText(quadrant.angle, to, decimals) + letters.right(1);
+    return letters.left(1) + angleText(angle, to, decimals) + letters.right(1);
 }
 
 QString CSurveyUtility::FormatArea(double value, int from, int to) const

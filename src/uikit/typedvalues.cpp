@@ -403,7 +403,9 @@ std::optional<double> readAngle(QStringView typed, int input, int output)
         return std::nullopt;
     double value = sign * angleOf(text, valueUnit);
     if (quadrant != 0) {
-        value = fromQuadrant(quadrant, unit::convertAngle(value, valueUnit, unit::Degrees));
+        const double angle = unit::convertAngle(value, valueUnit, unit::Degrees);
+        // A right angle rounded to 1.571 radians is a little more than one.
+        value = fromQuadrant(quadrant, valueUnit == unit::Radian && angle < 90.03 ? std::min(angle, 90.0) : angle);
         valueUnit = unit::Degrees;
     }
     return ifDefined(unit::convertAngle(value, valueUnit, output));

@@ -1,6 +1,7 @@
 #include "surveyutility.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -214,4 +215,21 @@ TEST_F(TypedText, TheSurveyorIsToldOnceWhatCannotBeRead)
     EXPECT_FALSE(utility.RecallDirection("5%1", 0, 0, true, &error));
     EXPECT_TRUE(error.contains("5%1"));
     EXPECT_EQ(project.notices.size(), 2);
+}
+
+TEST_F(TypedText, AnyTextIsReadOrRefused)
+{
+    std::mt19937 engine(20260314);
+    const QString characters = QStringLiteral("0123456789.......++--**//  ''\"°^nsewgrdmftiucTP-1Ł_");
+    for (int i = 0; i < 50000; ++i) {
+        QString text;
+        for (int length = engine() % (i % 50 == 0 ? 200 : 16); length > 0; --length)
+            text += characters[engine() % characters.size()];
+        utility.SetDirectionType(i % 3);
+        utility.SetAngleUnits(unit::Degrees + i % 7);
+        utility.SetDistanceUnits(unit::Metre + i % 5);
+        for (const auto &value : {utility.RecallDirection(text, 0, 0, false), utility.RecallDistance(text, 0, 0, false),
+                 utility.RecallDistance(text, 0, 0, false, nullptr, true, false)})
+            ASSERT_TRUE(!value || std::isfinite(*value)) << text.toStdString();
+    }
 }
