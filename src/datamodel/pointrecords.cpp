@@ -30,14 +30,18 @@ void CCgPointDBQM::writeStakeOrder(TableRecord &record, const CgPoint &point) co
 
 void CCgPointDBQM::readStakeOrder(CgPoint &point) const
 {
-    const QString vertical = record()->text(place(SurvVOrd)).trimmed();
     const int order = place(StakeOrder) < 0 ? 0 : record()->integer(place(StakeOrder));
-    const bool isListed = point.getRole() == EnumSurveyRoleType::toStakeOut
-        || point.getRole() == EnumSurveyRoleType::stakedOut
-        || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
-    const bool isOlder = order == 0 && isListed && str_isIntStr(vertical) && tatoi(vertical) > 0;
-    point.SetStakeOrder(isOlder ? tatoi(vertical) : order);
-    if (!vertical.isEmpty() && !isOlder && vertical != QString::number(order))
+    if (order > 0)
+        point.SetStakeOrder(order);
+    if (record()->isBlank(place(SurvVOrd)))
+        return;
+    const QString vertical = record()->text(place(SurvVOrd)).trimmed();
+    const int role = point.getRole();
+    const bool isListed = role == EnumSurveyRoleType::toStakeOut || role == EnumSurveyRoleType::stakedOut
+        || role == EnumSurveyRoleType::storedDuringStakeOut;
+    if (order == 0 && isListed && str_isIntStr(vertical) && tatoi(vertical) > 0)
+        point.SetStakeOrder(tatoi(vertical));
+    else if (vertical != QString::number(order))
         point.setSurveyVerticalOrder(vertical);
 }
 
@@ -98,28 +102,35 @@ void CCgPointDBQM::ReadRecord(CgPoint &point) const
     if (!record())
         return;
     const TableRecord &from = *record();
+    // Most fields of most points are blank: nothing is set for them.
     const auto text = [&](Field field, auto set) {
         if (!from.isBlank(place(field)))
             (point.*set)(from.text(place(field)));
     };
+    const auto choice = [&](Field field, auto set) {
+        if (const int value = from.isBlank(place(field)) ? 0 : from.integer(place(field)))
+            (point.*set)(value);
+    };
     const auto number = [&](Field field) { return fromStored(from.number(place(field)).value_or(undefined)); };
 
     point.setName(ReadName());
-    point.setDesc(ReadDesc());
-    point.setCode(ReadCode());
-    if (!from.isBlank(place(PntRef)))
-        point.setPntRef(ReadPntRef());
-    point.setTimeStamp(ReadTimeStamp());
+    if (!from.isBlank(place(Desc)))
+        point.setDesc(ReadDesc());
+    if (!from.isBlank(place(Code)))
+        point.setCode(ReadCode());
+    text(PntRef, &CgPoint::setPntRef);
+    text(TimeStamp, &CgPoint::setTimeStamp);
     text(Id, &CgPoint::setOID);
     text(SurvOrder, &CgPoint::setSurveyOrder);
     text(SurvHOrd, &CgPoint::setSurveyHorizontalOrder);
-    point.setNote(longText(from, place(Note), place(NoteMore)));
-    point.setState(from.integer(place(State)));
+    if (!from.isBlank(place(Note)))
+        point.setNote(longText(from, place(Note), place(NoteMore)));
+    choice(State, &CgPoint::setState);
     point.setPointGeometry(std::max<int>(EnumPointGeometryType::point, from.integer(place(PntGeo))));
-    point.setDTMAttribute(from.integer(place(DtmAttrib)));
-    point.setRole(from.integer(place(Role)));
-    point.setPntSurv(from.integer(place(PntSurv)));
-    point.setZoneNumber(from.integer(place(ZoneNumber)));
+    choice(DtmAttrib, &CgPoint::setDTMAttribute);
+    choice(Role, &CgPoint::setRole);
+    choice(PntSurv, &CgPoint::setPntSurv);
+    choice(ZoneNumber, &CgPoint::setZoneNumber);
     readStakeOrder(point);
     point.setNorthing(number(North));
     point.setEasting(number(East));

@@ -126,6 +126,15 @@ QByteArray headerOf(const std::vector<TableField> &fields, int recordLength)
     return header;
 }
 
+// What the format can say of a table.
+bool isValid(const std::vector<TableField> &fields, int recordLength)
+{
+    return !fields.empty() && recordLength <= 65535
+        && std::all_of(fields.begin(), fields.end(), [](const TableField &field) {
+               return !field.name.isEmpty() && field.name.size() <= 10 && field.width >= 1 && field.width <= 254;
+           });
+}
+
 // A new file appears under its name complete or not at all, and never in place of another.
 bool publish(const QString &temporary, const QString &path)
 {
@@ -185,8 +194,6 @@ void addNumber(const char *begin, const char *end, std::vector<char> &key)
     key.insert(key.end(), bytes, bytes + 8);
 }
 
-bool isNumeric(const TableField &field) { return field.type == 'N' || field.type == 'F'; }
-
 } // namespace
 
 Table::~Table() { close(); }
@@ -199,6 +206,8 @@ TableError Table::create(const QString &path, std::vector<TableField> fields, st
     int recordLength = 1;
     for (const TableField &field : fields)
         recordLength += field.width;
+    if (!isValid(fields, recordLength))
+        return TableError::NotATable;
     QByteArray file = headerOf(fields, recordLength);
     setToday(file);
     file += endMark;
@@ -749,8 +758,8 @@ TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDelete
     int recordLength = 1;
     for (const TableField &field : fields)
         recordLength += field.width;
-    if (recordLength > 65535)
-        return TableError::WriteFailed;
+    if (!isValid(fields, recordLength))
+        return TableError::NotATable;
     QByteArray header = headerOf(fields, recordLength);
     if (!readAt(&header[languageAt], 1, languageAt))
         return TableError::ReadFailed;

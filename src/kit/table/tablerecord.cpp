@@ -36,12 +36,16 @@ QByteArrayView TableRecord::bytes(int field) const
 bool TableRecord::isBlank(int field) const
 {
     const QByteArrayView value = bytes(field);
-    return std::all_of(value.begin(), value.end(), [](char c) { return c == ' ' || c == '\0'; });
+    // Some programs fill a missing number with stars.
+    const char filler = isNumeric(m_layout->fields[field]) ? '*' : ' ';
+    return std::all_of(value.begin(), value.end(), [&](char c) { return c == ' ' || c == '\0' || c == filler; });
 }
 
 QString TableRecord::text(int field) const
 {
     QByteArrayView value = bytes(field);
+    if (value.back() == '*' && isBlank(field))
+        return {};
     while (!value.isEmpty() && (value.back() == ' ' || value.back() == '\0'))
         value.chop(1);
     return m_layout->isUtf8 ? QString::fromUtf8(value) : fromWindows1252(value);

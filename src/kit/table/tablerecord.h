@@ -17,6 +17,8 @@ struct TableField {
     int offset = 0; // in the record, filled by the table
 };
 
+inline bool isNumeric(const TableField &field) { return field.type == 'N' || field.type == 'F'; }
+
 struct TableLayout {
     std::vector<TableField> fields;
     int recordLength = 1;

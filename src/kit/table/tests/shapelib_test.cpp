@@ -55,4 +55,5 @@ TEST(Shapelib, WritesTablesThatOpenHere)
     EXPECT_EQ(table.read(1)->text(0), "Tür");
     EXPECT_EQ(table.read(1)->number(1), 12.5);
     EXPECT_FALSE(table.read(2)->number(1));
+    EXPECT_EQ(table.read(2)->text(1), "");
 }

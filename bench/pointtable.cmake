@@ -1,0 +1,1 @@
+quillmark_bench(pointtable LINK datamodel)
