@@ -116,7 +116,8 @@ G2Verdict G2Base::ConnectReceiver()
         Progress(CLoadStr(text::WaitingForSolution));
         Pause(linkShowsMs);
     }
-    return IsCancelled() ? G2Verdict::Cancelled : G2Verdict::Accepted;
+    m_isConnected = !IsCancelled();
+    return m_isConnected ? G2Verdict::Accepted : G2Verdict::Cancelled;
 }
 
 G2Verdict G2Base::openPort()

@@ -139,6 +139,7 @@ public:
     // For the thread that runs the driver
     void SetHost(G2DriverHost *host) { m_host = host; }
     G2Verdict ConnectReceiver();
+    bool IsConnected() const { return m_isConnected; }
     /// Takes what arrives, and sends the poll commands that are due, for at most so many milliseconds or until
     /// interrupted.
     void Attend(int timeoutMs);
@@ -147,6 +148,10 @@ public:
     const G2Setup &Setup() const { return m_setup; }
     const G2DriverState &State() const { return m_state; }
     void SetLinkState(int linkState); // 1 when the solution shows that corrections arrive
+    void ClearCorrection() { WorkingData.Correction = {}; } // of another station
+    /// Lets time pass while messages are taken; false when the request was cancelled.
+    bool Pause(int milliseconds);
+    void Progress(const QString &text); // for the waiting surveyor
 
     // Raw data logging, with its note in the job's raw data file
     G2Verdict StartRawLogging(const QString &name, int rate, int option);
@@ -159,8 +164,6 @@ protected:
     /// Sends and waits for the answer; again after a pause while it is not accepted. -1 takes ResponseTimeout.
     G2Verdict SendCommand(QByteArrayView command, int timeoutSeconds = -1, int attempts = 1, int pauseMs = 1000);
     G2Verdict SendRaw(QByteArrayView bytes);
-    /// Lets time pass while messages are taken; false when the request was cancelled.
-    bool Pause(int milliseconds);
     /// Waits until a condition holds that arriving messages can bring about.
     bool WaitUntil(const std::function<bool()> &condition, int timeoutMs);
     /// Commands that are sent again and again, PollRate times a second.
@@ -168,7 +171,6 @@ protected:
 
     void PublishData(bool isNewPosition);
     void PublishState();
-    void Progress(const QString &text);
     void Explain(const QString &failure);
     bool IsCancelled() const { return m_host && m_host->isCancelled(); }
     const structProfileG2 &Profile() const { return m_setup.Profile; }
@@ -198,6 +200,7 @@ private:
     G2Setup m_setup;
     G2DriverHost *m_host = nullptr;
     QElapsedTimer m_sincePosition; // invalid: there is none to end
+    bool m_isConnected = false;
     bool m_answered = false;
     bool m_isSending = false;
     std::vector<QByteArray> m_pollCommands;

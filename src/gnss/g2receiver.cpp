@@ -1,5 +1,7 @@
 #include "g2receiver.h"
 
+#include <QElapsedTimer>
+#include <QPointer>
 #include <QThread>
 #include <deque>
 #include <mutex>
@@ -9,6 +11,7 @@ namespace {
 // Half a minute at 20 Hz: a window that is busy longer gets the newest.
 constexpr size_t mostUnreadPositions = 600;
 constexpr int idleMs = 60000;
+constexpr int longestFarewellMs = 3000;
 
 /// What the driver's thread has to tell, in a mailbox that a signal announces.
 struct News {
@@ -105,6 +108,14 @@ private:
             else
                 m_driver->Attend(idleMs);
         }
+        if (m_driver->IsConnected() && m_driver->State().Responding) {
+            {
+                const std::lock_guard lock(m_mutex);
+                m_isCancelled = false;
+                m_farewell.start();
+            }
+            m_driver->Shutdown(false);
+        }
         // The port belongs to this thread, so the driver ends here, when nothing of it runs any more.
         std::unique_ptr<G2Base> driver;
         const std::lock_guard lock(m_mutex);
@@ -174,6 +185,8 @@ private:
     bool isCancelled() override
     {
         const std::lock_guard lock(m_mutex);
+        if (m_farewell.isValid())
+            return m_farewell.hasExpired(longestFarewellMs);
         return m_isCancelled || m_isStopping;
     }
 
@@ -187,6 +200,7 @@ private:
     int m_running = 0;
     bool m_isCancelled = false;
     bool m_isStopping = false;
+    QElapsedTimer m_farewell; // since the receiver was asked to stop its output
     QString m_message;
     G2Data m_data;
     G2DriverState m_state;
@@ -209,14 +223,16 @@ G2DriverState G2Receiver::State() const { return m_worker->state(); }
 void G2Receiver::deliver()
 {
     const News news = m_worker->takeNews();
-    for (const auto &[request, text] : news.progress)
-        emit progressed(request, text);
-    for (const G2DriverState &state : news.states)
-        emit stateChanged(state);
-    for (const G2Data &data : news.positions)
-        emit dataPublished(data);
-    for (const QString &line : news.notes)
-        emit noted(line);
-    for (const G2Result &result : news.results)
-        emit finished(result);
+    // A listener may disconnect the receiver, and with it end this object.
+    const QPointer<G2Receiver> self(this);
+    const auto tell = [&self](const auto &list, const auto &emitOne) {
+        for (const auto &item : list)
+            if (self)
+                emitOne(item);
+    };
+    tell(news.progress, [this](const auto &progress) { emit progressed(progress.first, progress.second); });
+    tell(news.states, [this](const G2DriverState &state) { emit stateChanged(state); });
+    tell(news.positions, [this](const G2Data &data) { emit dataPublished(data); });
+    tell(news.notes, [this](const QString &line) { emit noted(line); });
+    tell(news.results, [this](const G2Result &result) { emit finished(result); });
 }

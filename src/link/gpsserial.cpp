@@ -3,8 +3,20 @@
 #include "text.h"
 #include "text_link.h"
 #include <QThread>
-#include <QUrl>
 #include <algorithm>
+
+namespace {
+
+/// Host and port of tcp:HOST:PORT.
+std::optional<std::pair<QString, quint16>> networkName(const QString &name)
+{
+    const QStringList parts = name.split(u':');
+    if (parts.size() != 3 || parts[0] != u"tcp")
+        return std::nullopt;
+    return std::pair(parts[1], parts[2].toUShort());
+}
+
+} // namespace
 
 std::optional<Failure> CGPSSerial::take(Opened<ByteLink> opened)
 {
@@ -28,8 +40,8 @@ std::optional<Failure> CGPSSerial::OpenSerial(const SerialPortSettings &settings
         return Failure{CLoadStr(text::PortUnknown).arg(settings.Port)};
     m_settings = settings;
     m_keepsLineSettings = keepLineSettings;
-    if (const QUrl url(name); url.scheme() == u"tcp")
-        return OpenTcp(quint16(url.port(0)), url.host());
+    if (const auto network = networkName(name))
+        return OpenTcp(network->second, network->first);
     return take(openSerialLink(name, settings, keepLineSettings));
 }
 

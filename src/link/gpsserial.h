@@ -60,7 +60,7 @@ public:
 
     /// The ports that a profile can name.
     static QList<int> ListPortNumbers();
-    /// What port number n is on this machine: a device path, or "tcp://host:port".
+    /// What port number n is on this machine: a device path, or tcp:HOST:PORT.
     using PortNames = std::function<QString(int port)>;
     void SetPortNames(PortNames names) { m_portNames = std::move(names); }
 

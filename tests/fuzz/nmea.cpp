@@ -41,7 +41,7 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
     const QByteArrayView bytes(input + 2, qsizetype(size - 2));
     Framer framer;
     framer.setMode(input[0] % 4 ? FRAMING_TEXT_LINE : 1 << (input[0] / 4 % 16));
-    const int atOnce = 1 + input[1] * 8;
+    const int atOnce = 1 + input[1] * 7; // no read brings more than a message can hold
 
     NmeaDecoder strict, checkedOnly;
     G2Data data, checkedData;

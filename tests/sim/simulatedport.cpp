@@ -53,7 +53,7 @@ void SimulatedPort::open()
         qFatal("Port %d is taken", m_tcpPort);
     getsockname(m_listener, reinterpret_cast<sockaddr *>(&here), &size);
     m_tcpPort = ntohs(here.sin_port);
-    m_name = QStringLiteral("tcp://127.0.0.1:%1").arg(m_tcpPort);
+    m_name = QStringLiteral("tcp:127.0.0.1:%1").arg(m_tcpPort);
 }
 
 void SimulatedPort::close()

@@ -16,7 +16,7 @@ public:
     SimulatedPort(Kind kind, Source source, int epochsPerSecond, int tcpPort = 0);
     ~SimulatedPort();
 
-    /// What to open: a device path, or tcp://127.0.0.1:port.
+    /// What to open: a device path, or tcp:127.0.0.1:port.
     QString name() const { return m_name; }
 
     // Faults, from now on

@@ -1,0 +1,436 @@
+#include "g2.h"
+
+#include "cogocalc.h"
+#include "solutiontext.h"
+#include "surveyutility.h"
+#include "text.h"
+#include "text_gnss.h"
+#include "unitcodes.h"
+#include <QFile>
+
+namespace {
+
+constexpr qint64 doublePressMs = 750;
+constexpr int measuresBetweenLinkQueries = 15;
+constexpr quint32 plainNmea = 0x400001, lBandModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
+constexpr int noCorrectionLink = 1;
+constexpr int pointRecordedSound = 2;
+
+} // namespace
+
+G2::G2(GnssHost &host, G2DriverFactory factory, QObject *parent) : QObject(parent), m_host(host), m_factory(std::move(factory))
+{
+    m_clock.start();
+}
+
+G2::~G2() = default;
+
+void G2::SetPlaces(CGPSSerial::PortNames portNames, const QString &startFolder, std::function<bool()> isTraceWanted)
+{
+    m_portNames = std::move(portNames);
+    m_startFolder = startFolder;
+    m_isTraceWanted = std::move(isTraceWanted);
+}
+
+G2Setup G2::makeSetup() const
+{
+    G2Setup setup;
+    setup.Profile = Config.Profile;
+    setup.Model = Config.Model;
+    setup.Antenna = Config.CurrentAntenna();
+    setup.InstrumentType = Config.Profile.GNSSMode;
+    setup.SkipModemSetting = Settings.GPSSkipModemSetting;
+    const QString ownDemo = m_startFolder + QStringLiteral("/DemoNMEA.txt");
+    setup.DemoFile = QFile::exists(ownDemo) ? ownDemo : QStringLiteral(":/gnss/DemoNMEA.txt");
+    setup.TraceFile = m_startFolder + QStringLiteral("/TraceGPS.txt");
+    setup.IsTraceWanted = m_isTraceWanted;
+    setup.PortNames = m_portNames;
+    return setup;
+}
+
+bool G2::Connect()
+{
+    Disconnect();
+    const auto refuse = [this](const QString &why) {
+        emit notified(CLoadStr(text::GnssReceiver), why);
+        return false;
+    };
+    const quint32 modelCode = Config.Profile.GNSSModel;
+    if (!Config.LoadCurrentModel())
+        return refuse(CLoadStr(text::ModelUnknown).arg(modelCode, 0, 16));
+    if (!m_factory.canMake(modelCode))
+        return refuse(CLoadStr(text::ModelNotDriven).arg(Config.Model.Maker, Config.Model.Name));
+    if (!m_host.ApplyProjectSystem())
+        return false; // the surveyor was told
+    m_isConversionChecked = m_isLossTold = false;
+    m_lastReferenceCheck = {-1, -1};
+    m_lastTrackPoint.reset();
+    m_dopKind = 0;
+    m_receiver = std::make_unique<G2Receiver>(m_factory.CreateDriver(makeSetup()));
+    connect(m_receiver.get(), &G2Receiver::dataPublished, this, &G2::onNewData);
+    connect(m_receiver.get(), &G2Receiver::stateChanged, this, &G2::onState);
+    connect(m_receiver.get(), &G2Receiver::finished, this, &G2::onFinished);
+    connect(m_receiver.get(), &G2Receiver::noted, this, [this](const QString &line) { m_host.WriteLine(line); });
+    connect(m_receiver.get(), &G2Receiver::progressed, this, [this](int request, const QString &text) {
+        if (request == m_taskRequest)
+            emit taskProgressed(text);
+    });
+    m_isConnecting = true;
+    return StartTask(g2tasks::connectReceiver());
+}
+
+void G2::Disconnect()
+{
+    if (!m_receiver)
+        return;
+    m_receiver.reset();
+    m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
+    m_task.reset();
+    m_taskRequest = 0;
+    m_linkQueryCounter = 0;
+    emit refreshed();
+}
+
+bool G2::StartTask(G2Task task)
+{
+    if (!m_receiver || m_taskRequest)
+        return false;
+    emit taskStarted(task.title, task.text);
+    m_taskRequest = m_receiver->Request(std::move(task.operation));
+    m_task = std::move(task);
+    return true;
+}
+
+void G2::CancelTask()
+{
+    if (m_receiver && m_taskRequest)
+        m_receiver->Cancel(m_taskRequest);
+}
+
+void G2::Request(G2Receiver::Operation operation)
+{
+    if (m_receiver)
+        m_receiver->Request(std::move(operation));
+}
+
+void G2::ProfileChanged()
+{
+    Request([setup = makeSetup()](G2Base &driver) {
+        driver.SetSetup(setup);
+        return G2Verdict::Accepted;
+    });
+}
+
+void G2::onFinished(const G2Result &result)
+{
+    if (result.Request != m_taskRequest)
+        return;
+    m_taskRequest = 0;
+    const G2Task task = *std::exchange(m_task, std::nullopt);
+    const bool isDone = isAccepted(result.Verdict);
+    const QString message = isDone || result.Verdict == G2Verdict::Cancelled ? QString()
+                            : result.Message.isEmpty()                       ? task.failure
+                                                                             : result.Message;
+    if (std::exchange(m_isConnecting, false)) {
+        if (isDone)
+            onConnected();
+        else
+            Disconnect();
+        emit taskFinished(isDone, message);
+        if (!isDone)
+            emit connected(false, {});
+        return;
+    }
+    emit taskFinished(isDone, message);
+}
+
+void G2::onConnected()
+{
+    m_isConnected = true;
+    Config.ForgetToleranceText();
+    if (const int baud = DriverState().FoundBaud; baud && baud != Config.Profile.ReceiverPort.Baud) {
+        Config.Profile.ReceiverPort.Baud = baud;
+        m_host.SaveSettings();
+    }
+    G2ConnectionOffers offers;
+    const int mode = Config.Profile.GNSSMode;
+    offers.rawLogging = Settings.GPSPromptRawLogging && Config.Model.RawFormats;
+    if (mode == ROVER) {
+        const int solution = m_receiver->GetDataSnapshot().Position.SolutionType;
+        const bool hasCorrections = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED) && Settings.GPSSkipModemSetting;
+        if (hasCorrections)
+            Request([](G2Base &driver) {
+                driver.SetLinkState(1);
+                return G2Verdict::Accepted;
+            });
+        const quint32 model = Config.Profile.GNSSModel;
+        offers.correctionLink = model != plainNmea && model != lBandModel && !hasCorrections && DriverState().SupportsLinkSettings;
+    }
+    offers.baseSetup = mode == REFERENCE && Settings.ShowGPSRefSetup;
+    emit refreshed();
+    emit connected(true, offers);
+}
+
+void G2::onState(const G2DriverState &state)
+{
+    if (state.PortLost && m_isConnected && !std::exchange(m_isLossTold, true)) {
+        SetRecording(false);
+        emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
+    }
+    emit refreshed();
+}
+
+bool G2::IsReceiverResponding() const { return m_isConnected && DriverState().Responding; }
+
+std::optional<G2Data> G2::GetDataCopy() const
+{
+    if (!m_receiver)
+        return std::nullopt;
+    return m_receiver->GetDataSnapshot();
+}
+
+G2DriverState G2::DriverState() const
+{
+    if (m_receiver)
+        return m_receiver->State();
+    G2DriverState none;
+    none.Responding = false;
+    return none;
+}
+
+// ---- Every new position
+
+G2::Place G2::placeOf(const G2Data &data) const
+{
+    const int unit = CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits());
+    const ProjectPositions positions(m_host.Converter(), m_host.Localization(), unit);
+    const G2DataPosGeod &geodetic = data.Position.Geodetic;
+    const auto place = positions.toProject(geodetic.Latitude, geodetic.Longitude, geodetic.Height);
+    return {place.result, place.point, place.error};
+}
+
+void G2::onNewData(G2Data data)
+{
+    if (!m_isConnected || data.UpdateKind != 1)
+        return;
+    const bool hasPosition = data.Position.SolutionType > SOLUTION_NONE;
+    if (hasPosition && !std::exchange(m_isConversionChecked, true))
+        checkConversion(data);
+    if (DriverState().LinkState && !checkReferenceStation(data))
+        emit notified(CLoadStr(text::ReferenceStation), CLoadStr(text::WrongReferenceStation)
+                                                            .arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first));
+    const Place place = placeOf(data);
+    const bool isPlaced = hasPosition && place.result != PositionFailed;
+    if (isPlaced)
+        completeTrack(data, place.point);
+    emit newData(data);
+    if (m_isRecording)
+        recordWhenDue(data);
+    if (isPlaced) {
+        emit positionMoved(place.point, data.Position.Speed, data.Position.Course);
+        if (m_followsPosition)
+            emit panned(place.point);
+    }
+    emit refreshed();
+}
+
+/// Once a connection, so that the surveyor learns at once that this place and the project's system do not fit.
+void G2::checkConversion(const G2Data &data)
+{
+    const Place place = placeOf(data);
+    if (place.result == PositionOutsideRange)
+        emit notified(CLoadStr(text::GnssPosition), CLoadStr(text::OutsideCoordinateSystem));
+    else if (place.result == PositionFailed)
+        emit notified(CLoadStr(text::GnssPosition), place.error);
+}
+
+/// False when the corrections come from another station than the profile asks for; once for each pair of stations.
+bool G2::checkReferenceStation(const G2Data &data)
+{
+    const quint32 model = Config.Model.ModelCode;
+    const QString &text = data.Correction.ReferenceId;
+    if (Config.Profile.GNSSMode != ROVER || Config.Profile.CorrectionMode == noCorrectionLink || text.isEmpty()
+        || model == starFireModel || model == starFireModel2)
+        return true;
+    const std::pair stations(Config.Profile.Reference.ReferenceID, stationNumber(text));
+    const bool isRight = stations.first == -1 || stations.first == stations.second || stations == m_lastReferenceCheck;
+    m_lastReferenceCheck = stations;
+    return isRight;
+}
+
+/// Receivers that tell neither speed nor course get both from their track.
+void G2::completeTrack(G2Data &data, const PntXYZ &point)
+{
+    G2DataPosition &position = data.Position;
+    if (position.Speed != unknownSpeed || position.Course != unknownSpeed)
+        return;
+    const double metres = unit::convertDistance(1, CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits()), unit::Metre);
+    const PntXYZ here{point.x * metres, point.y * metres, point.z * metres};
+    const qint64 now = m_clock.elapsed();
+    position.Speed = position.Course = 0;
+    if (m_lastTrackPoint && now > m_lastTrackPoint->second) {
+        position.Course = azm(m_lastTrackPoint->first, here);
+        position.Speed = dist(m_lastTrackPoint->first, here) / ((now - m_lastTrackPoint->second) * 0.001);
+    }
+    m_lastTrackPoint = {here, now};
+}
+
+// ---- Status fields
+
+QString G2::GetSolutionStatusText() const
+{
+    if (!m_isConnected)
+        return {};
+    if (!IsReceiverResponding())
+        return GetSolutionText(SOLUTION_UNAVAILABLE, Config.Model);
+    G2Data data = m_receiver->GetDataSnapshot();
+    const bool isStarFire = Config.Model.ModelCode == starFireModel;
+    data.ApplyCorrectionAgeLimit(Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isStarFire, isStarFire);
+    if (data.Position.SolutionType >= SOLUTION_AUTONOMOUS && Config.Profile.GNSSMode == REFERENCE)
+        return CLoadStr(text::BaseSolution);
+    return GetSolutionText(data.Position.SolutionType, Config.Model);
+}
+
+bool G2::IsMeasureAllowed() const
+{
+    return !m_isConnected || m_receiver->GetDataSnapshot().Position.SolutionType >= SOLUTION_AUTONOMOUS;
+}
+
+QString G2::FormatSatelliteCount() const
+{
+    return QString::number(m_isConnected ? m_receiver->GetDataSnapshot().Satellites.SatellitesUsed : 0);
+}
+
+QString G2::GetDopText()
+{
+    if (!m_isConnected)
+        return CLoadStr(text::NoDop);
+    const G2DataSatelliteList satellites = m_receiver->GetDataSnapshot().Satellites;
+    const std::pair<const char *, double> kinds[] = {
+        {"PDOP", satellites.PDOP}, {"HDOP", satellites.HDOP}, {"VDOP", satellites.VDOP}};
+    for (int tried = 0; tried < 3; ++tried, NextDopKind()) {
+        const auto &[name, value] = kinds[m_dopKind];
+        if (value > 0)
+            return QString::asprintf("%s\n%.*f", name, value < 10 ? 1 : 0, value);
+    }
+    return CLoadStr(text::NoDop);
+}
+
+bool G2::RequirePosition()
+{
+    const auto data = GetDataCopy();
+    if (data && data->Position.SolutionType > SOLUTION_NONE)
+        return true;
+    emit notified(CLoadStr(text::PositionRequired), CLoadStr(text::NoPositionToSend));
+    return false;
+}
+
+void G2::OnStatusButton()
+{
+    const qint64 now = m_clock.elapsed();
+    const bool isDouble = m_lastStatusPressMs && now - *m_lastStatusPressMs < doublePressMs;
+    m_lastStatusPressMs = now;
+    m_followsPosition = isDouble;
+    if (!isDouble) {
+        panToPosition();
+        emit trackCleared();
+    }
+    emit refreshed();
+}
+
+void G2::panToPosition()
+{
+    const auto data = GetDataCopy();
+    if (!data || data->Position.SolutionType <= SOLUTION_NONE)
+        return;
+    if (const Place place = placeOf(*data); place.result != PositionFailed)
+        emit panned(place.point);
+}
+
+// ---- Measuring
+
+G2::Opens G2::ShowMeasureDialog(int mode, bool hasPendingPick)
+{
+    if (m_receiver && Config.Profile.GNSSMode == ROVER) {
+        if (m_linkQueryCounter == 0)
+            Request([](G2Base &driver) { return driver.QueryLinkStatus(); });
+        m_linkQueryCounter = (m_linkQueryCounter + 1) % measuresBetweenLinkQueries;
+    }
+    if (!m_isConnected)
+        return Opens::Nothing;
+    if (m_isRecording) {
+        SetRecording(false);
+        return Opens::Nothing;
+    }
+    switch (mode) {
+    case StakeOut:
+    case Topo:
+    case OffsetPoint:
+    case LocalizationPair: return Opens::MeasureDialog;
+    case CheckShot: return hasPendingPick ? Opens::MeasureDialog : Opens::MapPick;
+    case BaseKnown: return Opens::BaseKnownDialog;
+    case BaseAverage:
+    case BaseAverageWithPoint: return Opens::BaseAverageDialog;
+    case AutoRecord: {
+        const structToleranceG2 &tolerance = Config.Profile.activeTolerance();
+        const structAutoRecordG2 &record = Config.Profile.AutoRecord;
+        m_gate.SetAutoRecordParameters({tolerance.Solution, tolerance.SVs, tolerance.PDOP, record.AutoRecordMode,
+                                        double(record.AutoRecordTime), record.AutoRecordDistance});
+        SetRecording(true);
+        return Opens::Nothing;
+    }
+    default: return Opens::Nothing;
+    }
+}
+
+void G2::SetRecording(bool on)
+{
+    m_isRecording = m_isMeasuring = on;
+    emit refreshed();
+}
+
+ToGrid G2::Conversion() const
+{
+    return [converter = m_host.Converter()](double latitude, double longitude, double height) {
+        return converter ? converter->toGrid(latitude, longitude, height) : GridPosition();
+    };
+}
+
+OccupationTerms G2::Terms() const
+{
+    const structProfileG2 &profile = Config.Profile;
+    OccupationTerms terms;
+    terms.largestCorrectionAge = Settings.GPSRealTimeMaxAge;
+    terms.referenceId = profile.Reference.ReferenceID;
+    terms.isReference = profile.GNSSMode == REFERENCE;
+    if (Config.Model.LinkModes & 32)
+        terms.serviceStations.assign(profile.OmniStar.Omnistar.begin(), profile.OmniStar.Omnistar.end());
+    terms.logFile = DriverState().CurrentLogFile;
+    terms.nowMs = m_clock.elapsed();
+    return terms;
+}
+
+void G2::recordWhenDue(const G2Data &data)
+{
+    if (m_gate.CheckAutoRecord(data, Config.Profile.Reference.ReferenceID, Conversion(), m_clock.elapsed()).records == false)
+        return;
+    const Place place = placeOf(data);
+    if (place.result == PositionFailed)
+        return;
+    GnssPoint point;
+    point.record = Pnt(place.point);
+    point.record.name = m_host.GetNextPointId();
+    point.record.code = m_host.GetTopoDescription();
+    point.geodetic = data.Position.Geodetic;
+    point.statistics = data.ToStatistics();
+    point.antennaHeight = Config.GetAntennaHeight(HeightToPhaseCentre);
+    point.measuredAntennaHeight = Config.GetAntennaHeight(HeightAsMeasured);
+    point.toleranceNotes = Config.GetToleranceText(m_host.Units());
+    point.replaces = true;
+    if (const auto failure = m_host.StorePoint(point)) {
+        SetRecording(false);
+        emit notified(CLoadStr(text::GnssReceiver), failure->text);
+        return;
+    }
+    m_host.PlaySoundEvent(pointRecordedSound);
+}

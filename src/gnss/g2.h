@@ -1,0 +1,137 @@
+#pragma once
+
+#include "autorecordgate.h"
+#include "driverfactory.h"
+#include "g2config.h"
+#include "g2tasks.h"
+#include "gnsshost.h"
+#include <QElapsedTimer>
+#include <QObject>
+
+/// The program's GNSS settings.
+struct GnssSettings {
+    bool GPSAutoStats = false; // store as soon as the occupation is complete
+    bool GPSAutoStore = false; // without asking for name and description
+    double GPSRealTimeMaxAge = 5.0; // of corrections, seconds
+    bool GPSSkipModemSetting = true; // a rover that is fixed already needs no correction link page
+    bool GPSPositionTagging = false;
+    bool GPSPromptRawLogging = true;
+    bool ShowGPSRefSetup = true;
+};
+
+/// What the window shows after a connection was made.
+struct G2ConnectionOffers {
+    bool rawLogging = false;     // ask whether to log raw data
+    bool correctionLink = false; // open the correction link page
+    bool baseSetup = false;      // tell that the base needs its position
+};
+
+/// The GNSS receiver for the rest of the program: connects it, hands every position on, shows its state in words,
+/// and records points by itself. Lives on the window's thread and never waits.
+class G2 : public QObject {
+    Q_OBJECT
+public:
+    G2(GnssHost &host, G2DriverFactory factory = {}, QObject *parent = nullptr);
+    ~G2() override;
+
+    CGPSConfig Config;
+    GnssSettings Settings;
+    /// Port names, demo recording and trace for the next connection.
+    void SetPlaces(CGPSSerial::PortNames portNames, const QString &startFolder, std::function<bool()> isTraceWanted);
+
+    // Connection
+    /// Begins to connect the working profile's receiver; connected() tells how it ended. False, with a notice, when
+    /// it cannot even begin.
+    bool Connect();
+    void Disconnect();
+    bool IsConnected() const { return m_isConnected; }
+    bool IsReceiverResponding() const;
+    /// One after the other; taskFinished() tells how it ended. False without a receiver.
+    bool StartTask(G2Task task);
+    void CancelTask();
+    /// Without anyone waiting; nothing happens without a receiver.
+    void Request(G2Receiver::Operation operation);
+    void ProfileChanged(); // the driver works with the new one from now on
+
+    // State
+    std::optional<G2Data> GetDataCopy() const;
+    G2DriverState DriverState() const;
+    QString GetSolutionStatusText() const;
+    bool IsMeasureAllowed() const;
+    QString FormatSatelliteCount() const;
+    QString GetDopText();
+    void NextDopKind() { m_dopKind = (m_dopKind + 1) % 3; }
+    /// Before a task that sends the position; tells the surveyor when there is none.
+    bool RequirePosition();
+
+    // Measuring
+    enum MeasureMode { StakeOut = 17, CheckShot = 23, Topo = 29, AutoRecord = 30, OffsetPoint = 31, LocalizationPair = 32,
+                       BaseKnown = 33, BaseAverage = 34, BaseAverageWithPoint = 35 };
+    enum class Opens { Nothing, MeasureDialog, MapPick, BaseKnownDialog, BaseAverageDialog };
+    /// What the measure button does; the window opens what it answers. Ends automatic recording when that runs.
+    Opens ShowMeasureDialog(int mode, bool hasPendingPick = false);
+    void SetRecording(bool on);
+    bool IsRecording() const { return m_isRecording; }
+    void SetMeasuring(bool on) { m_isMeasuring = on; }
+    bool IsMeasuring() const { return m_isMeasuring; }
+    ToGrid Conversion() const;
+    OccupationTerms Terms() const;
+
+    // Map
+    void OnStatusButton();
+    bool FollowsPosition() const { return m_followsPosition; }
+
+signals:
+    void refreshed();                        // buttons and status fields
+    void notified(const QString &title, const QString &text);
+    void taskStarted(const QString &title, const QString &text);
+    void taskProgressed(const QString &text);
+    void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled
+    void connected(bool isConnected, const G2ConnectionOffers &offers);
+    void newData(const G2Data &data);        // each position, speed and course completed
+    void positionMoved(const PntXYZ &point, double speed, double course);
+    void panned(const PntXYZ &point);
+    void trackCleared();
+
+private:
+    struct Place {
+        PositionResult result = PositionFailed;
+        PntXYZ point;
+        QString error;
+    };
+    Place placeOf(const G2Data &data) const;
+    G2Setup makeSetup() const;
+    void onFinished(const G2Result &result);
+    void onConnected();
+    void onState(const G2DriverState &state);
+    void onNewData(G2Data data);
+    void checkConversion(const G2Data &data);
+    bool checkReferenceStation(const G2Data &data);
+    void completeTrack(G2Data &data, const PntXYZ &point);
+    void panToPosition();
+    void recordWhenDue(const G2Data &data);
+
+    GnssHost &m_host; // borrowed: the program outlives this object
+    G2DriverFactory m_factory;
+    std::unique_ptr<G2Receiver> m_receiver;
+    CGPSSerial::PortNames m_portNames;
+    QString m_startFolder;
+    std::function<bool()> m_isTraceWanted;
+
+    std::optional<G2Task> m_task;
+    int m_taskRequest = 0;
+    bool m_isConnecting = false;
+    bool m_isConnected = false;
+    bool m_isMeasuring = false;
+    bool m_isRecording = false;
+    bool m_isConversionChecked = false;
+    bool m_isLossTold = false;
+    std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station of the last mismatch
+    int m_dopKind = 0; // PDOP, HDOP, VDOP
+    int m_linkQueryCounter = 0;
+    AutoRecordGate m_gate;
+    QElapsedTimer m_clock;
+    std::optional<qint64> m_lastStatusPressMs;
+    bool m_followsPosition = false;
+    std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // metres, milliseconds
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "g2config.h"
+#include "gnsshost.h"
+#include "pointstore.h"
+
+/// The quality of a measured point as the raw data file keeps it.
+GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config, const CSurveyUtility &units);
+
+/// Stores a measured point with its raw records as one step. The rest of `how` (surface attribute, figure command) is
+/// the caller's.
+std::optional<Failure> storeMeasuredPoint(CSvPnts &points, const GnssPoint &point, const CGPSConfig &config,
+                                          const CSurveyUtility &units, PointToStore how = {});

@@ -1,0 +1,332 @@
+#include "gnssmeasure.h"
+#include "gnssmenus.h"
+#include "inforows.h"
+#include "measuredpoint.h"
+#include "nextpointid.h"
+#include "nmeasource.h"
+#include "pointstore.h"
+#include "profilepages.h"
+#include "satelliteview.h"
+#include "simulatedport.h"
+#include "surveyutility.h"
+#include "text.h"
+#include "text_coordsys.h"
+#include "text_gnss.h"
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Answers : JobQuestions {
+    bool askYesNo(const QString &, const QString &) override { return true; }
+    void tell(const QString &, const QString &text) override { ADD_FAILURE() << qPrintable(text); }
+};
+
+/// An open project in a folder of its own, in the zone of the simulated receiver.
+struct Project : GnssHost {
+    Project()
+    {
+        EXPECT_TRUE(dictionary.openFolder(folder.path()));
+        const auto opened = ProjectConverter::open(dictionary, {"UTM83-11", CLoadStr(text::NoGeoidModel), {}});
+        if (const auto *system = std::get_if<std::shared_ptr<const ProjectConverter>>(&opened))
+            converter = *system;
+        else
+            ADD_FAILURE() << qPrintable(std::get<Failure>(opened).text);
+        auto table = std::make_unique<CgPointsQM>();
+        EXPECT_FALSE(table->OpenPointTable(folder.filePath("p.dbf")));
+        EXPECT_FALSE(table->LoadPoints());
+        points.Attach(std::move(table), folder.path() + '/');
+        EXPECT_FALSE(points.raw().OpenFile(folder.filePath("p.raw")));
+        nextId.SetNextPointIdText("1");
+    }
+
+    bool ApplyProjectSystem() override { return converter != nullptr; }
+    std::shared_ptr<const ProjectConverter> Converter() const override { return converter; }
+    const TscStat::Localization &Localization() const override { return localization; }
+    const CSurveyUtility &Units() const override { return job.units; }
+    QString GetNextPointId() const override { return nextId.GetNextPointIdString(); }
+    QString GetTopoDescription() const override { return "TREE"; }
+    std::optional<Failure> StorePoint(const GnssPoint &point) override
+    {
+        if (isCardFull)
+            return Failure{"The memory card is full."};
+        const auto failure = storeMeasuredPoint(points, point, gnss->Config, job.units);
+        if (!failure)
+            nextId.SetNextPointIdText(point.record.name);
+        return failure;
+    }
+    void WriteLine(const QString &note) override { points.raw().WriteLine(note); }
+    void SaveSettings() override { ++saves; }
+    void PlaySoundEvent(int) override { ++sounds; }
+
+    QByteArray raw() const
+    {
+        QFile file(folder.filePath("p.raw"));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    QTemporaryDir folder;
+    geodesy::Dictionary dictionary;
+    std::shared_ptr<const ProjectConverter> converter;
+    TscStat::Localization localization;
+    JobState job;
+    Answers answers;
+    CSvPnts points{job, answers};
+    NextPointId nextId{points};
+    G2 *gnss = nullptr;
+    bool isCardFull = false;
+    int saves = 0;
+    int sounds = 0;
+};
+
+struct Manager : testing::Test {
+    explicit Manager(NmeaSource::Settings settings = {.rate = 20}) : source(settings),
+        port(SimulatedPort::Pty, [this] { return source.next().sentences; }, settings.rate)
+    {
+        project.gnss = &gnss;
+        gnss.Config.AddProfile("Rover", ROVER);
+        gnss.Config.Profile.Antenna.AntHeight = 2;
+        gnss.Config.Profile.Antenna.AntModel = 100;
+        gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom";
+        gnss.SetPlaces([this](int) { return port.name(); }, project.folder.path(), [] { return false; });
+        QObject::connect(&gnss, &G2::notified, [this](const QString &, const QString &text) { notices += text; });
+    }
+    void connectReceiver()
+    {
+        QSignalSpy connected(&gnss, &G2::connected);
+        ASSERT_TRUE(gnss.Connect());
+        ASSERT_TRUE(connected.wait(10000));
+        ASSERT_TRUE(connected[0][0].toBool());
+    }
+    static bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 15000); }
+
+    Project project;
+    NmeaSource source;
+    SimulatedPort port;
+    G2 gnss{project};
+    QStringList notices;
+};
+
+struct WalkingManager : Manager {
+    WalkingManager() : Manager({.rate = 50, .track = NmeaSource::Walking}) {}
+};
+
+} // namespace
+
+TEST_F(Manager, ShowsTheReceiverAndItsLoss)
+{
+    EXPECT_EQ(gnss.FormatSatelliteCount(), "0");
+    EXPECT_EQ(gnss.GetSolutionStatusText(), "");
+    QList<PntXYZ> marker;
+    QObject::connect(&gnss, &G2::positionMoved, [&](const PntXYZ &point, double, double) { marker += point; });
+    connectReceiver();
+    ASSERT_TRUE(waitFor([&] { return !marker.isEmpty(); }));
+    // cs2cs EPSG:4979 EPSG:26911 gives these for the receiver's place.
+    EXPECT_NEAR(marker[0].x, 614924.58, 0.1);
+    EXPECT_NEAR(marker[0].y, 5661002.87, 0.1);
+    EXPECT_NEAR(marker[0].z, 1308, 0.2); // ellipsoidal, without the pole
+    EXPECT_EQ(gnss.GetSolutionStatusText(), CLoadStr(text::FixedSolution));
+    EXPECT_EQ(gnss.FormatSatelliteCount(), "21");
+    EXPECT_EQ(gnss.GetDopText(), "PDOP\n1.3");
+    EXPECT_TRUE(gnss.IsMeasureAllowed());
+    EXPECT_TRUE(gnss.IsReceiverResponding());
+
+    port.vanish();
+    ASSERT_TRUE(waitFor([&] { return !notices.isEmpty(); }));
+    EXPECT_EQ(notices, QStringList(CLoadStr(text::ConnectionLost)));
+    EXPECT_EQ(gnss.GetSolutionStatusText(), CLoadStr(text::SolutionUnavailable));
+    EXPECT_FALSE(gnss.IsMeasureAllowed());
+    gnss.Disconnect();
+    EXPECT_FALSE(gnss.IsConnected());
+}
+
+TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
+{
+    gnss.Config.Profile.Tolerance = 2;
+    connectReceiver();
+    {
+        GnssMeasure measure(gnss, project, G2::Topo);
+        EXPECT_FALSE(measure.NeedsBefore().antennaDimensions);
+        QSignalSpy completed(&measure, &GnssMeasure::completed);
+        measure.Begin();
+        EXPECT_FALSE(measure.Result());
+        ASSERT_TRUE(completed.wait(10000));
+        EXPECT_EQ(measure.GetView().solution.mark, MeasureValue::Good);
+        EXPECT_EQ(measure.GetView().tolerance.text, CLoadStr(text::OccupationComplete));
+
+        project.isCardFull = true; // the result is not lost
+        EXPECT_TRUE(measure.Store(*measure.Result()));
+        project.isCardFull = false;
+        ASSERT_FALSE(measure.Store(*measure.Result()));
+    }
+    const Pnt stored = *project.points.pointRecord("1");
+    EXPECT_NEAR(stored.x, 614924.58, 0.05);
+    EXPECT_EQ(stored.code, "TREE");
+    const QByteArray raw = project.raw();
+    EXPECT_TRUE(raw.contains("GNSS Profile Tolerance RT: Obs=5")) << raw.constData();
+    EXPECT_TRUE(raw.contains("GNSS Statistics RT: Obs=5,Solution=RTK fixed"));
+    EXPECT_TRUE(raw.contains("AH,DC2,MA2.000,ME2,RA2.000"));
+    EXPECT_TRUE(raw.contains("GS,PN1,"));
+
+    GnssMeasure offset(gnss, project, G2::OffsetPoint);
+    QSignalSpy completed(&offset, &GnssMeasure::completed);
+    offset.Begin();
+    ASSERT_TRUE(completed.wait(10000));
+    const auto point = offset.Result(GnssOffset{90, 30, -1.5});
+    ASSERT_TRUE(point);
+    ASSERT_FALSE(offset.Store(*point));
+    const Pnt beside = *project.points.pointRecord("2");
+    EXPECT_NEAR(beside.x, stored.x + 30, 0.05);
+    EXPECT_NEAR(beside.z, stored.z - 1.5, 0.05);
+    // Its own place on the earth is the moved one, the record has the occupied one and the offset.
+    EXPECT_NEAR(point->geodetic.Longitude - point->statistics.Geodetic.Longitude, 30 / 70000.0, 1e-5);
+    EXPECT_NEAR(point->geodetic.Height, point->statistics.Geodetic.Height - 1.5, 1e-6);
+    EXPECT_TRUE(project.raw().contains("GO,PN2,AZ90.0000")) << project.raw().constData();
+}
+
+TEST_F(WalkingManager, RecordsPointsByItself)
+{
+    gnss.Config.Profile.AutoRecord.AutoRecordDistance = 0.5;
+    gnss.Config.Profile.Tolerance = 2;
+    connectReceiver();
+    ASSERT_TRUE(waitFor([&] { return gnss.IsMeasureAllowed(); }));
+    EXPECT_EQ(gnss.ShowMeasureDialog(G2::AutoRecord), G2::Opens::Nothing);
+    EXPECT_TRUE(gnss.IsRecording());
+    ASSERT_TRUE(waitFor([&] { return project.points.GetCount() >= 4; }));
+    EXPECT_EQ(gnss.ShowMeasureDialog(G2::Topo), G2::Opens::Nothing); // only ends it
+    EXPECT_FALSE(gnss.IsRecording());
+    const Pnt first = *project.points.pointRecord("1"), second = *project.points.pointRecord("2");
+    const double distance = std::hypot(second.x - first.x, second.y - first.y);
+    EXPECT_GE(distance, 0.5);
+    EXPECT_LT(distance, 0.6);
+    EXPECT_EQ(gnss.ShowMeasureDialog(G2::Topo), G2::Opens::MeasureDialog);
+
+    // A full card ends it with a notice instead of losing points in silence.
+    project.isCardFull = true;
+    gnss.ShowMeasureDialog(G2::AutoRecord);
+    EXPECT_TRUE(waitFor([&] { return !gnss.IsRecording(); }));
+    EXPECT_EQ(notices, QStringList("The memory card is full."));
+}
+
+TEST_F(Manager, RefusesWhatItCannotDrive)
+{
+    gnss.Config.Profile.GNSSModel = 0x400009;
+    EXPECT_FALSE(gnss.Connect());
+    gnss.Config.Profile.GNSSModel = 0x8000001;
+    EXPECT_FALSE(gnss.Connect());
+    EXPECT_EQ(notices.size(), 2);
+    gnss.Config.Profile.GNSSModel = 0x400001;
+    project.converter.reset();
+    EXPECT_FALSE(gnss.Connect());
+}
+
+TEST_F(Manager, TellsEverythingInRows)
+{
+    connectReceiver();
+    ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Satellites.GetCount() == 21; }));
+    const G2Data data = *gnss.GetDataCopy();
+    const auto rows = positionInfo(data, gnss.Config, project);
+    ASSERT_EQ(rows.size(), 17u);
+    EXPECT_EQ(rows[3].value, "2.000m");
+    EXPECT_EQ(rows[4].value, CLoadStr(text::NoBaseline));
+    EXPECT_TRUE(rows[5].value.startsWith("5661002.")) << qPrintable(rows[5].value);
+    EXPECT_EQ(rows[8].value, "UTM83-11");
+    EXPECT_EQ(rows[14].value, "21");
+    EXPECT_EQ(rows[15].value, "2026-06-01");
+    const auto missing = positionInfo({}, gnss.Config, project);
+    EXPECT_TRUE(missing[0].isMissing);
+    EXPECT_EQ(missing[15].value, " ");
+
+    const ObservationPages pages = observationValues(data, project);
+    EXPECT_TRUE(pages[1][0].startsWith("5661002."));
+    EXPECT_TRUE(pages[3][2].endsWith("(UTC)"));
+    EXPECT_EQ(observationValues({}, project)[2][1], CLoadStr(text::WaitedForPosition));
+
+    const SatelliteTable table = satelliteTable(data.Satellites);
+    EXPECT_EQ(table.headers.size(), 5);
+    ASSERT_EQ(table.rows.size(), 21u);
+    EXPECT_EQ(table.rows[0].cells[1], "GPS");
+    EXPECT_TRUE(table.rows[0].isUsed);
+
+    QStringList captions;
+    for (const GnssMenuEntry &entry : gnssmenus::taskMenu(gnss))
+        captions += entry.caption;
+    EXPECT_EQ(captions.size(), 6);
+    EXPECT_EQ(captions.last(), CLoadStr(text::Disconnect));
+
+    G2DataHardware hardware;
+    hardware.IdentTexts[2] = "12345";
+    const auto info = receiverInfo(hardware, *findReceiverModel(0x10001));
+    ASSERT_EQ(info.size(), 7u);
+    EXPECT_EQ(info[3].label, "Serial Number");
+    EXPECT_EQ(info[3].value, "12345");
+    EXPECT_EQ(info[4].label, "Battery A (Right)");
+}
+
+TEST(SkyPlot, PutsSatellitesIntoTheSky)
+{
+    const SkyPlot plot(400, 300);
+    EXPECT_EQ(plot.radius, 120);
+    const auto place = [&plot](int azimuth, int elevation) {
+        G2DataSatellite satellite;
+        satellite.Azimuth = azimuth;
+        satellite.Elevation = elevation;
+        return plot.place(satellite);
+    };
+    EXPECT_EQ(place(123, 90), QPointF(200, 150));
+    EXPECT_NEAR(place(90, 0).x(), 320, 1e-9);
+    EXPECT_NEAR(place(0, 45).y(), 90, 1e-9);
+    EXPECT_EQ(systemsOf(38), (std::vector<int>{SYSTEM_GPS, SYSTEM_GLONASS, SYSTEM_SBAS}));
+}
+
+TEST_F(Manager, EditsItsProfile)
+{
+    ReceiverPage receiver(gnss);
+    EXPECT_EQ(receiver.GetLists().ports.choices.size(), 11u);
+    EXPECT_TRUE(receiver.GetLists().receiverPorts.choices.empty());
+    receiver.SetManufacturer(0x100000);
+    EXPECT_EQ(gnss.Config.Model.Name, "SmartRover");
+    receiver.SetModel(0x100008);
+    EXPECT_EQ(receiver.GetLists().receiverPorts.choices.size(), 4u);
+    receiver.SetPort(-1);
+    EXPECT_TRUE(receiver.GetLists().isBluetooth);
+
+    AntennaPage antenna(gnss, project);
+    antenna.SetAntenna(127);
+    EXPECT_TRUE(antenna.GetView().takesOwnValues); // its dimensions are not known here
+    EXPECT_TRUE(antenna.SetPhaseCentre("85.5"));
+    EXPECT_TRUE(antenna.SetHeight("1.8"));
+    EXPECT_FALSE(antenna.SetHeight("abc"));
+    EXPECT_NEAR(gnss.Config.GetAntennaHeight(HeightToPhaseCentre), 1.8855, 1e-9);
+    EXPECT_EQ(antenna.GetView().phaseCentre, "85.5");
+    antenna.SetAntenna(128);
+    EXPECT_TRUE(gnss.Config.NeedsAntennaDimensions());
+
+    AutoRecordPage record(gnss.Config, project.job.units);
+    EXPECT_TRUE(record.SetTime("10s"));
+    EXPECT_FALSE(record.SetDistance("0"));
+    EXPECT_EQ(record.GetTime(), "10s");
+
+    TolerancePage tolerance(gnss.Config, 0);
+    EXPECT_FALSE(tolerance.Validate());
+    using T = structToleranceG2;
+    const struct { std::function<void(T &)> change; TolerancePage::Item item; int message; } rows[] = {
+        {[](T &t) { t.RealTime = false; }, TolerancePage::None, text::NoToleranceActive},
+        {[](T &t) { t.SVMask = 90; }, TolerancePage::ElevationMask, text::ElevationMaskWrong},
+        {[](T &t) { t.PDOP = 0.99; }, TolerancePage::Pdop, text::PdopLimitWrong},
+        {[](T &t) { t.SVs = 2; }, TolerancePage::Satellites, text::SatelliteLimitWrong},
+        {[](T &t) { t.StdDevVert = 0; }, TolerancePage::Vertical, text::VerticalLimitWrong},
+        {[](T &t) { t.RealTime = false; t.PostProcess = true; t.PPUsage = 1; }, TolerancePage::Usage, text::UsageNeedsRealTime},
+    };
+    for (const auto &row : rows) {
+        const T before = tolerance.Set();
+        row.change(tolerance.Set());
+        const auto problem = tolerance.Validate();
+        ASSERT_TRUE(problem);
+        EXPECT_EQ(problem->item, row.item);
+        EXPECT_EQ(problem->message, CLoadStr(row.message));
+        tolerance.Set() = before;
+    }
+}
