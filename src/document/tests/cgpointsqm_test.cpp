@@ -1,0 +1,176 @@
+#include "cgpointsqm.h"
+
+#include "fstream.h"
+#include "lxdocqm.h"
+#include "surveyutility.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Trees have a look of their own and stay out of surfaces.
+struct Trees : PointRules {
+    scene::Key treeStyle = 0;
+    bool hasFeature(const QString &code) const override { return code == "TREE"; }
+    scene::Key styleOf(const QString &code) const override { return code == "TREE" ? treeStyle : 0; }
+    bool staysOutOfSurfaces(const QString &code) const override { return code == "TREE"; }
+};
+
+struct PointSet : testing::Test {
+    PointSet()
+    {
+        document.setScene(&map);
+        document.setSegmentKey(map.segment(map.root(), "project"));
+        rules.treeStyle = map.segment(map.root(), {"featurecodes", "TREE"});
+        rules.units = &units;
+        set = std::make_unique<CgPointsQM>(&document);
+        set->setRules(&rules);
+        set->CreatePointsSegment("Site");
+        EXPECT_FALSE(set->OpenPointTable(folder.filePath("p.dbf")));
+    }
+    CgPointQM &add(const QString &name, double east, double north, const QString &code = {}, int role = 0)
+    {
+        auto point = std::make_unique<CgPointQM>(set.get());
+        point->setName(name);
+        point->setCode(code);
+        point->setRole(role);
+        point->setEasting(east);
+        point->setNorthing(north);
+        set->beginStep();
+        EXPECT_FALSE(set->AddPoint(std::move(point)));
+        EXPECT_FALSE(set->commitStep());
+        return *set->point(name);
+    }
+    scene::Key segmentOf(const CgPointQM &point) const { return map.parent(point.segmentKey()); }
+
+    QTemporaryDir folder;
+    CSurveyUtility units;
+    Trees rules;
+    scene::Scene map;
+    LXDocQM document;
+    std::unique_ptr<CgPointsQM> set;
+};
+
+TEST_F(PointSet, PointsOfOneCodeShareALook)
+{
+    CgPointQM &tree = add("1", 10, 20, "TREE"), &other = add("2", 11, 20, "TREE"), &plain = add("3", 12, 20), &unknown = add("4", 13, 20, "XYZ");
+    EXPECT_EQ(segmentOf(tree), segmentOf(other));
+    EXPECT_EQ(map.style(segmentOf(tree)), rules.treeStyle);
+    EXPECT_EQ(segmentOf(plain), segmentOf(unknown));
+    EXPECT_NE(segmentOf(plain), segmentOf(tree));
+    EXPECT_EQ(set->FindPointByMarker(plain.segmentKey()), &plain);
+    EXPECT_DOUBLE_EQ(map.points(tree.segmentKey())[0].x, 10);
+    rules.fadeStakedOut = true;
+    tree.setRole(EnumSurveyRoleType::stakedOut);
+    set->ApplyFeatureStyles();
+    EXPECT_NE(segmentOf(tree), segmentOf(other));
+    rules.showStakedStoredPoints = false;
+    tree.setRole(EnumSurveyRoleType::storedDuringStakeOut);
+    tree.CreateMarker();
+    EXPECT_EQ(tree.segmentKey(), 0u);
+}
+
+TEST_F(PointSet, ADroppedStepLeavesEverythingAsItWas)
+{
+    CgPointQM &first = add("1", 1, 1), &second = add("2", 2, 2);
+    const long record = second.tableRecord();
+    set->beginStep();
+    CgPointQM changed;
+    changed.Assign(first);
+    changed.setName("7");
+    changed.setEasting(99);
+    ASSERT_FALSE(set->ReplacePoint(first, changed));
+    ASSERT_FALSE(set->RemovePoint(second));
+    auto added = std::make_unique<CgPointQM>();
+    added->setName("8");
+    ASSERT_FALSE(set->AddPoint(std::move(added)));
+    EXPECT_EQ(set->point("7"), &first);
+    EXPECT_EQ(set->point("2"), nullptr);
+    set->dropStep();
+    EXPECT_EQ(set->points().size(), 2);
+    EXPECT_EQ(set->point("1"), &first);
+    EXPECT_DOUBLE_EQ(first.getEasting(), 1);
+    EXPECT_EQ(set->pointOfRecord(record), set->point("2"));
+    EXPECT_EQ(set->point("8"), nullptr);
+    EXPECT_EQ(set->nextPoint(first), set->point("2"));
+}
+
+TEST_F(PointSet, FindsPointsByPlace)
+{
+    add("1", 10, 20);
+    add("2", 10, 21);
+    EXPECT_EQ(set->FindNearestPoint(5, 20.4, 10)->getName(), "1");
+    EXPECT_EQ(set->FindNearestPoint(0.3, 20.4, 10), nullptr);
+    EXPECT_EQ(set->FindNearestPointTo(5, *set->point("1"))->getName(), "2");
+    EXPECT_EQ(set->FindPointByCoords({10.0001, 20.0001})->getName(), "1");
+    EXPECT_EQ(set->FindPointByCoords({10.00011, 20}), nullptr);
+}
+
+TEST_F(PointSet, WritesWhatOtherProgramsExpect)
+{
+    CgPointQM &tree = add("a&b", 10, 20, "TREE", EnumSurveyRoleType::measured), &plain = add("2", 1, 2);
+    tree.setNote("by the road");
+    plain.setElevation(3);
+    plain.setDTMAttribute(EnumDTMAttributeType::spot);
+    const auto written = [](const CgPoint &point) {
+        QByteArray xml;
+        {
+            FStream out(xml);
+            point.toXml(out);
+            out.commit();
+        }
+        return xml;
+    };
+    const QByteArray xml = written(tree);
+    for (const char *part : {"name=\"a&amp;b\"", "desc=\"by the road\"", "code=\"TREE\"", "DTMAttribute=\"donotinclude\"", "role=\"measured\""})
+        EXPECT_TRUE(xml.contains(part)) << part << " in " << xml.constData();
+    EXPECT_TRUE(written(plain).contains("DTMAttribute=\"spot\""));
+    plain.setDTMAttribute(EnumDTMAttributeType::determinebyfeature);
+    EXPECT_TRUE(written(plain).contains("DTMAttribute=\"ground\""));
+    rules.codeBeforeName = true;
+    EXPECT_TRUE(written(tree).contains("name=\"TREEa&amp;b\""));
+    EXPECT_TRUE(written(plain).contains("name=\"NODESC2\""));
+    EXPECT_EQ(plain.getName(), "2");
+}
+
+TEST_F(PointSet, LabelsGiveWayWhenThereAreTooMany)
+{
+    for (int i = 1; i <= 76; ++i)
+        add(QString::number(i), i, 100, i == 1 ? "TREE" : "");
+    PointLabelRequest request;
+    request.codes = true;
+    request.width = 240;
+    request.height = 320;
+    request.toPixel = [](const PntXYZ &place) { return std::optional(std::pair(place.x, place.y)); };
+    const auto labels = set->DrawPointLabels(request);
+    ASSERT_EQ(labels.size(), 77u);
+    EXPECT_EQ(labels[0].text, "1");
+    EXPECT_DOUBLE_EQ(labels[0].x, 6);
+    EXPECT_DOUBLE_EQ(labels[0].y, 90);
+    EXPECT_EQ(labels[1].text, "TREE");
+    add("77", 77, 100);
+    request.counted = 0;
+    EXPECT_TRUE(set->DrawPointLabels(request).empty());
+    request.only = [](const CgPoint &point) { return point.getName() == "5"; };
+    EXPECT_EQ(set->DrawPointLabels(request).size(), 1u);
+}
+
+TEST(SurveyPoint, MovesByDirectionAndDistance)
+{
+    CgPointQM point;
+    point.setEasting(100);
+    point.setNorthing(200);
+    point.setElevation(10);
+    CgPointQM target;
+    point.SetFromDirectionDistance(50, 90, 1, &target);
+    EXPECT_NEAR(target.getEasting(), 150, 1e-9);
+    EXPECT_NEAR(target.getNorthing(), 200, 1e-9);
+    EXPECT_DOUBLE_EQ(target.getElevation(), 10);
+    point.SetFromSlopeDistance(10, 0, 60);
+    EXPECT_NEAR(point.getNorthing(), 208.660254, 1e-6);
+    EXPECT_NEAR(point.getElevation(), 15, 1e-9);
+}
+
+} // namespace
