@@ -1,5 +1,6 @@
 #include "pointstore.h"
 
+#include "nextpointid.h"
 #include "portabletext.h"
 #include "text.h"
 #include "text_job.h"
@@ -399,6 +400,26 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         emit orientationLost();
     }
     return static_cast<int>(moved.size());
+}
+
+std::optional<Failure> CSvPnts::StoreGeneratedPoint(Pnt &record, NextPointId &nextName, const QString &note)
+{
+    if (const CgPointQM *same = m_points ? m_points->FindPointByCoords(record) : nullptr) {
+        if (!m_reusesPoints)
+            m_reusesPoints = m_questions.askYesNo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion));
+        if (*m_reusesPoints) {
+            same->ToPnt(record);
+            return std::nullopt;
+        }
+    }
+    record.name = nextName.GetNextPointIdString();
+    if (!note.isEmpty())
+        record.note = note;
+    if (auto failure = AddOrReplacePoint({.record = record}))
+        return failure;
+    GetPointRecord(record, record.name);
+    nextName.SetNextPointIdText(record.name);
+    return std::nullopt;
 }
 
 // Undo

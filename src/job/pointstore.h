@@ -13,6 +13,8 @@
 #include <memory>
 #include <vector>
 
+class NextPointId;
+
 /// A point to store, and how: `.record = point, .replace = true`.
 struct PointToStore {
     Pnt record = {};         // name, place, code and note
@@ -122,6 +124,9 @@ public:
     std::optional<Failure> EditPoint(const QString &name, const std::function<void(CgPointQM &)> &change);
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
+    /// A vertex of a drawing or of line work becomes a point with the next free name, or refers to the point that lies
+    /// there already: the surveyor chooses once for the whole run of the program. The record becomes that point.
+    std::optional<Failure> StoreGeneratedPoint(Pnt &record, NextPointId &nextName, const QString &note = {});
     /// What a replay computed: no records are written, and points keep what marks them as control or for staking out.
     std::optional<Failure> takeOver(const std::vector<ReplayedPoint> &points);
 
@@ -164,6 +169,7 @@ private:
     PointFollower *m_follower = nullptr;
     StepMark m_mark;
     bool m_alphaNumericIds = true;
+    std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
     std::deque<Recent> m_recent; // newest first
     std::vector<Recent> m_stepRecent;
 };

@@ -187,10 +187,10 @@ bool RawReplay::interpretPosition(Fields fields)
     return !fields.is("GS") || reprocessPoint(fields);
 }
 
-double RawReplay::angle(double recorded) const
+double recordedAngle(double recorded, const CSurveyUtility &units)
 {
-    const int family = CSurveyUtility::GetAngleFamily(m_state.units.GetAngleUnits());
-    return family == unit::Gon || family == unit::Radian ? m_state.units.ConvertAngle(recorded, family, unit::Degrees) : ddms2d(recorded);
+    const int family = CSurveyUtility::GetAngleFamily(units.GetAngleUnits());
+    return family == unit::Gon || family == unit::Radian ? units.ConvertAngle(recorded, family, unit::Degrees) : ddms2d(recorded);
 }
 
 bool RawReplay::readUnits(Fields fields)

@@ -53,6 +53,9 @@ struct ReplayResult {
     QStringList withoutPosition = {};        ///< GNSS points that could not be reprocessed
 };
 
+/// Degrees from an angle as records carry it in the project's angle unit.
+double recordedAngle(double recorded, const CSurveyUtility &units);
+
 /// Reads the records of a raw data file from first to last. The project is only asked, never changed: the caller
 /// takes over what it wants of the result.
 class RawReplay {
@@ -104,7 +107,7 @@ private:
     void reduce(Observed &observed);
     void continueTraverse(const Observed &observed);
     void restartTraverse();
-    double angle(double recorded) const;
+    double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
     TscStat::LocalizationPoint &pairOf(const QString &name);
 
     const PointSource &m_project;

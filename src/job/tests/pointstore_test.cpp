@@ -223,6 +223,24 @@ TEST_F(PointStore, FindsTheNextFreeName)
     EXPECT_EQ(next.GetNextPointIdString(), "500");
 }
 
+TEST_F(PointStore, VerticesReuseThePointAtTheirPlace)
+{
+    add("1", 10, 10);
+    NextPointId next(*store);
+    next.ClearNextPointId();
+    Pnt vertex(10, 10, 1), other(11, 10, 1);
+    ASSERT_FALSE(store->StoreGeneratedPoint(vertex, next));
+    ASSERT_FALSE(store->StoreGeneratedPoint(other, next, "corner"));
+    EXPECT_EQ(vertex.name, "1");
+    EXPECT_EQ(other.name, "2");
+    EXPECT_EQ(store->FindPoint("2")->getNote(), "corner");
+    EXPECT_EQ(next.GetNextPointIdString(), "3");
+    Pnt again(11, 10, 1);
+    ASSERT_FALSE(store->StoreGeneratedPoint(again, next));
+    EXPECT_EQ(again.name, "2");
+    EXPECT_EQ(answers.asked.size(), 1) << "one answer holds for the whole run";
+}
+
 // The records reached the medium, the table did not.
 TEST_F(PointStore, CorrectsTheRecordsOfAnInterruptedStep)
 {
