@@ -32,6 +32,8 @@ class Project {
 public:
     explicit Project(int count)
     {
+        session.design().setScene(&map);
+        session.design().setSegmentKey(map.segment(map.root(), "project"));
         session.CreateProject(folder.filePath("Site"));
         RawRecords records = session.rawFile().records();
         records.WriteJob(true);
@@ -52,13 +54,8 @@ public:
         if (const auto failure = session.points().AddOrReplacePoints(points, records))
             std::fprintf(stderr, "%s\n", qPrintable(failure->text));
     }
-    void reopen()
-    {
-        session.OnCloseDocument();
-        session.OnOpenDocument(folder.filePath("Site"));
-    }
-
     QTemporaryDir folder;
+    scene::Scene map;
     ProgramSettings settings;
     Surveyor surveyor;
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};

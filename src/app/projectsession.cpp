@@ -1,6 +1,7 @@
 #include "projectsession.h"
 
-#include "appendfile.h"
+#include "geocscollection.h"
+#include "landxml.h"
 #include "text.h"
 #include "text_app.h"
 #include "text_job.h"
@@ -150,11 +151,15 @@ bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
     ProjectFiles chosen = files;
     if (!openPoints(chosen))
         return false;
+    openDesign();
     for (ProjectPart *part : m_parts) {
         if (const auto failure = part->open(*this))
             tell(failure->text);
     }
-    return AttachRawFile(chosen);
+    if (!AttachRawFile(chosen))
+        return false;
+    checkCoordinateSystem();
+    return true;
 }
 
 // The project works with its own copy of the feature-code list, so that the common one can change without it.
@@ -189,7 +194,8 @@ bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, 
 bool CQuillmarkDoc::openPoints(ProjectFiles &files)
 {
     const QString path = m_place.file(QStringLiteral(".dbf"));
-    auto points = std::make_unique<CgPointsQM>(m_pointsParent);
+    auto points = std::make_unique<CgPointsQM>(&m_design);
+    points->setRules(m_pointRules);
     points->setName(m_place.name);
     points->CreatePointsSegment(m_place.name);
     auto problem = points->OpenPointTable(path);
@@ -206,8 +212,47 @@ bool CQuillmarkDoc::openPoints(ProjectFiles &files)
         tell(failure->text);
         return false;
     }
+    m_design.cgPoints().SetActiveSet(points.get());
     m_points.Attach(std::move(points), m_place.folder);
     return true;
+}
+
+// The project's own design; imported files are no part of it until the surveyor takes something over.
+void CQuillmarkDoc::openDesign()
+{
+    const int family = CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits());
+    m_design.EnsureUnits(family == 2 ? 0 : family == 4 ? 1 : 2);
+    const QString file = LXDocQM::designFileOf(m_place.folder);
+    m_design.setDesignFile(file);
+    if (QFileInfo::exists(file)) {
+        if (const auto failure = LandXML().Load(file, m_design))
+            tell(failure->text);
+    }
+    if (m_design.project().isEmpty())
+        m_design.project().append(std::make_unique<Project>());
+    m_design.project().first()->setName(m_place.name);
+    m_design.project().first()->setDir(m_place.folder);
+}
+
+// An unknown system stays the project's: converting with another one would put points into another zone.
+void CQuillmarkDoc::checkCoordinateSystem()
+{
+    const QString name = m_job.coordinateSystem.isEmpty() ? m_program.defaults.horizontalDatum : m_job.coordinateSystem;
+    if (!m_dictionary || m_program.coordinateSystems.contains(name, Qt::CaseInsensitive))
+        return;
+    const QString backup = m_dictionary->folder() + QStringLiteral("/BackupUserCoordSys.csmap");
+    if (!m_dictionary->find(name) && QFileInfo::exists(backup) && m_questions.askYesNo(CLoadStr(text::CoordinateSystemTitle), CLoadStr(text::RestoreSystemsQuestion).arg(name, backup))) {
+        CGeocsCollection::Import import;
+        if (const auto failure = CGeocsCollection(*m_dictionary).ReadCsmapFile(backup, {}, import))
+            tell(failure->text);
+    }
+    if (!m_dictionary->find(name)) {
+        m_questions.tell(CLoadStr(text::CoordinateSystemTitle), CLoadStr(text::CoordinateSystemUnknown).arg(name));
+        return;
+    }
+    m_program.coordinateSystems << name;
+    if (const auto failure = saveProgramSettings(m_settingsFile, m_program))
+        tell(failure->text);
 }
 
 // The raw data file belongs into the project's folder, and a file that is there already is never taken for another one.
@@ -343,7 +388,9 @@ void CQuillmarkDoc::DeleteContents()
         m_points.closeMark();
     m_isOpen = false;
     rawFile().Close();
+    m_design.cgPoints().SetActiveSet(nullptr);
     m_points.ReleaseCollection();
+    m_design.Reset();
     m_place = {};
     m_settings = {};
     m_job.orientation.Clear();

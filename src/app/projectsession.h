@@ -1,5 +1,6 @@
 #pragma once
 
+#include "lxdocqm.h"
 #include "nextpointid.h"
 #include "pointstore.h"
 #include "programsettings.h"
@@ -44,7 +45,14 @@ struct OpeningReport {
     std::size_t recomputedPoints = 0;
 };
 
+namespace geodesy { class Dictionary; }
 class CQuillmarkDoc;
+
+/// The design of the open project. Its point sets are the program's own kind, which the map can show.
+class ProjectDesign : public LXDocQM {
+public:
+    std::unique_ptr<CgPoints> newPointSet() override { return std::make_unique<CgPointsQM>(); }
+};
 
 /// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's layers.
 /// Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
@@ -67,8 +75,10 @@ public:
     ~CQuillmarkDoc() override;
 
     void addPart(ProjectPart *part) { m_parts.push_back(part); }
-    /// The design document that the project's points hang in, if the map is to show them.
-    void setPointsParent(Object *parent) { m_pointsParent = parent; }
+    /// Where coordinate systems are looked up; without it the project's own is not checked.
+    void setDictionary(geodesy::Dictionary *dictionary) { m_dictionary = dictionary; }
+    /// How points look on the map. To be set before a project is opened.
+    void setPointRules(const PointRules *rules) { m_pointRules = rules; }
 
     /// Makes the folder and opens it as a project. What it made goes again when that fails.
     bool CreateProject(const QString &folder);
@@ -82,6 +92,8 @@ public:
     const OpeningReport &report() const { return m_report; }
 
     JobState &job() { return m_job; }
+    /// Alignments, surfaces and whatever else LandXML holds. Its drawing is set by the map.
+    ProjectDesign &design() { return m_design; }
     CSvPnts &points() { return m_points; }
     CTDSRaw &rawFile() { return m_points.raw(); }
     NextPointId &nextPointId() { return m_nextPointId; }
@@ -109,6 +121,8 @@ private:
     QString insideProject(const QString &rawFile);
     std::optional<Failure> writeReprocessed(const ReplayResult &result);
     bool openRawFile();
+    void openDesign();
+    void checkCoordinateSystem();
     void applyUnits();
     void takeState(const ReplayResult &result);
     void DeleteContents();
@@ -118,13 +132,15 @@ private:
     QString m_settingsFile;
     ProjectQuestions &m_questions;
     JobState m_job;
+    ProjectDesign m_design; // outlives the points, which hang in it
     CSvPnts m_points;
     NextPointId m_nextPointId;
     ProjectPlace m_place;
     ProjectSettings m_settings;
     OpeningReport m_report;
     std::vector<ProjectPart *> m_parts;
-    Object *m_pointsParent = nullptr;
+    geodesy::Dictionary *m_dictionary = nullptr;
+    const PointRules *m_pointRules = nullptr;
     QString m_previousRawFile;
     QString m_previousAutomap;
     bool m_isOpen = false;
