@@ -1,5 +1,5 @@
-#include "devicefolders.h"
-#include "mainwindow.h"
+#include "mainframe.h"
+#include "quillmarkapp.h"
 #include "singleinstance.h"
 #include "text_foundation.h"
 #include "version.h"
@@ -25,8 +25,8 @@ int main(int argc, char **argv)
         return 1;
     }
 
-    MainWindow window;
-    window.resize(1280, 800);
-    window.show();
+    CQuillmarkApp program(folders);
+    program.frame().resize(1280, 800);
+    program.frame().show();
     return QApplication::exec();
 }

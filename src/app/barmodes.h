@@ -1,0 +1,71 @@
+#pragma once
+
+/// What the frame shows beside the map. Each tool has a mode; 3 is the resting mode.
+enum BarMode {
+    TopoMode = 3,
+    CompactTopoMode = 4,
+    PointToolMode = 5,
+    LineCommandMode = 6,
+    StakeMode = 7,
+    TraverseMode = 8,
+    SelectPointMode = 9,
+    SelectLineMode = 10,
+    OffsetByMeasureMode = 11,
+    OffsetMode = 12,
+    View3DMode = 13,
+    InvertMode = 14,
+    NoBarMode = 15,
+    DrawMode = 16,
+    PatternMode = 17,
+    InverseMode = 18,
+    MapToolbarMode = 19,
+    ParcelMode = 20,
+    MapViewMode = 21,
+    SectionViewMode = 22,
+    AreaMode = 23,
+    BaselineMode = 24,
+    SurfaceMode = 25,
+    ResectionMode = 26,
+    LinePartitionMode = 27,
+    TemplateSaveMode = 28,
+    TemplateOpenMode = 29,
+    barModeCount = 30
+};
+
+/// Everything that decides which bars are shown.
+struct BarSituation {
+    int mode = TopoMode;
+    bool isProjectOpen = false;
+    int instrumentKind = 64;            // 64: none
+    bool measuresDistancesOnly = false; // the connected total station
+    bool wantsObservationBar = false;
+    bool compactShowsViewBar = true;    // chosen on the compact topo bar
+    bool compactShowsInstrumentBar = true;
+};
+
+struct ShownBars {
+    int tool = 0;              // the mode whose tool bar is shown; 0 for none
+    bool viewControl = false;
+    bool instrument = false;   // the measuring bar beside the map
+    bool observation = false;  // the read-out above the map
+    bool sectionView = false;
+    bool operator==(const ShownBars &) const = default;
+};
+
+ShownBars barsFor(const BarSituation &situation);
+
+/// The present mode, and for each tool the mode to go back to when it ends.
+class BarModes {
+public:
+    int mode() const { return m_mode; }
+    void set(int mode) { m_mode = mode; }
+    void show(int tool);
+    void hide(int tool);
+
+private:
+    int m_mode = TopoMode;
+    int m_before[barModeCount] = {};
+};
+
+/// The help page of the bar of a mode; null for none.
+const char *barHelpPage(int mode);

@@ -1,5 +1,0 @@
-#include "mainwindow.h"
-
-#include "text_foundation.h"
-
-MainWindow::MainWindow() { setWindowTitle(CLoadStr(text::ProgramName)); }

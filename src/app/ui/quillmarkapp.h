@@ -1,0 +1,47 @@
+#pragma once
+
+#include "baseapp.h"
+#include "devicefolders.h"
+#include "dialogquestions.h"
+#include "maphost.h"
+#include "kitservices.h"
+#include "ndcmodel.h"
+#include "ndcview.h"
+#include "programsettings.h"
+#include "projectsession.h"
+
+#include <memory>
+
+class CMainFrame;
+class CQuillmarkView;
+
+/// The program: builds the long-lived objects, hands them to each other, and is the only place that knows them all.
+/// Tools and dialogs are handed what they use; none of them reaches for this class.
+class CQuillmarkApp : public QObject, public CQMBaseApp, public KitServices {
+    Q_OBJECT
+
+public:
+    explicit CQuillmarkApp(const DeviceFolders &folders);
+    ~CQuillmarkApp() override;
+
+    CMainFrame &frame() { return *m_frame; }
+    CQuillmarkDoc &document() { return *m_document; }
+    CSvPnts &points() { return m_document->points(); }
+    CSurveyUtility &units() { return m_document->job().units; }
+    ProgramSettings &settings() { return m_settings; }
+    bool SaveSettings();
+
+    // KitServices, CQMBaseApp: what windows and lower rooms ask of the program
+    CQMBaseMainFrame *GetMainFrame() override;
+
+private:
+    DeviceFolders m_folders;
+    ProgramSettings m_settings;
+    DialogQuestions m_questions;
+    MapHost m_mapHost;
+    std::unique_ptr<CQuillmarkDoc> m_document;
+    NDCModel m_model;
+    std::unique_ptr<CMainFrame> m_frame;
+    std::unique_ptr<NDCView> m_map;
+    std::unique_ptr<CQuillmarkView> m_view;
+};
