@@ -1,9 +1,13 @@
 #include "inistore.h"
 #include "undefined.h"
 
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+
+#include <csignal>
+#include <sys/resource.h>
 
 class IniStoreTest : public testing::Test {
 protected:
@@ -121,4 +125,23 @@ TEST_F(IniStoreTest, KeepsUnknownLinesAndTheOldFile)
     ASSERT_TRUE(store.config_openIniFileForWrite());
     ASSERT_TRUE(store.config_wrtAllGroupsToIniFile());
     EXPECT_TRUE(store.config_closeFile()) << "a file that cannot be written is a failure";
+}
+
+TEST_F(IniStoreTest, AFullCardKeepsTheOldFile)
+{
+    std::signal(SIGXFSZ, SIG_IGN);
+    write("[A]\nx=1\n");
+    IniStore store;
+    load(store);
+    store.config_setItemValue("A", "long", QString(50000, 'x'));
+    rlimit old = {};
+    getrlimit(RLIMIT_FSIZE, &old);
+    // The first write is cut short without an error.
+    const rlimit full = {30000, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const QString answer = save(store);
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_TRUE(answer.contains("was not saved"));
+    EXPECT_EQ(bytes(), "[A]\nx=1\n");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("Job.ini")) << "and leaves nothing beside it";
 }

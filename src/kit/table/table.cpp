@@ -681,7 +681,8 @@ bool Table::writeBatch()
 {
     if (m_isForeign) {
         // Another program's index beside the table would not fit any more.
-        QFile::remove(besides(m_path, ".cdx"));
+        for (const char *extension : {".cdx", ".CDX"})
+            QFile::remove(besides(m_path, extension));
         if (!writeMark(false, m_count, 0, 0, counted) || !sync())
             return false;
         m_isForeign = false;

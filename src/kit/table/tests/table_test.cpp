@@ -7,6 +7,7 @@
 
 #include <csignal>
 #include <fcntl.h>
+#include <random>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -252,6 +253,34 @@ TEST_F(TableTest, ReadsTablesThatWereDamagedOrLeftHalfWritten)
     ASSERT_EQ(table.open(path, byName), TableError::None);
     EXPECT_EQ(table.damagedCount(), 1);
     EXPECT_EQ(names(), QStringList({"1", "2", "4", "5", "6", "7", "8", "9"}));
+}
+
+TEST_F(TableTest, AnyDamagedFileIsReadOrRefused)
+{
+    ASSERT_EQ(table.create(path, fields, byName), TableError::None);
+    for (int i = 1; i <= 20; ++i)
+        ASSERT_EQ(table.append(record(QString::number(i), i)), TableError::None);
+    table.close();
+    const QByteArray good = bytes();
+    std::mt19937 random(5);
+    int opened = 0;
+    for (int i = 0; i < 1000; ++i) {
+        QByteArray damaged = good.left(random() % 4 ? good.size() : random() % good.size());
+        for (std::size_t flips = 1 + random() % 6; flips > 0 && !damaged.isEmpty(); --flips)
+            damaged[random() % 3 ? random() % std::min<qsizetype>(damaged.size(), 64) : random() % damaged.size()]
+                = static_cast<char>(random() % 4 ? random() : 0);
+        write(damaged);
+        if (table.open(path, byName) != TableError::None)
+            continue;
+        ++opened;
+        for (int number = 1; number <= table.recordCount(); ++number)
+            if (const auto read = table.read(number))
+                for (int field = 0; field < static_cast<int>(table.fields().size()); ++field)
+                    (read->text(field), read->number(field), read->date(field), read->flag(field));
+        names();
+        table.append(table.newRecord());
+    }
+    EXPECT_GT(opened, 100);
 }
 
 TEST_F(TableTest, OlderTablesHoldWindows1252)
