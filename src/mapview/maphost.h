@@ -37,6 +37,7 @@ public:
 
     /// The texts beside the points in view. With `all` off only station, backsight and stake-out target have some.
     virtual std::vector<MapLabel> DrawPointLabels(const scene::View &, bool /*all*/) { return {}; }
+    virtual double GetLabelSize() const { return 16; }
     /// What the stake-out bar draws over the map.
     virtual void DrawStakingSketch(QPainter &, const scene::View &) {}
 

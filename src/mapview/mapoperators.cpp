@@ -144,7 +144,7 @@ void NDCOpCameraOrbit::Paint(QPainter &painter)
         return;
     const View view = m_view.view();
     Strokes lines;
-    lines.start(view, nullptr);
+    lines.start(view);
     lines.use({m_view.GetTheme().soft.rgba(), 1});
     const auto corners = m_box.corners();
     for (int corner = 0; corner < 8; ++corner)
@@ -368,7 +368,7 @@ void NDCOpSelectArea::paintSelection(QPainter &painter)
 {
     const View view = m_view.view();
     Strokes lines;
-    lines.start(view, nullptr);
+    lines.start(view);
     lines.use({m_view.GetTheme().accent.rgba(), 4});
     for (const Key key : m_selection) {
         const auto points = m_view.model().scene().points(key);

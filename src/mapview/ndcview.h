@@ -31,7 +31,8 @@ public:
     void UpdateSafe();
     void Paint(QPainter &painter);
     /// Paint in two steps, for a window that moves the drawing's picture along while a new one is made.
-    void PaintDrawing(QPainter &painter);
+    /// With a part, only that part of the window, as a given camera sees it.
+    void PaintDrawing(QPainter &painter, const QRectF &part = {}, const scene::Camera *camera = nullptr);
     void PaintOverlay(QPainter &painter);
 
     void SetWindowSize(const QSizeF &pixels);

@@ -20,13 +20,17 @@ void NDCView::Paint(QPainter &painter)
     PaintOverlay(painter);
 }
 
-void NDCView::PaintDrawing(QPainter &painter)
+void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *camera)
 {
-    const View now = view();
-    painter.fillRect(QRectF(QPointF(0, 0), m_size), m_theme.background);
-    m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme);
+    const View now = camera ? View(*camera, m_size, unknownElevation()) : view();
+    const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), m_size) : part;
+    painter.save();
+    painter.setClipRect(window);
+    painter.fillRect(window, m_theme.background);
+    m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part);
     paintLabels(painter, now);
     m_host.DrawStakingSketch(painter, now);
+    painter.restore();
 }
 
 void NDCView::PaintOverlay(QPainter &painter)
@@ -54,7 +58,7 @@ Labels::Look NDCView::textLook(int designSize, bool isBold) const
 
 void NDCView::paintLabels(QPainter &painter, const View &view)
 {
-    Labels::Look look = textLook(16, false);
+    Labels::Look look = textLook(int(m_host.GetLabelSize()), false);
     for (const MapLabel &label : m_host.DrawPointLabels(view, m_colorMode == 1)) {
         look.alignment = label.alignment;
         m_painter.labels().draw(painter, label.at, label.text, look);
@@ -78,7 +82,7 @@ void NDCView::paintPosition(QPainter &painter, const View &view)
     const auto occupied = isGnss ? std::nullopt : m_host.GetOccupiedPoint();
     if (occupied && crds_xyDefined(*occupied)) {
         Strokes line;
-        line.start(view, nullptr);
+        line.start(view);
         line.use({m_theme.accent.rgba(), 3, LinePattern::Dotted});
         line.moveTo(view.seen(scenePoint(m_position->place)));
         line.lineTo(view.seen(scenePoint(*occupied)));

@@ -6,7 +6,7 @@
 
 namespace scene {
 
-std::optional<Canvas> Canvas::of(QPainter &painter, const QSizeF &window)
+std::optional<Canvas> Canvas::of(QPainter &painter, const QRectF &window)
 {
     if (painter.paintEngine()->type() != QPaintEngine::Raster || painter.device()->devType() != QInternal::Image)
         return std::nullopt;
@@ -22,10 +22,10 @@ std::optional<Canvas> Canvas::of(QPainter &painter, const QSizeF &window)
     canvas.m_scale = scale;
     canvas.m_dx = t.dx();
     canvas.m_dy = t.dy();
-    canvas.m_left = std::max(0, int(std::floor(t.dx())));
-    canvas.m_top = std::max(0, int(std::floor(t.dy())));
-    canvas.m_right = std::min(image->width(), int(std::ceil(t.dx() + window.width() * scale)));
-    canvas.m_bottom = std::min(image->height(), int(std::ceil(t.dy() + window.height() * scale)));
+    canvas.m_left = std::max(0, int(std::floor(t.dx() + window.left() * scale)));
+    canvas.m_top = std::max(0, int(std::floor(t.dy() + window.top() * scale)));
+    canvas.m_right = std::min(image->width(), int(std::ceil(t.dx() + window.right() * scale)));
+    canvas.m_bottom = std::min(image->height(), int(std::ceil(t.dy() + window.bottom() * scale)));
     return canvas;
 }
 

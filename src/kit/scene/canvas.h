@@ -11,7 +11,7 @@ namespace scene {
 class Canvas {
 public:
     /// nullopt when the painter draws no image, or turns or stretches it.
-    static std::optional<Canvas> of(QPainter &painter, const QSizeF &window);
+    static std::optional<Canvas> of(QPainter &painter, const QRectF &window);
     void line(const QPointF &from, const QPointF &to, QRgb colour);
     /// With its middle at the point. The image must be premultiplied.
     void symbol(const QPointF &middle, const QImage &image);

@@ -409,12 +409,22 @@ void Scene::setPalette(const std::array<QRgb, 256> &palette)
 
 void Scene::setOwner(Key key, Owner owner)
 {
-    if (Segment *segment = at(key))
-        segment->owner = owner;
+    if (const Place *found = place(key))
+        (found->index == isSegment ? found->segment->owner : found->segment->items[found->index].owner) = owner;
+}
+
+Owner Scene::ownOwner(Key key) const
+{
+    const Place *found = place(key);
+    if (!found)
+        return 0;
+    return found->index == isSegment ? found->segment->owner : found->segment->items[found->index].owner;
 }
 
 Owner Scene::owner(Key key) const
 {
+    if (const Owner own = ownOwner(key))
+        return own;
     const Place *found = place(key);
     for (const Segment *segment = found ? found->segment : nullptr; segment; segment = segment->parent)
         if (segment->owner)

@@ -82,9 +82,12 @@ public:
     void setPalette(const std::array<QRgb, 256> &palette);
     const std::array<QRgb, 256> &palette() const { return m_palette; }
 
-    void setOwner(Key segment, Owner owner);
-    /// The owner of the nearest segment that has one, from this key upwards.
+    /// Of a segment, or of one item among thousands in a segment.
+    void setOwner(Key key, Owner owner);
+    /// The item's own, else that of the nearest segment above that has one.
     Owner owner(Key key) const;
+    /// 0 when the item or segment has none itself.
+    Owner ownOwner(Key key) const;
 
     // Geometry. Each returns the new item's key; 0 when the segment is gone or a position is not a number.
     Key insertMarker(Key segment, const Point &at);

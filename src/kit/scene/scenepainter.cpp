@@ -12,22 +12,24 @@ static constexpr std::size_t smoothPieces = 30000;
 // How far a symbol or a text may reach into the window from outside.
 static constexpr double margin = 48;
 
-void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme)
+void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
+                         const QRectF &part)
 {
+    const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), view.size()) : part;
     m_markerCount = 0;
     m_isRaster = painter.paintEngine()->type() == QPaintEngine::Raster;
     m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3;   // on paper faces are a picture of their own
-    m_area = QRectF(QPointF(0, 0), view.size()).adjusted(-margin, -margin, margin, margin);
+    m_area = window.adjusted(-margin, -margin, margin, margin);
     m_visible.collect(scene, root, view, m_area);
     painter.save();
-    painter.setClipRect(QRectF(QPointF(0, 0), view.size()));
+    painter.setClipRect(window);
     m_faces.start(view, m_resolution);
     if (!view.isEmpty()) {
         paintPictures(painter, view);
         paintSurfaces(painter, view, theme, scene);
         paintPolygons(painter, view, theme, scene);
-        gatherLines(view, theme, scene);
-        auto canvas = Canvas::of(painter, view.size());
+        gatherLines(view, theme, scene, window);
+        auto canvas = Canvas::of(painter, window);
         m_strokes.paint(painter, m_strokes.pieces() <= smoothPieces, canvas ? &*canvas : nullptr);
         paintMarkers(painter, view, theme, scene, canvas ? &*canvas : nullptr);
         paintTexts(painter, view, theme, scene);
@@ -165,9 +167,9 @@ void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Scen
 
 // --- lines
 
-void ScenePainter::gatherLines(const View &view, const SceneTheme &theme, const Scene &scene)
+void ScenePainter::gatherLines(const View &view, const SceneTheme &theme, const Scene &scene, const QRectF &window)
 {
-    m_strokes.start(view, view.isPlan() || m_faces.isEmpty() ? nullptr : &m_faces);
+    m_strokes.start(view, window, view.isPlan() || m_faces.isEmpty() ? nullptr : &m_faces);
     for (const Run &run : m_visible.runs) {
         const bool hasLines = run.look.visible & run.segment->kinds & Lines;
         const bool hasEdges = (run.look.visible & Edges) && (run.segment->kinds & Faces);

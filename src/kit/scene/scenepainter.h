@@ -11,7 +11,8 @@ namespace scene {
 /// remembers symbols and writing from one picture to the next.
 class ScenePainter {
 public:
-    void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme);
+    /// With a part, only that part of the window.
+    void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme, const QRectF &part = {});
 
     /// Line pieces and markers of the last picture.
     std::size_t pieces() const { return m_strokes.pieces(); }
@@ -28,7 +29,7 @@ private:
     void paintPictures(QPainter &painter, const View &view);
     void paintSurfaces(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
     void paintPolygons(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
-    void gatherLines(const View &view, const SceneTheme &theme, const Scene &scene);
+    void gatherLines(const View &view, const SceneTheme &theme, const Scene &scene, const QRectF &window);
     void gatherLine(const Run &run, const Item &item, const View &view);
     void paintMarkers(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, Canvas *canvas);
     void paintTexts(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);

@@ -10,6 +10,7 @@ struct Item {
     std::uint32_t first = 0;   // its points in Segment::points
     std::uint32_t count = 0;
     std::uint32_t extra = 0;   // index of its text, image, net or cell count; for an include the key of what it shows
+    Owner owner = 0;
 };
 
 struct CellCount { int along = 0, up = 0; };

@@ -4,11 +4,11 @@
 
 namespace scene {
 
-void Strokes::start(const View &view, const FaceBuffer *faces)
+void Strokes::start(const View &view, const QRectF &window, const FaceBuffer *faces)
 {
     m_view = &view;
     m_faces = faces;
-    m_window = QRectF(QPointF(0, 0), view.size()).adjusted(-8, -8, 8, 8);
+    m_window = window.adjusted(-8, -8, 8, 8);
     m_pens.clear();
     m_points.clear();
     m_strokes.clear();

@@ -20,7 +20,8 @@ public:
     };
 
     /// Where faces are given, what lies behind them is left out.
-    void start(const View &view, const FaceBuffer *faces);
+    void start(const View &view, const QRectF &window, const FaceBuffer *faces);
+    void start(const View &view) { start(view, QRectF(QPointF(0, 0), view.size()), nullptr); }
     void use(const Pen &pen);
     void moveTo(const View::Seen &s);
     void lineTo(const View::Seen &s);

@@ -3,6 +3,7 @@
 #include "mapoperators.h"
 #include "theme.h"
 
+#include <QElapsedTimer>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QTouchEvent>
@@ -68,17 +69,42 @@ void MapWidget::drawPicture()
     m_pictureCamera = m_map.GetCamera();
     m_pictureRevision = m_map.model().scene().revision();
     m_pictureCost = timer.elapsed();
-    m_sincePicture.start();
 }
 
-/// Only panned or zoomed since the last picture, and that took long not long ago.
-bool MapWidget::canMovePicture() const
+/// The map is being moved, and only its camera changed since the last picture, which took long.
+bool MapWidget::canReusePicture() const
 {
     const scene::Camera &now = m_map.GetCamera();
-    return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs && m_sincePicture.elapsed() < 4 * m_pictureCost
-        && m_pictureRevision == m_map.model().scene().revision() && now.projection == scene::Projection::Orthographic
-        && m_pictureCamera.projection == now.projection && m_pictureCamera.up == now.up
-        && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
+    const double grown = m_pictureCamera.width / now.width;
+    if (!(grown > 0.5 && grown < 2))   // too coarse, or too much is missing around it
+        return false;
+    return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs && m_pictureRevision == m_map.model().scene().revision()
+        && now.projection == scene::Projection::Orthographic && m_pictureCamera.projection == now.projection
+        && m_pictureCamera.up == now.up && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
+}
+
+/// Shifts the picture by whole pixels and draws only what came into sight.
+void MapWidget::pushPicture()
+{
+    const double ratio = devicePixelRatioF();
+    const scene::View before(m_pictureCamera, size()), now(m_map.GetCamera(), size());
+    const QPointF exact = now.toPixel(before.toWorld({0, 0})) * ratio;
+    const QPoint shift = exact.toPoint();
+    if (shift.isNull())
+        return;
+    const QImage old = m_picture.copy();
+    m_pictureCamera = m_pictureCamera.moved(before.toWorld({0, 0}) - before.toWorld(QPointF(shift) / ratio));
+    QPainter painter(&m_picture);
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.drawImage(QPointF(shift) / ratio, old);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    const QRectF kept(QPointF(shift) / ratio, QSizeF(size()));
+    const double w = width(), h = height();
+    const QRectF bands[] = {{0, 0, std::min(kept.left(), w), h}, {std::max(kept.right(), 0.0), 0, w - std::max(kept.right(), 0.0), h},
+                            {0, 0, w, std::min(kept.top(), h)}, {0, std::max(kept.bottom(), 0.0), w, h - std::max(kept.bottom(), 0.0)}};
+    for (const QRectF &band : bands)
+        if (band.width() > 0 && band.height() > 0)
+            m_map.PaintDrawing(painter, band, &m_pictureCamera);
 }
 
 void MapWidget::paintEvent(QPaintEvent *)
@@ -86,16 +112,16 @@ void MapWidget::paintEvent(QPaintEvent *)
     if (size().isEmpty())
         return;
     QPainter painter(this);
-    if (canMovePicture()) {
-        const scene::View before(m_pictureCamera, size()), now(m_map.GetCamera(), size());
-        const QPointF corner = now.toPixel(before.toWorld({0, 0}));
-        const double grown = now.pixelsPerUnit() / before.pixelsPerUnit();
-        painter.fillRect(rect(), m_map.GetTheme().background);
-        painter.drawImage(QRectF(corner, QSizeF(size()) * grown), m_picture);
-        m_settled.start(int(std::min<qint64>(m_pictureCost, 100)));
-    } else {
+    if (!canReusePicture()) {
         drawPicture();
         painter.drawImage(QPointF(0, 0), m_picture);
+    } else if (const double grown = m_pictureCamera.width / m_map.GetCamera().width; std::abs(grown - 1) < 1e-9) {
+        pushPicture();
+        painter.drawImage(QPointF(0, 0), m_picture);
+    } else {
+        const scene::View before(m_pictureCamera, size()), now(m_map.GetCamera(), size());
+        painter.fillRect(rect(), m_map.GetTheme().background);
+        painter.drawImage(QRectF(now.toPixel(before.toWorld({0, 0})), QSizeF(size()) * grown), m_picture);
     }
     m_map.PaintOverlay(painter);
 }

@@ -2,7 +2,6 @@
 
 #include "ndcview.h"
 
-#include <QElapsedTimer>
 #include <QLineF>
 #include <QTimer>
 #include <QTouchEvent>
@@ -37,7 +36,8 @@ private:
     void move(const QPointF &at, Qt::KeyboardModifiers keys);
     void release(const QPointF &at, Qt::KeyboardModifiers keys);
     void drawPicture();
-    bool canMovePicture() const;
+    bool canReusePicture() const;
+    void pushPicture();
     void followed();
 
     NDCView &m_map;
@@ -45,7 +45,6 @@ private:
     scene::Camera m_pictureCamera;
     quint64 m_pictureRevision = 0;
     qint64 m_pictureCost = 0;     // milliseconds
-    QElapsedTimer m_sincePicture;
     QTimer m_settled;
     bool m_isMoving = false;
 

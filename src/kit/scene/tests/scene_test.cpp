@@ -76,6 +76,8 @@ TEST(Scene, LeadsFromAnItemToItsOwner)
     scene.setOwner(figure, 77);
     const Key piece = scene.insertLine(scene.segment(figure), {0, 0, 0}, {1, 1, 0});
     EXPECT_EQ(scene.owner(piece), 77u);
+    scene.setOwner(piece, 78);
+    EXPECT_EQ(scene.owner(piece), 78u);
     scene.remove(figure);
     EXPECT_EQ(scene.owner(piece), 0u);
 }

@@ -122,6 +122,36 @@ TEST_F(Street, TwoFingersMoveAndZoomWithoutPicking)
     EXPECT_EQ(tap.presses, 2);
 }
 
+// A large map moves as a picture with new edges; in the end it must look as if drawn in full.
+TEST_F(Street, ALargeMapFollowsTheFingerWithoutATrace)
+{
+    const Key many = scene.segment(model.ModelKey());
+    for (int i = 0; i < 400000; ++i)
+        scene.insertLine(many, {i % 2000 * 0.5 - 400, i / 2000 * 2.0 - 150, 0}, {i % 2000 * 0.5 - 399.8, i / 2000 * 2.0 - 149, 0});
+    view.SetOperator(std::make_unique<NDCOpCameraPan>(view));
+    MapWidget map(view);
+    map.resize(800, 500);
+    view.SetWindowSize(map.size());
+    view.FitBox(-350, 450, -150, 350, 0, false);
+    map.grab();
+    const auto send = [&](QEvent::Type type, QPointF at) {
+        QMouseEvent event(type, at, map.mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&map, &event);
+        return map.grab().toImage();
+    };
+    send(QEvent::MouseButtonPress, {300, 200});
+    send(QEvent::MouseMove, {311, 207});
+    send(QEvent::MouseMove, {290, 240});
+    const QImage followed = send(QEvent::MouseMove, {350, 233});
+    QTest::qWait(200);
+    const QImage full = map.grab().toImage();
+    int different = 0;
+    for (int y = 0; y < full.height(); ++y)
+        for (int x = 0; x < full.width(); ++x)
+            different += std::abs(qGray(full.pixel(x, y)) - qGray(followed.pixel(x, y))) > 60;
+    EXPECT_LT(different, full.width() * full.height() / 200);
+}
+
 TEST_F(Street, TheWheelZoomsAboutThePointer)
 {
     MapWidget map(view);

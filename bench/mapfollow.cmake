@@ -1,0 +1,1 @@
+quillmark_bench(mapfollow LINK mapview_ui)

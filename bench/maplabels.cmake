@@ -1,0 +1,1 @@
+quillmark_bench(maplabels LINK mapview)
