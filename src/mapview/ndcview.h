@@ -1,5 +1,6 @@
 #pragma once
 
+#include "failure.h"
 #include "mapcamera.h"
 #include "maphost.h"
 #include "ndcmodel.h"
@@ -13,6 +14,8 @@
 
 class CSurveyUtility;
 class NDCOperator;
+
+enum class ExportPart { MapAsShown, Everything, Project };
 
 /// The map's colours, from the program's theme.
 struct MapTheme : scene::SceneTheme {
@@ -34,6 +37,9 @@ public:
     /// With a part, only that part of the window, as a given camera sees it.
     void PaintDrawing(QPainter &painter, const QRectF &part = {}, const scene::Camera *camera = nullptr);
     void PaintOverlay(QPainter &painter);
+
+    /// A drawing for other programs and for paper: SVG or PDF, by the path's ending.
+    std::optional<Failure> ExportDrawing(ExportPart part, const QString &path);
 
     void SetWindowSize(const QSizeF &pixels);
     void SetTheme(const MapTheme &theme);

@@ -5,7 +5,8 @@
 
 #include <QCoreApplication>
 #include <QPainter>
-#include <QThread>
+#include <QTemporaryDir>
+#include <QXmlStreamReader>
 
 #include <gtest/gtest.h>
 
@@ -234,6 +235,26 @@ TEST_F(Map, TellsOfMovesThatCount)
     EXPECT_EQ(redraws, 1);
     EXPECT_TRUE(view.HideDirectionArrow());
     EXPECT_FALSE(view.HideDirectionArrow());
+}
+
+TEST_F(Map, GoesToPaperAndSaysWhenItCannot)
+{
+    store("1", 0, 0);
+    store("2", 100, 50);
+    const Camera before = view.GetCamera();
+    const QTemporaryDir folder;
+    for (const ExportPart part : {ExportPart::MapAsShown, ExportPart::Everything, ExportPart::Project}) {
+        EXPECT_FALSE(view.ExportDrawing(part, folder.filePath("map.svg")));
+        EXPECT_FALSE(view.ExportDrawing(part, folder.filePath("map.pdf")));
+    }
+    QFile svg(folder.filePath("map.svg"));
+    ASSERT_TRUE(svg.open(QIODevice::ReadOnly));
+    QXmlStreamReader xml(&svg);
+    while (!xml.atEnd())
+        xml.readNext();
+    EXPECT_FALSE(xml.hasError());
+    EXPECT_TRUE(view.ExportDrawing(ExportPart::Everything, folder.filePath("missing/map.pdf")));
+    EXPECT_EQ(view.GetCamera(), before);
 }
 
 TEST_F(Map, LocksColoursWhileAToolDrawsItsOwn)

@@ -2,7 +2,9 @@
 #include "mapwidget.h"
 #include "menupopup.h"
 #include "ndccontrol.h"
+#include "rowmodel.h"
 #include "screencheck.h"
+#include "smartmenu.h"
 #include "surveyutility.h"
 #include "theme.h"
 #include "xgdialog.h"
@@ -191,6 +193,26 @@ TEST_F(Street, ASmallViewFollowsTheFingerAndTakesItsDrawingWithIt)
     }
     EXPECT_FALSE(scene.exists(segment));
     EXPECT_TRUE(scene.exists(model.ModelKey()));
+}
+
+TEST(SmartMenu, ShowsRowsAndButtons)
+{
+    RowModel points({"Point", "Code", "Elev."});
+    for (int i = 0; i < 30; ++i)
+        points.addRow({QString::number(1020 + i), i % 3 ? "CURB" : "TREE", QString::number(12 + i * 0.013, 'f', 3)});
+    const auto list = [&] {
+        CSmartMenu menu;
+        menu.Create(nullptr, nullptr, &points, "Points at this place");
+        menu.SetRowToSelect(3);
+        menu.DoModal();
+    };
+    EXPECT_EQ(screencheck::run("smart-menu", list).join('\n').toStdString(), "");
+    const auto buttons = [] {
+        CSmartMenu menu;
+        menu.SetEntries({"Draw", "Line", "Arc", "Smooth curve"}, {"slash-lg", "curve", "bezier"});
+        EXPECT_EQ(menu.DoModal(), CXGDialog::Cancel);
+    };
+    EXPECT_EQ(screencheck::run("smart-menu-buttons", buttons).join('\n').toStdString(), "");
 }
 
 TEST(MenuPopup, CountsEntriesWithoutTheTitle)

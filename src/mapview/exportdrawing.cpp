@@ -1,0 +1,54 @@
+#include "ndcview.h"
+#include "wholefile.h"
+
+#include <QBuffer>
+#include <QPageLayout>
+#include <QPdfWriter>
+#include <QSvgGenerator>
+
+using namespace scene;
+
+// The map on paper: as lines and writing, so that it can be printed at any size.
+
+std::optional<Failure> NDCView::ExportDrawing(ExportPart part, const QString &path)
+{
+    const QSizeF page(1123, 794);   // A4 across, 96 dots per inch
+    const QSizeF size = std::exchange(m_size, page);
+    const Camera camera = m_camera;
+    const MapTheme theme = std::exchange(m_theme, MapTheme());   // paper is white
+    const auto position = m_position;
+    if (part != ExportPart::MapAsShown) {
+        m_camera = fitted(m_camera, m_model.scene().extents(part == ExportPart::Project ? m_model.ModelKey() : m_model.SceneKey(), true), aspect());
+        m_position.reset();
+    }
+
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    const auto paint = [&](QPaintDevice &device) {
+        QPainter painter(&device);
+        if (part == ExportPart::Project)
+            m_painter.paint(painter, m_model.scene(), m_model.ModelKey(), view(), m_theme);
+        else
+            Paint(painter);
+    };
+    if (path.endsWith(".svg", Qt::CaseInsensitive)) {
+        QSvgGenerator svg;
+        svg.setOutputDevice(&buffer);
+        svg.setResolution(96);
+        svg.setSize(page.toSize());
+        svg.setViewBox(QRectF(QPointF(0, 0), page));
+        paint(svg);
+    } else {
+        QPdfWriter pdf(&buffer);
+        pdf.setPageLayout(QPageLayout(QPageSize(QPageSize::A4), QPageLayout::Landscape, QMarginsF()));
+        pdf.setResolution(96);
+        paint(pdf);
+    }
+    buffer.close();
+    m_size = size;
+    m_camera = camera;
+    m_theme = theme;
+    m_position = position;
+    return writeWholeFile(path, bytes);
+}

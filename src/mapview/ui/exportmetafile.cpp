@@ -1,0 +1,36 @@
+#include "exportmetafile.h"
+
+#include "filebrowse.h"
+#include "menupage.h"
+#include "ndcview.h"
+#include "prompt.h"
+#include "text.h"
+#include "text_mapview.h"
+
+#include <QApplication>
+
+void ExportMetafile(NDCView &map, const QString &startFolder)
+{
+    constexpr int first = 100;
+    CMenuPage menu(CLoadStr(text::ExportDrawing));
+    menu.addEntry(CLoadStr(text::MapAsShown), "map", first + int(ExportPart::MapAsShown));
+    menu.addEntry(CLoadStr(text::WholeDrawing), "arrows-fullscreen", first + int(ExportPart::Everything));
+    menu.addEntry(CLoadStr(text::ProjectObjects), "bounding-box", first + int(ExportPart::Project));
+    const int command = menu.DoModal();
+    if (command < first)
+        return;
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::ExportDrawing));
+    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+    browser.SetPattern("*.pdf,*.svg");
+    browser.SetStartFolder(startFolder);
+    if (browser.DoModal() != CXGDialog::Ok)
+        return;
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto failure = map.ExportDrawing(ExportPart(command - first), browser.GetPathName());
+    QApplication::restoreOverrideCursor();
+    if (failure)
+        CPrompt(CLoadStr(text::ExportDrawing)).ShowMessage(failure->text);
+    else
+        browser.ShowFileWritten();
+}
