@@ -1,3 +1,4 @@
+#include "fakehost.h"
 #include "gpsposition.h"
 #include "projectposition.h"
 #include "text.h"
@@ -12,34 +13,6 @@
 #include <thread>
 
 namespace {
-
-struct Host : CoordSysHost {
-    ProjectSystem project;
-    std::optional<geodesy::LatLon> place;
-    QString notice;
-    QString question;
-    std::function<void()> answer = [] {};
-
-    ProjectSystem GetProjectSystem() const override { return project; }
-    void SetProjectSystem(const ProjectSystem &names) override { project = names; }
-    void RecordProjectSystem(const QString &, const ProjectSystem &) override {}
-    std::optional<geodesy::LatLon> GetProjectPlace() const override { return place; }
-    void ShowNotice(const QString &, const QString &message) override { notice = message; }
-    void RunSelection(const QString &reason) override
-    {
-        question = reason;
-        answer();
-    }
-    ProjectSystem GetDefaultSystem() const override { return {}; }
-    void SetDefaultSystem(const ProjectSystem &) override {}
-    QStringList GetCoordSysList() const override { return {}; }
-    void SetCoordSysList(const QStringList &) override {}
-    CalculatorSystems GetCalculatorSystems() const override { return {}; }
-    void SetCalculatorSystems(const CalculatorSystems &) override {}
-    double GetMapRotation() const override { return 0; }
-    void SetMapRotation(double) override {}
-    void SaveSettings() override {}
-};
 
 struct Position : testing::Test {
     QTemporaryDir folder;
@@ -93,7 +66,7 @@ TEST_F(Position, TakesSystemAndGeoidTogetherOrNotAtAll)
 
 TEST_F(Position, NeverConvertsWithAnotherProjectsSystem)
 {
-    Host host;
+    FakeHost host;
     host.project = {"UTM83-11", noGeoid, {}};
     EXPECT_TRUE(position.ApplyProjectSystem(host, CGPSPosition::WithSelection));
 

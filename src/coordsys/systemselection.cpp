@@ -1,0 +1,85 @@
+#include "systemselection.h"
+
+#include "text.h"
+#include "text_coordsys.h"
+
+SystemSelection::SystemSelection(CGPSPosition &positions, CoordSysHost &host)
+    : m_positions(positions), m_host(host), m_keys(host.GetCoordSysList())
+{
+    ProjectSystem names = host.GetProjectSystem();
+    if (names.systemKey.isEmpty() && names.geoidName.isEmpty())
+        names = host.GetDefaultSystem();
+    m_geoidName = names.geoidName.isEmpty() ? storedGeoidName(CLoadStr(text::EllipsoidHeights)) : names.geoidName;
+    setKey(names.systemKey);
+}
+
+void SystemSelection::setKey(QString key)
+{
+    m_key.clear();
+    for (const QString &listed : std::as_const(m_keys))
+        if (listed.compare(key, Qt::CaseInsensitive) == 0)
+            m_key = listed;
+}
+
+QString SystemSelection::descriptionLines() const
+{
+    return CGeoCoordSys(m_positions.dictionary(), m_key).GetDescriptionLines();
+}
+
+void SystemSelection::takeList(const CGeocsCollection &list, bool hasNewSystem)
+{
+    m_keys = list.keys();
+    for (const QString &key : list.GetPendingDeletions())
+        if (!m_pendingDeletions.contains(key, Qt::CaseInsensitive))
+            m_pendingDeletions.append(key);
+    for (const QString &key : std::as_const(m_keys))
+        m_pendingDeletions.removeIf([&key](const QString &waiting) { return waiting.compare(key, Qt::CaseInsensitive) == 0; });
+    m_needsBackup |= hasNewSystem;
+    setKey(m_key);
+}
+
+std::optional<double> SystemSelection::wantedMapRotation() const
+{
+    if (m_key.isEmpty())
+        return std::nullopt;
+    const double wanted = CGeoCoordSys(m_positions.dictionary(), m_key).IsSouthOriented() ? 180 : 0;
+    return wanted == m_host.GetMapRotation() ? std::nullopt : std::optional(wanted);
+}
+
+ProjectSystem SystemSelection::names() const
+{
+    // The project keeps the datum shift that it began with as long as it keeps its system.
+    const ProjectSystem present = m_host.GetProjectSystem();
+    const bool isSameSystem = present.systemKey.compare(m_key, Qt::CaseInsensitive) == 0;
+    return {m_key, m_geoidName, isSameSystem ? present.datumShift : QString()};
+}
+
+std::optional<Failure> SystemSelection::confirm()
+{
+    if (m_key.isEmpty())
+        return Failure{CLoadStr(text::ChooseSystemFromList)};
+    if (const auto failure = m_positions.SetCoordinateSystem(names(), m_host.GetProjectPlace()))
+        return failure;
+    const ProjectSystem chosen = m_positions.Converter()->names();
+    m_host.SetProjectSystem(chosen);
+    m_host.RecordProjectSystem(m_positions.FindGroupOfSystem(m_key, false).value_or(QString()), chosen);
+    m_host.SetCoordSysList(m_keys);
+    m_host.SaveSettings();
+
+    QStringList kept;
+    for (const QString &key : std::as_const(m_pendingDeletions))
+        if (CGeoCoordSys(m_positions.dictionary(), key).DeleteFromDictionaries())
+            kept.append(key);
+    if (!kept.isEmpty())
+        m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), CLoadStr(text::SystemNotDeleted).arg(kept.join(QStringLiteral(", "))));
+    if (m_needsBackup || !m_pendingDeletions.isEmpty())
+        if (const auto failure = BackupUserCoordSys(m_positions.dictionary()))
+            m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), failure->text);
+    return std::nullopt;
+}
+
+void SystemSelection::setDefault()
+{
+    m_host.SetDefaultSystem({m_key, m_geoidName, {}});
+    m_host.SaveSettings();
+}

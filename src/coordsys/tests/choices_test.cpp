@@ -1,0 +1,164 @@
+#include "fakehost.h"
+#include "geodeticcalculator.h"
+#include "systemeditor.h"
+#include "systemlistmodel.h"
+#include "systemselection.h"
+#include "text.h"
+#include "text_coordsys.h"
+#include "unitcodes.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+namespace {
+
+struct Choices : testing::Test {
+    QTemporaryDir folder;
+    geodesy::Dictionary dictionary;
+    CGPSPosition positions{dictionary};
+    CSurveyUtility utility;
+    FakeHost host;
+
+    void SetUp() override
+    {
+        ASSERT_FALSE(positions.SetMappingFolder(folder.path()));
+        host.list = QStringList{"UTM83-11", "S-JTSK.KROVAK"};
+        host.defaults = {"UTM83-11", "Ellipsoidal", {}};
+    }
+    QString madeSystem(const QString &name)
+    {
+        SystemEditor editor(dictionary, utility, SystemEditor::Copy, "UTM83-11");
+        editor.setName(name);
+        EXPECT_FALSE(editor.save());
+        return name;
+    }
+};
+
+} // namespace
+
+TEST_F(Choices, SelectionStoresWhatIsInForce)
+{
+    SystemSelection selection(positions, host);
+    EXPECT_EQ(selection.key(), "UTM83-11") << "the default, for a project without a choice";
+    selection.setKey("s-jtsk.krovak");
+    EXPECT_EQ(selection.wantedMapRotation(), 180);
+    host.place = geodesy::LatLon{50, 14.5};
+    ASSERT_FALSE(selection.confirm());
+    EXPECT_EQ(host.project.systemKey, "S-JTSK.KROVAK");
+    EXPECT_FALSE(host.project.datumShift.isEmpty());
+    EXPECT_EQ(host.recorded, "Czechia and Slovakia|S-JTSK.KROVAK|Ellipsoidal");
+    EXPECT_EQ(positions.Converter()->names().systemKey, "S-JTSK.KROVAK");
+
+    // A geoid file that has gone keeps everything as it is.
+    SystemSelection later(positions, host);
+    later.setKey("UTM83-11");
+    later.setGeoidName("gone.byn");
+    EXPECT_TRUE(later.confirm());
+    EXPECT_EQ(host.project.systemKey, "S-JTSK.KROVAK");
+    EXPECT_EQ(positions.Converter()->names().systemKey, "S-JTSK.KROVAK");
+}
+
+TEST_F(Choices, UnknownProjectSystemIsNotReplaced)
+{
+    host.project = {"OLD-SYSTEM", "Ellipsoidal", {}};
+    SystemSelection selection(positions, host);
+    EXPECT_TRUE(selection.key().isEmpty());
+    EXPECT_TRUE(selection.confirm());
+    EXPECT_EQ(host.project.systemKey, "OLD-SYSTEM");
+}
+
+TEST_F(Choices, DeletionsHappenOnConfirmation)
+{
+    host.list.append(madeSystem("SITE:1"));
+    for (const bool confirms : {false, true}) {
+        SystemSelection selection(positions, host);
+        CGeocsCollection list(dictionary);
+        list.AddByNames(selection.keys());
+        list.RemoveAt(list.Find("SITE:1"), true);
+        selection.takeList(list, false);
+        if (confirms) {
+            EXPECT_FALSE(selection.confirm());
+        }
+        EXPECT_EQ(dictionary.find("SITE:1").has_value(), !confirms);
+        EXPECT_EQ(host.list.contains("SITE:1"), !confirms);
+    }
+    EXPECT_TRUE(QFile::exists(folder.filePath("BackupUserCoordSys.csmap")));
+}
+
+TEST_F(Choices, EditorLeadsToTheFirstProblem)
+{
+    SystemEditor editor(dictionary, utility, SystemEditor::New);
+    editor.setName("UTM83-11");
+    EXPECT_EQ(editor.save()->field, FieldKeyName);
+    editor.setName("SITE:1");
+    EXPECT_EQ(editor.save()->field, FieldProjectionChoice);
+    editor.setProjection(geodesy::Utm);
+    EXPECT_EQ(editor.save()->field, FieldUtmZone);
+    for (const auto &[id, text] : {std::pair(FieldUtmZone, "33"), {FieldHemisphere, "1"}, {FieldFalseEasting, "0"}, {FieldFalseNorthing, "0"}})
+        EXPECT_TRUE(editor.setText(id, text));
+    EXPECT_EQ(editor.save()->field, FieldDatumChoice);
+    editor.setDatumMethod(geodesy::NoDatumShift);
+    EXPECT_EQ(editor.save()->field, FieldSemiMajorAxis);
+    EXPECT_TRUE(editor.setText(FieldSemiMajorAxis, "6378137"));
+    EXPECT_TRUE(editor.setText(FieldSemiMinorAxis, "6356752.314245"));
+    EXPECT_EQ(editor.field(FieldFlattening)->GetText(), "298.257224");
+    EXPECT_FALSE(editor.setText(FieldSemiMinorAxis, "short"));
+    ASSERT_FALSE(editor.save());
+    EXPECT_NEAR(dictionary.open("SITE:1")->fromWgs84({48, 15})->x, 500000, 1e-4);
+
+    SystemEditor second(dictionary, utility, SystemEditor::Copy, "UTM83-11");
+    second.setName("SITE:1");
+    EXPECT_EQ(second.save()->field, FieldKeyName) << "a copy never replaces a system";
+    SystemEditor change(dictionary, utility, SystemEditor::Edit, "SITE:1");
+    EXPECT_TRUE(change.setText(FieldUtmZone, "32"));
+    EXPECT_FALSE(change.save());
+    EXPECT_NEAR(dictionary.open("SITE:1")->fromWgs84({48, 9})->x, 500000, 1e-4);
+}
+
+TEST_F(Choices, SearchLooksAtNamesDescriptionsAndGroups)
+{
+    madeSystem("SITE:1");
+    SystemListModel model(dictionary, false, {"UTM83-12"});
+    EXPECT_EQ(model.rowCount(), 0);
+    model.setGroup("UTM83");
+    EXPECT_GE(model.rowOf("utm83-11"), 0);
+    EXPECT_EQ(model.rowOf("UTM83-12"), -1) << "left out";
+    const struct {
+        const char *words, *key;
+    } rows[] = {{"nad83 11n", "UTM83-11"}, {"FRANCE lambert-93", "RGF93.LAMBERT-93"}, {"dutch", ""}, {"site", "SITE:1"}, {"ll84", ""}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.words);
+        model.setSearch(row.words);
+        EXPECT_EQ(model.rowOf(row.key) >= 0, *row.key != 0);
+        EXPECT_LT(model.rowCount(), 100);
+    }
+}
+
+TEST_F(Choices, CalculatorConvertsBothWays)
+{
+    GeodeticCalculator calculator(positions, utility, {"LL84", "Ellipsoidal", "UTM83-11", "Ellipsoidal"});
+    using Calculator = GeodeticCalculator;
+    ASSERT_TRUE(calculator.isReady());
+    EXPECT_TRUE(calculator.setText(Calculator::First, Calculator::Height, "500"));
+    EXPECT_FALSE(calculator.convertFrom(Calculator::First).isConverted) << "no position";
+    EXPECT_TRUE(calculator.setText(Calculator::First, Calculator::FirstCoordinate, "49.15N"));
+    EXPECT_TRUE(calculator.setText(Calculator::First, Calculator::SecondCoordinate, "116.30W"));
+    EXPECT_FALSE(calculator.setText(Calculator::First, Calculator::SecondCoordinate, "here"));
+    const auto outcome = calculator.convertFrom(Calculator::First);
+    EXPECT_TRUE(outcome.isConverted);
+    EXPECT_TRUE(outcome.remark.isEmpty());
+    EXPECT_EQ(calculator.text(Calculator::Second, Calculator::FirstCoordinate), "5455367.981m");
+    EXPECT_EQ(calculator.text(Calculator::Second, Calculator::SecondCoordinate), "536387.808m");
+    EXPECT_EQ(calculator.text(Calculator::Second, Calculator::Height), "500.000m");
+    EXPECT_TRUE(calculator.information(Calculator::Second).contains("0.999616265"));
+
+    utility.coordinateOrder = 2;
+    EXPECT_EQ(calculator.text(Calculator::Second, Calculator::FirstCoordinate), "536387.808m");
+    EXPECT_TRUE(calculator.setText(Calculator::Second, Calculator::FirstCoordinate, "1500000"));
+    const auto outside = calculator.convertFrom(Calculator::Second);
+    EXPECT_TRUE(outside.isConverted);
+    calculator.setSystems({"UTM83-11", "Ellipsoidal", "UTM83-12", "Ellipsoidal"});
+    EXPECT_TRUE(calculator.text(Calculator::First, Calculator::Height).isEmpty());
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "coordsyshost.h"
+
+#include <functional>
+
+/// A program of plain values.
+struct FakeHost : CoordSysHost {
+    ProjectSystem project;
+    ProjectSystem defaults;
+    QStringList list;
+    CalculatorSystems calculator;
+    std::optional<geodesy::LatLon> place;
+    double rotation = 0;
+    QString recorded;
+    QString notice;
+    QString question;
+    std::function<void()> answer = [] {};
+    int saves = 0;
+
+    ProjectSystem GetProjectSystem() const override { return project; }
+    void SetProjectSystem(const ProjectSystem &names) override { project = names; }
+    void RecordProjectSystem(const QString &group, const ProjectSystem &names) override
+    {
+        recorded = group + u'|' + names.systemKey + u'|' + names.geoidName;
+    }
+    std::optional<geodesy::LatLon> GetProjectPlace() const override { return place; }
+    void ShowNotice(const QString &, const QString &message) override { notice = message; }
+    void RunSelection(const QString &reason) override
+    {
+        question = reason;
+        answer();
+    }
+    ProjectSystem GetDefaultSystem() const override { return defaults; }
+    void SetDefaultSystem(const ProjectSystem &names) override { defaults = names; }
+    QStringList GetCoordSysList() const override { return list; }
+    void SetCoordSysList(const QStringList &keys) override { list = keys; }
+    CalculatorSystems GetCalculatorSystems() const override { return calculator; }
+    void SetCalculatorSystems(const CalculatorSystems &systems) override { calculator = systems; }
+    double GetMapRotation() const override { return rotation; }
+    void SetMapRotation(double degrees) override { rotation = degrees; }
+    void SaveSettings() override { ++saves; }
+};

@@ -1,0 +1,70 @@
+#include "csmapcommands.h"
+
+#include "filebrowse.h"
+#include "geocscollection.h"
+#include "prompt.h"
+#include "text.h"
+#include "text_coordsys.h"
+
+#include <optional>
+
+namespace {
+
+const QString pattern = QStringLiteral("*.csmap");
+
+} // namespace
+
+void ImportUserCoordSys(geodesy::Dictionary &dictionary)
+{
+    const QString title = CLoadStr(text::ImportSystemsTitle);
+    CFileBrowse browser;
+    browser.SetTitle(title);
+    browser.SetOptions(CFileBrowse::Open);
+    browser.SetPattern(pattern);
+    browser.SetStartFolder(dictionary.folder());
+    if (browser.DoModal() != CXGDialog::Ok)
+        return;
+
+    std::optional<bool> answerForAll;
+    const auto mayReplace = [&answerForAll](const QString &key) {
+        if (answerForAll)
+            return *answerForAll;
+        CPrompt question(CLoadStr(text::ReplaceSystemTitle));
+        const bool answer = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 1, CLoadStr(text::SameForAll)) == 1;
+        if (question.isChecked())
+            answerForAll = answer;
+        return answer;
+    };
+    CGeocsCollection list(dictionary);
+    CGeocsCollection::Import import;
+    auto failure = list.ReadCsmapFile(browser.GetPathName(), mayReplace, import);
+    if (!failure && import.stored > 0)
+        failure = BackupUserCoordSys(dictionary);
+    if (failure)
+        return CPrompt(title).ShowMessage(failure->text);
+    QString message = CLoadStr(text::SystemsImported).arg(import.stored);
+    if (import.refused.isEmpty())
+        return CPrompt(title).ShowNotice(message);
+    message += CLoadStr(text::SystemsRefused).arg(import.refused.join(QStringLiteral(", ")));
+    CPrompt(title).ShowMessage(message);
+}
+
+void ExportUserCoordSys(geodesy::Dictionary &dictionary, const QString &folder)
+{
+    const QString title = CLoadStr(text::ExportSystemsTitle);
+    CGeocsCollection list(dictionary);
+    list.AddByNames(list.ListGroupSystems());
+    if (list.GetCount() == 0)
+        return CPrompt(title).ShowMessage(CLoadStr(text::SystemsExported).arg(0));
+    CFileBrowse browser;
+    browser.SetTitle(title);
+    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+    browser.SetPattern(pattern);
+    browser.SetStartFolder(folder);
+    if (browser.DoModal() != CXGDialog::Ok)
+        return;
+    int written = 0;
+    if (const auto failure = list.WriteCsmapFile(browser.GetPathName(), written))
+        return CPrompt(title).ShowMessage(failure->text);
+    CPrompt(title).ShowNotice(CLoadStr(text::SystemsExported).arg(written));
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "geodeticcalculator.h"
+#include "xgdialog.h"
+
+#include <array>
+
+class CBtn;
+class CComboEx;
+class CEditEx;
+class QLabel;
+
+/// Converts one position between two coordinate systems, apart from the project's own.
+class CGeoCalcDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    CGeoCalcDlg(CGPSPosition &positions, CoordSysHost &host, CSurveyUtility &utility, QWidget *parent = nullptr);
+
+    /// Asks for the two systems first when they were never chosen.
+    int DoModal() override;
+
+protected:
+    void OnOK() override;
+    void OnCommand(int command) override;
+
+private:
+    using Side = GeodeticCalculator::Side;
+    struct SideFields {
+        QLabel *heading = nullptr;
+        std::array<CEditEx *, 3> edits{};
+    };
+
+    void addSide(Side side);
+    bool takeTypedValues();
+    void refresh();
+    void convertFrom(Side side);
+    void showInformation(Side side);
+    bool chooseSystems();
+
+    CGPSPosition &m_positions;
+    CoordSysHost &m_host;
+    CSurveyUtility &m_utility;
+    GeodeticCalculator m_calculator;
+    std::array<SideFields, 2> m_sides;
+};
+
+/// Chooses the two systems of the calculator, each with its geoid.
+class CGeoCalcSelectDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    CGeoCalcSelectDlg(CGPSPosition &positions, const CalculatorSystems &systems, QWidget *parent = nullptr);
+
+    CalculatorSystems GetSelection() const;
+
+protected:
+    void OnOK() override;
+
+private:
+    struct SideFields {
+        QString key;
+        CBtn *system = nullptr;
+        QLabel *description = nullptr;
+        CComboEx *geoid = nullptr;
+    };
+    void addSide(SideFields &side, const QString &key, const QString &geoidName, int heading);
+    void chooseSystem(SideFields &side);
+    void show(SideFields &side);
+
+    CGPSPosition &m_positions;
+    SideFields m_first;
+    SideFields m_second;
+};

@@ -1,0 +1,193 @@
+#include "geocsdetailsdlg.h"
+
+#include "btn.h"
+#include "optiontree.h"
+#include "prompt.h"
+#include "text.h"
+#include "text_coordsys.h"
+#include "text_uikit.h"
+
+namespace {
+
+QString titleOf(SystemEditor::Mode mode, bool isUserDefined)
+{
+    switch (mode) {
+    case SystemEditor::New:
+        return CLoadStr(text::NewSystemTitle);
+    case SystemEditor::Copy:
+        return CLoadStr(text::CopySystemTitle);
+    case SystemEditor::Edit:
+        return CLoadStr(text::EditSystemTitle);
+    case SystemEditor::View:
+        break;
+    }
+    return CLoadStr(isUserDefined ? text::EditSystemTitle : text::ViewSystemTitle);
+}
+
+QString unitOf(const CGeocsField &field)
+{
+    if (field.kind() == ValueKind::Length)
+        return QStringLiteral("m");
+    return field.id() == FieldDatumScale ? QStringLiteral("ppm") : QString();
+}
+
+/// How a value is typed.
+QString infoOf(const CGeocsField &field)
+{
+    switch (field.kind()) {
+    case ValueKind::Azimuth:
+    case ValueKind::Longitude:
+    case ValueKind::Latitude:
+        return CLoadStr(text::AngleInfo);
+    case ValueKind::Length:
+        return CLoadStr(text::LengthInfo);
+    case ValueKind::ArcSeconds:
+        return CLoadStr(text::RotationInfo);
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+CGeocsDetailsDlg::CGeocsDetailsDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &utility, SystemEditor::Mode mode,
+    const QString &key, QWidget *parent)
+    : CXGDialog(parent), m_editor(dictionary, utility, mode, key), m_tree(new COptionTree)
+{
+    SetTitle(titleOf(mode, CGeoCoordSys(dictionary, key).IsUserDefined()));
+    SetHelpPage(QStringLiteral("system_details.htm"));
+    if (m_editor.isReadOnly()) {
+        SetHeaderStyle(CancelOnly);
+        SetCancelButton(CLoadStr(text::Close));
+    } else {
+        SetOkButton(CLoadStr(text::SaveSystem));
+    }
+    setContent(m_tree);
+    fill();
+    select(m_editor.hasFixedName() ? FieldDescription : FieldKeyName);
+    // The row that has just been edited may go with its group, so the change waits until the editor is closed.
+    connect(m_tree, &COptionTree::committed, this, &CGeocsDetailsDlg::take, Qt::QueuedConnection);
+}
+
+void CGeocsDetailsDlg::addFields(COptionTreeItem *group, const SystemEditor::Fields &fields)
+{
+    for (const CGeocsField &field : fields) {
+        if (m_editor.isReadOnly() || field.kind() == ValueKind::Flattening) {
+            const QString unit = field.HasValue() ? unitOf(field) : QString();
+            m_fields[m_tree->addText(group, field.label(), (field.GetText() + u' ' + unit).trimmed())] = field.id();
+            continue;
+        }
+        COptionTreeItemEdit *edit = m_tree->addEdit(group, field.label(), field.GetText(), infoOf(field));
+        edit->SetUnit(unitOf(field));
+        m_fields[edit] = field.id();
+    }
+}
+
+void CGeocsDetailsDlg::addChoice(COptionTreeItem *group, int field, int label, const std::vector<NamedCode> &choices, int chosen)
+{
+    const QString info = field == FieldDatumChoice ? CLoadStr(text::DatumMethodInfo) : QString();
+    auto *combo = m_tree->addCombo(group, CLoadStr(label), {}, 0, info);
+    m_fields[combo] = field;
+    if (chosen < 0)
+        combo->AddItem(CLoadStr(text::ChooseEntry), -1);
+    for (const NamedCode &choice : choices)
+        combo->AddItem(choice.name, choice.code);
+    combo->SelectByData(chosen, true);
+}
+
+void CGeocsDetailsDlg::fill()
+{
+    m_tree->DeleteAllItems();
+    m_fields.clear();
+    const bool isReadOnly = m_editor.isReadOnly();
+
+    auto *names = m_tree->addGroup(CLoadStr(text::NamesGroup));
+    if (m_editor.hasFixedName())
+        m_fields[m_tree->addText(names, CLoadStr(text::SystemNameColumn), m_editor.name())] = FieldKeyName;
+    else
+        m_fields[m_tree->addEdit(names, CLoadStr(text::KeyNameLabel), m_editor.name(), CLoadStr(text::KeyNameNeedsColon))]
+            = FieldKeyName;
+    if (isReadOnly)
+        m_fields[m_tree->addText(names, CLoadStr(text::DescriptionLabel), m_editor.description())] = FieldDescription;
+    else
+        m_fields[m_tree->addEdit(names, CLoadStr(text::DescriptionLabel), m_editor.description())] = FieldDescription;
+
+    addFields(m_tree->addGroup(CLoadStr(text::EllipsoidGroup)), m_editor.ellipsoidFields());
+
+    auto *datum = m_tree->addGroup(CLoadStr(text::DatumGroup));
+    if (isReadOnly)
+        m_tree->addText(datum, CLoadStr(text::DatumMethodLabel), CGeoCoordSys::GetDatumMethodName(m_editor.datumMethod()));
+    else
+        addChoice(datum, FieldDatumChoice, text::DatumMethodLabel, CGeoCoordSys::ListDatumMethods(), m_editor.datumMethod());
+    addFields(datum, m_editor.datumFields());
+
+    auto *projection = m_tree->addGroup(CLoadStr(text::ProjectionGroup));
+    if (isReadOnly)
+        m_tree->addText(projection, CLoadStr(text::ProjectionLabel),
+            CGeoCoordSys::GetProjectionDescription(m_editor.projection()));
+    else
+        addChoice(projection, FieldProjectionChoice, text::ProjectionLabel, CGeoCoordSys::ListProjections(),
+            m_editor.projection());
+    addFields(projection, m_editor.projectionFields());
+    m_tree->ExpandAll();
+}
+
+void CGeocsDetailsDlg::take(COptionTreeItem *item)
+{
+    const auto found = m_fields.find(item);
+    if (found == m_fields.end())
+        return; // the row went with an earlier change
+    const int field = found->second;
+    if (field == FieldProjectionChoice || field == FieldDatumChoice) {
+        const int code = static_cast<COptionTreeItemComboBox *>(item)->GetSelectedData();
+        field == FieldProjectionChoice ? m_editor.setProjection(code) : m_editor.setDatumMethod(code);
+        fill();
+        select(field);
+        return;
+    }
+    auto *edit = static_cast<COptionTreeItemEdit *>(item);
+    const QString typed = edit->GetEditText();
+    if (field == FieldKeyName)
+        m_editor.setName(typed);
+    else if (field == FieldDescription)
+        m_editor.setDescription(typed);
+    else if (!m_editor.setText(field, typed))
+        CPrompt(title()).ShowMessage(CLoadStr(text::NotReadable).arg(typed));
+    if (const CGeocsField *shown = m_editor.field(field))
+        edit->SetEditText(shown->GetText());
+    for (const auto &[row, id] : m_fields)
+        if (id == FieldFlattening)
+            static_cast<COptionTreeItemStatic *>(const_cast<COptionTreeItem *>(row))
+                ->SetStaticText(m_editor.field(id)->GetText());
+}
+
+void CGeocsDetailsDlg::select(int field)
+{
+    // A problem of a whole group leads to its choice.
+    if (field == FieldProjection)
+        field = FieldProjectionChoice;
+    else if (field == FieldDatum)
+        field = FieldDatumChoice;
+    else if (field == FieldEllipsoid)
+        field = FieldSemiMajorAxis;
+    for (const auto &[row, id] : m_fields) {
+        if (id != field)
+            continue;
+        auto *item = const_cast<COptionTreeItem *>(row);
+        m_tree->EnsureVisible(item);
+        m_tree->SetSelectedItem(item);
+    }
+}
+
+void CGeocsDetailsDlg::OnOK()
+{
+    if (const auto problem = m_editor.save()) {
+        CPrompt(CLoadStr(text::DefinitionProblemTitle)).ShowMessage(problem->message);
+        select(problem->field);
+        return;
+    }
+    m_savedKey = m_editor.name();
+    if (m_editor.mode() == SystemEditor::Edit)
+        CPrompt(title()).ShowNotice(CLoadStr(text::ChangedSystemNotice));
+    CXGDialog::OnOK();
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "geocscollection.h"
+#include "rowmodel.h"
+#include "surveyutility.h"
+#include "xgdialog.h"
+
+class ActionGrid;
+class GridView;
+
+/// The surveyor's list of coordinate systems: adds predefined ones, makes, changes, copies and deletes own ones.
+class CGeocsListDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &utility, const QStringList &keys,
+        const QString &selectedKey, QWidget *parent = nullptr);
+
+    const CGeocsCollection &collection() const { return m_collection; }
+    /// A new system of the surveyor's own was stored.
+    bool WasListExtended() const { return m_wasExtended; }
+
+private:
+    void RefreshList(int selected);
+    void updateButtons();
+    void addPredefined();
+    void newSystem();
+    void editSystem();
+    void removeSystem(bool deletesSystem);
+    void copyPredefined();
+    QString selectedKey() const;
+
+    geodesy::Dictionary &m_dictionary;
+    const CSurveyUtility &m_utility;
+    CGeocsCollection m_collection;
+    RowModel m_rows;
+    GridView *m_list;
+    ActionGrid *m_actions;
+    bool m_wasExtended = false;
+};

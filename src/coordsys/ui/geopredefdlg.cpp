@@ -1,0 +1,132 @@
+#include "geopredefdlg.h"
+
+#include "btn.h"
+#include "comboex.h"
+#include "editex.h"
+#include "formfield.h"
+#include "formlayout.h"
+#include "geocoordsys.h"
+#include "gridview.h"
+#include "staticex.h"
+#include "systemrows.h"
+#include "text.h"
+#include "text_coordsys.h"
+
+#include <QSignalBlocker>
+#include <QVBoxLayout>
+
+namespace {
+
+/// On a low screen it stands beside the search field, however long the name of its group is.
+class GroupField : public FormField {
+public:
+    using FormField::FormField;
+    QSize sizeHint() const override
+    {
+        const QSize whole = FormField::sizeHint();
+        return Theme::current().screen() == Theme::Landscape ? QSize(minimumSizeHint().width(), whole.height()) : whole;
+    }
+};
+
+} // namespace
+
+CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &selectedKey, Offer offer,
+    const QStringList &excludedKeys, QWidget *parent)
+    : CXGDialog(parent), m_dictionary(dictionary), m_model(dictionary, offer == AllSystems, excludedKeys), m_key(selectedKey)
+{
+    SetTitle(CLoadStr(text::PredefinedTitle));
+    SetHelpPage(QStringLiteral("predefined_systems.htm"));
+    SetOkButton(CLoadStr(text::ChooseSystem));
+
+    auto *content = new QWidget;
+    auto *fields = new QWidget(content);
+    auto *fieldLayout = new FormLayout(fields);
+    m_search = new CEditEx;
+    m_search->Init(CEditEx::FromKeyPad);
+    fieldLayout->add(new FormField(CLoadStr(text::SearchLabel), m_search, {}, fields), true);
+    m_group = new CComboEx;
+    fieldLayout->add(new GroupField(CLoadStr(text::GroupLabel), m_group, {}, fields), true);
+    m_list = new GridView(&m_model, content);
+    m_list->setItemDelegate(new SystemRows(m_list));
+    m_list->setHeadingsShown(false);
+    m_list->setEmptyText(CLoadStr(text::NoSystemFound));
+    m_description = new CStaticEx({}, 16, 400, Tone::Soft, content);
+    m_description->setWordWrap(true);
+    m_description->setContentsMargins(16, 4, 16, 8);
+    auto *column = new QVBoxLayout(content);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(fields);
+    column->addWidget(m_list, 1);
+    column->addWidget(m_description);
+    setContent(content);
+    setFirstField(m_search);
+
+    const auto present = dictionary.find(selectedKey);
+    for (const geodesy::Group &group : dictionary.groups()) {
+        if (offer == GridsOnly && group.name == QLatin1String("LL"))
+            continue;
+        m_groups.push_back(group);
+        m_group->AddItem(group.description.isEmpty() ? CLoadStr(text::UserDefinedGroup) : group.description,
+            int(m_groups.size()) - 1);
+        if (present && present->group == group.name)
+            m_group->setCurrentIndex(m_group->count() - 1);
+    }
+    takeGroup();
+
+    connect(m_search, &QLineEdit::textChanged, this, &CGeoPredefDlg::search);
+    connect(m_group, &QComboBox::activated, this, [this] {
+        const QSignalBlocker quiet(m_search);
+        m_search->clear();
+        m_model.setSearch({});
+        takeGroup();
+    });
+    connect(m_list, &GridView::rowSelected, this, &CGeoPredefDlg::takeRow);
+    connect(m_list, &GridView::chosen, this, [this](int row) {
+        takeRow(row);
+        OnOK();
+    });
+}
+
+void CGeoPredefDlg::search(const QString &words)
+{
+    m_model.setSearch(words);
+    if (words.trimmed().isEmpty())
+        takeGroup(); // that of the system found last
+    else
+        showSelection();
+}
+
+void CGeoPredefDlg::takeGroup()
+{
+    const int group = m_group->GetSelectedData();
+    m_model.setGroup(group >= 0 ? m_groups[std::size_t(group)].name : QString());
+    showSelection();
+}
+
+void CGeoPredefDlg::showSelection()
+{
+    const int row = m_model.rowOf(m_key);
+    m_list->selectRow(row >= 0 || m_model.rowCount() == 0 ? row : 0);
+    takeRow(m_list->selectedRow());
+}
+
+void CGeoPredefDlg::takeRow(int row)
+{
+    m_key = m_model.keyAt(row);
+    // What was found by its words tells its group as well.
+    if (const auto system = m_dictionary.find(m_key))
+        for (std::size_t i = 0; i < m_groups.size(); ++i)
+            if (m_groups[i].name == system->group)
+                m_group->setCurrentIndex(int(i));
+    QString system, datum, ellipsoid;
+    CGeoCoordSys(m_dictionary, m_key).GetDescriptions(system, datum, ellipsoid);
+    m_description->setText(datum.isEmpty() ? QString() : datum + QStringLiteral(", ") + ellipsoid);
+    okButton()->setEnabled(!m_key.isEmpty());
+}
+
+void CGeoPredefDlg::OnOK()
+{
+    if (!m_key.isEmpty())
+        CXGDialog::OnOK();
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "systemlistmodel.h"
+#include "xgdialog.h"
+
+class CComboEx;
+class CEditEx;
+class CStaticEx;
+class GridView;
+
+/// Chooses one of the thousands of known systems: by its group, or by words of its name and description.
+class CGeoPredefDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    enum Offer { GridsOnly, AllSystems };
+
+    CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &selectedKey, Offer offer = GridsOnly,
+        const QStringList &excludedKeys = {}, QWidget *parent = nullptr);
+
+    const QString &GetSelectedKey() const { return m_key; }
+
+protected:
+    void OnOK() override;
+
+private:
+    void search(const QString &words);
+    void takeGroup();
+    void takeRow(int row);
+    void showSelection();
+
+    geodesy::Dictionary &m_dictionary;
+    SystemListModel m_model;
+    std::vector<geodesy::Group> m_groups;
+    QString m_key;
+    CEditEx *m_search;
+    CComboEx *m_group;
+    GridView *m_list;
+    CStaticEx *m_description;
+};

@@ -1,0 +1,105 @@
+#include "geoselectdlg.h"
+
+#include "btn.h"
+#include "comboex.h"
+#include "form.h"
+#include "geocsdetailsdlg.h"
+#include "geocslistdlg.h"
+#include "prompt.h"
+#include "text.h"
+#include "text_coordsys.h"
+
+#include <QLabel>
+#include <QSignalBlocker>
+
+CGeoSelectDlg::CGeoSelectDlg(CGPSPosition &positions, CoordSysHost &host, const CSurveyUtility &utility, QWidget *parent)
+    : CXGDialog(parent), m_positions(positions), m_host(host), m_utility(utility), m_selection(positions, host)
+{
+    SetTitle(CLoadStr(text::ProjectSystemTitle));
+    SetHelpPage(QStringLiteral("Coordinate_System.htm"));
+    SetHeaderStyle(OkExtraCancel);
+    SetOkButton(CLoadStr(text::UseSystem));
+    SetExtraButton(CLoadStr(text::SetAsDefault));
+
+    m_system = form()->addCombo(CLoadStr(text::SystemLabel));
+    m_geoid = form()->addCombo(CLoadStr(text::GeoidLabel));
+    m_description = form()->addNote({});
+    const auto buttons = form()->addButtons({{CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
+    m_details = buttons[0];
+    setFirstField(m_system);
+
+    connect(m_system, &QComboBox::activated, this, &CGeoSelectDlg::takeSystem);
+    connect(m_geoid, &QComboBox::activated, this, [this] { m_selection.setGeoidName(m_geoid->currentText()); });
+    connect(m_details, &QPushButton::clicked, this, &CGeoSelectDlg::showDetails);
+    connect(buttons[1], &QPushButton::clicked, this, &CGeoSelectDlg::editList);
+    refresh();
+}
+
+int CGeoSelectDlg::RunSelection(const QString &reason)
+{
+    if (!reason.isEmpty())
+        CPrompt(title()).ShowMessage(reason);
+    return DoModal();
+}
+
+void CGeoSelectDlg::refresh()
+{
+    const QSignalBlocker quiet(m_system);
+    m_system->clear();
+    for (const QString &key : m_selection.keys())
+        m_system->AddItem(key, m_system->count());
+    m_system->setCurrentIndex(int(m_selection.keys().indexOf(m_selection.key())));
+
+    m_geoid->clear();
+    const ChoiceList geoids = m_positions.FillGeoidCombo(m_selection.geoidName(), false);
+    for (const auto &geoid : geoids.choices)
+        m_geoid->AddItem(geoid.text, geoid.data);
+    m_geoid->setCurrentIndex(std::max(geoids.selected, 0));
+    m_selection.setGeoidName(m_geoid->currentText());
+
+    m_description->setText(m_selection.key().isEmpty() ? CLoadStr(text::ChooseSystemFromList) : m_selection.descriptionLines());
+    m_details->setEnabled(!m_selection.key().isEmpty());
+}
+
+void CGeoSelectDlg::takeSystem(int entry)
+{
+    m_selection.setKey(m_system->itemText(entry));
+    refresh();
+    const auto rotation = m_selection.wantedMapRotation();
+    if (rotation
+        && CPrompt(title()).AskYesNo(CLoadStr(*rotation == 0 ? text::TurnMapBackQuestion : text::TurnMapQuestion), 1, {},
+            CLoadStr(text::TurnMap), CLoadStr(text::LeaveMap))) {
+        m_host.SetMapRotation(*rotation);
+        m_host.SaveSettings();
+    }
+}
+
+void CGeoSelectDlg::showDetails()
+{
+    CGeocsDetailsDlg(m_positions.dictionary(), m_utility, SystemEditor::View, m_selection.key()).DoModal();
+}
+
+void CGeoSelectDlg::editList()
+{
+    CGeocsListDlg list(m_positions.dictionary(), m_utility, m_selection.keys(), m_selection.key());
+    if (list.DoModal() == Ok)
+        m_selection.takeList(list.collection(), list.WasListExtended());
+    refresh();
+}
+
+void CGeoSelectDlg::OnOK()
+{
+    if (const auto failure = m_selection.confirm()) {
+        CPrompt(CLoadStr(text::NoSystemChosenTitle)).ShowMessage(failure->text);
+        return;
+    }
+    CXGDialog::OnOK();
+}
+
+void CGeoSelectDlg::OnCommand(int command)
+{
+    if (command != Extra)
+        return CXGDialog::OnCommand(command);
+    m_selection.setDefault();
+    CPrompt(CLoadStr(text::DefaultSetTitle)).ShowNotice(CLoadStr(text::DefaultSet));
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "surveyutility.h"
+#include "systemselection.h"
+#include "xgdialog.h"
+
+class CBtn;
+class CComboEx;
+class QLabel;
+
+/// Chooses the project's coordinate system and geoid.
+class CGeoSelectDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    CGeoSelectDlg(CGPSPosition &positions, CoordSysHost &host, const CSurveyUtility &utility, QWidget *parent = nullptr);
+
+    /// Tells first why the surveyor has to choose, if there is a reason. Ok: the choice is in force.
+    int RunSelection(const QString &reason = {});
+
+protected:
+    void OnOK() override;
+    void OnCommand(int command) override;
+
+private:
+    void refresh();
+    void takeSystem(int entry);
+    void showDetails();
+    void editList();
+
+    CGPSPosition &m_positions;
+    CoordSysHost &m_host;
+    const CSurveyUtility &m_utility;
+    SystemSelection m_selection;
+    CComboEx *m_system;
+    QLabel *m_description;
+    CComboEx *m_geoid;
+    CBtn *m_details;
+};

@@ -1,0 +1,117 @@
+#include "btn.h"
+#include "comboex.h"
+#include "editex.h"
+#include "fakehost.h"
+#include "geocalcdlg.h"
+#include "geocslistdlg.h"
+#include "geopredefdlg.h"
+#include "geocsdetailsdlg.h"
+#include "geoselectdlg.h"
+#include "gridview.h"
+#include "optiontree.h"
+#include "prompt.h"
+#include "screencheck.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTimer>
+
+namespace {
+
+struct CoordSysWindows : testing::Test {
+    QTemporaryDir folder;
+    geodesy::Dictionary dictionary;
+    CGPSPosition positions{dictionary};
+    CSurveyUtility utility;
+    FakeHost host;
+
+    void SetUp() override
+    {
+        ASSERT_FALSE(positions.SetMappingFolder(folder.path()));
+        ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", folder.filePath("egm96.gtx")));
+        host.project = {"UTM83-11", "egm96.gtx", {}};
+        host.list = QStringList{"UTM83-11", "UTM83-12", "CA83-VI", "S-JTSK.KROVAK"};
+        host.calculator = {"LL84", "Ellipsoidal", "UTM83-11", "egm96.gtx"};
+    }
+    void expectReadable(const QString &name, const std::function<void()> &open)
+    {
+        EXPECT_EQ(screencheck::run(name, open).join('\n').toStdString(), "");
+    }
+};
+
+} // namespace
+
+TEST_F(CoordSysWindows, AreReadableAtEverySize)
+{
+    expectReadable("coordsys-select", [&] { CGeoSelectDlg(positions, host, utility).DoModal(); });
+    expectReadable("coordsys-list", [&] { CGeocsListDlg(dictionary, utility, host.list, "UTM83-12").DoModal(); });
+    expectReadable("coordsys-predefined", [&] { CGeoPredefDlg(dictionary, "UTM83-11").DoModal(); });
+    expectReadable("coordsys-search", [&] {
+        CGeoPredefDlg dialog(dictionary, "UTM83-11");
+        dialog.findChild<CEditEx *>()->setText("france lambert");
+        dialog.DoModal();
+    });
+    expectReadable("coordsys-new", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::New).DoModal(); });
+    expectReadable("coordsys-copy", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::Copy, "OSGB36.BNG").DoModal(); });
+    expectReadable("coordsys-view", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::View, "CA83-VI").DoModal(); });
+    expectReadable("coordsys-calculator", [&] {
+        CGeoCalcDlg dialog(positions, host, utility);
+        const auto edits = dialog.findChildren<CEditEx *>();
+        edits[0]->setText("49.15N");
+        edits[1]->setText("116.30W");
+        edits[2]->setText("500");
+        dialog.okButton()->click();
+        dialog.DoModal();
+    });
+    expectReadable("coordsys-calculator-systems", [&] { CGeoCalcSelectDlg(positions, host.calculator).DoModal(); });
+}
+
+// A new system through the window: choices bring their fields, wrong entries stay out, and the first problem is selected.
+TEST_F(CoordSysWindows, MakeANewSystem)
+{
+    CGeocsDetailsDlg dialog(dictionary, utility, SystemEditor::New);
+    auto *tree = dialog.findChild<COptionTree *>();
+    const auto enter = [&](const QString &label, const QVariant &value) {
+        std::function<COptionTreeItem *(const std::vector<std::unique_ptr<COptionTreeItem>> &)> find
+            = [&](const auto &items) -> COptionTreeItem * {
+            for (const auto &item : items) {
+                if (item->GetLabelText() == label && item->GetItemType() != COptionTreeItem::Plain)
+                    return item.get();
+                if (COptionTreeItem *below = find(item->children()))
+                    return below;
+            }
+            return nullptr;
+        };
+        COptionTreeItem *found = nullptr;
+        for (int row = 0; row < tree->model().rowCount() && !found; ++row)
+            found = find(tree->model().item(tree->model().index(row, 0))->children());
+        ASSERT_TRUE(found) << qPrintable(label);
+        ASSERT_TRUE(tree->model().enter(found, value)) << qPrintable(label);
+        QCoreApplication::processEvents();
+    };
+    enter("Name with a colon", "SITE:1");
+    enter("Semi-major axis", "6378137");
+    enter("Semi-minor axis", "6356752.314");
+    enter("Way to WGS 84", 1);
+    enter("Projection", 3);
+    enter("Origin longitude", "9d");
+    enter("Origin latitude", "0");
+    enter("False easting", "500000");
+    enter("False northing", "0");
+    QTimer::singleShot(0, [] {
+        for (QWidget *window : QApplication::allWidgets())
+            if (auto *prompt = qobject_cast<CPrompt *>(window))
+                prompt->EndDialog(CXGDialog::Ok);
+    });
+    dialog.okButton()->click();
+    EXPECT_FALSE(dialog.WasSaved());
+    EXPECT_EQ(tree->GetSelectedItem()->GetLabelText(), "Scale");
+    enter("Scale", "0.9996");
+    dialog.okButton()->click();
+    ASSERT_TRUE(dialog.WasSaved());
+    const auto point = dictionary.open("SITE:1")->fromWgs84({50, 9});
+    EXPECT_NEAR(point->x, 500000, 1e-4);
+}
