@@ -1,7 +1,11 @@
 #include "dialogquestions.h"
 
 #include "filebrowse.h"
+#include "projectfilespage.h"
 #include "prompt.h"
+#include "text_app_ui.h"
+
+#include <QFileInfo>
 
 bool DialogQuestions::askYesNo(const QString &title, const QString &question)
 {
@@ -10,10 +14,20 @@ bool DialogQuestions::askYesNo(const QString &title, const QString &question)
 
 void DialogQuestions::tell(const QString &title, const QString &text) { CPrompt(title).ShowMessage(text); }
 
-bool DialogQuestions::reviewFiles(ProjectFiles &) { return true; }
-
-std::optional<QString> DialogQuestions::chooseOtherRawFile(const QString &, const Failure &reason)
+bool DialogQuestions::reviewFiles(ProjectFiles &files)
 {
-    CPrompt().ShowMessage(reason.text);
-    return std::nullopt;
+    return CProjStart(files, showJobPage).DoModal() == CXGDialog::Ok;
+}
+
+std::optional<QString> DialogQuestions::chooseOtherRawFile(const QString &path, const Failure &reason)
+{
+    CPrompt(CLoadStr(text::RawDataFile)).ShowMessage(reason.text);
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::NameNewRawFile));
+    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+    browser.SetPattern("*." + QFileInfo(path).suffix());
+    browser.SetStartFolder(QFileInfo(path).path());
+    if (browser.DoModal() != CXGDialog::Ok)
+        return std::nullopt;
+    return browser.GetPathName();
 }

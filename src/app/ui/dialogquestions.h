@@ -9,4 +9,6 @@ public:
     void tell(const QString &title, const QString &text) override;
     bool reviewFiles(ProjectFiles &files) override;
     std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) override;
+
+    std::function<void()> showJobPage = [] {};
 };

@@ -6,6 +6,8 @@
 
 #include <QApplication>
 #include <QMessageBox>
+#include <QScreen>
+#include <QTimer>
 
 int main(int argc, char **argv)
 {
@@ -26,7 +28,10 @@ int main(int argc, char **argv)
     }
 
     CQuillmarkApp program(folders);
-    program.frame().resize(1280, 800);
+    // A data collector's screen is filled; on a larger one the program is a window.
+    const QSize screen = QGuiApplication::primaryScreen()->availableSize();
+    program.frame().resize(screen.boundedTo(QSize(1280, 800)));
     program.frame().show();
+    QTimer::singleShot(0, &program, &CQuillmarkApp::RunStartWorkflow);
     return QApplication::exec();
 }

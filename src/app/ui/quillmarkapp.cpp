@@ -1,10 +1,14 @@
 #include "quillmarkapp.h"
 
+#include "jobpage.h"
 #include "mainframe.h"
 #include "mapwidget.h"
+#include "projectmanager.h"
 #include "prompt.h"
 #include "quillmarkview.h"
+#include "text_app_ui.h"
 #include "text_foundation.h"
+#include "unitspage.h"
 
 #include <QDir>
 
@@ -30,12 +34,10 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     m_frame->setMap(widget, m_view.get());
     m_frame->setWindowTitle(CLoadStr(text::ProgramName));
 
-    connect(m_document.get(), &CQuillmarkDoc::opened, this, [this] {
-        m_frame->situation().isProjectOpen = true;
-        m_frame->RecalcBars();
-        m_model.redrawSwitch().set(true);
-        m_view->ZoomExtents();
-    });
+    m_questions.showJobPage = [this] { ShowJobInfo(); };
+    m_model.redrawSwitch().redraw = [this] { m_map->UpdateSafe(); };
+    connect(m_document.get(), &CQuillmarkDoc::opened, this, &CQuillmarkApp::showProject);
+    connect(&points(), &CSvPnts::pointsChanged, m_map.get(), &NDCView::UpdateSafe);
 }
 
 CQuillmarkApp::~CQuillmarkApp()
@@ -49,6 +51,161 @@ bool CQuillmarkApp::SaveSettings()
     if (failure)
         m_questions.tell(CLoadStr(text::ProgramName), failure->text);
     return !failure;
+}
+
+void CQuillmarkApp::RunStartWorkflow()
+{
+    if (!ShowProjectStart())
+        QuitFromStart();
+}
+
+// The projects folder may be gone with its memory card; the program's own is always there.
+QString CQuillmarkApp::chooseProjectsFolder()
+{
+    QString &folder = m_settings.program.projectsFolder;
+    if (folder.isEmpty() || !QDir(folder).exists()) {
+        if (!folder.isEmpty())
+            CPrompt(CLoadStr(text::ProgramName)).ShowMessage(CLoadStr(text::ProjectsFolderGone).arg(folder, m_folders.projects));
+        folder = m_folders.projects;
+        SaveSettings();
+    }
+    return folder;
+}
+
+int CQuillmarkApp::ShowProjectStart()
+{
+    const NDCUpdateLock lock(m_model.redrawSwitch());
+    for (;;) {
+        const QString openName = m_document->isOpen() ? m_document->place().name : QString();
+        CDlgStart dialog(chooseProjectsFolder(), m_settings.program.recentProject, openName, m_frame.get());
+        const int result = dialog.DoModal();
+        if (result != CDlgStart::CreateNew && result != CDlgStart::OpenExisting)
+            return 0;
+        m_settings.program.projectsFolder = dialog.projectsFolder();
+        m_settings.program.recentProject = dialog.projectName();
+        SaveSettings();
+        if (result == CDlgStart::CreateNew ? NewProject(dialog.projectPath()) : OpenProject(dialog.projectPath()))
+            return result;
+    }
+}
+
+bool CQuillmarkApp::NewProject(const QString &folder)
+{
+    if (!m_document->CreateProject(folder))
+        return false;
+    ShowUnitSettings(true);
+    PrepareProject();
+    return true;
+}
+
+bool CQuillmarkApp::OpenProject(const QString &folder)
+{
+    if (!m_document->OnOpenDocument(folder))
+        return false;
+    PrepareProject();
+    return true;
+}
+
+void CQuillmarkApp::PrepareProject()
+{
+    CTDSRaw &raw = m_document->rawFile();
+    RawRecords records = raw.records();
+    records.WriteJob(true);
+    const JobState &job = m_document->job();
+    records.WriteUnits(job.units.GetDirectionType(), job.units.GetDistanceUnits(), job.units.GetAngleUnits(),
+        job.station.scaleFactor, job.instrument.curvature);
+    if (const auto failure = raw.Append(records))
+        m_questions.tell(m_document->place().name, failure->text);
+}
+
+void CQuillmarkApp::showProject()
+{
+    m_frame->setWindowTitle(m_document->place().name + " - " + CLoadStr(text::ProgramName));
+    m_frame->situation().isProjectOpen = true;
+    m_frame->RecalcBars();
+    m_map->ResetTrack();
+    m_map->SetTitle(m_document->place().name);
+    m_model.redrawSwitch().set(true);
+    m_view->ZoomExtents();
+}
+
+void CQuillmarkApp::QuitFromStart()
+{
+    SaveSettings();
+    m_model.redrawSwitch().set(false);
+    m_document->OnCloseDocument();
+    m_frame->close();
+}
+
+void CQuillmarkApp::ShowJobInfo()
+{
+    auto &saved = m_document->settings().jobTexts;
+    CPageProjJob page(saved, m_frame.get());
+    if (page.DoModal() != CXGDialog::Ok)
+        return;
+    const auto texts = page.texts();
+    if (texts != saved) {
+        constexpr int lines[] = {text::JobCrewRecord, text::JobInstrumentRecord, text::JobSerialRecord, text::JobTemperatureRecord,
+            text::JobPressureRecord, text::JobPpmRecord, text::JobFirstNoteRecord, text::JobSecondNoteRecord};
+        CTDSRaw &raw = m_document->rawFile();
+        RawRecords records = raw.records();
+        for (std::size_t i = 0; i < texts.size(); ++i)
+            records.WriteLine(CLoadStr(lines[i]).arg(texts[i]));
+        if (const auto failure = raw.Append(records)) {
+            m_questions.tell(page.title(), failure->text);
+            return;
+        }
+    }
+    saved = texts;
+    m_document->job().station.jobTexts = texts;
+    m_document->SaveProjectIni();
+}
+
+void CQuillmarkApp::ShowUnitSettings(bool isNewProject)
+{
+    if (isNewProject && !m_settings.program.showUnitSettings)
+        return;
+    JobState &job = m_document->job();
+    UnitChoice choice = UnitChoice::of(job.units, isNewProject ? 1 : 0);
+    choice.correction = isNewProject ? m_settings.defaults.correction : job.instrument.curvature;
+    choice.scaleFactor = isNewProject ? m_settings.defaults.scaleFactor : job.station.scaleFactor;
+    CPageSettingsMisc page(choice, isNewProject, m_frame.get());
+    if (page.DoModal() != CXGDialog::Ok)
+        return;
+    choice = page.choice();
+    if (page.isDefault())
+        keepAsDefault(choice, isNewProject);
+    choice.applyTo(job.units, 0);
+    job.instrument.curvature = choice.correction;
+    job.station.scaleFactor = job.scale.cogoCalc_setScaleFactor(choice.scaleFactor);
+    m_document->settings().lengthUnit = choice.distanceUnit;
+    m_document->settings().lengthDecimals = choice.distanceDecimals;
+    m_document->settings().angleUnit = choice.angleUnit;
+    m_document->settings().angleDecimals = choice.angleDecimals;
+    m_document->SaveProjectIni();
+    if (!isNewProject)
+        PrepareProject();
+    m_map->UpdateSafe();
+}
+
+void CQuillmarkApp::keepAsDefault(const UnitChoice &choice, bool isNewProject)
+{
+    auto &defaults = m_settings.defaults;
+    defaults.lengthUnit = choice.distanceUnit;
+    defaults.lengthDecimals = choice.distanceDecimals;
+    defaults.angleUnit = choice.angleUnit;
+    defaults.angleDecimals = choice.angleDecimals;
+    defaults.directionType = choice.directionType;
+    defaults.correction = choice.correction;
+    defaults.scaleFactor = choice.scaleFactor;
+    choice.applyTo(units(), 1);
+    if (!SaveSettings())
+        return;
+    CPrompt notice(CLoadStr(text::DefaultsTitle));
+    notice.SetHelpPage("save_as_default_settings.htm");
+    notice.ShowNotice(CLoadStr(text::DefaultsSaved), isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
+    if (isNewProject && notice.isChecked())
+        m_settings.program.showUnitSettings = false;
 }
 
 CQMBaseMainFrame *CQuillmarkApp::GetMainFrame() { return m_frame.get(); }

@@ -14,6 +14,7 @@
 
 class CMainFrame;
 class CQuillmarkView;
+class UnitChoice;
 
 /// The program: builds the long-lived objects, hands them to each other, and is the only place that knows them all.
 /// Tools and dialogs are handed what they use; none of them reaches for this class.
@@ -31,10 +32,29 @@ public:
     ProgramSettings &settings() { return m_settings; }
     bool SaveSettings();
 
+    // The start, and other projects later
+    /// Keeps the surveyor in the project manager until a project is open; leaving it ends the program.
+    void RunStartWorkflow();
+    /// What became of it: CDlgStart::CreateNew, CDlgStart::OpenExisting, or 0 when nothing was chosen.
+    int ShowProjectStart();
+    bool NewProject(const QString &name);
+    bool OpenProject(const QString &folder);
+    /// The orderly end.
+    void QuitFromStart();
+
+    // Pages of the project
+    void ShowJobInfo();
+    void ShowUnitSettings(bool isNewProject);
+
     // KitServices, CQMBaseApp: what windows and lower rooms ask of the program
     CQMBaseMainFrame *GetMainFrame() override;
 
 private:
+    QString chooseProjectsFolder();
+    void PrepareProject();
+    void showProject();
+    void keepAsDefault(const UnitChoice &choice, bool isNewProject);
+
     DeviceFolders m_folders;
     ProgramSettings m_settings;
     DialogQuestions m_questions;
