@@ -1,3 +1,16 @@
+# CMake 3.25 does not look for meta objects in a file that is new since the last build; without the time stamp it does.
+function(quillmark_look_for_meta_objects target files)
+    set(list ${CMAKE_CURRENT_BINARY_DIR}/${target}_files.txt)
+    set(known)
+    if(EXISTS ${list})
+        file(READ ${list} known)
+    endif()
+    if(NOT "${known}" STREQUAL "${files}")
+        file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp)
+        file(WRITE ${list} "${files}")
+    endif()
+endfunction()
+
 # quillmark_room(LINK target...): builds the current folder as one library, named after its path below src/
 # (gnss/ui becomes gnss_ui). Sources and headers lie in the folder itself; tests/*.cpp become one test program.
 # TEST_LINK names what only the tests need.
@@ -9,12 +22,14 @@ function(quillmark_room)
     list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
     add_library(${room} STATIC ${sources})
     target_include_directories(${room} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+    quillmark_look_for_meta_objects(${room} "${sources}")
     target_link_libraries(${room} PUBLIC ${ROOM_LINK})
     add_dependencies(${room} texts)
 
     file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
     if(tests)
         add_executable(${room}_test ${tests})
+        quillmark_look_for_meta_objects(${room}_test "${tests}")
         target_link_libraries(${room}_test PRIVATE ${room} ${ROOM_TEST_LINK} Qt6::Test GTest::gmock GTest::gtest)
         if(NOT "${tests}" MATCHES "/tests/main\\.cpp")
             target_sources(${room}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests/support/gtest_main.cpp)
