@@ -41,7 +41,7 @@ ReadCheck ValueElement::OnEndElement(QByteArrayView text)
     if (check == NumberCheck::number)
         m_northing = value;
     else if (check == NumberCheck::notANumber)
-        keepContent(escapedXml(text));
+        keepText(text);
     return ReadCheck::fine;
 }
 
@@ -55,14 +55,14 @@ void ValueElement::convertUnits(const UnitChange &change)
 // attribute of our own as well, each encoded so that it has none.
 namespace {
 
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
+constexpr auto blank = [](char c) { return isBlank(c); };
 
 std::vector<QByteArray> splitAtBlanks(QByteArrayView text)
 {
     std::vector<QByteArray> words;
     for (auto at = text.begin(); at != text.end();) {
-        at = std::find_if_not(at, text.end(), isBlank);
-        const auto end = std::find_if(at, text.end(), isBlank);
+        at = std::find_if_not(at, text.end(), blank);
+        const auto end = std::find_if(at, text.end(), blank);
         if (at != end)
             words.emplace_back(at, end - at);
         at = end;
@@ -114,7 +114,7 @@ void Chain::toXml(FStream &out) const
     writeAttributes(out);
     const auto holdsBlank = [](const QString &name) {
         const QByteArray utf8 = name.toUtf8();
-        return utf8.isEmpty() || std::any_of(utf8.begin(), utf8.end(), isBlank);
+        return utf8.isEmpty() || std::any_of(utf8.begin(), utf8.end(), blank);
     };
     if (std::any_of(m_pointRefs.begin(), m_pointRefs.end(), holdsBlank)) {
         QByteArray exact;

@@ -147,6 +147,8 @@ void Element::Copy(const Object &other)
 
 void Element::keepContent(QByteArrayView xml) { appendChild(std::make_unique<KeptXml>(this, xml.toByteArray())); }
 
+void Element::keepText(QByteArrayView text) { keepContent(escapedXml(text)); }
+
 void Element::convertUnits(const UnitChange &change)
 {
     Object::convertUnits(change);
@@ -160,15 +162,20 @@ void Element::writeContent(FStream &out) const
         child->toXml(out);
 }
 
-KeptXml::KeptXml(Object *parent, QByteArray xml) : Object(parent), m_xml(std::move(xml))
+KeptXml::KeptXml(Object *parent, QByteArray xml) : Object(parent) { setXml(std::move(xml)); }
+
+void KeptXml::setXml(QByteArray xml)
 {
+    m_xml = std::move(xml);
+    const auto endsName = [](char c) { return c == ' ' || c == '>' || c == '/'; };
+    m_name.clear();
     if (m_xml.startsWith('<'))
-        m_name.assign(m_xml.cbegin() + 1, std::find_if(m_xml.cbegin() + 1, m_xml.cend(), [](char c) { return c == ' ' || c == '>' || c == '/'; }));
+        m_name.assign(m_xml.cbegin() + 1, std::find_if(m_xml.cbegin() + 1, m_xml.cend(), endsName));
 }
 
 void KeptXml::toXml(FStream &out) const { out.write(m_xml); }
 
-void KeptXml::convertUnits(const UnitChange &change) { m_xml = keptInOtherUnits(m_xml, change); }
+void KeptXml::convertUnits(const UnitChange &change) { setXml(keptInOtherUnits(m_xml, change)); }
 
 void KeptXml::keepAttribute(QByteArrayView name, QByteArrayView value)
 {

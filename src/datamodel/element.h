@@ -18,6 +18,8 @@ public:
     void keepAttribute(QByteArrayView name, QByteArrayView value) override;
 
 private:
+    void setXml(QByteArray xml);
+
     std::string m_name;
     QByteArray m_xml;
 };
@@ -53,6 +55,7 @@ public:
 
     void Copy(const Object &other) override;
     void keepContent(QByteArrayView xml) override;
+    void keepText(QByteArrayView text) override;
     void convertUnits(const UnitChange &change) override;
 
 protected:

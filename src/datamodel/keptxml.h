@@ -11,6 +11,8 @@
 /// The namespace of what this program adds to LandXML, bound to the prefix "quillmark" in every file it writes.
 inline constexpr const char *ownNamespace = "urn:quillmark:design";
 
+inline constexpr const char *schemaInstanceNamespace = "http://www.w3.org/2001/XMLSchema-instance"; // bound to "xsi"
+
 /// The content wrapped in an element that names its units; as it was when it holds nothing that the change concerns.
 QByteArray keptInOtherUnits(QByteArrayView xml, const UnitChange &change);
 

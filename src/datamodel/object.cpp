@@ -189,9 +189,8 @@ ReadCheck Object::OnStartElement(const char **attributes)
 
 ReadCheck Object::OnEndElement(QByteArrayView text)
 {
-    double value;
-    if (takeNumber(text, value) != NumberCheck::none)
-        keepContent(escapedXml(text));
+    if (!isBlank(text))
+        keepText(text);
     finishElement();
     return ReadCheck::fine;
 }
@@ -207,6 +206,11 @@ void Object::finishElement()
 void Object::keepContent(QByteArrayView xml)
 {
     m_attributes.set(AttributeStore::keptContent, m_attributes.bytes(AttributeStore::keptContent).toByteArray() + xml.toByteArray());
+}
+
+void Object::keepText(QByteArrayView text)
+{
+    m_attributes.set(AttributeStore::keptContent, escapedXml(text) + m_attributes.bytes(AttributeStore::keptContent).toByteArray());
 }
 
 void Object::keepAttribute(QByteArrayView name, QByteArrayView value)

@@ -121,6 +121,8 @@ public:
     static int xmlGetAttr(QByteArrayView &value, QByteArrayView name, const char **attributes);
     /// XML inside the element that the program does not know. It is written back as it stands.
     virtual void keepContent(QByteArrayView xml);
+    /// Text that the class doesn't understand. It stands before kept elements.
+    virtual void keepText(QByteArrayView text);
     /// Brings every number to the project's units. Kept content cannot be changed; it is marked with its unit instead.
     virtual void convertUnits(const UnitChange &change);
     virtual void keepAttribute(QByteArrayView name, QByteArrayView value);

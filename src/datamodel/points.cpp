@@ -81,7 +81,7 @@ ReadCheck PointType::OnEndElement(QByteArrayView text)
     if (check == NumberCheck::notANumber)
         return ReadCheck::notANumber;
     if (count == 1 || count == 4) {
-        keepContent(all);
+        keepText(all);
     } else if (count > 0) {
         m_northing = fromStored(numbers[0]);
         m_easting = fromStored(numbers[1]);

@@ -18,7 +18,7 @@ ReadCheck ProfileElement::OnEndElement(QByteArrayView text)
         m_northing = fromStored(station);
         m_elevation = fromStored(elevation);
     } else if (first == NumberCheck::number) {
-        keepContent(all);
+        keepText(all);
     }
     finishElement();
     return ReadCheck::fine;

@@ -31,8 +31,6 @@ NumberCheck readId(QByteArrayView text, quint32 &id)
     return check;
 }
 
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
-
 } // namespace
 
 void LXPnts::setPoints(QList<P> points)
@@ -248,10 +246,10 @@ ReadCheck Faces::endRecord(QByteArrayView text)
     F &face = m_faces.last();
     int count = 0;
     for (const char *at = text.begin();;) {
-        at = std::find_if_not(at, text.end(), isBlank);
+        at = std::find_if_not(at, text.end(), [](char c) { return isBlank(c); });
         if (at == text.end())
             break;
-        const char *end = std::find_if(at, text.end(), isBlank);
+        const char *end = std::find_if(at, text.end(), [](char c) { return isBlank(c); });
         if (count == 4)
             return ReadCheck::notANumber;
         if (const NumberCheck check = readId({at, end - at}, face.ids[count++]); check != NumberCheck::number)

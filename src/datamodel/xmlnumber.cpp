@@ -1,13 +1,12 @@
 #include "xmlnumber.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
 #include <string>
 
 namespace {
-
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
 QByteArrayView trimmed(QByteArrayView text)
 {
@@ -37,6 +36,11 @@ const char *parse(const char *begin, const char *end, double &value, NumberCheck
 }
 
 } // namespace
+
+bool isBlank(QByteArrayView text)
+{
+    return std::all_of(text.begin(), text.end(), [](char c) { return isBlank(c); });
+}
 
 NumberCheck takeNumber(QByteArrayView &text, double &value)
 {

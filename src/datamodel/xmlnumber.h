@@ -5,6 +5,9 @@
 /// Numbers as XML files write them: a point for the decimals whatever the locale, blanks, tabs and line ends around.
 enum class NumberCheck { number, none, tooLarge, notANumber };
 
+inline bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
+bool isBlank(QByteArrayView text);
+
 /// Takes the next number from the text; none when only white space is left. After notANumber the text stands at the culprit.
 NumberCheck takeNumber(QByteArrayView &text, double &value);
 

@@ -4,6 +4,7 @@
 #include "keptxml.h"
 #include "text.h"
 #include "text_document.h"
+#include "xmlnumber.h"
 
 #include <iconv.h>
 
@@ -42,11 +43,6 @@ int XMLCALL findEncoding(void *, const XML_Char *name, XML_Encoding *encoding)
 
 /// In any letter case, as some programs write element names.
 bool isNamed(QByteArrayView name, const char *element) { return qstrnicmp(name.data(), name.size(), element, -1) == 0; }
-
-bool isBlank(QByteArrayView text)
-{
-    return std::all_of(text.begin(), text.end(), [](char c) { return c == ' ' || c == '\n' || c == '\r' || c == '\t'; });
-}
 
 void appendEscaped(QByteArray &xml, QByteArrayView text, bool isAttribute)
 {
@@ -208,8 +204,8 @@ void LandXMLParser::startRoot(const char *name, const char **attributes)
             const QByteArray edition = value.toByteArray().mid(value.toByteArray().lastIndexOf('-') + 1);
             if (edition == "1.1" || edition == "1.2" || edition == "2.0")
                 m_document.setEdition(QString::fromLatin1(edition));
-        } else if (attribute != "xmlns" && !attribute.endsWith(":schemaLocation") && value != "http://www.w3.org/2001/XMLSchema-instance"
-                   && value != ownNamespace) {
+        } else if (attribute != "xmlns" && attribute != "xmlns:quillmark" && !attribute.endsWith(":schemaLocation")
+                   && value != schemaInstanceNamespace && value != ownNamespace) {
             said.insert(said.end(), {attributes[0], attributes[1]});
         }
     }
@@ -295,7 +291,7 @@ void LandXMLParser::endObject()
 void LandXMLParser::keepText()
 {
     if (!isBlank(m_text) && m_open.back().children)
-        m_open.back().object->keepContent(escapedXml(m_text));
+        m_open.back().object->keepText(m_text);
     m_text.resize(0);
 }
 
@@ -307,6 +303,8 @@ void LandXMLParser::startKept(const char *name, const char **attributes)
     if (!m_prefix.isEmpty() && local.startsWith(m_prefix))
         local = local.sliced(m_prefix.size());
     if (m_keptDepth++ == 0) {
+        if (m_open.back().children && !m_inRecord)
+            keepText();
         m_kept.resize(0);
         m_isHexagon = m_open.back().object == &m_document && ElementIndex(local.sliced(local.lastIndexOf(':') + 1)) == kindHexagonLandXML;
     } else if (m_keptTagIsOpen) {

@@ -259,7 +259,7 @@ QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
             continue;
         const QByteArray prefix(text.data());
         const QByteArrayView meaning = text.sliced(prefix.size() + 1);
-        const QByteArray ours = keptAttribute(prefix);
+        const QByteArray ours = prefix == "xmlns:xsi" ? QByteArray(schemaInstanceNamespace) : keptAttribute(prefix);
         if (ours.isEmpty())
             keepAttribute(prefix, meaning);
         else if (meaning != ours)
@@ -335,9 +335,12 @@ void LXDocQM::toXml(FStream &out) const
     const QByteArray schema = "http://www.landxml.org/schema/LandXML-" + m_edition.toUtf8();
     out.write("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<LandXML");
     out.writeAttribute("xmlns", schema);
-    out.writeAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
     out.writeAttribute("xmlns:quillmark", ownNamespace);
-    out.writeAttribute("xsi:schemaLocation", schema + ' ' + schema + "/LandXML-" + m_edition.toUtf8() + ".xsd");
+    // Unless the file that was read calls something else xsi.
+    if (keptAttribute("xmlns:xsi").isEmpty()) {
+        out.writeAttribute("xmlns:xsi", schemaInstanceNamespace);
+        out.writeAttribute("xsi:schemaLocation", schema + ' ' + schema + "/LandXML-" + m_edition.toUtf8() + ".xsd");
+    }
     writeAttributes(out);
     out.write(">\n");
     const std::pair<const Object *, bool> members[] = {
