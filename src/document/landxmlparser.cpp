@@ -150,8 +150,10 @@ void LandXMLParser::startElement(const char *name, const char **attributes)
         return startKept(name, attributes);
     if (m_open.empty())
         return startRoot(name, attributes);
+    if (m_inRecord)
+        return fail(text::LandXmlNotANumber); // surface points and faces hold nothing but numbers
     QByteArrayView local = name;
-    if (m_inRecord || isForeign(local, attributes))
+    if (isForeign(local, attributes))
         return startKept(name, attributes);
     ReadCheck found = ReadCheck::fine;
     if (m_open.back().object->startRecord(local, attributes, found)) {
@@ -303,7 +305,7 @@ void LandXMLParser::startKept(const char *name, const char **attributes)
     if (!m_prefix.isEmpty() && local.startsWith(m_prefix))
         local = local.sliced(m_prefix.size());
     if (m_keptDepth++ == 0) {
-        if (m_open.back().children && !m_inRecord)
+        if (m_open.back().children)
             keepText();
         m_kept.resize(0);
         m_isHexagon = m_open.back().object == &m_document && ElementIndex(local.sliced(local.lastIndexOf(':') + 1)) == kindHexagonLandXML;

@@ -1,0 +1,1 @@
+quillmark_bench(landxml LINK document EXPAT::EXPAT)
