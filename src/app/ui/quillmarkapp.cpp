@@ -4,11 +4,13 @@
 #include "mainframe.h"
 #include "mapwidget.h"
 #include "projectmanager.h"
+#include "menuapp.h"
 #include "prompt.h"
 #include "quillmarkview.h"
 #include "text_app_ui.h"
 #include "text_foundation.h"
 #include "unitspage.h"
+#include "viewcontrolbar.h"
 
 #include <QDir>
 
@@ -33,6 +35,10 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     m_view = std::make_unique<CQuillmarkView>(*m_map, *widget);
     m_frame->setMap(widget, m_view.get());
     m_frame->setWindowTitle(CLoadStr(text::ProgramName));
+    m_viewBar = new CViewControlDlg(*m_view);
+    m_frame->setViewBar(m_viewBar);
+    connect(m_viewBar, &CViewControlDlg::commandGiven, this, &CQuillmarkApp::carryOut);
+    buildMenu();
 
     m_questions.showJobPage = [this] { ShowJobInfo(); };
     m_model.redrawSwitch().redraw = [this] { m_map->UpdateSafe(); };
@@ -52,6 +58,28 @@ bool CQuillmarkApp::SaveSettings()
         m_questions.tell(CLoadStr(text::ProgramName), failure->text);
     return !failure;
 }
+
+void CQuillmarkApp::buildMenu()
+{
+    using Menu = CMenuApp;
+    m_menu = std::make_unique<CMenuApp>();
+    m_menu->add(Menu::Main, text::MenuProjects, "folder2-open", [this] {
+        return ShowProjectStart() == CDlgStart::CreateNew ? Menu::Closes : Menu::Stays;
+    });
+    m_menu->addPage(Menu::Settings, text::MenuSettings, "gear", "settings_menu.htm");
+    m_menu->add(Menu::Settings, text::MenuUnits, "rulers", [this] { ShowUnitSettings(false); return Menu::Stays; });
+    m_menu->add(Menu::Settings, text::MenuJob, "info-circle", [this] { ShowJobInfo(); return Menu::Stays; });
+    m_menu->setExit([this] {
+        const QString question = CLoadStr(text::ExitQuestion).arg(CLoadStr(text::ProgramName));
+        if (CPrompt(m_document->place().name).AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram)) != 1)
+            return false;
+        QuitFromStart();
+        return true;
+    });
+    connect(m_frame.get(), &CMainFrame::toolEnded, m_menu.get(), &CMenuApp::toolEnded);
+}
+
+void CQuillmarkApp::carryOut(int) {}
 
 void CQuillmarkApp::RunStartWorkflow()
 {
@@ -121,6 +149,7 @@ void CQuillmarkApp::PrepareProject()
 void CQuillmarkApp::showProject()
 {
     m_frame->setWindowTitle(m_document->place().name + " - " + CLoadStr(text::ProgramName));
+    m_menu->setProjectName(m_document->place().name);
     m_frame->situation().isProjectOpen = true;
     m_frame->RecalcBars();
     m_map->ResetTrack();

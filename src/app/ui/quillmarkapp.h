@@ -13,7 +13,9 @@
 #include <memory>
 
 class CMainFrame;
+class CMenuApp;
 class CQuillmarkView;
+class CViewControlDlg;
 class UnitChoice;
 
 /// The program: builds the long-lived objects, hands them to each other, and is the only place that knows them all.
@@ -50,6 +52,8 @@ public:
     CQMBaseMainFrame *GetMainFrame() override;
 
 private:
+    void buildMenu();
+    void carryOut(int viewCommand);
     QString chooseProjectsFolder();
     void PrepareProject();
     void showProject();
@@ -64,4 +68,6 @@ private:
     std::unique_ptr<CMainFrame> m_frame;
     std::unique_ptr<NDCView> m_map;
     std::unique_ptr<CQuillmarkView> m_view;
+    CViewControlDlg *m_viewBar = nullptr; // the frame's
+    std::unique_ptr<CMenuApp> m_menu;
 };
