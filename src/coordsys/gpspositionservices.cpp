@@ -189,7 +189,7 @@ int CGPSPosition::ConvertBetweenSystems(const QString &firstKey, double *firstNo
 
     const auto position = source->toWgs84(
         {isForward ? *firstEast : *secondEast, isForward ? *firstNorth : *secondNorth});
-    const auto point = position ? target->fromWgs84(*position) : std::nullopt;
+    const auto point = position ? target->fromAnywhere(*position) : std::nullopt;
     if (!point)
         return fail(CLoadStr(text::NoCoordinatesAtPosition).arg(position ? targetKey : sourceKey));
 

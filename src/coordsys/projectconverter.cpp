@@ -106,7 +106,7 @@ GridPosition ProjectConverter::toGrid(double latitude, double longitude, double 
         separation = *found;
     }
     const geodesy::CoordinateSystem &system = systemAt(position);
-    const auto point = system.fromWgs84(position);
+    const auto point = system.fromAnywhere(position);
     if (!point)
         return {.error = CLoadStr(text::NoCoordinatesAtPosition).arg(m_names.systemKey)};
     return {system.isInUsefulRange(position) ? PositionConverted : PositionOutsideRange, point->y, point->x,

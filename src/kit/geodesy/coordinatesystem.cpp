@@ -134,6 +134,18 @@ std::optional<GridPoint> CoordinateSystem::fromWgs84(LatLon position) const
     return own ? project(*own) : std::nullopt;
 }
 
+std::optional<GridPoint> CoordinateSystem::fromAnywhere(LatLon position) const
+{
+    const auto point = fromWgs84(position);
+    if (!point || (m_definition.usefulRange && isInUsefulRange(position)))
+        return point;
+    const auto back = toWgs84(*point);
+    constexpr double samePlace = 1e-7;
+    const bool isTrue = back && std::abs(back->latitude - position.latitude) < samePlace
+        && std::abs(std::remainder(back->longitude - position.longitude, 360)) < samePlace;
+    return isTrue ? point : std::nullopt;
+}
+
 std::optional<LatLon> CoordinateSystem::toWgs84(GridPoint point) const
 {
     const auto own = unproject(point);

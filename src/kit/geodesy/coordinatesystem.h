@@ -64,6 +64,8 @@ public:
 
     /// Nothing comes back where the system has no answer.
     std::optional<GridPoint> fromWgs84(LatLon position) const;
+    /// The same, but far outside a system's useful range some formulas give numbers for another place: none then.
+    std::optional<GridPoint> fromAnywhere(LatLon position) const;
     std::optional<LatLon> toWgs84(GridPoint point) const;
 
     /// The same between the system's own latitude and longitude and its grid, without the change of datum.

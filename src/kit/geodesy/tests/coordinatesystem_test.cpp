@@ -90,6 +90,14 @@ TEST(CoordinateSystem, HasNoAnswerWhereThereIsNone)
     EXPECT_FALSE(dictionary.open("UTM83-99"));
     EXPECT_FALSE(dictionary.open(""));
 
+    // On the other side of the Earth the Swiss formulas give numbers for other places.
+    const auto swiss = dictionary.open("CH1903P.LV95");
+    EXPECT_TRUE(swiss->fromAnywhere({48, 12}));
+    int refused = 0;
+    for (int longitude = -180; longitude < 180; longitude += 10)
+        refused += !swiss->fromAnywhere({-40, double(longitude)});
+    EXPECT_GT(refused, 5);
+
     EXPECT_TRUE(system->isInUsefulRange({49, -117}));
     EXPECT_FALSE(system->isInUsefulRange({49, -100}));
     const Area pacific{170, -50, -170, -30};
