@@ -21,6 +21,15 @@ std::shared_ptr<const geodesy::GeoidModel> geoidOf(const QString &folder, const 
     return name.isEmpty() || isNoGeoid(name) ? nullptr : geodesy::openGeoid(QDir(folder).filePath(QFileInfo(name).fileName()));
 }
 
+/// The system with the datum shift that suits the place best; several metres lie between those of an old datum.
+std::shared_ptr<const geodesy::CoordinateSystem> systemAt(geodesy::Dictionary &dictionary, const QString &key,
+    geodesy::LatLon position)
+{
+    auto system = dictionary.open(key);
+    const bool hasShift = system && !system->definition().datumShiftName.isEmpty() && system->isInUsefulRange(position);
+    return hasShift ? dictionary.open(key, {{}, position}) : system;
+}
+
 } // namespace
 
 ChoiceList CGPSPosition::FillCoordSysCombo(const QString &selectedDescription, bool leaveOutGeographic) const
@@ -183,13 +192,15 @@ int CGPSPosition::ConvertBetweenSystems(const QString &firstKey, double *firstNo
     const QString &sourceKey = isForward ? firstKey : secondKey;
     const QString &targetKey = isForward ? secondKey : firstKey;
     const auto source = m_dictionary.open(sourceKey);
-    const auto target = m_dictionary.open(targetKey);
-    if (!source || !target)
+    if (!source || !m_dictionary.open(targetKey))
         return fail(CLoadStr(text::SystemNotKnown) + (source ? targetKey : sourceKey));
 
-    const auto position = source->toWgs84(
-        {isForward ? *firstEast : *secondEast, isForward ? *firstNorth : *secondNorth});
-    const auto point = position ? target->fromAnywhere(*position) : std::nullopt;
+    const geodesy::GridPoint start{isForward ? *firstEast : *secondEast, isForward ? *firstNorth : *secondNorth};
+    auto position = source->toWgs84(start);
+    if (position)
+        position = systemAt(m_dictionary, sourceKey, *position)->toWgs84(start);
+    const auto target = position ? systemAt(m_dictionary, targetKey, *position) : nullptr;
+    const auto point = target ? target->fromAnywhere(*position) : std::nullopt;
     if (!point)
         return fail(CLoadStr(text::NoCoordinatesAtPosition).arg(position ? targetKey : sourceKey));
 

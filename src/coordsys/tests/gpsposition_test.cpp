@@ -139,6 +139,15 @@ TEST_F(Position, ConvertsBetweenSystems)
     EXPECT_NEAR(z1, 500, 1e-9);
     EXPECT_EQ(position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "NOWHERE", &n2, &e2, &z2, 1), PositionFailed);
     EXPECT_NEAR(e2, 536387.808, 0.001);
+
+    // An old datum, with the shift for Bohemia.
+    position.CloseGeoidFiles();
+    n1 = 50, e1 = 14.5;
+    ASSERT_EQ(position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "S-JTSK.KROVAK", &n2, &e2, &z2, 1), PositionConverted);
+    EXPECT_NEAR(e2, 738542.865, 0.001);
+    EXPECT_NEAR(n2, 1053416.550, 0.001);
+    ASSERT_EQ(position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "S-JTSK.KROVAK", &n2, &e2, &z2, 0), PositionConverted);
+    EXPECT_NEAR(n1, 50, 1e-10);
 }
 
 TEST_F(Position, ListsGroupsSystemsAndGeoids)
