@@ -204,6 +204,9 @@ void Framer::setTerminators(QByteArrayView terminators)
 {
     const qsizetype zero = terminators.indexOf('\0');
     m_terminators = terminators.first(std::min<qsizetype>(4, zero < 0 ? terminators.size() : zero)).toByteArray();
+    m_ends.reset();
+    for (const char end : m_terminators)
+        m_ends.set(quint8(end));
 }
 
 std::vector<Framer::Message> Framer::feed(QByteArrayView bytes)
@@ -216,8 +219,17 @@ std::vector<Framer::Message> Framer::feed(QByteArrayView bytes)
     }
     if (m_frame.size() >= longestFrame - 1)
         dropUnfinished(); // a line that never ends
-    for (const char byte : bytes) {
-        if (!FrameByte(m_mode, m_terminators, byte, m_frame))
+    for (const char *at = bytes.begin(); at != bytes.end();) {
+        if (m_mode == FRAMING_TEXT_LINE) {
+            // Most bytes only lengthen a line, and go over together.
+            const char *run = at;
+            while (at != bytes.end() && isPrintable(*at) && !m_ends[quint8(*at)])
+                ++at;
+            m_frame.append(run, at - run);
+            if (at == bytes.end())
+                break;
+        }
+        if (!FrameByte(m_mode, m_terminators, *at++, m_frame))
             continue;
         if (m_frame.size() > longestFrame)
             messages.push_back({{}, true});

@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <QByteArrayView>
+#include <bitset>
 #include <vector>
 
 /// How the bytes of the device that talks now make messages. One at a time; the owner may switch at any moment.
@@ -50,5 +51,6 @@ public:
 private:
     int m_mode = FRAMING_TEXT_LINE;
     QByteArray m_terminators = "\r";
+    std::bitset<256> m_ends{1 << '\r'}; // the same, to look up
     QByteArray m_frame;
 };

@@ -43,12 +43,28 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
     framer.setMode(input[0] % 4 ? FRAMING_TEXT_LINE : 1 << (input[0] / 4 % 16));
     const int atOnce = 1 + input[1] * 7; // no read brings more than a message can hold
 
+    QByteArray slowly; // one byte after the other, which must give the same messages
+    const bool isLine = framer.mode() == FRAMING_TEXT_LINE;
     NmeaDecoder strict, checkedOnly;
     G2Data data, checkedData;
     EpochReader epochs;
     const NmeaDecoder::Circumstances circumstances{2.0, QDate(2026, 1, 1)};
     for (qsizetype at = 0; at < bytes.size(); at += atOnce) {
-        for (const Framer::Message &message : framer.feed(bytes.sliced(at, std::min<qsizetype>(atOnce, bytes.size() - at)))) {
+        const QByteArrayView part = bytes.sliced(at, std::min<qsizetype>(atOnce, bytes.size() - at));
+        std::vector<QByteArray> expected;
+        if (slowly.size() >= longestFrame - 1)
+            slowly.clear();
+        for (qsizetype i = 0; isLine && i < part.size(); ++i) {
+            if (!FrameByte(FRAMING_TEXT_LINE, "\r", part[i], slowly))
+                continue;
+            if (!slowly.isEmpty())
+                expected.push_back(slowly.size() > longestFrame ? QByteArray() : slowly);
+            slowly.clear();
+        }
+        size_t count = 0;
+        for (const Framer::Message &message : framer.feed(part)) {
+            require(!isLine || (count < expected.size() && expected[count] == message.bytes));
+            ++count;
             require(message.tooLong != (!message.bytes.isEmpty() && message.bytes.size() <= longestFrame));
             strict.Decode(message.bytes, circumstances, data);
             checkedOnly.Decode(checked(message.bytes), circumstances, checkedData);
@@ -57,6 +73,7 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
             MessageBytes binary(message.bytes, input[0] & 1);
             binary.GetString(binary.GetInt32(0), binary.GetInt32(4));
         }
+        require(!isLine || count == expected.size());
     }
     checkState(data);
     checkState(checkedData);

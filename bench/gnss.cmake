@@ -1,0 +1,1 @@
+quillmark_bench(gnss LINK gnss sim)
