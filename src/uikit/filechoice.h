@@ -12,7 +12,7 @@ namespace filechoice {
 /// Patterns such as "*.xml" or "*.csv,*.txt".
 QStringList patternsOf(const QString &patternList);
 
-/// The files of a folder that match, by name without regard to case.
+/// The files of a folder that match, sorted by name without regard to case.
 QList<QFileInfo> filesIn(const QString &folder, const QString &patternList);
 
 /// 1023 bytes, 2 KB, 3 MB.

@@ -202,7 +202,15 @@ void CEditEx::take(const QString &text)
         moveOn();
 }
 
-void CEditEx::moveOn() { focusNextPrevChild(true); }
+void CEditEx::moveOn()
+{
+    for (QWidget *parent = parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *dialog = qobject_cast<CXGDialog *>(parent)) {
+            dialog->moveOn();
+            return;
+        }
+    focusNextPrevChild(true);
+}
 
 void CEditEx::ModeReturn(const QString &text, double value)
 {

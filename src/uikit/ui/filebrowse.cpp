@@ -3,11 +3,11 @@
 #include "btn.h"
 #include "editex.h"
 #include "filechoice.h"
+#include "filemodel.h"
 #include "foldertree.h"
 #include "formfield.h"
 #include "gridview.h"
 #include "prompt.h"
-#include "rowmodel.h"
 #include "text_uikit.h"
 #include "textpage.h"
 #include "theme.h"
@@ -62,7 +62,7 @@ QString withSlash(const QString &folder) { return folder.endsWith(QLatin1Char('/
 } // namespace
 
 CFileBrowseQM::CFileBrowseQM(QWidget *parent)
-    : CXGDialog(parent), m_folder(withSlash(QDir::homePath())), m_tree(new FolderTree), m_files(new RowModel({}, this)),
+    : CXGDialog(parent), m_folder(withSlash(QDir::homePath())), m_tree(new FolderTree), m_files(new FileModel(this)),
       m_list(new GridView(m_files)), m_nameEdit(new CEditEx)
 {
     m_nameEdit->Init(CEditEx::FromKeyPad);
@@ -112,12 +112,7 @@ void CFileBrowseQM::SetFileName(const QString &name)
 void CFileBrowseQM::OnInitDialog()
 {
     const QString name = m_name;
-    QStringList columns{CLoadStr(text::FileNameColumn)};
-    if (!(m_options & NoSize))
-        columns << CLoadStr(text::FileSizeColumn);
-    if (!(m_options & NoDate))
-        columns << CLoadStr(text::FileDateColumn);
-    m_files->setColumns(columns);
+    m_files->setColumns(!(m_options & NoSize), !(m_options & NoDate));
     m_tree->showFolder(m_folder);
     enterFolder(m_tree->folder());
     if (m_options & Save) {
@@ -141,17 +136,8 @@ void CFileBrowseQM::enterFolder(const QString &folder)
         return;
     }
     QApplication::setOverrideCursor(Qt::WaitCursor);
-    QList<RowModel::Row> rows;
-    for (const QFileInfo &file : filechoice::filesIn(folder, m_patterns)) {
-        QStringList texts{file.fileName()};
-        if (!(m_options & NoSize))
-            texts << filechoice::sizeText(file.size());
-        if (!(m_options & NoDate))
-            texts << filechoice::dateText(file.lastModified());
-        rows.append({texts, file.fileName(), {}, {}});
-    }
+    m_files->setFolder(folder, m_patterns);
     QApplication::restoreOverrideCursor();
-    m_files->setRows(rows);
     m_list->setEmptyText(CLoadStr(QFileInfo(folder).isReadable() ? text::NoFilesHere : text::FolderNotRead));
     if (m_options & Save)
         takeTypedName();
@@ -163,7 +149,7 @@ void CFileBrowseQM::takeFile(int row)
 {
     if (row < 0)
         return;
-    m_name = m_files->text(row, 0);
+    m_name = m_files->name(row);
     m_path = m_folder + m_name;
     if (m_options & Save)
         m_nameEdit->setText(m_name);

@@ -3,10 +3,10 @@
 #include "xgdialog.h"
 
 class CEditEx;
+class FileModel;
 class FolderTree;
 class FormField;
 class GridView;
-class RowModel;
 
 /// Chooses a file or a folder.
 ///     CFileBrowse browser;
@@ -64,7 +64,7 @@ private:
     QString m_name;
     QString m_path;
     FolderTree *m_tree;
-    RowModel *m_files;
+    FileModel *m_files;
     GridView *m_list;
     FormField *m_nameField;
     CEditEx *m_nameEdit;

@@ -50,6 +50,12 @@ FormField *FormField::of(const QWidget *editor)
     return editor ? qobject_cast<FormField *>(editor->parentWidget()) : nullptr;
 }
 
+bool FormField::isFetchButton(const QWidget *widget)
+{
+    const auto *field = qobject_cast<const FormField *>(widget->parentWidget());
+    return field && field->m_fetch == widget;
+}
+
 void FormField::setLabel(const QString &label)
 {
     m_label->setText(label);

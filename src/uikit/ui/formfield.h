@@ -15,6 +15,7 @@ public:
     QWidget *editor() const { return m_editor; }
     /// The field around an editor, if it stands in one.
     static FormField *of(const QWidget *editor);
+    static bool isFetchButton(const QWidget *widget);
 
     void setLabel(const QString &label);
     void setUnit(const QString &unit);

@@ -284,12 +284,16 @@ void GridView::keyPressEvent(QKeyEvent *event)
             event->ignore();
         return;
     }
+    // The first arrow key selects the first row instead of passing over it.
+    if (event->key() == Qt::Key_Down && selectedRow() < 0) {
+        selectRow(0);
+        return;
+    }
     QTableView::keyPressEvent(event);
 }
 
-void GridView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+void GridView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
-    QTableView::currentChanged(current, previous);
-    if (current.row() != previous.row())
-        emit rowSelected(current.row());
+    QTableView::selectionChanged(selected, deselected);
+    emit rowSelected(selectedRow());
 }

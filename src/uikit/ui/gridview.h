@@ -31,6 +31,7 @@ public:
     void fitColumns();
 
 signals:
+    /// -1 when nothing is selected any more.
     void rowSelected(int row);
     void chosen(int row);
 
@@ -38,7 +39,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+    void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
     void applyTheme();

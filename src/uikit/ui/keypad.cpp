@@ -143,7 +143,6 @@ KeyPadPanel::KeyPadPanel(CXGDialog *dialog) : QWidget(dialog), m_dialog(dialog),
 {
     m_pages->setContentsMargins(0, 0, 0, 0);
     m_pages->addWidget(makeNumbers());
-    m_pages->addWidget(makeLetters());
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { follow(now); });
     follow(QApplication::focusWidget());
 }
@@ -210,9 +209,16 @@ QWidget *KeyPadPanel::makeLetters()
     return m_letters;
 }
 
-bool KeyPadPanel::showsLetters() const { return m_pages->currentWidget() == m_letters; }
+bool KeyPadPanel::showsLetters() const { return m_pages->currentIndex() == 1; }
 
-void KeyPadPanel::toggleLetters() { m_pages->setCurrentIndex(1 - m_pages->currentIndex()); }
+void KeyPadPanel::toggleLetters() { showPage(!showsLetters()); }
+
+void KeyPadPanel::showPage(bool letters)
+{
+    if (letters && !m_letters)
+        m_pages->addWidget(makeLetters());
+    m_pages->setCurrentIndex(letters ? 1 : 0);
+}
 
 void KeyPadPanel::follow(QWidget *focus)
 {
@@ -225,7 +231,7 @@ void KeyPadPanel::follow(QWidget *focus)
     // A unit such as "m" can be typed after a value; without one the key leads to the letters.
     m_unit->setProperty("unit", unit);
     m_unit->setText(unit.isEmpty() ? CLoadStr(text::KeyCapitals) : unit);
-    m_pages->setCurrentIndex(field && field->typing() != CEditEx::Letters ? 0 : 1);
+    showPage(!field || field->typing() == CEditEx::Letters);
 }
 
 void KeyPadPanel::type(int key, const QString &text)

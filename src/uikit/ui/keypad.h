@@ -48,6 +48,7 @@ public:
     bool showsLetters() const;
 
 private:
+    void showPage(bool letters);
     void follow(QWidget *focus);
     void type(int key, const QString &text);
     QWidget *makeNumbers();

@@ -53,23 +53,30 @@ PageStack::PageStack(QWidget *window) : QObject(window), m_window(window)
 PageStack::~PageStack()
 {
     // Dialogs often live on their caller's stack: the window must not delete them.
-    for (CXGDialog *page : std::as_const(m_pages)) {
+    for (CXGDialog *page : m_window->findChildren<CXGDialog *>(QString(), Qt::FindDirectChildrenOnly)) {
         page->hide();
-        page->setParent(nullptr);
+        if (!page->hasOwner())
+            page->setParent(nullptr);
     }
+}
+
+PageStack *PageStack::existing(const QWidget *widget)
+{
+    if (widget)
+        if (PageStack *stack = stackIn(widget->window()))
+            return stack;
+    if (PageStack *stack = stackIn(QApplication::activeWindow()))
+        return stack;
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        if (PageStack *stack = window->isVisible() ? stackIn(window) : nullptr)
+            return stack;
+    return nullptr;
 }
 
 PageStack &PageStack::of(QWidget *widget)
 {
-    if (widget)
-        if (PageStack *stack = stackIn(widget->window()))
-            return *stack;
-    if (PageStack *stack = stackIn(QApplication::activeWindow()))
-        return *stack;
-    for (const QWidget *window : QApplication::topLevelWidgets())
-        if (PageStack *stack = window->isVisible() ? stackIn(window) : nullptr)
-            return *stack;
-    return *stackIn(new PlainWindow);
+    PageStack *stack = existing(widget);
+    return stack ? *stack : *stackIn(new PlainWindow);
 }
 
 void PageStack::open(CXGDialog *page)

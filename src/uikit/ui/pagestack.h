@@ -19,6 +19,9 @@ public:
     /// The stack of the widget's window, else of any shown window; when there is none, a plain window is made.
     static PageStack &of(QWidget *widget);
 
+    /// The same, but null when there is none yet.
+    static PageStack *existing(const QWidget *widget);
+
     void open(CXGDialog *page);
     void close(CXGDialog *page);
     CXGDialog *top() const { return m_pages.isEmpty() ? nullptr : m_pages.last(); }

@@ -4,6 +4,7 @@
 #include "buttonbar.h"
 #include "editex.h"
 #include "form.h"
+#include "formfield.h"
 #include "helppage.h"
 #include "keypad.h"
 #include "kitservices.h"
@@ -29,14 +30,23 @@ constexpr int batteryPeriodMs = 10'000;
 enum KeyAction { KeyPadKey = 29, AcceptKey = 47, CancelKey = 48 };
 } // namespace
 
+// Moving a dialog with all its controls from one parent to another costs more than making it.
+static QWidget *windowFor(QWidget *parent)
+{
+    const PageStack *stack = PageStack::existing(parent);
+    return stack ? stack->window() : parent;
+}
+
 CXGDialog::CXGDialog(QWidget *parent)
-    : QWidget(parent), m_header(new CXGHeader(this)), m_bar(new ButtonBar(this)),
+    : QWidget(windowFor(parent)), m_header(new CXGHeader(this)), m_bar(new ButtonBar(this)),
       m_first(makeButton(Ok, CLoadStr(text::Accept), QStringLiteral("check-lg"))),
       m_second(makeButton(Cancel, CLoadStr(text::Cancel), QStringLiteral("x-lg"))), m_extra(makeButton(Extra, {}, {})),
       m_title(CLoadStr(text::ProgramName)),
-      m_zones(CXGHeader::Help | CXGHeader::Calculator | CXGHeader::Keyboard | CXGHeader::Battery)
+      m_zones(CXGHeader::Help | CXGHeader::Calculator | CXGHeader::Keyboard | CXGHeader::Battery), m_hasOwner(parent)
 {
     hide(); // else it would appear together with its parent
+    if (parent && parent != parentWidget())
+        connect(parent, &QObject::destroyed, this, [this] { delete this; });
     setFocusPolicy(Qt::NoFocus);
     m_header->setTitle(m_title, m_subtitle);
     connect(m_header, &CXGHeader::zoneTapped, this, &CXGDialog::zoneTapped);
@@ -255,13 +265,16 @@ QList<QWidget *> CXGDialog::focusOrder() const
     return order;
 }
 
-bool CXGDialog::focusNextPrevChild(bool next)
+bool CXGDialog::step(bool next, bool fieldsOnly)
 {
-    const QList<QWidget *> order = focusOrder();
+    QWidget *focus = QApplication::focusWidget();
+    QList<QWidget *> order = focusOrder();
+    if (fieldsOnly) // the button that fetches a value stands beside its field, not on the way to the next
+        order.removeIf([focus](const QWidget *stop) { return stop != focus && FormField::isFetchButton(stop); });
     if (order.isEmpty())
         return false;
     qsizetype at = -1;
-    for (QWidget *focus = QApplication::focusWidget(); focus && focus != this && at < 0; focus = focus->parentWidget())
+    for (; focus && focus != this && at < 0; focus = focus->parentWidget())
         at = order.indexOf(focus);
     const qsizetype count = order.size();
     QWidget *target = order[at < 0 ? (next ? 0 : count - 1) : (at + (next ? 1 : count - 1)) % count];
@@ -320,7 +333,7 @@ void CXGDialog::keyPressEvent(QKeyEvent *event)
     if (focus == m_first || focus == m_second)
         static_cast<CBtn *>(focus)->click();
     else
-        focusNextPrevChild(true);
+        moveOn();
 }
 
 bool CXGDialog::event(QEvent *event)
@@ -397,7 +410,7 @@ void CXGDialog::hideEvent(QHideEvent *event)
 void CXGDialog::begin(PageStack &stack)
 {
     if (!stack.contains(this))
-        m_owner = parentWidget();
+        m_home = parentWidget();
     m_stack = &stack;
     stack.open(this);
     restoreFocus();
@@ -421,7 +434,7 @@ int CXGDialog::DoModal()
     m_loop = nullptr;
     if (m_stack)
         m_stack->close(this);
-    setParent(m_owner);
+    goHome();
     emit finished(m_result);
     return m_result;
 }
@@ -442,7 +455,13 @@ void CXGDialog::EndModeless()
     if (!m_stack || !m_stack->contains(this))
         return;
     m_stack->close(this);
-    setParent(m_owner);
+    goHome();
+}
+
+void CXGDialog::goHome()
+{
+    if (parentWidget() != m_home)
+        setParent(m_home);
 }
 
 void CXGDialog::CloseModeless()

@@ -38,6 +38,7 @@ public:
         BackOnly = 6
     };
 
+    /// It ends with its parent, like any widget, but always lies in the window's stack of dialogs.
     explicit CXGDialog(QWidget *parent = nullptr);
     ~CXGDialog() override;
 
@@ -84,6 +85,7 @@ public:
     /// Forgets it: the next ShowModeless starts with OnInitDialog again.
     void CloseModeless();
     void EndDialog(int result);
+    bool hasOwner() const { return m_hasOwner; }
     bool isModalRun() const { return m_loop != nullptr; }
 
     void ShowHelp();
@@ -95,6 +97,8 @@ public:
     virtual bool PreTranslateMessage(QKeyEvent *key);
     /// Gives the focus back to the field that had it, at first to the first one.
     void restoreFocus();
+    /// What Enter does in a field: on to the next one.
+    void moveOn() { step(true, true); }
     /// What Tab and Enter walk through: the content in reading order, the bottom buttons, the header.
     QList<QWidget *> focusOrder() const;
 
@@ -117,7 +121,7 @@ protected:
     ButtonBar *buttonBar() const { return m_bar; }
     CXGHeader *header() const { return m_header; }
 
-    bool focusNextPrevChild(bool next) override;
+    bool focusNextPrevChild(bool next) override { return step(next, false); }
     bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
@@ -126,6 +130,7 @@ protected:
     void hideEvent(QHideEvent *event) override;
 
 private:
+    bool step(bool next, bool fieldsOnly);
     CBtn *makeButton(int command, const QString &caption, const QString &icon);
     void applyStyle();
     void applyZones();
@@ -133,6 +138,7 @@ private:
     void refreshBattery();
     bool wantsKeyPad() const;
     void begin(PageStack &stack);
+    void goHome();
     static void setLook(CBtn *button, const QString &caption, const QString &icon);
 
     CXGHeader *m_header;
@@ -152,10 +158,11 @@ private:
     int m_zones;
     QPointer<QWidget> m_firstField;
     QPointer<QWidget> m_lastFocus;
-    QPointer<QWidget> m_owner;
+    QPointer<QWidget> m_home; ///< the parent outside of a run
     QPointer<PageStack> m_stack;
     QTimer m_batteryTimer;
     QEventLoop *m_loop = nullptr;
     int m_result = Cancel;
     bool m_isInitialised = false;
+    bool m_hasOwner;
 };

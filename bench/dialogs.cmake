@@ -1,0 +1,1 @@
+quillmark_bench(dialogs LINK gallery_screens)

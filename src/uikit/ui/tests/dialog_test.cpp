@@ -1,0 +1,284 @@
+#include "btn.h"
+#include "comboex.h"
+#include "editex.h"
+#include "form.h"
+#include "formfield.h"
+#include "keypad.h"
+#include "kitfixture.h"
+#include "menupage.h"
+#include "prompt.h"
+#include "switchbtn.h"
+
+class Dialog : public KitTest {};
+
+TEST_F(Dialog, EndsWithTheButtonThatWasPressed)
+{
+    const struct { const char *name; std::function<void(CXGDialog &)> act; int result; } rows[] = {
+        {"first", [](CXGDialog &d) { tap(d.okButton()); }, CXGDialog::Ok},
+        {"second", [](CXGDialog &d) { tap(d.cancelButton()); }, CXGDialog::Cancel},
+        {"own result", [](CXGDialog &d) { d.EndDialog(77); }, 77},
+        {"window closed", [](CXGDialog &d) { PageStack::of(&d).cancelAll(); }, CXGDialog::Cancel},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        CXGDialog dialog;
+        whileShown({[&] { row.act(dialog); }});
+        EXPECT_EQ(dialog.DoModal(), row.result);
+        EXPECT_EQ(stack.top(), nullptr);
+    }
+}
+
+TEST_F(Dialog, EnterGoesOnAndPressesOnlyTheOuterButtons)
+{
+    CXGDialog dialog;
+    dialog.SetHeaderStyle(CXGDialog::OkExtraCancel);
+    dialog.SetExtraButton("More");
+    int commands = 0;
+    QObject::connect(&dialog, &CXGDialog::commandGiven, [&] { ++commands; });
+    CEditEx *first = dialog.form()->addText("First", "a");
+    CEditEx *second = dialog.form()->addText("Second", "b");
+    whileShown({[&] {
+        EXPECT_TRUE(first->hasFocus());
+        EXPECT_EQ(first->selectedText(), "a");
+        press(Qt::Key_Escape);
+        EXPECT_TRUE(dialog.isVisible());
+        press(Qt::Key_Return);
+        EXPECT_TRUE(second->hasFocus());
+        EXPECT_EQ(second->selectedText(), "b");
+        dialog.extraButton()->setFocus();
+        press(Qt::Key_Enter);
+        EXPECT_TRUE(dialog.cancelButton()->hasFocus());
+        EXPECT_EQ(commands, 0);
+        press(Qt::Key_Backtab);
+        press(Qt::Key_Space);
+        EXPECT_EQ(commands, 1);
+        dialog.okButton()->setFocus();
+        press(Qt::Key_Return);
+    }});
+    EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
+}
+
+TEST_F(Dialog, TabWalksInReadingOrderAndStaysInside)
+{
+    QLineEdit below(&window);
+    below.show();
+    CXGDialog dialog;
+    CForm *form = dialog.form();
+    auto *late = new CEditEx;
+    QList<QWidget *> expected{form->addText("1"), form->addCombo("2", {"a", "b"}), form->addSwitch("3")};
+    form->addWidget(late);
+    late->setMinimumHeight(64);
+    expected << late << dialog.okButton() << dialog.cancelButton();
+    whileShown({[&] {
+        QList<QWidget *> visited;
+        for (int i = 0; i < 30 && !visited.contains(QApplication::focusWidget()); ++i) {
+            visited << QApplication::focusWidget();
+            press(Qt::Key_Tab);
+        }
+        EXPECT_EQ(visited.mid(0, expected.size()), expected);
+        EXPECT_FALSE(visited.contains(&below));
+        EXPECT_EQ(visited.size(), expected.size() + 3); // battery, key pad, calculator
+        dialog.EndDialog(1);
+    }});
+    dialog.DoModal();
+}
+
+TEST_F(Dialog, KeysOfTheSurveyorAcceptAndCancelWhateverHasTheFocus)
+{
+    struct Keys : KitServices {
+        bool FindShortcut(int action, int key) const override { return (action == 47 && key == Qt::Key_F5) || (action == 48 && (key == Qt::Key_F6 || key == Qt::Key_Escape)); }
+    } services;
+    for (const auto &[key, result] : {std::pair{Qt::Key_F5, 1}, {Qt::Key_F6, 2}}) {
+        CXGDialog dialog;
+        dialog.form()->addText("Name");
+        whileShown({[key = key, &dialog] {
+            press(Qt::Key_Escape);
+            EXPECT_TRUE(dialog.isVisible());
+            press(key);
+        }});
+        EXPECT_EQ(dialog.DoModal(), result);
+    }
+}
+
+TEST_F(Dialog, ModelessKeepsWhatItShowsUntilItIsClosed)
+{
+    struct Notes : CXGDialog {
+        int initialised = 0;
+        void OnInitDialog() override { ++initialised; }
+    } dialog;
+    CEditEx *note = dialog.form()->addText("Note");
+    dialog.ShowModeless();
+    note->setText("kept");
+    dialog.ShowModeless();
+    EXPECT_EQ(stack.top(), &dialog);
+    tap(dialog.okButton());
+    EXPECT_FALSE(dialog.isVisible());
+    dialog.ShowModeless();
+    EXPECT_EQ(note->text(), "kept");
+    EXPECT_EQ(dialog.initialised, 1);
+    dialog.CloseModeless();
+    dialog.ShowModeless();
+    EXPECT_EQ(dialog.initialised, 2);
+    dialog.EndModeless();
+}
+
+TEST_F(Dialog, HelpNeedsAPageThatExists)
+{
+    CXGDialog dialog;
+    const auto hasHelp = [&] {
+        for (const CBtn *button : dialog.findChildren<CBtn *>())
+            if (button->iconName() == "question-circle")
+                return !button->isHidden();
+        return false;
+    };
+    dialog.SetHelpPage("nosuchpage.htm");
+    EXPECT_FALSE(hasHelp());
+    dialog.SetHelpPage("Keypad.htm");
+    EXPECT_TRUE(hasHelp());
+    EXPECT_EQ(dialog.helpPage(), ":/help/en/Keypad.htm");
+    dialog.SetHelpPage(":/help/en/Keypad.htm");
+    EXPECT_TRUE(hasHelp());
+}
+
+TEST_F(Dialog, PromptsAnswerYesOnlyWhenYesWasPressed)
+{
+    CPrompt *shown = nullptr;
+    const auto answer = [&](std::function<void()> act) {
+        whileShown({[&shown, this] { shown = qobject_cast<CPrompt *>(stack.top()); }, act});
+    };
+    answer([&] { press(Qt::Key_Return); });
+    EXPECT_EQ(CPrompt("Title").AskYesNo("Sure?", 1), 1);
+    answer([&] { press(Qt::Key_Return); });
+    EXPECT_EQ(CPrompt("Title").AskYesNo("Sure?", 0), 0);
+    answer([&] { stack.cancelAll(); });
+    EXPECT_EQ(CPrompt("Title").AskYesNo("Sure?", 1), 0);
+    answer([&] { tap(shown->extraButton()); });
+    EXPECT_EQ(CPrompt("Title").PromptWithExtraButton("Sure?"), CXGDialog::Extra);
+
+    CPrompt box("Title");
+    answer([&] {
+        tap(shown->findChild<QAbstractButton *>("", Qt::FindDirectChildrenOnly));
+        tap(shown->cancelButton());
+    });
+    box.ShowMessage("Look", "Don't show this again");
+    EXPECT_TRUE(box.isChecked());
+
+    CPrompt entry("Title");
+    answer([&] {
+        EXPECT_EQ(shown->inputField()->selectedText(), "1042");
+        QTest::keyClicks(QApplication::focusWidget(), "10437");
+        press(Qt::Key_Return);
+    });
+    EXPECT_EQ(entry.PromptInput("Name?", "1042", 4), 1);
+    EXPECT_EQ(entry.input(), "1043");
+}
+
+TEST_F(Dialog, QuestionsAreAskedInsideARunningDialog)
+{
+    struct Careful : CXGDialog {
+        void OnOK() override
+        {
+            if (CPrompt("Title").AskYesNo("Really?") == 1)
+                CXGDialog::OnOK();
+        }
+    } dialog;
+    CEditEx *name = dialog.form()->addText("Name");
+    whileShown({[&] { tap(dialog.okButton()); }, [&] { tap(stack.top()->cancelButton()); },
+        [&] {
+            EXPECT_EQ(stack.top(), &dialog);
+            name->setFocus();
+            tap(dialog.okButton());
+        },
+        [&] { tap(stack.top()->okButton()); }});
+    EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
+}
+
+TEST_F(Dialog, MenuEntriesAnswerToTheirKeys)
+{
+    CMenuPage menu("Menu");
+    for (int i = 0; i < 12; ++i)
+        menu.addEntry(QString("Entry %1").arg(i), "gear", 100 + i);
+    menu.entries()[1]->hide();
+    const struct { Qt::Key key; int result; } rows[] = {{Qt::Key_1, 100}, {Qt::Key_2, 102}, {Qt::Key_A, 110}, {Qt::Key_Return, 100}};
+    for (const auto &row : rows) {
+        whileShown({[&] { press(row.key); }});
+        EXPECT_EQ(menu.DoModal(), row.result);
+    }
+}
+
+TEST_F(Dialog, CombosSelectByValueAndTellOfTheOnlyChoiceOnce)
+{
+    CComboEx combo(&window);
+    combo.show();
+    combo.AddItem("ten", 10);
+    int told = 0;
+    QObject::connect(&combo, &QComboBox::currentIndexChanged, [&] { ++told; });
+    combo.SelectByData(99);
+    combo.SelectByData(98);
+    EXPECT_EQ(told, 1);
+    combo.AddItem("twenty", 20);
+    combo.AddItem("thirty", 30);
+    const struct { int value; bool isExact; int selected; } rows[] = {{26, false, 30}, {25, false, 20}, {10, true, 10}, {26, true, 10}};
+    for (const auto &row : rows) {
+        combo.SelectByData(row.value, row.isExact);
+        EXPECT_EQ(combo.GetSelectedData(), row.selected) << row.value;
+    }
+    combo.SelectData(77);
+    EXPECT_EQ(combo.GetSelectedData(), 10);
+    combo.setCurrentIndex(-1);
+    EXPECT_EQ(combo.GetSelectedData(), -1);
+}
+
+TEST_F(Dialog, TheKeyPadTypesIntoTheFieldItCameFrom)
+{
+    CXGDialog dialog;
+    CEditEx *name = dialog.form()->addText("Name", "old");
+    CEditEx *next = dialog.form()->addText("Code");
+    const auto key = [&](QChar character) { return stack.top()->findChild<CharacterKeys *>()->key(character); };
+    whileShown({[&] { dialog.ToggleInputPanel(); },
+        [&] {
+            tap(key('T'));
+            tap(key('P'));
+            tap(key('-'));
+            tap(key('3'));
+            press(Qt::Key_Return);
+        },
+        [&] {
+            EXPECT_EQ(name->text(), "TP-3");
+            EXPECT_TRUE(next->hasFocus());
+            dialog.EndDialog(1);
+        }});
+    dialog.DoModal();
+}
+
+TEST_F(Dialog, DigitsOnlyTakesNothingElse)
+{
+    CKeyPadDlg pad;
+    whileShown({[&] {
+        auto *keys = pad.findChild<CharacterKeys *>();
+        tap(keys->key('A'));
+        tap(keys->key('.'));
+        tap(keys->key('7'));
+        QTest::keyClicks(QApplication::focusWidget(), "x8.");
+        press(Qt::Key_Return);
+    }});
+    EXPECT_EQ(pad.Run("1", true), CXGDialog::Ok);
+    EXPECT_EQ(pad.text(), "78");
+}
+
+TEST_F(Dialog, ARefusedEntryKeepsItsTextAndTakesTheFocus)
+{
+    CXGDialog dialog;
+    dialog.form()->addText("Name");
+    CEditEx *radius = dialog.form()->addNumber("Radius", "-4", "m");
+    whileShown({[&] {
+        dialog.form()->refuse(radius);
+        EXPECT_TRUE(radius->hasFocus());
+        EXPECT_TRUE(FormField::of(radius)->hasError());
+        EXPECT_EQ(radius->text(), "-4");
+        QTest::keyClicks(radius, "4");
+        EXPECT_FALSE(FormField::of(radius)->hasError());
+        dialog.EndDialog(1);
+    }});
+    dialog.DoModal();
+}

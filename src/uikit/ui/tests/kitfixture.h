@@ -1,0 +1,41 @@
+#pragma once
+
+#include "kitservices.h"
+#include "pagestack.h"
+#include "theme.h"
+
+#include <QApplication>
+#include <QTest>
+#include <QTimer>
+#include <gtest/gtest.h>
+
+/// A window that dialogs lie over, and a way to act while a modal one runs.
+class KitTest : public testing::Test {
+protected:
+    KitTest()
+    {
+        window.resize(480, 800);
+        window.show();
+        window.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+    }
+
+    /// The actions run one after the other, each once the window has come to rest.
+    void whileShown(QList<std::function<void()>> actions)
+    {
+        if (actions.isEmpty())
+            return;
+        QTimer::singleShot(0, &window, [this, actions]() mutable {
+            QApplication::processEvents();
+            const auto action = actions.takeFirst();
+            whileShown(actions);
+            action();
+        });
+    }
+
+    static void press(Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); }
+    static void tap(QWidget *widget) { QTest::mouseClick(widget, Qt::LeftButton); }
+
+    QWidget window;
+    PageStack stack{&window};
+};

@@ -1,0 +1,234 @@
+#include "btn.h"
+#include "comboex.h"
+#include "editex.h"
+#include "filebrowse.h"
+#include "foldertree.h"
+#include "formfield.h"
+#include "gridview.h"
+#include "icons.h"
+#include "kitfixture.h"
+#include "optiontree.h"
+#include "prompt.h"
+#include "rowmodel.h"
+#include "screenbuffer.h"
+#include "tipwnd.h"
+#include "xgtoolbar.h"
+
+#include <QDir>
+#include <QScrollBar>
+#include <QTemporaryDir>
+#include <QToolButton>
+
+class Views : public KitTest {
+protected:
+    static void tapAt(QAbstractItemView &view, const QModelIndex &index, double part = 0.5)
+    {
+        const QRect place = view.visualRect(index);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place.topLeft() + QPoint(int(place.width() * part), place.height() / 2));
+    }
+};
+
+TEST_F(Views, AGridSelectsRowsTurnsBoxesAndIsTypedInto)
+{
+    RowModel rows({"Point", "Use", "Height"});
+    rows.setEditable(2);
+    for (int i = 0; i < 5; ++i) {
+        rows.addRow({QString::number(i), {}, "1.500"}, i);
+        rows.setChecked(i, 1, false);
+    }
+    CXGDialog dialog;
+    auto *grid = new GridView(&rows);
+    dialog.setContent(grid);
+    int chosen = -1;
+    QObject::connect(grid, &GridView::chosen, [&](int row) { chosen = row; });
+    whileShown({[&] {
+        tapAt(*grid, rows.index(2, 0));
+        EXPECT_EQ(grid->selectedRow(), 2);
+        tapAt(*grid, rows.index(3, 1));
+        EXPECT_TRUE(rows.isChecked(3, 1));
+        EXPECT_EQ(grid->selectedRow(), 3);
+
+        grid->setCurrentIndex(rows.index(3, 2));
+        grid->edit(grid->currentIndex());
+        QTest::keyClicks(QApplication::focusWidget(), "1.62");
+        press(Qt::Key_Return);
+        QApplication::processEvents();
+        EXPECT_EQ(rows.text(3, 2), "1.62");
+        EXPECT_EQ(chosen, -1);
+        press(Qt::Key_Return);
+        EXPECT_EQ(chosen, 3);
+        dialog.EndDialog(1);
+    }});
+    dialog.DoModal();
+    grid->setModel(nullptr);
+}
+
+TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
+{
+    CXGDialog dialog;
+    auto *tree = new COptionTree;
+    COptionTreeItem *group = tree->addGroup("Names");
+    auto *check = tree->addCheck(group, "Letters", false);
+    auto *list = tree->addCombo(group, "Order", {"North", "East"});
+    auto *edit = tree->addEdit(group, "Lowest", "1");
+    auto *locked = tree->addCheck(group, "Locked", false);
+    locked->SetReadOnly(true);
+    dialog.setContent(tree);
+    QStringList told;
+    QObject::connect(tree, &COptionTree::committed, [&](COptionTreeItem *item) { told << item->GetLabelText(); });
+    const auto at = [&](COptionTreeItem *item) { return tree->model().indexOf(item); };
+    whileShown({[&] {
+        tapAt(*tree->list(), at(check), 0.2); // the label selects, the value changes
+        EXPECT_EQ(tree->GetSelectedItem(), check);
+        EXPECT_FALSE(check->GetCheck());
+        tapAt(*tree->list(), at(check), 0.9);
+        EXPECT_TRUE(check->GetCheck());
+        tapAt(*tree->list(), at(locked), 0.9);
+        EXPECT_FALSE(locked->GetCheck());
+
+        tapAt(*tree->list(), at(edit), 0.9);
+        QTest::keyClicks(QApplication::focusWidget(), "25");
+        press(Qt::Key_Return);
+        QApplication::processEvents();
+        EXPECT_EQ(edit->GetEditInt(), 25);
+
+        tree->SetSelectedItem(list);
+        tree->list()->setFocus();
+        press(Qt::Key_Space);
+        QApplication::processEvents();
+        auto *combo = tree->findChild<CComboEx *>();
+        ASSERT_TRUE(combo);
+        ASSERT_TRUE(combo->view()->isVisible());
+        QTest::keyClick(combo->view(), Qt::Key_Down);
+        QTest::keyClick(combo->view(), Qt::Key_Return);
+        QApplication::processEvents();
+        EXPECT_EQ(list->valueText(), "East");
+        EXPECT_EQ(told.join(' '), "Letters Lowest Order");
+
+        tapAt(*tree->list(), at(group));
+        EXPECT_FALSE(tree->isExpanded(group));
+        tree->setExpandQuestion([](COptionTreeItem *) { return false; });
+        tapAt(*tree->list(), at(group));
+        EXPECT_FALSE(tree->isExpanded(group));
+        dialog.EndDialog(1);
+    }});
+    dialog.DoModal();
+}
+
+TEST_F(Views, ABarTurnsEnterAndEscapeIntoCommandsWhileItsKeysAreActive)
+{
+    CXGToolbar bar(&window);
+    CEditEx *point = bar.addEdit("Point");
+    CEditEx *code = bar.addEdit("Code");
+    bar.setGeometry(0, 0, 480, 136);
+    bar.show();
+    QList<int> commands;
+    QObject::connect(&bar, &CXGToolbar::commandGiven, [&](int command) { commands << command; });
+    point->setFocus();
+    press(Qt::Key_Return);
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(commands.isEmpty());
+    EXPECT_TRUE(point->hasFocus());
+
+    bar.setKeysActive(true);
+    bar.setDefaultControl(code, 55);
+    press(Qt::Key_Return);
+    EXPECT_TRUE(code->hasFocus());
+    press(Qt::Key_Return);
+    press(Qt::Key_Escape);
+    EXPECT_EQ(commands, (QList<int>{55, CXGToolbar::Escape}));
+}
+
+TEST_F(Views, AHeldButtonShowsItsTipInsteadOfClicking)
+{
+    CBtn button("Info", {}, &window);
+    button.setTip("More about it");
+    button.setGeometry(8, 8, 100, 64);
+    button.show();
+    int clicks = 0;
+    int holds = 0;
+    QObject::connect(&button, &CBtn::clicked, [&] { ++clicks; });
+    QObject::connect(&button, &CBtn::held, [&] { ++holds; });
+    tap(&button);
+    EXPECT_EQ(clicks, 1);
+    QTest::mousePress(&button, Qt::LeftButton);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return holds == 1; }));
+    EXPECT_TRUE(window.findChild<CTipWnd *>());
+    QTest::mouseRelease(&button, Qt::LeftButton);
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(CTipWnd::place({100, 20}, {40, 10}, {480, 800}), QRect(0, 0, 100, 20));
+    EXPECT_EQ(CTipWnd::place({100, 20}, {300, 200}, {480, 800}), QRect(200, 180, 100, 20));
+}
+
+TEST_F(Views, FilesAreOpenedSavedAndProtected)
+{
+    QTemporaryDir folder;
+    for (int i = 0; i < 10'000; ++i) {
+        QFile file(folder.filePath(QString("p%1.csv").arg(i, 5, 10, QChar('0'))));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    }
+    QDir(folder.path()).mkdir("Mill Lane");
+    {
+        CFileBrowseQM browser;
+        browser.SetPattern("*.csv");
+        browser.SetStartFolder(folder.path());
+        whileShown({[&] {
+            EXPECT_EQ(browser.folder(), folder.path() + '/');
+            EXPECT_EQ(browser.files()->model()->rowCount(), 10'000);
+            EXPECT_FALSE(browser.okButton()->isEnabled());
+            tapAt(*browser.files(), browser.files()->model()->index(3, 0));
+            tap(browser.okButton());
+        }});
+        EXPECT_EQ(browser.DoModal(), CXGDialog::Ok);
+        EXPECT_EQ(browser.path(), folder.filePath("p00003.csv"));
+    }
+    const auto save = [&](const QString &typed, int options, QList<std::function<void()>> answers) {
+        CFileBrowse browser;
+        browser.SetOptions(CFileBrowse::Save | options);
+        browser.SetPattern("*.csv");
+        browser.SetStartFolder(folder.path());
+        browser.SetFileName("C:\\old\\report");
+        QList<std::function<void()>> actions{[&, typed] {
+            EXPECT_EQ(static_cast<QLineEdit *>(QApplication::focusWidget())->selectedText(), "report");
+            if (!typed.isEmpty())
+                QTest::keyClicks(QApplication::focusWidget(), typed);
+            tap(stack.top()->okButton());
+        }};
+        whileShown(actions + answers);
+        return browser.DoModal() == CXGDialog::Ok ? browser.GetChosenName() + ' ' + browser.GetFileExt() : QString("cancelled");
+    };
+    const auto first = [&] { tap(stack.top()->okButton()); };
+    const auto second = [&] { tap(stack.top()->cancelButton()); };
+    EXPECT_EQ(save("", 0, {}), "report.csv csv");
+    EXPECT_EQ(save("a:b", 0, {second, second}), "cancelled");
+    EXPECT_EQ(save("p00001", 0, {second, second}), "cancelled");
+    EXPECT_EQ(save("p00001", CFileBrowse::MayReplace, {first}), "p00001.csv csv");
+    EXPECT_EQ(save("p00001", CFileBrowse::MayReplace, {second, second}), "cancelled");
+    EXPECT_EQ(save("Mill Lane.", CFileBrowse::MayReplace, {}), "Mill Lane. ");
+}
+
+TEST_F(Views, IconsAndBuffersKeepTheirColours)
+{
+    EXPECT_TRUE(icons::exists("rover"));
+    EXPECT_TRUE(icons::pixmap("no such icon", 24, Qt::red).isNull());
+    const QImage icon = icons::pixmap("check-circle-fill", 32, QColor(10, 200, 30)).toImage();
+    EXPECT_EQ(icon.pixelColor(16, 3), QColor(10, 200, 30));
+
+    CSTScreenBuffer buffer;
+    buffer.Create(5, 2);
+    EXPECT_EQ(buffer.rowWidth(), 8);
+    QImage picture(4, 4, QImage::Format_RGB32);
+    picture.fill(QColor(238, 0, 0));
+    buffer.Create(picture, 0.5);
+    EXPECT_EQ(buffer.image().size(), QSize(2, 2));
+    buffer.replaceColour(QColor(238, 0, 0), Qt::white);
+    EXPECT_EQ(buffer.image().pixelColor(1, 1), QColor(Qt::white));
+    EXPECT_FALSE(buffer.LoadBmp("/no/such/file"));
+
+    CBitmapDC dc(6, 6, Qt::blue);
+    dc.painter().fillRect(0, 0, 3, 3, Qt::red);
+    const QImage drawn = dc.Close().toImage();
+    EXPECT_EQ(drawn.pixelColor(1, 1), QColor(Qt::red));
+    EXPECT_EQ(drawn.pixelColor(5, 5), QColor(Qt::blue));
+    EXPECT_TRUE(dc.Close().isNull());
+}
