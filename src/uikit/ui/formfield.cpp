@@ -6,6 +6,7 @@
 #include "staticex.h"
 #include "text_uikit.h"
 
+#include <QAbstractItemModel>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -40,9 +41,21 @@ FormField::FormField(const QString &label, QWidget *editor, const QString &unit,
         }
     } else if (auto *combo = qobject_cast<CComboEx *>(editor)) {
         combo->setBare(true);
+        const auto measureAgain = [this] {
+            m_widestChoice = -1;
+            updateGeometry();
+        };
+        connect(combo->model(), &QAbstractItemModel::rowsInserted, this, measureAgain);
+        connect(combo->model(), &QAbstractItemModel::rowsRemoved, this, measureAgain);
+        connect(combo->model(), &QAbstractItemModel::modelReset, this, measureAgain);
         connect(combo, &QComboBox::currentIndexChanged, this, [this] { setError(false); });
     }
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); arrange(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        m_widestChoice = -1;
+        updateGeometry();
+        arrange();
+        update();
+    });
 }
 
 FormField *FormField::of(const QWidget *editor)
@@ -79,13 +92,25 @@ void FormField::setError(bool isWrong)
     update();
 }
 
+// All choices count, so that choosing another one moves nothing.
+int FormField::widestChoice(const QComboBox &combo) const
+{
+    if (m_widestChoice >= 0)
+        return m_widestChoice;
+    const QFontMetrics metrics(Theme::current().font(20, 500));
+    m_widestChoice = 0;
+    for (int i = 0; i < combo.count(); ++i)
+        m_widestChoice = qMax(m_widestChoice, metrics.horizontalAdvance(combo.itemText(i)));
+    return m_widestChoice;
+}
+
 int FormField::valueWidth() const
 {
     int value = 72;
     if (const auto *edit = qobject_cast<const QLineEdit *>(m_editor))
         value = qMax(value, QFontMetrics(Theme::current().font(20, 500)).horizontalAdvance(edit->displayText()) + 12);
     else if (const auto *combo = qobject_cast<const QComboBox *>(m_editor))
-        value = qMax(value, QFontMetrics(Theme::current().font(20, 500)).horizontalAdvance(combo->currentText()) + 48);
+        value = qMax(value, widestChoice(*combo) + 48);
     return value;
 }
 

@@ -4,6 +4,7 @@
 
 class CBtn;
 class CStaticEx;
+class QComboBox;
 
 /// A field of a form: its label on the left, the value on the right, then the unit or a button that fetches a value.
 /// Its border tells that it can be changed, has the focus or holds a wrong entry.
@@ -38,6 +39,7 @@ protected:
 
 private:
     void arrange();
+    int widestChoice(const QComboBox &combo) const;
     int valueWidth() const;
     /// How much of the width is left for label and value together.
     int sharedWidth(int width) const;
@@ -49,4 +51,5 @@ private:
     CStaticEx *m_unit;
     CBtn *m_fetch = nullptr;
     bool m_hasError = false;
+    mutable int m_widestChoice = -1; ///< measured when needed
 };
