@@ -251,8 +251,9 @@ void CgPointCollection::rename(CgPoint *point, const QString &name)
 
 void CgPoints::writeContent(FStream &out) const
 {
+    // The project's own points are written the way other programs expect them; those of a file go back as they were.
     for (const CgPoint *point : m_points)
-        point->toXml(out);
+        hasBits(loaded) ? point->toXml(out) : point->CgPoint::toXml(out);
     Element::writeContent(out);
 }
 
@@ -263,12 +264,17 @@ void CgPoints::Copy(const Object &other)
     if (!set || set == this)
         return;
     m_points.clear();
-    for (const CgPoint *point : set->m_points) {
-        auto copy = newPoint();
-        copy->Object::Copy(*point);
-        copy->Copy(*point);
-        m_points.append(std::move(copy));
-    }
+    for (const CgPoint *point : set->m_points)
+        m_points.append(copyOf(*point));
+}
+
+std::unique_ptr<CgPoint> CgPoints::copyOf(const CgPoint &point)
+{
+    auto copy = newPoint();
+    copy->Object::Copy(point);
+    copy->Copy(point);
+    copy->raiseBits(complete);
+    return copy;
 }
 
 void CgPoints::convertUnits(const UnitChange &change)

@@ -139,10 +139,10 @@ void Units::setAngularUnits(int unit)
     });
 }
 
-std::unique_ptr<Units> Units::forLengthUnit(int code)
+std::unique_ptr<Units> Units::forLengthUnit(int unit)
 {
     auto units = std::make_unique<Units>();
-    if (code == 1) {
+    if (unit == 2) {
         auto metric = std::make_unique<Metric>();
         metric->setAreaUnit(EnumMetArea::hectare);
         metric->setLinearUnit(EnumMetLinear::meter);
@@ -150,10 +150,10 @@ std::unique_ptr<Units> Units::forLengthUnit(int code)
         metric->setTemperatureUnit(EnumMetTemperature::celsius);
         metric->setPressureUnit(EnumMetPressure::mmHG);
         units->setSelectedUnits(std::move(metric));
-    } else if (code == 2 || code == 4) {
+    } else if (unit == 0 || unit == 1) {
         auto imperial = std::make_unique<Imperial>();
         imperial->setAreaUnit(EnumImpArea::squareFoot);
-        imperial->setLinearUnit(code == 2 ? EnumImpLinear::foot : EnumImpLinear::USSurveyFoot);
+        imperial->setLinearUnit(unit == 0 ? EnumImpLinear::foot : EnumImpLinear::USSurveyFoot);
         imperial->setVolumeUnit(EnumImpVolume::cubicYard);
         imperial->setTemperatureUnit(EnumImpTemperature::fahrenheit);
         imperial->setPressureUnit(EnumImpPressure::inHG);

@@ -61,8 +61,9 @@ public:
 
     /// What brings numbers in these units to numbers in the others; its angles are always decimal degrees.
     UnitChange changeTo(const Units &others) const;
-    /// A project's units by the code of its length unit: 1 metres, 2 feet, 4 US survey feet. Null for other codes.
-    static std::unique_ptr<Units> forLengthUnit(int code);
+    /// The units of a project by its length unit, as crds_distUnits counts them: 0 foot, 1 US survey foot, 2 metre. Null
+    /// for anything else.
+    static std::unique_ptr<Units> forLengthUnit(int unit);
 
 private:
     struct LinearUnit;

@@ -12,6 +12,8 @@
 #include <QDir>
 #include <QHash>
 
+#include <typeinfo>
+
 LXDocQM::LXDocQM() { LXDocQM::lowInit(); }
 
 LXDocQM::~LXDocQM()
@@ -192,6 +194,21 @@ bool isSet(const Object &object) { return dynamic_cast<const Element *>(&object)
 
 } // namespace
 
+/// A file is read into plain point sets; a project may have its own kind, which the map can show.
+std::unique_ptr<Object> LXDocQM::asOurKind(std::unique_ptr<Object> set)
+{
+    const auto points = dynamic_cast<CgPoints *>(set.get());
+    if (!points)
+        return set;
+    std::unique_ptr<CgPoints> own = newPointSet();
+    if (typeid(*own.get()) == typeid(*points))
+        return set;
+    own->Copy(*points);
+    own->setCount(points->count());
+    own->raiseBits(complete);
+    return own;
+}
+
 /// Moves the children over. At the top of a document they are sets, which are merged in their turn.
 void LXDocQM::merge(Element &ours, Element &theirs, bool areSets, SameName sameName, QStringList &conflicts)
 {
@@ -214,7 +231,7 @@ void LXDocQM::merge(Element &ours, Element &theirs, bool areSets, SameName sameN
             }
         }
         if (!same)
-            present.insert(key, ours.addChild(std::move(child)));
+            present.insert(key, ours.addChild(isMerged ? asOurKind(std::move(child)) : std::move(child)));
     }
     const auto ourPoints = dynamic_cast<CgPoints *>(&ours);
     const auto theirPoints = dynamic_cast<CgPoints *>(&theirs);
@@ -237,9 +254,8 @@ void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, Q
                 continue;
             ours.points().take(same);
         }
-        std::unique_ptr<CgPoint> taken = theirs.points().take(point);
-        taken->setParent(&ours);
-        ours.points().append(std::move(taken));
+        ours.points().append(ours.copyOf(*point));
+        theirs.points().take(point);
     }
 }
 
@@ -276,6 +292,13 @@ QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
     const std::vector<Element *> theirs = file->collections();
     for (std::size_t i = 0; i < ours.size(); ++i)
         merge(*ours[i], *theirs[i], true, sameName, conflicts);
+    // Its points become survey points now; when the design is read again they must not turn up once more.
+    for (const KeptXml *element : m_kept->list().list())
+        if (QByteArray(element->elementName()).endsWith("HexagonLandXML")) {
+            const QByteArray xml = "<quillmark:Kept>" + element->xml() + "</quillmark:Kept>";
+            m_kept->takeChild(element);
+            m_kept->append(std::make_unique<KeptXml>(nullptr, xml));
+        }
     m_hexPoints = std::move(file->m_hexPoints);
     return conflicts;
 }

@@ -45,7 +45,8 @@ public:
     QString edition() const { return m_edition; }
     void setEdition(const QString &edition) { m_edition = edition; }
 
-    /// Gives a document without units those of the project's length unit (Units::forLengthUnit).
+    /// Gives a document without units those of the project's length unit, as crds_distUnits counts them: 0 foot,
+    /// 1 US survey foot, 2 metre.
     void EnsureUnits(int lengthUnit);
     /// Brings every number of the document to these units, and angles to decimal degrees.
     void convertTo(const Units &units);
@@ -89,6 +90,7 @@ public:
 
 private:
     void merge(Element &ours, Element &theirs, bool areSets, SameName sameName, QStringList &conflicts);
+    std::unique_ptr<Object> asOurKind(std::unique_ptr<Object> set);
     void mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, QStringList &conflicts);
     std::vector<Element *> collections() const; // those that files fill
 

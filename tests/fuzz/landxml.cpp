@@ -45,7 +45,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
         std::abort();
 
     LXDocQM project;
-    project.EnsureUnits(1);
+    project.EnsureUnits(2);
     project.take(std::move(document));
     project.take(std::move(again), LXDocQM::SameName::takeTheirs);
     if (!read(written(project)))

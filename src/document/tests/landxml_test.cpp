@@ -95,7 +95,7 @@ TEST(LandXML, NamesOfAnyKindSurvive)
     const QString names[] = {"A & B", "<1>", "\"x\" 'y'", QString::fromUtf8("Pré-fleuri"), QString::fromUtf8("Точка 7"),
                              QString(200, 'n'), "two  blanks", "tab\there", QString::fromUtf8("😀"), " edge "};
     LXDocQM document;
-    document.EnsureUnits(1);
+    document.EnsureUnits(2);
     auto set = document.newPointSet();
     auto chain = std::make_unique<Chain>();
     std::vector<QString> refs;
@@ -147,7 +147,7 @@ TEST(LandXML, BrokenFilesNameTheLineAndChangeNothing)
     QTemporaryDir folder;
     const QString path = folder.filePath("broken.xml");
     LXDocQM project;
-    project.EnsureUnits(1);
+    project.EnsureUnits(2);
     project.take(read(start + "<CgPoints><CgPoint name=\"1\">1 2</CgPoint></CgPoints></LandXML>").document);
     const QByteArray before = xmlOf(project);
     for (const auto &row : rows) {
@@ -204,7 +204,7 @@ TEST(LandXML, AcceptsPrefixesLetterCaseAndForeignNamespaces)
 TEST(LandXML, BringsFilesToTheProjectsUnits)
 {
     LXDocQM project;
-    project.EnsureUnits(1);
+    project.EnsureUnits(2);
     const Reading reading = read(head + feet
         + "<CgPoints><CgPoint name=\"1\" northingStdError=\"0.1\">100 200 10</CgPoint></CgPoints>"
           "<Alignments><Alignment name=\"A\" length=\"100\" staStart=\"1000\"><CoordGeom><Curve rot=\"cw\" radius=\"100\" delta=\"12.3000\" dirStart=\"1.5707963267948966\">"
@@ -246,7 +246,7 @@ TEST(LandXML, ProjectTakesOverEachThingOnce)
         + "<CgPoints><CgPoint name=\"1\">1 2</CgPoint></CgPoints><Alignments><Alignment name=\"A\" length=\"1\" staStart=\"0\"/>"
           "<Feature code=\"x\"/></Alignments><GradeModel name=\"G\"/><Surfaces><Surface name=\"S\"/></Surfaces><Survey><a/></Survey></LandXML>";
     LXDocQM project;
-    project.EnsureUnits(1);
+    project.EnsureUnits(2);
     EXPECT_TRUE(project.take(read(file).document).isEmpty());
     const QByteArray once = contentOf(project);
     EXPECT_TRUE(project.take(read(file).document).isEmpty());
@@ -296,7 +296,7 @@ TEST(LandXML, DesignGoesToTheProjectsOwnFileWholeOrNotAtAll)
 {
     QTemporaryDir folder;
     LXDocQM project;
-    project.EnsureUnits(4);
+    project.EnsureUnits(1);
     EXPECT_TRUE(project.SaveDesign()) << "no project is open";
     project.setDesignFile(LXDocQM::designFileOf(folder.path()));
     ASSERT_FALSE(project.SaveDesign());
