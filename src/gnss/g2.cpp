@@ -362,6 +362,9 @@ G2::Opens G2::ShowMeasureDialog(int mode, bool hasPendingPick)
         SetRecording(false);
         return Opens::Nothing;
     }
+    const bool isRover = Config.Profile.GNSSMode != REFERENCE;
+    if (isRover && Config.NeedsAntennaDimensions())
+        return Opens::AntennaPage;
     switch (mode) {
     case StakeOut:
     case Topo:

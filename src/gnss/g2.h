@@ -67,8 +67,9 @@ public:
     // Measuring
     enum MeasureMode { StakeOut = 17, CheckShot = 23, Topo = 29, AutoRecord = 30, OffsetPoint = 31, LocalizationPair = 32,
                        BaseKnown = 33, BaseAverage = 34, BaseAverageWithPoint = 35 };
-    enum class Opens { Nothing, MeasureDialog, MapPick, BaseKnownDialog, BaseAverageDialog };
-    /// What the measure button does; the window opens what it answers. Ends automatic recording when that runs.
+    enum class Opens { Nothing, MeasureDialog, MapPick, BaseKnownDialog, BaseAverageDialog, AntennaPage };
+    /// What the measure button does; the window opens what it answers. Ends automatic recording when that runs. Without
+    /// the antenna's dimensions no point is measured: the antenna page comes first, then the button is pressed again.
     Opens ShowMeasureDialog(int mode, bool hasPendingPick = false);
     void SetRecording(bool on);
     bool IsRecording() const { return m_isRecording; }

@@ -35,7 +35,6 @@ GnssMeasure::Needs GnssMeasure::NeedsBefore() const
 {
     const structToleranceG2 &tolerance = m_gnss.Config.Profile.activeTolerance();
     Needs needs;
-    needs.antennaDimensions = m_gnss.Config.NeedsAntennaDimensions();
     needs.realTimeTolerances = m_mode == G2::StakeOut && !tolerance.RealTime;
     needs.rawLogging = (tolerance.PostProcess || m_gnss.Settings.GPSPositionTagging) && m_gnss.DriverState().LoggingState != 2;
     return needs;

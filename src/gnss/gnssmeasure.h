@@ -26,7 +26,6 @@ public:
 
     /// What the surveyor must see to first, in this order.
     struct Needs {
-        bool antennaDimensions = false; // the antenna page
         bool realTimeTolerances = false; // the profile menu: staking out needs them
         bool rawLogging = false;        // the logging dialog
     };

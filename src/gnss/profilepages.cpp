@@ -145,6 +145,12 @@ bool AntennaPage::setMillimetres(const QString &text, double &value)
     return read.has_value();
 }
 
+void AntennaPage::Accept()
+{
+    if (m_gnss.Config.NeedsAntennaDimensions())
+        SetDescription(CLoadStr(text::OwnMeasuringPoint));
+}
+
 void AntennaPage::ApplyToReceiver()
 {
     m_gnss.ProfileChanged();

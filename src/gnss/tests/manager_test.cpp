@@ -12,6 +12,7 @@
 #include "text.h"
 #include "text_coordsys.h"
 #include "text_gnss.h"
+#include "unitcodes.h"
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -148,7 +149,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     connectReceiver();
     {
         GnssMeasure measure(gnss, project, G2::Topo);
-        EXPECT_FALSE(measure.NeedsBefore().antennaDimensions);
+        EXPECT_FALSE(measure.NeedsBefore().rawLogging);
         QSignalSpy completed(&measure, &GnssMeasure::completed);
         measure.Begin();
         EXPECT_FALSE(measure.Result());
@@ -184,6 +185,25 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     EXPECT_NEAR(point->geodetic.Longitude - point->statistics.Geodetic.Longitude, 30 / 70000.0, 1e-5);
     EXPECT_NEAR(point->geodetic.Height, point->statistics.Geodetic.Height - 1.5, 1e-6);
     EXPECT_TRUE(project.raw().contains("GO,PN2,AZ90.0000")) << project.raw().constData();
+
+    // The records alone give both points again, also through the coordinate system.
+    struct Converter : PositionConverter {
+        explicit Converter(const Project &project) : positions(project.converter, project.localization, unit::Metre) {}
+        std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+        {
+            return positions.toProject(latitude, longitude, height).point;
+        }
+        ProjectPositions positions;
+    } converter(project);
+    ReplayResult replayed;
+    ASSERT_FALSE(project.points.raw().Replay(ReplayMode::ReprocessPositions, replayed, &converter));
+    ASSERT_EQ(replayed.reprocessed.size(), 2u);
+    for (const Pnt &again : replayed.reprocessed) {
+        const Pnt known = *project.points.pointRecord(again.name);
+        EXPECT_NEAR(again.x, known.x, 0.0002) << qPrintable(again.name);
+        EXPECT_NEAR(again.y, known.y, 0.0002) << qPrintable(again.name);
+        EXPECT_NEAR(again.z, known.z, 0.0002) << qPrintable(again.name);
+    }
 }
 
 TEST_F(WalkingManager, RecordsPointsByItself)
@@ -208,6 +228,21 @@ TEST_F(WalkingManager, RecordsPointsByItself)
     gnss.ShowMeasureDialog(G2::AutoRecord);
     EXPECT_TRUE(waitFor([&] { return !gnss.IsRecording(); }));
     EXPECT_EQ(notices, QStringList("The memory card is full."));
+}
+
+TEST_F(Manager, PlaysTheDemoThatShipsWithTheProgram)
+{
+    gnss.Config.ResetProfile();
+    gnss.Config.Profile.Antenna = {};
+    gnss.Config.AddProfile("Demo", DEMO);
+    gnss.Config.NormaliseProfile(DEMO);
+    connectReceiver();
+    ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Position.SolutionType == SOLUTION_FIXED; }));
+    EXPECT_EQ(gnss.FormatSatelliteCount(), "21");
+    // The profile's antenna is the surveyor's own, and he has not measured it yet.
+    EXPECT_EQ(gnss.ShowMeasureDialog(G2::Topo), G2::Opens::AntennaPage);
+    AntennaPage(gnss, project).Accept();
+    EXPECT_EQ(gnss.ShowMeasureDialog(G2::Topo), G2::Opens::MeasureDialog);
 }
 
 TEST_F(Manager, RefusesWhatItCannotDrive)
@@ -303,6 +338,8 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_EQ(antenna.GetView().phaseCentre, "85.5");
     antenna.SetAntenna(128);
     EXPECT_TRUE(gnss.Config.NeedsAntennaDimensions());
+    antenna.Accept();
+    EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions());
 
     AutoRecordPage record(gnss.Config, project.job.units);
     EXPECT_TRUE(record.SetTime("10s"));
