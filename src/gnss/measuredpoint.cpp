@@ -38,8 +38,15 @@ GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config
                                                     s.PDOP, s.SatellitesUsed};
     if (s.SolutionType == SOLUTION_DGPS || s.SolutionType == SOLUTION_FLOAT || s.SolutionType == SOLUTION_FIXED) {
         const G2DataPosGeod &base = s.Correction.ReferencePosition;
-        record.reference = GnssPointRecord::Reference{s.Correction.ReferenceId, base.Latitude, base.Longitude, base.Height,
-                                                      s.Correction.CorrectionType};
+        GnssPointRecord::Reference reference;
+        reference.station = s.Correction.ReferenceId;
+        reference.format = s.Correction.CorrectionType;
+        if (base != G2DataPosGeod()) { // many receivers do not tell where their base is
+            reference.latitude = base.Latitude;
+            reference.longitude = base.Longitude;
+            reference.height = base.Height;
+        }
+        record.reference = reference;
     }
     if (s.LogActive) {
         record.logging = GnssPointRecord::Logging{s.LogFile, double(s.LogMilliseconds), s.LogSatellitesMin};

@@ -168,6 +168,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     const QByteArray raw = project.raw();
     EXPECT_TRUE(raw.contains("GNSS Profile Tolerance RT: Obs=5")) << raw.constData();
     EXPECT_TRUE(raw.contains("GNSS Statistics RT: Obs=5,Solution=RTK fixed"));
+    EXPECT_TRUE(raw.contains("RefID=0123,RefLat=,RefLon=,RefHgt=,")); // the receiver does not tell where its base is
     EXPECT_TRUE(raw.contains("AH,DC2,MA2.000,ME2,RA2.000"));
     EXPECT_TRUE(raw.contains("GS,PN1,"));
 
