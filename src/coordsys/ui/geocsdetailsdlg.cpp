@@ -7,6 +7,8 @@
 #include "text_coordsys.h"
 #include "text_uikit.h"
 
+#include <QCoreApplication>
+
 namespace {
 
 QString titleOf(SystemEditor::Mode mode, bool isUserDefined)
@@ -181,8 +183,12 @@ void CGeocsDetailsDlg::select(int field)
 
 void CGeocsDetailsDlg::OnOK()
 {
+    // A value that is still being typed counts: leaving the field hands it over, and the queue brings it here.
+    m_tree->list()->setFocus();
+    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
     if (const auto problem = m_editor.save()) {
-        CPrompt(CLoadStr(text::DefinitionProblemTitle)).ShowMessage(problem->message);
+        const int heading = problem->field == 0 ? text::SystemNotSavedTitle : text::DefinitionProblemTitle;
+        CPrompt(CLoadStr(heading)).ShowMessage(problem->message);
         select(problem->field);
         return;
     }

@@ -115,3 +115,31 @@ TEST_F(CoordSysWindows, MakeANewSystem)
     const auto point = dictionary.open("SITE:1")->fromWgs84({50, 9});
     EXPECT_NEAR(point->x, 500000, 1e-4);
 }
+
+TEST_F(CoordSysWindows, SaveTheValueThatIsStillBeingTyped)
+{
+    {
+        SystemEditor editor(dictionary, utility, SystemEditor::Copy, "UTM83-11");
+        editor.setName("SITE:1");
+        ASSERT_FALSE(editor.save());
+    }
+    CGeocsDetailsDlg dialog(dictionary, utility, SystemEditor::Edit, "SITE:1");
+    dialog.resize(480, 800);
+    dialog.show();
+    dialog.activateWindow();
+    QCoreApplication::processEvents();
+    auto *tree = dialog.findChild<COptionTree *>();
+    tree->list()->startEditing(tree->model().indexOf(tree->GetSelectedItem())); // the description
+    QCoreApplication::processEvents();
+    auto *edit = tree->findChild<QLineEdit *>();
+    ASSERT_TRUE(edit);
+    edit->setText("North yard");
+    QTimer::singleShot(0, [] {
+        for (QWidget *window : QApplication::allWidgets())
+            if (auto *prompt = qobject_cast<CPrompt *>(window))
+                prompt->EndDialog(CXGDialog::Ok);
+    });
+    dialog.okButton()->click();
+    ASSERT_TRUE(dialog.WasSaved());
+    EXPECT_EQ(dictionary.find("SITE:1")->description, "North yard");
+}
