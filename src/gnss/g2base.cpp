@@ -11,6 +11,7 @@ namespace {
 constexpr int anyBaud[] = {115200, 57600, 38400, 19200, 9600, 4800};
 constexpr int bluetoothPort = -1;
 constexpr quint32 plainNmeaModel = 0x400001;
+constexpr int readingMs = 2000;
 constexpr int linkShowsMs = 3000; // a working correction link shows in the solution within this time
 
 } // namespace
@@ -101,6 +102,10 @@ G2Verdict G2Base::ConnectReceiver()
     Port.SetInactivityReporting(true);
     if (!isAccepted(verdict))
         return verdict;
+    if (m_setup.InstrumentType != DEMO && m_setup.IsTraceWanted && m_setup.IsTraceWanted()) {
+        Progress(CLoadStr(text::TracingPort));
+        Pause(readingMs);
+    }
     Progress(CLoadStr(text::InitialisingReceiver));
     verdict = Initialise();
     if (!isAccepted(verdict))

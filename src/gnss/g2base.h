@@ -148,6 +148,7 @@ public:
     const G2Setup &Setup() const { return m_setup; }
     const G2DriverState &State() const { return m_state; }
     void SetLinkState(int linkState); // 1 when the solution shows that corrections arrive
+    void SetSelectedConstellations(int systems) { m_state.SelectedConstellations = systems; }
     void ClearCorrection() { WorkingData.Correction = {}; } // of another station
     /// Lets time pass while messages are taken; false when the request was cancelled.
     bool Pause(int milliseconds);

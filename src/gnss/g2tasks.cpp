@@ -42,6 +42,40 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
             }};
 }
 
+G2Task g2tasks::queryReceiverInfo()
+{
+    return {CLoadStr(text::ReceiverInformationTitle), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {
+                constexpr int answersTakeMs = 2000; // they come one by one
+                const G2Verdict verdict = driver.QueryReceiverInfo();
+                if (verdict == G2Verdict::NotSupported)
+                    return G2Verdict::Accepted; // there is only the model to show
+                return driver.Pause(answersTakeMs) ? verdict : G2Verdict::Cancelled;
+            }};
+}
+
+G2Task g2tasks::queryConstellations()
+{
+    return {CLoadStr(text::ConstellationsTitle), CLoadStr(text::AskingReceiver), CLoadStr(text::ConstellationsNotRead),
+            [](G2Base &driver) {
+                int systems = 0;
+                const G2Verdict verdict = driver.QueryConstellations(systems);
+                if (isAccepted(verdict))
+                    driver.SetSelectedConstellations(systems);
+                return verdict;
+            }};
+}
+
+G2Task g2tasks::setConstellations(int systems)
+{
+    return {CLoadStr(text::ConstellationsTitle), CLoadStr(text::AskingReceiver), CLoadStr(text::ConstellationsRefused),
+            [systems](G2Base &driver) {
+                const G2Verdict verdict = driver.SetConstellations(systems);
+                if (isAccepted(verdict))
+                    driver.SetSelectedConstellations(systems);
+                return verdict;
+            }};
+}
+
 G2Task g2tasks::closeCorrectionLink()
 {
     return {CLoadStr(text::CloseCorrectionLinkTitle), CLoadStr(text::ClosingCorrectionLink), {}, [](G2Base &driver) {

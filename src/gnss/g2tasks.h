@@ -14,6 +14,9 @@ namespace g2tasks {
 
 G2Task connectReceiver();
 G2Task setUpCorrectionLink(const G2LinkRequest &request); // also the receiver's radio
+G2Task queryReceiverInfo();                               // then the data hold what the receiver told
+G2Task queryConstellations();                             // then the state holds them as SelectedConstellations
+G2Task setConstellations(int systems);
 G2Task closeCorrectionLink();                             // and goes on as a plain rover
 G2Task readSourceTable(bool throughReceiver);
 G2Task connectMountpoint();                               // of the profile

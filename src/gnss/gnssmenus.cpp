@@ -11,7 +11,7 @@ constexpr int chosenIcon = 594, otherIcon = 561;
 
 // Not in the menu, because the program has no page for them: correction links and NTRIP, logging in the receiver, L-band
 // services and their seeds, GLONASS bias, the receiver's terminal, its utility and its data port.
-GnssMenu gnssmenus::taskMenu(const G2 &gnss, bool)
+GnssMenu gnssmenus::taskMenu(const G2 &gnss)
 {
     const CGPSConfig &config = gnss.Config;
     const int mode = config.Profile.GNSSMode;

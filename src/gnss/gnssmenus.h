@@ -19,7 +19,7 @@ enum Task { ReceiverInfo = 0, LinkInfo = 1, PositionInfo = 2, ToleranceMode = 3,
             OmniStarStatus = 22, GlonassBias = 23, PortSetup = 24, OutputRate = 25 };
 
 /// What the connected receiver, its model and the profile offer, as far as the program has it.
-GnssMenu taskMenu(const G2 &gnss, bool isStaticInitOff = true);
+GnssMenu taskMenu(const G2 &gnss);
 GnssMenu outputRates(const G2 &gnss);      // the current one is marked by its icon
 GnssMenu toleranceModes(const G2 &gnss);   // command: the set
 void selectToleranceMode(G2 &gnss, GnssHost &host, int set);

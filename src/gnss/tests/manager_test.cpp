@@ -292,6 +292,16 @@ TEST_F(Manager, TellsEverythingInRows)
     EXPECT_EQ(captions.size(), 6);
     EXPECT_EQ(captions.last(), CLoadStr(text::Disconnect));
 
+    // A plain NMEA receiver has only its model to tell, and no choice of satellite systems.
+    QSignalSpy finished(&gnss, &G2::taskFinished);
+    ASSERT_TRUE(gnss.StartTask(g2tasks::queryReceiverInfo()));
+    ASSERT_TRUE(finished.wait(5000));
+    EXPECT_TRUE(finished[0][0].toBool());
+    ASSERT_TRUE(gnss.StartTask(g2tasks::setConstellations(SYSTEM_GPS)));
+    ASSERT_TRUE(finished.wait(5000));
+    EXPECT_FALSE(finished[1][0].toBool());
+    EXPECT_EQ(finished[1][1].toString(), CLoadStr(text::ConstellationsRefused));
+
     G2DataHardware hardware;
     hardware.IdentTexts[2] = "12345";
     const auto info = receiverInfo(hardware, *findReceiverModel(0x10001));
