@@ -281,6 +281,8 @@ public:
         column->addWidget(measure, 1);
 
         m_bar = new CXGToolbar(this);
+        // Any of its buttons leads back to the gallery.
+        connect(m_bar, &CXGToolbar::commandGiven, this, [this] { EndDialog(Cancel); });
         if (isStakeOut) {
             for (const auto &[caption, icon] : {std::pair{"Info", "info-circle"}, {"Zoom", "zoom-in"}, {"Settings", "gear"}, {"Stop", "x-lg"}})
                 m_bar->addButton(caption, icon, 300);
