@@ -167,7 +167,10 @@ template <typename Fields, typename Shortcuts> void shortcutFields(Fields &f, Sh
     f.field("UserButton", s.userButton, Take::WhenNotZero);
 }
 
-bool endsWithSeparator(const QString &path) { return path.endsWith(QLatin1Char('/')) || path.endsWith(QLatin1Char('\\')); }
+bool endsWithSeparator(const QString &path)
+{
+    return path.endsWith(QLatin1Char('/')) || path.endsWith(QLatin1Char('\\'));
+}
 
 QString afterSeparator(const QString &path)
 {
@@ -207,7 +210,9 @@ void readDefaults(const IniStore &store, ProgramSettings::Defaults &defaults)
     const ProgramSettings::Defaults before = defaults;
     SettingsReader reader(store);
     defaultFields(reader, defaults);
-    const auto isGiven = [&](const char *key) { return !store.config_getItemValue(QStringLiteral("DEFAULTS"), QLatin1String(key)).isEmpty(); };
+    const auto isGiven = [&](const char *key) {
+        return !store.config_getItemValue(QStringLiteral("DEFAULTS"), QLatin1String(key)).isEmpty();
+    };
     if (!isGiven("OcID"))
         defaults.occupiedDescription = before.occupiedDescription;
     if (!isGiven("BsID"))
@@ -264,7 +269,8 @@ void writeShortcuts(IniStore &store, const ProgramSettings::Shortcuts &shortcuts
     SettingsWriter writer(store);
     shortcutFields(writer, shortcuts);
     for (const ShortcutKey &key : shortcuts.keys)
-        store.config_setItemValue(shortcutGroup, key.name, QString::asprintf("0x%02X", static_cast<unsigned>(key.keyCode)));
+        store.config_setItemValue(
+            shortcutGroup, key.name, QString::asprintf("0x%02X", static_cast<unsigned>(key.keyCode)));
 }
 
 void writeSystems(IniStore &store, QStringList systems)
@@ -280,14 +286,17 @@ void writeSystems(IniStore &store, QStringList systems)
 
 std::vector<ShortcutKey> ProgramSettings::Shortcuts::defaultKeys()
 {
-    constexpr struct { const char *name; int keyCode; } keys[] = {
-        {"MeasPnt", 13}, {"Sideshot(Auto)", 73}, {"Sideshot", 74}, {"TempObs", 75}, {"DistOffset", 69}, {"HorzAngOffset", 65},
-        {"MultiSet", 77}, {"Resection", 82}, {"TargetHgt", 84}, {"OccupyPnt", 79}, {"ChkBacksight", 78}, {"ChkPnt", 81},
-        {"StakePnt", 83}, {"StakeList", 90}, {"Inverse", 66}, {"TravInter", 67}, {"StnOffset", 89}, {"Calculator", 70},
-        {"AutomapLib", 68}, {"FigureList", 76}, {"StorePnt", 87}, {"DeletePnt", 0}, {"CoordDB", 80}, {"AddComment", 88},
-        {"RawFileView", 85}, {"COGOHistory", 86}, {"MenuHome", 72}, {"MapLayers", 8}, {"SIP", 0}, {"EDMMode1", 49},
-        {"EDMMode2", 50}, {"EDMMode3", 0}, {"EDMMode4", 0}, {"EDMMode5", 0}, {"EDMMode6", 0}, {"EDMMode7", 0}, {"EDMMode8", 0},
-        {"PrismSrch", 0}, {"PrismTrk", 0}, {"PrismATR", 0}, {"Laser", 0}, {"EGL", 0}, {"Joystick", 0}, {"Level", 0}, {"EDM", 0},
+    constexpr struct {
+        const char *name;
+        int keyCode;
+    } keys[] = {{"MeasPnt", 13}, {"Sideshot(Auto)", 73}, {"Sideshot", 74}, {"TempObs", 75}, {"DistOffset", 69},
+        {"HorzAngOffset", 65}, {"MultiSet", 77}, {"Resection", 82}, {"TargetHgt", 84}, {"OccupyPnt", 79},
+        {"ChkBacksight", 78}, {"ChkPnt", 81}, {"StakePnt", 83}, {"StakeList", 90}, {"Inverse", 66}, {"TravInter", 67},
+        {"StnOffset", 89}, {"Calculator", 70}, {"AutomapLib", 68}, {"FigureList", 76}, {"StorePnt", 87},
+        {"DeletePnt", 0}, {"CoordDB", 80}, {"AddComment", 88}, {"RawFileView", 85}, {"COGOHistory", 86},
+        {"MenuHome", 72}, {"MapLayers", 8}, {"SIP", 0}, {"EDMMode1", 49}, {"EDMMode2", 50}, {"EDMMode3", 0},
+        {"EDMMode4", 0}, {"EDMMode5", 0}, {"EDMMode6", 0}, {"EDMMode7", 0}, {"EDMMode8", 0}, {"PrismSrch", 0},
+        {"PrismTrk", 0}, {"PrismATR", 0}, {"Laser", 0}, {"EGL", 0}, {"Joystick", 0}, {"Level", 0}, {"EDM", 0},
         {"Positive", 0}, {"Negative", 0}, {"MeasMode", 0}};
     std::vector<ShortcutKey> list;
     for (const auto &key : keys)
@@ -316,7 +325,8 @@ std::optional<Failure> loadProgramSettings(const QString &path, ProgramSettings 
     return store.config_freeAll();
 }
 
-std::optional<Failure> saveProgramSettings(const QString &path, const ProgramSettings &settings, const WriteGroups &others)
+std::optional<Failure> saveProgramSettings(
+    const QString &path, const ProgramSettings &settings, const WriteGroups &others)
 {
     IniStore store;
     store.config_setIniFileName(path);

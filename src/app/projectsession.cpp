@@ -13,8 +13,9 @@
 
 namespace {
 
-const QByteArray automapHeader = "KEY,DESC TEXT,DESC LAYER,SYMBOL,SYM SCALE,SYM LAYER,SYM TRIM,MOVE DESC,MOVE NUM,MOVE ELEV,MOVE NODE,"
-                                 "CONNECT,LINE LAYER,LINE TYPE,COLOR,2D,LINES,PLINE WIDTH,LEGAL DESC\n";
+const QByteArray automapHeader
+    = "KEY,DESC TEXT,DESC LAYER,SYMBOL,SYM SCALE,SYM LAYER,SYM TRIM,MOVE DESC,MOVE NUM,MOVE ELEV,MOVE NODE,"
+      "CONNECT,LINE LAYER,LINE TYPE,COLOR,2D,LINES,PLINE WIDTH,LEGAL DESC\n";
 
 /// The first name of this kind that no file has: job.raw, job_2.raw, job_3.raw.
 QString freeName(const QString &folder, const QString &fileName)
@@ -38,7 +39,11 @@ bool copyWhole(const QString &from, const QString &to)
 } // namespace
 
 CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions)
-    : m_program(settings), m_settingsFile(settingsFile), m_questions(questions), m_points(m_job, questions), m_nextPointId(m_points)
+    : m_program(settings),
+      m_settingsFile(settingsFile),
+      m_questions(questions),
+      m_points(m_job, questions),
+      m_nextPointId(m_points)
 {
 }
 
@@ -241,7 +246,9 @@ void CQuillmarkDoc::checkCoordinateSystem()
     if (!m_dictionary || m_program.coordinateSystems.contains(name, Qt::CaseInsensitive))
         return;
     const QString backup = m_dictionary->folder() + QStringLiteral("/BackupUserCoordSys.csmap");
-    if (!m_dictionary->find(name) && QFileInfo::exists(backup) && m_questions.askYesNo(CLoadStr(text::CoordinateSystemTitle), CLoadStr(text::RestoreSystemsQuestion).arg(name, backup))) {
+    if (!m_dictionary->find(name) && QFileInfo::exists(backup)
+        && m_questions.askYesNo(
+            CLoadStr(text::CoordinateSystemTitle), CLoadStr(text::RestoreSystemsQuestion).arg(name, backup))) {
         CGeocsCollection::Import import;
         if (const auto failure = CGeocsCollection(*m_dictionary).ReadCsmapFile(backup, {}, import))
             tell(failure->text);
@@ -268,16 +275,23 @@ QString CQuillmarkDoc::insideProject(const QString &rawFile)
     return {};
 }
 
-bool CQuillmarkDoc::openRawFile()
+// Of an older project the records must be there: a new file in their place would hide that they are gone.
+bool CQuillmarkDoc::openRawFile(bool mayCreate)
 {
-    rawFile().SetEnciphered(m_settings.rawMode == RawMode::Enciphered, m_program.program.rawFileKey.toLatin1());
-    while (const auto failure = rawFile().OpenFile(m_settings.rawFile)) {
-        const auto other = m_questions.chooseOtherRawFile(m_settings.rawFile, *failure);
+    const bool isEnciphered = m_settings.rawMode == RawMode::Enciphered;
+    rawFile().SetEnciphered(isEnciphered, m_program.program.rawFileKey.toLatin1());
+    while (true) {
+        const QString path = m_settings.rawFile;
+        const bool isMissing = !mayCreate && !QFileInfo::exists(path);
+        const auto failure = isMissing ? Failure{CLoadStr(text::RawFileMissing).arg(path)} : rawFile().OpenFile(path);
+        if (!failure)
+            return true;
+        const auto other = m_questions.chooseOtherRawFile(path, *failure);
         if (!other)
             return false;
         m_settings.rawFile = insideProject(*other);
+        mayCreate = true;
     }
-    return true;
 }
 
 bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
@@ -286,7 +300,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     if (isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile)) {
         // The new file goes on where the last one ended.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
-        if (!openRawFile())
+        if (!openRawFile(false))
             return false;
         if (const auto failure = Replay(ReplayMode::RestoreState)) {
             tell(failure->text);
@@ -296,10 +310,12 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     } else if (isOther && !files.startsNewRawFile) {
         m_settings.rawFile = insideProject(m_settings.rawFile);
     }
-    if (!openRawFile())
+    if (!openRawFile(files.isNewProject || files.startsNewRawFile))
         return false;
     m_report.interruptedPoints = m_points.settleInterruptedStep(m_place.file(QStringLiteral("_open.mark")));
-    const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState : files.replacesPoints ? ReplayMode::RecomputeAll : ReplayMode::RecomputeMissing;
+    const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
+        : files.replacesPoints                ? ReplayMode::RecomputeAll
+                                              : ReplayMode::RecomputeMissing;
     const auto failure = Replay(mode);
     if (failure)
         tell(failure->text);

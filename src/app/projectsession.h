@@ -25,7 +25,7 @@ struct ProjectFiles {
     // What the surveyor chose besides the paths.
     bool startsNewRawFile = false;
     bool recomputesPoints = false; // from the chosen raw data file
-    bool replacesPoints = false;   // recomputed ones take the place of stored ones
+    bool replacesPoints = false; // recomputed ones take the place of stored ones
     bool takesNewAutomap = false;
 };
 
@@ -34,18 +34,21 @@ class ProjectQuestions : public JobQuestions {
 public:
     /// False abandons the opening.
     virtual bool reviewFiles(ProjectFiles &files) = 0;
-    /// The raw data file cannot be written, and without one no work begins. Another path, or nothing to abandon.
+    /// The raw data file is missing or cannot be written, and without one no work begins. Another path, the same one to
+    /// begin it anew, or nothing to abandon.
     virtual std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) = 0;
 };
 
 /// What the surveyor should know about a project that was just opened.
 struct OpeningReport {
     std::vector<DamagedRecord> damagedRecords; // of the raw data file; passed over
-    int interruptedPoints = 0;                 // whose records were corrected after the last session was cut off
+    int interruptedPoints = 0; // whose records were corrected after the last session was cut off
     std::size_t recomputedPoints = 0;
 };
 
-namespace geodesy { class Dictionary; }
+namespace geodesy {
+class Dictionary;
+}
 class CQuillmarkDoc;
 
 /// The design of the open project. Its point sets are the program's own kind, which the map can show.
@@ -54,12 +57,13 @@ public:
     std::unique_ptr<CgPoints> newPointSet() override { return std::make_unique<CgPointsQM>(); }
 };
 
-/// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's layers.
-/// Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
+/// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
+/// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
 class ProjectPart {
 public:
     virtual ~ProjectPart() = default;
-    /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the part.
+    /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the
+    /// part.
     virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
     virtual void close() = 0;
 };
@@ -88,7 +92,10 @@ public:
     bool isOpen() const { return m_isOpen; }
 
     const ProjectPlace &place() const { return m_place; }
-    QString MakeProjectPath(const QString &ending) const { return m_isOpen || !m_place.name.isEmpty() ? m_place.file(ending) : QString(); }
+    QString MakeProjectPath(const QString &ending) const
+    {
+        return m_isOpen || !m_place.name.isEmpty() ? m_place.file(ending) : QString();
+    }
     const OpeningReport &report() const { return m_report; }
 
     JobState &job() { return m_job; }
@@ -102,7 +109,8 @@ public:
     ProjectSettings &settings() { return m_settings; }
     bool SaveProjectIni();
 
-    /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the mode.
+    /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the
+    /// mode.
     std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
 
 signals:
@@ -120,7 +128,7 @@ private:
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
     std::optional<Failure> writeReprocessed(const ReplayResult &result);
-    bool openRawFile();
+    bool openRawFile(bool mayCreate);
     void openDesign();
     void checkCoordinateSystem();
     void applyUnits();

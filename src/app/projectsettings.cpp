@@ -10,7 +10,8 @@ namespace {
 
 const QString filesGroup = QStringLiteral("FILES");
 const QString layersGroup = QStringLiteral("LAYERS");
-constexpr const char *jobKeys[] = {"CrewMembers", "InstrumentName", "InstrumentSN", "Temperature", "Pressure", "PPM", "Note1", "Note2"};
+constexpr const char *jobKeys[]
+    = {"CrewMembers", "InstrumentName", "InstrumentSN", "Temperature", "Pressure", "PPM", "Note1", "Note2"};
 constexpr int longestJobText = 64;
 // Entry numbers have two digits in the file; a list that other programs wrote may have gaps.
 constexpr int mostLayers = 1000;
@@ -42,10 +43,12 @@ struct UnitKey {
     const char *key;
     std::optional<int> ProjectSettings::*value;
 };
-constexpr UnitKey unitKeys[] = {{"LengthUnit", &ProjectSettings::lengthUnit}, {"LengthPrec", &ProjectSettings::lengthDecimals},
-                                {"AngleUnit", &ProjectSettings::angleUnit}, {"AnglePrec", &ProjectSettings::angleDecimals}};
+constexpr UnitKey unitKeys[]
+    = {{"LengthUnit", &ProjectSettings::lengthUnit}, {"LengthPrec", &ProjectSettings::lengthDecimals},
+        {"AngleUnit", &ProjectSettings::angleUnit}, {"AnglePrec", &ProjectSettings::angleDecimals}};
 
-void readFiles(const IniStore &store, const ProjectPlace &place, const QString &projectsFolder, ProjectSettings &settings)
+void readFiles(
+    const IniStore &store, const ProjectPlace &place, const QString &projectsFolder, ProjectSettings &settings)
 {
     const auto value = [&](const char *key) { return store.config_getItemValue(filesGroup, QLatin1String(key)); };
     const QString automap = value("FCF");
@@ -54,7 +57,9 @@ void readFiles(const IniStore &store, const ProjectPlace &place, const QString &
     const QString raw = fileNameOf(value("RAW"));
     const int mode = store.config_getItemIntValue(filesGroup, QStringLiteral("RAWEncrypt"));
     settings.rawFile = raw.isEmpty() ? place.file(QStringLiteral(".raw")) : place.folder + raw;
-    settings.rawMode = raw.isEmpty() || mode == 1 ? RawMode::NotChosen : mode == 2 ? RawMode::Enciphered : RawMode::Plain;
+    settings.rawMode = raw.isEmpty() || mode == 1 ? RawMode::NotChosen
+        : mode == 2                               ? RawMode::Enciphered
+                                                  : RawMode::Plain;
     const QString units = value("Units");
     if (units == QLatin1String("METERS") || units == QLatin1String("FEET") || units == QLatin1String("USFEET"))
         settings.lengthUnit = units == QLatin1String("METERS") ? 1 : units == QLatin1String("FEET") ? 2 : 4;
@@ -71,7 +76,8 @@ void readLayers(const IniStore &store, const ProjectPlace &place, std::vector<Pr
     add(design.isEmpty() ? store.config_getItemValue(filesGroup, QStringLiteral("LandXML")) : design, {});
     add(store.config_getItemValue(filesGroup, QStringLiteral("DXF")), {});
     for (int i = 0; i < mostLayers; ++i)
-        add(store.config_getItemValue(layersGroup, layerKey("File", i)), store.config_getItemValue(layersGroup, layerKey("Conf", i)));
+        add(store.config_getItemValue(layersGroup, layerKey("File", i)),
+            store.config_getItemValue(layersGroup, layerKey("Conf", i)));
 }
 
 void clearItem(IniStore &store, const QString &group, const QString &key)
@@ -127,7 +133,8 @@ ProjectPlace ProjectPlace::of(const QString &projectFolder)
     return {folder.left(separator + 1), folder + QLatin1Char('/'), folder.mid(separator + 1)};
 }
 
-std::optional<Failure> loadProjectSettings(const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings)
+std::optional<Failure> loadProjectSettings(
+    const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings)
 {
     IniStore store;
     store.config_setIniFileName(place.file(QStringLiteral(".ini")));

@@ -32,9 +32,9 @@ struct ProjectSettings {
         double intervalY = undefined;
     };
 
-    QString automapSource;  // path of the feature-code list that the project's own one was copied from
+    QString automapSource; // path of the feature-code list that the project's own one was copied from
     QString featureLibrary; // path, or empty
-    QString rawFile;        // path; always in the project folder
+    QString rawFile; // path; always in the project folder
     RawMode rawMode = RawMode::NotChosen;
     std::array<QString, 8> jobTexts; // crew, instrument, serial number, temperature, pressure, ppm, two notes
 
@@ -58,6 +58,7 @@ struct ProjectPlace {
     QString file(const QString &ending) const { return folder + name + ending; }
 };
 
-std::optional<Failure> loadProjectSettings(const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings);
+std::optional<Failure> loadProjectSettings(
+    const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings);
 /// Replaces the file as a whole; what nobody here knows is kept.
 std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const ProjectSettings &settings);

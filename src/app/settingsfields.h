@@ -16,7 +16,7 @@ enum class Take {
 /// that a setting is named in one place only.
 class SettingsReader {
 public:
-    explicit SettingsReader(const IniStore &store) : m_store(store) {}
+    explicit SettingsReader(const IniStore &store) : m_store(store) { }
     void group(const char *name) { m_group = QLatin1String(name); }
 
     void field(const char *key, QString &value, Take take = Take::WhenPresent)
@@ -52,18 +52,28 @@ private:
 
 class SettingsWriter {
 public:
-    explicit SettingsWriter(IniStore &store) : m_store(store) {}
+    explicit SettingsWriter(IniStore &store) : m_store(store) { }
     void group(const char *name) { m_group = QLatin1String(name); }
 
     void field(const char *key, const QString &value, Take = {})
     {
         // A text with a line break could not be read back; only texts from outside can hold one.
         QString line = value;
-        m_store.config_setItemValue(m_group, QLatin1String(key), line.replace(QLatin1Char('\n'), QLatin1Char(' ')).remove(QLatin1Char('\r')));
+        m_store.config_setItemValue(
+            m_group, QLatin1String(key), line.replace(QLatin1Char('\n'), QLatin1Char(' ')).remove(QLatin1Char('\r')));
     }
-    void field(const char *key, bool value, Take = {}) { m_store.config_setItemBoolValue(m_group, QLatin1String(key), value); }
-    void field(const char *key, int value, Take = {}) { m_store.config_setItemIntValue(m_group, QLatin1String(key), value); }
-    void field(const char *key, double value, Take = {}) { m_store.config_setItemDblValue(m_group, QLatin1String(key), toStored(value)); }
+    void field(const char *key, bool value, Take = {})
+    {
+        m_store.config_setItemBoolValue(m_group, QLatin1String(key), value);
+    }
+    void field(const char *key, int value, Take = {})
+    {
+        m_store.config_setItemIntValue(m_group, QLatin1String(key), value);
+    }
+    void field(const char *key, double value, Take = {})
+    {
+        m_store.config_setItemDblValue(m_group, QLatin1String(key), toStored(value));
+    }
 
 private:
     IniStore &m_store;

@@ -9,10 +9,6 @@
 
 namespace {
 
-// As long as the fields of a point record.
-constexpr int longestCode = 65;
-constexpr int longestNote = 32;
-
 const CgPointsQM *setOf(const CgPointQM &point)
 {
     const Object *parent = point.parent();
@@ -26,7 +22,10 @@ const PointRules &rulesOf(const CgPointQM &point)
     return set ? set->rules() : none;
 }
 
-QString plainCode(const QString &code) { return code == CLoadStr(text::NoDescriptionCode) ? QStringLiteral("NODESC") : code; }
+QString plainCode(const QString &code)
+{
+    return code == CLoadStr(text::NoDescriptionCode) ? QStringLiteral("NODESC") : code;
+}
 
 } // namespace
 
@@ -48,7 +47,8 @@ void CgPointQM::toXml(FStream &out) const
     if (hasValue_Code())
         written.setCode(plainCode(getCode()));
     if (getDTMAttribute() == 0 || getDTMAttribute() == EnumDTMAttributeType::determinebyfeature)
-        written.setDTMAttribute(rules.staysOutOfSurfaces(getCode()) ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::ground);
+        written.setDTMAttribute(
+            rules.staysOutOfSurfaces(getCode()) ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::ground);
     written.CgPoint::toXml(out);
 }
 
@@ -60,7 +60,8 @@ void CgPointQM::getHUDInfo(QString &info) const
         shown.SetCurrentCoords(getNorthing(), getEasting(), getElevation());
         info += QLatin1Char(' ');
         for (int which = 0; which < 3; ++which)
-            info += QLatin1Char(' ') + shown.GetCoordinateLabel(which, 2) + QLatin1Char(' ') + shown.FormatCoordinate(which);
+            info += QLatin1Char(' ') + shown.GetCoordinateLabel(which, 2) + QLatin1Char(' ')
+                + shown.FormatCoordinate(which);
         info += QStringLiteral("\r\n");
     }
     info += CLoadStr(text::PointInfoCode) + getCode();
@@ -101,8 +102,8 @@ void CgPointQM::CreateMarker()
 
 void CgPointQM::ToPnt(Pnt &record) const
 {
-    record.code = (hasValue_Code() ? getCode() : getDesc()).left(longestCode);
-    record.note = getNote().left(longestNote);
+    record.code = hasValue_Code() ? getCode() : getDesc();
+    record.note = getNote();
     record.name = getName();
     record.x = getEasting();
     record.y = getNorthing();
@@ -133,7 +134,8 @@ void CgPointQM::CopyAttributes(const CgPoint &other)
     setNote(other.getNote());
     setPointGeometry(other.getPointGeometry());
     setState(other.getState());
-    SetGeodetic(other.getLatitude(), other.getLongitude(), other.getHeight(), other.getLatitudeDeviation(), other.getLongitudeDeviation(), other.getHeightDeviation());
+    SetGeodetic(other.getLatitude(), other.getLongitude(), other.getHeight(), other.getLatitudeDeviation(),
+        other.getLongitudeDeviation(), other.getHeightDeviation());
 }
 
 void CgPointQM::Assign(const CgPointQM &other)
@@ -157,14 +159,16 @@ void CgPointQM::moveTo(double east, double north, double up, CgPointQM *target)
 void CgPointQM::SetFromDirectionDistance(double distance, double azimuth, double scale, CgPointQM *target)
 {
     const double turn = degToRad(azimuth);
-    moveTo(getEasting() + std::sin(turn) * scale * distance, getNorthing() + std::cos(turn) * scale * distance, getElevation(), target);
+    moveTo(getEasting() + std::sin(turn) * scale * distance, getNorthing() + std::cos(turn) * scale * distance,
+        getElevation(), target);
 }
 
 void CgPointQM::SetFromSlopeDistance(double slopeDistance, double azimuth, double zenith, CgPointQM *target)
 {
     const double turn = degToRad(azimuth), up = degToRad(zenith);
     const double across = slopeDistance * std::sin(up);
-    moveTo(getEasting() + std::sin(turn) * across, getNorthing() + std::cos(turn) * across, getElevation() + slopeDistance * std::cos(up), target);
+    moveTo(getEasting() + std::sin(turn) * across, getNorthing() + std::cos(turn) * across,
+        getElevation() + slopeDistance * std::cos(up), target);
 }
 
 bool CgPointQM::LabelsShown() const
@@ -182,13 +186,21 @@ int CgPointQM::GetListIcon(bool isOccupied, bool isBacksight) const
     if (isOccupied)
         return 10;
     switch (getRole()) {
-    case EnumSurveyRoleType::toStakeOut: return 16;
-    case EnumSurveyRoleType::stakedOut: return 35;
-    case EnumSurveyRoleType::storedDuringStakeOut: return 34;
-    case EnumSurveyRoleType::controlPoint: return 36;
-    case EnumSurveyRoleType::measured: return 39;
-    case EnumSurveyRoleType::calculated: return 38;
-    case EnumSurveyRoleType::userEnteredPoint: return 40;
-    default: return -1;
+    case EnumSurveyRoleType::toStakeOut:
+        return 16;
+    case EnumSurveyRoleType::stakedOut:
+        return 35;
+    case EnumSurveyRoleType::storedDuringStakeOut:
+        return 34;
+    case EnumSurveyRoleType::controlPoint:
+        return 36;
+    case EnumSurveyRoleType::measured:
+        return 39;
+    case EnumSurveyRoleType::calculated:
+        return 38;
+    case EnumSurveyRoleType::userEnteredPoint:
+        return 40;
+    default:
+        return -1;
     }
 }

@@ -31,7 +31,7 @@ public:
 /// the point store.
 class CgPointQM : public CgPoint {
 public:
-    explicit CgPointQM(Object *parent = nullptr) : CgPoint(parent) {}
+    explicit CgPointQM(Object *parent = nullptr) : CgPoint(parent) { }
 
     void toXml(FStream &out) const override;
     void getHUDInfo(QString &info) const override;

@@ -12,8 +12,8 @@
 #include <optional>
 #include <vector>
 
-/// A text beside a point on the map, in pixels of its window. `at` is the left end of the text's base line, or the right
-/// end for elevations.
+/// A text beside a point on the map, in pixels of its window. `at` is the left end of the text's base line, or the
+/// right end for elevations.
 struct PointLabel {
     enum Kind { Name, Code, Elevation };
     Kind kind = Name;
@@ -28,7 +28,7 @@ struct PointLabelRequest {
     bool codes = false;
     bool elevations = false;
     bool thinOut = true; // none at all when they would cover the map
-    double scale = 1;    // pixels of this screen for one of a 96-dpi screen
+    double scale = 1; // pixels of this screen for one of a 96-dpi screen
     double fontSize = 7;
     double width = 0; // of the window, in pixels
     double height = 0;
@@ -43,20 +43,20 @@ struct PointLabelRequest {
 /// Why a point table cannot be used, and what could be done about it.
 struct TableProblem {
     enum Remedy {
-        None,        // it is locked or out of reach
+        None, // it is locked or out of reach
         RenamePoints, // several points have one name
-        Rebuild,     // the file is damaged
+        Rebuild, // the file is damaged
     };
     QString text;
     Remedy remedy = None;
 };
 
-/// A set of survey points on the map. One set, the project's own, is bound to the project's point table: its changes are
-/// steps, of which the table takes all or nothing. Only the point store makes them.
+/// A set of survey points on the map. One set, the project's own, is bound to the project's point table: its changes
+/// are steps, of which the table takes all or nothing. Only the point store makes them.
 class CgPointsQM : public CgPoints {
 public:
     /// The table of a project's own set takes its name in the engine, for lists and exports that ask for it.
-    explicit CgPointsQM(Object *parent = nullptr, TableEngine *engine = nullptr) : CgPoints(parent), m_table(engine) {}
+    explicit CgPointsQM(Object *parent = nullptr, TableEngine *engine = nullptr) : CgPoints(parent), m_table(engine) { }
     ~CgPointsQM() override;
 
     std::unique_ptr<CgPoint> newPoint() override { return std::make_unique<CgPointQM>(this); }
@@ -77,8 +77,14 @@ public:
     /// The points in the order of the table: numbers by size. For lists and for walking to the next one.
     CgPointQM *firstPoint() { return m_table.RecFirst() ? pointOfRecord(m_table.RecNumber()) : nullptr; }
     CgPointQM *lastPoint() { return m_table.RecLast() ? pointOfRecord(m_table.RecNumber()) : nullptr; }
-    CgPointQM *nextPoint(const CgPointQM &point) { return goTo(point) && m_table.RecNext() ? pointOfRecord(m_table.RecNumber()) : nullptr; }
-    CgPointQM *previousPoint(const CgPointQM &point) { return goTo(point) && m_table.RecPrev() ? pointOfRecord(m_table.RecNumber()) : nullptr; }
+    CgPointQM *nextPoint(const CgPointQM &point)
+    {
+        return goTo(point) && m_table.RecNext() ? pointOfRecord(m_table.RecNumber()) : nullptr;
+    }
+    CgPointQM *previousPoint(const CgPointQM &point)
+    {
+        return goTo(point) && m_table.RecPrev() ? pointOfRecord(m_table.RecNumber()) : nullptr;
+    }
 
     // A step of changes: points change at once, the table takes them with commitStep(). Without it nothing has changed.
     void beginStep();
@@ -115,7 +121,7 @@ public:
 
 private:
     struct Undo {
-        CgPointQM *point = nullptr;        // changed or added
+        CgPointQM *point = nullptr; // changed or added
         std::unique_ptr<CgPointQM> before; // its state, or the removed point itself; none for an added one
         bool isRemoved = false;
     };
@@ -123,7 +129,8 @@ private:
     scene::Key codeSegment(const CgPointQM &point);
     bool isTooDense(PointLabelRequest &request) const;
     bool isLabelled(const CgPointQM &point, const PointLabelRequest &request) const;
-    void addLabels(const CgPointQM &point, double x, double y, const PointLabelRequest &request, std::vector<PointLabel> &labels) const;
+    void addLabels(const CgPointQM &point, double x, double y, const PointLabelRequest &request,
+        std::vector<PointLabel> &labels) const;
     bool goTo(const CgPointQM &point) { return m_table.RecGoto(point.tableRecord()); }
     void remember(CgPointQM *point, long record);
     void put(CgPointQM &point, const CgPointQM &state);

@@ -106,7 +106,8 @@ bool CgPointsQM::isTooDense(PointLabelRequest &request) const
         return false;
     const double room = request.width * request.height;
     for (CgPoint *point : points()) {
-        if (!static_cast<CgPointQM *>(point)->LabelsShown() || !request.toPixel({point->getEasting(), point->getNorthing(), point->getElevation()}))
+        if (!static_cast<CgPointQM *>(point)->LabelsShown()
+            || !request.toPixel({point->getEasting(), point->getNorthing(), point->getElevation()}))
             continue;
         if (room / static_cast<double>(++request.counted) <= 1000 * request.scale)
             return true;
@@ -114,7 +115,8 @@ bool CgPointsQM::isTooDense(PointLabelRequest &request) const
     return false;
 }
 
-void CgPointsQM::addLabels(const CgPointQM &point, double x, double y, const PointLabelRequest &request, std::vector<PointLabel> &labels) const
+void CgPointsQM::addLabels(
+    const CgPointQM &point, double x, double y, const PointLabelRequest &request, std::vector<PointLabel> &labels) const
 {
     const double raised = std::trunc(1.5 * request.fontSize * request.scale);
     const double right = 5 * request.scale;
@@ -123,7 +125,8 @@ void CgPointsQM::addLabels(const CgPointQM &point, double x, double y, const Poi
     if (const QString code = point.getCode(); request.codes && !isPlain(code) && code != CLoadStr(text::NoDescription))
         labels.push_back({PointLabel::Code, x + right, y + request.scale, code});
     if (request.elevations && point.hasValue_Elevation() && rules().units)
-        labels.push_back({PointLabel::Elevation, x - 2 * request.scale, y - raised, rules().units->FormatDistance(point.getElevation())});
+        labels.push_back({PointLabel::Elevation, x - 2 * request.scale, y - raised,
+            rules().units->FormatDistance(point.getElevation())});
 }
 
 std::vector<PointLabel> CgPointsQM::DrawPointLabels(PointLabelRequest &request) const

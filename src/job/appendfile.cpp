@@ -50,13 +50,14 @@ std::optional<Failure> AppendFile::open(const QString &path)
 
 qint64 AppendFile::size() const
 {
-    struct stat status {};
+    struct stat status { };
     return m_file >= 0 && ::fstat(m_file, &status) == 0 ? status.st_size : 0;
 }
 
 bool AppendFile::isStillThere() const
 {
-    struct stat open {}, named {};
+    struct stat open {
+    }, named{};
     return ::fstat(m_file, &open) == 0 && ::stat(QFile::encodeName(m_path).constData(), &named) == 0
         && open.st_ino == named.st_ino && open.st_dev == named.st_dev;
 }

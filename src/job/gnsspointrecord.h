@@ -75,6 +75,6 @@ struct GnssPointRecord {
     int satellites = 0;
     std::array<double, 3> baseline{};
     std::array<double, 6> covariance{}; // upper triangle XX XY XZ YY YZ ZZ, square metres
-    std::optional<Offset> offset;       // lengths in the project's unit, as its tool took them
+    std::optional<Offset> offset; // lengths in the project's unit, as its tool took them
     bool staked = false;
 };

@@ -19,10 +19,10 @@ struct InstrumentState {
         double prismConstant = 0; // millimetres
     };
     bool isConnected = false;
-    double height = 0;               // of the instrument above its point, metres
-    bool curvature = false;          // earth curvature and refraction are taken into account
-    double prismOffset = undefined;  // of the current sight, millimetres
-    bool prismOffsetApplied = true;  // by the program
+    double height = 0; // of the instrument above its point, metres
+    bool curvature = false; // earth curvature and refraction are taken into account
+    double prismOffset = undefined; // of the current sight, millimetres
+    bool prismOffsetApplied = true; // by the program
     bool constantInInstrument = false;
     std::optional<Target> target;
 };
@@ -61,7 +61,7 @@ struct TraverseStation {
 /// The state of the job that its raw data file remembers: replaying the file restores it.
 struct JobState {
     QString projectName;
-    QString programBanner;  // name, version and date of the program
+    QString programBanner; // name, version and date of the program
     bool timeStamp = false; // a JB record before each point and observation
     bool separatePrecisions = true;
     std::function<QDateTime()> now = [] { return QDateTime::currentDateTime(); };

@@ -11,7 +11,7 @@ class NextPointId : public QObject {
 
 public:
     /// The store is borrowed and outlives this object.
-    explicit NextPointId(const CSvPnts &points) : m_points(points) {}
+    explicit NextPointId(const CSvPnts &points) : m_points(points) { }
 
     /// Whole numbers begin here where names are numbers.
     void setRange(int lowest, bool alphaNumeric);

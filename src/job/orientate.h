@@ -13,6 +13,8 @@ class PointSource {
 public:
     virtual ~PointSource() = default;
     virtual std::optional<Pnt> pointRecord(const QString &name) const = 0;
+    /// The name of the point that a record means. Names of older projects may hold commas, which records cannot.
+    virtual QString nameInRecords(const QString &recorded) const { return recorded; }
 };
 
 /// One orientation of the instrument: where it stands, what it was oriented to, and how much of that is known.
@@ -20,7 +22,7 @@ public:
 /// one is gone. The record is a value: another thread works on a copy of its own.
 class COrientate {
 public:
-    explicit COrientate(const PointSource *points = nullptr) : m_points(points) {}
+    explicit COrientate(const PointSource *points = nullptr) : m_points(points) { }
     void setPoints(const PointSource *points) { m_points = points; }
 
     /// Forgets the points and what was established; the numbers stay.
@@ -44,7 +46,7 @@ public:
     bool pointDeleted(const QString &name);
 
     double backsightAzimuth = 0; // degrees, in the project's direction type
-    Shot backsightShot;          // its circle reading belongs to the azimuth
+    Shot backsightShot; // its circle reading belongs to the azimuth
     double instrumentHeight = 0; // project unit
     bool azimuthSet = false;
     bool observationSet = false;
@@ -55,6 +57,6 @@ private:
     std::optional<Pnt> find(const QString &name) const;
 
     const PointSource *m_points; // borrowed: the project outlives its set-ups
-    QString m_occupied;          // empty: not set
+    QString m_occupied; // empty: not set
     QString m_backsight;
 };

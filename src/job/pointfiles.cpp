@@ -19,13 +19,15 @@ bool isSafePointName(const QString &name)
             return letter == QLatin1Char('/') || letter == QLatin1Char('\\') || letter == QLatin1Char(',');
         }
     };
-    return !name.isEmpty() && name == name.trimmed() && name.isValidUtf16() && std::none_of(name.begin(), name.end(), isUnsafe);
+    return !name.isEmpty() && name == name.trimmed() && name.isValidUtf16()
+        && std::none_of(name.begin(), name.end(), isUnsafe);
 }
 
 // Points stored by earlier programs may have names that lead out of the folder; no file was ever made for those.
 QString PointFiles::path(const QString &fileName) const
 {
-    const bool staysInside = !fileName.contains(QLatin1Char('/')) && !fileName.contains(QLatin1Char('\\')) && !fileName.contains(QChar::Null);
+    const bool staysInside = !fileName.contains(QLatin1Char('/')) && !fileName.contains(QLatin1Char('\\'))
+        && !fileName.contains(QChar::Null);
     return staysInside && !m_folder.isEmpty() ? m_folder + fileName : QString();
 }
 
@@ -46,7 +48,8 @@ void PointFiles::remove(const QString &pointName) const
 
 std::optional<Failure> PointFiles::rename(const QString &oldName, const QString &newName) const
 {
-    const std::pair<QString, QString> files[] = {{photo(oldName), photo(newName)}, {voiceNote(oldName), voiceNote(newName)}};
+    const std::pair<QString, QString> files[]
+        = {{photo(oldName), photo(newName)}, {voiceNote(oldName), voiceNote(newName)}};
     for (const auto &[from, to] : files) {
         if (from.isEmpty() || !QFile::exists(from))
             continue;

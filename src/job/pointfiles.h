@@ -9,7 +9,7 @@
 /// The files that belong to one point of a project: its photo and its voice note, named after it.
 class PointFiles {
 public:
-    explicit PointFiles(const QString &projectFolder = {}) : m_folder(projectFolder) {}
+    explicit PointFiles(const QString &projectFolder = {}) : m_folder(projectFolder) { }
 
     /// Empty when no file of the project can have this name.
     QString photo(const QString &pointName) const;

@@ -26,6 +26,7 @@ void CSvPnts::Attach(std::unique_ptr<CgPointsQM> points, const QString &projectF
 {
     m_points = std::move(points);
     m_files = PointFiles(projectFolder);
+    m_namesWithCommas.reset();
     ClearRecent();
     emit pointsReplaced();
 }
@@ -39,7 +40,10 @@ void CSvPnts::ReleaseCollection()
 
 // Looking up
 
-CgPointQM *CSvPnts::FindPoint(const QString &name) const { return m_points && !name.isEmpty() ? m_points->point(name) : nullptr; }
+CgPointQM *CSvPnts::FindPoint(const QString &name) const
+{
+    return m_points && !name.isEmpty() ? m_points->point(name) : nullptr;
+}
 
 CgPointQM *CSvPnts::FindPointNoCase(const QString &name) const
 {
@@ -58,6 +62,21 @@ std::optional<Pnt> CSvPnts::pointRecord(const QString &name) const
     return point ? std::optional(point->NewPnt()) : std::nullopt;
 }
 
+QString CSvPnts::nameInRecords(const QString &recorded) const
+{
+    if (!recorded.contains(QLatin1Char(';')) || !m_points || PointExists(recorded))
+        return recorded;
+    if (!m_namesWithCommas) {
+        m_namesWithCommas.emplace();
+        for (const CgPoint *point : m_points->points()) {
+            if (point->rawName().contains(','))
+                m_namesWithCommas->insert(inRecord(point->getName()), point->getName());
+        }
+    }
+    const QString name = m_namesWithCommas->value(recorded, recorded);
+    return PointExists(name) ? name : recorded;
+}
+
 bool CSvPnts::GetPointRecord(Pnt &record, const QString &name) const
 {
     const auto found = pointRecord(name);
@@ -73,13 +92,16 @@ bool CSvPnts::step(Pnt &record, bool forward) const
     const CgPointQM *from = FindPoint(record.name);
     if (!from && !record.name.isEmpty())
         return false;
-    const CgPointQM *next = !from ? FirstPoint() : forward ? m_points->nextPoint(*from) : m_points->previousPoint(*from);
+    const CgPointQM *next = !from ? FirstPoint()
+        : forward                 ? m_points->nextPoint(*from)
+                                  : m_points->previousPoint(*from);
     if (next)
         next->ToPnt(record);
     return next != nullptr;
 }
 
-CgPointQM *CSvPnts::FindNearestPoint(double east, double north, const QString &excluded, int role, bool excludeStaked) const
+CgPointQM *CSvPnts::FindNearestPoint(
+    double east, double north, const QString &excluded, int role, bool excludeStaked) const
 {
     if (!m_points)
         return nullptr;
@@ -92,7 +114,8 @@ CgPointQM *CSvPnts::FindNearestPoint(double east, double north, const QString &e
             continue;
         const int its = each->getRole();
         const bool isStaked = its == EnumSurveyRoleType::stakedOut || its == EnumSurveyRoleType::storedDuringStakeOut;
-        if ((role && role != its) || (excludeStaked && isStaked) || each->getName() == excluded || (station && each->getName() == station->name))
+        if ((role && role != its) || (excludeStaked && isStaked) || each->getName() == excluded
+            || (station && each->getName() == station->name))
             continue;
         best = static_cast<CgPointQM *>(each);
         nearest = distance;
@@ -124,8 +147,8 @@ bool CSvPnts::MakeUniqueName(QString &name) const
 
 // Changes
 
-// Records first: they are what the point can be recomputed from. Should the program end before the table has it too, the
-// next opening corrects the records.
+// Records first: they are what the point can be recomputed from. Should the program end before the table has it too,
+// the next opening corrects the records.
 std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *records)
 {
     if (!m_points || !m_points->isProjectSet())
@@ -149,10 +172,9 @@ std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *r
         m_points->dropStep();
         if (isFollowed)
             m_follower->takeBack();
-        if (hasRecords)
-            m_raw.TakeBack();
     }
-    if (writesRecords)
+    // Records that cannot be taken back stay marked: the next opening corrects them.
+    if (writesRecords && (!hasRecords || !failure || m_raw.TakeBack()))
         m_mark.end();
     if (!failure)
         afterwards(news);
@@ -203,7 +225,8 @@ std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed
             return failure;
     }
     auto after = std::make_unique<CgPointQM>(m_points.get());
-    PointNews change{.kind = existing ? PointNews::Changed : PointNews::Added, .name = name, .updateSurface = point.updateSurface};
+    PointNews change{
+        .kind = existing ? PointNews::Changed : PointNews::Added, .name = name, .updateSurface = point.updateSurface};
     if (existing) {
         after->Assign(*existing);
         change.before = existing->NewPnt();
@@ -224,12 +247,14 @@ std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed
     if (point.zoneNumber > 0)
         after->setZoneNumber(point.zoneNumber);
     if (const auto &position = point.position) {
-        const auto metres = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
-        after->SetGeodetic(position->latitude, position->longitude, metres(position->height), metres(position->northDeviation),
-                           metres(position->eastDeviation), metres(position->verticalDeviation));
+        const auto metres
+            = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+        after->SetGeodetic(position->latitude, position->longitude, metres(position->height),
+            metres(position->northDeviation), metres(position->eastDeviation), metres(position->verticalDeviation));
     }
     change.role = after->getRole();
-    change.lookChanged = existing && (existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute());
+    change.lookChanged = existing
+        && (existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute());
     remember(point, existing);
     news.push_back(std::move(change));
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
@@ -237,14 +262,16 @@ std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records)
 {
-    return change([&](std::vector<PointNews> &news) -> std::optional<Failure> {
-        news.reserve(points.size());
-        for (const PointToStore &point : points) {
-            if (auto failure = store(point, false, news))
-                return failure;
-        }
-        return std::nullopt;
-    }, &records);
+    return change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            news.reserve(points.size());
+            for (const PointToStore &point : points) {
+                if (auto failure = store(point, false, news))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        &records);
 }
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points)
@@ -263,17 +290,28 @@ std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &point
 {
     const auto keepsRole = [](const CgPointQM *point) {
         const int role = point ? point->getRole() : 0;
-        return role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut || role == EnumSurveyRoleType::stakedOut;
+        return role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
+            || role == EnumSurveyRoleType::stakedOut;
     };
-    return change([&](std::vector<PointNews> &news) -> std::optional<Failure> {
-        for (const ReplayedPoint &point : points) {
-            const int role = keepsRole(FindPoint(point.record.name)) ? 0 : point.role;
-            const PointToStore replayed{.record = point.record, .replace = true, .role = role, .pointSurvey = point.origin, .position = point.position};
-            if (auto failure = store(replayed, true, news))
-                return failure;
-        }
-        return std::nullopt;
-    }, nullptr);
+    return change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            for (const ReplayedPoint &point : points) {
+                const CgPointQM *present = FindPoint(point.record.name);
+                const int role = keepsRole(present) ? 0 : point.role;
+                PointToStore replayed{.record = point.record,
+                    .replace = true,
+                    .role = role,
+                    .pointSurvey = point.origin,
+                    .position = point.position};
+                // The record may have a code only in other words.
+                if (present && inRecord(present->getCode()) == point.record.code)
+                    replayed.record.code = present->getCode();
+                if (auto failure = store(replayed, true, news))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        nullptr);
 }
 
 std::optional<Failure> CSvPnts::EditPoint(const QString &name, const std::function<void(CgPointQM &)> &edit)
@@ -285,16 +323,23 @@ std::optional<Failure> CSvPnts::EditPoint(const QString &name, const std::functi
     after.Assign(*point);
     edit(after);
     const bool hasMoved = after.getEasting() != point->getEasting() || after.getNorthing() != point->getNorthing()
-        || (after.getElevation() != point->getElevation() && (isDefined(after.getElevation()) || isDefined(point->getElevation())));
+        || (after.getElevation() != point->getElevation()
+            && (isDefined(after.getElevation()) || isDefined(point->getElevation())));
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
     RawRecords records = m_raw.records();
     if (hasMoved || after.getCode() != point->getCode())
         records.WriteAddPoint(after.NewPnt());
-    return change([&](std::vector<PointNews> &news) {
-        news.push_back({.kind = PointNews::Changed, .name = name, .before = point->NewPnt(), .role = after.getRole(), .lookChanged = hasNewLook});
-        return m_points->ReplacePoint(*point, after);
-    }, &records);
+    return change(
+        [&](std::vector<PointNews> &news) {
+            news.push_back({.kind = PointNews::Changed,
+                .name = name,
+                .before = point->NewPnt(),
+                .role = after.getRole(),
+                .lookChanged = hasNewLook});
+            return m_points->ReplacePoint(*point, after);
+        },
+        &records);
 }
 
 std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QString &newName)
@@ -312,10 +357,16 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
     RawRecords records = m_raw.records();
     records.WriteDeletePoint(oldName);
     records.WriteStorePoint(after.NewPnt());
-    const auto failure = change([&](std::vector<PointNews> &news) {
-        news.push_back({.kind = PointNews::Renamed, .name = newName, .oldName = oldName, .before = point->NewPnt(), .role = point->getRole()});
-        return m_points->ReplacePoint(*point, after);
-    }, &records);
+    const auto failure = change(
+        [&](std::vector<PointNews> &news) {
+            news.push_back({.kind = PointNews::Renamed,
+                .name = newName,
+                .oldName = oldName,
+                .before = point->NewPnt(),
+                .role = point->getRole()});
+            return m_points->ReplacePoint(*point, after);
+        },
+        &records);
     if (failure)
         return failure;
     for (Recent &recent : m_recent) {
@@ -336,13 +387,15 @@ std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNew
 
 std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const RawRecords &records)
 {
-    const auto failure = change([&](std::vector<PointNews> &news) -> std::optional<Failure> {
-        for (const QString &name : names) {
-            if (auto failure = remove(name, news))
-                return failure;
-        }
-        return std::nullopt;
-    }, &records);
+    const auto failure = change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            for (const QString &name : names) {
+                if (auto failure = remove(name, news))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        &records);
     if (!failure) {
         for (const QString &name : names)
             m_files.remove(name);
@@ -384,7 +437,8 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         const CgPointQM *point = FindPoint(name);
         if (!point)
             continue;
-        PointToStore change{.record = point->NewPnt(), .replace = true, .pointSurvey = point->getPntSurv(), .addToRecent = false};
+        PointToStore change{
+            .record = point->NewPnt(), .replace = true, .pointSurvey = point->getPntSurv(), .addToRecent = false};
         change.record.code = point->getCode();
         change.figureCommand = point->getPointGeometry() == EnumPointGeometryType::curve ? 2333 : 0;
         static_cast<PntXYZ &>(change.record) = transform(change.record);
@@ -436,10 +490,16 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
     }
     last.before->setName(last.name); // it may have been renamed since
     records.WriteAddPoint(last.before->NewPnt());
-    return change([&](std::vector<PointNews> &news) {
-        news.push_back({.kind = PointNews::Changed, .name = last.name, .before = point->NewPnt(), .role = last.before->getRole(), .lookChanged = true});
-        return m_points->ReplacePoint(*point, *last.before);
-    }, &records);
+    return change(
+        [&](std::vector<PointNews> &news) {
+            news.push_back({.kind = PointNews::Changed,
+                .name = last.name,
+                .before = point->NewPnt(),
+                .role = last.before->getRole(),
+                .lookChanged = true});
+            return m_points->ReplacePoint(*point, *last.before);
+        },
+        &records);
 }
 
 void CSvPnts::UndoLastPoint()
@@ -461,14 +521,16 @@ void CSvPnts::UndoLastPoint()
 
 // After a crash
 
-void CSvPnts::correctRecord(const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const
+void CSvPnts::correctRecord(
+    const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const
 {
     const CgPointQM *point = FindPoint(name);
     if (!point && !isInFile)
         return;
     // Records have four decimals; an observed point has no coordinates in them.
     const auto agrees = [](double a, double b) { return !isDefined(a) || !isDefined(b) || std::abs(a - b) < 0.0001; };
-    if (point && isInFile && agrees(point->getEasting(), recorded.x) && agrees(point->getNorthing(), recorded.y) && agrees(point->getElevation(), recorded.z))
+    if (point && isInFile && agrees(point->getEasting(), recorded.x) && agrees(point->getNorthing(), recorded.y)
+        && agrees(point->getElevation(), recorded.z))
         return;
     if (count++ == 0)
         records.WriteComment(CLoadStr(text::InterruptedNote));
@@ -486,23 +548,26 @@ int CSvPnts::settleInterruptedStep(const QString &markPath)
     };
     std::map<QString, Recorded> last;
     if (const auto from = StepMark::leftBehind(markPath)) {
-        m_raw.readRecords([&](qint64, QByteArrayView line, bool isDamaged) {
-            const RawFields fields(line);
-            QString name;
-            if (isDamaged || fields.isComment())
-                return;
-            if (fields.is("SS") || fields.is("TR")) {
-                if (fields.text(2, "FP", name))
-                    last[name.trimmed()] = {true, {}};
-            } else if (fields.is("DP")) {
-                if (fields.text(1, "PN", name))
-                    last[name.trimmed()] = {};
-            } else if (fields.is("SP") || fields.is("AP") || fields.is("GS")) {
-                PntXYZ place;
-                if (fields.text(1, "PN", name) && fields.number(2, "N ", place.y) && fields.number(3, "E ", place.x) && fields.number(4, "EL", place.z))
-                    last[name.trimmed()] = {true, place};
-            }
-        }, *from);
+        m_raw.readRecords(
+            [&](qint64, QByteArrayView line, bool isDamaged) {
+                const RawFields fields(line);
+                QString name;
+                if (isDamaged || fields.isComment())
+                    return;
+                if (fields.is("SS") || fields.is("TR")) {
+                    if (fields.text(2, "FP", name))
+                        last[nameInRecords(name.trimmed())] = {true, {}};
+                } else if (fields.is("DP")) {
+                    if (fields.text(1, "PN", name))
+                        last[nameInRecords(name.trimmed())] = {};
+                } else if (fields.is("SP") || fields.is("AP") || fields.is("GS")) {
+                    PntXYZ place;
+                    if (fields.text(1, "PN", name) && fields.number(2, "N ", place.y) && fields.number(3, "E ", place.x)
+                        && fields.number(4, "EL", place.z))
+                        last[nameInRecords(name.trimmed())] = {true, place};
+                }
+            },
+            *from);
     }
     RawRecords records = m_raw.records();
     int count = 0;

@@ -17,14 +17,14 @@ class NextPointId;
 
 /// A point to store, and how: `.record = point, .replace = true`.
 struct PointToStore {
-    Pnt record = {};         // name, place, code and note
-    bool replace = false;    // put it in the place of the point that has the name
+    Pnt record = {}; // name, place, code and note
+    bool replace = false; // put it in the place of the point that has the name
     bool updateSurface = true;
-    int role = 0;            // EnumSurveyRoleType; 0 keeps a replaced point's own
-    int dtmAttribute = 0;    // EnumDTMAttributeType; 0 likewise
+    int role = 0; // EnumSurveyRoleType; 0 keeps a replaced point's own
+    int dtmAttribute = 0; // EnumDTMAttributeType; 0 likewise
     int pointSurvey = 0;
-    int zoneNumber = 0;      // 0 keeps it
-    int figureCommand = 0;   // 2333 and 2334 store the point of a curve
+    int zoneNumber = 0; // 0 keeps it
+    int figureCommand = 0; // 2333 and 2334 store the point of a curve
     bool addToRecent = true; // "undo last point" can take it back
     std::optional<GnssPosition> position = std::nullopt;
 };
@@ -34,7 +34,7 @@ struct PointNews {
     enum Kind { Added, Changed, Renamed, Deleted };
     Kind kind = Added;
     QString name;
-    QString oldName = {};                     // of a renamed point
+    QString oldName = {}; // of a renamed point
     std::optional<Pnt> before = std::nullopt; // of a changed, renamed or deleted point
     int role = 0;
     bool lookChanged = false; // code or surface attribute
@@ -57,11 +57,12 @@ public:
 ///
 ///     RawRecords records = raw.records();
 ///     records.WriteSideshot(station, point, shot);
-///     if (const auto failure = store.AddOrReplacePoint({.record = point, .role = EnumSurveyRoleType::measured}, records))
+///     if (const auto failure = store.AddOrReplacePoint({.record = point, .role = EnumSurveyRoleType::measured},
+///     records))
 ///         questions.tell(title, failure->text);
 ///
-/// Without records the store words them itself (SP for a new point, AP for a changed one, DP for a deleted one), so that
-/// the raw data file always tells how the points came to be.
+/// Without records the store words them itself (SP for a new point, AP for a changed one, DP for a deleted one), so
+/// that the raw data file always tells how the points came to be.
 class CSvPnts : public QObject, public CSvPnts_QMBase, public PointSource {
     Q_OBJECT
 
@@ -79,8 +80,8 @@ public:
     /// Point names may have letters; otherwise they are whole numbers.
     void setAlphaNumericIds(bool allowed) { m_alphaNumericIds = allowed; }
 
-    /// After the raw data file was opened: where the last session was cut off between records and table, the records are
-    /// corrected to what the table holds. Answers how many points were concerned.
+    /// After the raw data file was opened: where the last session was cut off between records and table, the records
+    /// are corrected to what the table holds. Answers how many points were concerned.
     int settleInterruptedStep(const QString &markPath);
     /// The end of an orderly session.
     void closeMark() { m_mark.remove(); }
@@ -90,6 +91,7 @@ public:
     CgPointQM *FindPointNoCase(const QString &name) const;
     bool PointExists(const QString &name) const { return FindPoint(name) != nullptr; }
     std::optional<Pnt> pointRecord(const QString &name) const override;
+    QString nameInRecords(const QString &recorded) const override;
     bool GetPointRecord(Pnt &record, const QString &name) const;
     /// A point's identifier stays its own for as long as the project exists.
     CgPointQM *PointFromHandle(long handle) const;
@@ -110,7 +112,10 @@ public:
     bool MakeUniqueName(QString &name) const;
 
     // Changes
-    std::optional<Failure> AddOrReplacePoint(const PointToStore &point, const RawRecords &records) { return AddOrReplacePoints({point}, records); }
+    std::optional<Failure> AddOrReplacePoint(const PointToStore &point, const RawRecords &records)
+    {
+        return AddOrReplacePoints({point}, records);
+    }
     std::optional<Failure> AddOrReplacePoint(const PointToStore &point) { return AddOrReplacePoints({point}); }
     /// As one step: an import, or the points of a calculation.
     std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records);
@@ -159,7 +164,8 @@ private:
     void afterwards(const std::vector<PointNews> &news);
     std::optional<Failure> undo(const Recent &last);
     bool maySetUpGo(const QString &name) const;
-    void correctRecord(const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const;
+    void correctRecord(
+        const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const;
 
     JobState &m_job;
     JobQuestions &m_questions;
@@ -170,6 +176,7 @@ private:
     StepMark m_mark;
     bool m_alphaNumericIds = true;
     std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
+    mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
     std::deque<Recent> m_recent; // newest first
     std::vector<Recent> m_stepRecent;
 };

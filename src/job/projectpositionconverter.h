@@ -6,7 +6,7 @@
 /// Reprocesses recorded positions with the project's coordinate system.
 class ProjectPositionConverter : public PositionConverter {
 public:
-    explicit ProjectPositionConverter(ProjectPositions positions) : m_positions(std::move(positions)) {}
+    explicit ProjectPositionConverter(ProjectPositions positions) : m_positions(std::move(positions)) { }
 
     std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
     {

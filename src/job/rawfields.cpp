@@ -9,9 +9,9 @@
 namespace {
 
 // In order, so that a code can be searched.
-constexpr std::array<QByteArrayView, 38> knownCodes{
-    "AH", "AP", "BK", "BL", "BP", "BR", "CF", "CS", "CT", "CV", "DE", "DP", "EP", "GK", "GO", "GS", "HA", "JB", "LS", "MO", "OB",
-    "OC", "OE", "OF", "RB", "RE", "RF", "RP", "RS", "SD", "SK", "SL", "SP", "SR", "SS", "TR", "VA", "VS"};
+constexpr std::array<QByteArrayView, 38> knownCodes{"AH", "AP", "BK", "BL", "BP", "BR", "CF", "CS", "CT", "CV", "DE",
+    "DP", "EP", "GK", "GO", "GS", "HA", "JB", "LS", "MO", "OB", "OC", "OE", "OF", "RB", "RE", "RF", "RP", "RS", "SD",
+    "SK", "SL", "SP", "SR", "SS", "TR", "VA", "VS"};
 
 template <typename Number> bool readNumber(QByteArrayView text, Number &value)
 {
@@ -41,8 +41,9 @@ RawFields::RawFields(QByteArrayView line) : m_line(line)
 bool RawFields::hasKnownCode() const
 {
     const QByteArrayView code = m_fields[0];
-    return code.size() == 2 && std::binary_search(knownCodes.begin(), knownCodes.end(), code,
-        [](QByteArrayView a, QByteArrayView b) { return std::memcmp(a.data(), b.data(), 2) < 0; });
+    return code.size() == 2
+        && std::binary_search(knownCodes.begin(), knownCodes.end(), code,
+            [](QByteArrayView a, QByteArrayView b) { return std::memcmp(a.data(), b.data(), 2) < 0; });
 }
 
 bool RawFields::has(int index, const char (&key)[3]) const

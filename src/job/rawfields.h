@@ -19,7 +19,10 @@ public:
     bool isComment() const { return m_line.startsWith("--"); }
     QByteArrayView comment() const { return m_line.sliced(2); }
 
-    bool is(const char (&code)[3]) const { return m_fields[0].size() == 2 && m_fields[0][0] == code[0] && m_fields[0][1] == code[1]; }
+    bool is(const char (&code)[3]) const
+    {
+        return m_fields[0].size() == 2 && m_fields[0][0] == code[0] && m_fields[0][1] == code[1];
+    }
     QByteArrayView code() const { return m_fields[0]; }
     /// Two capital letters that some record begins with.
     bool hasKnownCode() const;

@@ -9,9 +9,12 @@
 
 #include <algorithm>
 
-CTDSRaw::CTDSRaw(JobState &job, const PointSource &points) : RawWriter(job, RawMemory()), m_points(points) {}
+CTDSRaw::CTDSRaw(JobState &job, const PointSource &points) : RawWriter(job, RawMemory()), m_points(points) { }
 
-void CTDSRaw::SetEnciphered(bool enciphered, const QByteArray &key) { m_lines = enciphered ? RawLines(key) : RawLines(); }
+void CTDSRaw::SetEnciphered(bool enciphered, const QByteArray &key)
+{
+    m_lines = enciphered ? RawLines(key) : RawLines();
+}
 
 std::optional<Failure> CTDSRaw::OpenFile(const QString &path)
 {
@@ -39,7 +42,8 @@ std::optional<Failure> CTDSRaw::replaceEnd(qint64 begin, QByteArrayView rest)
     m_file.shorten(begin);
     if (rest.isEmpty())
         return std::nullopt;
-    return m_file.append(m_lines.encode(QStringLiteral("--") + CLoadStr(text::IncompleteRecordNote) + recordText(rest)));
+    return m_file.append(
+        m_lines.encode(QStringLiteral("--") + CLoadStr(text::IncompleteRecordNote) + recordText(rest)));
 }
 
 std::optional<Failure> CTDSRaw::repairEnd()
@@ -56,7 +60,9 @@ std::optional<Failure> CTDSRaw::repairEnd()
         QByteArrayView rest = QByteArrayView(bytes).sliced(begin);
         while (rest.endsWith('\0')) // what a power cut leaves of a write that never came
             rest.chop(1);
-        if (rest.size() > RawLines::longestLine || std::any_of(rest.begin(), rest.end(), [](char byte) { return byte >= 0 && byte < ' ' && byte != '\t' && byte != '\r'; }))
+        if (rest.size() > RawLines::longestLine || std::any_of(rest.begin(), rest.end(), [](char byte) {
+                return byte >= 0 && byte < ' ' && byte != '\t' && byte != '\r';
+            }))
             return Failure{CLoadStr(text::NotARawFile).arg(m_path)};
         return replaceEnd(begin, rest);
     }
@@ -99,10 +105,10 @@ std::optional<Failure> CTDSRaw::Append(const RawRecords &records)
     return std::nullopt;
 }
 
-void CTDSRaw::TakeBack()
+bool CTDSRaw::TakeBack()
 {
-    m_file.shorten(m_sizeBefore);
     m_memory = m_memoryBefore;
+    return m_file.shorten(m_sizeBefore);
 }
 
 void CTDSRaw::SetFlushEachLine(bool on)
@@ -142,7 +148,7 @@ std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) c
 }
 
 std::optional<Failure> CTDSRaw::Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions,
-                                       const std::function<void(int percent)> &progress) const
+    const std::function<void(int percent)> &progress) const
 {
     QByteArray bytes;
     if (const auto failure = load(bytes))
@@ -173,7 +179,8 @@ QString CTDSRaw::freeBackupName() const
     const qsizetype dot = m_path.lastIndexOf(QLatin1Char('.'));
     for (int number = 1;; ++number) {
         QString name = m_path;
-        name.insert(dot > m_path.lastIndexOf(QLatin1Char('/')) ? dot : m_path.size(), QStringLiteral("_bak%1").arg(number));
+        name.insert(
+            dot > m_path.lastIndexOf(QLatin1Char('/')) ? dot : m_path.size(), QStringLiteral("_bak%1").arg(number));
         if (!QFileInfo::exists(name))
             return name;
     }

@@ -13,7 +13,7 @@
 /// which writes point and records as one step.
 class RawRecords : public RawWriter {
 public:
-    RawRecords(const JobState &job, const RawMemory &memory) : RawWriter(job, memory) {}
+    RawRecords(const JobState &job, const RawMemory &memory) : RawWriter(job, memory) { }
 
     const QStringList &lines() const { return m_lines; }
     bool isEmpty() const { return m_lines.isEmpty(); }
@@ -51,8 +51,8 @@ public:
     RawRecords records() const { return RawRecords(m_job, m_memory); }
     /// Writes all of them or none.
     std::optional<Failure> Append(const RawRecords &records);
-    /// Takes the records of the last Append back, because what they tell of did not happen.
-    void TakeBack();
+    /// Takes the records of the last Append back, because what they tell of did not happen. False when they stay.
+    bool TakeBack();
 
     /// Off: records wait for flush(), once for a batch.
     void SetFlushEachLine(bool on);
@@ -60,7 +60,7 @@ public:
 
     /// Reads the file from first to last and changes nothing; takeOver() puts the result in force.
     std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions = nullptr,
-                                  const std::function<void(int percent)> &progress = {}) const;
+        const std::function<void(int percent)> &progress = {}) const;
     void takeOver(const ReplayResult &result) { m_memory = result.memory; }
 
     /// Hands every record to the reader, with its line counted from 1; a damaged one as it is. `from` passes over the

@@ -65,8 +65,8 @@ RawLines &RawLines::operator=(RawLines &&) noexcept = default;
 RawLines::RawLines(const QByteArray &key)
 {
     QByteArray keyBytes = key;
-    m_cipher = std::make_unique<CBlowFish>(reinterpret_cast<unsigned char *>(keyBytes.data()),
-                                           static_cast<unsigned>(keyBytes.size()));
+    m_cipher = std::make_unique<CBlowFish>(
+        reinterpret_cast<unsigned char *>(keyBytes.data()), static_cast<unsigned>(keyBytes.size()));
 }
 
 QByteArray RawLines::encode(const QString &line) const
@@ -121,13 +121,16 @@ bool RawLines::beginsWithCode(QByteArrayView file, qsizetype position) const
     std::memcpy(block, file.data() + position + 2, cipherBlock);
     m_cipher->Decrypt(block, cipherBlock, 0);
     const auto isCapital = [](unsigned char letter) { return letter >= 'A' && letter <= 'Z'; };
-    const bool isEmpty = block[0] == 0 || std::all_of(std::begin(block), std::end(block), [](unsigned char letter) { return letter == '~'; });
-    return isEmpty || (block[0] == '-' && block[1] == '-') || (isCapital(block[0]) && isCapital(block[1]) && (block[2] == ',' || block[2] == '~'));
+    const bool isEmpty = block[0] == 0
+        || std::all_of(std::begin(block), std::end(block), [](unsigned char letter) { return letter == '~'; });
+    return isEmpty || (block[0] == '-' && block[1] == '-')
+        || (isCapital(block[0]) && isCapital(block[1]) && (block[2] == ',' || block[2] == '~'));
 }
 
 bool RawLines::beginsRecord(QByteArrayView file, qsizetype position) const
 {
-    return file.size() - position >= shortestEnciphered && isLength(lengthAt(file, position)) && beginsWithCode(file, position);
+    return file.size() - position >= shortestEnciphered && isLength(lengthAt(file, position))
+        && beginsWithCode(file, position);
 }
 
 qsizetype RawLines::nextBeginning(QByteArrayView file, qsizetype position) const
@@ -159,6 +162,7 @@ RawLines::Found RawLines::nextEnciphered(QByteArrayView file, qsizetype &positio
     }
     if (!beginsWithCode(file, position)) {
         position = nextBeginning(file, position + 1);
+        text = file.sliced(bytes, std::max<qsizetype>(0, position - bytes));
         return Found::Damaged;
     }
     const int length = lengthAt(file, position);
@@ -178,8 +182,10 @@ RawLines::Found RawLines::nextEnciphered(QByteArrayView file, qsizetype &positio
         return Found::Record;
     }
     position = next;
-    if (next < file.size())
+    if (next < file.size()) {
+        text = file.sliced(bytes, between);
         return Found::Damaged;
+    }
     decipher(file.sliced(bytes), text);
     return Found::Incomplete;
 }

@@ -11,8 +11,8 @@ class CBlowFish;
 /// that many bytes). A plain file is UTF-8; files of other programs in an 8-bit code page are read as well.
 class RawLines {
 public:
-    RawLines();                                ///< plain text
-    explicit RawLines(const QByteArray &key);  ///< enciphered lines
+    RawLines(); ///< plain text
+    explicit RawLines(const QByteArray &key); ///< enciphered lines
     ~RawLines();
     RawLines(RawLines &&) noexcept;
     RawLines &operator=(RawLines &&) noexcept;

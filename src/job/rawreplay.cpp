@@ -9,7 +9,7 @@
 /// The points as the replay knows them so far: its own, and behind them the project's.
 class RawReplay::Points : public PointSource {
 public:
-    Points(const PointSource &project, bool replacesAll) : m_project(project), m_replacesAll(replacesAll) {}
+    Points(const PointSource &project, bool replacesAll) : m_project(project), m_replacesAll(replacesAll) { }
 
     std::optional<Pnt> pointRecord(const QString &name) const override
     {
@@ -36,8 +36,10 @@ public:
         const auto weight = isSettled && point.origin == ReplayedPoint::Added ? ReplayedPoint::Stored : point.origin;
         if (entry.isKept || (entry.exists && standsAgainst(entry.point.origin, weight)))
             return;
-        // A recomputed point keeps the surveyor's note.
+        // A recomputed point keeps the surveyor's note, and its elevation where the records give none.
         point.record.note = entry.point.record.note;
+        if (point.origin == ReplayedPoint::Computed && !isDefined(point.record.z))
+            point.record.z = entry.point.record.z;
         entry.point = std::move(point);
         entry.exists = entry.isOurs = true;
     }
@@ -90,8 +92,6 @@ private:
 
 namespace {
 
-QString trimmedName(QByteArrayView bytes) { return recordText(bytes).trimmed(); }
-
 int decimalsOf(QByteArrayView number)
 {
     const qsizetype point = number.indexOf('.');
@@ -101,14 +101,23 @@ int decimalsOf(QByteArrayView number)
 } // namespace
 
 RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions)
-    : m_project(project), m_mode(mode), m_positions(positions), m_points(std::make_unique<Points>(project, mode == ReplayMode::RecomputeAll)),
-      m_result{.state = state}, m_state(m_result.state)
+    : m_project(project),
+      m_mode(mode),
+      m_positions(positions),
+      m_points(std::make_unique<Points>(project, mode == ReplayMode::RecomputeAll)),
+      m_result{.state = state},
+      m_state(m_result.state)
 {
     m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
     m_state.orientation.setPoints(m_points.get());
 }
 
 RawReplay::~RawReplay() = default;
+
+QString RawReplay::nameOf(QByteArrayView recorded) const
+{
+    return m_project.nameInRecords(recordText(recorded).trimmed());
+}
 
 void RawReplay::beginPass()
 {
@@ -129,11 +138,18 @@ bool RawReplay::needsSecondPass() const { return recomputes() && m_hasAddedPoint
 
 ReplayResult RawReplay::finish()
 {
-    m_state.lastPointName = trimmedName(QByteArrayView(m_lastPoint.data(), static_cast<qsizetype>(m_lastPoint.size())));
+    m_state.lastPointName = nameOf(QByteArrayView(m_lastPoint.data(), static_cast<qsizetype>(m_lastPoint.size())));
     if (recomputes())
         m_result.points = m_points->changes();
     m_state.orientation.setPoints(&m_project);
     return std::move(m_result);
+}
+
+void RawReplay::passOver(QByteArrayView damaged)
+{
+    ++m_result.lines;
+    remember({});
+    loseSetup(RawFields({}), damaged.size(), std::exchange(m_isAfterUnclear, false));
 }
 
 void RawReplay::remember(QByteArrayView line)
@@ -147,34 +163,76 @@ void RawReplay::read(QByteArrayView line)
     if (line.startsWith("--") || line.trimmed().isEmpty())
         return;
     const RawFields fields(line);
-    if (!fields.hasKnownCode() || !(m_mode == ReplayMode::ReprocessPositions ? interpretPosition(fields) : interpret(fields)))
-        remember(line);
+    const bool wasUnclear = std::exchange(m_isAfterUnclear, false);
+    // A set-up has two records; when the first was unreadable, the second tells what it was.
+    if (wasUnclear && fields.is("BR"))
+        m_lacksSetup = true;
+    if (fields.hasKnownCode()
+        && (m_mode == ReplayMode::ReprocessPositions ? interpretPosition(fields) : interpret(fields)))
+        return;
+    remember(line);
+    loseSetup(fields, line.size(), wasUnclear);
+}
+
+// Later observations rest on set-ups and heights. Without theirs they must not be reduced with those before: a point
+// that is missing is seen, one at a wrong place is staked out. The keys tell what a record was when its code does not.
+void RawReplay::loseSetup(Fields fields, qsizetype size, bool wasUnclear)
+{
+    constexpr qsizetype shortestShot = 34, longestRecord = 200;
+    const bool isHeights = fields.is("LS") || fields.has(1, "HI");
+    const bool isSetup = fields.is("BK") || fields.is("BR") || fields.has(2, "BP");
+    const bool isOther = fields.hasKnownCode() || fields.has(1, "PN") || fields.has(2, "FP") || fields.has(1, "OP");
+    const bool isUnclear = !isHeights && !isSetup && !isOther;
+    const bool isSeveral = isUnclear && (wasUnclear || size > longestRecord);
+    if (isHeights || isSeveral || (isUnclear && size < shortestShot))
+        m_result.memory.instrumentHeight = m_result.memory.targetHeight = m_state.orientation.instrumentHeight
+            = undefined;
+    if (isSetup || isSeveral)
+        m_lacksSetup = true;
+    m_isAfterUnclear = isUnclear;
 }
 
 bool RawReplay::interpret(Fields fields)
 {
     const QByteArrayView code = fields.code();
     switch (code[0] << 8 | code[1]) {
-    case 'S' << 8 | 'S': return readSideshot(fields);
+    case 'S' << 8 | 'S':
+        return readSideshot(fields);
     case 'S' << 8 | 'P':
     case 'G' << 8 | 'S':
     case 'A' << 8 | 'P':
-    case 'O' << 8 | 'C': return readPoint(fields);
+    case 'O' << 8 | 'C':
+        return readPoint(fields);
     case 'E' << 8 | 'P':
-    case 'B' << 8 | 'P': return readPosition(fields);
-    case 'L' << 8 | 'S': return readHeights(fields);
-    case 'B' << 8 | 'K': return readBacksight(fields);
-    case 'B' << 8 | 'R': return readBacksightShot(fields);
-    case 'D' << 8 | 'P': return readDeleted(fields);
-    case 'T' << 8 | 'R': return readTraverse(fields);
-    case 'O' << 8 | 'B': return readAzimuthShot(fields);
-    case 'M' << 8 | 'O': return readUnits(fields);
-    case 'C' << 8 | 'S': return readCoordinateSystem(fields);
-    case 'H' << 8 | 'A': return readPlanAdjustment(fields);
-    case 'V' << 8 | 'A': return readHeightAdjustment(fields);
-    case 'C' << 8 | 'T': return readControlPoint(fields);
-    case 'R' << 8 | 'P': return readReferencePoint(fields);
-    default: return true;
+    case 'B' << 8 | 'P':
+        return readPosition(fields);
+    case 'L' << 8 | 'S':
+        return readHeights(fields);
+    case 'B' << 8 | 'K':
+        return readBacksight(fields);
+    case 'B' << 8 | 'R':
+        return readBacksightShot(fields);
+    case 'D' << 8 | 'P':
+        return readDeleted(fields);
+    case 'T' << 8 | 'R':
+        return readTraverse(fields);
+    case 'O' << 8 | 'B':
+        return readAzimuthShot(fields);
+    case 'M' << 8 | 'O':
+        return readUnits(fields);
+    case 'C' << 8 | 'S':
+        return readCoordinateSystem(fields);
+    case 'H' << 8 | 'A':
+        return readPlanAdjustment(fields);
+    case 'V' << 8 | 'A':
+        return readHeightAdjustment(fields);
+    case 'C' << 8 | 'T':
+        return readControlPoint(fields);
+    case 'R' << 8 | 'P':
+        return readReferencePoint(fields);
+    // Records without a meaning here; one letter may have turned a set-up into such a one.
+    default:
+        return !fields.has(1, "HI") && !fields.has(3, "BS");
     }
 }
 
@@ -190,7 +248,8 @@ bool RawReplay::interpretPosition(Fields fields)
 double recordedAngle(double recorded, const CSurveyUtility &units)
 {
     const int family = CSurveyUtility::GetAngleFamily(units.GetAngleUnits());
-    return family == unit::Gon || family == unit::Radian ? units.ConvertAngle(recorded, family, unit::Degrees) : ddms2d(recorded);
+    return family == unit::Gon || family == unit::Radian ? units.ConvertAngle(recorded, family, unit::Degrees)
+                                                         : ddms2d(recorded);
 }
 
 bool RawReplay::readUnits(Fields fields)
@@ -219,13 +278,16 @@ bool RawReplay::readPosition(Fields fields)
 {
     GnssPosition position;
     QByteArrayView latitude;
-    if (!fields.text(2, "LA", latitude) || !fields.number(2, "LA", position.latitude) || !fields.number(3, "LN", position.longitude)
-        || !fields.number(4, "HT", position.height))
+    if (!fields.text(2, "LA", latitude) || !fields.number(2, "LA", position.latitude)
+        || !fields.number(3, "LN", position.longitude) || !fields.number(4, "HT", position.height))
         return false;
     if (fields.is("EP")) {
-        const bool isRound = fields.number(5, "RH", position.northDeviation) && fields.number(6, "RV", position.verticalDeviation);
+        const bool isRound
+            = fields.number(5, "RH", position.northDeviation) && fields.number(6, "RV", position.verticalDeviation);
         position.eastDeviation = position.northDeviation;
-        if (!isRound && !(fields.number(5, "RN", position.northDeviation) && fields.number(6, "RE", position.eastDeviation) && fields.number(7, "RV", position.verticalDeviation)))
+        if (!isRound
+            && !(fields.number(5, "RN", position.northDeviation) && fields.number(6, "RE", position.eastDeviation)
+                && fields.number(7, "RV", position.verticalDeviation)))
             return false;
     }
     // Files of older programs have packed angles here; only decimal degrees have eleven decimals.
@@ -236,7 +298,7 @@ bool RawReplay::readPosition(Fields fields)
     m_state.position = position;
     if (m_mode == ReplayMode::ReprocessPositions)
         m_processed = m_positions ? m_positions->toProject(position.latitude, position.longitude,
-                                                           m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre))
+                          m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre))
                                   : std::nullopt;
     return true;
 }
@@ -252,7 +314,7 @@ bool RawReplay::readPoint(Fields fields)
     m_lastPoint.assign(name.data(), static_cast<std::size_t>(name.size()));
     if (!recomputes())
         return true;
-    point.record.name = trimmedName(name);
+    point.record.name = nameOf(name);
     point.record.code = recordText(description);
     point.role = fields.is("AP") ? 4 : fields.is("GS") ? 1 : 6;
     if (fields.is("AP")) {
@@ -272,20 +334,22 @@ bool RawReplay::readDeleted(Fields fields)
     if (!fields.text(1, "PN", name))
         return false;
     if (recomputes())
-        m_points->remove(trimmedName(name), m_pass > 0);
+        m_points->remove(nameOf(name), m_pass > 0);
     return true;
 }
 
 bool RawReplay::readBacksight(Fields fields)
 {
-    QString occupied, backsight;
+    QByteArrayView occupied, backsight;
     double azimuth = 0, circle = 0;
-    if (!fields.text(1, "OP", occupied) || !fields.text(2, "BP", backsight) || !fields.number(3, "BS", azimuth) || !fields.number(4, "BC", circle))
+    if (!fields.text(1, "OP", occupied) || !fields.text(2, "BP", backsight) || !fields.number(3, "BS", azimuth)
+        || !fields.number(4, "BC", circle))
         return false;
+    m_lacksSetup = false;
     COrientate &orientation = m_state.orientation;
     orientation.Clear();
-    orientation.SetOccupiedPoint(occupied.trimmed());
-    orientation.SetBacksightPoint(backsight.trimmed());
+    orientation.SetOccupiedPoint(nameOf(occupied));
+    orientation.SetBacksightPoint(nameOf(backsight));
     orientation.backsightAzimuth = angle(azimuth);
     orientation.backsightShot = {angle(circle), 90, 0, m_result.memory.targetHeight};
     orientation.instrumentHeight = m_result.memory.instrumentHeight;
@@ -295,16 +359,22 @@ bool RawReplay::readBacksight(Fields fields)
 
 bool RawReplay::readBacksightShot(Fields fields)
 {
-    QString occupied, backsight;
+    QByteArrayView occupied, backsight;
     Shot shot;
     if (!fields.text(1, "OP", occupied) || !fields.text(2, "BP", backsight) || !fields.number(3, "AR", shot.horizontal)
         || !fields.number(4, "ZE", shot.zenith) || !fields.number(5, "SD", shot.slope))
         return false;
     COrientate &orientation = m_state.orientation;
-    orientation.SetOccupiedPoint(occupied.trimmed());
-    orientation.SetBacksightPoint(backsight.trimmed());
+    orientation.SetOccupiedPoint(nameOf(occupied));
+    orientation.SetBacksightPoint(nameOf(backsight));
     orientation.backsightShot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     orientation.observationSet = true;
+    // The two points give the azimuth, also when the set-up record before was passed over.
+    if (m_lacksSetup && orientation.GetOccupiedPoint() && orientation.GetBacksightPoint()) {
+        orientation.instrumentHeight = m_result.memory.instrumentHeight;
+        orientation.azimuthSet = orientation.heightSet = true;
+        m_lacksSetup = false;
+    }
     return true;
 }
 
@@ -322,8 +392,9 @@ bool RawReplay::readHeights(Fields fields)
 bool RawReplay::readPlanAdjustment(Fields fields)
 {
     TscStat::Localization read = m_state.station.localization;
-    if (!fields.number(1, "N ", read.originNorth) || !fields.number(2, "E ", read.originEast) || !fields.number(3, "TH", read.shiftNorth)
-        || !fields.number(4, "TE", read.shiftEast) || !fields.number(5, "RT", read.rotation) || !fields.number(6, "SC", read.scale))
+    if (!fields.number(1, "N ", read.originNorth) || !fields.number(2, "E ", read.originEast)
+        || !fields.number(3, "TH", read.shiftNorth) || !fields.number(4, "TE", read.shiftEast)
+        || !fields.number(5, "RT", read.rotation) || !fields.number(6, "SC", read.scale))
         return false;
     m_state.station.localization = read;
     return true;
@@ -333,8 +404,8 @@ bool RawReplay::readHeightAdjustment(Fields fields)
 {
     TscStat::Localization read = m_state.station.localization;
     QString geoid;
-    if (!fields.number(4, "LZ", read.heightShift) || !fields.number(5, "SO", read.northSlope) || !fields.number(6, "SA", read.eastSlope)
-        || !fields.text(7, "GN", geoid))
+    if (!fields.number(4, "LZ", read.heightShift) || !fields.number(5, "SO", read.northSlope)
+        || !fields.number(6, "SA", read.eastSlope) || !fields.text(7, "GN", geoid))
         return false;
     m_state.station.localization = read;
     m_state.geoid = geoid;
@@ -344,7 +415,8 @@ bool RawReplay::readHeightAdjustment(Fields fields)
 TscStat::LocalizationPoint &RawReplay::pairOf(const QString &name)
 {
     auto &pairs = m_state.localizationPoints;
-    const auto found = std::find_if(pairs.begin(), pairs.end(), [&](const auto &pair) { return pair.point.name == name; });
+    const auto found
+        = std::find_if(pairs.begin(), pairs.end(), [&](const auto &pair) { return pair.point.name == name; });
     if (found != pairs.end())
         return *found;
     pairs.push_back({.point = m_points->pointRecord(name).value_or(Pnt())});
@@ -358,7 +430,7 @@ bool RawReplay::readControlPoint(Fields fields)
     int usage = 0;
     if (!fields.text(1, "PN", name) || !fields.number(2, "DM", usage))
         return false;
-    auto &pair = pairOf(name.trimmed());
+    auto &pair = pairOf(m_project.nameInRecords(name.trimmed()));
     pair.usage = usage;
     fields.number(3, "RH", pair.planResidual);
     fields.number(4, "RV", pair.heightResidual);
@@ -369,9 +441,10 @@ bool RawReplay::readReferencePoint(Fields fields)
 {
     QString name;
     double north = 0, east = 0, elevation = 0;
-    if (!fields.text(1, "PN", name) || !fields.number(2, "N ", north) || !fields.number(3, "E ", east) || !fields.number(4, "EL", elevation))
+    if (!fields.text(1, "PN", name) || !fields.number(2, "N ", north) || !fields.number(3, "E ", east)
+        || !fields.number(4, "EL", elevation))
         return false;
-    auto &pair = pairOf(name.trimmed());
+    auto &pair = pairOf(m_project.nameInRecords(name.trimmed()));
     pair.sourceNorth = north;
     pair.sourceEast = east;
     pair.sourceElevation = elevation;
@@ -382,20 +455,24 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
 {
     QByteArrayView name, description;
     Shot &shot = observed.shot;
-    if (!fields.text(1, "OP", observed.from) || !fields.text(2, "FP", name) || !fields.number(3, angleKey, shot.horizontal)
-        || !fields.number(4, "ZE", shot.zenith) || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
+    if (!fields.text(1, "OP", observed.from) || !fields.text(2, "FP", name)
+        || !fields.number(3, angleKey, shot.horizontal) || !fields.number(4, "ZE", shot.zenith)
+        || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
     m_lastPoint.assign(name.data(), static_cast<std::size_t>(name.size()));
     if (!recomputes() && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
-    observed.point.name = trimmedName(name);
+    observed.point.name = nameOf(name);
     observed.point.code = recordText(description);
     return true;
 }
 
 void RawReplay::reduce(Observed &observed)
 {
+    const auto station = m_state.orientation.GetOccupiedPoint();
+    if (m_lacksSetup || !station || station->name != nameOf(observed.from))
+        return;
     const ReductionRules rules{m_state.units, m_state.scale.cogoCalc_getScaleFactor(), m_state.instrument.curvature};
     if (const auto place = reduceObservation(observed.shot, m_state.orientation, rules))
         static_cast<PntXYZ &>(observed.point) = *place;
@@ -447,12 +524,14 @@ void RawReplay::restartTraverse()
 void RawReplay::continueTraverse(const Observed &observed)
 {
     TscStat::Traverse &traverse = m_state.station.traverse;
-    const QString from = trimmedName(observed.from);
+    const QString from = nameOf(observed.from);
     if (!from.isEmpty() && from == traverse.travForesight.name) {
         const double length = hdist(traverse.travShot);
         ++traverse.travLegs;
         traverse.travLength += length;
-        m_state.traverse.push_back({.point = traverse.travForesight, .legAzimuth = azm(traverse.travStation, traverse.travForesight), .legLength = length});
+        m_state.traverse.push_back({.point = traverse.travForesight,
+            .legAzimuth = azm(traverse.travStation, traverse.travForesight),
+            .legLength = length});
     } else if (from != traverse.travStation.name) {
         restartTraverse();
     }
@@ -472,7 +551,7 @@ bool RawReplay::readAzimuthShot(Fields fields)
     Observed observed;
     if (!readShot(fields, "AZ", observed))
         return false;
-    const auto from = recomputes() ? m_points->pointRecord(trimmedName(observed.from)) : std::nullopt;
+    const auto from = recomputes() ? m_points->pointRecord(nameOf(observed.from)) : std::nullopt;
     if (!from)
         return true;
     observed.shot.targetHeight = 0;
@@ -491,7 +570,8 @@ bool RawReplay::offsetPosition(Fields fields)
         return true;
     const double up = degToRad(angle(zenith));
     const double elevation = m_processed->z + instrument - target + slope * std::cos(up);
-    *m_processed = traversed(*m_processed, angle(azimuth), slope * std::sin(up), m_state.scale.cogoCalc_getScaleFactor());
+    *m_processed
+        = traversed(*m_processed, angle(azimuth), slope * std::sin(up), m_state.scale.cogoCalc_getScaleFactor());
     m_processed->z = elevation;
     return true;
 }
@@ -503,7 +583,7 @@ bool RawReplay::reprocessPoint(Fields fields)
     if (!fields.text(1, "PN", name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
         || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
         return false;
-    point.name = trimmedName(name);
+    point.name = nameOf(name);
     point.code = recordText(description);
     if (!m_processed) {
         m_result.withoutPosition << point.name;

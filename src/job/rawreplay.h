@@ -13,9 +13,9 @@
 
 /// What replaying the raw data file is for.
 enum class ReplayMode {
-    RestoreState = 1,       ///< the job's state; points stay as they are
-    RecomputeMissing = 2,   ///< and the points that the project does not have
-    RecomputeAll = 3,       ///< and all points, in place of those that the project has
+    RestoreState = 1, ///< the job's state; points stay as they are
+    RecomputeMissing = 2, ///< and the points that the project does not have
+    RecomputeAll = 3, ///< and all points, in place of those that the project has
     ReprocessPositions = 4, ///< GNSS positions again, with the coordinate system of now
 };
 
@@ -48,9 +48,9 @@ struct ReplayResult {
     RawMemory memory = {};
     qint64 lines = 0;
     std::vector<DamagedRecord> damaged = {};
-    std::vector<ReplayedPoint> points = {};  ///< to add or to put in place of the project's; never one to delete
-    std::vector<Pnt> reprocessed = {};       ///< GNSS points with their new coordinates
-    QStringList withoutPosition = {};        ///< GNSS points that could not be reprocessed
+    std::vector<ReplayedPoint> points = {}; ///< to add or to put in place of the project's; never one to delete
+    std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
+    QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
 };
 
 /// Degrees from an angle as records carry it in the project's angle unit.
@@ -60,13 +60,14 @@ double recordedAngle(double recorded, const CSurveyUtility &units);
 /// takes over what it wants of the result.
 class RawReplay {
 public:
-    RawReplay(const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions = nullptr);
+    RawReplay(
+        const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions = nullptr);
     ~RawReplay();
 
     void beginPass();
     /// The next record. One that cannot be understood is remembered and has no effect.
     void read(QByteArrayView line);
-    void passOver(QByteArrayView damaged) { ++m_result.lines; remember(damaged); }
+    void passOver(QByteArrayView damaged);
     /// Coordinates that were added later may move the stations of earlier observations: read everything again.
     bool needsSecondPass() const;
     ReplayResult finish();
@@ -78,6 +79,7 @@ private:
     bool interpret(Fields fields);
     bool interpretPosition(Fields fields);
     void remember(QByteArrayView line);
+    QString nameOf(QByteArrayView recorded) const;
     bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
 
     bool readUnits(Fields fields);
@@ -105,6 +107,7 @@ private:
     };
     bool readShot(Fields fields, const char (&angleKey)[3], Observed &observed);
     void reduce(Observed &observed);
+    void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);
     void restartTraverse();
     double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
@@ -118,6 +121,8 @@ private:
     JobState &m_state;
     int m_pass = -1;
     bool m_hasAddedPoints = false;
+    bool m_lacksSetup = false; // its record was passed over
+    bool m_isAfterUnclear = false; // nobody can say what the last record was
     std::string m_lastPoint;
     std::optional<PntXYZ> m_processed;
 };

@@ -1,8 +1,8 @@
 #include "rawwriter.h"
 
 #include "text.h"
-#include "text_job.h"
 #include "text_datamodel.h"
+#include "text_job.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,7 +36,10 @@ QString packedAngle(double degrees, int decimals)
     return degrees < 0 && !isZero ? QLatin1Char('-') + text : text;
 }
 
-bool changed(double value, double last) { return !(std::abs(value - last) < 0.0001) && (isDefined(value) || isDefined(last)); }
+bool changed(double value, double last)
+{
+    return !(std::abs(value - last) < 0.0001) && (isDefined(value) || isDefined(last));
+}
 
 double orZero(double value) { return isDefined(value) ? value : 0; }
 
@@ -80,38 +83,44 @@ void RawWriter::WriteJob(bool newFile)
     const QDateTime now = m_job.now();
     const QDate day = now.date();
     const QTime time = now.time();
-    WriteRecord(QStringLiteral("JB,NM%1,DT%2").arg(inRecord(m_job.projectName),
-        QString::asprintf("%02d-%02d-%d,TM%02d:%02d:%02d", day.month(), day.day(), day.year(), time.hour(), time.minute(), time.second())));
+    WriteRecord(QStringLiteral("JB,NM%1,DT%2")
+                    .arg(inRecord(m_job.projectName),
+                        QString::asprintf("%02d-%02d-%d,TM%02d:%02d:%02d", day.month(), day.day(), day.year(),
+                            time.hour(), time.minute(), time.second())));
 }
 
 void RawWriter::WriteUnits(int directionType, int distanceUnit, int angleUnit, double scaleFactor, bool earthCurvature)
 {
     const int direction = directionType == 1 || directionType == 2 ? directionType : 0;
-    const int length = CSurveyUtility::GetUnitCode(distanceUnit) == 2 ? 0 : CSurveyUtility::GetUnitCode(distanceUnit) == 4 ? 2 : 1;
+    const int length = CSurveyUtility::GetUnitCode(distanceUnit) == 2 ? 0
+        : CSurveyUtility::GetUnitCode(distanceUnit) == 4              ? 2
+                                                                      : 1;
     const int family = CSurveyUtility::GetAngleFamily(angleUnit);
     const int angle = family == unit::Gon ? 1 : family == unit::Radian ? 2 : 0;
     WriteRecord(QString::asprintf("MO,AD%d,UN%d,SF%s,EC%d,EO0.0,AU%d", direction, length,
-                                  qPrintable(number(scaleFactor, 6)), earthCurvature ? 1 : 0, angle));
+        qPrintable(number(scaleFactor, 6)), earthCurvature ? 1 : 0, angle));
 }
 
 void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
 {
     const QString name = *code == 'O' ? QStringLiteral("OP") : QStringLiteral("PN");
     WriteRecord(QLatin1String(code) + QLatin1Char(',') + name + inRecord(point.name) + QStringLiteral(",N ")
-                + number(point.y, decimals) + QStringLiteral(",E ") + number(point.x, decimals) + QStringLiteral(",EL")
-                + number(point.z, decimals) + QStringLiteral(",--") + descriptionOf(point));
+        + number(point.y, decimals) + QStringLiteral(",E ") + number(point.x, decimals) + QStringLiteral(",EL")
+        + number(point.z, decimals) + QStringLiteral(",--") + descriptionOf(point));
 }
 
 void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsight, double backsightAzimuth,
-                           const Shot &shot, bool backsightOnly)
+    const Shot &shot, bool backsightOnly)
 {
     const QString backsightName = hasName(backsight) ? inRecord(backsight->name) : QStringLiteral("0");
     const QString stations = QStringLiteral("OP%1,BP%2").arg(inRecord(occupied.name), backsightName);
     if (!backsightOnly)
         pointRecord("OC", occupied);
-    WriteRecord(QStringLiteral("BK,%1,BS%2,BC%3").arg(stations, FormatAngle(backsightAzimuth), FormatAngle(shot.horizontal)));
+    WriteRecord(
+        QStringLiteral("BK,%1,BS%2,BC%3").arg(stations, FormatAngle(backsightAzimuth), FormatAngle(shot.horizontal)));
     if (!backsightOnly)
-        WriteRecord(QStringLiteral("BR,%1,AR%2,ZE%3,SD%4").arg(stations, FormatAngle(shot.horizontal), FormatAngle(shot.zenith), number(shot.slope, 4)));
+        WriteRecord(QStringLiteral("BR,%1,AR%2,ZE%3,SD%4")
+                        .arg(stations, FormatAngle(shot.horizontal), FormatAngle(shot.zenith), number(shot.slope, 4)));
     m_memory.occupied = occupied;
     m_memory.backsight = hasName(backsight) ? *backsight : Pnt();
 }
@@ -128,7 +137,8 @@ void RawWriter::WriteSetupCheck()
 
 void RawWriter::WriteHeights(double instrumentHeight, double targetHeight, bool force)
 {
-    if (!force && !changed(instrumentHeight, m_memory.instrumentHeight) && !changed(targetHeight, m_memory.targetHeight))
+    if (!force && !changed(instrumentHeight, m_memory.instrumentHeight)
+        && !changed(targetHeight, m_memory.targetHeight))
         return;
     WriteRecord(QStringLiteral("LS,HI%1,HR%2").arg(number(instrumentHeight, 3), number(targetHeight, 3)));
     m_memory.instrumentHeight = instrumentHeight;
@@ -151,9 +161,9 @@ void RawWriter::shotRecord(const char *code, const Pnt &occupied, const Pnt &for
 {
     const QString angle = *code == 'O' ? QStringLiteral("AZ") : QStringLiteral("AR");
     WriteRecord(QLatin1String(code) + QStringLiteral(",OP") + inRecord(occupied.name) + QStringLiteral(",FP")
-                + inRecord(foresight.name) + QLatin1Char(',') + angle + FormatAngle(shot.horizontal) + QStringLiteral(",ZE")
-                + FormatAngle(shot.zenith) + QStringLiteral(",SD") + number(shot.slope, 4) + QStringLiteral(",--")
-                + descriptionOf(foresight));
+        + inRecord(foresight.name) + QLatin1Char(',') + angle + FormatAngle(shot.horizontal) + QStringLiteral(",ZE")
+        + FormatAngle(shot.zenith) + QStringLiteral(",SD") + number(shot.slope, 4) + QStringLiteral(",--")
+        + descriptionOf(foresight));
 }
 
 void RawWriter::WriteSideshot(const Pnt &occupied, const Pnt &foresight, const Shot &shot)
@@ -184,13 +194,16 @@ void RawWriter::WriteResectionObs(const QString &name, const Shot &shot)
     WriteRecord(line);
 }
 
-void RawWriter::roundRecord(const char *code, const Pnt &occupied, const char *key, const std::optional<Pnt> &sighted, const Shot &shot)
+void RawWriter::roundRecord(
+    const char *code, const Pnt &occupied, const char *key, const std::optional<Pnt> &sighted, const Shot &shot)
 {
     const QString name = hasName(sighted) ? inRecord(sighted->name) : QStringLiteral("0");
     const QString slope = isDefined(shot.slope) ? number(shot.slope, 4) : QString();
-    WriteRecord(QStringLiteral("%1,OP%2,%3%4").arg(QLatin1String(code), inRecord(occupied.name), QLatin1String(key), name)
-                + QStringLiteral(",AR%1,ZE%2,SD%3,HR%4,--").arg(FormatAngle(shot.horizontal), FormatAngle(shot.zenith), slope, number(shot.targetHeight, 3))
-                + (sighted ? descriptionOf(*sighted) : QString()));
+    WriteRecord(
+        QStringLiteral("%1,OP%2,%3%4").arg(QLatin1String(code), inRecord(occupied.name), QLatin1String(key), name)
+        + QStringLiteral(",AR%1,ZE%2,SD%3,HR%4,--")
+              .arg(FormatAngle(shot.horizontal), FormatAngle(shot.zenith), slope, number(shot.targetHeight, 3))
+        + (sighted ? descriptionOf(*sighted) : QString()));
 }
 
 void RawWriter::WriteRoundBacksight(const Pnt &occupied, const std::optional<Pnt> &backsight, const Shot &shot)
@@ -205,35 +218,46 @@ void RawWriter::WriteRoundForesight(const Pnt &occupied, const Pnt &foresight, c
 
 void RawWriter::WriteRemoteElevation(const Pnt &occupied, const Shot &shot, double elevation)
 {
-    WriteRecord(QStringLiteral("RE,OP%1,FE%2,ZE%3,SD%4,--Remote elev").arg(inRecord(occupied.name), number(elevation, 3), FormatAngle(shot.zenith), number(shot.slope, 4)));
+    WriteRecord(
+        QStringLiteral("RE,OP%1,FE%2,ZE%3,SD%4,--Remote elev")
+            .arg(inRecord(occupied.name), number(elevation, 3), FormatAngle(shot.zenith), number(shot.slope, 4)));
 }
 
 void RawWriter::WriteCoordSys(const QString &group, const QString &name)
 {
     QString plainGroup = group, plainName = name;
-    WriteRecord(QStringLiteral("CS,CO3,ZG%1,ZN%2,DN").arg(plainGroup.remove(QLatin1Char(',')), plainName.remove(QLatin1Char(','))));
+    WriteRecord(QStringLiteral("CS,CO3,ZG%1,ZN%2,DN")
+                    .arg(plainGroup.remove(QLatin1Char(',')), plainName.remove(QLatin1Char(','))));
 }
 
 void RawWriter::WriteTransform2D(const TscStat::Localization &p)
 {
-    WriteRecord(QStringLiteral("HA,N %1,E %2,TH%3,TE%4").arg(number(p.originNorth, 4), number(p.originEast, 4), number(p.shiftNorth, 4), number(p.shiftEast, 4))
-                + QStringLiteral(",RT%1,SC%2").arg(number(p.rotation, 9), number(p.scale, 10)));
+    WriteRecord(
+        QStringLiteral("HA,N %1,E %2,TH%3,TE%4")
+            .arg(number(p.originNorth, 4), number(p.originEast, 4), number(p.shiftNorth, 4), number(p.shiftEast, 4))
+        + QStringLiteral(",RT%1,SC%2").arg(number(p.rotation, 9), number(p.scale, 10)));
 }
 
 void RawWriter::WriteVerticalAdjust(const TscStat::Localization &p, const QString &geoid)
 {
-    WriteRecord(QStringLiteral("VA,PV3,N %1,E %2,LZ%3").arg(number(p.originNorth, 4), number(p.originEast, 4), number(p.heightShift, 4))
-                + QStringLiteral(",SO%1,SA%2,GN%3").arg(number(p.northSlope, 5), number(p.eastSlope, 5), inRecord(geoid)));
+    WriteRecord(QStringLiteral("VA,PV3,N %1,E %2,LZ%3")
+                    .arg(number(p.originNorth, 4), number(p.originEast, 4), number(p.heightShift, 4))
+        + QStringLiteral(",SO%1,SA%2,GN%3").arg(number(p.northSlope, 5), number(p.eastSlope, 5), inRecord(geoid)));
 }
 
 void RawWriter::WriteControlPoint(const TscStat::LocalizationPoint &pair)
 {
-    WriteRecord(QStringLiteral("CT,PN%1,DM%2,RH%3,RV%4").arg(inRecord(pair.point.name)).arg(pair.usage).arg(number(pair.planResidual, 3), number(pair.heightResidual, 3)));
+    WriteRecord(QStringLiteral("CT,PN%1,DM%2,RH%3,RV%4")
+                    .arg(inRecord(pair.point.name))
+                    .arg(pair.usage)
+                    .arg(number(pair.planResidual, 3), number(pair.heightResidual, 3)));
 }
 
 void RawWriter::WriteReferencePoint(const TscStat::LocalizationPoint &pair)
 {
-    WriteRecord(QStringLiteral("RP,PN%1,N %2,E %3,EL%4,--").arg(inRecord(pair.point.name), number(pair.sourceNorth, 4), number(pair.sourceEast, 4), number(pair.sourceElevation, 4)));
+    WriteRecord(QStringLiteral("RP,PN%1,N %2,E %3,EL%4,--")
+                    .arg(inRecord(pair.point.name), number(pair.sourceNorth, 4), number(pair.sourceEast, 4),
+                        number(pair.sourceElevation, 4)));
 }
 
 void RawWriter::WriteInstrumentNote()

@@ -18,7 +18,7 @@ public:
 
     /// The occupied point and its orientation. Without a backsight the azimuth stands alone.
     void WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsight, double backsightAzimuth,
-                    const Shot &backsightShot, bool backsightOnly = false);
+        const Shot &backsightShot, bool backsightOnly = false);
     /// Writes the current set-up again, if there is one.
     void WriteSetupCheck();
     /// Only when a height changed by 0.0001 or more, or when forced.
@@ -56,8 +56,7 @@ public:
     /// Everything that belongs to one stored or staked GNSS point, the point itself last.
     void WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record);
     void WriteGnssBase(const std::optional<Pnt> &point, double trueAntennaHeight, double measuredAntennaHeight,
-                       double latitude, double longitude, double height,
-                       const std::optional<AntennaNote> &antenna = std::nullopt);
+        double latitude, double longitude, double height, const std::optional<AntennaNote> &antenna = std::nullopt);
     void WriteAntenna(double trueHeight, double measuredHeight, bool rover, const std::optional<AntennaNote> &antenna);
     void WriteEpoch(const GnssPointRecord &record);
     void WriteBaseline(const Pnt &point, const GnssPointRecord &record);
@@ -80,7 +79,7 @@ public:
     QString FormatAngle(double angle, int decimals = -1) const;
 
 protected:
-    explicit RawWriter(const JobState &job, const RawMemory &memory) : m_memory(memory), m_job(job) {}
+    explicit RawWriter(const JobState &job, const RawMemory &memory) : m_memory(memory), m_job(job) { }
 
     virtual void WriteRecord(const QString &line) = 0;
 
@@ -91,8 +90,8 @@ private:
     void stamp();
     void heightsOf(const Shot &shot);
     void shotRecord(const char *code, const Pnt &occupied, const Pnt &foresight, const Shot &shot);
-    void roundRecord(const char *code, const Pnt &occupied, const char *key, const std::optional<Pnt> &sighted,
-                     const Shot &shot);
+    void roundRecord(
+        const char *code, const Pnt &occupied, const char *key, const std::optional<Pnt> &sighted, const Shot &shot);
     void pointRecord(const char *code, const Pnt &point, int decimals = 4);
     void realTimeNote(const GnssPointRecord &record);
     double fromMetres(double length) const;

@@ -17,7 +17,8 @@ QString slopeStakeFields(const TscStat::Stake &s)
 {
     return QStringLiteral("ST%1,OD%2").arg(fixed(s.station, 3)).arg(s.side)
         + QStringLiteral(",EL%1,GD%2").arg(fixed(s.elevation, 3), fixed(s.designElevation, 3))
-        + QStringLiteral(",AS%1,HH%2,VH%3").arg(fixed(s.stationDifference, 3), fixed(s.hingeDistance, 3), fixed(s.hingeHeight, 3))
+        + QStringLiteral(",AS%1,HH%2,VH%3")
+              .arg(fixed(s.stationDifference, 3), fixed(s.hingeDistance, 3), fixed(s.hingeHeight, 3))
         + QStringLiteral(",HC%1,VC%2,CF%3").arg(fixed(s.stakedOffset, 3), fixed(s.gradeDifference, 3)).arg(s.slopeKind)
         + QStringLiteral(",DS%1,OB%2").arg(fixed(s.designSlope, 6), fixed(s.observedSlope, 6));
 }
@@ -44,7 +45,8 @@ void RawWriter::WriteStakeRecords(const TscStat &station)
         WriteElevationOffset(station.offset.vertical);
         return;
     case 2009:
-        WriteComment(QStringLiteral("VS,PA%1,PB%2").arg(inRecord(station.referenceA.name), inRecord(station.referenceB.name)));
+        WriteComment(
+            QStringLiteral("VS,PA%1,PB%2").arg(inRecord(station.referenceA.name), inRecord(station.referenceB.name)));
         return;
     case 2011:
         WriteCutFill(stake, false);
@@ -77,7 +79,8 @@ void RawWriter::WriteStakeShot(const Pnt &occupied, const std::optional<Pnt> &st
 
 void RawWriter::WriteOffsetShot(const Shot &shot)
 {
-    WriteRecord(QStringLiteral("OF,AR%1,ZE%2,SD%3").arg(FormatAngle(shot.horizontal), FormatAngle(shot.zenith), fixed(shot.slope, 4)));
+    WriteRecord(QStringLiteral("OF,AR%1,ZE%2,SD%3")
+                    .arg(FormatAngle(shot.horizontal), FormatAngle(shot.zenith), fixed(shot.slope, 4)));
 }
 
 void RawWriter::WriteVertAngleOffset(double zenith)
@@ -109,8 +112,13 @@ void RawWriter::WriteCutFill(const TscStat::Stake &stake, bool withStation)
 {
     if (!isDefined(stakedElevation(stake)))
         return;
-    const QString elevations = QStringLiteral("EL%1,GD%2").arg(fixed(stakedElevation(stake), 4), fixed(orZero(designElevation(stake)), 4));
-    WriteRecord(withStation ? QStringLiteral("CF,ST%1,OD%2,OL%3,").arg(fixed(stake.station, 3)).arg(stake.side).arg(fixed(stake.offset, 3)) + elevations
+    const QString elevations
+        = QStringLiteral("EL%1,GD%2").arg(fixed(stakedElevation(stake), 4), fixed(orZero(designElevation(stake)), 4));
+    WriteRecord(withStation ? QStringLiteral("CF,ST%1,OD%2,OL%3,")
+                                  .arg(fixed(stake.station, 3))
+                                  .arg(stake.side)
+                                  .arg(fixed(stake.offset, 3))
+                + elevations
                             : QStringLiteral("CF,") + elevations);
 }
 
@@ -130,7 +138,10 @@ void RawWriter::WriteStakeDelta(const TscStat::Stake &stake)
     WriteRecord(QStringLiteral("SD,ND%1,ED%2,LD%3").arg(fixed(north, 3), fixed(east, 3), fixed(orZero(up), 3)));
 }
 
-void RawWriter::WriteSlopeStake(const TscStat::Stake &stake) { WriteRecord(QStringLiteral("SL,") + slopeStakeFields(stake)); }
+void RawWriter::WriteSlopeStake(const TscStat::Stake &stake)
+{
+    WriteRecord(QStringLiteral("SL,") + slopeStakeFields(stake));
+}
 
 void RawWriter::WriteSlopeStakeOffset(const TscStat::Stake &stake)
 {

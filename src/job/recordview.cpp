@@ -28,13 +28,14 @@ GnssQuality qualityOf(QByteArrayView note)
 
 } // namespace
 
-RecordView ViewRecord(const QString &record, const QString &setupRecord, const PointSource &points, const CSurveyUtility &units)
+RecordView ViewRecord(
+    const QString &record, const QString &setupRecord, const PointSource &points, const CSurveyUtility &units)
 {
     const QByteArray line = record.toUtf8(), setup = setupRecord.toUtf8();
     const RawFields fields(line), before(setup);
     RecordView view;
     int missing = 0;
-    const auto look = [&](const RawFields &from, int index, const char (&key)[3], std::optional<Pnt> &point) {
+    const auto look = [&](const RawFields &from, int index, const char(&key)[3], std::optional<Pnt> &point) {
         QString name;
         if (from.text(index, key, name) && name != QLatin1String("0"))
             point = points.pointRecord(name.trimmed());

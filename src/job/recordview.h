@@ -18,7 +18,8 @@ struct RecordView {
 };
 
 /// The set-up line (BK) before an observation tells its backsight; it may be empty.
-RecordView ViewRecord(const QString &record, const QString &setupRecord, const PointSource &points, const CSurveyUtility &units);
+RecordView ViewRecord(
+    const QString &record, const QString &setupRecord, const PointSource &points, const CSurveyUtility &units);
 
 /// Whether a record, as somebody typed it, can be read.
 bool isReadableRecord(const QString &record);

@@ -39,6 +39,6 @@ std::optional<PntXYZ> reduceObservation(const Shot &shot, COrientate &orientatio
     const double turned = orientation.backsightAzimuth - orientation.backsightShot.horizontal + shot.horizontal;
     const double azimuth = degToRad(rules.units.ApplyDirectionType(turned));
     return PntXYZ{station.x + rules.scale * std::sin(azimuth) * sight.horizontal,
-                  station.y + rules.scale * std::cos(azimuth) * sight.horizontal,
-                  station.z + orientation.instrumentHeight + sight.vertical - shot.targetHeight};
+        station.y + rules.scale * std::cos(azimuth) * sight.horizontal,
+        station.z + orientation.instrumentHeight + sight.vertical - shot.targetHeight};
 }

@@ -10,7 +10,7 @@ class CSurveyUtility;
 /// What an observation is reduced with besides its orientation.
 struct ReductionRules {
     const CSurveyUtility &units;
-    double scale = 1;       // grid distance of one ground unit; heights are not scaled
+    double scale = 1; // grid distance of one ground unit; heights are not scaled
     bool curvature = false; // apply earth curvature and refraction
 };
 

@@ -16,11 +16,17 @@ namespace {
 
 struct Place {
     double x = 0, y = 0, z = 0;
-    bool operator==(const Place &other) const { return std::abs(x - other.x) < 6e-5 && std::abs(y - other.y) < 6e-5 && std::abs(z - other.z) < 6e-5; }
+    bool operator==(const Place &other) const
+    {
+        return std::abs(x - other.x) < 6e-5 && std::abs(y - other.y) < 6e-5 && std::abs(z - other.z) < 6e-5;
+    }
 };
 using Points = std::map<std::string, Place>;
 
-std::ostream &operator<<(std::ostream &out, const Place &place) { return out << place.x << ' ' << place.y << ' ' << place.z; }
+std::ostream &operator<<(std::ostream &out, const Place &place)
+{
+    return out << place.x << ' ' << place.y << ' ' << place.z;
+}
 
 /// What a line of the worker means for the points.
 void takeOver(const QByteArray &line, Points &points)
@@ -55,13 +61,15 @@ Points inTable(const QString &path)
     EXPECT_NE(table, nullptr);
     if (!table)
         return points;
-    const int name = DBFGetFieldIndex(table, "NAME"), east = DBFGetFieldIndex(table, "EAST"), north = DBFGetFieldIndex(table, "NORTH"), up = DBFGetFieldIndex(table, "ELEVATION");
+    const int name = DBFGetFieldIndex(table, "NAME"), east = DBFGetFieldIndex(table, "EAST"),
+              north = DBFGetFieldIndex(table, "NORTH"), up = DBFGetFieldIndex(table, "ELEVATION");
     for (int record = 0; record < DBFGetRecordCount(table); ++record) {
         if (DBFIsRecordDeleted(table, record))
             continue;
         const std::string key = QByteArray(DBFReadStringAttribute(table, record, name)).trimmed().toStdString();
         EXPECT_EQ(points.count(key), 0u) << key;
-        points[key] = {DBFReadDoubleAttribute(table, record, east), DBFReadDoubleAttribute(table, record, north), DBFReadDoubleAttribute(table, record, up)};
+        points[key] = {DBFReadDoubleAttribute(table, record, east), DBFReadDoubleAttribute(table, record, north),
+            DBFReadDoubleAttribute(table, record, up)};
     }
     DBFClose(table);
     return points;
@@ -101,7 +109,8 @@ struct Office : testing::Test {
 // QUILLMARK_KILLS sets how often; the usual number keeps the test short.
 TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
 {
-    const int kills = qEnvironmentVariableIntValue("QUILLMARK_KILLS") ? qEnvironmentVariableIntValue("QUILLMARK_KILLS") : 25;
+    const int kills
+        = qEnvironmentVariableIntValue("QUILLMARK_KILLS") ? qEnvironmentVariableIntValue("QUILLMARK_KILLS") : 25;
     CQuillmarkDoc project(settings, folder.filePath("settings.ini"), surveyor);
     ASSERT_TRUE(project.CreateProject(place));
     project.OnCloseDocument();
@@ -148,7 +157,8 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
     }
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
     RecordProperty("acknowledged", acknowledged);
-    std::printf("%d changes acknowledged, %d under way when killed, records corrected %d times, %zu points\n", acknowledged, interrupted, corrected, expected.size());
+    std::printf("%d changes acknowledged, %d under way when killed, records corrected %d times, %zu points\n",
+        acknowledged, interrupted, corrected, expected.size());
 }
 
 } // namespace

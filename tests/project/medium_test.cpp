@@ -134,10 +134,16 @@ TEST_F(Medium, AReadOnlyProjectIsLeftAsItIs)
     for (const QString &file : files)
         chmod(qPrintable(place + '/' + file), 0444);
     surveyor.told.clear();
-    EXPECT_EQ(asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1 : surveyor.told.size() == 1 ? 0 : 2; }), 0);
+    EXPECT_EQ(
+        asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1
+                                    : surveyor.told.size() == 1      ? 0
+                                                                     : 2; }), 0);
     chmod(qPrintable(place), 0777);
     // The folder may be written, the table may not.
-    EXPECT_EQ(asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1 : surveyor.told.size() == 1 ? 0 : 2; }), 0);
+    EXPECT_EQ(
+        asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1
+                                    : surveyor.told.size() == 1      ? 0
+                                                                     : 2; }), 0);
     for (const QString &file : files)
         chmod(qPrintable(place + '/' + file), 0644);
     EXPECT_EQ(QDir(place).entryList(QDir::Files), files);

@@ -71,7 +71,8 @@ private:
         const double angle = m_count * 0.05, radius = m_count / 50 % 2 ? 40 : 500;
         ++m_count;
         const auto rounded = [](double value) { return std::round(value * 10000) / 10000; };
-        return {rounded(1000 + radius * std::cos(angle)), rounded(5000 + radius * std::sin(angle)), rounded(100 + angle)};
+        return {
+            rounded(1000 + radius * std::cos(angle)), rounded(5000 + radius * std::sin(angle)), rounded(100 + angle)};
     }
 
     static PointToStore toStore(const QString &name, const Place &place, bool replaces)
@@ -157,7 +158,8 @@ private:
         const QString name = anyName();
         const Effect effect{{name, std::nullopt}};
         announce(effect);
-        return done(m_project.points().DeletePoint(name, false) ? std::nullopt : std::optional(Failure{"not deleted"}), effect);
+        return done(
+            m_project.points().DeletePoint(name, false) ? std::nullopt : std::optional(Failure{"not deleted"}), effect);
     }
 
     bool undo()
@@ -197,6 +199,7 @@ int main(int argumentCount, char **arguments)
     Worker worker(project, static_cast<unsigned>(std::atoi(arguments[2])));
     std::puts("r");
     std::fflush(stdout);
-    while (worker.step()) { }
+    while (worker.step()) {
+    }
     return 4;
 }

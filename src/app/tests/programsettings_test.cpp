@@ -40,7 +40,8 @@ TEST_F(SettingsFile, IsCreatedAndComesBackTheSame)
     settings.coordinateSystems = {"UTM84-32N", "UTM83-11"};
     ASSERT_FALSE(loadProgramSettings(path, settings));
     const QByteArray first = read();
-    for (const char *line : {"[SETTINGS]", "MeasPnt=0x41", "CSListCount=2", "CSList00=UTM84-32N", "StationInterval=10.0000000000", "AlphaNumericIds=YES"})
+    for (const char *line : {"[SETTINGS]", "MeasPnt=0x41", "CSListCount=2", "CSList00=UTM84-32N",
+             "StationInterval=10.0000000000", "AlphaNumericIds=YES"})
         EXPECT_TRUE(first.contains(line)) << line;
     ProgramSettings loaded;
     ASSERT_FALSE(loadProgramSettings(path, loaded));
@@ -52,10 +53,11 @@ TEST_F(SettingsFile, IsCreatedAndComesBackTheSame)
 
 TEST_F(SettingsFile, CorrectsWhatIsOutOfRange)
 {
-    const ProgramSettings settings = from("[SETTINGS]\nPointIDRangeMin=-5\nPointIDRangeMax=1\nDefaultMeasureMode=3\nDataDir=/data/projects\n"
-                                          "[DISPLAY]\nViewRes=200\nWhiteBackground=YES\nMapColour=1\nHUDFontSize=0\n"
-                                          "[DEFAULTS]\nDefaultAutomap=\\some\\where\\codes.csv\nOcDesc=alone\n"
-                                          "[STAKING]\nCutSlope=0\n[COORDSYSLIST]\nCSListCount=0\n[GNSS01]\nName=Rover\n");
+    const ProgramSettings settings
+        = from("[SETTINGS]\nPointIDRangeMin=-5\nPointIDRangeMax=1\nDefaultMeasureMode=3\nDataDir=/data/projects\n"
+               "[DISPLAY]\nViewRes=200\nWhiteBackground=YES\nMapColour=1\nHUDFontSize=0\n"
+               "[DEFAULTS]\nDefaultAutomap=\\some\\where\\codes.csv\nOcDesc=alone\n"
+               "[STAKING]\nCutSlope=0\n[COORDSYSLIST]\nCSListCount=0\n[GNSS01]\nName=Rover\n");
     EXPECT_EQ(settings.program.pointIdRangeMin, 1);
     EXPECT_EQ(settings.program.pointIdRangeMax, 2);
     EXPECT_EQ(settings.program.defaultMeasureMode, 2);
@@ -75,9 +77,11 @@ TEST_F(SettingsFile, CorrectsWhatIsOutOfRange)
 TEST_F(SettingsFile, InstrumentsAddTheirGroups)
 {
     ProgramSettings settings;
-    ASSERT_FALSE(saveProgramSettings(path, settings, [](IniStore &store) { store.config_setItemIntValue("TOTALSTATION01", "Model", 7); }));
+    ASSERT_FALSE(saveProgramSettings(
+        path, settings, [](IniStore &store) { store.config_setItemIntValue("TOTALSTATION01", "Model", 7); }));
     int model = 0;
-    ASSERT_FALSE(loadProgramSettings(path, settings, [&](const IniStore &store) { model = store.config_getItemIntValue("TOTALSTATION01", "Model"); }));
+    ASSERT_FALSE(loadProgramSettings(path, settings,
+        [&](const IniStore &store) { model = store.config_getItemIntValue("TOTALSTATION01", "Model"); }));
     EXPECT_EQ(model, 7);
 }
 

@@ -58,7 +58,8 @@ struct Office {
     Surveyor surveyor;
 };
 
-inline Pnt namedPoint(const QString &name, double east, double north, double elevation = undefined, const QString &code = {})
+inline Pnt namedPoint(
+    const QString &name, double east, double north, double elevation = undefined, const QString &code = {})
 {
     Pnt point(east, north, elevation);
     point.name = name;

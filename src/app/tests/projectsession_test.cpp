@@ -7,7 +7,8 @@ struct Session : testing::Test, Office {
 
     void add(const QString &name, double east = 1, double north = 2)
     {
-        const auto failure = project.points().AddOrReplacePoint({.record = namedPoint(name, east, north, 3), .role = EnumSurveyRoleType::userEnteredPoint});
+        const auto failure = project.points().AddOrReplacePoint(
+            {.record = namedPoint(name, east, north, 3), .role = EnumSurveyRoleType::userEnteredPoint});
         ASSERT_FALSE(failure) << qPrintable(failure->text);
     }
 };
@@ -63,6 +64,19 @@ TEST_F(Session, WorkDoesNotBeginWithoutARawDataFile)
     EXPECT_TRUE(read("second.raw").contains("SP,PN2"));
     project.OnCloseDocument();
     EXPECT_TRUE(read("Job7.ini").contains("RAW=second.raw"));
+}
+
+TEST_F(Session, MissingRecordsAreNoticed)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1");
+    project.OnCloseDocument();
+    QFile::remove(file("Job7.raw"));
+    EXPECT_FALSE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_FALSE(QFile::exists(file("Job7.raw")));
+    surveyor.otherRawFile = file("Job7.raw");
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(project.points().GetCount(), 1);
 }
 
 TEST_F(Session, ADamagedTableIsRebuiltFromTheRecords)

@@ -55,7 +55,8 @@ struct PointSet : testing::Test {
 
 TEST_F(PointSet, PointsOfOneCodeShareALook)
 {
-    CgPointQM &tree = add("1", 10, 20, "TREE"), &other = add("2", 11, 20, "TREE"), &plain = add("3", 12, 20), &unknown = add("4", 13, 20, "XYZ");
+    CgPointQM &tree = add("1", 10, 20, "TREE"), &other = add("2", 11, 20, "TREE"), &plain = add("3", 12, 20),
+              &unknown = add("4", 13, 20, "XYZ");
     EXPECT_EQ(segmentOf(tree), segmentOf(other));
     EXPECT_EQ(map.style(segmentOf(tree)), rules.treeStyle);
     EXPECT_EQ(segmentOf(plain), segmentOf(unknown));
@@ -124,7 +125,8 @@ TEST_F(PointSet, WritesWhatOtherProgramsExpect)
         return xml;
     };
     const QByteArray xml = written(tree);
-    for (const char *part : {"name=\"a&amp;b\"", "desc=\"by the road\"", "code=\"TREE\"", "DTMAttribute=\"donotinclude\"", "role=\"measured\""})
+    for (const char *part : {"name=\"a&amp;b\"", "desc=\"by the road\"", "code=\"TREE\"",
+             "DTMAttribute=\"donotinclude\"", "role=\"measured\""})
         EXPECT_TRUE(xml.contains(part)) << part << " in " << xml.constData();
     EXPECT_TRUE(written(plain).contains("DTMAttribute=\"spot\""));
     plain.setDTMAttribute(EnumDTMAttributeType::determinebyfeature);

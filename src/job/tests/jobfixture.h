@@ -59,7 +59,8 @@ struct Job {
     CTDSRaw raw{state, points};
 };
 
-inline Pnt makePoint(const QString &name, double east, double north, double elevation = undefined, const QString &code = {})
+inline Pnt makePoint(
+    const QString &name, double east, double north, double elevation = undefined, const QString &code = {})
 {
     Pnt point(east, north, elevation);
     point.name = name;

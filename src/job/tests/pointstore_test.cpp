@@ -95,7 +95,8 @@ TEST_F(PointStore, ChangesNothingWhenTheRecordsCannotBeWritten)
 TEST_F(PointStore, RefusesNamesThatCannotBeKept)
 {
     add("1", 0, 0);
-    for (const QString &name : {QString(), QStringLiteral("a/b"), QStringLiteral("..\\x"), QStringLiteral("a,b"), QStringLiteral("a\nb"), QString(33, 'x')})
+    for (const QString &name : {QString(), QStringLiteral("a/b"), QStringLiteral("..\\x"), QStringLiteral("a,b"),
+             QStringLiteral("a\nb"), QString(33, 'x')})
         EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint(name, 1, 1)})) << qPrintable(name);
     EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("1", 1, 1)})) << "the name is taken";
     EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint(QString(32, 'x'), 1, 1)}));
@@ -173,7 +174,10 @@ TEST_F(PointStore, AsksBeforeTheStationGoes)
 struct Reluctant : PointFollower {
     bool refuses = true;
     int takenBack = 0;
-    std::optional<Failure> follow(const std::vector<PointNews> &) override { return refuses ? std::optional(Failure{"no"}) : std::nullopt; }
+    std::optional<Failure> follow(const std::vector<PointNews> &) override
+    {
+        return refuses ? std::optional(Failure{"no"}) : std::nullopt;
+    }
     void takeBack() override { ++takenBack; }
 };
 
@@ -256,7 +260,8 @@ TEST_F(PointStore, CorrectsTheRecordsOfAnInterruptedStep)
     open();
     EXPECT_EQ(store->settleInterruptedStep(mark), 3);
     const QByteArray end = written().mid(written().lastIndexOf("--Storing"));
-    EXPECT_EQ(end.mid(end.indexOf('\n') + 1), "AP,PN1,N 1.0000,E 1.0000,EL1.0000,--\nAP,PN2,N 2.0000,E 2.0000,EL1.0000,--\nDP,PN3\n");
+    EXPECT_EQ(end.mid(end.indexOf('\n') + 1),
+        "AP,PN1,N 1.0000,E 1.0000,EL1.0000,--\nAP,PN2,N 2.0000,E 2.0000,EL1.0000,--\nDP,PN3\n");
     store.reset();
     open();
     EXPECT_EQ(store->settleInterruptedStep(mark), 0) << "records and table agree now";

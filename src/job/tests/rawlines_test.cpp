@@ -9,7 +9,8 @@ std::string readAll(const RawLines &lines, const QByteArray &bytes, int *damaged
     QStringList texts;
     qsizetype position = 0;
     QByteArrayView text;
-    for (auto found = lines.next(bytes, position, text); found != RawLines::Found::End; found = lines.next(bytes, position, text)) {
+    for (auto found = lines.next(bytes, position, text); found != RawLines::Found::End;
+         found = lines.next(bytes, position, text)) {
         if (found == RawLines::Found::Record)
             texts << recordText(text);
         else if (damaged)
@@ -21,7 +22,10 @@ std::string readAll(const RawLines &lines, const QByteArray &bytes, int *damaged
 TEST(RawLines, EncipheredLinesHaveTheLayoutOfTheFormat)
 {
     const RawLines lines("pZ7kR2mV");
-    const struct { const char *text; int size; } rows[] = {{"12345678", 2 + 16}, {"1234567", 2 + 8}, {"", 2 + 8}};
+    const struct {
+        const char *text;
+        int size;
+    } rows[] = {{"12345678", 2 + 16}, {"1234567", 2 + 8}, {"", 2 + 8}};
     for (const auto &row : rows)
         EXPECT_EQ(lines.encode(row.text).size(), row.size) << row.text;
     // openssl enc -bf-ecb -nopad -K 705a376b52326d56705a376b52326d56 on "SP,PN1~~"
@@ -30,7 +34,8 @@ TEST(RawLines, EncipheredLinesHaveTheLayoutOfTheFormat)
 
 TEST(RawLines, ReadsBackWhatWasWritten)
 {
-    const QStringList texts{"SP,PN1", "--345678", "--34567", "--ends in ~~", "--ven~~", "--ght~~~", QString::fromUtf8("--Größe"), QString::fromUtf8("--Łódź 点"), QString::fromUtf8("--Ã©"), "--"};
+    const QStringList texts{"SP,PN1", "--345678", "--34567", "--ends in ~~", "--ven~~", "--ght~~~",
+        QString::fromUtf8("--Größe"), QString::fromUtf8("--Łódź 点"), QString::fromUtf8("--Ã©"), "--"};
     for (const auto &lines : {RawLines(), RawLines("pZ7kR2mV")}) {
         QByteArray bytes;
         for (const QString &text : texts)

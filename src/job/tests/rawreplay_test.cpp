@@ -16,7 +16,8 @@ const ReplayedPoint *find(const ReplayResult &result, const QString &name)
 // Three stations, each orienting on the last one, with sideshots around them; the coordinates are known beforehand.
 void measureDay(Job &job, std::map<QString, Pnt> &truth)
 {
-    const Pnt stations[] = {makePoint("A", 1000, 2000, 100), makePoint("B", 1210.25, 2080.5, 103.2), makePoint("C", 1300.125, 2290.75, 99.1)};
+    const Pnt stations[] = {makePoint("A", 1000, 2000, 100), makePoint("B", 1210.25, 2080.5, 103.2),
+        makePoint("C", 1300.125, 2290.75, 99.1)};
     job.raw.WriteJob(true);
     job.raw.WriteUnits(0, unit::Metre, unit::Dms, 1, false);
     job.raw.WriteStorePoint(stations[0]);
@@ -31,12 +32,15 @@ void measureDay(Job &job, std::map<QString, Pnt> &truth)
         job.raw.WriteHeights(height, 1.7, true);
         job.raw.WriteSetup(station, back, azimuth, shotcalc_shotToPnt(circle, azimuth, station, height, 1.7, back));
         for (int k = 0; k < 20; ++k) {
-            Pnt point = makePoint(QStringLiteral("%1%2").arg(i).arg(k, 2, 10, QLatin1Char('0')), station.x + 30 * std::sin(k), station.y + (10 + k) * std::cos(k), station.z + k * 0.37, "TREE");
-            job.raw.WriteSideshot(station, point, shotcalc_shotToPnt(circle, azimuth, station, height, 1.3 + 0.01 * k, point));
+            Pnt point = makePoint(QStringLiteral("%1%2").arg(i).arg(k, 2, 10, QLatin1Char('0')),
+                station.x + 30 * std::sin(k), station.y + (10 + k) * std::cos(k), station.z + k * 0.37, "TREE");
+            job.raw.WriteSideshot(
+                station, point, shotcalc_shotToPnt(circle, azimuth, station, height, 1.3 + 0.01 * k, point));
             truth[point.name] = point;
         }
         if (i == 1)
-            job.raw.WriteTraverse(station, stations[2], shotcalc_shotToPnt(circle, azimuth, station, height, 1.7, stations[2]), true);
+            job.raw.WriteTraverse(
+                station, stations[2], shotcalc_shotToPnt(circle, azimuth, station, height, 1.7, stations[2]), true);
     }
 }
 
@@ -87,6 +91,43 @@ TEST(RawReplay, OneSpoiledRecordCostsOnePoint)
     EXPECT_EQ(result.points.size(), truth.size() - 1);
     EXPECT_EQ(find(result, "107"), nullptr);
     EXPECT_EQ(job.replay(ReplayMode::RestoreState).damaged.size(), 1u) << "opening the project reports it too";
+}
+
+// Whatever happens to one line: other points are recomputed where they are, or not at all.
+TEST(RawReplay, NoSpoiledRecordMovesAnotherPoint)
+{
+    Job job;
+    std::map<QString, Pnt> truth;
+    measureDay(job, truth);
+    const QList<QByteArray> lines = job.written().chopped(1).split('\n');
+    const std::function<QByteArray(QByteArray)> harms[] = {
+        [](QByteArray line) { return line.left(line.size() / 2); },
+        [](QByteArray line) { return '#' + line.mid(1); },
+        [](QByteArray line) { return line.replace('.', '#'); },
+        [](QByteArray line) { return QByteArray(line.size(), '\0'); },
+    };
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        for (std::size_t harm = 0; harm < std::size(harms); ++harm) {
+            RawReplay replay(job.points, job.state, ReplayMode::RecomputeAll);
+            do {
+                replay.beginPass();
+                for (qsizetype k = 0; k < lines.size(); ++k)
+                    replay.read(k == i ? harms[harm](lines[k]) : lines[k]);
+            } while (replay.needsSecondPass());
+            const ReplayResult result = replay.finish();
+            const QByteArray code = lines[i].left(2);
+            if (code == "SS") {
+                EXPECT_EQ(result.points.size(), truth.size() - 1) << lines[i].constData() << " harm " << harm;
+            }
+            for (const ReplayedPoint &point : result.points) {
+                const Pnt &expected = truth.at(point.record.name);
+                EXPECT_LT(std::hypot(point.record.x - expected.x, point.record.y - expected.y), 0.001)
+                    << qPrintable(point.record.name) << " without " << lines[i].constData();
+                EXPECT_FALSE(std::abs(point.record.z - expected.z) > 0.002)
+                    << qPrintable(point.record.name) << " without " << lines[i].constData();
+            }
+        }
+    }
 }
 
 TEST(RawReplay, RestoresTheStateOfTheJob)

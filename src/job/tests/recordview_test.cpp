@@ -33,7 +33,8 @@ TEST(RecordView, TellsHowWellGnssPointsWereMeasured)
 {
     Job job;
     GnssPointRecord record;
-    record.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK Fixed", .pdopMax = 1.82, .minSatellites = 14};
+    record.realTime
+        = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK Fixed", .pdopMax = 1.82, .minSatellites = 14};
     job.raw.WriteGnssStatistics(makePoint("G1", 0, 0, 0), 2, record);
     record.realTime.reset();
     job.raw.WriteGnssStatistics(makePoint("G2", 0, 0, 0), 2, record);

@@ -22,7 +22,13 @@ struct Reduction : testing::Test {
 
 TEST_F(Reduction, GivesTheObservedPoint)
 {
-    const struct { const char *name; Shot shot; double scale; bool curvature; double x, y, z; } rows[] = {
+    const struct {
+        const char *name;
+        Shot shot;
+        double scale;
+        bool curvature;
+        double x, y, z;
+    } rows[] = {
         {"level sight", {90, 90, 100, 2}, 1, false, 1070.710678, 1929.289322, 99.5},
         {"curvature lifts it", {90, 90, 100, 2}, 1, true, 1070.710678, 1929.289322, 99.500675},
         {"straight up", {90, 0, 10, 0}, 1, true, 1000, 2000, 111.5},
