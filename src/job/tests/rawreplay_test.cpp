@@ -1,6 +1,7 @@
 #include "jobfixture.h"
 
 #include <cmath>
+#include <random>
 
 namespace {
 
@@ -126,6 +127,38 @@ TEST(RawReplay, NoSpoiledRecordMovesAnotherPoint)
                 EXPECT_FALSE(std::abs(point.record.z - expected.z) > 0.002)
                     << qPrintable(point.record.name) << " without " << lines[i].constData();
             }
+        }
+    }
+}
+
+// Bytes that nobody wrote, for the sanitizers.
+TEST(RawReplay, ReadsAnyBytes)
+{
+    Job job;
+    std::map<QString, Pnt> truth;
+    measureDay(job, truth);
+    const QByteArray sound = job.written();
+    std::mt19937 random(3);
+    for (const auto &lines : {RawLines(), RawLines("pZ7kR2mV")}) {
+        QByteArray file;
+        for (const QByteArray &line : sound.split('\n'))
+            file += lines.encode(QString::fromUtf8(line));
+        for (int round = 0; round < 300; ++round) {
+            QByteArray bytes = file.left(random() % file.size() + 1);
+            for (unsigned change = random() % 20; change > 0; --change)
+                bytes[random() % bytes.size()] = static_cast<char>(random());
+            RawReplay replay(job.points, job.state, ReplayMode::RecomputeAll);
+            replay.beginPass();
+            qsizetype position = 0;
+            QByteArrayView text;
+            for (auto found = lines.next(bytes, position, text); found != RawLines::Found::End;
+                 found = lines.next(bytes, position, text)) {
+                if (found == RawLines::Found::Record)
+                    replay.read(text);
+                else
+                    replay.passOver(text);
+            }
+            EXPECT_LE(replay.finish().points.size(), truth.size() + 20);
         }
     }
 }
