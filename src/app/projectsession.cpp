@@ -283,7 +283,7 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
     while (true) {
         const QString path = m_settings.rawFile;
         const bool isMissing = !mayCreate && !QFileInfo::exists(path);
-        const auto failure = isMissing ? Failure{CLoadStr(text::RawFileMissing).arg(path)} : rawFile().OpenFile(path);
+        const auto failure = isMissing ? Failure{CLoadStr(text::RawRecordsMissing).arg(path)} : rawFile().OpenFile(path);
         if (!failure)
             return true;
         const auto other = m_questions.chooseOtherRawFile(path, *failure);
