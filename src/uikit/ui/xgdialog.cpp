@@ -45,6 +45,8 @@ CXGDialog::CXGDialog(QWidget *parent)
       m_zones(CXGHeader::Help | CXGHeader::Calculator | CXGHeader::Keyboard | CXGHeader::Battery), m_hasOwner(parent)
 {
     hide(); // else it would appear together with its parent
+    if (parentWidget())
+        resize(parentWidget()->size()); // its content is laid out once, at the size it will have
     if (parent && parent != parentWidget())
         connect(parent, &QObject::destroyed, this, [this] { delete this; });
     setFocusPolicy(Qt::NoFocus);
