@@ -141,4 +141,39 @@ struct G2DataRadioConfig {
     G2RadioChoices Bandwidths{0, {}};
 
     void Reset() { *this = {}; }
+
+    void AddChannel(int channel, const QString &text, double frequency, int current) { Channels.Add(channel, text, current, frequency); }
+    int GetChannelCount() const { return int(Channels.List.size()); }
+    const G2RadioChoice *GetChannelAt(int index) const { return Channels.GetAt(index); }
+    bool SelectChannel(int value) { return Channels.Select(value); }
+    int GetCurrentChannel() const { return Channels.GetCurrent(); }
+    void RemoveAllChannels() { Channels.List.clear(); }
+
+    void AddProtocol(int value, const QString &text, int current) { Protocols.Add(value, text, current); }
+    int GetProtocolCount() const { return int(Protocols.List.size()); }
+    const G2RadioChoice *GetProtocolAt(int index) const { return Protocols.GetAt(index); }
+    bool SelectProtocol(int value) { return Protocols.Select(value); }
+    int GetCurrentProtocol() const { return Protocols.GetCurrent(); }
+    void RemoveAllProtocols() { Protocols.List.clear(); }
+
+    void AddLinkRate(int value, const QString &text, int current) { LinkRates.Add(value, text, current); }
+    int GetLinkRateCount() const { return int(LinkRates.List.size()); }
+    const G2RadioChoice *GetLinkRateAt(int index) const { return LinkRates.GetAt(index); }
+    bool SelectLinkRate(int value) { return LinkRates.Select(value); }
+    int GetCurrentLinkRate() const { return LinkRates.GetCurrent(); }
+    void RemoveAllLinkRates() { LinkRates.List.clear(); }
+
+    void AddPower(int value, const QString &text, int current) { Powers.Add(value, text, current); }
+    int GetPowerCount() const { return int(Powers.List.size()); }
+    const G2RadioChoice *GetPowerAt(int index) const { return Powers.GetAt(index); }
+    bool SelectPower(int value) { return Powers.Select(value); }
+    int GetCurrentPower() const { return Powers.GetCurrent(); }
+    void RemoveAllPowers() { Powers.List.clear(); }
+
+    void AddBandwidth(int value, const QString &text, int current) { Bandwidths.Add(value, text, current); }
+    int GetBandwidthCount() const { return int(Bandwidths.List.size()); }
+    const G2RadioChoice *GetBandwidthAt(int index) const { return Bandwidths.GetAt(index); }
+    bool SelectBandwidth(int value) { return Bandwidths.Select(value); }
+    int GetCurrentBandwidth() const { return Bandwidths.GetCurrent(); }
+    void RemoveAllBandwidths() { Bandwidths.List.clear(); }
 };

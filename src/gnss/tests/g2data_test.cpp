@@ -104,13 +104,15 @@ TEST(G2Lists, MountpointsTellTheirFormat)
 TEST(G2Lists, TheRadiosChoices)
 {
     G2DataRadioConfig radio;
-    EXPECT_EQ(radio.Channels.GetCurrent(), -1);
-    EXPECT_EQ(radio.Powers.GetCurrent(), 0);
-    radio.Powers.Add(500, "0.5 W", 0);
-    radio.Powers.Add(2000, "2 W", 1);
-    EXPECT_EQ(radio.Powers.GetCurrent(), 2000);
-    EXPECT_TRUE(radio.Powers.Select(500));
-    EXPECT_EQ(radio.Powers.GetCurrent(), 500);
-    EXPECT_FALSE(radio.Powers.Select(1));
-    EXPECT_EQ(radio.Powers.GetCurrent(), 0);
+    EXPECT_EQ(radio.GetCurrentChannel(), -1);
+    EXPECT_EQ(radio.GetCurrentPower(), 0);
+    radio.AddPower(500, "0.5 W", 0);
+    radio.AddPower(2000, "2 W", 1);
+    EXPECT_EQ(radio.GetCurrentPower(), 2000);
+    EXPECT_TRUE(radio.SelectPower(500));
+    EXPECT_EQ(radio.GetCurrentPower(), 500);
+    EXPECT_FALSE(radio.SelectPower(1));
+    EXPECT_EQ(radio.GetCurrentPower(), 0);
+    EXPECT_EQ(radio.GetPowerCount(), 2);
+    EXPECT_EQ(radio.GetPowerAt(2), nullptr);
 }
