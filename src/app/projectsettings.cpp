@@ -151,6 +151,7 @@ std::optional<Failure> loadProjectSettings(
             settings.*value = store.config_getItemIntValue(QStringLiteral("SETTINGS"), QLatin1String(key));
     }
     gridFields(reader, settings.grid);
+    reader.field("DatumShift", settings.datumShift);
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -171,6 +172,7 @@ std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const Proj
         if (settings.*value)
             writer.field(key, *(settings.*value));
     }
+    writer.field("DatumShift", settings.datumShift);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     writeLayers(store, place, settings.layers);

@@ -44,6 +44,7 @@ struct ProjectSettings {
     std::optional<int> angleUnit;
     std::optional<int> angleDecimals;
     Grid grid;
+    QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
     std::vector<ProjectLayer> layers;
 };
 

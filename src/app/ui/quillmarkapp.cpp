@@ -1,5 +1,8 @@
 #include "quillmarkapp.h"
 
+#include "csmapcommands.h"
+#include "geocalcdlg.h"
+#include "geoselectdlg.h"
 #include "jobpage.h"
 #include "mainframe.h"
 #include "mapwidget.h"
@@ -28,6 +31,13 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
         m_settings.program.projectsFolder = folders.projects;
     m_document = std::make_unique<CQuillmarkDoc>(m_settings, settingsFileOf(folders), m_questions);
     m_document->design().setScene(&m_model.scene());
+    m_mapHost.setDocument(&m_document->design());
+    if (const auto failure = m_positions.SetMappingFolder(QDir(folders.data).filePath("mapping")))
+        m_startFailures << failure->text;
+    m_document->setDictionary(&m_dictionary);
+    m_coordSys = std::make_unique<ProjectCoordSys>(*m_document, m_positions, m_questions, [this] { SaveSettings(); });
+    m_coordSys->choose = [this](const QString &reason) { ChooseCoordinateSystem(reason); };
+    m_coordSys->mapRotationChanged = [this] { m_map->RefreshViewRotation(); };
 
     m_frame = std::make_unique<CMainFrame>();
     m_map = std::make_unique<NDCView>(m_model, units(), m_mapHost, *m_frame);
@@ -69,6 +79,18 @@ void CQuillmarkApp::buildMenu()
     m_menu->addPage(Menu::Settings, text::MenuSettings, "gear", "settings_menu.htm");
     m_menu->add(Menu::Settings, text::MenuUnits, "rulers", [this] { ShowUnitSettings(false); return Menu::Stays; });
     m_menu->add(Menu::Settings, text::MenuJob, "info-circle", [this] { ShowJobInfo(); return Menu::Stays; });
+    m_menu->add(Menu::Settings, text::MenuCoordinateSystem, "globe", [this] { ChooseCoordinateSystem(); return Menu::Stays; });
+    m_menu->addPage(Menu::Calculations, text::MenuCalculations, "calculator", "calculations_menu.htm");
+    m_menu->add(Menu::Calculations, text::MenuGeoCalculator, "globe2", [this] {
+        CGeoCalcDlg(m_positions, *m_coordSys, units(), m_frame.get()).DoModal();
+        return Menu::Stays;
+    });
+    m_menu->addPage(Menu::Exchange, text::MenuExchange, "arrow-left-right", "Import_Export_Menu.htm");
+    m_menu->add(Menu::Exchange, text::MenuImportSystems, "box-arrow-in-down", [this] { ImportUserCoordSys(m_dictionary); return Menu::Stays; });
+    m_menu->add(Menu::Exchange, text::MenuExportSystems, "box-arrow-up", [this] {
+        ExportUserCoordSys(m_dictionary, m_document->place().folder);
+        return Menu::Stays;
+    });
     m_menu->setExit([this] {
         const QString question = CLoadStr(text::ExitQuestion).arg(CLoadStr(text::ProgramName));
         if (CPrompt(m_document->place().name).AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram)) != 1)
@@ -83,6 +105,8 @@ void CQuillmarkApp::carryOut(int) {}
 
 void CQuillmarkApp::RunStartWorkflow()
 {
+    for (const QString &failure : std::exchange(m_startFailures, {}))
+        m_questions.tell(CLoadStr(text::ProgramName), failure);
     if (!ShowProjectStart())
         QuitFromStart();
 }
@@ -123,7 +147,14 @@ bool CQuillmarkApp::NewProject(const QString &folder)
         return false;
     ShowUnitSettings(true);
     PrepareProject();
+    if (CPrompt(m_document->place().name).AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow), CLoadStr(text::ChooseSystemLater)) == 1)
+        ChooseCoordinateSystem();
     return true;
+}
+
+bool CQuillmarkApp::ChooseCoordinateSystem(const QString &reason)
+{
+    return CGeoSelectDlg(m_positions, *m_coordSys, units(), m_frame.get()).RunSelection(reason) == CXGDialog::Ok;
 }
 
 bool CQuillmarkApp::OpenProject(const QString &folder)
@@ -131,6 +162,9 @@ bool CQuillmarkApp::OpenProject(const QString &folder)
     if (!m_document->OnOpenDocument(folder))
         return false;
     PrepareProject();
+    // A project without GNSS needs no coordinate system; one with a system must have it in force.
+    if (m_coordSys->hasSystem())
+        m_coordSys->apply(CGPSPosition::WithNotice);
     return true;
 }
 

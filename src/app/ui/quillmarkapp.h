@@ -3,11 +3,13 @@
 #include "baseapp.h"
 #include "devicefolders.h"
 #include "dialogquestions.h"
-#include "maphost.h"
+#include "documentmap.h"
 #include "kitservices.h"
+#include "dictionary.h"
 #include "ndcmodel.h"
 #include "ndcview.h"
 #include "programsettings.h"
+#include "projectcoordsys.h"
 #include "projectsession.h"
 
 #include <memory>
@@ -47,6 +49,8 @@ public:
     // Pages of the project
     void ShowJobInfo();
     void ShowUnitSettings(bool isNewProject);
+    /// True when the project has a coordinate system afterwards.
+    bool ChooseCoordinateSystem(const QString &reason = {});
 
     // KitServices, CQMBaseApp: what windows and lower rooms ask of the program
     CQMBaseMainFrame *GetMainFrame() override;
@@ -62,12 +66,16 @@ private:
     DeviceFolders m_folders;
     ProgramSettings m_settings;
     DialogQuestions m_questions;
-    MapHost m_mapHost;
+    DocumentMapHost m_mapHost;
     std::unique_ptr<CQuillmarkDoc> m_document;
+    geodesy::Dictionary m_dictionary;
+    CGPSPosition m_positions{m_dictionary};
+    std::unique_ptr<ProjectCoordSys> m_coordSys;
     NDCModel m_model;
     std::unique_ptr<CMainFrame> m_frame;
     std::unique_ptr<NDCView> m_map;
     std::unique_ptr<CQuillmarkView> m_view;
     CViewControlDlg *m_viewBar = nullptr; // the frame's
     std::unique_ptr<CMenuApp> m_menu;
+    QStringList m_startFailures; // told as soon as there is a window
 };
