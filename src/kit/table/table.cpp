@@ -524,23 +524,22 @@ void Table::addKey(const std::vector<int> &fields, const char *record, std::vect
     }
 }
 
-// nullopt: the record does not belong to the order.
-std::optional<std::vector<char>> Table::orderKey(const Order &order, const QByteArray &record) const
+// False: the record does not belong to the order.
+bool Table::hasKey(const Order &order, const QByteArray &record) const
 {
     if (record[0] != ' ' || (order.definition.filter && !order.definition.filter(TableRecord(m_layout, record))))
-        return std::nullopt;
-    std::vector<char> key;
-    addKey(order.fields, record.constData(), key);
-    return key;
+        return false;
+    m_key.clear();
+    addKey(order.fields, record.constData(), m_key);
+    return true;
 }
 
 bool Table::isTaken(const QByteArray &record, std::uint32_t except) const
 {
     return std::any_of(m_orders.begin(), m_orders.end(), [&](const Order &order) {
-        if (!order.definition.isUnique)
+        if (!order.definition.isUnique || !hasKey(order, record))
             return false;
-        const auto key = orderKey(order, record);
-        const std::uint32_t holder = key ? order.keys.find(*key) : 0;
+        const std::uint32_t holder = order.keys.find(m_key);
         return holder != 0 && holder != except;
     });
 }
@@ -548,15 +547,15 @@ bool Table::isTaken(const QByteArray &record, std::uint32_t except) const
 void Table::enter(const QByteArray &record, std::uint32_t number)
 {
     for (Order &order : m_orders)
-        if (const auto key = orderKey(order, record))
-            order.keys.insert(*key, number);
+        if (hasKey(order, record))
+            order.keys.insert(m_key, number);
 }
 
 void Table::leave(const QByteArray &record, std::uint32_t number)
 {
     for (Order &order : m_orders)
-        if (const auto key = orderKey(order, record))
-            order.keys.remove(*key, number);
+        if (hasKey(order, record))
+            order.keys.remove(m_key, number);
 }
 
 TableError Table::append(const TableRecord &record, int *number)
@@ -634,8 +633,11 @@ bool Table::spill()
     // The mark must be there first, or the records could pass for ones that another program forgot to count.
     if (m_spilled == 0 && (!writeMark(true, m_count, m_count, 0, 1) || !sync()))
         return false;
-    if (!writeAt(m_tail.data(), m_tail.size(), offset(m_count + m_spilled + 1)))
+    const std::int64_t at = offset(m_count + m_spilled + 1);
+    if (!writeAt(m_tail.data(), m_tail.size(), at))
         return false;
+    // The medium begins at once, so that less is left to wait for at the end.
+    ::sync_file_range(m_file, at, static_cast<std::int64_t>(m_tail.size()), SYNC_FILE_RANGE_WRITE);
     m_checksum = checksumOf(m_checksum, m_tail.data(), m_tail.size());
     m_spilled += static_cast<std::uint32_t>(m_tail.size() / m_layout->recordLength);
     m_tail.clear();

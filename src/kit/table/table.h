@@ -117,7 +117,7 @@ private:
     template <typename Visit> bool scan(std::uint32_t first, std::uint32_t last, Visit visit) const;
 
     void addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const;
-    std::optional<std::vector<char>> orderKey(const Order &order, const QByteArray &record) const;
+    bool hasKey(const Order &order, const QByteArray &record) const; // and puts it into m_key
     bool isTaken(const QByteArray &record, std::uint32_t except) const;
     void enter(const QByteArray &record, std::uint32_t number);
     void leave(const QByteArray &record, std::uint32_t number);
@@ -160,6 +160,7 @@ private:
     bool m_isMarked = false;
     bool m_isMarkedWithChanges = false;
 
+    mutable std::vector<char> m_key;
     mutable std::vector<char> m_block; // records read last
     mutable std::uint32_t m_blockFirst = 0;
 };
