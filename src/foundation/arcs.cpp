@@ -35,7 +35,7 @@ std::optional<ArcTurn> arcTurn(const PntXYZ &a, const PntXYZ &centre, const PntX
         direction = shortWay == 0 ? (longArc ? -1 : 1) : longArc ? -shortWay : shortWay;
     }
     const double sweep = normang(direction * turn);
-    return ArcTurn {direction, sweep == 0 && longArc ? 360 : sweep};
+    return ArcTurn{direction, sweep == 0 && longArc ? 360 : sweep};
 }
 
 std::optional<Failure> ThreePointArc::tsc3ptc_calc3PntCurve(
@@ -44,19 +44,19 @@ std::optional<Failure> ThreePointArc::tsc3ptc_calc3PntCurve(
     m_centre = {};
     m_info.reset();
     if (cogoCalc_samePnts(pc, poc, scale) != 0)
-        return Failure {CLoadStr(text::ArcStartAndMiddleAreOne)};
+        return Failure{CLoadStr(text::ArcStartAndMiddleAreOne)};
     if (cogoCalc_samePnts(poc, pt, scale) != 0)
-        return Failure {CLoadStr(text::ArcMiddleAndEndAreOne)};
+        return Failure{CLoadStr(text::ArcMiddleAndEndAreOne)};
 
     if (dist(pc, pt, scale) < 0.0005) {
         m_centre = {(pc.x + poc.x) / 2, (pc.y + poc.y) / 2, pc.z};
         const double radius = dist(pc, m_centre, scale);
-        m_info = CurveInfo {radius, degToRad(360) * radius, 1, true};
+        m_info = CurveInfo{radius, degToRad(360) * radius, 1, true};
         return std::nullopt;
     }
     const double offset = stacalc_lineDistOff(pc, pt, poc, scale).offset;
     if (!(std::abs(offset) >= 0.001))
-        return Failure {CLoadStr(text::ArcPointsInLine)};
+        return Failure{CLoadStr(text::ArcPointsInLine)};
 
     // The centre lies on both perpendicular bisectors; coordinates from the PC, so that large ones lose no decimals.
     const double x1 = poc.x - pc.x, y1 = poc.y - pc.y, x2 = pt.x - pc.x, y2 = pt.y - pc.y;
@@ -69,6 +69,6 @@ std::optional<Failure> ThreePointArc::tsc3ptc_calc3PntCurve(
     const ArcTurn arc = arcTurn(pc, m_centre, pt, false, direction).value_or(ArcTurn());
     const bool isHalf = std::abs(arc.sweep - 180) < 0.0000001;
     const double radius = dist(pc, m_centre, scale);
-    m_info = CurveInfo {radius, degToRad(arc.sweep) * radius, direction, isHalf ? direction < 0 : arc.sweep > 180};
+    m_info = CurveInfo{radius, degToRad(arc.sweep) * radius, direction, isHalf ? direction < 0 : arc.sweep > 180};
     return std::nullopt;
 }

@@ -8,8 +8,8 @@ namespace {
 constexpr int mostTerms = 30;
 
 struct Coefficients {
-    std::array<double, mostTerms> x {};
-    std::array<double, mostTerms> y {};
+    std::array<double, mostTerms> x{};
+    std::array<double, mostTerms> y{};
 };
 
 /// The Fresnel integrals as power series of the squared deflection.
@@ -114,7 +114,7 @@ std::optional<StationOffset> Clothoid::footOf(const PntXYZ &p) const
     if (!(along >= 0) || !(aheadOfEnd(p) <= 0))
         return std::nullopt;
     if (m_length == 0)
-        return StationOffset {0, m_direction * inside};
+        return StationOffset{0, m_direction * inside};
 
     // Newton's method on "p lies ahead of the normal at s", kept between the ends by halving.
     double low = 0, high = m_length, s = std::min(along, m_length);
@@ -125,7 +125,7 @@ std::optional<StationOffset> Clothoid::footOf(const PntXYZ &p) const
         const double toCentre = (inside - place.y) * cosine - (along - place.x) * sine;
         const double step = ahead / (1 - toCentre * s / (m_radius * m_length));
         if (std::abs(step) < 1e-9 * m_length || high - low < 1e-12 * m_length)
-            return StationOffset {std::clamp(s + step, 0.0, m_length), m_direction * toCentre};
+            return StationOffset{std::clamp(s + step, 0.0, m_length), m_direction * toCentre};
         (ahead > 0 ? low : high) = s;
         const double next = s + step;
         s = next > low && next < high ? next : (low + high) / 2;

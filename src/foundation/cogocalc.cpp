@@ -6,7 +6,7 @@ namespace {
 PntXYZ directionOf(const PntXYZ &a, const PntXYZ &b)
 {
     const double length = dist(a, b);
-    return length == 0 ? PntXYZ {0, 1} : PntXYZ {(b.x - a.x) / length, (b.y - a.y) / length};
+    return length == 0 ? PntXYZ{0, 1} : PntXYZ{(b.x - a.x) / length, (b.y - a.y) / length};
 }
 
 } // namespace
@@ -86,7 +86,7 @@ Shot shotcalc_shotToPnt(double backCircle, double backAzimuth, const PntXYZ &sta
     const double horizontal = dist(station, target, scale);
     const double rise = target.z - station.z + targetHeight - instrumentHeight;
     const ZenithSlope sight
-        = isDefined(rise) ? tscalc_zenithAndSlopeFromHV(horizontal, rise) : ZenithSlope {90, horizontal};
+        = isDefined(rise) ? tscalc_zenithAndSlopeFromHV(horizontal, rise) : ZenithSlope{90, horizontal};
     shot.zenith = sight.zenith;
     shot.slope = sight.slope;
     return shot;

@@ -18,7 +18,7 @@ struct PntXYZ {
 struct Pnt : PntXYZ {
     Pnt() = default;
     explicit Pnt(const PntXYZ &place) : PntXYZ(place) { }
-    Pnt(double easting, double northing, double elevation = undefined) : PntXYZ {easting, northing, elevation} { }
+    Pnt(double easting, double northing, double elevation = undefined) : PntXYZ{easting, northing, elevation} { }
 
     long id = 0; // the point store's identifier, 0 when the record stands for no stored point
     QString code;

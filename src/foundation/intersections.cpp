@@ -138,7 +138,7 @@ std::optional<TriangleSolution> triangle_solveSAS(double side1, double angle, do
         return std::nullopt;
     const double along = side2 - std::cos(degToRad(angle)) * side1, across = std::sin(degToRad(angle)) * side1;
     const double angle1 = cogo_radToDeg(std::atan2(across, along));
-    return TriangleSolution {angle1, std::hypot(along, across), 180 - angle1 - angle};
+    return TriangleSolution{angle1, std::hypot(along, across), 180 - angle1 - angle};
 }
 
 std::optional<TwoPointResection> resect_twoPnt(
@@ -164,7 +164,7 @@ std::optional<TwoPointResection> resect_twoPnt(
 
     const PntXYZ byA = traversed(a, result.azimuthAB + sense * triangle->angle2, sightA.hdist, scale);
     const PntXYZ byB = traversed(b, rvrs_azm(result.azimuthAB) - sense * triangle->angle1, sightB.hdist, scale);
-    result.station = xyFrom == 1 ? byA : xyFrom == 2 ? byB : PntXYZ {(byA.x + byB.x) / 2, (byA.y + byB.y) / 2};
+    result.station = xyFrom == 1 ? byA : xyFrom == 2 ? byB : PntXYZ{(byA.x + byB.x) / 2, (byA.y + byB.y) / 2};
     result.station.z = zFrom == 2 || !isDefined(fromA) ? fromB
         : zFrom == 1 || !isDefined(fromB)              ? fromA
                                                        : (fromA + fromB) / 2;

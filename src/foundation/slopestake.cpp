@@ -1,7 +1,5 @@
 #include "slopestake.h"
 
-#include "lengthunits.h"
-
 #include <cmath>
 
 namespace {
@@ -55,9 +53,7 @@ bool SlopeStake::computeCatch(const PntXYZ &position)
 
 bool SlopeStake::slopestk_pnt(const PntXYZ &position)
 {
-    double tolerance = 0.25;
-    crds_cvtToCurrentUnits(2, &tolerance);
-    if (crds_xyDefined(m_last) && dist(m_last, position, m_scale) < tolerance)
+    if (crds_xyDefined(m_last) && dist(m_last, position, m_scale) < 0.25 * m_metre)
         return m_isActive;
     if (!m_isActive)
         return false;

@@ -8,6 +8,9 @@
 /// is the straight line through the last two positions in the section.
 class SlopeStake {
 public:
+    /// `metre` is one metre in the project's length unit: positions a quarter of it apart count as one.
+    explicit SlopeStake(double metre = 1.0) : m_metre(metre) { }
+
     /// Starts or moves the stake. `azimuth` leads outwards from the hinge; slopes are rise over run. Nothing happens
     /// for side 0.
     void slopestk_activate(
@@ -19,11 +22,12 @@ public:
     bool slopestk_getUsingCutSlope() const { return m_usesCut; }
     /// How far the slope lies above the position: positive is fill.
     double slopestk_getCutFillToSlope(const PntXYZ &position) const;
-    void slopestk_done() { *this = SlopeStake(); }
+    void slopestk_done() { *this = SlopeStake(m_metre); }
 
 private:
     bool computeCatch(const PntXYZ &position);
 
+    double m_metre;
     bool m_isActive = false;
     PntXYZ m_hinge;
     double m_azimuth = 0;

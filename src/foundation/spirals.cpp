@@ -160,8 +160,7 @@ SpiralPosition SpiralSolution::spiral_staOffAtPnt(bool entry, const PntXYZ &p) c
         return {};
     const Clothoid &spiral = entry ? m_entry : m_exit;
     const auto fromTangentPoint = [&](double s, double offset, bool isOnSpiral) {
-        return entry ? SpiralPosition {s, offset, isOnSpiral}
-                     : SpiralPosition {spiral.length() - s, -offset, isOnSpiral};
+        return entry ? SpiralPosition{s, offset, isOnSpiral} : SpiralPosition{spiral.length() - s, -offset, isOnSpiral};
     };
     const double ahead = spiral.aheadOfStart(p);
     if (ahead < 0)

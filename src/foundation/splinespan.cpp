@@ -32,5 +32,5 @@ std::optional<PntXYZ> SplineSpan::spline_getNextXY()
         return std::nullopt;
     const double t = static_cast<double>(m_next++) / static_cast<double>(m_steps);
     const auto coordinate = [&](double PntXYZ::*c) { return onSpan(t, m_before.*c, m_p1.*c, m_p2.*c, m_after.*c); };
-    return PntXYZ {coordinate(&PntXYZ::x), coordinate(&PntXYZ::y), coordinate(&PntXYZ::z)};
+    return PntXYZ{coordinate(&PntXYZ::x), coordinate(&PntXYZ::y), coordinate(&PntXYZ::z)};
 }

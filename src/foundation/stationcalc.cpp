@@ -90,7 +90,7 @@ bool StationCalc::setUpThreePointArc(const StationSegment &segment)
 
 bool StationCalc::setUpSpirals(const StationSegment &segment)
 {
-    const SpiralSolution::KeyPoints points {
+    const SpiralSolution::KeyPoints points{
         segment.start, segment.curveStart, segment.middle, segment.curveEnd, segment.end};
     if (!m_spirals.spiral_calcFromPnts(points))
         return false;
@@ -113,7 +113,7 @@ std::optional<StationOffset> StationCalc::stacalc_staoff(const PntXYZ &p) const
     const StationOffset place = m_kind == StationSegment::Line ? onLine(p)
         : m_kind == StationSegment::Arc                        ? onArc(p)
                                                                : onSpirals(p);
-    return StationOffset {m_startStation + place.station / m_scale, place.offset / m_scale};
+    return StationOffset{m_startStation + place.station / m_scale, place.offset / m_scale};
 }
 
 StationOffset StationCalc::onLine(const PntXYZ &p) const

@@ -10,11 +10,11 @@ struct StationSegment {
     enum Kind { Line = 0, Arc = 1, ThreePointArc = 2, SpiralCurveSpiral = 3 };
 
     Kind kind = Line;
-    PntXYZ start {}; // TS of a spiral-curve-spiral
-    PntXYZ curveStart {}; // SC
-    PntXYZ middle {}; // the centre, or the point on the curve of a three-point arc
-    PntXYZ curveEnd {}; // CS
-    PntXYZ end {}; // ST
+    PntXYZ start{}; // TS of a spiral-curve-spiral
+    PntXYZ curveStart{}; // SC
+    PntXYZ middle{}; // the centre, or the point on the curve of a three-point arc
+    PntXYZ curveEnd{}; // CS
+    PntXYZ end{}; // ST
     double startStation = 0;
     bool longArc = false; // of an arc about a centre: the long way round
     int direction = 0; // of an arc about a centre: 1 clockwise, -1 not; 0 as the points and longArc tell

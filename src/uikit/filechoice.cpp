@@ -1,7 +1,7 @@
 #include "filechoice.h"
 
-#include "text_uikit.h"
 #include "text.h"
+#include "text_uikit.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -47,7 +47,8 @@ QString filechoice::dateText(const QDateTime &time)
 QString filechoice::withExtension(const QString &name, const QString &patternList)
 {
     const QString extension = patternsOf(patternList).first().remove(QLatin1Char('*'));
-    const bool isMissing = !name.contains(QLatin1Char('.')) && extension.startsWith(QLatin1Char('.')) && extension.size() > 1;
+    const bool isMissing
+        = !name.contains(QLatin1Char('.')) && extension.startsWith(QLatin1Char('.')) && extension.size() > 1;
     return isMissing ? name + extension : name;
 }
 

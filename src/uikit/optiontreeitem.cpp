@@ -171,7 +171,10 @@ template <class Number> static Number leadingNumber(const QString &text)
 
 double COptionTreeItemEdit::GetEditDouble() const { return leadingNumber<double>(m_text); }
 long COptionTreeItemEdit::GetEditLong() const { return leadingNumber<long>(m_text); }
-void COptionTreeItemEdit::SetEditDouble(double value, int decimals) { SetEditText(QString::number(value, 'f', decimals)); }
+void COptionTreeItemEdit::SetEditDouble(double value, int decimals)
+{
+    SetEditText(QString::number(value, 'f', decimals));
+}
 
 QString COptionTreeItemEdit::valueText() const
 {

@@ -12,7 +12,7 @@ class COptionTreeItem {
 public:
     enum Kind { Plain = 0, Static = 1, CheckBox = 2, ComboBox = 4, Edit = 6 };
 
-    explicit COptionTreeItem(Kind kind = Plain) : m_kind(kind) {}
+    explicit COptionTreeItem(Kind kind = Plain) : m_kind(kind) { }
     virtual ~COptionTreeItem() = default;
     COptionTreeItem(const COptionTreeItem &) = delete;
     COptionTreeItem &operator=(const COptionTreeItem &) = delete;
@@ -62,7 +62,7 @@ private:
 /// A text that cannot be edited, and a number behind it.
 class COptionTreeItemStatic : public COptionTreeItem {
 public:
-    COptionTreeItemStatic() : COptionTreeItem(Static) {}
+    COptionTreeItemStatic() : COptionTreeItem(Static) { }
     void SetStaticText(const QString &text);
     /// False before the row is in a tree.
     bool SetStaticValue(int value);
@@ -78,7 +78,7 @@ class COptionTreeItemCheckBox : public COptionTreeItem {
 public:
     enum Option { DrawBox = 0x400, DrawText = 0x40000 };
 
-    COptionTreeItemCheckBox() : COptionTreeItem(CheckBox) {}
+    COptionTreeItemCheckBox() : COptionTreeItem(CheckBox) { }
     /// Once, after the row was inserted; false otherwise.
     bool CreateCheckBoxItem(bool isChecked, int options = DrawBox);
     void SetCheck(bool isChecked);
@@ -97,7 +97,7 @@ private:
 
 class COptionTreeItemComboBox : public COptionTreeItem {
 public:
-    COptionTreeItemComboBox() : COptionTreeItem(ComboBox) {}
+    COptionTreeItemComboBox() : COptionTreeItem(ComboBox) { }
     /// After the row was inserted; empties the list.
     bool CreateComboBoxItem();
     void AddItem(const QString &text, int data);
@@ -120,7 +120,7 @@ class COptionTreeItemEdit : public COptionTreeItem {
 public:
     enum Option { DigitsOnly = 0x200, Password = 0x400, MultiLine = 0x40000 };
 
-    COptionTreeItemEdit() : COptionTreeItem(Edit) {}
+    COptionTreeItemEdit() : COptionTreeItem(Edit) { }
     bool CreateEditItem(int options = 0);
     int options() const { return m_options; }
     /// Stands behind the value.

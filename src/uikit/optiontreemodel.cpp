@@ -1,9 +1,10 @@
 #include "optiontreemodel.h"
 
-COptionTreeModel::COptionTreeModel(QObject *parent) : QAbstractItemModel(parent) {}
+COptionTreeModel::COptionTreeModel(QObject *parent) : QAbstractItemModel(parent) { }
 COptionTreeModel::~COptionTreeModel() = default;
 
-COptionTreeItem *COptionTreeModel::InsertItem(std::unique_ptr<COptionTreeItem> item, COptionTreeItem *parent, const QString &label)
+COptionTreeItem *COptionTreeModel::InsertItem(
+    std::unique_ptr<COptionTreeItem> item, COptionTreeItem *parent, const QString &label)
 {
     if (!item)
         return nullptr;

@@ -121,7 +121,7 @@ std::optional<double> CParseEngine::Evaluate(
 
 std::optional<double> CParseEngine::search(QStringView text, bool pointsAllowed, bool arithmeticAllowed)
 {
-    std::deque<CParseChain> chains {{{unresolved(text)}}};
+    std::deque<CParseChain> chains{{{unresolved(text)}}};
     for (std::size_t i = 0; i < chains.size(); ++i) {
         while (const auto place = firstUnresolved(chains[i])) {
             const auto readings = readingsOf(chains[i], *place, pointsAllowed, arithmeticAllowed);

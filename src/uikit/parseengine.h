@@ -15,10 +15,10 @@ class CSurveyUtility;
 struct CParseWord {
     enum Kind { Unresolved, Invalid, Separator, Operator, Point, Value };
 
-    QStringView text {};
+    QStringView text{};
     Kind kind = Unresolved;
     char16_t operation = 0;
-    PntXYZ point {};
+    PntXYZ point{};
     double value = undefined;
 };
 

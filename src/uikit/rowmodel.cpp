@@ -1,6 +1,6 @@
 #include "rowmodel.h"
 
-RowModel::RowModel(const QStringList &columns, QObject *parent) : QAbstractTableModel(parent), m_columns(columns) {}
+RowModel::RowModel(const QStringList &columns, QObject *parent) : QAbstractTableModel(parent), m_columns(columns) { }
 
 void RowModel::setColumns(const QStringList &columns)
 {
@@ -85,14 +85,18 @@ QVariant RowModel::data(const QModelIndex &index, int role) const
     switch (role) {
     case Qt::DisplayRole:
     case Qt::EditRole:
-    case SortRole: return row.texts.value(index.column());
+    case SortRole:
+        return row.texts.value(index.column());
     case Qt::CheckStateRole: {
         const auto check = row.checks.find(index.column());
         return check == row.checks.end() ? QVariant() : QVariant(*check ? Qt::Checked : Qt::Unchecked);
     }
-    case DataRole: return row.data;
-    case IconRole: return index.column() == 0 ? row.icon : QString();
-    default: return {};
+    case DataRole:
+        return row.data;
+    case IconRole:
+        return index.column() == 0 ? row.icon : QString();
+    default:
+        return {};
     }
 }
 

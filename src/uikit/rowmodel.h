@@ -11,8 +11,8 @@ class RowModel : public QAbstractTableModel {
 public:
     enum Role {
         DataRole = Qt::UserRole, ///< the row's value
-        IconRole,                ///< name of the icon before the text
-        SortRole                 ///< what a column is sorted by, when that is not its text
+        IconRole, ///< name of the icon before the text
+        SortRole ///< what a column is sorted by, when that is not its text
     };
 
     struct Row {
@@ -44,7 +44,10 @@ public:
     int rowOf(const QVariant &data) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_rows.size()); }
-    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_columns.size()); }
+    int columnCount(const QModelIndex &parent = {}) const override
+    {
+        return parent.isValid() ? 0 : int(m_columns.size());
+    }
     QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
     bool setData(const QModelIndex &index, const QVariant &value, int role = Qt::EditRole) override;
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;

@@ -132,7 +132,7 @@ std::optional<PntXYZ> CSurveyUtility::CircleCentre(const PntXYZ &a, const PntXYZ
     if (!(std::abs(determinant) > 0))
         return std::nullopt;
     const double b2 = bx * bx + by * by, c2 = cx * cx + cy * cy;
-    return PntXYZ {a.x + (b2 * cy - c2 * by) / determinant, a.y + (c2 * bx - b2 * cx) / determinant};
+    return PntXYZ{a.x + (b2 * cy - c2 * by) / determinant, a.y + (c2 * bx - b2 * cx) / determinant};
 }
 
 std::optional<PntXYZ> CSurveyUtility::IntersectTwoLines(
@@ -143,7 +143,7 @@ std::optional<PntXYZ> CSurveyUtility::IntersectTwoLines(
     if (!(std::abs(determinant) > 1e-08))
         return std::nullopt;
     const double along = ((b1.x - a1.x) * by - (b1.y - a1.y) * bx) / determinant;
-    return PntXYZ {a1.x + along * ax, a1.y + along * ay};
+    return PntXYZ{a1.x + along * ax, a1.y + along * ay};
 }
 
 std::optional<std::pair<PntXYZ, PntXYZ>> CSurveyUtility::IntersectLineCircle(
@@ -159,5 +159,5 @@ std::optional<std::pair<PntXYZ, PntXYZ>> CSurveyUtility::IntersectLineCircle(
     const double half = (dy < 0 ? -1 : 1) * std::sqrt(halfChordSquared);
     const double ux = dx / length, uy = dy / length;
     const double footX = centre.x + distance * uy, footY = centre.y - distance * ux;
-    return std::pair {PntXYZ {footX + half * ux, footY + half * uy}, PntXYZ {footX - half * ux, footY - half * uy}};
+    return std::pair{PntXYZ{footX + half * ux, footY + half * uy}, PntXYZ{footX - half * ux, footY - half * uy}};
 }

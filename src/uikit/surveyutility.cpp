@@ -150,12 +150,16 @@ void CSurveyUtility::SetDefaults()
 void CSurveyUtility::SetContext(SurveyContext *context)
 {
     m_context = context;
-    tellStation();
+    tellProgram();
 }
 
-void CSurveyUtility::tellStation()
+void CSurveyUtility::tellProgram()
 {
-    if (TscStat *station = m_context ? m_context->GetCurrentStation() : nullptr) {
+    // Only the program's own object speaks for the project; one that a replay or a report works with does not.
+    if (!m_context)
+        return;
+    crds_setUnits(m_lengthUnit);
+    if (TscStat *station = m_context->GetCurrentStation()) {
         station->distanceUnit = m_lengthUnit;
         station->directionInputFormat = m_angleFormats.directionInput();
         station->directionDisplayFormat = m_angleFormats.display();
@@ -180,8 +184,7 @@ void CSurveyUtility::SetDistanceUnits(int unit, int selector)
     default:
         break;
     }
-    crds_setUnits(m_lengthUnit);
-    tellStation();
+    tellProgram();
 }
 
 void CSurveyUtility::SetDirectionType(int type, int selector)
@@ -192,7 +195,7 @@ void CSurveyUtility::SetDirectionType(int type, int selector)
     const int displayFormat = (type + 1) % 3;
     m_angleFormats.cogoAngcvt_setDisplayFormat(displayFormat);
     m_angleFormats.dangcvt_setDirInputFormat(displayFormat + 1);
-    tellStation();
+    tellProgram();
 }
 
 void CSurveyUtility::SetDistanceDecimals(int decimals, int selector)

@@ -20,6 +20,7 @@ public:
     explicit CSurveyUtility(SurveyContext *context = nullptr);
     /// Everything as at the start of the program.
     void SetDefaults();
+    /// With a context the object speaks for the project: set-up record and geometry follow its units.
     void SetContext(SurveyContext *context);
 
     // Settings. The display distance unit also chooses the area and volume units.
@@ -159,7 +160,7 @@ private:
     };
     Settings &of(int selector) { return selector == 0 ? m_display : m_second; }
     const Settings &of(int selector) const { return selector == 0 ? m_display : m_second; }
-    void tellStation();
+    void tellProgram();
     void notify(const SurveyNotice &notice) const;
 
     SurveyContext *m_context; // borrowed: the program outlives this object

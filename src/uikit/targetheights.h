@@ -27,5 +27,5 @@ public:
 private:
     int m_choice = 0;
     bool m_isOn = true;
-    std::array<double, 3> m_heights {0.1, 0.25, 0.5};
+    std::array<double, 3> m_heights{0.1, 0.25, 0.5};
 };

@@ -60,7 +60,7 @@ public:
     bool hasTwoPoints() const { return view().find('.') != view().rfind('.'); }
 
 private:
-    std::array<char, 64> m_chars {};
+    std::array<char, 64> m_chars{};
     int m_size = 0;
     int m_begin = 0;
     int m_end = 0;
@@ -76,9 +76,9 @@ double numberOf(std::string_view digits)
 
 /// The numbers of a text and what stood before each of them.
 struct Words {
-    std::array<double, 4> value {};
-    std::array<bool, 4> afterSlash {};
-    std::array<std::string_view, 4> text {};
+    std::array<double, 4> value{};
+    std::array<bool, 4> afterSlash{};
+    std::array<std::string_view, 4> text{};
     int count = 0; // -1 when there are too many, or something that is no number
 
     double fraction(int numerator) const
@@ -116,7 +116,7 @@ Words wordsOf(std::string_view text, std::string_view marks)
         slash = false;
         i = end;
     }
-    return slash ? Words {.count = -1} : words;
+    return slash ? Words{.count = -1} : words;
 }
 
 std::optional<double> ifDefined(double value) { return isDefined(value) ? std::optional(value) : std::nullopt; }

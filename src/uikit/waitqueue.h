@@ -13,12 +13,12 @@ public:
     using QObject::QObject;
 
     struct News {
-        QString text;        ///< what runs now
-        int done = 0;        ///< steps done and to do; 0 of 0 when that is unknown
+        QString text; ///< what runs now
+        int done = 0; ///< steps done and to do; 0 of 0 when that is unknown
         int total = 0;
         bool isFinished = false;
-        QString errorText;   ///< why it failed; the first one reported
-        QString doneText;    ///< what to tell at the end; the first one reported
+        QString errorText; ///< why it failed; the first one reported
+        QString doneText; ///< what to tell at the end; the first one reported
     };
 
     // For the worker.

@@ -8,7 +8,7 @@ constexpr double pi = std::numbers::pi;
 
 TEST(Arcs, TurnAndLength)
 {
-    const PntXYZ centre {0, 0}, north {0, 10}, east {10, 0}, south {0, -10};
+    const PntXYZ centre{0, 0}, north{0, 10}, east{10, 0}, south{0, -10};
     EXPECT_EQ(crvdir(north, centre, east), 1);
     EXPECT_EQ(crvdir(east, centre, north), -1);
     EXPECT_EQ(crvdir(north, centre, south), 0);
@@ -76,8 +76,8 @@ namespace {
 FigureArea::Result square(double centreNorthing, bool longArc, bool clockwise = true, double scale = 1)
 {
     FigureArea figure(scale);
-    const PntXYZ southWest {100, 0}, northWest {100, 10}, northEast {110, 10}, southEast {110, 0};
-    const PntXYZ centre {105, centreNorthing};
+    const PntXYZ southWest{100, 0}, northWest{100, 10}, northEast{110, 10}, southEast{110, 0};
+    const PntXYZ centre{105, centreNorthing};
     figure.cogoArea_init(southWest);
     if (clockwise) {
         EXPECT_EQ(figure.cogoArea_addLine(northWest), FigureArea::Open);

@@ -49,9 +49,9 @@ TEST(Cogo, TraverseTakesTheElevationWhenThereIsOne)
 {
     Pnt target(1, 2, 3);
     target.name = "12";
-    dcalc_trav(PntXYZ {10, 20}, 90, 5, target);
+    dcalc_trav(PntXYZ{10, 20}, 90, 5, target);
     EXPECT_TRUE(target.IsNear({15, 20, 3}, 1e-9));
-    dcalc_trav(PntXYZ {10, 20, 7}, 180, 5, target);
+    dcalc_trav(PntXYZ{10, 20, 7}, 180, 5, target);
     EXPECT_TRUE(target.IsNear({10, 15, 7}, 1e-9));
     EXPECT_EQ(target.name, "12");
 

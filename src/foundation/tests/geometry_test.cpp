@@ -14,7 +14,7 @@ constexpr double pi = std::numbers::pi;
 constexpr double rad = pi / 180;
 
 struct Random {
-    std::mt19937_64 engine {20260314};
+    std::mt19937_64 engine{20260314};
     double operator()(double from, double to) { return std::uniform_real_distribution<double>(from, to)(engine); }
     int sign() { return engine() % 2 ? 1 : -1; }
     bool yes() { return engine() % 2; }
@@ -88,7 +88,7 @@ private:
 TEST(RandomGeometry, TraverseAndInverse)
 {
     Random random;
-    Worst place {"traverse", 1e-8}, back {"inverse distance", 1e-8}, azimuth {"inverse azimuth (arc length)", 1e-8};
+    Worst place{"traverse", 1e-8}, back{"inverse distance", 1e-8}, azimuth{"inverse azimuth (arc length)", 1e-8};
     for (int i = 0; i < cases; ++i) {
         const PntXYZ from = random.place();
         const double angle = random(0, 360), distance = random(0.01, 10000);
@@ -102,7 +102,7 @@ TEST(RandomGeometry, TraverseAndInverse)
 TEST(RandomGeometry, ObservationsInBothFaces)
 {
     Random random;
-    Worst plan {"observed point", 1e-7}, height {"observed elevation", 1e-7};
+    Worst plan{"observed point", 1e-7}, height{"observed elevation", 1e-7};
     for (int i = 0; i < cases; ++i) {
         const PntXYZ station = random.place(), backsight = random.around(station, 5, 500);
         const PntXYZ target = random.around(station, 0.01, 2000);
@@ -122,7 +122,7 @@ TEST(RandomGeometry, ObservationsInBothFaces)
 TEST(RandomGeometry, IntersectionsFindThePointTheyWereMadeFrom)
 {
     Random random;
-    Worst miss {"intersection", 1e-6}, tangent {"tangent", 1e-6}, moved {"moved lines", 1e-6};
+    Worst miss{"intersection", 1e-6}, tangent{"tangent", 1e-6}, moved{"moved lines", 1e-6};
     for (int i = 0; i < cases; ++i) {
         const PntXYZ a = random.place(), b = random.around(a, 10, 1000), target = random.around(a, 10, 1000);
         const double toA = apart(a, target), toB = apart(b, target);
@@ -160,14 +160,14 @@ TEST(RandomGeometry, IntersectionsFindThePointTheyWereMadeFrom)
 TEST(RandomGeometry, TwoPointResection)
 {
     Random random;
-    Worst plan {"station", 1e-6}, height {"elevation", 1e-6};
+    Worst plan{"station", 1e-6}, height{"elevation", 1e-6};
     for (int i = 0; i < cases; ++i) {
         const PntXYZ station = random.place(), a = random.around(station, 5, 1000), b = random.around(station, 5, 1000);
         const double orientation = random(0, 360), instrument = 0;
         const auto shotTo = [&](const PntXYZ &p, double rod) {
             const double rise = p.z + rod - station.z - instrument, level = apart(station, p);
             const double azimuth = std::atan2(p.x - station.x, p.y - station.y) / rad;
-            return Shot {std::fmod(azimuth + 720 - orientation, 360), std::atan2(level, rise) / rad,
+            return Shot{std::fmod(azimuth + 720 - orientation, 360), std::atan2(level, rise) / rad,
                 std::hypot(level, rise), rod};
         };
         const Shot shotA = shotTo(a, random(0, 3)), shotB = shotTo(b, random(0, 3));
@@ -183,15 +183,15 @@ TEST(RandomGeometry, TwoPointResection)
 TEST(RandomGeometry, ArcsUpToTheFullCircleInBothSenses)
 {
     Random random;
-    Worst centreMiss {"centre of three points", 1e-5}, length {"arc length", 1e-5}, stations {"station", 1e-6},
-        offsets {"offset", 1e-6}, points {"point on the arc", 1e-6};
+    Worst centreMiss{"centre of three points", 1e-5}, length{"arc length", 1e-5}, stations{"station", 1e-6},
+        offsets{"offset", 1e-6}, points{"point on the arc", 1e-6};
     for (int i = 0; i < cases; ++i) {
         const PntXYZ centre = random.place();
         const double radius = random(5, 2000), start = random(0, 2 * pi), sweep = random(0.05, 2 * pi - 0.05);
         const int direction = random.sign();
         const auto at = [&](double part, double r) {
             const double azimuth = start + direction * sweep * part;
-            return PntXYZ {centre.x + r * std::sin(azimuth), centre.y + r * std::cos(azimuth)};
+            return PntXYZ{centre.x + r * std::sin(azimuth), centre.y + r * std::cos(azimuth)};
         };
         const PntXYZ from = at(0, radius), to = at(1, radius);
 
@@ -206,7 +206,7 @@ TEST(RandomGeometry, ArcsUpToTheFullCircleInBothSenses)
         length(std::abs(info->length - radius * sweep) * sharpness, i);
 
         StationCalc calc;
-        StationSegment segment {.kind = StationSegment::Arc,
+        StationSegment segment{.kind = StationSegment::Arc,
             .start = from,
             .middle = centre,
             .end = to,
@@ -227,7 +227,7 @@ TEST(RandomGeometry, ArcsUpToTheFullCircleInBothSenses)
 TEST(RandomGeometry, ClothoidsAgainstIntegration)
 {
     Random random;
-    Worst place {"point on the spiral", 1e-5}, solved {"solved from its ends", 1e-5}, foot {"foot on the spiral", 1e-5};
+    Worst place{"point on the spiral", 1e-5}, solved{"solved from its ends", 1e-5}, foot{"foot on the spiral", 1e-5};
     for (int i = 0; i < cases; ++i) {
         const PntXYZ start = random.place();
         const double azimuth = random(0, 360), length = random(5, 1000);
@@ -257,8 +257,8 @@ TEST(RandomGeometry, ClothoidsAgainstIntegration)
 TEST(RandomGeometry, SpiralCurveSpiralsOnBothSides)
 {
     Random random;
-    Worst total {"length of the curve", 1e-5}, place {"point at a station", 1e-5}, station {"station of a point", 1e-5},
-        offsets {"offset of a point", 1e-5};
+    Worst total{"length of the curve", 1e-5}, place{"point at a station", 1e-5}, station{"station of a point", 1e-5},
+        offsets{"offset of a point", 1e-5};
     for (int i = 0; i < cases; ++i) {
         const PntXYZ start = random.place();
         const double azimuth = random(0, 360), radius = random(50, 2000);
@@ -269,7 +269,7 @@ TEST(RandomGeometry, SpiralCurveSpiralsOnBothSides)
         const double bend = direction / radius;
 
         Bending line(start, azimuth);
-        StationSegment segment {.kind = StationSegment::SpiralCurveSpiral, .start = start, .startStation = 5000};
+        StationSegment segment{.kind = StationSegment::SpiralCurveSpiral, .start = start, .startStation = 5000};
         line.go(entry, 0, bend);
         segment.curveStart = line.at();
         segment.middle = line.at(direction * radius);
@@ -299,7 +299,7 @@ TEST(RandomGeometry, SpiralCurveSpiralsOnBothSides)
 TEST(RandomGeometry, AreasAgainstPolygonsWithManyCorners)
 {
     Random random;
-    Worst area {"area", 0.01}, perimeter {"perimeter", 1e-4}, centroid {"centroid easting", 1e-3};
+    Worst area{"area", 0.01}, perimeter{"perimeter", 1e-4}, centroid{"centroid easting", 1e-3};
     // Area, perimeter and moment of an arc cut into pieces, from the figure's first point.
     struct Sums {
         double area = 0, perimeter = 0, moment = 0;
@@ -313,17 +313,17 @@ TEST(RandomGeometry, AreasAgainstPolygonsWithManyCorners)
     };
     for (int i = 0; i < cases; ++i) {
         const PntXYZ origin = random.place();
-        const auto onGrid = [&](const PntXYZ &p) { return PntXYZ {origin.x + p.x, origin.y + p.y}; };
+        const auto onGrid = [&](const PntXYZ &p) { return PntXYZ{origin.x + p.x, origin.y + p.y}; };
         FigureArea figure;
         figure.cogoArea_init(origin);
-        PntXYZ last {0, 0};
+        PntXYZ last{0, 0};
         // Cut once coarsely and once twice as finely: their difference tells the rest of the error.
         Sums coarse, fine;
         const int corners = 3 + i % 4;
         for (int corner = 1; corner <= corners; ++corner) {
             const double azimuth = 2 * pi * corner / corners, size = random(50, 100);
             const PntXYZ next
-                = corner == corners ? PntXYZ {0, 0} : PntXYZ {100 - size * std::cos(azimuth), size * std::sin(azimuth)};
+                = corner == corners ? PntXYZ{0, 0} : PntXYZ{100 - size * std::cos(azimuth), size * std::sin(azimuth)};
             const double chord = apart(last, next);
             if (random.yes()) {
                 figure.cogoArea_addLine(onGrid(next));
@@ -334,11 +334,11 @@ TEST(RandomGeometry, AreasAgainstPolygonsWithManyCorners)
                 const double sweep = random(0.2, 5.5), radius = chord / 2 / std::abs(std::sin(sweep / 2));
                 const double ux = (next.x - last.x) / chord, uy = (next.y - last.y) / chord;
                 const double aside = direction * radius * std::cos(sweep / 2); // right of the chord
-                const PntXYZ centre {(last.x + next.x) / 2 + aside * uy, (last.y + next.y) / 2 - aside * ux};
+                const PntXYZ centre{(last.x + next.x) / 2 + aside * uy, (last.y + next.y) / 2 - aside * ux};
                 const double from = std::atan2(last.x - centre.x, last.y - centre.y);
                 const auto at = [&](double part) {
                     const double angle = from + direction * sweep * part;
-                    return PntXYZ {centre.x + radius * std::sin(angle), centre.y + radius * std::cos(angle)};
+                    return PntXYZ{centre.x + radius * std::sin(angle), centre.y + radius * std::cos(angle)};
                 };
                 if (random.yes())
                     figure.cogoArea_addArc(onGrid(centre), onGrid(next), sweep > pi);

@@ -6,7 +6,7 @@ using enum IntersectMode;
 
 TEST(Intersections, OfLinesAndCircles)
 {
-    const PntXYZ a {0, 0}, b {10, 0};
+    const PntXYZ a{0, 0}, b{10, 0};
     const struct {
         const char *name;
         PntXYZ a, b;
@@ -85,7 +85,7 @@ TEST(Triangles, FromTwoSidesAndTheirAngle)
 
 TEST(Resection, TakesTheElevationsThatThereAre)
 {
-    const PntXYZ station {100, 100, 20}, a {100, 200, 25}, b {200, 100, 15};
+    const PntXYZ station{100, 100, 20}, a{100, 200, 25}, b{200, 100, 15};
     const Shot shotA = shotcalc_shotToPnt(0, 0, station, 0, 0, a), shotB = shotcalc_shotToPnt(0, 0, station, 0, 0, b);
     const struct {
         const char *name;

@@ -1,20 +1,11 @@
-#include "lengthunits.h"
 #include "slopestake.h"
 #include "splinespan.h"
 
 #include <gtest/gtest.h>
 
-namespace {
-
-struct SlopeStaking : testing::Test {
-    SlopeStaking() { crds_setUnits(2); }
-    SlopeStake stake;
-};
-
-} // namespace
-
-TEST_F(SlopeStaking, FindsTheCatchPoint)
+TEST(SlopeStaking, FindsTheCatchPoint)
 {
+    SlopeStake stake;
     const struct {
         const char *name;
         int side;
@@ -40,8 +31,9 @@ TEST_F(SlopeStaking, FindsTheCatchPoint)
     EXPECT_FALSE(isDefined(stake.slopestk_getCutFillToSlope({0, 0, 99})));
 }
 
-TEST_F(SlopeStaking, GroundIsTheLineThroughTwoPositions)
+TEST(SlopeStaking, GroundIsTheLineThroughTwoPositions)
 {
+    SlopeStake stake;
     stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
     stake.slopestk_pnt({2, 0, 102});
     EXPECT_TRUE(stake.slopestk_pnt({10, 0, 104})); // ground 101.5 + 0.25 d meets 100 + 0.5 d
@@ -55,7 +47,7 @@ TEST_F(SlopeStaking, GroundIsTheLineThroughTwoPositions)
 TEST(Splines, StepAcrossASpan)
 {
     SplineSpan span;
-    const PntXYZ p1 {0, 0, 0}, p2 {2, 0, 4}, before {-2, 2, 0}, after {4, 2, 4};
+    const PntXYZ p1{0, 0, 0}, p2{2, 0, 4}, before{-2, 2, 0}, after{4, 2, 4};
     const struct {
         double step;
         int points;

@@ -57,7 +57,7 @@ TEST(Stations, OnALine)
 TEST(Stations, OnAnArc)
 {
     const double quarter = 5 * std::numbers::pi;
-    StationSegment segment {.kind = StationSegment::Arc, .start = {0, 10}, .middle = {0, 0}, .end = {10, 0}};
+    StationSegment segment{.kind = StationSegment::Arc, .start = {0, 10}, .middle = {0, 0}, .end = {10, 0}};
     StationCalc arc;
     ASSERT_TRUE(arc.stacalc_initWithPnts(segment));
     EXPECT_NEAR(arc.stacalc_getArclen(), quarter, 1e-9);
@@ -197,7 +197,7 @@ TEST(Spirals, WithoutAnArcOrWithoutASpiral)
 
 TEST(Spirals, SingleElements)
 {
-    const SpiralElement entry {
+    const SpiralElement entry{
         .start = {0, 0}, .pi = {0, 66.7016}, .end = {3.3310, 99.9000}, .length = 100, .radiusEnd = 500};
     SpiralSolution solution;
     ASSERT_EQ(solution.spiral_solveKeyPnts(entry), SpiralSolution::EntrySpiral);
@@ -210,7 +210,7 @@ TEST(Spirals, SingleElements)
     EXPECT_FALSE(before.isOnSpiral);
 
     // The same spiral walked the other way.
-    const SpiralElement exit {.start = entry.end,
+    const SpiralElement exit{.start = entry.end,
         .pi = entry.pi,
         .end = entry.start,
         .length = 100,

@@ -65,7 +65,7 @@ struct TypedText : testing::Test {
     }
 
     Project project;
-    CSurveyUtility utility {&project};
+    CSurveyUtility utility{&project};
 };
 
 constexpr double typedDms = 45 + 30 / 60.0 + 15 / 3600.0;

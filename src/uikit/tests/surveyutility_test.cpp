@@ -69,6 +69,7 @@ TEST(Units, DisplayUnitTakesItsCompanionsAlong)
         EXPECT_EQ(project.station.distanceUnit, row.length);
         EXPECT_EQ(crds_distUnits(), row.length);
     }
+    CSurveyUtility().SetDistanceUnits(unit::UsFoot); // of a report, not of the project
     utility.SetDistanceUnits(unit::Foot, 1);
     EXPECT_EQ(utility.GetDistanceUnits(), unit::Metre);
     EXPECT_EQ(utility.GetDistanceUnits(1), unit::Foot);
