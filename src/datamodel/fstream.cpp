@@ -6,19 +6,26 @@
 
 #include <QFileInfo>
 
+#include <charconv>
+
 #include <unistd.h>
 
 namespace {
-constexpr qsizetype bufferSize = 256 * 1024;
-}
+constexpr qsizetype fileBuffer = 256 * 1024;
+constexpr qsizetype memoryBuffer = 4 * 1024;
+constexpr qsizetype longestNumber = 32;
+} // namespace
 
-FStream::FStream(const QString &path) : m_file(std::make_unique<QSaveFile>(path))
+FStream::FStream(const QString &path)
+    : m_file(std::make_unique<QSaveFile>(path)), m_size(fileBuffer), m_buffer(new char[fileBuffer])
 {
-    m_buffer.reserve(bufferSize + 4096);
     m_failed = !m_file->open(QIODevice::WriteOnly);
 }
 
-FStream::FStream(std::function<void(QByteArrayView)> receiver) : m_receiver(std::move(receiver)) {}
+FStream::FStream(std::function<void(QByteArrayView)> receiver)
+    : m_receiver(std::move(receiver)), m_size(memoryBuffer), m_buffer(new char[memoryBuffer])
+{
+}
 
 FStream::FStream(QByteArray &memory) : FStream([&memory](QByteArrayView bytes) { memory.append(bytes); }) {}
 
@@ -28,29 +35,43 @@ FStream::~FStream()
         flush();
 }
 
-void FStream::flush()
+void FStream::passOn(QByteArrayView bytes)
 {
     if (m_receiver)
-        m_receiver(m_buffer);
+        m_receiver(bytes);
     else if (!m_failed)
-        m_failed = m_file->write(m_buffer) != m_buffer.size();
-    m_buffer.resize(0);
+        m_failed = m_file->write(bytes.data(), bytes.size()) != bytes.size();
 }
 
-void FStream::write(QByteArrayView xml)
+void FStream::flush()
 {
-    m_buffer.append(xml);
-    if (m_buffer.size() > bufferSize)
-        flush();
+    if (m_used)
+        passOn({m_buffer.get(), m_used});
+    m_used = 0;
+}
+
+void FStream::writeLarge(QByteArrayView xml)
+{
+    flush();
+    if (xml.size() > m_size)
+        passOn(xml);
+    else
+        write(xml);
 }
 
 void FStream::write(double number)
 {
-    char text[32];
-    write(QByteArrayView(text, formatNumber(text, number)));
+    if (m_size - m_used < longestNumber)
+        flush();
+    m_used += formatNumber(m_buffer.get() + m_used, number);
 }
 
-void FStream::write(qint64 number) { write(QByteArrayView(QByteArray::number(number))); }
+void FStream::write(qint64 number)
+{
+    if (m_size - m_used < longestNumber)
+        flush();
+    m_used = std::to_chars(m_buffer.get() + m_used, m_buffer.get() + m_size, number).ptr - m_buffer.get();
+}
 
 void FStream::writeText(QByteArrayView utf8) { escape(utf8, false); }
 

@@ -21,7 +21,13 @@ public:
     ~FStream();
 
     /// As it stands: tags, and content that is already XML.
-    void write(QByteArrayView xml);
+    void write(QByteArrayView xml)
+    {
+        if (xml.size() > m_size - m_used)
+            return writeLarge(xml);
+        memcpy(m_buffer.get() + m_used, xml.data(), std::size_t(xml.size()));
+        m_used += xml.size();
+    }
     void write(double number);
     void write(qint64 number);
     /// Text of an element or, with quotes and line ends escaped as well, of an attribute. Characters XML cannot carry
@@ -33,12 +39,16 @@ public:
     std::optional<Failure> commit();
 
 private:
+    void writeLarge(QByteArrayView xml);
     void flush();
+    void passOn(QByteArrayView bytes);
     void escape(QByteArrayView utf8, bool attribute);
 
     std::unique_ptr<QSaveFile> m_file;
     std::function<void(QByteArrayView)> m_receiver;
-    QByteArray m_buffer;
+    qsizetype m_size;
+    qsizetype m_used = 0;
+    std::unique_ptr<char[]> m_buffer;
     bool m_failed = false;
 };
 

@@ -1,5 +1,7 @@
 #include "lxdoc.h"
 
+#include "featurecodes.h"
+
 #include <QIODevice>
 
 LXDoc::LXDoc() : Object(nullptr, kindLandXML, newObject | complete)
@@ -23,6 +25,8 @@ void LXDoc::DeleteInternals()
     m_application.reset();
     m_roadways.reset();
 }
+
+QString AutomapObject::getName() const { return m_feature ? m_feature->code : QString(); }
 
 void fldrpt_cogoResults(const QString &text, QIODevice &report)
 {

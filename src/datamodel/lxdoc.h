@@ -71,5 +71,26 @@ private:
     std::unique_ptr<RoadwaysCollection> m_roadways;
 };
 
+/// The points to be staked, in the order in which the points themselves say it (CgPoint::GetStakeOrder).
+class StakingList : public Object {
+public:
+    explicit StakingList(LXDoc *document) : Object(document) {}
+};
+
+/// How the points of one feature code look on the map.
+class AutomapObject : public Object {
+public:
+    AutomapObject() : Object(nullptr, kindAutomap, newObject | complete) {}
+
+    /// Borrowed from the feature-code library.
+    void setFeature(const FEATURE_CONTROL *feature) { m_feature = feature; }
+    const FEATURE_CONTROL *feature() const { return m_feature; }
+    /// The code of the feature, empty without one.
+    QString getName() const;
+
+private:
+    const FEATURE_CONTROL *m_feature = nullptr;
+};
+
 /// Adds a titled block to a report of calculations. The first line of the text is the title.
 void fldrpt_cogoResults(const QString &text, QIODevice &report);

@@ -1,5 +1,6 @@
 #include "points.h"
 
+#include "featurecodes.h"
 #include "fstream.h"
 #include "xmlnumber.h"
 
@@ -110,7 +111,7 @@ void CgPoint::SetGeodetic(double latitude, double longitude, double height, doub
     setHeightDeviation(heightDeviation);
 }
 
-void CgPoint::Init(const Pnt &record, int link)
+void CgPoint::Init(const Pnt &record, int link, const FEATURE_CONTROL *feature)
 {
     if (record.id == 0 && link == 1)
         setName(record.name);
@@ -119,6 +120,8 @@ void CgPoint::Init(const Pnt &record, int link)
     setNorthing(record.y);
     setEasting(record.x);
     setElevation(record.z);
+    if (feature && feature->zoneNumber != 0)
+        setZoneNumber(feature->zoneNumber);
 }
 
 double CgPoint::Distance(const CgPoint &other, int threeD, double scaleFactor) const
@@ -156,8 +159,10 @@ void CgPointCollection::clear()
 
 CgPoint *CgPointCollection::find(QByteArrayView name) const
 {
-    if (m_slots.empty() || name.isEmpty())
+    if (m_points.empty() || name.isEmpty())
         return nullptr;
+    if (m_slots.empty())
+        rebuild();
     const std::size_t mask = m_slots.size() - 1;
     for (std::size_t slot = hashOf(name) & mask; m_slots[slot] != freeSlot; slot = (slot + 1) & mask)
         if (m_slots[slot] != takenSlot)
@@ -170,8 +175,10 @@ CgPoint *CgPointCollection::find(QByteArrayView name) const
 std::size_t CgPointCollection::placeOf(const CgPoint *point) const
 {
     const QByteArrayView name = point ? point->rawName() : QByteArrayView();
-    if (name.isEmpty() || m_slots.empty())
+    if (name.isEmpty())
         return point ? std::size_t(std::find(m_points.begin(), m_points.end(), point) - m_points.begin()) : m_points.size();
+    if (m_slots.empty())
+        rebuild();
     const std::size_t mask = m_slots.size() - 1;
     for (std::size_t slot = hashOf(name) & mask; m_slots[slot] != freeSlot; slot = (slot + 1) & mask)
         if (m_slots[slot] != takenSlot && m_points[m_slots[slot] - firstPlace] == point)
@@ -179,7 +186,7 @@ std::size_t CgPointCollection::placeOf(const CgPoint *point) const
     return m_points.size();
 }
 
-void CgPointCollection::index(quint32 place)
+void CgPointCollection::index(quint32 place) const
 {
     const QByteArrayView name = m_points[place]->rawName();
     if (name.isEmpty())
@@ -206,26 +213,30 @@ void CgPointCollection::unindex(quint32 place)
     m_slots[slot] = takenSlot;
 }
 
-/// Closes the gaps that taken points left, and indexes all anew in a table with room to grow.
-void CgPointCollection::rebuild()
+/// Indexes all points anew in a table with room to grow.
+void CgPointCollection::rebuild() const
 {
-    std::erase(m_points, nullptr);
     std::size_t size = 16;
     while (size < m_points.size() * 2)
         size *= 2;
     m_slots.assign(size, freeSlot);
     m_usedSlots = 0;
     for (quint32 place = 0; place < m_points.size(); ++place)
-        index(place);
+        if (m_points[place])
+            index(place);
 }
 
 CgPoint *CgPointCollection::append(std::unique_ptr<CgPoint> point)
 {
+    if (std::size_t(m_count) * 2 + 64 < m_points.size()) {
+        std::erase(m_points, nullptr);
+        m_slots.clear();
+    }
     m_points.push_back(point.get());
     ++m_count;
-    CgPoint *added = point.release();
-    index(quint32(m_points.size() - 1));
-    return added;
+    if (!m_slots.empty())
+        index(quint32(m_points.size() - 1));
+    return point.release();
 }
 
 std::unique_ptr<CgPoint> CgPointCollection::take(CgPoint *point)
@@ -271,8 +282,7 @@ void CgPoints::Copy(const Object &other)
 std::unique_ptr<CgPoint> CgPoints::copyOf(const CgPoint &point)
 {
     auto copy = newPoint();
-    copy->Object::Copy(point);
-    copy->Copy(point);
+    copy->DoubleCollection::Copy(point);
     copy->raiseBits(complete);
     return copy;
 }

@@ -3,6 +3,8 @@
 #include "cogorecords.h"
 #include "element.h"
 
+struct FEATURE_CONTROL;
+
 /// A point with the attributes that LandXML gives every kind of point. It has coordinates of its own, or names a survey
 /// point that has them. Only attributes that are set take room.
 #define POINT_ATTRIBUTES(A)                                                                                             \
@@ -122,16 +124,17 @@ class CgPoint : public PointType {
     void SetStakeOrder(long order) { setStakeOrder(order > 0 ? int(order) : 0); }
     long GetStakeOrder() const { return getStakeOrder(); }
 
-    /// Takes code, note and coordinates from the record, and for a new point (link 1, record without identifier) its name.
-    void Init(const Pnt &record, int link);
+    /// Takes code, note and coordinates from the record, and for a new point (link 1, record without identifier) its name;
+    /// from the feature of its code the zone, if that has one.
+    void Init(const Pnt &record, int link, const FEATURE_CONTROL *feature = nullptr);
     /// Horizontal, or with threeD 1 the distance in space. The horizontal part is divided by the scale factor.
     double Distance(const CgPoint &other, int threeD, double scaleFactor = 1.0) const;
     /// Azimuth to the other point in degrees, from 0 to below 360.
     double Direction(const CgPoint &other) const;
 };
 
-/// The points of a set in their order, found by name without a copy of the names. A million points take 12 MB besides
-/// the points themselves. To rename a point of a collection, ask the collection.
+/// The points of a set in their order, found by name without a copy of the names. A million points take 8 MB besides
+/// the points themselves, and as much again from the first search on. To rename a point of a collection, ask the collection.
 class CgPointCollection {
 public:
     CgPointCollection() = default;
@@ -168,14 +171,15 @@ public:
 
 private:
     std::size_t placeOf(const CgPoint *point) const;
-    void index(quint32 place);
+    void index(quint32 place) const;
     void unindex(quint32 place);
-    void rebuild();
+    void rebuild() const;
 
     std::vector<CgPoint *> m_points; // null where a point was taken
-    std::vector<quint32> m_slots;    // places by the hash of the name, each plus 2; 0 is free, 1 was taken
+    // Places by the hash of the name, each plus 2; 0 is free, 1 was taken. Empty until somebody searches.
+    mutable std::vector<quint32> m_slots;
+    mutable quint32 m_usedSlots = 0;
     int m_count = 0;
-    quint32 m_usedSlots = 0;
 };
 
 /// A set of survey points. The program's own set makes its own kind of points and keeps them in the point table.

@@ -245,16 +245,22 @@ ReadCheck Faces::endRecord(QByteArrayView text)
 {
     F &face = m_faces.last();
     int count = 0;
-    for (const char *at = text.begin();;) {
-        at = std::find_if_not(at, text.end(), [](char c) { return isBlank(c); });
-        if (at == text.end())
+    const char *at = text.begin();
+    const char *const end = text.end();
+    for (;;) {
+        while (at != end && isBlank(*at))
+            ++at;
+        if (at == end)
             break;
-        const char *end = std::find_if(at, text.end(), [](char c) { return isBlank(c); });
-        if (count == 4)
+        quint64 id = 0;
+        const char *const digits = at;
+        for (; at != end && *at >= '0' && *at <= '9' && id <= std::numeric_limits<quint32>::max(); ++at)
+            id = id * 10 + quint64(*at - '0');
+        if (id > std::numeric_limits<quint32>::max())
+            return ReadCheck::numberTooLarge;
+        if (count == 4 || at == digits || id == 0 || (at != end && !isBlank(*at)))
             return ReadCheck::notANumber;
-        if (const NumberCheck check = readId({at, end - at}, face.ids[count++]); check != NumberCheck::number)
-            return readCheck(check);
-        at = end;
+        face.ids[count++] = quint32(id);
     }
     return count < 3 ? ReadCheck::notANumber : ReadCheck::fine;
 }

@@ -14,7 +14,7 @@ namespace {
 
 // Far more than any design needs; a file that goes deeper would exhaust the stack.
 constexpr int deepestElement = 200;
-constexpr qsizetype longestText = 256 * 1024 * 1024;
+constexpr std::size_t longestText = 256 * 1024 * 1024;
 
 /// Fills expat's table for an 8-bit encoding that it doesn't know itself.
 int XMLCALL findEncoding(void *, const XML_Char *name, XML_Encoding *encoding)
@@ -81,7 +81,7 @@ LandXMLParser::LandXMLParser(LXDocQM &document, const char *encoding) : m_parser
                 parser.m_kept += '>';
             appendEscaped(parser.m_kept, {text, length}, false);
         } else {
-            parser.m_text.append(text, length);
+            parser.m_text.append(text, std::size_t(length));
             if (parser.m_text.size() > longestText)
                 parser.fail(text::LandXmlTextTooLong);
         }
@@ -158,7 +158,7 @@ void LandXMLParser::startElement(const char *name, const char **attributes)
     ReadCheck found = ReadCheck::fine;
     if (m_open.back().object->startRecord(local, attributes, found)) {
         m_inRecord = true;
-        m_text.resize(0);
+        m_text.clear();
         return check(found);
     }
     startObject(local, attributes);
@@ -172,10 +172,10 @@ bool LandXMLParser::isForeign(QByteArrayView &name, const char **attributes) con
             return true;
         name = name.sliced(m_prefix.size());
     }
-    if (name.indexOf(':') >= 0)
+    if (memchr(name.data(), ':', std::size_t(name.size())))
         return true;
     for (; *attributes; attributes += 2)
-        if (qstrcmp(attributes[0], "xmlns") == 0)
+        if (attributes[0][0] == 'x' && qstrcmp(attributes[0], "xmlns") == 0)
             return !QByteArrayView(attributes[1]).toByteArray().toLower().contains("landxml.org");
     return false;
 }
@@ -264,7 +264,7 @@ void LandXMLParser::endElement()
     if (m_inRecord) {
         m_inRecord = false;
         check(m_open.back().object->endRecord(m_text));
-        m_text.resize(0);
+        m_text.clear();
         return;
     }
     endObject();
@@ -277,7 +277,7 @@ void LandXMLParser::endObject()
     if (!open.owned)
         return;
     check(open.object->OnEndElement(m_text));
-    m_text.resize(0);
+    m_text.clear();
     if (open.points)
         open.points->setCount(open.points->points().size());
     Open &parent = m_open.back();
@@ -292,9 +292,9 @@ void LandXMLParser::endObject()
 /// Text between child elements, where LandXML has none.
 void LandXMLParser::keepText()
 {
-    if (!isBlank(m_text) && m_open.back().children)
+    if (!isBlank(QByteArrayView(m_text)) && m_open.back().children)
         m_open.back().object->keepText(m_text);
-    m_text.resize(0);
+    m_text.clear();
 }
 
 // Everything else

@@ -4,6 +4,8 @@
 
 #include <expat.h>
 
+#include <string>
+
 /// What the XML parser calls while it goes through a LandXML file: opens an object for each element that the program knows,
 /// hands it its attributes and text, and keeps everything else as it stands.
 class LandXMLParser {
@@ -48,7 +50,7 @@ private:
     LXDocQM &m_document;
     std::vector<Open> m_open;
     QByteArray m_prefix; // of LandXML's own elements, with the colon; mostly empty
-    QByteArray m_text;
+    std::string m_text;
     int m_depth = 0;
     bool m_inRecord = false;
 

@@ -201,7 +201,8 @@ std::unique_ptr<Object> LXDocQM::asOurKind(std::unique_ptr<Object> set)
     if (!points)
         return set;
     std::unique_ptr<CgPoints> own = newPointSet();
-    if (typeid(*own.get()) == typeid(*points))
+    const CgPoints &ourKind = *own;
+    if (typeid(ourKind) == typeid(*points))
         return set;
     own->Copy(*points);
     own->setCount(points->count());

@@ -1,3 +1,4 @@
+#include "cgpointsqm.h"
 #include "fstream.h"
 #include "landxml.h"
 #include "profiles.h"
@@ -260,6 +261,21 @@ TEST(LandXML, ProjectTakesOverEachThingOnce)
     EXPECT_EQ(project.alignments().CountAlignments(), 1u);
     EXPECT_EQ(project.FindAlignment("A")->getStaStart(), 500);
     EXPECT_EQ(project.FindPoint("1")->getNorthing(), 3);
+}
+
+TEST(LandXML, PointsBecomeTheProjectsKindAndAreWrittenAsTheyWere)
+{
+    struct Design : LXDocQM {
+        std::unique_ptr<CgPoints> newPointSet() override { return std::make_unique<CgPointsQM>(); }
+    } project;
+    project.EnsureUnits(2);
+    const QByteArray points = "<CgPoints name=\"s\"><CgPoint name=\"1\" oID=\"x\">1 2</CgPoint></CgPoints>";
+    project.take(read(head + metres + points + "</LandXML>").document);
+    project.take(read(head + metres + "<CgPoints name=\"s\"><CgPoint name=\"2\">3 4</CgPoint></CgPoints></LandXML>").document);
+    EXPECT_TRUE(dynamic_cast<const CgPointQM *>(project.FindPoint("1")));
+    EXPECT_TRUE(dynamic_cast<const CgPointQM *>(project.FindPoint("2")));
+    EXPECT_TRUE(contentOf(project).contains("<CgPoint name=\"1\" oID=\"x\">1 2</CgPoint><CgPoint name=\"2\">3 4</CgPoint>"));
+    EXPECT_TRUE(contentOf(project).contains("linearUnit=\"meter\"")) << "unit 2 of the geometry routines is the metre";
 }
 
 TEST(LandXML, TwoMeaningsOfAPrefixStayApart)
