@@ -214,24 +214,13 @@ void CSvPnts::remember(const PointToStore &point, const CgPointQM *before)
     m_stepRecent.push_back(std::move(recent));
 }
 
-std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news)
+/// The point as it will be. What the surveyor does not give stays as it is.
+std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const CgPointQM *existing) const
 {
-    const QString name = point.record.name.trimmed();
-    CgPointQM *existing = FindPoint(name);
-    if (existing && !point.replace)
-        return problem(text::PointExists, name);
-    if (!existing && !isReplayed) {
-        if (const auto failure = CheckPointName(name))
-            return failure;
-    }
     auto after = std::make_unique<CgPointQM>(m_points.get());
-    PointNews change{
-        .kind = existing ? PointNews::Changed : PointNews::Added, .name = name, .updateSurface = point.updateSurface};
-    if (existing) {
+    if (existing)
         after->Assign(*existing);
-        change.before = existing->NewPnt();
-    }
-    after->setName(name);
+    after->setName(point.record.name.trimmed());
     after->setCode(point.record.code);
     after->setNote(point.record.note);
     after->setEasting(point.record.x);
@@ -252,9 +241,28 @@ std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed
         after->SetGeodetic(position->latitude, position->longitude, metres(position->height),
             metres(position->northDeviation), metres(position->eastDeviation), metres(position->verticalDeviation));
     }
+    return after;
+}
+
+std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news)
+{
+    const QString name = point.record.name.trimmed();
+    CgPointQM *existing = FindPoint(name);
+    if (existing && !point.replace)
+        return problem(text::PointExists, name);
+    if (!existing && !isReplayed) {
+        if (const auto failure = CheckPointName(name))
+            return failure;
+    }
+    auto after = stateAfter(point, existing);
+    PointNews change{.kind = existing ? PointNews::Changed : PointNews::Added, .name = name};
+    change.updateSurface = point.updateSurface;
     change.role = after->getRole();
-    change.lookChanged = existing
-        && (existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute());
+    if (existing) {
+        change.before = existing->NewPnt();
+        change.lookChanged
+            = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
+    }
     remember(point, existing);
     news.push_back(std::move(change));
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
@@ -286,26 +294,38 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
     return AddOrReplacePoints(points, records);
 }
 
+/// A recomputed point in the place of the present one, which keeps what no record tells: its part in staking or
+/// control, the curve that it stands on, and a code that records have only in other words.
+PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM *present)
+{
+    PointToStore store{.record = point.record, .replace = true, .role = point.role, .pointSurvey = point.origin};
+    store.position = point.position;
+    if (!present)
+        return store;
+    const int role = present->getRole();
+    if (role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
+        || role == EnumSurveyRoleType::stakedOut)
+        store.role = 0;
+    if (present->getPointGeometry() == EnumPointGeometryType::curve)
+        store.figureCommand = 2333;
+    if (inRecord(present->getCode()) == point.record.code)
+        store.record.code = present->getCode();
+    return store;
+}
+
 std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &points)
 {
-    const auto keepsRole = [](const CgPointQM *point) {
-        const int role = point ? point->getRole() : 0;
-        return role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
-            || role == EnumSurveyRoleType::stakedOut;
+    // The table keeps six decimals.
+    const auto isSame = [](const CgPointQM *present, const Pnt &record) {
+        return present && record.IsNear(present->NewPnt(), 5e-7) && present->getCode() == record.code;
     };
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             for (const ReplayedPoint &point : points) {
                 const CgPointQM *present = FindPoint(point.record.name);
-                const int role = keepsRole(present) ? 0 : point.role;
-                PointToStore replayed{.record = point.record,
-                    .replace = true,
-                    .role = role,
-                    .pointSurvey = point.origin,
-                    .position = point.position};
-                // The record may have a code only in other words.
-                if (present && inRecord(present->getCode()) == point.record.code)
-                    replayed.record.code = present->getCode();
+                const PointToStore replayed = replayedPoint(point, present);
+                if (isSame(present, replayed.record))
+                    continue;
                 if (auto failure = store(replayed, true, news))
                     return failure;
             }

@@ -158,6 +158,8 @@ private:
 
     bool step(Pnt &record, bool forward) const;
     std::optional<Failure> change(const Change &change, const RawRecords *records);
+    std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
+    static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
     std::optional<Failure> store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news);
     std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
     void remember(const PointToStore &point, const CgPointQM *before);

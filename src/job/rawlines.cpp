@@ -1,8 +1,8 @@
 #include "rawlines.h"
 
 #include "blowfish.h"
+#include "codepage.h"
 
-#include <QStringDecoder>
 #include <QtEndian>
 
 #include <algorithm>
@@ -41,13 +41,6 @@ QByteArray cutToWholeLetters(QByteArray utf8, qsizetype length)
         --length;
     utf8.truncate(length);
     return utf8;
-}
-
-bool isUtf8(QByteArrayView bytes)
-{
-    QStringDecoder decoder(QStringDecoder::Utf8);
-    static_cast<void>(QString(decoder.decode(bytes)));
-    return !decoder.hasError();
 }
 
 bool isAscii(QByteArrayView bytes)
@@ -194,7 +187,5 @@ QString recordText(QByteArrayView bytes)
 {
     if (isAscii(bytes))
         return QString::fromLatin1(bytes);
-    QStringDecoder decoder(QStringDecoder::Utf8);
-    const QString text = decoder.decode(bytes);
-    return decoder.hasError() ? QString::fromLatin1(bytes) : text;
+    return isUtf8(bytes) ? QString::fromUtf8(bytes) : fromWindows1252(bytes);
 }

@@ -245,6 +245,24 @@ TEST_F(PointStore, VerticesReuseThePointAtTheirPlace)
     EXPECT_EQ(answers.asked.size(), 1) << "one answer holds for the whole run";
 }
 
+TEST_F(PointStore, RecomputingKeepsWhatNoRecordTells)
+{
+    PointToStore kerb{.record = makePoint("1", 1, 1, 1, "KERB")};
+    kerb.role = EnumSurveyRoleType::controlPoint;
+    kerb.figureCommand = 2333;
+    ASSERT_FALSE(store->AddOrReplacePoint(kerb));
+    add("2", 2, 2);
+    std::vector<PointNews> news;
+    QObject::connect(store.get(), &CSvPnts::pointsChanged, [&](const auto &changes) { news = changes; });
+    const auto replayed = [](const Pnt &record) { return ReplayedPoint{.record = record, .role = 6}; };
+    ASSERT_FALSE(store->takeOver({replayed(makePoint("1", 5, 5, 5, "KERB")), replayed(makePoint("2", 2, 2, 1))}));
+    const CgPointQM &point = *store->FindPoint("1");
+    EXPECT_DOUBLE_EQ(point.getEasting(), 5);
+    EXPECT_EQ(point.getRole(), EnumSurveyRoleType::controlPoint);
+    EXPECT_EQ(point.getPointGeometry(), EnumPointGeometryType::curve);
+    ASSERT_EQ(news.size(), 1u) << "the other one is where it was";
+}
+
 // The records reached the medium, the table did not.
 TEST_F(PointStore, CorrectsTheRecordsOfAnInterruptedStep)
 {
