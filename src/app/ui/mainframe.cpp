@@ -1,12 +1,15 @@
 #include "mainframe.h"
 
+#include "keymap.h"
 #include "mapwidget.h"
 #include "pagestack.h"
 #include "points.h"
 #include "quillmarkview.h"
 #include "theme.h"
+#include "viewcontrolbar.h"
 
 #include <QCloseEvent>
+#include <QKeyEvent>
 #include <QPainter>
 
 CMainFrame::CMainFrame(QWidget *parent)
@@ -14,6 +17,7 @@ CMainFrame::CMainFrame(QWidget *parent)
     , m_pages(new PageStack(this))
 {
     setObjectName("ground");
+    setFocusPolicy(Qt::StrongFocus);
     // The drawing behind dialogs need not be kept up to date.
     connect(m_pages, &PageStack::coveredChanged, this, [this](bool isCovered) {
         if (m_map)
@@ -147,6 +151,15 @@ void CMainFrame::closeEvent(QCloseEvent *event)
     m_pages->cancelAll();
     emit closing();
     event->accept();
+}
+
+void CMainFrame::keyPressEvent(QKeyEvent *event)
+{
+    auto *viewBar = qobject_cast<CViewControlDlg *>(m_viewBar.data());
+    if (viewBar && viewBar->handleKey(event->key()))
+        return;
+    if (!shortcut(KeyMap::codeOf(event->key())))
+        QWidget::keyPressEvent(event);
 }
 
 void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver)

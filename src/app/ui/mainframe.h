@@ -45,6 +45,9 @@ public:
     /// The measuring bar stands at the right edge, else at the left.
     void setMeasuringBarRight(bool isRight);
 
+    /// Sees the keys that no control used; true when one ran something. The code is that of KeyMap.
+    std::function<bool(int key)> shortcut = [](int) { return false; };
+
     void showTool(int mode);
     void hideTool(int mode);
     bool isShown(int mode) const { return m_shown.tool == mode; }
@@ -83,6 +86,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void adopt(QPointer<QWidget> &place, QWidget *bar);

@@ -1,18 +1,24 @@
 #include "quillmarkapp.h"
 
+#include "barmodes.h"
+#include "batterytext.h"
 #include "csmapcommands.h"
 #include "geocalcdlg.h"
 #include "geoselectdlg.h"
 #include "jobpage.h"
+#include "keymapdlg.h"
 #include "mainframe.h"
 #include "mapwidget.h"
 #include "projectmanager.h"
 #include "menuapp.h"
 #include "prompt.h"
 #include "quillmarkview.h"
+#include "starttipsdlg.h"
 #include "text_app_ui.h"
 #include "text_foundation.h"
+#include "theme.h"
 #include "unitspage.h"
+#include "version.h"
 #include "viewcontrolbar.h"
 
 #include <QDir>
@@ -49,6 +55,8 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     m_frame->setViewBar(m_viewBar);
     connect(m_viewBar, &CViewControlDlg::commandGiven, this, &CQuillmarkApp::carryOut);
     buildMenu();
+    bindKeys();
+    applyDisplay();
 
     m_questions.showJobPage = [this] { ShowJobInfo(); };
     m_model.redrawSwitch().redraw = [this] { m_map->UpdateSafe(); };
@@ -78,6 +86,11 @@ void CQuillmarkApp::buildMenu()
     });
     m_menu->addPage(Menu::Settings, text::MenuSettings, "gear", "settings_menu.htm");
     m_menu->add(Menu::Settings, text::MenuUnits, "rulers", [this] { ShowUnitSettings(false); return Menu::Stays; });
+    m_menu->add(Menu::Settings, text::MenuKeys, "keyboard", [this] {
+        if (CKeyMapDlg(m_keys, m_settings.shortcuts, m_frame.get()).DoModal() == CXGDialog::Ok)
+            SaveSettings();
+        return Menu::Stays;
+    });
     m_menu->add(Menu::Settings, text::MenuJob, "info-circle", [this] { ShowJobInfo(); return Menu::Stays; });
     m_menu->add(Menu::Settings, text::MenuCoordinateSystem, "globe", [this] { ChooseCoordinateSystem(); return Menu::Stays; });
     m_menu->addPage(Menu::Calculations, text::MenuCalculations, "calculator", "calculations_menu.htm");
@@ -91,6 +104,7 @@ void CQuillmarkApp::buildMenu()
         ExportUserCoordSys(m_dictionary, m_document->place().folder);
         return Menu::Stays;
     });
+    m_menu->add(Menu::Main, text::MenuAbout, "info-circle", [this] { ShowAboutBox(); return Menu::Stays; });
     m_menu->setExit([this] {
         const QString question = CLoadStr(text::ExitQuestion).arg(CLoadStr(text::ProgramName));
         if (CPrompt(m_document->place().name).AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram)) != 1)
@@ -101,12 +115,54 @@ void CQuillmarkApp::buildMenu()
     connect(m_frame.get(), &CMainFrame::toolEnded, m_menu.get(), &CMenuApp::toolEnded);
 }
 
+void CQuillmarkApp::bindKeys()
+{
+    // The resting bars, from which every tool can be opened.
+    const auto fromTopo = [](auto action) {
+        return [action](int barMode, int) {
+            if (barMode != TopoMode && barMode != CompactTopoMode)
+                return false;
+            action();
+            return true;
+        };
+    };
+    m_keys.bind(28, fromTopo([this] { m_menu->ShowMainMenu(); }));
+    m_keys.bind(23, fromTopo([this] { points().UndoLastPoint(); }));
+    m_frame->shortcut = [this](int key) { return m_keys.HandleKey(key, m_frame->GetBarMode()); };
+}
+
 void CQuillmarkApp::carryOut(int) {}
+
+void CQuillmarkApp::ShowAboutBox()
+{
+    CPrompt(CLoadStr(text::ProgramName)).ShowNotice(CLoadStr(text::AboutText).arg(programVersion()));
+}
+
+KitServices::Battery CQuillmarkApp::GetBatteryState()
+{
+    const ::BatteryState state = batteryState();
+    return {state.flag, state.percent == 255 ? -1 : state.percent, batteryText(state)};
+}
+
+/// What the display settings say, at the start and after each change.
+void CQuillmarkApp::applyDisplay()
+{
+    const auto &display = m_settings.display;
+    Theme::current().setDark(display.mapColour == 1);
+    Theme::current().setLargeFont(display.largeFont);
+    m_menu->setShortcuts(display.menuShortcuts);
+    m_frame->setMeasuringBarRight(display.instrumentControls);
+    m_model.SetViewResolution(display.viewResolution);
+    m_mapHost.setLabels({.names = display.labelId, .codes = display.labelDesc, .elevations = display.labelElev, .thinOut = display.labelLod});
+    m_map->SetTheme(mapTheme());
+    m_map->UpdateSafe();
+}
 
 void CQuillmarkApp::RunStartWorkflow()
 {
     for (const QString &failure : std::exchange(m_startFailures, {}))
         m_questions.tell(CLoadStr(text::ProgramName), failure);
+    CStartTipsDlg(readStartTips(GetHelpFolder() + "StartTips.txt"), m_settings.program.startTips, m_frame.get()).ShowTips();
     if (!ShowProjectStart())
         QuitFromStart();
 }

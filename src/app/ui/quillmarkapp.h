@@ -4,8 +4,10 @@
 #include "devicefolders.h"
 #include "dialogquestions.h"
 #include "documentmap.h"
+#include "eventsounds.h"
 #include "kitservices.h"
 #include "dictionary.h"
+#include "keymap.h"
 #include "ndcmodel.h"
 #include "ndcview.h"
 #include "programsettings.h"
@@ -54,9 +56,17 @@ public:
 
     // KitServices, CQMBaseApp: what windows and lower rooms ask of the program
     CQMBaseMainFrame *GetMainFrame() override;
+    bool FindShortcut(int action, int key) const override { return m_keys.FindShortcut(action, KeyMap::codeOf(key)); }
+    void ShowAboutBox() override;
+    void PlaySoundEvent(int event) override { m_sounds.play(event); }
+    Battery GetBatteryState() override;
+    bool IsKeyPadEnabled() const override { return m_settings.display.inputPanel == 1; }
+    int GetTapMode() const override { return m_settings.display.extendedEdit; }
 
 private:
     void buildMenu();
+    void bindKeys();
+    void applyDisplay();
     void carryOut(int viewCommand);
     QString chooseProjectsFolder();
     void PrepareProject();
@@ -65,6 +75,8 @@ private:
 
     DeviceFolders m_folders;
     ProgramSettings m_settings;
+    KeyMap m_keys{m_settings.shortcuts};
+    EventSounds m_sounds;
     DialogQuestions m_questions;
     DocumentMapHost m_mapHost;
     std::unique_ptr<CQuillmarkDoc> m_document;

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "battery.h"
+
+#include <QString>
+
+/// The state of the battery in words.
+QString batteryText(const BatteryState &battery);

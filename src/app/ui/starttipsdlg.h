@@ -1,0 +1,26 @@
+#pragma once
+
+#include "starttips.h"
+#include "xgdialog.h"
+
+class QLabel;
+class SwitchBtn;
+
+/// One tip at the start of the program.
+class CStartTipsDlg : public CXGDialog {
+    Q_OBJECT
+
+public:
+    CStartTipsDlg(const QStringList &tips, int &number, QWidget *parent = nullptr);
+    /// Cancel without showing anything when there are no tips or they are switched off.
+    int ShowTips() { return m_tips.isOn() ? DoModal() : int(Cancel); }
+
+protected:
+    void OnOK() override;
+    void OnCancel() override;
+
+private:
+    StartTips m_tips;
+    QLabel *m_text;
+    SwitchBtn *m_off;
+};
