@@ -99,6 +99,27 @@ void SurfaceTurns(benchmark::State &state)
     draw(state, scene, camera, true);
 }
 
+void PickOnASurface(benchmark::State &state)
+{
+    Net net;
+    for (int i = 0; i < 1002001; ++i)
+        net.points.push_back({500000.0 + i % 1001, 5538000.0 + i / 1001, 0});
+    for (std::uint32_t i = 0; i < 1000000; ++i) {
+        const std::uint32_t a = i / 1000 * 1001 + i % 1000;
+        net.triangles.push_back({a, a + 1, a + 1001});
+    }
+    Scene scene;
+    scene.insertSurface(scene.root(), std::move(net));
+    Camera camera;
+    camera.target = {500500, 5538500, 0};
+    camera.position = {500500, 5538500, 1000};
+    camera.width = camera.height = 1000;
+    std::size_t hits = 0;
+    for (auto _ : state)
+        hits = pick(scene, scene.root(), View(camera, window), {700, 400}, 15).size();
+    state.counters["hits"] = double(hits);
+}
+
 void AddOnePoint(benchmark::State &state)
 {
     Scene scene;
@@ -125,6 +146,7 @@ BENCHMARK(TownAtOnePercent)->Unit(benchmark::kMillisecond);
 BENCHMARK(SurfaceTurns)->Arg(1000000)->Unit(benchmark::kMillisecond);
 BENCHMARK(AddOnePoint)->Arg(1000)->Arg(1000000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Pick)->Unit(benchmark::kMillisecond);
+BENCHMARK(PickOnASurface)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {

@@ -14,8 +14,12 @@ Camera fitted(const Camera &camera, const Box &box, double aspect)
         return camera;
     const Point size = box.size();
     const double room = size.x <= 2 && size.y <= 2 ? 500 : 1;
-    const double width = size.x * (1 + 0.1 * room), height = size.y * (1 + 0.1 * room);
-    const Point middle{box.middle().x, box.middle().y, 0};
+    // On a map that is turned the corners reach farther.
+    const double turn = std::atan2(camera.up.x, camera.up.y), c = std::abs(std::cos(turn)), s = std::abs(std::sin(turn));
+    const bool isTurned = camera.up.z == 0 && s > 1e-12;
+    const double width = (isTurned ? size.x * c + size.y * s : size.x) * (1 + 0.1 * room);
+    const double height = (isTurned ? size.x * s + size.y * c : size.y) * (1 + 0.1 * room);
+    const Point middle = box.middle();
     const double diagonal = std::hypot(width, height);
     Camera result = camera;
     result.target = middle;
@@ -62,7 +66,7 @@ Camera showingBoth(const Camera &camera, const PntXYZ &first, const PntXYZ &seco
     if (!(apart >= 0.01))
         return centredOn(camera, first);
     Camera result = camera;
-    result.target = {first.x + (second.x - first.x) / 2, first.y + (second.y - first.y) / 2, 0};
+    result.target = {first.x + (second.x - first.x) / 2, first.y + (second.y - first.y) / 2, camera.target.z};
     const Point direction = camera.direction();
     result.position = {result.target.x + direction.x * 2.5 * apart, result.target.y + direction.y * 2.5 * apart, camera.position.z};
     const double angle = degToRad(azm(second, first) - topAzimuth);
@@ -85,6 +89,25 @@ Camera seenFrom(const Camera &camera, ViewMode mode)
     Camera result = camera;
     result.position = camera.target + views[mode - TopView].direction * length(camera.position - camera.target);
     result.up = views[mode - TopView].up;
+    return result;
+}
+
+Camera takingIn(const Camera &camera, const Box &box, double aspect)
+{
+    if (box.isEmpty())
+        return camera;
+    const View view(camera, QSizeF(1, 1), box.low.z);
+    double width = 0, height = 0;
+    for (const Point &corner : box.corners()) {
+        const View::Seen seen = view.seen(corner);
+        width = std::max(width, 2 * std::abs(seen.right));
+        height = std::max(height, 2 * std::abs(seen.up));
+    }
+    if (!(std::max(width, height) > 0))
+        return camera;
+    Camera result = camera;
+    result.width = std::max(width, height * aspect) * 1.1;
+    result.height = result.width / aspect;
     return result;
 }
 

@@ -74,17 +74,17 @@ void NDCView::PushCameraHistory(int push)
     }
 }
 
-void NDCView::FitWorld()
+Box NDCView::extents() const
 {
-    Box box;
     if (const auto layers = m_host.RefreshLayers())
-        box = *layers;
-    else
-        box = m_model.scene().extents(m_model.SceneKey(), true);
+        return *layers;
+    Box box = m_model.scene().extents(m_model.SceneKey(), true);
     if (box.isEmpty() && m_position)   // nothing stored yet: at least where one stands
         box.add(scenePoint(m_position->place));
-    SetCamera(fitted(m_camera, box, aspect()));
+    return box;
 }
+
+void NDCView::FitWorld() { SetCamera(fitted(m_camera, extents(), aspect())); }
 
 void NDCView::ZoomToObject(Key key)
 {
@@ -171,6 +171,8 @@ void NDCView::SetViewMode(int mode)
     SetCamera(seenFrom(m_camera, ViewMode(mode)));
     if (mode == TopView)
         turnCamera();
+    else
+        SetCamera(takingIn(m_camera, extents(), aspect()));
 }
 
 double NDCView::topAzimuth() const { return m_viewRotation - m_host.GetMapRotation(); }

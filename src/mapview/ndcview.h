@@ -137,6 +137,7 @@ private:
         double heading = 0;
     };
     double aspect() const;
+    scene::Box extents() const;
     double unknownElevation() const;
     double topAzimuth() const;
     void turnCamera();

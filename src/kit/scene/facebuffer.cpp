@@ -102,7 +102,7 @@ bool FaceBuffer::hides(const QPointF &pixel, double nearness, const View &view) 
     if (x < 0 || y < 0 || x >= m_width || y >= m_height)
         return false;
     // What lies on the surface itself must not flicker behind it.
-    return m_near[std::size_t(y) * m_width + x] > nearness + view.nearnessOfPixels(6, nearness);
+    return m_near[std::size_t(y) * m_width + x] > nearness + view.nearnessOfPixels(10, nearness);
 }
 
 }

@@ -3,6 +3,7 @@
 #include "strokes.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace scene {
 
@@ -55,13 +56,6 @@ public:
                 piece(arc->at(double(i) / steps), arc->at(double(i + 1) / steps));
             return;
         }
-        if (item.type == Type::Surface) {
-            const Net &net = run.segment->extras->nets[item.extra];
-            for (const auto &t : net.triangles)
-                for (int i = 0; i < 3; ++i)
-                    piece(net.points[t[i]], net.points[t[(i + 1) % 3]]);
-            return;
-        }
         for (std::size_t i = 1; i < points.size(); ++i)
             piece(points[i - 1], points[i]);
         if ((item.type == Type::Polygon || item.type == Type::Picture) && points.size() > 2)
@@ -70,23 +64,32 @@ public:
 
     bool covers(const Run &run, const Item &item, const QPointF &at) const
     {
+        if (item.type == Type::Surface)
+            return isOnSurface(run, run.segment->extras->nets[item.extra], at);
         std::vector<QPointF> area;
-        if (item.type == Type::Surface) {
-            bool covered = false;
-            pieces(run, item, [&](const Piece &piece, const Point &, const Point &) {
-                area.push_back(piece.from);
-                if (area.size() == 3) {
-                    covered = covered || isInside(area, at);
-                    area.clear();
-                }
-            });
-            return covered;
-        }
         pieces(run, item, [&](const Piece &piece, const Point &, const Point &) { area.push_back(piece.from); });
         return area.size() > 2 && isInside(area, at);
     }
 
 private:
+    /// Each corner is looked at once, however many triangles meet there.
+    bool isOnSurface(const Run &run, const Net &net, const QPointF &at) const
+    {
+        const Transform *transform = run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
+        std::vector<QPointF> corners;
+        corners.reserve(net.points.size());
+        for (const Point &p : net.points) {
+            const View::Seen seen = m_view.seen(transform ? (*transform)(p) : p);
+            corners.push_back((m_view.isBefore(seen) ? m_view.toPixel(seen) : QPointF(NAN, NAN)) - at);
+        }
+        const auto side = [](const QPointF &a, const QPointF &b) { return a.x() * b.y() - a.y() * b.x(); };
+        return std::any_of(net.triangles.begin(), net.triangles.end(), [&](const auto &triangle) {
+            const QPointF &a = corners[triangle[0]], &b = corners[triangle[1]], &c = corners[triangle[2]];
+            const double ab = side(a, b), bc = side(b, c), ca = side(c, a);
+            return (ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0);
+        });
+    }
+
     const VisibleRuns &m_visible;
     const View &m_view;
 };

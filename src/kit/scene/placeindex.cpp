@@ -28,6 +28,7 @@ const Segment::Index *Segment::placeIndex() const
     std::vector<Box> places(items.size());
     for (std::size_t i = 0; i < items.size(); ++i)
         if (items[i].type != Type::Gone && items[i].type != Type::Include) {
+            items[i].hasGrown = false;
             places[i] = extentsOf(*this, items[i]);
             all.add(places[i]);
         }

@@ -471,6 +471,18 @@ Key Scene::insert(Key key, Type type, std::span<const Point> points, std::uint32
     return item.key;
 }
 
+/// The box and the place index must hear when an item reaches farther than before.
+void Scene::widen(Segment &segment, std::uint32_t index, const Box &box)
+{
+    const Item &item = segment.items[index];
+    segment.boxes[index / Segment::group].add(box);
+    if (segment.index && index < segment.index->indexed && !item.hasGrown) {
+        segment.index->grown.push_back(index);
+        item.hasGrown = true;
+    }
+    grow(segment, box);
+}
+
 static bool arePlaces(std::span<const Point> points) { return std::all_of(points.begin(), points.end(), isPlace); }
 
 Key Scene::insertMarker(Key segment, const Point &p)
@@ -597,11 +609,7 @@ bool Scene::append(Key polyline, const Point &vertex)
     ++item.count;
     Box box;
     box.add(vertex);
-    segment.boxes[found->index / Segment::group].add(box);
-    if (segment.index && found->index < segment.index->indexed
-        && (segment.index->grown.empty() || segment.index->grown.back() != found->index))
-        segment.index->grown.push_back(found->index);
-    grow(segment, box);
+    widen(segment, found->index, box);
     tidy(segment);
     ++m_revision;
     return true;
@@ -618,11 +626,7 @@ bool Scene::setPoints(Key key, std::span<const Point> points)
         return false;
     std::copy(points.begin(), points.end(), segment.points.begin() + item.first);
     const Box box = extentsOf(segment, item);
-    segment.boxes[found->index / Segment::group].add(box);
-    if (segment.index && found->index < segment.index->indexed
-        && (segment.index->grown.empty() || segment.index->grown.back() != found->index))
-        segment.index->grown.push_back(found->index);
-    grow(segment, box);
+    widen(segment, found->index, box);
     ++m_revision;
     return true;
 }

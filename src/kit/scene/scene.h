@@ -135,6 +135,7 @@ private:
     void forgetTree(Segment &segment);
     Key insert(Key segment, Type type, std::span<const Point> points, std::uint32_t extra, const Box *extents = nullptr);
     void tidy(Segment &segment);
+    void widen(Segment &segment, std::uint32_t index, const Box &box);
     void grow(Segment &segment, const Box &box, int depth = 0);
     bool reaches(const Segment &from, const Segment &to, int depth = 0) const;
 

@@ -11,6 +11,7 @@ namespace scene {
 static constexpr std::size_t smoothPieces = 30000;
 // How far a symbol or a text may reach into the window from outside.
 static constexpr double margin = 48;
+static constexpr double pixelsOfSymbol = 60;
 
 void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
                          const QRectF &part)
@@ -241,7 +242,7 @@ void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view
         const Point size = run.segment->reach.size();
         const double tilt = std::abs(view.camera().direction().z);
         const double pixelsEach = size.x * size.y * tilt * view.pixelsPerUnit() * view.pixelsPerUnit() / double(net.triangles.size());
-        if (pixelsEach < 60)
+        if (pixelsEach < 200)
             return;
         for (const auto &t : net.triangles)
             for (int i = 0; i < 3; ++i)
@@ -263,8 +264,9 @@ void ScenePainter::paintMarkers(QPainter &painter, const View &view, const Scene
         const Transform *transform = transformOf(run);
         const QImage *image = nullptr;
         Symbols::Look look;
-        // A hundred equal points on one pixel look like one.
-        const bool isCrowd = m_isRaster && run.segment->items.size() > 2000;
+        // Symbols that would cover each other shrink to dots, of which one a pixel is enough.
+        const bool isCrowd = m_isRaster && run.segment->items.size() > 2000
+            && double(m_visible.estimate(run, view, m_area)) * pixelsOfSymbol > m_area.width() * m_area.height();
         if (isCrowd)
             m_taken.assign(std::size_t(width) * height, false);
         m_visible.items(run, view, m_area, [&](const Item &item) {
@@ -288,6 +290,8 @@ void ScenePainter::paintMarkers(QPainter &painter, const View &view, const Scene
             if (!image) {
                 look = {run.look.markerSymbol, int(std::lround(markerPixels(run.look.markerSize) * theme.scale)),
                         legible(resolved(run.look.marker, theme, scene.palette()), theme), theme.background.rgba()};
+                if (isCrowd)
+                    look = {{MarkerSymbol::None, MarkerSymbol::Dot}, int(std::lround(4 * theme.scale)), look.colour, 0};
                 image = &m_symbols.image(look, m_resolution);
             }
             if (!m_isRaster) {

@@ -7,6 +7,7 @@ namespace scene {
 struct Item {
     Key key = 0;
     Type type = Type::Gone;
+    mutable bool hasGrown = false;   // since the place index was made: to be found in its list of these
     std::uint32_t first = 0;   // its points in Segment::points
     std::uint32_t count = 0;
     std::uint32_t extra = 0;   // index of its text, image, net or cell count; for an include the key of what it shows

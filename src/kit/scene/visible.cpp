@@ -19,6 +19,19 @@ void VisibleRuns::collect(const Scene &scene, Key root, const View &view, const 
     walk(scene, *segment, look, -1, view, area, 0);
 }
 
+std::size_t VisibleRuns::estimate(const Run &run, const View &view, const QRectF &area) const
+{
+    const Segment &segment = *run.segment;
+    if (run.isWithin || segment.items.size() <= Segment::group)
+        return segment.items.size() - segment.deadItems;
+    const Segment::Index *index = segment.placeIndex();
+    std::size_t count = index ? segment.items.size() - index->indexed : 0;
+    for (const Box &box : index ? index->groups : segment.boxes)
+        if (view.mayTouch(run.transform < 0 ? box : transforms[run.transform](box), area))
+            count += Segment::group;
+    return count;
+}
+
 void VisibleRuns::walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view,
                        const QRectF &area, int depth)
 {

@@ -39,10 +39,16 @@ public:
                     continue;
                 for (std::size_t g = a * group; g < std::min(index->groups.size(), (a + 1) * group); ++g)
                     if (touches(index->groups[g]))
-                        for (std::size_t i = g * group; i < std::min(index->order.size(), (g + 1) * group); ++i)
-                            visit(index->order[i]);
+                        for (std::size_t i = g * group; i < std::min(index->order.size(), (g + 1) * group); ++i) {
+                            // Neighbours in the plan lie scattered in memory: fetched ahead, they cost no waiting.
+                            if (i + 16 < index->order.size()) {
+                                __builtin_prefetch(&segment.items[index->order[i + 16]]);
+                                __builtin_prefetch(segment.points.data() + segment.items[index->order[i + 8]].first);
+                            }
+                            if (!segment.items[index->order[i]].hasGrown)
+                                visit(index->order[i]);
+                        }
             }
-            // An item that grew may come twice, which shows no difference.
             for (const std::uint32_t i : index->grown)
                 visit(i);
             first = index->indexed;
@@ -52,6 +58,9 @@ public:
                 for (std::size_t i = std::max(first, box * group); i < std::min(segment.items.size(), (box + 1) * group); ++i)
                     visit(i);
     }
+
+    /// About how many items of the run lie in the area; never too few.
+    std::size_t estimate(const Run &run, const View &view, const QRectF &area) const;
 
 private:
     void walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view, const QRectF &area, int depth);

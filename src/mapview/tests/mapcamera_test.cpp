@@ -40,7 +40,12 @@ TEST(Fit, LeavesAMarginThatGrowsForTinySites)
     EXPECT_NEAR(tall.width, 110, 1e-9);
     EXPECT_NEAR(tall.height, 110 / 0.6, 1e-9);
     EXPECT_NEAR(tall.target.x, 500050, 1e-9);
-    EXPECT_NEAR(tall.position.z, 2.5 * std::hypot(110, 11), 1e-9);
+    EXPECT_NEAR(tall.target.z, 10, 1e-9) << "or a view from the side would look below the ground";
+    EXPECT_NEAR(tall.position.z, 10 + 2.5 * std::hypot(110, 11), 1e-9);
+
+    Camera turned;
+    turned.up = {1, 1, 0};
+    EXPECT_NEAR(fitted(turned, boxOf({0, 0, 0}, {30, 10, 0}), 1).width, 1.1 * 40 / std::sqrt(2), 1e-9);
 }
 
 TEST(Fit, KeepsItsScaleWithoutExtents)
@@ -49,7 +54,7 @@ TEST(Fit, KeepsItsScaleWithoutExtents)
     EXPECT_EQ(fitted(camera, {}, 1), camera);
     const Camera one = fitted(camera, boxOf({7, 8, 9}, {7, 8, 9}), 1);
     EXPECT_EQ(one.width, camera.width);
-    EXPECT_EQ(one.target, (Point{7, 8, 0}));
+    EXPECT_EQ(one.target, (Point{7, 8, 9}));
     EXPECT_EQ(zoomedTo(camera, boxOf({7, 8, 9}, {7, 8, 9}), true).width, camera.width);
 }
 
@@ -64,6 +69,17 @@ TEST(StakeTarget, ShowsBothPointsHoweverTheMapIsTurned)
     const Camera near = showingBoth(camera, a, {0.005, 0}, 0.2, 1.6, 0);
     EXPECT_EQ(near.width, camera.width);
     EXPECT_EQ(near.target, (Point{0, 0, 0}));
+}
+
+TEST(ViewDirections, TakeInTheWholeSite)
+{
+    const Box site = boxOf({500000, 5538000, 300}, {500160, 5538100, 340});
+    for (int mode = TopView; mode <= Isometric; ++mode) {
+        const Camera camera = takingIn(seenFrom(fitted({}, site, 1.6), ViewMode(mode)), site, 1.6);
+        const View view(camera, QSizeF(1280, 800), 300);
+        EXPECT_TRUE(view.liesWithin(site, QRectF(0, 0, 1280, 800))) << mode;
+        EXPECT_FALSE(view.liesWithin(site, QRectF(100, 60, 1080, 680))) << mode;
+    }
 }
 
 TEST(ViewDirections, StandAtTheSameDistance)

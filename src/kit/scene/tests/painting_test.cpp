@@ -145,6 +145,17 @@ TEST(Painting, AHillHidesWhatLiesBehindIt)
     EXPECT_LT(difference(painted(scene, above(50, 50, 120, 90), {320, 240}), "hill-plan.png"), 0.01);
 }
 
+TEST(Painting, ShrinksPointsThatWouldCoverEachOther)
+{
+    Scene scene;
+    const Key points = scene.segment(scene.root());
+    scene.attributes(points).colour(Markers, Colour::Accent);
+    for (int i = 0; i < 5000; ++i)
+        scene.insertMarker(points, {i % 97 * 1.03, i % 71 * 1.05, 0});
+    EXPECT_LT(difference(painted(scene, above(50, 37, 120, 90), {320, 240}), "dense.png"), 0.01);
+    EXPECT_LT(difference(painted(scene, above(50, 37, 24, 18), {320, 240}), "dense-near.png"), 0.01);
+}
+
 TEST(Painting, SurvivesWhatNobodyWouldDraw)
 {
     Scene scene;
@@ -221,6 +232,11 @@ TEST(Picking, GivesBackTheStoredPointAndTheOthersBelowTheFinger)
     EXPECT_EQ(hits[1].item, next);
     EXPECT_EQ(hits[2].item, line) << "points come before the lines through them";
 
+    const Key ground = scene.insertSurface(points, {{stored - Point{9, 9, 0}, stored + Point{9, -9, 0}, stored + Point{0, 9, 0}}, {{0, 1, 2}}, {}});
+    EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored), 15).back().item, ground);
+    EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored + Point{8, 8, 0}), 5).size(), 0u);
+    scene.remove(ground);
+
     scene.attributes(points).letSelect(Markers, false);
     EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored), 15).size(), 1u);
     scene.attributes(points).show(Lines, false);
@@ -254,9 +270,7 @@ TEST(Picking, FindsInALargeSceneWhatAPlainSearchFinds)
         std::size_t expected = 0;
         for (const Point &p : places)
             expected += p.x >= 0 && area.contains(view.toPixel(p));
-        std::vector<Hit> hits = pickArea(scene, scene.root(), view, area);
-        std::sort(hits.begin(), hits.end(), [](const Hit &a, const Hit &b) { return a.item < b.item; });
-        hits.erase(std::unique(hits.begin(), hits.end(), [](const Hit &a, const Hit &b) { return a.item == b.item; }), hits.end());
+        const std::vector<Hit> hits = pickArea(scene, scene.root(), view, area);
         EXPECT_EQ(hits.size(), expected);
     }
 }

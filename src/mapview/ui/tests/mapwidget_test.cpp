@@ -106,7 +106,8 @@ TEST_F(Street, TwoFingersMoveAndZoomWithoutPicking)
     map.resize(800, 500);
     map.show();
     view.FitBox(0, 80, 0, 50, 0, false);
-    QPointingDevice *screen = QTest::createTouchDevice();
+    const std::unique_ptr<QPointingDevice> device(QTest::createTouchDevice());
+    QPointingDevice *screen = device.get();
     const Point left = view.view().toWorld({300, 250}), right = view.view().toWorld({500, 250});
     QTest::touchEvent(&map, screen).press(0, {300, 250});
     QTest::touchEvent(&map, screen).move(0, {300, 250}).press(1, {500, 250});
