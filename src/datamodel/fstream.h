@@ -6,6 +6,7 @@
 #include <QSaveFile>
 #include <QString>
 
+#include <algorithm>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -25,7 +26,7 @@ public:
     {
         if (xml.size() > m_size - m_used)
             return writeLarge(xml);
-        memcpy(m_buffer.get() + m_used, xml.data(), std::size_t(xml.size()));
+        std::copy(xml.begin(), xml.end(), m_buffer.get() + m_used);
         m_used += xml.size();
     }
     void write(double number);

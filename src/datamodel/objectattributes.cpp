@@ -97,7 +97,8 @@ void AttributeStore::set(int number, QByteArrayView value)
     if (const char *entry = find(number)) {
         const QByteArrayView old = Entry{entry, nullptr}.bytes();
         if (old.size() == value.size()) {
-            memmove(const_cast<char *>(old.data()), value.data(), std::size_t(value.size()));
+            if (!value.isEmpty())
+                memmove(const_cast<char *>(old.data()), value.data(), std::size_t(value.size()));
             return;
         }
     }
