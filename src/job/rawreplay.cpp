@@ -148,6 +148,7 @@ ReplayResult RawReplay::finish()
 void RawReplay::passOver(QByteArrayView damaged)
 {
     ++m_result.lines;
+    m_hasPosition = false;
     remember({});
     loseSetup(RawFields({}), damaged.size(), std::exchange(m_isAfterUnclear, false));
 }
@@ -167,8 +168,12 @@ void RawReplay::read(QByteArrayView line)
     // A set-up has two records; when the first was unreadable, the second tells what it was.
     if (wasUnclear && fields.is("BR"))
         m_lacksSetup = true;
-    if (fields.hasKnownCode()
-        && (m_mode == ReplayMode::ReprocessPositions ? interpretPosition(fields) : interpret(fields)))
+    const bool isRead = fields.hasKnownCode()
+        && (m_mode == ReplayMode::ReprocessPositions ? interpretPosition(fields) : interpret(fields));
+    // A position belongs to the one point after it, and only when nothing between them was passed over.
+    if (!isRead || fields.is("GS") || fields.is("GK"))
+        m_hasPosition = false;
+    if (isRead)
         return;
     remember(line);
     loseSetup(fields, line.size(), wasUnclear);
@@ -296,6 +301,7 @@ bool RawReplay::readPosition(Fields fields)
         position.longitude = angle(position.longitude);
     }
     m_state.position = position;
+    m_hasPosition = true;
     if (m_mode == ReplayMode::ReprocessPositions)
         m_processed = m_positions ? m_positions->toProject(position.latitude, position.longitude,
                           m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre))
@@ -322,7 +328,7 @@ bool RawReplay::readPoint(Fields fields)
         point.origin = ReplayedPoint::Added;
     }
     if (fields.is("GS"))
-        point.position = m_state.position;
+        point.position = m_hasPosition ? std::optional(m_state.position) : std::nullopt;
     if (!point.record.name.isEmpty())
         m_points->store(std::move(point), m_pass > 0);
     return true;
@@ -585,7 +591,7 @@ bool RawReplay::reprocessPoint(Fields fields)
         return false;
     point.name = nameOf(name);
     point.code = recordText(description);
-    if (!m_processed) {
+    if (!m_hasPosition || !m_processed) {
         m_result.withoutPosition << point.name;
         return true;
     }

@@ -121,6 +121,7 @@ private:
     JobState &m_state;
     int m_pass = -1;
     bool m_hasAddedPoints = false;
+    bool m_hasPosition = false; // for the next GNSS point
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was
     std::string m_lastPoint;

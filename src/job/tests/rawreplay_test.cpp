@@ -14,7 +14,8 @@ const ReplayedPoint *find(const ReplayResult &result, const QString &name)
     return nullptr;
 }
 
-// Three stations, each orienting on the last one, with sideshots around them; the coordinates are known beforehand.
+// Three stations, each orienting on the last one, with sideshots around them, then GNSS points; the coordinates are
+// known beforehand.
 void measureDay(Job &job, std::map<QString, Pnt> &truth)
 {
     const Pnt stations[] = {makePoint("A", 1000, 2000, 100), makePoint("B", 1210.25, 2080.5, 103.2),
@@ -42,6 +43,17 @@ void measureDay(Job &job, std::map<QString, Pnt> &truth)
         if (i == 1)
             job.raw.WriteTraverse(
                 station, stations[2], shotcalc_shotToPnt(circle, azimuth, station, height, 1.7, stations[2]), true);
+    }
+    GnssPointRecord record;
+    for (int k = 0; k < 10; ++k) {
+        const Pnt point
+            = makePoint(QStringLiteral("G%1").arg(k), 1400 + 7.7777 * k, 2100 - 3.3333 * k, 95 + 0.1234 * k, "MH");
+        record.latitude = 48 + 0.001 * k;
+        record.longitude = 11;
+        record.height = 600;
+        record.offset = k % 3 ? std::nullopt : std::optional(GnssPointRecord::Offset{90, 90, 10, 0, 0});
+        job.raw.WriteGnssStatistics(point, 2, record);
+        truth[point.name] = point;
     }
 }
 
@@ -278,6 +290,33 @@ TEST(RawReplay, ReprocessesGnssPoints)
     EXPECT_NEAR(result.reprocessed[1].x, 11010, 1e-6);
     EXPECT_NEAR(result.reprocessed[1].z, 560.5, 1e-6);
     EXPECT_EQ(result.withoutPosition, QStringList("G3"));
+}
+
+TEST(RawReplay, NoGnssPointTakesThePositionOfAnother)
+{
+    Job job;
+    std::map<QString, Pnt> truth;
+    measureDay(job, truth);
+    const QList<QByteArray> lines = job.written().chopped(1).split('\n');
+    ShiftedPositions positions;
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        const QByteArray code = lines[i].left(2);
+        if (code != "EP" && code != "GO" && code != "GS")
+            continue;
+        for (const QByteArray &spoiled : {lines[i].left(lines[i].size() / 2), '#' + lines[i].mid(1)}) {
+            RawReplay replay(job.points, job.state, ReplayMode::ReprocessPositions, &positions);
+            replay.beginPass();
+            for (qsizetype k = 0; k < lines.size(); ++k)
+                replay.read(k == i ? spoiled : lines[k]);
+            const ReplayResult result = replay.finish();
+            EXPECT_EQ(result.reprocessed.size(), 9u) << lines[i].constData();
+            for (const Pnt &point : result.reprocessed) {
+                const int number = point.name.mid(1).toInt();
+                EXPECT_NEAR(point.y, 48000 + number, 1e-6) << lines[i].constData();
+                EXPECT_NEAR(point.x, number % 3 ? 11000 : 11010, 1e-6) << lines[i].constData();
+            }
+        }
+    }
 }
 
 } // namespace
