@@ -85,8 +85,9 @@ QVariant RowModel::data(const QModelIndex &index, int role) const
     switch (role) {
     case Qt::DisplayRole:
     case Qt::EditRole:
-    case SortRole:
         return row.texts.value(index.column());
+    case SortRole:
+        return row.sortValues.value(index.column(), row.texts.value(index.column()));
     case Qt::CheckStateRole: {
         const auto check = row.checks.find(index.column());
         return check == row.checks.end() ? QVariant() : QVariant(*check ? Qt::Checked : Qt::Unchecked);

@@ -20,6 +20,7 @@ public:
         QVariant data = {};
         QString icon = {};
         QMap<int, bool> checks = {}; ///< by column
+        QMap<int, QVariant> sortValues = {}; ///< by column, where the text says too little
     };
 
     explicit RowModel(const QStringList &columns = {}, QObject *parent = nullptr);

@@ -50,6 +50,7 @@ CDlgStart::CDlgStart(const QString &projectsFolder, const QString &recentName, c
     m_deleteButton = addButton(CLoadStr(text::DeleteProject), "trash", Delete);
 
     m_list->setSortable(true);
+    m_list->sortByColumn(1, Qt::DescendingOrder);
     m_list->setEmptyText(CLoadStr(text::NoProjectsYet));
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
@@ -74,7 +75,7 @@ void CDlgStart::FillProjectList()
     m_folderButton->setText(CLoadStr(text::ChangeFolder).arg(QDir::toNativeSeparators(m_folder)));
     QList<RowModel::Row> rows;
     for (const ProjectEntry &project : projectsIn(m_folder))
-        rows.append({.texts = {project.name, shortDate(project.changed)}, .data = project.name});
+        rows.append({.texts = {project.name, shortDate(project.changed)}, .data = project.name, .sortValues = {{1, project.changed}}});
     m_projects->setRows(rows);
     if (!rows.isEmpty())
         m_list->selectRow(std::max(0, m_projects->rowOf(m_name)));

@@ -3,6 +3,7 @@
 #include "barmodes.h"
 #include "batterytext.h"
 #include "csmapcommands.h"
+#include "editex.h"
 #include "geocalcdlg.h"
 #include "geoselectdlg.h"
 #include "jobpage.h"
@@ -13,6 +14,7 @@
 #include "menuapp.h"
 #include "prompt.h"
 #include "quillmarkview.h"
+#include "startlanguage.h"
 #include "starttipsdlg.h"
 #include "text_app_ui.h"
 #include "text_foundation.h"
@@ -33,9 +35,13 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     : m_folders(folders)
 {
     loadProgramSettings(settingsFileOf(folders), m_settings);
+    if (const auto failure = startLanguage(folders.data, m_settings.program))
+        m_startFailures << failure->text;
     if (m_settings.program.projectsFolder.isEmpty())
         m_settings.program.projectsFolder = folders.projects;
     m_document = std::make_unique<CQuillmarkDoc>(m_settings, settingsFileOf(folders), m_questions);
+    m_surveyContext = std::make_unique<ProjectSurveyContext>(*m_document, m_questions);
+    units().SetContext(m_surveyContext.get());
     m_document->design().setScene(&m_model.scene());
     m_mapHost.setDocument(&m_document->design());
     if (const auto failure = m_positions.SetMappingFolder(QDir(folders.data).filePath("mapping")))
@@ -137,6 +143,10 @@ void CQuillmarkApp::ShowAboutBox()
 {
     CPrompt(CLoadStr(text::ProgramName)).ShowNotice(CLoadStr(text::AboutText).arg(programVersion()));
 }
+
+int CQuillmarkApp::GetFetchWays() const { return CEditEx::FromKeyPad | CEditEx::FromKeyPadOnLeft | CEditEx::SeedPoint; }
+
+void CQuillmarkApp::ShowErrorBox(const QString &message) { CPrompt(CLoadStr(text::ProgramName)).ShowMessage(message); }
 
 KitServices::Battery CQuillmarkApp::GetBatteryState()
 {

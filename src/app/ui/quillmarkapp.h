@@ -12,6 +12,7 @@
 #include "ndcview.h"
 #include "programsettings.h"
 #include "projectcoordsys.h"
+#include "projectsurveycontext.h"
 #include "projectsession.h"
 
 #include <memory>
@@ -57,7 +58,9 @@ public:
     // KitServices, CQMBaseApp: what windows and lower rooms ask of the program
     CQMBaseMainFrame *GetMainFrame() override;
     bool FindShortcut(int action, int key) const override { return m_keys.FindShortcut(action, KeyMap::codeOf(key)); }
+    int GetFetchWays() const override;
     void ShowAboutBox() override;
+    void ShowErrorBox(const QString &message) override;
     void PlaySoundEvent(int event) override { m_sounds.play(event); }
     Battery GetBatteryState() override;
     bool IsKeyPadEnabled() const override { return m_settings.display.inputPanel == 1; }
@@ -80,6 +83,7 @@ private:
     DialogQuestions m_questions;
     DocumentMapHost m_mapHost;
     std::unique_ptr<CQuillmarkDoc> m_document;
+    std::unique_ptr<ProjectSurveyContext> m_surveyContext;
     geodesy::Dictionary m_dictionary;
     CGPSPosition m_positions{m_dictionary};
     std::unique_ptr<ProjectCoordSys> m_coordSys;

@@ -100,7 +100,7 @@ int CEditEx::askForMode()
 {
     QMenu menu(this);
     for (const Source &source : sources) {
-        if (!(m_modes & source.mode))
+        if (!(modes() & source.mode))
             continue;
         const QString caption = CLoadStr(source.text);
         menu.addAction(source.mode == FromInstrument ? caption.arg(KitServices::current().GetInstrumentWaitText()) : caption)
@@ -117,6 +117,8 @@ int CEditEx::askForMode()
     return chosen ? chosen->data().toInt() : -1;
 }
 
+int CEditEx::modes() const { return m_modes & KitServices::current().GetFetchWays(); }
+
 void CEditEx::chooseSource()
 {
     if (m_isBusy || isReadOnly() || !isEnabled())
@@ -124,10 +126,11 @@ void CEditEx::chooseSource()
     if ((m_modes & FromInstrument) && KitServices::current().CannotReadInstrument())
         m_modes &= ~FromInstrument;
     constexpr int alwaysAsks = FromPointList | FromDatabase | NewPoint;
-    if (m_modes == NoMode)
+    const int offered = modes();
+    if (offered == NoMode)
         return;
-    const bool isSingle = std::has_single_bit(unsigned(m_modes)) && !(m_modes & alwaysAsks);
-    const int mode = isSingle ? m_modes : askForMode();
+    const bool isSingle = std::has_single_bit(unsigned(offered)) && !(offered & alwaysAsks);
+    const int mode = isSingle ? offered : askForMode();
     if (mode >= 0)
         RunMode(mode);
 }

@@ -34,7 +34,8 @@ public:
 
     /// The parent is the dialog or bar that steps aside for a pick; by default the window around the edit.
     void Init(int modes, QWidget *parent = nullptr);
-    int modes() const { return m_modes; }
+    /// Those of them that the program has.
+    int modes() const;
     void setTyping(Typing typing);
     Typing typing() const { return m_typing; }
     /// The unit that stands beside the value, for the key pad's unit key.

@@ -257,6 +257,7 @@ CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new Characte
     accept->setRole(CBtn::Primary);
     CBtn *calculator = makeKey({}, QStringLiteral("calculator"), m_keys);
     calculator->setAccessibleName(CLoadStr(text::CalculatorShort));
+    calculator->setEnabled(KitServices::current().GetFetchWays() & CEditEx::FromCalculator);
     CBtn *leave = makeKey({}, QStringLiteral("x-lg"), m_keys);
     leave->setAccessibleName(CLoadStr(text::Cancel));
     CBtn *backspace = makeKey({}, QStringLiteral("backspace"), m_keys);

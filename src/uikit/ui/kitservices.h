@@ -39,6 +39,9 @@ public:
 
     // Ways to bring a value into an edit.
 
+    /// The ways that this program has, as bits of CEditEx::Mode; the others are not offered.
+    virtual int GetFetchWays() const { return ~0; }
+
     /// 2: a single tap into an edit opens its choices, 3: a double tap; 0: only its button does.
     virtual int GetTapMode() const;
     /// The calculator's result with its unit; empty when there is none.

@@ -179,7 +179,13 @@ void CXGDialog::setZone(CXGHeader::Zone zone, bool isOn)
     applyZones();
 }
 
-void CXGDialog::applyZones() { m_header->setZones(m_helpPage.isEmpty() ? m_zones & ~CXGHeader::Help : m_zones); }
+void CXGDialog::applyZones()
+{
+    int zones = m_helpPage.isEmpty() ? m_zones & ~CXGHeader::Help : m_zones;
+    if (!(KitServices::current().GetFetchWays() & CEditEx::FromCalculator))
+        zones &= ~CXGHeader::Calculator;
+    m_header->setZones(zones);
+}
 
 void CXGDialog::arrange()
 {
