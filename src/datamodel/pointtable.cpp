@@ -254,11 +254,31 @@ QString CCgPointDB::RelateFieldName(int column) const
     return column >= 1 && column <= RelateFieldCount() ? m_table.fields()[m_columns[column - 1]].name : QString();
 }
 
-QString CCgPointDB::RelateFieldData(int column) const
+QString CCgPointDB::RelateFieldData(int column) const { return m_record ? columnText(*m_record, column) : QString(); }
+
+QString CCgPointDB::RelateFieldData(int column, int number) const
 {
-    if (!m_record || column < 1 || column > RelateFieldCount())
+    const auto record = m_table.read(number);
+    return record ? columnText(*record, column) : QString();
+}
+
+QString CCgPointDB::columnText(const TableRecord &record, int column) const
+{
+    if (column < 1 || column > RelateFieldCount())
         return {};
     const int field = m_columns[column - 1];
     const int more = field == m_places[Code] ? m_places[CodeMore] : field == m_places[Note] ? m_places[NoteMore] : -1;
-    return longText(*m_record, field, more).trimmed();
+    return longText(record, field, more).trimmed();
+}
+
+std::vector<int> CCgPointDB::RelateRecords(int column) const
+{
+    const int count = static_cast<int>(RecCount());
+    const int field = std::abs(column) <= RelateFieldCount() && column != 0 ? m_columns[std::abs(column) - 1] : m_places[Name];
+    if (!m_table.isOpen() || field != m_places[Name])
+        return m_table.isOpen() ? m_table.sorted(field, column < 0) : std::vector<int>();
+    std::vector<int> records(static_cast<std::size_t>(count));
+    for (int i = 0; i < count; ++i)
+        records[static_cast<std::size_t>(column < 0 ? count - 1 - i : i)] = m_table.at(0, i);
+    return records;
 }

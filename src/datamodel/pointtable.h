@@ -66,6 +66,10 @@ public:
     QString RelateFieldData(int column) const;
     /// Sorts by a column, with its negative number the other way round.
     void RelateSort(int column);
+    /// All records sorted by a column like that. The view stays as it is, and so does the current record.
+    std::vector<int> RelateRecords(int column) const;
+    /// The text of a column in any record.
+    QString RelateFieldData(int column, int number) const;
 
 protected:
     enum Field {
@@ -111,6 +115,7 @@ protected:
 
 private:
     int BindFields();
+    QString columnText(const TableRecord &record, int column) const;
     bool stand(int number);
     bool step(int direction);
 

@@ -139,5 +139,6 @@ private:
     CCgPointDBQM m_table;
     std::vector<CgPointQM *> m_byRecord; // record numbers start at 1 and are never used twice
     std::vector<Undo> m_step;
+    QString m_stepTime; // all points of a step have one
     QHash<QString, scene::Key> m_codeSegments;
 };

@@ -47,13 +47,14 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(int perce
 void CgPointsQM::beginStep()
 {
     m_step.clear();
+    m_stepTime = NowTimeStamp();
     m_table.beginBatch();
 }
 
 std::optional<Failure> CgPointsQM::AddPoint(std::unique_ptr<CgPointQM> point)
 {
     if (!point->hasValue_TimeStamp())
-        point->setTimeStamp(NowTimeStamp());
+        point->setTimeStamp(m_stepTime);
     if (auto failure = m_table.RecAdd(*point))
         return failure;
     CgPointQM *added = point.get();

@@ -4,6 +4,7 @@
 #include "portabletext.h"
 #include "text.h"
 #include "text_job.h"
+#include "text_job_ui.h"
 
 namespace {
 
@@ -153,6 +154,10 @@ std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *r
 {
     if (!m_points || !m_points->isProjectSet())
         return Failure{CLoadStr(text::PointTableClosed)};
+    // A long step lets the windows breathe, and an instrument may have a point to store just then.
+    if (m_isChanging)
+        return Failure{CLoadStr(text::PointStoreBusy)};
+    m_isChanging = true;
     std::vector<PointNews> news;
     m_stepRecent.clear();
     m_points->beginStep();
@@ -176,6 +181,7 @@ std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *r
     // Records that cannot be taken back stay marked: the next opening corrects them.
     if (writesRecords && (!hasRecords || !failure || m_raw.TakeBack()))
         m_mark.end();
+    m_isChanging = false;
     if (!failure)
         afterwards(news);
     return failure;
@@ -280,6 +286,18 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
             return std::nullopt;
         },
         &records);
+}
+
+std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
+{
+    RawRecords records = m_raw.records();
+    return change([&](std::vector<PointNews> &news) -> std::optional<Failure> {
+        for (PointToStore point; next(point, records); point = {}) {
+            if (auto failure = store(point, false, news))
+                return failure;
+        }
+        return std::nullopt;
+    }, &records);
 }
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points)

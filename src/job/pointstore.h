@@ -120,6 +120,10 @@ public:
     /// As one step: an import, or the points of a calculation.
     std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records);
     std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points);
+    /// The same for any number of them, such as those of a file: `next` hands out one after the other and words its
+    /// records, false after the last. Other changes are refused until then.
+    using PointSupply = std::function<bool(PointToStore &point, RawRecords &records)>;
+    std::optional<Failure> StorePoints(const PointSupply &next);
     std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
     /// was told.
@@ -177,6 +181,7 @@ private:
     PointFollower *m_follower = nullptr;
     StepMark m_mark;
     bool m_alphaNumericIds = true;
+    bool m_isChanging = false;
     std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
     mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
     std::deque<Recent> m_recent; // newest first

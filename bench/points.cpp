@@ -1,0 +1,81 @@
+// A list of a million points: looked through, imported into a project with its raw data file, exported again.
+#include "coordinateimport.h"
+#include "projectsession.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+struct Surveyor : ProjectQuestions {
+    bool askYesNo(const QString &, const QString &) override { return true; }
+    void tell(const QString &, const QString &text) override { std::fprintf(stderr, "%s\n", qPrintable(text)); }
+    bool reviewFiles(ProjectFiles &) override { return true; }
+    std::optional<QString> chooseOtherRawFile(const QString &, const Failure &) override { return std::nullopt; }
+};
+
+struct Project {
+    Project()
+    {
+        session.design().setScene(&map);
+        session.design().setSegmentKey(map.segment(map.root(), "project"));
+        session.CreateProject(folder.filePath("Site"));
+    }
+    QTemporaryDir folder;
+    scene::Scene map;
+    ProgramSettings settings;
+    Surveyor surveyor;
+    CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
+};
+
+/// Kept between the measurements.
+QString listOf(int count)
+{
+    static QTemporaryDir folder;
+    const QString path = folder.filePath(QString::number(count) + ".csv");
+    QFile file(path);
+    if (file.exists() || !file.open(QIODevice::WriteOnly))
+        return path;
+    QByteArray lines;
+    for (int i = 1; i <= count; ++i)
+        lines += QByteArray::number(i) + ',' + QByteArray::number(5000 + i / 1000 * 2.113, 'f', 3) + ','
+            + QByteArray::number(1000 + i % 1000 * 1.377, 'f', 3) + ',' + QByteArray::number(100 + i % 17 * 0.25, 'f', 3)
+            + (i % 3 ? ",KERB\n" : ",TREE:oak\n");
+    file.write(lines);
+    return path;
+}
+
+void lookThrough(benchmark::State &state)
+{
+    Project project;
+    CoordinateImport import(project.session.points(), project.session.job());
+    import.open(listOf(int(state.range(0))));
+    for (auto _ : state)
+        state.counters["points"] = double(import.plan({.layout = import.likelyLayout()}).points);
+}
+BENCHMARK(lookThrough)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+void importPoints(benchmark::State &state)
+{
+    const QString path = listOf(int(state.range(0)));
+    for (auto _ : state) {
+        state.PauseTiming();
+        auto project = std::make_unique<Project>();
+        state.ResumeTiming();
+        CoordinateImport import(project->session.points(), project->session.job());
+        if (const auto failure = import.open(path))
+            std::fprintf(stderr, "%s\n", qPrintable(failure->text));
+        CoordinateImport::Result result;
+        if (const auto failure = import.run({.layout = import.likelyLayout()}, result))
+            std::fprintf(stderr, "%s\n", qPrintable(failure->text));
+        state.PauseTiming();
+        state.counters["points"] = project->session.points().GetCount();
+        project.reset();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(importPoints)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+} // namespace

@@ -1,0 +1,122 @@
+#include "pointentry.h"
+
+#include "pointproject.h"
+
+namespace {
+
+struct PointEntries : testing::Test {
+    PointProject project;
+    PointEntry entry{project.points, project.nextName};
+    PointHabits habits{.code = "CURB", .note = "wet"};
+    PointNameRules numbers{.allowsLetters = false, .lowest = 1, .highest = 1000};
+
+    PointEntries()
+    {
+        project.nextName.SetNextPointIdText("101");
+        project.add("7", 10, 20, 30, "TREE", "oak");
+    }
+    PointEntry::NameVerdict verdict(const QString &name, bool isNew = true, bool allowsLetters = true)
+    {
+        PointNameRules rules = numbers;
+        rules.allowsLetters = allowsLetters;
+        project.points.setAlphaNumericIds(allowsLetters);
+        return entry.ValidateName(name, rules, isNew);
+    }
+    using Verdict = PointEntry::NameVerdict;
+};
+
+} // namespace
+
+TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
+{
+    entry.begin(Pnt(1, 2), PointEntry::UserEntered, habits);
+    EXPECT_EQ(entry.point.name, "101");
+    EXPECT_EQ(entry.point.code, "CURB");
+    EXPECT_EQ(entry.point.note, "");
+    EXPECT_EQ(entry.role, EnumSurveyRoleType::userEnteredPoint);
+    EXPECT_FALSE(entry.isPlaceFixed());
+    EXPECT_FALSE(isDefined(entry.point.z)); // a missing elevation is none, not 0
+
+    habits.keepsNote = true;
+    Pnt given(1, 2, 3);
+    given.name = "BM";
+    given.code = "PIPE~2:steel";
+    entry.begin(given, PointEntry::Measured | PointEntry::KeepsNameAndCode, {}, 2334);
+    EXPECT_EQ(entry.point.name, "BM");
+    EXPECT_EQ(entry.point.code, "PIPE");
+    EXPECT_EQ(entry.point.note, "steel");
+    EXPECT_EQ(entry.geometry, EnumPointGeometryType::curve);
+    EXPECT_TRUE(entry.isPlaceFixed());
+}
+
+TEST_F(PointEntries, KeepWhatAStoredPointHas)
+{
+    ASSERT_FALSE(project.points.EditPoint("7", [](CgPointQM &point) {
+        point.setPointGeometry(EnumPointGeometryType::curve);
+        point.setZoneNumber(4);
+        point.setNote(QString(60, 'n'));
+    }));
+    entry.begin(project.points.FindPoint("7")->NewPnt(), 0, habits);
+    EXPECT_TRUE(entry.isStored());
+    EXPECT_EQ(entry.point.code, "TREE");
+    entry.point.z = 31;
+    ASSERT_FALSE(entry.store(0));
+    const CgPointQM *stored = project.points.FindPoint("7");
+    EXPECT_EQ(stored->getElevation(), 31);
+    EXPECT_EQ(stored->getPointGeometry(), EnumPointGeometryType::curve);
+    EXPECT_EQ(stored->getZoneNumber(), 4);
+    EXPECT_EQ(stored->getNote().size(), 60);
+    EXPECT_EQ(stored->getRole(), EnumSurveyRoleType::userEnteredPoint);
+}
+
+TEST_F(PointEntries, JudgeNames)
+{
+    entry.begin(Pnt(1, 2), PointEntry::UserEntered, habits);
+    EXPECT_EQ(verdict("").kind, Verdict::Refused);
+    EXPECT_EQ(verdict(" 5").kind, Verdict::Refused);
+    EXPECT_EQ(verdict("..\\x").kind, Verdict::Refused);
+    EXPECT_EQ(verdict(QString(33, '1')).kind, Verdict::Refused);
+    EXPECT_EQ(verdict("12A").kind, Verdict::Valid);
+    EXPECT_EQ(verdict("12A", true, false).kind, Verdict::HasLetters);
+    EXPECT_EQ(verdict("1001", true, false).kind, Verdict::Refused);
+    EXPECT_EQ(verdict("1001", false, false).kind, Verdict::Valid); // only new points keep to the range
+    EXPECT_EQ(verdict("1001").kind, Verdict::Valid);
+    EXPECT_EQ(verdict("7").kind, Verdict::Taken);
+    EXPECT_EQ(verdict("7").freeName, "8");
+    entry.begin(project.points.FindPoint("7")->NewPnt(), 0, habits);
+    EXPECT_EQ(verdict("7", false).kind, Verdict::Valid);
+}
+
+TEST_F(PointEntries, NeedAPlaceAndASafeCode)
+{
+    entry.begin({}, PointEntry::UserEntered, {});
+    EXPECT_TRUE(entry.check());
+    entry.begin({}, PointEntry::NeedsNoPlace, {});
+    EXPECT_FALSE(entry.check());
+    entry.begin(Pnt(1, 2), 0, {});
+    for (const auto &[code, isGood] : {std::pair("A;B", true), {"A,B", false}, {"2\"", false}}) {
+        entry.point.code = code;
+        EXPECT_EQ(!entry.check(), isGood) << code;
+    }
+}
+
+TEST_F(PointEntries, FindThePointThatLiesThere)
+{
+    const CSurveyUtility &units = project.job.units;
+    entry.begin(Pnt(10.0005, 20, 30), 0, {});
+    ASSERT_TRUE(entry.pointAtPlace(units, 1));
+    EXPECT_EQ(entry.pointAtPlace(units, 1)->name, "7");
+    entry.begin(Pnt(10, 20), 0, {});
+    EXPECT_TRUE(entry.pointAtPlace(units, 1));
+    entry.begin(Pnt(10, 20, 30.002), 0, {});
+    EXPECT_FALSE(entry.pointAtPlace(units, 1));
+}
+
+TEST_F(PointEntries, GoIntoTheProjectWithTheirOwnRecords)
+{
+    entry.begin(Pnt(1, 2, 3), PointEntry::Measured, habits);
+    const Shot shot{10, 90, 50, 1.5};
+    ASSERT_FALSE(entry.store(0, [&](RawWriter &records, const Pnt &point) { records.WriteSideshot(project.points.FindPoint("7")->NewPnt(), point, shot); }));
+    EXPECT_TRUE(project.read("site.raw").endsWith("SS,OP7,FP101,AR10.00000,ZE90.00000,SD50.0000,--CURB\n"));
+    EXPECT_EQ(project.points.FindPoint("101")->getRole(), EnumSurveyRoleType::measured);
+}

@@ -1,0 +1,119 @@
+#include "pointlistmodel.h"
+#include "pointproject.h"
+#include "pointsummary.h"
+
+#include <QSignalSpy>
+
+namespace {
+
+struct PointLists : testing::Test {
+    PointProject project;
+    PointLists()
+    {
+        project.add("10", 300, 10, 5, "FENCE");
+        project.add("2", 100, 30, undefined, "TREE", "oak");
+        project.add("A1", 200, 20, 7, "tree 2");
+    }
+    QStringList names(const PointListModel &list) const
+    {
+        QStringList all;
+        for (int row = 0; row < list.rowCount(); ++row)
+            all << list.index(row, 0).data().toString();
+        return all;
+    }
+};
+
+} // namespace
+
+TEST_F(PointLists, SortByAnyColumnBothWays)
+{
+    PointListModel list(project.points, project.job);
+    EXPECT_EQ(list.CountShownColumns(), 10);
+    EXPECT_EQ(list.GetColumnTable().size(), 19u);
+    EXPECT_EQ(names(list), QStringList({"2", "10", "A1"}));
+    list.sort(0, Qt::DescendingOrder);
+    EXPECT_EQ(list.GetSortField(), -1);
+    EXPECT_EQ(names(list), QStringList({"A1", "10", "2"}));
+    list.sort(1); // northing first
+    EXPECT_EQ(list.GetSortField(), 3);
+    EXPECT_EQ(names(list), QStringList({"10", "A1", "2"}));
+    EXPECT_EQ(list.index(0, 1).data().toString(), "10.000m");
+    EXPECT_EQ(list.index(2, 3).data().toString(), "");
+
+    project.job.units.coordinateOrder = 2;
+    PointListModel eastings(project.points, project.job);
+    eastings.sort(1);
+    EXPECT_EQ(names(eastings), QStringList({"2", "A1", "10"}));
+}
+
+TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
+{
+    PointListModel list(project.points, project.job);
+    const struct {
+        const char *what;
+        PointCriteria criteria;
+        QStringList found;
+    } rows[] = {
+        {"names", {.names = "1-5,A1"}, {"2", "A1"}},
+        {"code in any letters", {.code = "tree"}, {"2", "A1"}},
+        {"code as written", {.code = "tree", .matchesCase = true}, {"A1"}},
+        {"whole code", {.code = "tree", .isWholeCode = true}, {"2"}},
+        {"window", {.from = PntXYZ{150, 0}, .to = PntXYZ{undefined, 15}}, {"10"}},
+        {"elevations: a missing one lies in no window", {.from = PntXYZ{undefined, undefined, 0}, .to = PntXYZ{undefined, undefined, 6}}, {"10"}},
+        {"all of it", {.names = "1-20", .code = "TREE"}, {"2"}},
+        {"around a point", {.names = "2", .isByDistance = true, .centre = "10", .radius = 100.5}, {"10", "A1"}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        ASSERT_FALSE(list.find(row.criteria));
+        EXPECT_EQ(names(list), row.found);
+    }
+    EXPECT_TRUE(list.find({.isByDistance = true, .centre = "77", .radius = 5}));
+    EXPECT_TRUE(list.find({.isByDistance = true, .centre = "10", .radius = 0}));
+    list.showAll();
+    EXPECT_EQ(list.rowCount(), 3);
+}
+
+TEST_F(PointLists, FollowTheProject)
+{
+    PointListModel list(project.points, project.job);
+    ASSERT_FALSE(list.find({.code = "TREE"}));
+    project.add("3", 1, 1, 1, "TREE");
+    EXPECT_EQ(names(list), QStringList({"2", "3", "A1"}));
+    ASSERT_TRUE(project.points.DeletePoint("2", false));
+    EXPECT_EQ(names(list), QStringList({"3", "A1"}));
+    QSignalSpy changed(&list, &QAbstractItemModel::dataChanged);
+    ASSERT_FALSE(project.points.EditPoint("3", [](CgPointQM &point) { point.setNote("new"); }));
+    EXPECT_EQ(changed.count(), 1);
+    EXPECT_EQ(list.rowOf("A1"), 1);
+    EXPECT_EQ(list.rowOf("2"), -1);
+    project.points.ReleaseCollection();
+    EXPECT_EQ(list.rowCount(), 0);
+}
+
+TEST_F(PointLists, OfferOnlyMeasuredPointsWhenPositionsAreWanted)
+{
+    ASSERT_FALSE(project.points.EditPoint("2", [](CgPointQM &point) { point.SetGeodetic(48.5, 11.25, 520, 0.01, 0.01, 0.02); }));
+    PointListModel list(project.points, project.job, PointListModel::ForChoiceWithPosition);
+    ASSERT_EQ(names(list), QStringList({"2"}));
+    EXPECT_EQ(list.columnCount(), 11);
+    EXPECT_TRUE(list.index(0, 5).data().toString().contains("30")) << qPrintable(list.index(0, 5).data().toString());
+    EXPECT_EQ(list.index(0, 7).data().toString(), "520.000m");
+}
+
+TEST_F(PointLists, SumUpNumbersAndExtents)
+{
+    NumberRuns runs = describeNumbers({1, 2, 3, 7, 8, 10});
+    EXPECT_EQ(runs.used, "  1-3,\r\n  7-8,\r\n  10");
+    EXPECT_EQ(runs.free, "  4-6,\r\n  9,\r\n  11-");
+    runs = describeNumbers({2, 3});
+    EXPECT_EQ(runs.used, "  2-3");
+    EXPECT_EQ(runs.free, "  1,\r\n  4-");
+    EXPECT_EQ(describeNumbers({}).free, "  1-");
+
+    const QString summary = DescribePointSet(project.points, project.job.units);
+    EXPECT_TRUE(summary.contains("Points: 3"));
+    EXPECT_TRUE(summary.contains("300.000m"));
+    EXPECT_TRUE(summary.contains("5.000m")) << qPrintable(summary); // the missing elevation takes no part
+    EXPECT_TRUE(summary.contains("  1,\r\n  3-9,\r\n  11-"));
+}

@@ -1,0 +1,117 @@
+#include "codechoice.h"
+
+#include "editex.h"
+#include "formfield.h"
+#include "gridview.h"
+#include "theme.h"
+
+#include <QKeyEvent>
+
+namespace {
+constexpr int hideAfterMs = 250;
+}
+
+CodeChoice::CodeChoice(CEditEx *edit, QWidget *page) : QObject(edit), m_edit(edit), m_page(page), m_codes({QString()}), m_list(new GridView(&m_codes, page))
+{
+    m_list->setHeadingsShown(false);
+    m_list->setFocusPolicy(Qt::NoFocus);
+    m_list->hide();
+    m_hideTimer.setSingleShot(true);
+    m_hideTimer.setInterval(hideAfterMs);
+    connect(&m_hideTimer, &QTimer::timeout, this, &CodeChoice::hideList);
+    connect(edit, &QLineEdit::textEdited, this, &CodeChoice::complete);
+    connect(m_list, &QAbstractItemView::clicked, this, [this](const QModelIndex &index) {
+        choose(index.row());
+        hideList();
+    });
+    edit->installEventFilter(this);
+}
+
+void CodeChoice::setCodes(const QStringList &codes)
+{
+    QList<RowModel::Row> rows;
+    for (const QString &code : codes)
+        rows.append({{code}, code});
+    m_codes.setRows(rows);
+    hideList();
+}
+
+bool CodeChoice::isListShown() const { return m_list && m_list->isVisible(); }
+
+void CodeChoice::hideList()
+{
+    if (m_list)
+        m_list->hide();
+}
+
+void CodeChoice::showList()
+{
+    const QWidget *field = FormField::of(m_edit);
+    const QPoint below = (field ? field : m_edit)->mapTo(m_page, QPoint(0, (field ? field : m_edit)->height()));
+    const int width = (field ? field : m_edit)->width();
+    m_list->setGeometry(below.x(), below.y(), width, qMax(m_page->height() - below.y(), 2 * Theme::current().rowHeight()));
+    m_list->show();
+    m_list->raise();
+}
+
+void CodeChoice::complete(const QString &typed)
+{
+    const QString text = typed.toUpper();
+    int row = -1;
+    for (int i = 0; m_completes && !text.isEmpty() && row < 0 && i < m_codes.rowCount(); ++i) {
+        if (m_codes.text(i, 0).startsWith(text, Qt::CaseInsensitive))
+            row = i;
+    }
+    const int cursor = m_edit->cursorPosition();
+    const QString shown = row < 0 ? (m_completes ? text : typed) : m_codes.text(row, 0);
+    if (shown != typed)
+        m_edit->setText(shown);
+    if (row < 0) {
+        m_edit->setCursorPosition(cursor);
+        m_list->clearSelection();
+    } else {
+        m_edit->setSelection(int(shown.size()), -int(shown.size() - text.size()));
+        showList();
+        m_list->selectRow(row);
+        m_list->scrollTo(m_codes.index(row, 0), QAbstractItemView::PositionAtTop);
+    }
+    emit changed(shown);
+}
+
+void CodeChoice::choose(int row)
+{
+    if (row < 0 || row >= m_codes.rowCount())
+        return;
+    m_list->selectRow(row);
+    m_edit->setText(m_codes.text(row, 0));
+    emit changed(m_edit->text());
+}
+
+bool CodeChoice::take(QKeyEvent *key)
+{
+    m_completes = key->key() != Qt::Key_Backspace && key->key() != Qt::Key_Delete;
+    if (!isListShown())
+        return false;
+    const int row = m_list->selectedRow();
+    switch (key->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        if (row >= 0)
+            choose(qBound(0, row + (key->key() == Qt::Key_Up ? -1 : 1), m_codes.rowCount() - 1));
+        return row >= 0;
+    case Qt::Key_Tab:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        hideList();
+        return false;
+    default:
+        return false;
+    }
+}
+
+bool CodeChoice::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::FocusOut)
+        m_hideTimer.start(); // a tap into the list comes first
+    return QObject::eventFilter(watched, event);
+}

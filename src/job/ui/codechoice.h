@@ -1,0 +1,43 @@
+#pragma once
+
+#include "rowmodel.h"
+
+#include <QPointer>
+#include <QTimer>
+
+class CEditEx;
+class GridView;
+class QKeyEvent;
+
+/// Completes a feature code while it is typed, and shows the list of codes below its field.
+class CodeChoice : public QObject {
+    Q_OBJECT
+public:
+    /// The list covers what lies below the field in `page`.
+    CodeChoice(CEditEx *edit, QWidget *page);
+
+    void setCodes(const QStringList &codes);
+    bool isListShown() const;
+    void hideList();
+    /// True when the key was for the list.
+    bool take(QKeyEvent *key);
+
+signals:
+    /// Typed or chosen.
+    void changed(const QString &code);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void complete(const QString &typed);
+    void choose(int row);
+    void showList();
+
+    CEditEx *m_edit;
+    QWidget *m_page;
+    RowModel m_codes;
+    QPointer<GridView> m_list;
+    QTimer m_hideTimer;
+    bool m_completes = true; // not after a letter was taken away
+};

@@ -1,0 +1,488 @@
+#include "editpoints.h"
+
+#include "btn.h"
+#include "buttongrid.h"
+#include "codechoice.h"
+#include "editex.h"
+#include "form.h"
+#include "formfield.h"
+#include "pointreport.h"
+#include "prompt.h"
+#include "reduction.h"
+#include "switchbtn.h"
+#include "text_job_ui.h"
+#include "text_uikit.h"
+#include "textdlg.h"
+#include "valuecard.h"
+
+#include <QKeyEvent>
+
+namespace {
+
+constexpr int longestName = 32;
+constexpr int longestCode = 50;
+constexpr int longestNote = 32;
+constexpr int lineCommand = 2332, smoothCommand = 2333, arcCommand = 2334;
+
+double coordinateOf(const PntXYZ &point, int which, const CSurveyUtility &units)
+{
+    const bool isNorthing = (which == 0) == (units.coordinateOrder == 1);
+    return which == 2 ? point.z : isNorthing ? point.y : point.x;
+}
+
+void setCoordinate(PntXYZ &point, int which, double value, const CSurveyUtility &units)
+{
+    if (which == 0)
+        units.SetFirstCoordinate(value, point);
+    else if (which == 1)
+        units.SetSecondCoordinate(value, point);
+    else
+        units.SetElevationCoordinate(value, point);
+}
+
+} // namespace
+
+bool editPointNote(QString &note, bool &isKept, QWidget *parent)
+{
+    CXGDialog dialog(parent);
+    dialog.SetTitle(CLoadStr(text::NoteTitle));
+    dialog.SetHelpPage(QStringLiteral("store_edit_points.htm"));
+    CEditEx *edit = dialog.form()->addText(CLoadStr(text::NoteLabel), note);
+    edit->setMaxLength(qMax(longestNote, int(note.size())));
+    const SwitchBtn *keep = dialog.form()->addSwitch(CLoadStr(text::NoteKept), isKept);
+    if (dialog.DoModal() != CXGDialog::Ok)
+        return false;
+    note = edit->text().trimmed();
+    isKept = keep->isChecked();
+    return true;
+}
+
+CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_entry(desk.points, desk.nextName)
+{
+    SetHelpPage(QStringLiteral("store_edit_points.htm"));
+    makeForm();
+    makeButtons();
+    m_choice = new CodeChoice(m_code, form());
+    connect(m_choice, &CodeChoice::changed, this, [this](const QString &code) { m_entry.point.code = code; });
+}
+
+void CDlgEditPnts::makeForm()
+{
+    m_name = form()->addText(CLoadStr(text::FieldName));
+    m_name->setMaxLength(longestName);
+    m_code = form()->addText(CLoadStr(text::FieldCode));
+    for (int which = 0; which < 3; ++which) {
+        m_coordinates[std::size_t(which)] = form()->addNumber(m_desk.job.units.GetCoordinateLabel(which), {}, shownLength(0, m_desk.job.units).unit);
+    }
+    m_place = form()->addValues({{}, {}, {}});
+    m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, m_desk.job.units).unit);
+    connect(m_height, &QLineEdit::textEdited, this, &CDlgEditPnts::heightTyped);
+}
+
+void CDlgEditPnts::makeButtons()
+{
+    m_figures = new ButtonGrid(3);
+    constexpr std::tuple<int, int, const char *> figures[] = {
+        {lineCommand, text::FigureLine, "slash-lg"}, {smoothCommand, text::FigureSmooth, "bezier2"}, {arcCommand, text::FigureArc, "curve"}};
+    for (std::size_t i = 0; i < 3; ++i) {
+        const auto &[command, caption, icon] = figures[i];
+        m_commands[i] = m_figures->add(CLoadStr(caption), QLatin1String(icon));
+        m_commands[i]->setCheckable(true);
+        connect(m_commands[i], &CBtn::clicked, this, [this, command = command] { useFigureCommand(command); });
+    }
+    form()->addWidget(m_figures);
+
+    m_more = new ButtonGrid(2);
+    const auto add = [this](int caption, const char *icon, void (CDlgEditPnts::*action)()) {
+        CBtn *button = m_more->add(CLoadStr(caption), QLatin1String(icon));
+        connect(button, &CBtn::clicked, this, action);
+        return button;
+    };
+    m_codeList = add(text::ButtonCodes, "list-ul", &CDlgEditPnts::chooseCode);
+    m_note = add(text::ButtonAddNote, "chat-left-text", &CDlgEditPnts::editNote);
+    m_attributes = m_more->add(CLoadStr(text::ButtonAttributes), QStringLiteral("tags"));
+    connect(m_attributes, &CBtn::clicked, this, [this] { m_desk.tools.editAttributes(m_entry.point.name, m_entry.point.code); });
+    m_advanced = add(text::ButtonAdvanced, "sliders", &CDlgEditPnts::editAdvanced);
+    m_measurement = add(text::ButtonMeasurement, "info-circle", &CDlgEditPnts::showMeasurement);
+    form()->addWidget(m_more);
+}
+
+int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRecord *position, const QString &title)
+{
+    m_flags = flags;
+    m_storedName.clear();
+    hasContinued = true;
+    m_shot = observation ? std::optional(*observation) : std::nullopt;
+    m_position = position ? std::optional(*position) : std::nullopt;
+    m_entry.begin(record, flags, m_desk.habits, figureCommand());
+    SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
+    if (flags & PointEntry::LooksForPoint) {
+        const auto found = m_entry.pointAtPlace(m_desk.job.units, m_desk.job.station.scaleFactor);
+        if (found && CPrompt(this->title()).AskYesNo(CLoadStr(text::UsePointAtPlace).arg(found->name), 1, {}, CLoadStr(text::UsePoint), CLoadStr(text::NewPointTitle)) == 1) {
+            record = *found;
+            return Ok;
+        }
+    }
+    const int result = CXGDialog::DoModal();
+    if (result != Ok)
+        return Cancel;
+    record = m_entry.point;
+    record.flags = 1;
+    if (observation)
+        *observation = *m_shot;
+    if (position)
+        *position = *m_position;
+    return Ok;
+}
+
+int CDlgEditPnts::StoreManualPoint()
+{
+    for (Pnt point; DoModal(point, PointEntry::UserEntered) == Ok; point = {}) { }
+    return storedCount;
+}
+
+void CDlgEditPnts::OnInitDialog()
+{
+    setButtons();
+    setControls();
+    m_height->setModified(false);
+    showPoint();
+    showFigureCommand();
+    m_choice->setCodes(m_desk.tools.codes ? m_desk.tools.codes() : QStringList());
+    // What is typed first: the place of a point that has none, else its code.
+    CEditEx *first = !crds_xyDefined(m_entry.point) && !m_entry.isPlaceFixed() ? m_coordinates[0] : m_code;
+    setFirstField(first);
+    if (!first->isReadOnly()) {
+        first->setFocus();
+        first->selectAll();
+    }
+}
+
+void CDlgEditPnts::setButtons()
+{
+    const bool isObserved = m_shot && !(m_flags & PointEntry::HasPlainButtons);
+    if (m_flags & PointEntry::IsViewOnly) {
+        SetHeaderStyle(CancelOnly);
+        SetCancelButton(CLoadStr(text::Close));
+        return;
+    }
+    SetCancelButton(CLoadStr(text::Cancel));
+    SetHeaderStyle(isObserved && !(m_flags & PointEntry::HasOneWay) ? OkExtraCancel : OkCancel);
+    SetOkButton(CLoadStr(isObserved ? text::StoreSideshot : (m_flags & PointEntry::NeedsNoPlace) ? text::Accept : text::StorePointButton));
+    SetOkTip(isObserved ? CLoadStr(text::StoreSideshotTip) : QString());
+    SetExtraButton(CLoadStr(text::StoreTraverse), QStringLiteral("signpost-split"));
+    SetExtraTip(CLoadStr(text::StoreTraverseTip));
+}
+
+bool CDlgEditPnts::hasHeight() const
+{
+    if (!isNewPoint || (m_flags & PointEntry::IsBrief))
+        return false;
+    return m_position || (m_shot && !(m_desk.tools.hasTargetProfile && m_desk.tools.hasTargetProfile()));
+}
+
+void CDlgEditPnts::setControls()
+{
+    const PointTools &tools = m_desk.tools;
+    const bool isView = m_flags & PointEntry::IsViewOnly, isBrief = m_flags & PointEntry::IsBrief;
+    const bool hasFixedName = isView || (m_flags & PointEntry::HasFixedName);
+    m_name->SetReadOnly(hasFixedName || (!isNewPoint && !mayRename));
+    m_code->SetReadOnly(hasFixedName);
+    const bool isFixed = m_entry.isPlaceFixed();
+    for (CEditEx *coordinate : m_coordinates)
+        form()->setShown(coordinate, !isFixed);
+    form()->setShown(m_place, isFixed);
+    form()->setShown(m_height, hasHeight());
+    FormField::of(m_height)->setLabel(CLoadStr(m_position ? text::FieldAntennaHeight : text::FieldTargetHeight));
+    m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
+
+    for (CBtn *command : m_commands)
+        m_figures->setShown(command, isNewPoint && !isBrief && !isView && bool(tools.setFigureCommand));
+    m_more->setShown(m_codeList, !hasFixedName && bool(tools.chooseCode));
+    m_more->setShown(m_note, !isView);
+    m_more->setShown(m_attributes, !isBrief && !isView && bool(tools.editAttributes));
+    m_more->setShown(m_advanced, !isBrief && !isView && bool(tools.editAdvanced));
+    m_more->setShown(m_measurement, !isBrief && (m_shot || m_position));
+}
+
+void CDlgEditPnts::showPoint()
+{
+    const CSurveyUtility &units = m_desk.job.units;
+    const Pnt &point = m_entry.point;
+    m_name->setText(point.name);
+    m_code->setMaxLength(qMax(longestCode, int(point.code.size())));
+    m_code->setText(point.code);
+    for (int which = 0; which < 3; ++which) {
+        const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
+        m_coordinates[std::size_t(which)]->setText(shown.number);
+        m_place->setRow(which, {units.GetCoordinateLabel(which), shown.number, shown.number.isEmpty() ? QString() : shown.unit});
+    }
+    if (!m_height->isModified())
+        m_height->setText(shownLength(m_shot ? m_shot->targetHeight : m_position ? units.ConvertDistance(m_position->measuredAntennaHeight, unit::Metre, unit::Display) : undefined, units).number);
+    m_note->setText(point.note.isEmpty() ? CLoadStr(text::ButtonAddNote) : point.note);
+}
+
+void CDlgEditPnts::showFigureCommand()
+{
+    constexpr int commands[] = {lineCommand, smoothCommand, arcCommand};
+    for (std::size_t i = 0; i < 3; ++i)
+        m_commands[i]->setChecked(figureCommand() == commands[i]);
+    m_commands[2]->setEnabled(!m_desk.points.PointExists(m_entry.point.name) && (!m_desk.tools.canEndArc || m_desk.tools.canEndArc()));
+}
+
+void CDlgEditPnts::useFigureCommand(int command)
+{
+    m_desk.tools.setFigureCommand(figureCommand() == command ? 0 : command);
+    showFigureCommand();
+}
+
+// ---- Reading the fields
+
+/// Only what was typed is read: a measured coordinate has more decimals than it shows.
+bool CDlgEditPnts::readCoordinates()
+{
+    for (int which = 0; which < 3; ++which) {
+        CEditEx *edit = m_coordinates[std::size_t(which)];
+        if (m_entry.isPlaceFixed() || !edit->isModified())
+            continue;
+        QString error;
+        const QString typed = edit->text().trimmed();
+        const auto value = typed.isEmpty() ? std::optional(undefined) : m_desk.job.units.RecallDistance(typed, 0, 0, false, &error);
+        if (!value) {
+            refuse(edit, error);
+            return false;
+        }
+        setCoordinate(m_entry.point, which, *value, m_desk.job.units);
+    }
+    return true;
+}
+
+bool CDlgEditPnts::readHeight()
+{
+    if (!hasHeight() || !m_height->isModified())
+        return true;
+    QString error;
+    if (m_desk.job.units.RecallDistance(m_height->text(), 0, 0, false, &error))
+        return true;
+    refuse(m_height, error);
+    return false;
+}
+
+/// The point follows the height while it is typed.
+void CDlgEditPnts::heightTyped()
+{
+    const CSurveyUtility &units = m_desk.job.units;
+    const auto height = units.RecallDistance(m_height->text(), 0, 0, false);
+    if (!height || !isDefined(*height))
+        return;
+    if (m_shot)
+        observe(*height);
+    else if (m_position)
+        moveAntenna(units.ConvertDistance(*height, unit::Display, unit::Metre));
+    showPoint();
+}
+
+void CDlgEditPnts::observe(double targetHeight)
+{
+    JobState &job = m_desk.job;
+    m_shot->targetHeight = targetHeight;
+    const auto place = reduceObservation(*m_shot, job.orientation, {job.units, job.station.scaleFactor, job.instrument.curvature});
+    if (place)
+        static_cast<PntXYZ &>(m_entry.point) = *place;
+}
+
+void CDlgEditPnts::moveAntenna(double heightMetres)
+{
+    const double down = m_desk.tools.setAntennaHeight ? m_desk.tools.setAntennaHeight(heightMetres) : m_position->measuredAntennaHeight - heightMetres;
+    m_position->measuredAntennaHeight = heightMetres;
+    m_position->height += down;
+    m_entry.point.z += m_desk.job.units.ConvertDistance(down, unit::Metre, unit::Display);
+}
+
+void CDlgEditPnts::refuse(QWidget *field, const QString &text)
+{
+    CPrompt(title()).ShowMessage(text);
+    form()->refuse(field);
+}
+
+// ---- Storing
+
+void CDlgEditPnts::OnOK()
+{
+    hasContinued = true;
+    accept();
+}
+
+void CDlgEditPnts::OnCommand(int)
+{
+    hasContinued = false;
+    accept();
+}
+
+void CDlgEditPnts::accept()
+{
+    if (!readCoordinates() || !readHeight())
+        return;
+    m_entry.point.code = m_code->text().trimmed();
+    if (const auto failure = m_entry.check()) {
+        refuse(!crds_xyDefined(m_entry.point) && !m_entry.has(PointEntry::NeedsNoPlace) ? m_coordinates[0] : m_code, failure->text);
+        return;
+    }
+    if (!m_entry.has(PointEntry::StoresNothing) && !isNameSettled())
+        return;
+    if (!isCodeSettled())
+        return;
+    m_desk.habits.code = m_entry.point.code;
+    if (!m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace) && !store())
+        return;
+    CXGDialog::OnOK();
+}
+
+bool CDlgEditPnts::isNameSettled()
+{
+    const PointEntry::NameVerdict verdict = m_entry.ValidateName(m_name->text(), m_desk.names, isNewPoint);
+    switch (verdict.kind) {
+    case PointEntry::NameVerdict::Valid: break;
+    case PointEntry::NameVerdict::Refused: refuse(m_name, verdict.text); return false;
+    case PointEntry::NameVerdict::HasLetters: {
+        CPrompt box(CLoadStr(text::NumbersOnlyTitle));
+        box.ShowMessage(verdict.text, CLoadStr(text::AllowLetters));
+        if (box.isChecked()) {
+            m_desk.names.allowsLetters = true;
+            m_desk.points.setAlphaNumericIds(true);
+            if (m_desk.tools.allowLetters)
+                m_desk.tools.allowLetters();
+        }
+        form()->refuse(m_name);
+        return false;
+    }
+    case PointEntry::NameVerdict::Taken: {
+        if (!isNewPoint) {
+            refuse(m_name, CLoadStr(text::CoordinateLineNameTaken).arg(m_name->text()));
+            return false;
+        }
+        CPrompt box(title());
+        box.SetOkButton(CLoadStr(text::ReplacePoint));
+        box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(verdict.freeName));
+        box.SetCancelButton(CLoadStr(text::Cancel));
+        const int answer = verdict.freeName.isEmpty() ? box.AskYesNo(verdict.text, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
+                                                      : box.PromptWithExtraButton(verdict.text, 0);
+        if (answer == Extra) {
+            m_name->setText(verdict.freeName);
+            return isNameSettled();
+        }
+        if (answer != 1) {
+            form()->refuse(m_name);
+            return false;
+        }
+        break;
+    }
+    }
+    if (isNewPoint)
+        m_entry.point.name = m_name->text();
+    return true;
+}
+
+/// A code that nobody knows is a typing mistake or a new one.
+bool CDlgEditPnts::isCodeSettled()
+{
+    const PointTools &tools = m_desk.tools;
+    const QString &code = m_entry.point.code;
+    if (code.isEmpty() || !tools.isCode || tools.isCode(code) || !m_desk.asksForNewCodes || m_entry.has(PointEntry::AcceptsAnyCode))
+        return true;
+    const bool isNew = CPrompt(title()).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 0, {}, CLoadStr(text::AddCode), CLoadStr(text::StoreWithout)) == 1;
+    if (!isNew || !tools.addCode || tools.addCode(code))
+        return true;
+    form()->refuse(m_code);
+    return false;
+}
+
+bool CDlgEditPnts::store()
+{
+    PointTools &tools = m_desk.tools;
+    if (m_position) {
+        const auto shown = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+        m_entry.position = GnssPosition{m_position->latitude, m_position->longitude, shown(m_position->height), shown(m_position->northDeviation),
+            shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
+    }
+    if (tools.prepareAttributes)
+        tools.prepareAttributes(m_entry.point.name);
+    const int command = figureCommand();
+    if (const auto failure = m_entry.store(command, writeRecords)) {
+        CPrompt(title()).ShowMessage(failure->text);
+        return false;
+    }
+    if (command && tools.addToFigure) {
+        tools.addToFigure(m_entry.point.name, command);
+        if (command == arcCommand)
+            tools.setFigureCommand(lineCommand);
+    }
+    if (!isNewPoint && !rename())
+        return false;
+    m_storedName = m_lastStored = m_entry.point.name;
+    if (isNewPoint)
+        m_desk.nextName.SetNextPointIdText(m_storedName);
+    ++storedCount;
+    return true;
+}
+
+bool CDlgEditPnts::rename()
+{
+    const QString name = m_name->text();
+    if (!mayRename || name == m_entry.point.name)
+        return true;
+    const auto failure = m_desk.points.RenamePoint(m_entry.point.name, name);
+    if (m_desk.points.PointExists(name))
+        m_entry.point.name = name;
+    if (failure)
+        CPrompt(title()).ShowMessage(failure->text);
+    return !failure;
+}
+
+// ---- The other buttons
+
+bool CDlgEditPnts::PreTranslateMessage(QKeyEvent *key)
+{
+    return (m_code->hasFocus() && m_choice->take(key)) || CXGDialog::PreTranslateMessage(key);
+}
+
+void CDlgEditPnts::chooseCode()
+{
+    const auto code = m_desk.tools.chooseCode(m_code->text());
+    if (!code)
+        return;
+    m_entry.point.code = *code;
+    m_code->setText(*code);
+    if (const int zone = m_desk.tools.zoneOfCode ? m_desk.tools.zoneOfCode(*code) : 0)
+        m_entry.zone = zone;
+}
+
+void CDlgEditPnts::editNote()
+{
+    PointHabits &habits = m_desk.habits;
+    if (!editPointNote(m_entry.point.note, habits.keepsNote, this))
+        return;
+    if (habits.keepsNote)
+        habits.note = m_entry.point.note;
+    m_note->setText(m_entry.point.note.isEmpty() ? CLoadStr(text::ButtonAddNote) : m_entry.point.note);
+}
+
+void CDlgEditPnts::editAdvanced()
+{
+    PointAttributes attributes{m_entry.timeStamp(), m_entry.role, m_entry.dtmAttribute, m_entry.surveyKind, m_entry.geometry, m_entry.zone};
+    if (!m_desk.tools.editAdvanced(attributes))
+        return;
+    m_entry.role = attributes.role;
+    m_entry.dtmAttribute = attributes.dtmAttribute;
+    m_entry.surveyKind = attributes.surveyKind;
+    m_entry.geometry = attributes.geometry;
+    m_entry.zone = attributes.zone;
+    setControls();
+}
+
+void CDlgEditPnts::showMeasurement()
+{
+    const CSurveyUtility &units = m_desk.job.units;
+    const QString text = m_shot ? describeObservation(*m_shot, m_entry.point, units) : describePosition(*m_position, m_entry.point, units);
+    CTextDlg(this).DoModal(CLoadStr(text::MeasurementTitle), text);
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "pointdesk.h"
+#include "xgdialog.h"
+
+#include <array>
+
+class ButtonGrid;
+class CBtn;
+class CEditEx;
+class CodeChoice;
+class ValueCard;
+
+/// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
+///     CDlgEditPnts dialog(desk);
+///     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) { records.WriteSideshot(station, point, shot); };
+///     if (dialog.DoModal(point, PointEntry::Measured, &shot) == CXGDialog::Ok) ...
+class CDlgEditPnts : public CXGDialog {
+    Q_OBJECT
+public:
+    /// The desk is borrowed.
+    explicit CDlgEditPnts(PointDesk &desk, QWidget *parent = nullptr);
+
+    /// Ok when the point was stored (or, by its flags, only entered); the record then holds it. On Cancel record,
+    /// observation and position are as they were. The flags are those of PointEntry.
+    int DoModal(Pnt &record, int flags, Shot *observation = nullptr, GnssPointRecord *position = nullptr, const QString &title = {});
+    /// Point after point typed by the surveyor until he has no more. Answers how many were stored.
+    int StoreManualPoint();
+
+    // Set before a run
+    bool isNewPoint = true; // else a stored one is edited
+    bool mayRename = false; // a stored point gets the name that was typed
+    /// Words the raw records of the point to store, unless it is only typed. They are written together with it.
+    PointEntry::Records writeRecords;
+
+    // Read after a run
+    bool hasContinued = true; // false: the second way to store was chosen, such as a traverse point
+    int storedCount = 0;
+    QString lastStoredName() const { return m_lastStored; }
+    /// None when nothing was stored.
+    CgPointQM *storedPoint() const { return m_desk.points.FindPoint(m_storedName); }
+
+protected:
+    void OnInitDialog() override;
+    void OnOK() override;
+    void OnCommand(int command) override;
+    bool PreTranslateMessage(QKeyEvent *key) override;
+
+private:
+    using CXGDialog::DoModal;
+
+    void makeForm();
+    void makeButtons();
+    void setButtons();
+    void setControls();
+    void showPoint();
+    void showFigureCommand();
+    bool hasHeight() const;
+    void heightTyped();
+    void observe(double targetHeight);
+    void moveAntenna(double heightMetres);
+    bool readCoordinates();
+    bool readHeight();
+
+    void accept();
+    bool isNameSettled();
+    bool isCodeSettled();
+    bool store();
+    bool rename();
+    void refuse(QWidget *field, const QString &text);
+
+    void chooseCode();
+    void editNote();
+    void editAdvanced();
+    void showMeasurement();
+    void useFigureCommand(int command);
+    int figureCommand() const { return isNewPoint && m_desk.tools.figureCommand ? m_desk.tools.figureCommand() : 0; }
+
+    PointDesk &m_desk;
+    PointEntry m_entry;
+    int m_flags = 0;
+    std::optional<Shot> m_shot;
+    std::optional<GnssPointRecord> m_position;
+    QString m_storedName; // in this run
+    QString m_lastStored;
+
+    CEditEx *m_name;
+    CEditEx *m_code;
+    std::array<CEditEx *, 3> m_coordinates;
+    ValueCard *m_place;
+    CEditEx *m_height;
+    ButtonGrid *m_figures;
+    std::array<CBtn *, 3> m_commands;
+    ButtonGrid *m_more;
+    CBtn *m_codeList;
+    CBtn *m_note;
+    CBtn *m_attributes;
+    CBtn *m_advanced;
+    CBtn *m_measurement;
+    CodeChoice *m_choice;
+};
+
+/// Asks for the note of a point, and whether the next points get the same one. False: cancelled.
+bool editPointNote(QString &note, bool &isKept, QWidget *parent = nullptr);

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "exportxyz.h"
+#include "pointdesk.h"
+#include "xgdialog.h"
+
+class CComboEx;
+class CEditEx;
+
+/// Writes points of the project into a text file.
+class CDlgExportXYZ : public CXGDialog {
+    Q_OBJECT
+public:
+    /// The desk is borrowed.
+    explicit CDlgExportXYZ(PointDesk &desk, QWidget *parent = nullptr);
+
+    /// Without asking for the file. False: nothing was written, and the surveyor was told.
+    bool exportTo(const QString &path);
+
+protected:
+    void OnOK() override;
+
+private:
+    ExportOptions options() const;
+
+    PointDesk &m_desk;
+    QString m_path;
+    CEditEx *m_points;
+    CComboEx *m_layout;
+    CComboEx *m_separator;
+    CComboEx *m_decimals;
+};

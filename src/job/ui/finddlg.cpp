@@ -1,0 +1,137 @@
+#include "finddlg.h"
+
+#include "btn.h"
+#include "buttongrid.h"
+#include "editex.h"
+#include "form.h"
+#include "pointreport.h"
+#include "prompt.h"
+#include "switchbtn.h"
+#include "text_job_ui.h"
+
+CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent)
+    : CXGDialog(parent), m_desk(desk), m_search(std::move(search))
+{
+    SetTitle(CLoadStr(text::FindTitle));
+    SetHelpPage(QStringLiteral("find_points.htm"));
+    SetOkButton(CLoadStr(text::FindButton), QStringLiteral("search"));
+    auto *pages = new ButtonGrid(3);
+    constexpr std::pair<int, const char *> captions[] = {{text::FindByName, "tag"}, {text::FindByPlace, "bounding-box"}, {text::FindByCode, "list-ul"}};
+    for (std::size_t i = 0; i < 3; ++i) {
+        m_pages[i] = pages->add(CLoadStr(captions[i].first), QLatin1String(captions[i].second));
+        m_pages[i]->setCheckable(true);
+        connect(m_pages[i], &CBtn::clicked, this, [this, i] { showPage(Page(i)); });
+    }
+    form()->addWidget(pages);
+    makeFields();
+    showPage(Names);
+}
+
+void CFindDlg::makeFields()
+{
+    const CSurveyUtility &units = m_desk.job.units;
+    const QString unit = shownLength(0, units).unit;
+    m_names = form()->addText(CLoadStr(text::FindNames));
+    m_isByDistance = form()->addSwitch(CLoadStr(text::FindNearPoint));
+    m_centre = form()->addText(CLoadStr(text::FindCentre));
+    m_radius = form()->addNumber(CLoadStr(text::FindRadius), {}, unit);
+    m_fields[Names] = {m_names, m_isByDistance, m_centre, m_radius};
+    connect(m_isByDistance, &SwitchBtn::toggled, this, [this] { showPage(Names); });
+    for (int which = 0; which < 3; ++which) {
+        const QString label = units.GetCoordinateLabel(which);
+        m_from[std::size_t(which)] = form()->addNumber(CLoadStr(text::FindFrom).arg(label), {}, unit);
+        m_to[std::size_t(which)] = form()->addNumber(CLoadStr(text::FindTo).arg(label), {}, unit);
+        m_fields[Place] << m_from[std::size_t(which)] << m_to[std::size_t(which)];
+    }
+    m_code = form()->addText(CLoadStr(text::FindCode));
+    m_matchesCase = form()->addSwitch(CLoadStr(text::FindMatchCase));
+    m_isWholeCode = form()->addSwitch(CLoadStr(text::FindWholeCode));
+    m_fields[Code] = {m_code, m_matchesCase, m_isWholeCode};
+}
+
+void CFindDlg::showPage(Page shown)
+{
+    for (int page = Names; page <= Code; ++page) {
+        m_pages[std::size_t(page)]->setChecked(page == shown);
+        for (QWidget *field : m_fields[std::size_t(page)])
+            form()->setShown(field, page == shown);
+    }
+    const bool isByDistance = m_isByDistance->isChecked();
+    form()->setShown(m_names, shown == Names && !isByDistance);
+    form()->setShown(m_centre, shown == Names && isByDistance);
+    form()->setShown(m_radius, shown == Names && isByDistance);
+}
+
+void CFindDlg::OnInitDialog()
+{
+    if (m_hasFound && CPrompt(title()).AskYesNo(CLoadStr(text::FindAfresh), 1, {}, CLoadStr(text::FindClear), CLoadStr(text::FindKeep)) == 1)
+        clear();
+    m_hasFound = false;
+    showPage(Names);
+}
+
+void CFindDlg::clear()
+{
+    for (CEditEx *edit : form()->findChildren<CEditEx *>())
+        edit->clear();
+    for (SwitchBtn *choice : {m_isByDistance, m_matchesCase, m_isWholeCode})
+        choice->setChecked(false);
+}
+
+bool CFindDlg::readLength(CEditEx *edit, double &length)
+{
+    const QString typed = edit->text().trimmed();
+    if (typed.isEmpty())
+        return true;
+    QString error;
+    const auto value = m_desk.job.units.RecallDistance(typed, 0, 0, false, &error);
+    if (value) {
+        length = *value;
+        return true;
+    }
+    CPrompt(title()).ShowMessage(error);
+    form()->refuse(edit);
+    return false;
+}
+
+std::optional<PointCriteria> CFindDlg::criteria()
+{
+    PointCriteria criteria{.names = m_names->text(), .isByDistance = m_isByDistance->isChecked(), .centre = m_centre->text().trimmed(),
+        .from = {}, .to = {}, .code = m_code->text().trimmed(), .matchesCase = m_matchesCase->isChecked(), .isWholeCode = m_isWholeCode->isChecked()};
+    if (!readLength(m_radius, criteria.radius))
+        return std::nullopt;
+    const CSurveyUtility &units = m_desk.job.units;
+    for (const auto &[edits, bounds] : {std::pair(&m_from, &criteria.from), std::pair(&m_to, &criteria.to)}) {
+        double values[3] = {undefined, undefined, undefined};
+        for (std::size_t which = 0; which < 3; ++which) {
+            if (!readLength((*edits)[which], values[which]))
+                return std::nullopt;
+        }
+        units.SetFirstCoordinate(values[0], *bounds);
+        units.SetSecondCoordinate(values[1], *bounds);
+        units.SetElevationCoordinate(values[2], *bounds);
+    }
+    return criteria;
+}
+
+void CFindDlg::OnOK()
+{
+    const auto wanted = criteria();
+    if (!wanted)
+        return;
+    if (const auto failure = PointSearch(m_desk.points, *wanted).failure()) {
+        CPrompt(title()).ShowMessage(failure->text);
+        return;
+    }
+    const int found = m_search(*wanted);
+    CPrompt(title()).ShowNotice(CLoadStr(text::FindCount).arg(found));
+    m_hasFound = found > 0;
+    if (m_hasFound)
+        CXGDialog::OnOK();
+}
+
+void CFindDlg::OnCancel()
+{
+    m_hasFound = m_hasFound && !m_names->text().isEmpty();
+    CXGDialog::OnCancel();
+}

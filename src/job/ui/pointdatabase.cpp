@@ -1,0 +1,360 @@
+#include "pointdatabase.h"
+
+#include "btn.h"
+#include "editpoints.h"
+#include "finddlg.h"
+#include "gridview.h"
+#include "localtransformation.h"
+#include "pointsummary.h"
+#include "progresswnd.h"
+#include "prompt.h"
+#include "staticex.h"
+#include "text_job.h"
+#include "text_job_ui.h"
+#include "text_uikit.h"
+#include "textdlg.h"
+#include "theme.h"
+
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int pageCount = 3;
+enum Command {
+    FindCommand = 1157,
+    EditCommand = 1184,
+    DeleteCommand = 1188,
+    AddCommand = 1190,
+    MapCommand = 1186,
+    RotateCommand = 2801,
+    TransformCommand = 2800,
+    DescribeCommand = 1158,
+    AverageCommand = 3235,
+    StakeCommand = 1995,
+    OffsetCommand = 2684,
+    NextPageCommand = 1739
+};
+
+} // namespace
+
+CCgPointDBFDlg::CCgPointDBFDlg(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_model(desk.points, desk.job)
+{
+    SetHelpPage(QStringLiteral("coordinate_database.htm"));
+    SetTitle(CLoadStr(text::DatabaseTitle));
+    SetOkButton(CLoadStr(text::DatabaseChoose));
+    makeList();
+    makeButtons();
+    connect(&m_model, &QAbstractItemModel::modelReset, this, [this] { UpdateButtons(); showCount(); });
+    ShowDatabase(Manage);
+}
+
+CCgPointDBFDlg::~CCgPointDBFDlg() = default;
+
+void CCgPointDBFDlg::makeList()
+{
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(Theme::gap);
+    auto *head = new QHBoxLayout;
+    head->setSpacing(Theme::gap);
+    m_count = new CStaticEx({}, 18, 400, Tone::Soft);
+    m_showAll = new CBtn(CLoadStr(text::DatabaseShowAll), QStringLiteral("x-lg"));
+    m_several = new CBtn(CLoadStr(text::DatabaseSeveral), QStringLiteral("list-check"));
+    m_several->setCheckable(true);
+    head->addWidget(m_count, 1);
+    for (CBtn *button : {m_showAll, m_several}) {
+        button->setFixedHeight(Theme::smallestTarget);
+        head->addWidget(button);
+    }
+    m_list = new GridView(&m_model);
+    m_list->horizontalHeader()->setSortIndicator(0, Qt::AscendingOrder);
+    m_list->setSortable(true);
+    m_list->setEmptyText(CLoadStr(text::DatabaseEmpty));
+    layout->addLayout(head);
+    layout->addWidget(m_list, 1);
+    setContent(page);
+
+    connect(m_showAll, &CBtn::clicked, &m_model, &PointListModel::showAll);
+    connect(m_several, &CBtn::toggled, this, [this](bool isOn) {
+        m_list->setSelectionMode(isOn ? QAbstractItemView::MultiSelection : QAbstractItemView::ExtendedSelection);
+        if (!isOn && countSelected() > 1)
+            m_list->clearSelection();
+    });
+    connect(m_list, &GridView::rowSelected, this, [this] { UpdateButtons(); showCount(); });
+    connect(m_list, &GridView::chosen, this, [this] { m_mode == Pick ? OnOK() : EditSelectedPoint(); });
+}
+
+void CCgPointDBFDlg::makeButtons()
+{
+    const PointTools &tools = m_desk.tools;
+    const auto add = [this](int command, int page, int caption, const char *icon) {
+        m_functions.append({command, page, addButton(CLoadStr(caption), QLatin1String(icon), command)});
+    };
+    add(EditCommand, 0, text::DatabaseEdit, "pencil");
+    add(AddCommand, 0, text::DatabaseAdd, "plus-lg");
+    add(DeleteCommand, 0, text::DatabaseDelete, "trash");
+    add(FindCommand, 0, text::DatabaseFind, "search");
+    if (tools.showOnMap)
+        add(MapCommand, 1, text::DatabaseMap, "map");
+    if (tools.rotateAndShift)
+        add(RotateCommand, 1, text::DatabaseRotate, "arrows-move");
+    add(TransformCommand, 1, text::DatabaseTransform, "bounding-box-circles");
+    add(DescribeCommand, 1, text::DatabaseDescribe, "card-list");
+    if (tools.average)
+        add(AverageCommand, 2, text::DatabaseAverage, "intersect");
+    if (tools.stakeOut)
+        add(StakeCommand, 2, text::DatabaseStake, "stake");
+    if (tools.offsetFrom)
+        add(OffsetCommand, 2, text::DatabaseOffset, "arrow-up-right");
+    add(NextPageCommand, -1, text::DatabaseMore, "three-dots");
+}
+
+int CCgPointDBFDlg::DoModalInMode(int mode)
+{
+    m_picked.clear();
+    ShowDatabase(mode);
+    return DoModal();
+}
+
+void CCgPointDBFDlg::ShowDatabase(int mode)
+{
+    m_mode = mode;
+    SetHeaderStyle(mode == Pick ? OkCancel : CancelOnly);
+    SetCancelButton(CLoadStr(mode == Pick ? text::Cancel : text::Close));
+    cancelButton()->setRole(CBtn::Plain);
+    m_several->setVisible(mode == Manage);
+    m_several->setChecked(false);
+    m_list->setSelectionMode(mode == Pick ? QAbstractItemView::SingleSelection : QAbstractItemView::ExtendedSelection);
+    m_list->clearSelection();
+    ShowPage(0);
+    UpdateButtons();
+    showCount();
+}
+
+void CCgPointDBFDlg::ShowPage(int page)
+{
+    m_page = page;
+    const bool isPortrait = Theme::current().screen() == Theme::Portrait;
+    for (const Function &function : m_functions) {
+        if (function.command == TransformCommand)
+            function.button->setText(CLoadStr(isPortrait ? text::DatabaseTransformShort : text::DatabaseTransform));
+        if (function.command == DescribeCommand)
+            function.button->setText(CLoadStr(isPortrait ? text::DatabaseDescribeShort : text::DatabaseDescribe));
+        function.button->setVisible(m_mode == Manage && (function.page == page || function.page < 0));
+    }
+    UpdateHeaderButtons();
+}
+
+int CCgPointDBFDlg::countSelected() const
+{
+    int count = 0;
+    for (const QItemSelectionRange &range : m_list->selectionModel()->selection())
+        count += range.height();
+    return count;
+}
+
+void CCgPointDBFDlg::UpdateButtons()
+{
+    const int count = countSelected();
+    okButton()->setEnabled(count == 1);
+    for (const Function &function : m_functions) {
+        switch (function.command) {
+        case EditCommand:
+        case StakeCommand:
+        case OffsetCommand: function.button->setEnabled(count == 1); break;
+        case DeleteCommand:
+        case TransformCommand:
+        case RotateCommand:
+        case AverageCommand: function.button->setEnabled(count >= 1); break;
+        default: break;
+        }
+    }
+}
+
+void CCgPointDBFDlg::showCount()
+{
+    const int selected = countSelected();
+    const QLocale locale;
+    const QString shown = locale.toString(m_model.rowCount()), all = locale.toString(m_desk.points.GetCount());
+    QString text = m_model.isSearch() ? CLoadStr(text::DatabaseFound).arg(shown, all) : CLoadStr(text::DatabaseCount).arg(all);
+    if (selected > 1)
+        text = CLoadStr(text::DatabaseSelected).arg(locale.toString(selected), shown);
+    m_count->setText(text);
+    m_showAll->setVisible(m_model.isSearch());
+}
+
+QStringList CCgPointDBFDlg::selectedNames() const
+{
+    QStringList names;
+    for (const QItemSelectionRange &range : m_list->selectionModel()->selection()) {
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            names << m_model.name(row);
+    }
+    return names;
+}
+
+void CCgPointDBFDlg::select(const QString &name) { m_list->selectRow(m_model.rowOf(name)); }
+
+void CCgPointDBFDlg::OnOK()
+{
+    if (countSelected() != 1)
+        return;
+    m_picked = selectedNames().first();
+    CXGDialog::OnOK();
+}
+
+void CCgPointDBFDlg::OnCancel()
+{
+    CXGDialog::OnCancel();
+    if (m_mode == Manage && m_desk.tools.listClosed)
+        m_desk.tools.listClosed();
+}
+
+/// Leaves the map free for what comes next.
+void CCgPointDBFDlg::Close(const std::function<void()> &next)
+{
+    CXGDialog::OnCancel();
+    next();
+}
+
+void CCgPointDBFDlg::OnCommand(int command)
+{
+    const PointTools &tools = m_desk.tools;
+    const QStringList names = command == NextPageCommand || command == FindCommand ? QStringList() : selectedNames();
+    switch (command) {
+    case FindCommand: find(); break;
+    case EditCommand: EditSelectedPoint(); break;
+    case DeleteCommand: deleteChosen(); break;
+    case AddCommand: storeByHand(); break;
+    case MapCommand: Close([&] { tools.showOnMap(names); }); break;
+    case RotateCommand: Close([&] { tools.rotateAndShift(names); }); break;
+    case StakeCommand: Close([&] { tools.stakeOut(names.first()); }); break;
+    case OffsetCommand: Close([&] { tools.offsetFrom(names.first()); }); break;
+    case TransformCommand: transform(); break;
+    case DescribeCommand: describe(); break;
+    case AverageCommand: tools.average(names); break;
+    case NextPageCommand: {
+        // A page whose tools are all missing is passed over.
+        int page = m_page;
+        do
+            page = (page + 1) % pageCount;
+        while (std::none_of(m_functions.begin(), m_functions.end(), [page](const Function &function) { return function.page == page; }));
+        ShowPage(page);
+        break;
+    }
+    }
+}
+
+void CCgPointDBFDlg::find()
+{
+    if (!m_find) {
+        m_find = std::make_unique<CFindDlg>(m_desk, [this](const PointCriteria &criteria) {
+            m_model.find(criteria);
+            return m_model.rowCount();
+        });
+    }
+    m_find->DoModal();
+    if (!m_model.isSearch())
+        return;
+    if (m_model.rowCount() == 0) {
+        m_model.showAll();
+        return;
+    }
+    m_list->selectAll();
+    m_list->scrollToTop();
+}
+
+void CCgPointDBFDlg::EditSelectedPoint()
+{
+    const CgPointQM *point = countSelected() == 1 ? m_desk.points.FindPoint(selectedNames().first()) : nullptr;
+    if (!point)
+        return;
+    Pnt record = point->NewPnt();
+    CDlgEditPnts dialog(m_desk, this);
+    dialog.isNewPoint = false;
+    dialog.DoModal(record, 0);
+}
+
+void CCgPointDBFDlg::deleteChosen()
+{
+    const QStringList names = selectedNames();
+    if (names.isEmpty())
+        return;
+    const QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first()) : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::Cancel)) == 1)
+        DeleteSelectedPoints(names);
+}
+
+/// The points that the instrument's set-up rests on one by one, each with its question; the others in a few steps.
+void CCgPointDBFDlg::DeleteSelectedPoints(const QStringList &names)
+{
+    QStringList plain, ofSetup;
+    const auto station = m_desk.job.orientation.GetOccupiedPoint(), backsight = m_desk.job.orientation.GetBacksightPoint();
+    for (const QString &name : names)
+        ((station && station->name == name) || (backsight && backsight->name == name) ? ofSetup : plain) << name;
+    CProgressWnd progress(this, CLoadStr(text::DeletingTitle));
+    progress.SetText(CLoadStr(text::DeletingPoints));
+    progress.SetRange(0, int(names.size()));
+    const qsizetype part = std::max<qsizetype>(plain.size() / 20, 1000);
+    for (qsizetype i = 0; i < plain.size(); i += part) {
+        const QStringList some = plain.mid(i, part);
+        RawRecords records = m_desk.points.raw().records();
+        for (const QString &name : some)
+            records.WriteDeletePoint(name);
+        if (const auto failure = m_desk.points.DeletePoints(some, records)) {
+            progress.Hide();
+            CPrompt(title()).ShowMessage(failure->text);
+            return;
+        }
+        progress.SetPos(int(i + some.size()));
+        if (progress.PeekAndPump())
+            return;
+    }
+    progress.Hide();
+    for (const QString &name : ofSetup)
+        m_desk.points.DeletePoint(name, true);
+}
+
+void CCgPointDBFDlg::storeByHand()
+{
+    CDlgEditPnts dialog(m_desk, this);
+    if (dialog.StoreManualPoint() > 0)
+        select(dialog.lastStoredName());
+}
+
+void CCgPointDBFDlg::transform()
+{
+    const TscStat::Localization &parameters = m_desk.job.station.localization;
+    if (IsIdentity(parameters)) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
+        return;
+    }
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::TransformQuestion), 0) != 1)
+        return;
+    const int count = m_desk.points.TransformSelected(selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
+    const QString result = count == 0 ? CLoadStr(text::NoPointTransformed) : count == 1 ? CLoadStr(text::OnePointTransformed) : CLoadStr(text::PointsTransformed).arg(count);
+    CPrompt(CLoadStr(text::TransformDoneTitle)).ShowNotice(result);
+}
+
+void CCgPointDBFDlg::describe() { CTextDlg(this).DoModal(title(), DescribePointSet(m_desk.points, m_desk.job.units)); }
+
+std::optional<Pnt> PickPointFromList(PointDesk &desk, const QString &name, bool position, const QString &title, QWidget *parent)
+{
+    PointListModel model(desk.points, desk.job, position ? PointListModel::ForChoiceWithPosition : PointListModel::ForChoice);
+    CXGDialog dialog(parent);
+    dialog.SetTitle(title.isEmpty() ? CLoadStr(text::ChoiceTitle) : title);
+    dialog.SetHelpPage(QStringLiteral("coordinate_database.htm"));
+    dialog.SetOkButton(CLoadStr(text::ChoiceButton));
+    dialog.SetCancelButton(CLoadStr(text::ChoiceCancel));
+    auto *list = new GridView(&model);
+    list->setEmptyText(CLoadStr(text::DatabaseEmpty));
+    dialog.setContent(list);
+    QObject::connect(list, &GridView::rowSelected, &dialog, [&](int row) { dialog.okButton()->setEnabled(row >= 0); });
+    QObject::connect(list, &GridView::chosen, &dialog, [&] { dialog.EndDialog(CXGDialog::Ok); });
+    dialog.okButton()->setEnabled(false);
+    list->selectRow(model.rowOf(name));
+    if (dialog.DoModal() != CXGDialog::Ok || !model.point(list->selectedRow()))
+        return std::nullopt;
+    return model.point(list->selectedRow())->NewPnt();
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "pointdesk.h"
+#include "pointlistmodel.h"
+#include "xgdialog.h"
+
+#include <memory>
+
+class CBtn;
+class CFindDlg;
+class CStaticEx;
+class GridView;
+
+/// All points of the project in a list: to look at, find, edit, delete and work with, or to choose one from.
+///     CCgPointDBFDlg dialog(desk);
+///     if (dialog.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok) use(dialog.pickedPoint());
+/// Beside the map it is made once and shown again and again: ShowDatabase(Manage), then ShowModeless().
+class CCgPointDBFDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    enum Mode { Manage = 0, Pick = 1 };
+
+    /// The desk is borrowed.
+    explicit CCgPointDBFDlg(PointDesk &desk, QWidget *parent = nullptr);
+    ~CCgPointDBFDlg() override;
+
+    int DoModalInMode(int mode);
+    void ShowDatabase(int mode);
+    QString pickedPoint() const { return m_picked; }
+
+    PointListModel &model() { return m_model; }
+    GridView *list() const { return m_list; }
+
+protected:
+    void OnOK() override;
+    void OnCancel() override;
+    void OnCommand(int command) override;
+
+private:
+    void makeList();
+    void makeButtons();
+    void ShowPage(int page);
+    void UpdateButtons();
+    void showCount();
+    QList<int> selectedRows() const;
+    int countSelected() const;
+    QStringList selectedNames() const;
+    void select(const QString &name);
+    void Close(const std::function<void()> &next);
+
+    void find();
+    void EditSelectedPoint();
+    void deleteChosen();
+    void DeleteSelectedPoints(const QStringList &names);
+    void storeByHand();
+    void transform();
+    void describe();
+
+    PointDesk &m_desk;
+    PointListModel m_model;
+    int m_mode = Manage;
+    int m_page = 0;
+    QString m_picked;
+    std::unique_ptr<CFindDlg> m_find;
+    GridView *m_list;
+    CStaticEx *m_count;
+    CBtn *m_showAll;
+    CBtn *m_several;
+    struct Function {
+        int command;
+        int page;
+        CBtn *button;
+    };
+    QList<Function> m_functions;
+};
+
+/// A point from a short list with places, for tools of the map. Nothing when the surveyor leaves it without a choice.
+/// `position` lists only points that have a GNSS position, and shows it.
+std::optional<Pnt> PickPointFromList(PointDesk &desk, const QString &name, bool position = false, const QString &title = {}, QWidget *parent = nullptr);

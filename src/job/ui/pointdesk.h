@@ -1,0 +1,74 @@
+#pragma once
+
+#include "nextpointid.h"
+#include "pointentry.h"
+
+#include <QStringList>
+
+#include <functional>
+#include <memory>
+
+class PositionConverter;
+
+/// What a point has besides name, place and code, for the window that edits it.
+struct PointAttributes {
+    QString timeStamp; // empty for a new point
+    int role = 0;
+    int dtmAttribute = 0;
+    int surveyKind = 0;
+    int geometry = 0;
+    int zone = 0;
+};
+
+/// The ways from the point windows into the rest of the program, which sets them. Where one is missing, its button is
+/// missing too.
+struct PointTools {
+    // With the points chosen in the list. The list closes before.
+    std::function<void(const QStringList &names)> showOnMap;
+    std::function<void(const QStringList &names)> rotateAndShift;
+    std::function<void(const QString &name)> stakeOut;
+    std::function<void(const QString &name)> offsetFrom;
+    /// The list stays and shows the new point.
+    std::function<void(const QStringList &names)> average;
+    /// After the list was closed by hand: the main menu, if it was opened from there.
+    std::function<void()> listClosed;
+
+    // Feature codes
+    std::function<QStringList()> codes; // proposed while typing
+    std::function<bool(const QString &code)> isCode;
+    /// None when the surveyor leaves the list without a choice.
+    std::function<std::optional<QString>(const QString &code)> chooseCode;
+    std::function<bool(const QString &code)> addCode;
+    std::function<int(const QString &code)> zoneOfCode;
+    std::function<void(const QString &point, const QString &code)> editAttributes;
+    /// Before the point is stored: its attribute values go with it.
+    std::function<void(const QString &point)> prepareAttributes;
+    std::function<bool(PointAttributes &attributes)> editAdvanced;
+
+    // Figures. The commands are 2332 line, 2333 smooth curve, 2334 arc, and 0 for none.
+    std::function<int()> figureCommand;
+    std::function<void(int command)> setFigureCommand;
+    std::function<bool()> canEndArc;
+    std::function<void(const QString &point, int command)> addToFigure;
+
+    /// Tells the receiver of another antenna height. Answers by how much the antenna came down, in metres.
+    std::function<double(double heightMetres)> setAntennaHeight;
+    /// The target's height comes from the instrument's profile and is not typed.
+    std::function<bool()> hasTargetProfile;
+    /// The surveyor allowed letters in point names: a setting of the program.
+    std::function<void()> allowLetters;
+    /// GNSS positions into project coordinates; none without a coordinate system.
+    std::function<std::unique_ptr<PositionConverter>()> positions;
+};
+
+/// All that the point windows work with. Job, points and next name are borrowed from the project.
+struct PointDesk {
+    JobState &job;
+    CSvPnts &points;
+    NextPointId &nextName;
+    PointNameRules names = {};
+    bool asksForNewCodes = true;
+    QString folder = {}; // where files are looked for at first
+    PointHabits habits = {};
+    PointTools tools = {};
+};

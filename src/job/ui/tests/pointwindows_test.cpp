@@ -1,0 +1,298 @@
+#include "btn.h"
+#include "comboex.h"
+#include "editex.h"
+#include "editpoints.h"
+#include "exportxyzpage.h"
+#include "finddlg.h"
+#include "gridview.h"
+#include "importxyz.h"
+#include "kitfixture.h"
+#include "pointdatabase.h"
+#include "pointproject.h"
+#include "prompt.h"
+#include "screencheck.h"
+#include "switchbtn.h"
+#include "textdlg.h"
+
+#include <QLabel>
+
+namespace {
+
+struct DeskWithPoints {
+    PointProject project;
+    PointDesk desk{project.job, project.points, project.nextName};
+
+    DeskWithPoints()
+    {
+        project.add("1", 21987.310, 48213.764, 12.482, "CURB", "by the gate");
+        project.add("2", 21990.1, 48220, undefined, "TREE");
+        project.nextName.SetNextPointIdText("3");
+        desk.folder = project.folder.path();
+        desk.tools.codes = [] { return QStringList{"CL", "CURB", "TREE"}; };
+        desk.tools.isCode = [](const QString &code) { return code != "NEW"; };
+    }
+    /// As in a program in which everything is there.
+    void connectAll()
+    {
+        desk.tools.chooseCode = [](const QString &) { return std::optional<QString>("TREE"); };
+        desk.tools.editAttributes = [](const QString &, const QString &) {};
+        desk.tools.editAdvanced = [](PointAttributes &) { return false; };
+        desk.tools.figureCommand = [] { return 2332; };
+        desk.tools.setFigureCommand = [](int) {};
+        desk.tools.showOnMap = desk.tools.rotateAndShift = desk.tools.average = [](const QStringList &) {};
+        desk.tools.stakeOut = desk.tools.offsetFrom = [](const QString &) {};
+    }
+};
+
+/// The check makes windows of its own.
+struct PointPages : testing::Test, DeskWithPoints {
+    void expectReadable(const QString &name, const std::function<void()> &open)
+    {
+        EXPECT_EQ(screencheck::run(name, open).join('\n').toStdString(), "");
+    }
+};
+
+struct PointWindows : KitTest, DeskWithPoints {
+    static CXGDialog *page() { return PageStack::of(nullptr).top(); }
+    static void pressOk() { page()->okButton()->click(); }
+    static void pressCancel() { page()->cancelButton()->click(); }
+    static void pressExtra() { page()->extraButton()->click(); }
+    static CEditEx *field(const QString &label)
+    {
+        for (CEditEx *edit : page()->findChildren<CEditEx *>()) {
+            if (edit->accessibleName() == label)
+                return edit;
+        }
+        return nullptr;
+    }
+    static void type(const QString &label, const QString &text)
+    {
+        ASSERT_NE(field(label), nullptr) << qPrintable(label);
+        field(label)->setFocus();
+        field(label)->selectAll();
+        QTest::keyClicks(field(label), text);
+    }
+    static CBtn *button(const QString &caption)
+    {
+        for (CBtn *button : page()->findChildren<CBtn *>()) {
+            if (button->text() == caption)
+                return button;
+        }
+        return nullptr;
+    }
+};
+
+} // namespace
+
+TEST_F(PointPages, AreReadableAtEverySize)
+{
+    connectAll();
+    expectReadable("points-new", [&] {
+        Pnt point;
+        CDlgEditPnts(desk).DoModal(point, PointEntry::UserEntered);
+    });
+    expectReadable("points-measured", [&] {
+        Pnt point(21987.310, 48213.764, 12.482);
+        Shot shot{10.5, 91.2, 50.123, 1.5};
+        CDlgEditPnts(desk).DoModal(point, PointEntry::Measured, &shot);
+    });
+    expectReadable("points-gnss", [&] {
+        Pnt point(21987.310, 48213.764, 12.482);
+        GnssPointRecord position;
+        position.measuredAntennaHeight = 2;
+        CDlgEditPnts(desk).DoModal(point, PointEntry::Measured, nullptr, &position);
+    });
+    expectReadable("points-note", [&] {
+        QString note = "by the gate";
+        bool isKept = false;
+        editPointNote(note, isKept);
+    });
+    expectReadable("points-list", [&] { CCgPointDBFDlg(desk).DoModalInMode(CCgPointDBFDlg::Manage); });
+    expectReadable("points-list-more", [&] {
+        CCgPointDBFDlg dialog(desk);
+        for (CBtn *more : dialog.findChildren<CBtn *>()) {
+            if (more->text() == "More")
+                more->click();
+        }
+        dialog.DoModal();
+    });
+    expectReadable("points-choose", [&] { CCgPointDBFDlg(desk).DoModalInMode(CCgPointDBFDlg::Pick); });
+    expectReadable("points-pick", [&] { PickPointFromList(desk, "2"); });
+    expectReadable("points-find", [&] { CFindDlg(desk, [](const PointCriteria &) { return 0; }).DoModal(); });
+    expectReadable("points-import", [&] { CDlgImportXYZ(desk).DoModal(); });
+    const QString list = project.write("list.csv", "1,5,6,7,A\n2,5,6\n17,48220.5,21990.25,12.5,TREE:oak\n18,five,6\n");
+    expectReadable("points-import-plan", [&] {
+        CDlgImportXYZ dialog(desk);
+        dialog.openFile(list);
+        dialog.DoModal();
+    });
+    expectReadable("points-export", [&] { CDlgExportXYZ(desk).DoModal(); });
+    expectReadable("points-report", [&] { CTextDlg().DoModal("Points", "Points: 2\n\nSmallest coordinates\n  North:    48213.764m", false, "Show this every time"); });
+}
+
+TEST_F(PointWindows, TypedPointsGoIntoTheProject)
+{
+    whileShown({
+        [&] {
+            type("Northing", "10+5");
+            type("Easting", "20");
+            type("Code", "c");
+            EXPECT_EQ(field("Code")->text(), "CL"); // completed from the list
+            pressOk();
+        },
+        [&] {
+            EXPECT_EQ(field("Name")->text(), "4");
+            EXPECT_EQ(field("Code")->text(), "CL");
+            type("Northing", "1");
+            pressOk(); // the easting is missing
+        },
+        [&] { pressOk(); }, // the notice
+        [&] {
+            type("Easting", "2");
+            type("Name", "1");
+            pressOk();
+        },
+        [&] { pressExtra(); }, // store it as the next free one
+        [&] { pressCancel(); },
+    });
+    EXPECT_EQ(CDlgEditPnts(desk).StoreManualPoint(), 2);
+    const auto first = project.points.pointRecord("3");
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->y, 15);
+    EXPECT_EQ(first->code, "CL");
+    EXPECT_FALSE(isDefined(first->z));
+    EXPECT_EQ(project.points.pointRecord("1")->code, "CURB");
+    EXPECT_TRUE(project.points.PointExists("4"));
+}
+
+TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
+{
+    whileShown({
+        [&] {
+            type("Name", "1");
+            pressOk();
+        },
+        [&] { pressCancel(); },
+        [&] { pressOk(); },
+        [&] { pressOk(); },
+    });
+    Pnt point(1, 2, 3);
+    CDlgEditPnts dialog(desk);
+    ASSERT_EQ(dialog.DoModal(point, PointEntry::UserEntered), CXGDialog::Ok);
+    ASSERT_NE(dialog.storedPoint(), nullptr);
+    EXPECT_EQ(dialog.storedPoint()->getName(), "1");
+    EXPECT_EQ(project.points.FindPoint("1")->getEasting(), 1);
+    EXPECT_EQ(project.points.GetCount(), 2);
+}
+
+TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
+{
+    project.add("9", 1.23456, 2.34567, 3.45678);
+    whileShown({
+        [&] {
+            EXPECT_TRUE(field("Name")->isReadOnly());
+            type("Elevation", "4");
+            pressOk();
+        },
+    });
+    Pnt point = project.points.FindPoint("9")->NewPnt();
+    CDlgEditPnts dialog(desk);
+    dialog.isNewPoint = false;
+    ASSERT_EQ(dialog.DoModal(point, 0), CXGDialog::Ok);
+    EXPECT_EQ(project.points.FindPoint("9")->getEasting(), 1.23456);
+    EXPECT_EQ(project.points.FindPoint("9")->getElevation(), 4);
+}
+
+TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
+{
+    whileShown({
+        [&] {
+            type("Antenna height", "1.8");
+            pressOk();
+        },
+    });
+    Pnt point(1, 2, 30);
+    GnssPointRecord position;
+    position.measuredAntennaHeight = 2;
+    position.height = 500;
+    ASSERT_EQ(CDlgEditPnts(desk).DoModal(point, PointEntry::Measured, nullptr, &position), CXGDialog::Ok);
+    EXPECT_NEAR(point.z, 30.2, 1e-9);
+    EXPECT_NEAR(position.height, 500.2, 1e-9);
+    EXPECT_NEAR(project.points.FindPoint("3")->getElevation(), 30.2, 1e-6);
+}
+
+TEST_F(PointWindows, TheListFindsAndDeletes)
+{
+    for (int i = 10; i < 20; ++i)
+        project.add(QString::number(i), i, i, i, "X");
+    CCgPointDBFDlg dialog(desk);
+    whileShown({
+        [&] {
+            EXPECT_FALSE(button("Edit")->isEnabled());
+            dialog.list()->selectRow(0);
+            EXPECT_TRUE(button("Edit")->isEnabled());
+            button("Find")->click();
+        },
+        [&] {
+            type("Names, such as 1-20 35", "12-14");
+            pressOk();
+        },
+        [&] { pressOk(); }, // three were found
+        [&] {
+            EXPECT_EQ(dialog.model().rowCount(), 3);
+            EXPECT_FALSE(button("Edit")->isEnabled());
+            button("Delete")->click();
+        },
+        [&] { pressOk(); },
+        [&] { pressCancel(); },
+    });
+    dialog.DoModalInMode(CCgPointDBFDlg::Manage);
+    EXPECT_EQ(project.points.GetCount(), 9);
+    EXPECT_FALSE(project.points.PointExists("13"));
+
+    whileShown({
+        [&] {
+            EXPECT_FALSE(page()->okButton()->isEnabled());
+            dialog.list()->selectRow(dialog.model().rowOf("15"));
+            pressOk();
+        },
+    });
+    dialog.model().showAll();
+    EXPECT_EQ(dialog.DoModalInMode(CCgPointDBFDlg::Pick), CXGDialog::Ok);
+    EXPECT_EQ(dialog.pickedPoint(), "15");
+}
+
+TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
+{
+    const QString list = project.write("list.csv", "1,5,6,7,A\n17,5,6,7,A\n18,five,6\n19,5,6,7,A\n");
+    CDlgImportXYZ dialog(desk);
+    ASSERT_TRUE(dialog.openFile(list));
+    whileShown({
+        [&] { pressOk(); },
+        [&] { pressOk(); },     // go on without the point that exists
+        [&] { pressCancel(); }, // end at the bad line
+        [&] { pressOk(); },     // how many were imported
+    });
+    EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
+    EXPECT_EQ(dialog.storedCount(), 1);
+    EXPECT_TRUE(project.points.PointExists("17"));
+    EXPECT_FALSE(project.points.PointExists("19"));
+    EXPECT_EQ(project.nextName.GetNextPointIdString(), "18");
+}
+
+TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
+{
+    CDlgExportXYZ dialog(desk);
+    QStringList said;
+    const auto hear = [&] {
+        for (const QLabel *label : page()->findChildren<QLabel *>())
+            said << label->text();
+        pressOk();
+    };
+    const QString path = project.folder.filePath("out.txt");
+    whileShown({hear});
+    EXPECT_TRUE(dialog.exportTo(path));
+    EXPECT_TRUE(said.join(' ').contains("2 points were written to " + path)) << qPrintable(said.join(' '));
+    whileShown({hear});
+    EXPECT_FALSE(dialog.exportTo(project.folder.filePath("none/out.txt")));
+}
