@@ -1,5 +1,6 @@
 #include "pointlistmodel.h"
 
+#include "pointreport.h"
 #include "rowmodel.h"
 #include "text.h"
 #include "text_job_ui.h"
@@ -54,8 +55,10 @@ void PointListModel::makeColumns(Columns columns)
         m_columns.push_back({"CODE", CLoadStr(text::ChoiceCode)});
     const bool isNorthingFirst = m_job.units.coordinateOrder == 1;
     const QString coordinates[] = {isNorthingFirst ? "NORTH" : "EAST", isNorthingFirst ? "EAST" : "NORTH", "ELEVATION"};
+    // The unit stands once in the heading: the numbers need the room.
+    const QString unit = shownLength(0, m_job.units).unit;
     for (int which = 0; which < 3; ++which)
-        m_columns.push_back({coordinates[which], m_job.units.GetCoordinateLabel(which, 1), true, 0, which});
+        m_columns.push_back({coordinates[which], (m_job.units.GetCoordinateLabel(which, 1) + QLatin1Char(' ') + unit).trimmed(), true, 0, which});
     if (columns == ForChoiceWithPosition) {
         for (const PositionField &field : positionFields)
             m_columns.push_back({field.name, CLoadStr(field.title)});
@@ -147,6 +150,10 @@ QString PointListModel::text(const CgPointQM &point, const Column &column) const
         if (column.field == QLatin1String(field.name))
             return CCgPointDBQM::FormatFieldText(column.field, QString::number((point.*field.value)(), 'f', 12), m_words);
     }
+    if (column.coordinate >= 0) {
+        const double values[] = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
+        return shownLength(values[column.coordinate == 2], m_job.units).number;
+    }
     const QString stored = m_points.collection()->table().RelateFieldData(column.number, int(point.tableRecord()));
     return CCgPointDBQM::FormatFieldText(column.field, stored, m_words);
 }
@@ -164,7 +171,7 @@ QString PointListModel::icon(const CgPointQM &point) const
     case 36: return QStringLiteral("triangle");
     case 38: return QStringLiteral("calculator");
     case 39: return QStringLiteral("record-circle");
-    case 40: return QStringLiteral("keyboard");
+    case 40: return QStringLiteral("pencil");
     default: return QStringLiteral("dot");
     }
 }

@@ -37,7 +37,7 @@ TEST_F(PointLists, SortByAnyColumnBothWays)
     list.sort(1); // northing first
     EXPECT_EQ(list.GetSortField(), 3);
     EXPECT_EQ(names(list), QStringList({"10", "A1", "2"}));
-    EXPECT_EQ(list.index(0, 1).data().toString(), "10.000m");
+    EXPECT_EQ(list.index(0, 1).data().toString(), "10.000");
     EXPECT_EQ(list.index(2, 3).data().toString(), "");
 
     project.job.units.coordinateOrder = 2;

@@ -42,20 +42,20 @@ void CDlgImportXYZ::makeFields()
     setFirstField(browse);
     connect(browse, &CBtn::clicked, this, &CDlgImportXYZ::chooseFile);
 
+    m_counts = form()->addValues({{}, {}, {}});
+    m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat),
         {CLoadStr(text::ImportFormatLongHeadings), CLoadStr(text::ImportFormatLong), CLoadStr(text::ImportFormatShortHeadings), CLoadStr(text::ImportFormatShort)}, 3);
     m_separator = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportComma), CLoadStr(text::ImportBlank)});
+    m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
+    m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
+    m_first = form()->addValues({{}, {}, {}, {}, {}});
     m_role = form()->addCombo(CLoadStr(text::ImportRole));
     const PointWords words(m_desk.job.units);
     for (const int role : {1, 2, 3, 8, 4, 5, 6, 7})
         m_role->AddItem(words.role(role), role);
     m_role->SelectData(EnumSurveyRoleType::userEnteredPoint);
-    m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
     m_writesRecords = form()->addSwitch(CLoadStr(text::ImportWritesRecords), true);
-    m_counts = form()->addValues({{}, {}, {}});
-    m_remark = form()->addNote({});
-    m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
-    m_first = form()->addValues({{}, {}, {}, {}, {}});
     for (CComboEx *combo : {m_format, m_separator})
         connect(combo, &QComboBox::activated, this, &CDlgImportXYZ::makePlan);
     connect(m_replaces, &SwitchBtn::clicked, this, &CDlgImportXYZ::makePlan);

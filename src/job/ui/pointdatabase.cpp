@@ -74,6 +74,7 @@ void CCgPointDBFDlg::makeList()
     layout->addLayout(head);
     layout->addWidget(m_list, 1);
     setContent(page);
+    setFirstField(m_list);
 
     connect(m_showAll, &CBtn::clicked, &m_model, &PointListModel::showAll);
     connect(m_several, &CBtn::toggled, this, [this](bool isOn) {
