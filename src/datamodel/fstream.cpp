@@ -124,8 +124,10 @@ std::optional<Failure> FStream::commit()
     // A full disk may only show when the last bytes leave the cache.
     if (!m_failed && m_file->flush() && fsync(m_file->handle()) == 0 && m_file->commit())
         return std::nullopt;
+    // Asked before cancelling, which puts a reason of its own in its place.
+    const QString reason = m_file->error() == QFileDevice::NoError ? qt_error_string() : m_file->errorString();
     m_file->cancelWriting();
-    return Failure{CLoadStr(text::DesignFileNotWritten).arg(QFileInfo(m_file->fileName()).fileName(), m_file->errorString())};
+    return Failure{CLoadStr(text::DesignFileNotWritten).arg(QFileInfo(m_file->fileName()).fileName(), reason)};
 }
 
 void StringObject::streamOut(const QString &text, FStream &out) { out.writeText(text.toUtf8()); }

@@ -323,5 +323,7 @@ TEST(LandXML, DesignGoesToTheProjectsOwnFileWholeOrNotAtAll)
     EXPECT_EQ(again.application().size(), 1);
 
     project.setDesignFile(folder.filePath("no/such/folder.xml"));
-    EXPECT_TRUE(project.SaveDesign());
+    const auto failure = project.SaveDesign();
+    ASSERT_TRUE(failure);
+    EXPECT_FALSE(failure->text.contains("cancel")) << failure->text.toStdString();
 }
