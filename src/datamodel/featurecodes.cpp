@@ -92,11 +92,11 @@ int readFeature(const QStringList &lines, FEATURE_CONTROL &f)
     if (Words(lines[4]).takeAll(f.connect, f.lineLayer, f.lineColour, f.lineValue, f.lineText) < 4)
         return 5;
     int showLabels = f.showLabels;
-    int isSurface = f.isSurface;
+    int staysOutOfSurfaces = f.staysOutOfSurfaces;
     const int count = Words(lines[5]).takeAll(f.fourthText, f.fourthScale, f.fourthPair[0], f.fourthPair[1],
-        f.fifthText, f.sixthText, f.values[0], f.values[1], f.values[2], f.zoneNumber, showLabels, isSurface);
+        f.fifthText, f.sixthText, f.values[0], f.values[1], f.values[2], f.zoneNumber, showLabels, staysOutOfSurfaces);
     f.showLabels = showLabels != 0;
-    f.isSurface = isSurface != 0;
+    f.staysOutOfSurfaces = staysOutOfSurfaces != 0;
     return count < 9 ? 6 : 0;
 }
 
@@ -118,7 +118,7 @@ QString written(const FEATURE_CONTROL &f)
         QStringList{word(f.fourthText), number(f.fourthScale), QString::number(f.fourthPair[0]),
             QString::number(f.fourthPair[1]), word(f.fifthText), word(f.sixthText), number(f.values[0]),
             number(f.values[1]), number(f.values[2]), QString::number(f.zoneNumber), QString::number(f.showLabels),
-            QString::number(f.isSurface)}
+            QString::number(f.staysOutOfSurfaces)}
             .join(' '),
         line(f.closingText),
     };

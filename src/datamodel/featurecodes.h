@@ -39,7 +39,7 @@ struct FEATURE_CONTROL {
 
     int zoneNumber = 0; // given to points with this code unless 0
     bool showLabels = true;
-    bool isSurface = false; // points belong to the surface unless they say otherwise
+    bool staysOutOfSurfaces = false; // points with this code, unless they say otherwise
 
     // While the program runs
     short lineFlag = 0;
