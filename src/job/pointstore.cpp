@@ -352,7 +352,8 @@ std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &point
         nullptr);
 }
 
-std::optional<Failure> CSvPnts::EditPoint(const QString &name, const std::function<void(CgPointQM &)> &edit)
+std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
+    RawRecords &records, std::vector<PointNews> &news)
 {
     CgPointQM *point = FindPoint(name);
     if (!point)
@@ -365,17 +366,26 @@ std::optional<Failure> CSvPnts::EditPoint(const QString &name, const std::functi
             && (isDefined(after.getElevation()) || isDefined(point->getElevation())));
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
-    RawRecords records = m_raw.records();
     if (hasMoved || after.getCode() != point->getCode())
         records.WriteAddPoint(after.NewPnt());
+    news.push_back({.kind = PointNews::Changed,
+        .name = name,
+        .before = point->NewPnt(),
+        .role = after.getRole(),
+        .lookChanged = hasNewLook});
+    return m_points->ReplacePoint(*point, after);
+}
+
+std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::function<void(CgPointQM &)> &edit)
+{
+    RawRecords records = m_raw.records();
     return change(
-        [&](std::vector<PointNews> &news) {
-            news.push_back({.kind = PointNews::Changed,
-                .name = name,
-                .before = point->NewPnt(),
-                .role = after.getRole(),
-                .lookChanged = hasNewLook});
-            return m_points->ReplacePoint(*point, after);
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            for (const QString &name : names) {
+                if (auto failure = this->edit(name, edit, records, news))
+                    return failure;
+            }
+            return std::nullopt;
         },
         &records);
 }

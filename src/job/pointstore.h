@@ -130,7 +130,12 @@ public:
     bool DeletePoint(const QString &name, bool warn);
     std::optional<Failure> DeletePoints(const QStringList &names, const RawRecords &records);
     /// Other attributes than place and code: `change` gets the point as it is.
-    std::optional<Failure> EditPoint(const QString &name, const std::function<void(CgPointQM &)> &change);
+    std::optional<Failure> EditPoint(const QString &name, const std::function<void(CgPointQM &)> &change)
+    {
+        return EditPoints({name}, change);
+    }
+    /// The same for several points as one step.
+    std::optional<Failure> EditPoints(const QStringList &names, const std::function<void(CgPointQM &)> &change);
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
     /// A vertex of a drawing or of line work becomes a point with the next free name, or refers to the point that lies
@@ -165,6 +170,8 @@ private:
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
     std::optional<Failure> store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news);
+    std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit, RawRecords &records,
+        std::vector<PointNews> &news);
     std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
     void remember(const PointToStore &point, const CgPointQM *before);
     void afterwards(const std::vector<PointNews> &news);
