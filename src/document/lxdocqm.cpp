@@ -61,6 +61,7 @@ void LXDocQM::Reset()
     m_surfaces = std::move(surfaces);
     m_cgPoints->SetActiveSet(projectSet);
     setEdition("1.0");
+    BuildCollectionSegments();
 }
 
 void LXDocQM::CacheUnload()

@@ -35,6 +35,9 @@ public:
 
     /// The drawing of the open project; borrowed. Documents that are only read have none.
     void setScene(scene::Scene *scene) { m_scene = scene; }
+    /// Gives the document and its collections fresh places in the drawing, below `model`; texts have the look of `font`.
+    /// To be called before a project's points and design are loaded.
+    void BuildSegmentTree(quint32 model, quint32 font);
     scene::Scene *scene() const override { return m_scene; }
     /// An empty point set of the kind that the program uses.
     virtual std::unique_ptr<CgPoints> newPointSet();
@@ -89,6 +92,8 @@ public:
     void toXml(FStream &out) const override;
 
 private:
+    void BuildCollectionSegments();
+    void ensurePointSurface();
     void merge(Element &ours, Element &theirs, bool areSets, SameName sameName, QStringList &conflicts);
     std::unique_ptr<Object> asOurKind(std::unique_ptr<Object> set);
     void mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, QStringList &conflicts);

@@ -51,6 +51,23 @@ void SurfacesCollectionQM::ClearSurfaces(int origin)
     }
 }
 
+static bool isBuiltHere(const Surfaces &set)
+{
+    for (const Surface *surface : set.surfaces()) {
+        if (surface->origin() != Surface::builtHere)
+            return false;
+    }
+    return !set.surfaces().isEmpty();
+}
+
+void SurfacesCollectionQM::toXml(FStream &out) const
+{
+    for (const Surfaces *set : *this) {
+        if (!isBuiltHere(*set))
+            set->toXml(out);
+    }
+}
+
 int SurfacesCollectionQM::OnGridClick(ObjectGrid &grid, int row, int column)
 {
     const auto set = dynamic_cast<Surfaces *>(row > 0 && column == 0 ? grid.objectOfRow(row) : nullptr);

@@ -45,6 +45,8 @@ public:
     Surfaces *AddSurfaceSet(const QString &path, const SurfaceReader &read);
     /// Removes the surfaces of this origin (Surface::Origin), and sets that hold nothing after that.
     void ClearSurfaces(int origin);
+    /// Without surfaces that the program builds from the points at any time.
+    void toXml(FStream &out) const override;
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
 };
 
