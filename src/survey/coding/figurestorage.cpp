@@ -1,0 +1,262 @@
+// The figures in their table: one record a vertex, each with everything about its figure.
+#include "edfcfdoc.h"
+#include "enumerations.h"
+#include "figures.h"
+#include "fstream.h"
+#include "text.h"
+#include "text_coding.h"
+#include "text_datamodel.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace {
+
+/// A figure as the table takes it.
+struct FigureHeader {
+    explicit FigureHeader(const figure_rec &figure)
+    {
+        coded.code = figure.code;
+        info = {.number = figure.id,
+            .group = figure.index,
+            .type = figure.type,
+            .feature = &coded,
+            .name = figure.name,
+            .status = figure.status};
+    }
+    segment_pnt record(const FigureVertex &vertex) const
+    {
+        return {.figure = &info, .point = vertex.point, .kind = vertex.kind, .number = vertex.number};
+    }
+    FEATURE_CONTROL coded;
+    linear_info info;
+};
+
+bool hasSameHeader(const figure_rec &a, const figure_rec &b)
+{
+    return a.isAsRecorded && a.id == b.id && a.index == b.index && a.type == b.type && a.status == b.status
+        && a.code == b.code && a.name == b.name;
+}
+
+bool isSameRecord(const FigureVertex &a, const FigureVertex &b)
+{
+    return a.kind == b.kind && a.point.name == b.point.name;
+}
+
+QString withoutDefault(const QString &code)
+{
+    const bool isNone
+        = code.isEmpty() || code == CLoadStr(text::NoDescriptionCode) || code == CLoadStr(text::NoDescription);
+    return isNone ? QStringLiteral("NODESC") : code;
+}
+
+} // namespace
+
+std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
+{
+    close();
+    m_segment = segment;
+    if (!QFileInfo::exists(table))
+        return m_table.DBCreate(table);
+    if (const auto failure = m_table.DBOpen(table))
+        return Failure{CLoadStr(text::FiguresNotOpened).arg(failure->text)};
+    return LoadFromTable();
+}
+
+void CFigures::close()
+{
+    m_table.DBClose();
+    RemoveAll();
+    m_segment = 0;
+    m_codeSegments.clear();
+}
+
+void CFigures::RemoveAll()
+{
+    const bool hadFigures = !m_figures.empty();
+    m_active = nullptr;
+    m_picked = 0;
+    m_join = {};
+    m_step.clear();
+    m_followed.clear();
+    m_moved.clear();
+    m_movedFigures.clear();
+    m_users.clear();
+    m_lostIds.clear();
+    m_byId.clear();
+    m_figures.clear();
+    m_hasNews = hadFigures;
+    tellNews();
+}
+
+// Vertices whose points are missing stay for now: the points may still come out of the raw data file.
+std::optional<Failure> CFigures::LoadFromTable()
+{
+    figure_rec *figure = nullptr;
+    for (bool isThere = m_table.RecFirst(); isThere; isThere = m_table.RecNext()) {
+        SegmentRec record = m_table.RecGet();
+        if (record.figure < 1)
+            continue;
+        if (!figure || figure->id != record.figure) {
+            figure = m_figures.emplace_back(AllocFigure()).get();
+            figure->id = record.figure;
+            figure->index = record.group;
+            figure->type = record.type;
+            figure->code = record.code;
+            figure->name = record.name;
+            figure->status = record.status;
+            m_byId.insert(figure->id, figure);
+        }
+        FigureVertex vertex{.figure = figure,
+            .id = ++m_lastVertexId,
+            .kind = record.kind,
+            .number = static_cast<int>(figure->vertices.size()) + 1};
+        if (const CgPointQM *point = m_points.FindPoint(record.point))
+            point->ToPnt(vertex.point);
+        else
+            vertex.point.name = record.point;
+        figure->isAsRecorded &= record.number == vertex.number;
+        figure->recorded = record.number;
+        m_users.insert(record.point, figure->id);
+        figure->vertices.push_back(std::move(vertex));
+    }
+    for (const auto &loaded : m_figures)
+        draw(*loaded);
+    m_hasNews = !m_figures.empty();
+    tellNews();
+    return std::nullopt;
+}
+
+void CFigures::settle()
+{
+    for (std::size_t i = m_figures.size(); i-- > 0;) {
+        figure_rec &figure = *m_figures[i];
+        const auto isLost = [this](const FigureVertex &vertex) {
+            return !crds_xyDefined(vertex.point) && !m_points.PointExists(vertex.point.name);
+        };
+        if (std::none_of(figure.vertices.begin(), figure.vertices.end(), isLost))
+            continue;
+        eraseItems(figure);
+        std::erase_if(figure.vertices, isLost);
+        figure.isAsRecorded = false;
+        int number = 0;
+        for (FigureVertex &vertex : figure.vertices) {
+            vertex.number = ++number;
+            vertex.graphics = 0;
+        }
+        m_hasNews = true;
+        if (!figure.vertices.empty()) {
+            draw(figure);
+            continue;
+        }
+        m_lostIds.insert(figure.id);
+        m_byId.remove(figure.id);
+        m_figures.erase(m_figures.begin() + std::ptrdiff_t(i));
+    }
+    matchPointGeometry();
+    tellNews();
+}
+
+// Files for other programs say which points lie on curves.
+void CFigures::matchPointGeometry()
+{
+    QHash<QString, bool> curves;
+    for (const auto &figure : m_figures) {
+        for (const FigureVertex &vertex : figure->vertices)
+            curves[vertex.point.name] |= vertex.kind != Straight;
+    }
+    QStringList differing;
+    for (auto point = curves.cbegin(); point != curves.cend(); ++point) {
+        const int geometry = *point ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
+        const CgPointQM *stored = m_points.FindPoint(point.key());
+        if (stored && stored->getPointGeometry() != geometry)
+            differing << point.key();
+    }
+    if (differing.isEmpty())
+        return;
+    const auto failure = m_points.EditPoints(differing, [&](CgPointQM &point) {
+        point.setPointGeometry(
+            curves.value(point.getName()) ? EnumPointGeometryType::curve : EnumPointGeometryType::point);
+    });
+    if (failure)
+        m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
+}
+
+// Deletions first, so that a figure may take the number of one that goes in the same step.
+std::optional<Failure> CFigures::writeStep(const Step &step)
+{
+    for (const auto &[figure, change] : step) {
+        const figure_rec *before = change.before.get();
+        if (!before)
+            continue;
+        const bool isGone = change.removed || before->id != figure->id;
+        if (auto failure = eraseRecords(*before, isGone ? 0 : static_cast<int>(figure->vertices.size())))
+            return failure;
+    }
+    for (const auto &[figure, change] : step) {
+        if (change.removed)
+            continue;
+        const bool isWhole = change.before || !figure->isAsRecorded;
+        if (auto failure = writeRecords(*figure, change.before.get(), isWhole ? 0 : change.kept))
+            return failure;
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> CFigures::writeRecords(const figure_rec &figure, const figure_rec *before, std::size_t from)
+{
+    const FigureHeader header(figure);
+    const std::size_t present = before && hasSameHeader(*before, figure) ? before->vertices.size() : 0;
+    for (std::size_t i = from; i < figure.vertices.size(); ++i) {
+        if (i < present && isSameRecord(before->vertices[i], figure.vertices[i]))
+            continue;
+        if (auto failure = m_table.UpdateSegment(header.record(figure.vertices[i])))
+            return failure;
+    }
+    return std::nullopt;
+}
+
+/// The records of vertices with higher numbers than this one.
+std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last)
+{
+    const FigureHeader header(figure);
+    const int highest = std::max(figure.recorded, static_cast<int>(figure.vertices.size()));
+    for (int number = last + 1; number <= highest; ++number) {
+        if (!m_table.RecFind(figure.id, number))
+            continue;
+        if (auto failure = m_table.DeleteSegment({.figure = &header.info, .point = {}, .kind = 0, .number = number}))
+            return failure;
+    }
+    return std::nullopt;
+}
+
+void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
+{
+    const FEATURE_CONTROL &feature = m_codes.featureOf(figure.code);
+    const QString index = QString::number(figure.index);
+    const bool hasOwnName = figure.name.compare(feature.description, Qt::CaseInsensitive) != 0;
+    const QString code = withoutDefault(figure.code.isEmpty() ? feature.description : figure.code);
+    QString description = figure.code.isEmpty() && !hasOwnName ? QString() : figure.name;
+    if (description == CLoadStr(text::NoDescription))
+        description = QStringLiteral("NODESC");
+    out.write("<Chain");
+    out.writeAttribute("name", (code + index).toUtf8());
+    if (!description.isEmpty())
+        out.writeAttribute("desc", description.toUtf8());
+    out.writeAttribute("code", code.toUtf8());
+    const int terrain = feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground;
+    out.writeAttribute("DTMAttribute", EnumDTMAttributeType::String(terrain).toUtf8());
+    out.write(">");
+    for (const FigureVertex &vertex : figure.vertices) {
+        if (vertex.number > 1)
+            out.write(" ");
+        // Points get the same names in the file.
+        if (m_codes.codeBeforeName) {
+            const CgPointQM *point = m_points.FindPoint(vertex.point.name);
+            out.writeText(withoutDefault(point ? point->getCode() : QString()).toUtf8());
+        }
+        out.writeText(vertex.point.name.toUtf8());
+    }
+    out.write("</Chain>");
+}
