@@ -1,5 +1,6 @@
 #include "projectsession.h"
 
+#include "automap.h"
 #include "geocscollection.h"
 #include "landxml.h"
 #include "text.h"
@@ -12,10 +13,6 @@
 #include <QFileInfo>
 
 namespace {
-
-const QByteArray automapHeader
-    = "KEY,DESC TEXT,DESC LAYER,SYMBOL,SYM SCALE,SYM LAYER,SYM TRIM,MOVE DESC,MOVE NUM,MOVE ELEV,MOVE NODE,"
-      "CONNECT,LINE LAYER,LINE TYPE,COLOR,2D,LINES,PLINE WIDTH,LEGAL DESC\n";
 
 /// The first name of this kind that no file has: job.raw, job_2.raw, job_3.raw.
 QString freeName(const QString &folder, const QString &fileName)
@@ -153,6 +150,10 @@ bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
 {
     applyUnits();
     prepareAutomap(files);
+    for (ProjectPart *part : m_parts) {
+        if (const auto failure = part->prepare(*this))
+            tell(failure->text);
+    }
     ProjectFiles chosen = files;
     if (!openPoints(chosen))
         return false;
@@ -174,7 +175,7 @@ void CQuillmarkDoc::prepareAutomap(const ProjectFiles &files)
     if (QFileInfo::exists(own) && !files.takesNewAutomap && m_settings.automapSource == m_previousAutomap)
         return;
     const bool hasSource = !m_settings.automapSource.isEmpty() && QFileInfo::exists(m_settings.automapSource);
-    if (hasSource ? copyWhole(m_settings.automapSource, own) : !writeWholeFile(own, automapHeader))
+    if (hasSource ? copyWhole(m_settings.automapSource, own) : !writeWholeFile(own, AutomapCollectionQM::standardHeader()))
         return;
     tell(CLoadStr(text::AutomapNotCopied).arg(m_settings.automapSource));
 }
@@ -393,13 +394,13 @@ void CQuillmarkDoc::OnCloseDocument()
         return;
     emit closing();
     SaveProjectIni();
-    for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part)
-        (*part)->close();
     DeleteContents();
 }
 
 void CQuillmarkDoc::DeleteContents()
 {
+    for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part)
+        (*part)->close();
     if (m_isOpen)
         m_points.closeMark();
     m_isOpen = false;

@@ -62,9 +62,12 @@ public:
 class ProjectPart {
 public:
     virtual ~ProjectPart() = default;
+    /// The project's place and settings are known; its points and design are not loaded yet.
+    virtual std::optional<Failure> prepare(CQuillmarkDoc &) { return std::nullopt; }
     /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the
     /// part.
     virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
+    /// Also when the opening was abandoned, however far it had come.
     virtual void close() = 0;
 };
 
@@ -79,6 +82,7 @@ public:
     ~CQuillmarkDoc() override;
 
     void addPart(ProjectPart *part) { m_parts.push_back(part); }
+    void removePart(ProjectPart *part) { std::erase(m_parts, part); }
     /// Where coordinate systems are looked up; without it the project's own is not checked.
     void setDictionary(geodesy::Dictionary *dictionary) { m_dictionary = dictionary; }
     /// How points look on the map. To be set before a project is opened.
