@@ -1,5 +1,6 @@
 #include "listchoice.h"
 
+#include "btn.h"
 #include "gridview.h"
 #include "text_app_ui.h"
 #include "xgdialog.h"

@@ -3,6 +3,13 @@
 #include "barmodes.h"
 #include "batterytext.h"
 #include "csmapcommands.h"
+#include "editpoints.h"
+#include "exportxyzpage.h"
+#include "filebrowse.h"
+#include "importxyz.h"
+#include "pointdatabase.h"
+#include "projectpositionconverter.h"
+#include "selectpointbar.h"
 #include "editex.h"
 #include "geocalcdlg.h"
 #include "geoselectdlg.h"
@@ -60,6 +67,9 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     m_viewBar = new CViewControlDlg(*m_view);
     m_frame->setViewBar(m_viewBar);
     connect(m_viewBar, &CViewControlDlg::commandGiven, this, &CQuillmarkApp::carryOut);
+    buildPointTools();
+    m_pointBar = new CSelectPointToolbar(*m_frame, points(), units(), m_model, *m_viewBar);
+    m_frame->addToolbar(SelectPointMode, m_pointBar);
     buildMenu();
     bindKeys();
     applyDisplay();
@@ -99,12 +109,23 @@ void CQuillmarkApp::buildMenu()
     });
     m_menu->add(Menu::Settings, text::MenuJob, "info-circle", [this] { ShowJobInfo(); return Menu::Stays; });
     m_menu->add(Menu::Settings, text::MenuCoordinateSystem, "globe", [this] { ChooseCoordinateSystem(); return Menu::Stays; });
+    m_menu->addPage(Menu::Survey, text::MenuSurvey, "geo-alt", "survey_traverse_menu.htm");
+    m_menu->add(Menu::Survey, text::MenuStorePoints, "plus-circle", [this] {
+        CDlgEditPnts(*m_desk, m_frame.get()).StoreManualPoint();
+        return Menu::Stays;
+    });
+    m_menu->add(Menu::Survey, text::MenuUndoPoint, "arrow-counterclockwise", [this] { points().UndoLastPoint(); return Menu::Stays; });
     m_menu->addPage(Menu::Calculations, text::MenuCalculations, "calculator", "calculations_menu.htm");
     m_menu->add(Menu::Calculations, text::MenuGeoCalculator, "globe2", [this] {
         CGeoCalcDlg(m_positions, *m_coordSys, units(), m_frame.get()).DoModal();
         return Menu::Stays;
     });
+    m_menu->addPage(Menu::Data, text::MenuData, "table", "data_management_menu.htm");
+    m_menu->add(Menu::Data, text::MenuDatabase, "list-ul", [this] { ShowDatabase(); return Menu::ClosesForTool; });
     m_menu->addPage(Menu::Exchange, text::MenuExchange, "arrow-left-right", "Import_Export_Menu.htm");
+    m_menu->add(Menu::Exchange, text::MenuImportPoints, "box-arrow-in-down", [this] { ImportCoordinates(); return Menu::Stays; });
+    m_menu->add(Menu::Exchange, text::MenuExportPoints, "box-arrow-up", [this] { ExportCoordinates(); return Menu::Stays; });
+    m_menu->add(Menu::Exchange, text::MenuExportLandXml, "filetype-xml", [this] { ExportLandXML(); return Menu::Stays; });
     m_menu->add(Menu::Exchange, text::MenuImportSystems, "box-arrow-in-down", [this] { ImportUserCoordSys(m_dictionary); return Menu::Stays; });
     m_menu->add(Menu::Exchange, text::MenuExportSystems, "box-arrow-up", [this] {
         ExportUserCoordSys(m_dictionary, m_document->place().folder);
@@ -133,6 +154,8 @@ void CQuillmarkApp::bindKeys()
         };
     };
     m_keys.bind(28, fromTopo([this] { m_menu->ShowMainMenu(); }));
+    m_keys.bind(22, fromTopo([this] { CDlgEditPnts(*m_desk, m_frame.get()).StoreManualPoint(); }));
+    m_keys.bind(24, fromTopo([this] { ShowDatabase(); }));
     m_keys.bind(23, fromTopo([this] { points().UndoLastPoint(); }));
     m_frame->shortcut = [this](int key) { return m_keys.HandleKey(key, m_frame->GetBarMode()); };
 }
@@ -144,7 +167,67 @@ void CQuillmarkApp::ShowAboutBox()
     CPrompt(CLoadStr(text::ProgramName)).ShowNotice(CLoadStr(text::AboutText).arg(programVersion()));
 }
 
-int CQuillmarkApp::GetFetchWays() const { return CEditEx::FromKeyPad | CEditEx::FromKeyPadOnLeft | CEditEx::SeedPoint; }
+void CQuillmarkApp::buildPointTools()
+{
+    const auto &program = m_settings.program;
+    m_desk = std::make_unique<PointDesk>(PointDesk{m_document->job(), points(), m_document->nextPointId()});
+    m_desk->names = {program.alphaNumericIds, program.pointIdRangeMin, program.pointIdRangeMax};
+    m_desk->asksForNewCodes = program.promptNewDesc;
+    m_desk->folder = program.projectsFolder;
+    m_desk->tools.showOnMap = [this](const QStringList &names) {
+        if (const auto point = names.isEmpty() ? std::nullopt : points().pointRecord(names.first()))
+            m_map->ZoomToPoint(*point, true);
+    };
+    m_desk->tools.listClosed = [this] { m_menu->toolEnded(); };
+    m_desk->tools.allowLetters = [this] {
+        m_settings.program.alphaNumericIds = m_desk->names.allowsLetters = true;
+        points().setAlphaNumericIds(true);
+        SaveSettings();
+    };
+    m_desk->tools.positions = [this]() -> std::unique_ptr<PositionConverter> {
+        return m_positions.Converter() ? std::make_unique<ProjectPositionConverter>(m_coordSys->positions()) : nullptr;
+    };
+}
+
+void CQuillmarkApp::ShowDatabase()
+{
+    if (!m_database)
+        m_database = std::make_unique<CCgPointDBFDlg>(*m_desk, m_frame.get());
+    m_database->ShowDatabase(CCgPointDBFDlg::Manage);
+    m_database->ShowModeless();
+}
+
+int CQuillmarkApp::GetFetchWays() const
+{
+    return CEditEx::FromKeyPad | CEditEx::FromKeyPadOnLeft | CEditEx::SeedPoint | CEditEx::FromPointList | CEditEx::FromDatabase | CEditEx::NewPoint;
+}
+
+bool CQuillmarkApp::StartPointList(const QString &title, const QString &text, int, CEditEx *edit)
+{
+    m_pointBar->start(title, text, [edit = QPointer<CEditEx>(edit), text](const std::optional<QString> &name) {
+        if (edit)
+            edit->ModeReturn(name.value_or(text), undefined);
+    });
+    return true;
+}
+
+std::optional<QString> CQuillmarkApp::ChoosePointName()
+{
+    CCgPointDBFDlg list(*m_desk, m_frame.get());
+    if (list.DoModalInMode(CCgPointDBFDlg::Pick) != CXGDialog::Ok || list.pickedPoint().isEmpty())
+        return std::nullopt;
+    return list.pickedPoint();
+}
+
+std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name)
+{
+    CDlgEditPnts dialog(*m_desk, m_frame.get());
+    Pnt point;
+    point.name = name;
+    if (dialog.DoModal(point, PointEntry::UserEntered) != CXGDialog::Ok)
+        return std::nullopt;
+    return dialog.lastStoredName();
+}
 
 void CQuillmarkApp::ShowErrorBox(const QString &message) { CPrompt(CLoadStr(text::ProgramName)).ShowMessage(message); }
 
@@ -264,6 +347,32 @@ void CQuillmarkApp::QuitFromStart()
     m_model.redrawSwitch().set(false);
     m_document->OnCloseDocument();
     m_frame->close();
+}
+
+void CQuillmarkApp::ImportCoordinates()
+{
+    CDlgImportXYZ(*m_desk, m_frame.get()).DoModal();
+    m_view->ZoomExtents();
+}
+
+void CQuillmarkApp::ExportCoordinates() { CDlgExportXYZ(*m_desk, m_frame.get()).DoModal(); }
+
+void CQuillmarkApp::ExportLandXML()
+{
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::ExportLandXmlTitle));
+    browser.SetHelpPage("LandXML_Export.htm");
+    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+    browser.SetPattern("*.xml");
+    browser.SetStartFolder(m_document->place().folder);
+    if (browser.DoModal() != CXGDialog::Ok)
+        return;
+    LXDocQM::Parts parts = LXDocQM::Parts::design();
+    parts.projectPoints = parts.figures = true;
+    if (const auto failure = m_document->design().SaveAsLandXML(browser.GetPathName(), parts))
+        m_questions.tell(CLoadStr(text::ExportLandXmlTitle), failure->text);
+    else
+        browser.ShowFileWritten();
 }
 
 void CQuillmarkApp::ShowJobInfo()

@@ -10,6 +10,7 @@
 #include "keymap.h"
 #include "ndcmodel.h"
 #include "ndcview.h"
+#include "pointdesk.h"
 #include "programsettings.h"
 #include "projectcoordsys.h"
 #include "projectsurveycontext.h"
@@ -17,9 +18,11 @@
 
 #include <memory>
 
+class CCgPointDBFDlg;
 class CMainFrame;
 class CMenuApp;
 class CQuillmarkView;
+class CSelectPointToolbar;
 class CViewControlDlg;
 class UnitChoice;
 
@@ -51,6 +54,9 @@ public:
 
     // Pages of the project
     void ShowJobInfo();
+    void ImportCoordinates();
+    void ExportCoordinates();
+    void ExportLandXML();
     void ShowUnitSettings(bool isNewProject);
     /// True when the project has a coordinate system afterwards.
     bool ChooseCoordinateSystem(const QString &reason = {});
@@ -59,6 +65,9 @@ public:
     CQMBaseMainFrame *GetMainFrame() override;
     bool FindShortcut(int action, int key) const override { return m_keys.FindShortcut(action, KeyMap::codeOf(key)); }
     int GetFetchWays() const override;
+    bool StartPointList(const QString &title, const QString &text, int flag, CEditEx *edit) override;
+    std::optional<QString> ChoosePointName() override;
+    std::optional<QString> EnterNewPoint(const QString &name) override;
     void ShowAboutBox() override;
     void ShowErrorBox(const QString &message) override;
     void PlaySoundEvent(int event) override { m_sounds.play(event); }
@@ -69,6 +78,8 @@ public:
 private:
     void buildMenu();
     void bindKeys();
+    void buildPointTools();
+    void ShowDatabase();
     void applyDisplay();
     void carryOut(int viewCommand);
     QString chooseProjectsFolder();
@@ -91,7 +102,10 @@ private:
     std::unique_ptr<CMainFrame> m_frame;
     std::unique_ptr<NDCView> m_map;
     std::unique_ptr<CQuillmarkView> m_view;
-    CViewControlDlg *m_viewBar = nullptr; // the frame's
+    CViewControlDlg *m_viewBar = nullptr; // these are the frame's
+    CSelectPointToolbar *m_pointBar = nullptr;
     std::unique_ptr<CMenuApp> m_menu;
+    std::unique_ptr<PointDesk> m_desk;
+    std::unique_ptr<CCgPointDBFDlg> m_database; // made on first use
     QStringList m_startFailures; // told as soon as there is a window
 };
