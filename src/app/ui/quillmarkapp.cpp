@@ -26,6 +26,7 @@
 #include "text_app_ui.h"
 #include "text_foundation.h"
 #include "theme.h"
+#include "topotoolbar.h"
 #include "unitspage.h"
 #include "version.h"
 #include "viewcontrolbar.h"
@@ -58,6 +59,8 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     m_coordSys->choose = [this](const QString &reason) { ChooseCoordinateSystem(reason); };
     m_coordSys->mapRotationChanged = [this] { m_map->RefreshViewRotation(); };
 
+    m_coding = std::make_unique<ProjectCoding>(*m_document, m_model, m_questions);
+
     m_frame = std::make_unique<CMainFrame>();
     m_map = std::make_unique<NDCView>(m_model, units(), m_mapHost, *m_frame);
     auto *widget = new MapWidget(*m_map, m_frame.get());
@@ -71,11 +74,11 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     m_pointBar = new CSelectPointToolbar(*m_frame, points(), units(), m_model, *m_viewBar);
     m_frame->addToolbar(SelectPointMode, m_pointBar);
     buildMenu();
+    buildTopoBars();
     bindKeys();
     applyDisplay();
 
     m_questions.showJobPage = [this] { ShowJobInfo(); };
-    m_model.redrawSwitch().redraw = [this] { m_map->UpdateSafe(); };
     connect(m_document.get(), &CQuillmarkDoc::opened, this, &CQuillmarkApp::showProject);
     connect(&points(), &CSvPnts::pointsChanged, m_map.get(), &NDCView::UpdateSafe);
 }
@@ -111,7 +114,7 @@ void CQuillmarkApp::buildMenu()
     m_menu->add(Menu::Settings, text::MenuCoordinateSystem, "globe", [this] { ChooseCoordinateSystem(); return Menu::Stays; });
     m_menu->addPage(Menu::Survey, text::MenuSurvey, "geo-alt", "survey_traverse_menu.htm");
     m_menu->add(Menu::Survey, text::MenuStorePoints, "plus-circle", [this] {
-        CDlgEditPnts(*m_desk, m_frame.get()).StoreManualPoint();
+        KeyInPoints();
         return Menu::Stays;
     });
     m_menu->add(Menu::Survey, text::MenuUndoPoint, "arrow-counterclockwise", [this] { points().UndoLastPoint(); return Menu::Stays; });
@@ -140,6 +143,7 @@ void CQuillmarkApp::buildMenu()
         return true;
     });
     connect(m_frame.get(), &CMainFrame::toolEnded, m_menu.get(), &CMenuApp::toolEnded);
+    connect(m_frame.get(), &CMainFrame::pointSelected, this, &CQuillmarkApp::EditPoint);
 }
 
 void CQuillmarkApp::bindKeys()
@@ -154,7 +158,7 @@ void CQuillmarkApp::bindKeys()
         };
     };
     m_keys.bind(28, fromTopo([this] { m_menu->ShowMainMenu(); }));
-    m_keys.bind(22, fromTopo([this] { CDlgEditPnts(*m_desk, m_frame.get()).StoreManualPoint(); }));
+    m_keys.bind(22, fromTopo([this] { KeyInPoints(); }));
     m_keys.bind(24, fromTopo([this] { ShowDatabase(); }));
     m_keys.bind(23, fromTopo([this] { points().UndoLastPoint(); }));
     m_frame->shortcut = [this](int key) { return m_keys.HandleKey(key, m_frame->GetBarMode()); };
@@ -165,6 +169,43 @@ void CQuillmarkApp::carryOut(int) {}
 void CQuillmarkApp::ShowAboutBox()
 {
     CPrompt(CLoadStr(text::ProgramName)).ShowNotice(CLoadStr(text::AboutText).arg(programVersion()));
+}
+
+void CQuillmarkApp::buildTopoBars()
+{
+    auto *full = new CTopoToolbar1(m_coding->topo(), m_coding->codes(), m_coding->figures());
+    m_frame->addToolbar(TopoMode, full);
+    connect(full, &CXGToolbar::commandGiven, this, [this](int command) {
+        if (command == CTopoToolbar1::MainMenu)
+            m_menu->ShowMainMenu();
+        else if (command == CTopoToolbar1::Compact)
+            switchTopoBar(true);
+        else if (command == CTopoToolbar1::UserButton)
+            m_keys.RunUserButton(m_frame->GetBarMode());
+    });
+
+    auto *compact = new CTopoToolbar2;
+    m_frame->addToolbar(CompactTopoMode, compact);
+    connect(compact, &CXGToolbar::commandGiven, this, [this, compact](int command) {
+        BarSituation &bars = m_frame->situation();
+        if (command == CTopoToolbar2::MainMenu)
+            m_menu->ShowMainMenu();
+        else if (command == CTopoToolbar2::Full)
+            switchTopoBar(false);
+        else if (command == CTopoToolbar2::ViewBar)
+            bars.compactShowsViewBar = !bars.compactShowsViewBar;
+        else if (command == CTopoToolbar2::MeasuringBar)
+            bars.compactShowsInstrumentBar = !bars.compactShowsInstrumentBar;
+        compact->showState(bars.compactShowsViewBar, bars.compactShowsInstrumentBar);
+        m_frame->RecalcBars();
+    });
+    compact->showState(true, true);
+}
+
+void CQuillmarkApp::switchTopoBar(bool isCompact)
+{
+    m_frame->SetBarMode(isCompact ? CompactTopoMode : TopoMode);
+    m_frame->RecalcBars();
 }
 
 void CQuillmarkApp::buildPointTools()
@@ -184,9 +225,55 @@ void CQuillmarkApp::buildPointTools()
         points().setAlphaNumericIds(true);
         SaveSettings();
     };
+    buildCodeTools();
     m_desk->tools.positions = [this]() -> std::unique_ptr<PositionConverter> {
         return m_positions.Converter() ? std::make_unique<ProjectPositionConverter>(m_coordSys->positions()) : nullptr;
     };
+}
+
+/// Typed points get codes and join figures as measured ones do.
+void CQuillmarkApp::buildCodeTools()
+{
+    PointTools &tools = m_desk->tools;
+    CEdFcfDoc &codes = m_coding->codes();
+    CFigures &figures = m_coding->figures();
+    TopoState &topo = m_coding->topo();
+    tools.codes = [&codes] { return codes.codes(); };
+    tools.isCode = [&codes](const QString &code) { return codes.hasFeature(code); };
+    tools.addCode = [&codes](const QString &code) { return codes.AddFeatureCode(code) != nullptr; };
+    tools.chooseCode = [this, &codes](const QString &code) { return ::chooseCode(codes, code, m_frame.get()); };
+    tools.zoneOfCode = [&codes](const QString &code) { return codes.featureOf(code).zoneNumber; };
+    tools.figureCommand = [&topo] { return topo.selectionMode(); };
+    tools.setFigureCommand = [&topo](int command) { topo.SetSelectionMode(command); };
+    tools.canEndArc = [&topo] { return topo.canDrawArc(); };
+    // Announced before, so that point and figure change in one step.
+    tools.prepareAttributes = [&](const QString &point) {
+        if (topo.selectionMode() == NoLineCommand)
+            return;
+        const figure_rec *figure = figures.activeFigure();
+        figures.JoinWhenStored({.point = point, .command = topo.selectionMode(), .feature = &topo.GetCurrentFeatureCode(), .figure = figure ? figure->id : 0});
+    };
+    tools.addToFigure = [&figures](const QString &, int) { figures.JoinWhenStored({}); };
+}
+
+void CQuillmarkApp::EditPoint(const QString &name)
+{
+    const CgPointQM *point = points().FindPoint(name);
+    if (!point)
+        return;
+    Pnt record = point->NewPnt();
+    CDlgEditPnts dialog(*m_desk, m_frame.get());
+    dialog.isNewPoint = false;
+    dialog.DoModal(record, 0);
+}
+
+void CQuillmarkApp::KeyInPoints()
+{
+    const bool wasEmpty = points().GetCount() == 0;
+    CDlgEditPnts(*m_desk, m_frame.get()).StoreManualPoint();
+    // The first points of a project may lie anywhere.
+    if (wasEmpty && points().GetCount() > 0)
+        m_view->ZoomExtents();
 }
 
 void CQuillmarkApp::ShowDatabase()
@@ -256,8 +343,12 @@ void CQuillmarkApp::RunStartWorkflow()
     for (const QString &failure : std::exchange(m_startFailures, {}))
         m_questions.tell(CLoadStr(text::ProgramName), failure);
     CStartTipsDlg(readStartTips(GetHelpFolder() + "StartTips.txt"), m_settings.program.startTips, m_frame.get()).ShowTips();
-    if (!ShowProjectStart())
+    if (!ShowProjectStart()) {
         QuitFromStart();
+        return;
+    }
+    m_model.redrawSwitch().set(true);
+    m_map->UpdateSafe();
 }
 
 // The projects folder may be gone with its memory card; the program's own is always there.
@@ -337,7 +428,6 @@ void CQuillmarkApp::showProject()
     m_frame->RecalcBars();
     m_map->ResetTrack();
     m_map->SetTitle(m_document->place().name);
-    m_model.redrawSwitch().set(true);
     m_view->ZoomExtents();
 }
 

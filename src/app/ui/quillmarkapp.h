@@ -12,6 +12,7 @@
 #include "ndcview.h"
 #include "pointdesk.h"
 #include "programsettings.h"
+#include "projectcoding.h"
 #include "projectcoordsys.h"
 #include "projectsurveycontext.h"
 #include "projectsession.h"
@@ -79,7 +80,12 @@ private:
     void buildMenu();
     void bindKeys();
     void buildPointTools();
+    void buildCodeTools();
+    void buildTopoBars();
+    void switchTopoBar(bool isCompact);
     void ShowDatabase();
+    void KeyInPoints();
+    void EditPoint(const QString &name);
     void applyDisplay();
     void carryOut(int viewCommand);
     QString chooseProjectsFolder();
@@ -99,6 +105,7 @@ private:
     CGPSPosition m_positions{m_dictionary};
     std::unique_ptr<ProjectCoordSys> m_coordSys;
     NDCModel m_model;
+    std::unique_ptr<ProjectCoding> m_coding;
     std::unique_ptr<CMainFrame> m_frame;
     std::unique_ptr<NDCView> m_map;
     std::unique_ptr<CQuillmarkView> m_view;
