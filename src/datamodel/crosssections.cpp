@@ -4,6 +4,7 @@
 #include "xmlnumber.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 void PntList2D::append(double offset, double elevation)
@@ -70,4 +71,60 @@ void CrossSects::toXml(FStream &out) const
 {
     if (!children().empty())
         Element::toXml(out);
+}
+
+int CrossSectSurf::getCount() const
+{
+    int count = 0;
+    for (const PntList2D *list : getPntList2D())
+        count += list->getCount();
+    return count;
+}
+
+std::optional<CrossSectSurf::Pair> CrossSectSurf::getOffsetElevAt(int index) const
+{
+    for (const PntList2D *list : getPntList2D()) {
+        if (index >= 0 && index < list->getCount())
+            return Pair{list->offset(index), list->elevation(index)};
+        index -= list->getCount();
+    }
+    return std::nullopt;
+}
+
+int CrossSectSurf::getOffsetIndex(double offset) const
+{
+    int before = 0;
+    for (const PntList2D *list : getPntList2D()) {
+        for (int i = 0; i < list->getCount(); ++i)
+            if (std::abs(list->offset(i) - offset) < 0.0001)
+                return before + i;
+        before += list->getCount();
+    }
+    return -1;
+}
+
+double CrossSectSurf::getOffsetElev(double offset) const
+{
+    for (const PntList2D *list : getPntList2D())
+        for (int i = 1; i < list->getCount(); ++i) {
+            const double from = list->offset(i - 1), to = list->offset(i);
+            if (from != to && std::min(from, to) <= offset && offset <= std::max(from, to))
+                return list->elevation(i - 1)
+                    + (offset - from) / (to - from) * (list->elevation(i) - list->elevation(i - 1));
+        }
+    return undefined;
+}
+
+CrossSectSurf::Extents CrossSectSurf::CalcMinMax() const
+{
+    Extents extents;
+    for (const PntList2D *list : getPntList2D())
+        for (int i = 0; i < list->getCount(); ++i) {
+            // The first number takes the place of none.
+            extents.left = std::fmin(extents.left, list->offset(i));
+            extents.right = std::fmax(extents.right, list->offset(i));
+            extents.lowest = std::fmin(extents.lowest, list->elevation(i));
+            extents.highest = std::fmax(extents.highest, list->elevation(i));
+        }
+    return extents;
 }

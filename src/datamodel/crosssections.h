@@ -2,6 +2,8 @@
 
 #include "element.h"
 
+#include <optional>
+
 /// A row of lengths, as many as the file has.
 class NumberList : public Object {
 public:
@@ -45,6 +47,24 @@ class CrossSectSurf : public Element {
 
     PntList2DCollection getPntList2D() const { return childList<PntList2D>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
+
+    struct Pair {
+        double offset;
+        double elevation;
+    };
+    /// The pairs of all lists are numbered through from 0.
+    int getCount() const;
+    std::optional<Pair> getOffsetElevAt(int index) const;
+    /// The first pair at an offset, to 0.0001; -1 when there is none.
+    int getOffsetIndex(double offset) const;
+    /// Between two pairs of a list; undefined beside them and in gaps. At a step the elevation that comes first.
+    double getOffsetElev(double offset) const;
+
+    struct Extents {
+        double left = undefined, right = undefined, lowest = undefined, highest = undefined;
+    };
+    /// All undefined without a pair.
+    Extents CalcMinMax() const;
 };
 
 #define CROSSSECT_ATTRIBUTES(A)                                                                                         \

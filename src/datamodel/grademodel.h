@@ -3,8 +3,10 @@
 #include "alignment.h"
 #include "crosssections.h"
 
+#include <optional>
+
 /// Road templates: strips beside the hinge line of an alignment, from the centre outwards by their priority.
-/// Widths are lengths; a vertical value is a slope in percent or a length, as its type says.
+/// Widths are lengths; a vertical value is a slope in percent or a length, as its type says. Stations are internal ones.
 
 #define ZONEWIDTH_ATTRIBUTES(A)                                                                                         \
     A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Length, StartWidth, "startWidth")                     \
@@ -77,6 +79,27 @@ class Zone : public Element {
     ChildList<ZoneCutFill> zonecutfill() const { return childList<ZoneCutFill>(); }
     ChildList<ZoneMaterial> zonematerial() const { return childList<ZoneMaterial>(); }
     ChildList<ZoneCrossSectStructure> zonecrosssectstructure() const { return childList<ZoneCrossSectStructure>(); }
+
+    /// 0 outside the zone's stations, as is its slope.
+    double getWidthAtSta(double station) const;
+    struct CutFill {
+        double cutSlope;
+        double fillSlope;
+    };
+    std::optional<CutFill> getCutFillAtSta(double station) const;
+    /// In percent; 0 also for a zone without a width.
+    double getSlopeAtSta(double station) const;
+    /// From the zone's inner edge to its outer one. A kerb may rise without a width.
+    double getRiseAtSta(double station) const;
+    struct VertValue {
+        double value;
+        int type; // EnumZoneVertType
+    };
+    /// As the zone itself tells it: a slope in percent, or a length.
+    std::optional<VertValue> getVertValueAtSta(double station) const;
+
+private:
+    std::optional<double> within(double station) const;
 };
 using ZoneCollection = ChildList<Zone>;
 
@@ -102,6 +125,26 @@ class Zones : public Element {
     ZoneCollection zone() const { return childList<Zone>(); }
     ZoneHingeCollection zonehinge() const { return childList<ZoneHinge>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
+
+    /// From the hinge outwards. Zones without a priority don't take part.
+    std::vector<Zone *> zonesByPriority() const;
+    /// Without a station: the values at the begin of each zone.
+    using Station = std::optional<double>;
+    /// From the hinge to the zone's outer edge.
+    double getZoneOffset(const Zone &zone, Station station) const;
+    struct VertOffset {
+        double inner = 0;
+        double outer = 0;
+    };
+    /// How far the zone's edges lie above the hinge.
+    VertOffset getZoneVertOffset(const Zone &zone, Station station) const;
+    /// Every zone's edges at once, from the hinge outwards.
+    struct Edge {
+        Zone *zone;
+        double innerOffset, outerOffset; // from the hinge, never negative
+        VertOffset vertical;
+    };
+    std::vector<Edge> edgesAt(Station station) const;
 };
 
 #define GRADESURFACE_ATTRIBUTES(A)                                                                                      \

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "crosssections.h"
+#include "profilegeometry.h"
 
-/// An element of a designed profile: a station, kept in the northing, and an elevation.
+/// An element of a designed profile: a station, kept in the northing, and an elevation. The station is internal, without
+/// station equations, as everything along an alignment is in a file (see StationNumbers).
 class ProfileElement : public DoubleCollection {
 public:
     using DoubleCollection::DoubleCollection;

@@ -1,0 +1,1 @@
+quillmark_bench(alignments LINK datamodel)

@@ -1,0 +1,268 @@
+// The elements of coordinate geometry as lines in the plan.
+#include "alignment.h"
+#include "crosssections.h"
+#include "surfaces.h"
+
+#include <algorithm>
+#include <cmath>
+
+PntXYZ CoordGeomType::placeOf(const PointType *point)
+{
+    PntXYZ place;
+    if (point)
+        point->getPnt(place);
+    return place;
+}
+
+void CoordGeomType::moveTo(PointType &point, const PointType &place)
+{
+    if (place.hasValue_PntRef()) {
+        point.setPntRef(place.getPntRef());
+        return;
+    }
+    moveTo(point, placeOf(&place));
+    if (place.hasValue_Elevation())
+        point.setElevation(place.getElevation());
+}
+
+void CoordGeomType::moveTo(PointType &point, const PntXYZ &place)
+{
+    const double elevation = point.getElevation();
+    point.setEasting(place.x);
+    point.setNorthing(place.y);
+    if (isDefined(elevation))
+        point.setElevation(elevation);
+}
+
+double CoordGeomType::planLength() const
+{
+    double length = 0;
+    const std::vector<PlanPiece> all = pieces();
+    for (const PlanPiece &piece : all)
+        length += piece.length();
+    return all.empty() ? lengthInFile() : length;
+}
+
+std::optional<PntXYZ> CoordGeomType::getPntAtDistanceOffset(double distance, double offset) const
+{
+    const std::vector<PlanPiece> all = pieces();
+    double start = 0;
+    for (const PlanPiece &piece : all) {
+        const bool isLine = kind() == kindLine;
+        if (distance < start + piece.length() + 0.001 || isLine)
+            return piece.pointAt(distance - start, offset);
+        start += piece.length();
+    }
+    return std::nullopt;
+}
+
+std::optional<StationOffset> CoordGeomType::getDistanceOffsetAtPnt(const PntXYZ &point) const
+{
+    const std::vector<PlanPiece> all = pieces();
+    if (kind() == kindLine)
+        return all.empty() ? std::nullopt : all.front().footOnLine(point);
+    std::optional<StationOffset> best;
+    double start = 0;
+    for (const PlanPiece &piece : all) {
+        const auto foot = piece.footOf(point);
+        if (foot && (!best || std::abs(foot->offset) < std::abs(best->offset)))
+            best = StationOffset{start + foot->station, foot->offset};
+        start += piece.length();
+    }
+    return best;
+}
+
+Crossing CoordGeomType::getIntersect(const PntXYZ &point, double azimuth) const
+{
+    for (const PlanPiece &piece : pieces())
+        if (const Crossing crossing = piece.crossingsWith(point, azimuth); crossing.count)
+            return crossing;
+    return {};
+}
+
+double CoordGeomType::StartDirection() const
+{
+    const std::vector<PlanPiece> all = pieces();
+    return all.empty() ? undefined : all.front().azimuthAt(0);
+}
+
+double CoordGeomType::EndDirection() const
+{
+    const std::vector<PlanPiece> all = pieces();
+    return all.empty() ? undefined : all.back().azimuthAt(all.back().length());
+}
+
+static std::vector<PlanPiece> asList(const std::optional<PlanPiece> &piece)
+{
+    return piece ? std::vector<PlanPiece>{*piece} : std::vector<PlanPiece>();
+}
+
+// Lines
+
+void Line::Init()
+{
+    setStart(std::make_unique<Start>());
+    setEnd(std::make_unique<End>());
+}
+
+std::vector<PlanPiece> Line::pieces() const { return asList(PlanPiece::line(startPlace(), endPlace())); }
+
+void Line::UpdateLengthAndDir()
+{
+    if (const auto piece = PlanPiece::line(startPlace(), endPlace())) {
+        setLength(piece->length());
+        setDir(piece->azimuthAt(0));
+    }
+}
+
+bool Line::Validate()
+{
+    const auto piece = PlanPiece::line(startPlace(), endPlace());
+    if (!piece)
+        return false;
+    setDir(piece->azimuthAt(0));
+    if (hasValue_Length())
+        setLength(piece->length());
+    return true;
+}
+
+void Line::ComputeFromStartDirection()
+{
+    const PntXYZ start = startPlace();
+    const double length = getLength(), azimuth = getDir();
+    if (crds_xyDefined(start) && isDefined(length) && isDefined(azimuth))
+        moveTo(have<End>(), traversed(start, azimuth, length));
+}
+
+bool Line::UpdateStart(const PointType *start, double azimuth, bool turns)
+{
+    // Before the start moves away from the end.
+    const double length = getLength(), present = getDir();
+    if (start)
+        moveTo(have<Start>(), *start);
+    const double direction = turns ? azimuth : present;
+    if (!crds_xyDefined(startPlace()) || !isDefined(length) || !isDefined(direction))
+        return false;
+    setDir(normang(direction));
+    moveTo(have<End>(), traversed(startPlace(), direction, length));
+    return true;
+}
+
+std::vector<PlanPiece> IrregularLine::pieces() const
+{
+    std::vector<PntXYZ> places{startPlace()};
+    if (const auto flat = child<PntList2D>())
+        for (std::size_t i = 0; i + 1 < flat->values().size(); i += 2)
+            places.push_back({flat->values()[i + 1], flat->values()[i]});
+    if (const auto high = child<PntList3D>())
+        for (std::size_t i = 0; i + 2 < high->values().size(); i += 3)
+            places.push_back({high->values()[i + 1], high->values()[i], high->values()[i + 2]});
+    places.push_back(endPlace());
+    std::vector<PlanPiece> all;
+    PntXYZ from = places.front();
+    for (const PntXYZ &to : places)
+        if (const auto piece = PlanPiece::line(from, to)) {
+            all.push_back(*piece);
+            from = to;
+        }
+    return all;
+}
+
+// Chains
+
+namespace {
+
+struct ChainPoint {
+    PntXYZ place;
+    bool isOnCurve;
+};
+
+std::optional<ChainPoint> pointOf(const Object &chain, const QString &name)
+{
+    const CgPoint *point = chain.FindPoint(name);
+    if (!point || !isDefined(point->getEasting()) || !isDefined(point->getNorthing()))
+        return std::nullopt;
+    return ChainPoint{{point->getEasting(), point->getNorthing(), point->getElevation()},
+        point->getPointGeometry() == EnumPointGeometryType::curve};
+}
+
+} // namespace
+
+std::vector<PlanPiece> Chain::pieces() const
+{
+    std::vector<PlanPiece> all;
+    const auto add = [&all](const std::optional<PlanPiece> &piece) {
+        if (piece)
+            all.push_back(*piece);
+    };
+    const auto from = m_pointRefs.empty() ? std::nullopt : pointOf(*this, m_pointRefs.front());
+    if (!from)
+        return all;
+    PntXYZ current = from->place;
+    for (std::size_t i = 1; i < m_pointRefs.size(); ++i) {
+        const auto next = pointOf(*this, m_pointRefs[i]);
+        if (!next)
+            continue;
+        if (!next->isOnCurve) {
+            add(PlanPiece::line(current, next->place));
+            current = next->place;
+            continue;
+        }
+        const auto end = ++i < m_pointRefs.size() ? pointOf(*this, m_pointRefs[i]) : std::nullopt;
+        if (!end)
+            break;
+        add(PlanPiece::through(current, next->place, end->place));
+        current = end->place;
+    }
+    return all;
+}
+
+static double directionOf(const Object &chain, const QString &from, const QString &to)
+{
+    const auto a = pointOf(chain, from), b = pointOf(chain, to);
+    return a && b && cogoCalc_samePnts(a->place, b->place) == 0 ? azm(a->place, b->place) : undefined;
+}
+
+double Chain::StartDirection() const
+{
+    return m_pointRefs.size() < 2 ? undefined : directionOf(*this, m_pointRefs[0], m_pointRefs[1]);
+}
+
+double Chain::EndDirection() const
+{
+    const std::size_t count = m_pointRefs.size();
+    return count < 2 ? undefined : directionOf(*this, m_pointRefs[count - 2], m_pointRefs[count - 1]);
+}
+
+bool Chain::CheckPoints() const
+{
+    return !m_pointRefs.empty()
+        && std::all_of(m_pointRefs.begin(), m_pointRefs.end(), [this](const QString &name) { return FindPoint(name); });
+}
+
+End *Chain::SetEndFromLastPoint()
+{
+    if (m_pointRefs.empty() || !FindPoint(m_pointRefs.back()))
+        return nullptr;
+    End &end = have<End>();
+    end.setPntRef(m_pointRefs.back());
+    return &end;
+}
+
+// The whole
+
+double CoordGeom::getLength() const
+{
+    double length = 0;
+    for (const CoordGeomType *element : GeomList())
+        if (const double own = element->planLength(); own > 0)
+            length += own;
+    return length;
+}
+
+StationNumbers Alignment::stations() const
+{
+    // Only stations that an equation repeats need the length of the line.
+    const CoordGeom *geometry = staequation().isEmpty() ? nullptr : coordGeom().first();
+    return StationNumbers(*this, geometry ? geometry->getLength() : 0);
+}
