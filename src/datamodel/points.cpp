@@ -142,7 +142,12 @@ constexpr quint32 freeSlot = 0;
 constexpr quint32 takenSlot = 1;
 constexpr quint32 firstPlace = 2;
 
-std::size_t hashOf(QByteArrayView name) { return qHashBits(name.data(), std::size_t(name.size()), 0x51u); }
+/// Never 0.
+quint32 hashOf(QByteArrayView name)
+{
+    const auto hash = quint32(qHashBits(name.data(), std::size_t(name.size()), 0x51u));
+    return hash ? hash : 1;
+}
 } // namespace
 
 CgPointCollection::~CgPointCollection() { clear(); }
@@ -164,9 +169,10 @@ CgPoint *CgPointCollection::find(QByteArrayView name) const
     if (m_slots.empty())
         rebuild();
     const std::size_t mask = m_slots.size() - 1;
-    for (std::size_t slot = hashOf(name) & mask; m_slots[slot] != freeSlot; slot = (slot + 1) & mask)
-        if (m_slots[slot] != takenSlot)
-            if (CgPoint *point = m_points[m_slots[slot] - firstPlace]; point->rawName() == name)
+    const quint32 hash = hashOf(name);
+    for (std::size_t slot = hash & mask; m_slots[slot].place != freeSlot; slot = (slot + 1) & mask)
+        if (m_slots[slot].hash == hash && m_slots[slot].place != takenSlot)
+            if (CgPoint *point = m_points[m_slots[slot].place - firstPlace]; point->rawName() == name)
                 return point;
     return nullptr;
 }
@@ -180,9 +186,9 @@ std::size_t CgPointCollection::placeOf(const CgPoint *point) const
     if (m_slots.empty())
         rebuild();
     const std::size_t mask = m_slots.size() - 1;
-    for (std::size_t slot = hashOf(name) & mask; m_slots[slot] != freeSlot; slot = (slot + 1) & mask)
-        if (m_slots[slot] != takenSlot && m_points[m_slots[slot] - firstPlace] == point)
-            return m_slots[slot] - firstPlace;
+    for (std::size_t slot = hashOf(name) & mask; m_slots[slot].place != freeSlot; slot = (slot + 1) & mask)
+        if (m_slots[slot].place != takenSlot && m_points[m_slots[slot].place - firstPlace] == point)
+            return m_slots[slot].place - firstPlace;
     return m_points.size();
 }
 
@@ -193,11 +199,16 @@ void CgPointCollection::index(quint32 place) const
         return;
     if ((m_usedSlots + 1) * 10 > m_slots.size() * 7)
         return rebuild();
+    enter(place, hashOf(name));
+}
+
+void CgPointCollection::enter(quint32 place, quint32 hash) const
+{
     const std::size_t mask = m_slots.size() - 1;
-    std::size_t slot = hashOf(name) & mask;
-    while (m_slots[slot] != freeSlot)
+    std::size_t slot = hash & mask;
+    while (m_slots[slot].place != freeSlot)
         slot = (slot + 1) & mask;
-    m_slots[slot] = place + firstPlace;
+    m_slots[slot] = {place + firstPlace, hash};
     ++m_usedSlots;
 }
 
@@ -208,22 +219,28 @@ void CgPointCollection::unindex(quint32 place)
         return;
     const std::size_t mask = m_slots.size() - 1;
     std::size_t slot = hashOf(name) & mask;
-    while (m_slots[slot] != place + firstPlace)
+    while (m_slots[slot].place != place + firstPlace)
         slot = (slot + 1) & mask;
-    m_slots[slot] = takenSlot;
+    m_slots[slot].place = takenSlot;
 }
 
-/// Indexes all points anew in a table with room to grow.
+/// Indexes all points anew in a table with room to grow. Hashes that are known need no look at the points.
 void CgPointCollection::rebuild() const
 {
+    std::vector<quint32> hashes(m_points.size());
+    for (const Slot &slot : m_slots)
+        if (slot.place >= firstPlace)
+            hashes[slot.place - firstPlace] = slot.hash;
     std::size_t size = 16;
     while (size < m_points.size() * 2)
         size *= 2;
-    m_slots.assign(size, freeSlot);
+    m_slots.assign(size, Slot());
     m_usedSlots = 0;
-    for (quint32 place = 0; place < m_points.size(); ++place)
-        if (m_points[place])
-            index(place);
+    for (quint32 place = 0; place < m_points.size(); ++place) {
+        const QByteArrayView name = hashes[place] || !m_points[place] ? QByteArrayView() : m_points[place]->rawName();
+        if (hashes[place] || !name.isEmpty())
+            enter(place, hashes[place] ? hashes[place] : hashOf(name));
+    }
 }
 
 CgPoint *CgPointCollection::append(std::unique_ptr<CgPoint> point)

@@ -172,12 +172,16 @@ public:
 private:
     std::size_t placeOf(const CgPoint *point) const;
     void index(quint32 place) const;
+    void enter(quint32 place, quint32 hash) const;
     void unindex(quint32 place);
     void rebuild() const;
 
     std::vector<CgPoint *> m_points; // null where a point was taken
-    // Places by the hash of the name, each plus 2; 0 is free, 1 was taken. Empty until somebody searches.
-    mutable std::vector<quint32> m_slots;
+    struct Slot {
+        quint32 place = 0; // plus 2; 0 is free, 1 was taken
+        quint32 hash = 0;  // of the name, so that a search looks at few points
+    };
+    mutable std::vector<Slot> m_slots; // by the hash; empty until somebody searches
     mutable quint32 m_usedSlots = 0;
     int m_count = 0;
 };

@@ -4,7 +4,9 @@
 #include "tableengine.h"
 #include "tablefailure.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <thread>
 
 static const std::vector<TableField> pointFields = {
     {"NAME", 'C', 32},
@@ -150,6 +152,39 @@ std::optional<Failure> CCgPointDB::RecAdd(const CgPoint &point)
         return failure(error);
     m_number = number;
     m_record = std::move(record);
+    m_isViewStale = true;
+    return std::nullopt;
+}
+
+// Wording the records takes the time, and each can be worded for itself.
+std::optional<Failure> CCgPointDB::RecAddAll(const std::vector<const CgPoint *> &points, std::vector<int> &numbers)
+{
+    if (!m_table.isOpen())
+        return failure(TableError::NotOpen);
+    constexpr std::size_t smallestShare = 500, mostThreads = 8;
+    const std::size_t cores = std::clamp<std::size_t>(std::thread::hardware_concurrency(), 1, mostThreads);
+    const std::size_t shares = std::clamp<std::size_t>(points.size() / smallestShare, 1, cores);
+    std::vector<TableRecord> records(points.size(), m_table.newRecord());
+    std::vector<std::optional<Failure>> problems(shares);
+    const auto word = [&](std::size_t share) {
+        const std::size_t end = points.size() * (share + 1) / shares;
+        for (std::size_t i = points.size() * share / shares; i < end && !problems[share]; ++i)
+            problems[share] = WriteRecord(records[i], *points[i]);
+    };
+    {
+        std::vector<std::jthread> others;
+        for (std::size_t share = 1; share < shares; ++share)
+            others.emplace_back(word, share);
+        word(0);
+    }
+    for (const auto &problem : problems)
+        if (problem)
+            return problem;
+    numbers.clear();
+    for (const TableRecord &record : records) {
+        if (const TableError error = m_table.append(record, &numbers.emplace_back()); error != TableError::None)
+            return failure(error);
+    }
     m_isViewStale = true;
     return std::nullopt;
 }

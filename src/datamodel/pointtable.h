@@ -41,6 +41,8 @@ public:
 
     /// Stands on the new record afterwards.
     virtual std::optional<Failure> RecAdd(const CgPoint &point);
+    /// Many at once. `numbers` gets the number of each new record.
+    std::optional<Failure> RecAddAll(const std::vector<const CgPoint *> &points, std::vector<int> &numbers);
     std::optional<Failure> RecUpdate(const CgPoint &point);
     std::optional<Failure> RecDel();
     long RecCount() const { return m_table.isOpen() ? m_table.orderCount(0) : 0; }

@@ -88,6 +88,8 @@ public:
 
     // A step of changes: points change at once, the table takes them with commitStep(). Without it nothing has changed.
     void beginStep();
+    /// From here to the end of the step new points go into the table in groups: for very many of them.
+    void expectMany() { m_expectsMany = true; }
     std::optional<Failure> commitStep();
     void dropStep();
     std::optional<Failure> AddPoint(std::unique_ptr<CgPointQM> point);
@@ -138,7 +140,11 @@ private:
     const PointRules *m_rules = nullptr;
     CCgPointDBQM m_table;
     std::vector<CgPointQM *> m_byRecord; // record numbers start at 1 and are never used twice
+    std::optional<Failure> writeWaiting();
+
     std::vector<Undo> m_step;
+    bool m_expectsMany = false;
+    std::vector<CgPointQM *> m_waiting; // in the set, but not in the table yet
     QString m_stepTime; // all points of a step have one
     QHash<QString, scene::Key> m_codeSegments;
 };

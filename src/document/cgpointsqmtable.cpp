@@ -4,6 +4,8 @@
 #include "text.h"
 #include "text_points.h"
 
+constexpr std::size_t groupSize = 10000;
+
 std::optional<TableProblem> CgPointsQM::OpenPointTable(const QString &path)
 {
     auto failure = m_table.DBOpen(path);
@@ -47,6 +49,8 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(int perce
 void CgPointsQM::beginStep()
 {
     m_step.clear();
+    m_waiting.clear();
+    m_expectsMany = false;
     m_stepTime = NowTimeStamp();
     m_table.beginBatch();
 }
@@ -55,14 +59,34 @@ std::optional<Failure> CgPointsQM::AddPoint(std::unique_ptr<CgPointQM> point)
 {
     if (!point->hasValue_TimeStamp())
         point->setTimeStamp(m_stepTime);
-    if (auto failure = m_table.RecAdd(*point))
-        return failure;
     CgPointQM *added = point.get();
+    if (!m_expectsMany) {
+        if (auto failure = m_table.RecAdd(*point))
+            return failure;
+        added->setTableRecord(m_table.RecNumber());
+        remember(added, m_table.RecNumber());
+    }
     added->setParent(this);
-    added->setTableRecord(m_table.RecNumber());
-    remember(added, m_table.RecNumber());
     points().append(std::move(point));
     m_step.push_back({added, nullptr, false});
+    if (!m_expectsMany)
+        return std::nullopt;
+    m_waiting.push_back(added);
+    return m_waiting.size() < groupSize ? std::nullopt : writeWaiting();
+}
+
+std::optional<Failure> CgPointsQM::writeWaiting()
+{
+    std::vector<int> numbers;
+    if (m_waiting.empty())
+        return std::nullopt;
+    if (auto failure = m_table.RecAddAll({m_waiting.begin(), m_waiting.end()}, numbers))
+        return failure;
+    for (std::size_t i = 0; i < m_waiting.size(); ++i) {
+        m_waiting[i]->setTableRecord(numbers[i]);
+        remember(m_waiting[i], numbers[i]);
+    }
+    m_waiting.clear();
     return std::nullopt;
 }
 
@@ -76,6 +100,8 @@ void CgPointsQM::put(CgPointQM &point, const CgPointQM &state)
 
 std::optional<Failure> CgPointsQM::ReplacePoint(CgPointQM &point, const CgPointQM &by)
 {
+    if (auto failure = writeWaiting())
+        return failure;
     goTo(point);
     if (auto failure = m_table.RecUpdate(by))
         return failure;
@@ -88,6 +114,8 @@ std::optional<Failure> CgPointsQM::ReplacePoint(CgPointQM &point, const CgPointQ
 
 std::optional<Failure> CgPointsQM::RemovePoint(CgPointQM &point)
 {
+    if (auto failure = writeWaiting())
+        return failure;
     goTo(point);
     if (auto failure = m_table.RecDel())
         return failure;
@@ -99,6 +127,8 @@ std::optional<Failure> CgPointsQM::RemovePoint(CgPointQM &point)
 
 std::optional<Failure> CgPointsQM::commitStep()
 {
+    if (auto failure = writeWaiting())
+        return failure;
     if (auto failure = m_table.commitBatch())
         return failure;
     for (const Undo &change : m_step) {
@@ -119,7 +149,8 @@ void CgPointsQM::dropStep()
         } else if (change->before) {
             put(*change->point, *change->before);
         } else {
-            remember(nullptr, change->point->tableRecord());
+            if (change->point->tableRecord())
+                remember(nullptr, change->point->tableRecord());
             points().take(change->point);
         }
     }

@@ -7,13 +7,13 @@
 
 #include <QScopedValueRollback>
 
-#include <unordered_set>
+#include <future>
+#include <vector>
 
 namespace {
 
 constexpr std::size_t mostProblems = 1000;
 constexpr std::size_t rowsShown = 5;
-constexpr qint64 linesBetweenNews = 10000;
 // What the point table has room for, in bytes.
 constexpr qsizetype longestCode = 104;
 constexpr qsizetype longestNote = 96;
@@ -23,6 +23,88 @@ double timeOfDay(const QDateTime &now)
     const QTime time = now.time();
     return time.hour() * 10000 + time.minute() * 100 + time.second();
 }
+
+/// Names by their hash. This is for a forecast; the store compares the names themselves.
+class SeenNames {
+public:
+    /// False for one that was there before.
+    bool add(const QString &name)
+    {
+        if (++m_count * 2 > m_slots.size())
+            grow();
+        return enter(std::max<std::size_t>(qHash(name), 1));
+    }
+
+private:
+    bool enter(std::size_t hash)
+    {
+        std::size_t slot = hash & (m_slots.size() - 1);
+        while (m_slots[slot] && m_slots[slot] != hash)
+            slot = (slot + 1) & (m_slots.size() - 1);
+        return std::exchange(m_slots[slot], hash) == 0;
+    }
+    void grow()
+    {
+        const std::vector<std::size_t> before = std::exchange(m_slots, std::vector<std::size_t>(std::max<std::size_t>(m_slots.size() * 4, 1024)));
+        for (const std::size_t hash : before) {
+            if (hash)
+                enter(hash);
+        }
+    }
+
+    std::vector<std::size_t> m_slots;
+    std::size_t m_count = 0;
+};
+
+/// Reads the next lines of a file while those before them are being used.
+class LinesAhead {
+public:
+    LinesAhead(CoordinateFile &file, const CoordinateLayout &layout) : m_file(file)
+    {
+        m_file.begin(layout);
+        readOn();
+    }
+    ~LinesAhead() { m_coming.wait(); }
+    LinesAhead(const LinesAhead &) = delete;
+    LinesAhead &operator=(const LinesAhead &) = delete;
+
+    /// Null after the last one.
+    CoordinateLine *next()
+    {
+        if (m_at == m_lines.lines.size()) {
+            m_lines = m_coming.get();
+            m_at = 0;
+            readOn();
+        }
+        return m_lines.lines.empty() ? nullptr : &m_lines.lines[m_at++];
+    }
+    /// True once in a while: time to tell how far the work is.
+    bool isGroupDone() const { return m_at == m_lines.lines.size(); }
+    int progress() const { return m_lines.progress; }
+
+private:
+    struct Group {
+        std::vector<CoordinateLine> lines;
+        int progress = 0;
+    };
+    void readOn()
+    {
+        m_coming = std::async(std::launch::async, [&file = m_file] {
+            Group group;
+            group.lines.reserve(groupSize);
+            for (CoordinateLine line; group.lines.size() < groupSize && file.next(line);)
+                group.lines.push_back(std::move(line));
+            group.progress = file.progress();
+            return group;
+        });
+    }
+
+    static constexpr std::size_t groupSize = 10000;
+    CoordinateFile &m_file;
+    Group m_lines;
+    std::size_t m_at = 0;
+    std::future<Group> m_coming;
+};
 
 bool isTooLong(const QString &text, qsizetype bytes) { return text.size() * 3 > bytes && text.toUtf8().size() > bytes; }
 
@@ -66,15 +148,15 @@ QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting,
 ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &progress)
 {
     ImportPlan plan;
-    std::unordered_set<std::size_t> names; // by their hash: this is a forecast, the store compares the names themselves
-    CoordinateLine line;
-    m_file.begin(options.layout);
-    for (qint64 count = 1; m_file.next(line); ++count) {
-        if (count % linesBetweenNews == 0 && progress && !progress(m_file.progress())) {
+    SeenNames names;
+    LinesAhead lines(m_file, options.layout);
+    while (CoordinateLine *next = lines.next()) {
+        CoordinateLine &line = *next;
+        if (lines.isGroupDone() && progress && !progress(lines.progress())) {
             plan.isCancelled = true;
             break;
         }
-        const bool isRepeated = line.problem.isEmpty() && !names.insert(qHash(line.point.name)).second;
+        const bool isRepeated = line.problem.isEmpty() && !names.add(line.point.name);
         const bool isExisting = line.problem.isEmpty() && m_points.PointExists(line.point.name);
         plan.repeated += isRepeated;
         plan.existing += isExisting && !isRepeated;
@@ -131,15 +213,17 @@ std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Resul
     // One stamp for all of them.
     const bool hasStamp = m_job.timeStamp;
     const QScopedValueRollback stamp(m_job.timeStamp, false);
-    qint64 count = 0;
+    bool isFirst = true;
+    LinesAhead lines(m_file, options.layout);
     const auto next = [&](PointToStore &point, RawRecords &records) {
-        if (count == 0 && options.writesRecords) {
+        if (std::exchange(isFirst, false) && options.writesRecords) {
             records.WriteLine(QStringLiteral("Import Coordinate File: ") + m_file.path());
             if (hasStamp)
                 records.WriteJob(false);
         }
-        for (CoordinateLine line; m_file.next(line);) {
-            if (++count % linesBetweenNews == 0 && progress && !progress(m_file.progress())) {
+        while (CoordinateLine *read = lines.next()) {
+            CoordinateLine &line = *read;
+            if (lines.isGroupDone() && progress && !progress(lines.progress())) {
                 result.isCancelled = true;
                 return false;
             }
@@ -157,7 +241,6 @@ std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Resul
         }
         return false;
     };
-    m_file.begin(options.layout);
     const auto failure = m_points.StorePoints(next);
     if (failure)
         result.stored = 0;

@@ -292,6 +292,7 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
 {
     RawRecords records = m_raw.records();
     return change([&](std::vector<PointNews> &news) -> std::optional<Failure> {
+        m_points->expectMany();
         for (PointToStore point; next(point, records); point = {}) {
             if (auto failure = store(point, false, news))
                 return failure;

@@ -95,9 +95,12 @@ void CTDSRaw::WriteRecord(const QString &line)
 
 std::optional<Failure> CTDSRaw::Append(const RawRecords &records)
 {
-    QByteArray bytes;
-    for (const QString &line : records.lines())
-        bytes += m_lines.encode(line);
+    QByteArray bytes = records.lines();
+    if (m_lines.isEnciphered()) {
+        bytes.clear();
+        for (const QByteArray &line : records.lines().chopped(std::min<qsizetype>(records.lines().size(), 1)).split('\n'))
+            bytes += m_lines.encode(QString::fromUtf8(line));
+    }
     m_memoryBefore = m_memory;
     if (const auto failure = append(bytes))
         return failure;

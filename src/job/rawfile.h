@@ -15,15 +15,17 @@ class RawRecords : public RawWriter {
 public:
     RawRecords(const JobState &job, const RawMemory &memory) : RawWriter(job, memory) { }
 
-    const QStringList &lines() const { return m_lines; }
+    /// As a plain file has them.
+    const QByteArray &lines() const { return m_lines; }
     bool isEmpty() const { return m_lines.isEmpty(); }
     const RawMemory &memory() const { return m_memory; }
 
 protected:
-    void WriteRecord(const QString &line) override { m_lines << line; }
+    void WriteRecord(const QString &line) override { m_lines += RawLines::plain(line); }
+    void WriteAscii(const QByteArray &line) override { m_lines += line + '\n'; }
 
 private:
-    QStringList m_lines;
+    QByteArray m_lines;
 };
 
 /// The job's raw data file: one record for every event of the survey. It only grows, and a record that was accepted

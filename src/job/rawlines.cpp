@@ -62,11 +62,16 @@ RawLines::RawLines(const QByteArray &key)
         reinterpret_cast<unsigned char *>(keyBytes.data()), static_cast<unsigned>(keyBytes.size()));
 }
 
+QByteArray RawLines::plain(const QString &line)
+{
+    return cutToWholeLetters(withoutControls(line).toUtf8(), longestLine) + '\n';
+}
+
 QByteArray RawLines::encode(const QString &line) const
 {
-    const QString text = withoutControls(line);
     if (!isEnciphered())
-        return cutToWholeLetters(text.toUtf8(), longestLine) + '\n';
+        return plain(line);
+    const QString text = withoutControls(line);
     // The format has one byte a letter. Only letters that do not fit it are written as UTF-8, which the reader
     // tells apart; cutting them to eight bits would turn one point's name into another's.
     const bool fitsOneByte = std::all_of(text.begin(), text.end(), [](QChar letter) { return letter.unicode() < 256; });

@@ -1,19 +1,39 @@
 #include "rawwriter.h"
 
+#include "rawlines.h"
 #include "text.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 
 namespace {
 
-QString number(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
+void addNumber(QByteArray &text, double value, int decimals)
+{
+    char digits[400];
+    const auto end
+        = std::to_chars(digits, digits + sizeof digits, toStored(value) + 0.0, std::chars_format::fixed, decimals).ptr;
+    text.append(digits, end - digits);
+}
+
+QString number(double value, int decimals)
+{
+    QByteArray digits;
+    addNumber(digits, value, decimals);
+    return QString::fromLatin1(digits);
+}
+
+bool isPrintableAscii(const QByteArray &text)
+{
+    return std::all_of(text.begin(), text.end(), [](char letter) { return letter >= ' ' && letter < '\x7F'; });
+}
 
 QString descriptionOf(const Pnt &point)
 {
-    return point.code == CLoadStr(text::NoDescriptionCode) ? QString() : inRecord(point.code);
+    return point.code.isEmpty() || point.code == CLoadStr(text::NoDescriptionCode) ? QString() : inRecord(point.code);
 }
 
 /// Degrees, '.', two digits of minutes, two of seconds and the decimals of the seconds.
@@ -103,10 +123,23 @@ void RawWriter::WriteUnits(int directionType, int distanceUnit, int angleUnit, d
 
 void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
 {
-    const QString name = *code == 'O' ? QStringLiteral("OP") : QStringLiteral("PN");
-    WriteRecord(QLatin1String(code) + QLatin1Char(',') + name + inRecord(point.name) + QStringLiteral(",N ")
-        + number(point.y, decimals) + QStringLiteral(",E ") + number(point.x, decimals) + QStringLiteral(",EL")
-        + number(point.z, decimals) + QStringLiteral(",--") + descriptionOf(point));
+    QByteArray record;
+    record.reserve(128);
+    record += code;
+    record += *code == 'O' ? ",OP" : ",PN";
+    record += inRecord(point.name).toUtf8();
+    record += ",N ";
+    addNumber(record, point.y, decimals);
+    record += ",E ";
+    addNumber(record, point.x, decimals);
+    record += ",EL";
+    addNumber(record, point.z, decimals);
+    record += ",--";
+    record += descriptionOf(point).toUtf8();
+    if (isPrintableAscii(record) && record.size() <= RawLines::longestLine)
+        WriteAscii(record);
+    else
+        WriteRecord(QString::fromUtf8(record));
 }
 
 void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsight, double backsightAzimuth,

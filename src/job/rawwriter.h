@@ -82,6 +82,8 @@ protected:
     explicit RawWriter(const JobState &job, const RawMemory &memory) : m_memory(memory), m_job(job) { }
 
     virtual void WriteRecord(const QString &line) = 0;
+    /// The same for a line of printable ASCII letters, as most points give.
+    virtual void WriteAscii(const QByteArray &line) { WriteRecord(QString::fromLatin1(line)); }
 
     RawMemory m_memory;
     const JobState &m_job;
