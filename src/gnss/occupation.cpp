@@ -6,6 +6,7 @@
 #include "text_gnss.h"
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -66,7 +67,11 @@ struct MeanPosition {
 
 } // namespace
 
-int stationNumber(const QString &text) { return int(CSurveyUtility::TextToDouble(text)); }
+int stationNumber(const QString &text)
+{
+    const double number = CSurveyUtility::TextToDouble(text);
+    return number >= 0 && number < std::numeric_limits<int>::max() ? int(number) : -1;
+}
 
 LocalOffset GeodeticToLocal(double originLatitude, double originLongitude, const G2DataPosGeod &point)
 {

@@ -60,5 +60,5 @@ private:
     bool m_isLoggingTimed = false;
 };
 
-/// The number of a reference station as receivers write it: "0012" is 12.
+/// The number of a reference station as receivers write it: "0012" is 12. -1 is no number, which no station has.
 int stationNumber(const QString &text);

@@ -81,6 +81,7 @@ TEST(Occupation, RefusesPoorEpochs)
         {"satellites", [](G2Data &d) { d.Satellites.SatellitesUsed = 4; }, text::TooFewSatellites},
         {"old corrections", [](G2Data &d) { d.Correction.CorrectionAge = 5.1; }, text::CorrectionsTooOld},
         {"another station", [](G2Data &d) { d.Correction.ReferenceId = "0013"; }, text::ReferenceStationWrong},
+        {"a station without a number", [](G2Data &d) { d.Correction.ReferenceId = "ABCD"; }, text::ReferenceStationWrong},
         {"solution", [](G2Data &d) { d.Position.SolutionType = SOLUTION_FLOAT; }, text::SolutionTooPoor},
         {"dilution", [](G2Data &d) { d.Satellites.PDOP = 4.1; }, text::PdopTooHigh},
         {"precision", [](G2Data &d) { d.Position.Geodetic.SigmaHeight = 0.06; }, text::PrecisionTooPoor},
