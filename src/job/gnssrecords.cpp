@@ -28,7 +28,7 @@ void readStatistics(QByteArrayView comment, GnssRecord &record)
         else if (key == "PDOPMax")
             record.pdop = digitsOf(value);
         else if (key == "SVMin")
-            record.satellites = int(digitsOf(value));
+            record.satellites = int(std::clamp(digitsOf(value), 0.0, 999.0));
     }
 }
 
@@ -68,7 +68,7 @@ std::optional<Failure> readGnssRecords(const CTDSRaw &raw, const CSurveyUtility 
     return raw.readRecords([&](qint64, QByteArrayView line, bool isDamaged) {
         if (isDamaged || line.size() < 2)
             return;
-        const bool isOfInterest = line.startsWith("--") || line.startsWith("EP") || line.startsWith("GS");
+        const bool isOfInterest = line.startsWith("--") || line.startsWith("EP") || line.startsWith("GO") || line.startsWith("GS");
         if (!isOfInterest)
             return;
         const RawFields fields(line);
@@ -78,6 +78,8 @@ std::optional<Failure> readGnssRecords(const CTDSRaw &raw, const CSurveyUtility 
                 readStatistics(fields.comment(), current);
         } else if (fields.is("EP")) {
             readPosition(fields, units, current.position);
+        } else if (fields.is("GO")) {
+            current.position.latitude = current.position.longitude = current.position.height = undefined; // of another place
         } else if (fields.is("GS") && fields.text(1, "PN", name)) {
             records.insert(name.trimmed(), current);
             current = {}; // the next point has measurements of its own

@@ -208,6 +208,8 @@ bool RawReplay::interpret(Fields fields)
     case 'A' << 8 | 'P':
     case 'O' << 8 | 'C':
         return readPoint(fields);
+    case 'G' << 8 | 'O':
+        return readOffset(fields);
     case 'E' << 8 | 'P':
     case 'B' << 8 | 'P':
         return readPosition(fields);
@@ -246,7 +248,7 @@ bool RawReplay::interpretPosition(Fields fields)
     if (fields.is("EP") || fields.is("BP"))
         return readPosition(fields);
     if (fields.is("GO"))
-        return offsetPosition(fields);
+        return readOffset(fields);
     return !fields.is("GS") || reprocessPoint(fields);
 }
 
@@ -302,6 +304,7 @@ bool RawReplay::readPosition(Fields fields)
     }
     m_state.position = position;
     m_hasPosition = true;
+    m_offset.reset();
     if (m_mode == ReplayMode::ReprocessPositions)
         m_processed = m_positions ? m_positions->toProject(position.latitude, position.longitude,
                           m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre))
@@ -328,7 +331,7 @@ bool RawReplay::readPoint(Fields fields)
         point.origin = ReplayedPoint::Added;
     }
     if (fields.is("GS"))
-        point.position = m_hasPosition ? std::optional(m_state.position) : std::nullopt;
+        point.position = positionOfPoint();
     if (!point.record.name.isEmpty())
         m_points->store(std::move(point), m_pass > 0);
     return true;
@@ -566,20 +569,48 @@ bool RawReplay::readAzimuthShot(Fields fields)
     return true;
 }
 
-bool RawReplay::offsetPosition(Fields fields)
+bool RawReplay::readOffset(Fields fields)
 {
     double azimuth = 0, zenith = 0, slope = 0, instrument = 0, target = 0;
     if (!fields.number(2, "AZ", azimuth) || !fields.number(3, "ZE", zenith) || !fields.number(4, "SD", slope)
         || !fields.number(5, "HI", instrument) || !fields.number(6, "HR", target))
         return false;
-    if (!m_processed)
-        return true;
     const double up = degToRad(angle(zenith));
-    const double elevation = m_processed->z + instrument - target + slope * std::cos(up);
-    *m_processed
-        = traversed(*m_processed, angle(azimuth), slope * std::sin(up), m_state.scale.cogoCalc_getScaleFactor());
-    m_processed->z = elevation;
+    m_offset = Offset{angle(azimuth), slope * std::sin(up), instrument - target + slope * std::cos(up)};
+    if (m_processed)
+        m_processed = offsetFrom(*m_processed);
     return true;
+}
+
+PntXYZ RawReplay::offsetFrom(const PntXYZ &occupied) const
+{
+    PntXYZ point
+        = traversed(occupied, m_offset->azimuth, m_offset->distance, m_state.scale.cogoCalc_getScaleFactor());
+    point.z += m_offset->rise;
+    return point;
+}
+
+// The records keep the place that was occupied. Without a coordinate system nobody knows where the offset leads, and no
+// position is better than that of another place.
+std::optional<GnssPosition> RawReplay::positionOfPoint()
+{
+    if (!m_hasPosition)
+        return std::nullopt;
+    GnssPosition position = m_state.position;
+    if (!m_offset)
+        return position;
+    if (!m_positions)
+        return std::nullopt;
+    m_positions->follow(m_state);
+    const auto occupied = m_positions->toProject(position.latitude, position.longitude,
+        m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre));
+    const GeodeticPosition there = occupied ? m_positions->toWgs84(offsetFrom(*occupied)) : GeodeticPosition();
+    if (there.result == PositionFailed)
+        return std::nullopt;
+    position.latitude = there.latitude;
+    position.longitude = there.longitude;
+    position.height = m_state.units.ConvertDistance(there.height, unit::Metre, unit::Display);
+    return position;
 }
 
 bool RawReplay::reprocessPoint(Fields fields)

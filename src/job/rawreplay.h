@@ -1,6 +1,7 @@
 #pragma once
 
 #include "jobstate.h"
+#include "projectconverter.h"
 #include "rawfields.h"
 
 #include <QString>
@@ -19,12 +20,16 @@ enum class ReplayMode {
     ReprocessPositions = 4, ///< GNSS positions again, with the coordinate system of now
 };
 
-/// Turns GNSS positions into coordinates of the project.
+/// Turns GNSS positions into coordinates of the project, and back.
 class PositionConverter {
 public:
     virtual ~PositionConverter() = default;
+    /// The next conversions are for records that were written in this state. Of interest only to a converter that takes
+    /// coordinate system and local transformation from them.
+    virtual void follow(const JobState &) { }
     /// Degrees, and metres above the ellipsoid; the answer is in the project's unit, local transformation included.
     virtual std::optional<PntXYZ> toProject(double latitude, double longitude, double height) = 0;
+    virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
 };
 
 /// A record that could not be understood and was passed over.
@@ -40,7 +45,7 @@ struct ReplayedPoint {
     Pnt record;
     int role = 0;
     Origin origin = Stored;
-    std::optional<GnssPosition> position = std::nullopt;
+    std::optional<GnssPosition> position = std::nullopt; ///< of the point itself, also when it was measured by offset
 };
 
 struct ReplayResult {
@@ -98,7 +103,9 @@ private:
     bool readTraverse(Fields fields);
     bool readAzimuthShot(Fields fields);
     bool reprocessPoint(Fields fields);
-    bool offsetPosition(Fields fields);
+    bool readOffset(Fields fields);
+    PntXYZ offsetFrom(const PntXYZ &occupied) const;
+    std::optional<GnssPosition> positionOfPoint();
 
     struct Observed {
         QByteArrayView from;
@@ -124,6 +131,12 @@ private:
     bool m_hasPosition = false; // for the next GNSS point
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was
+    struct Offset {
+        double azimuth = 0; // degrees
+        double distance = 0; // horizontal
+        double rise = 0;
+    };
+    std::optional<Offset> m_offset; // from the last position to the next GNSS point
     std::string m_lastPoint;
     std::optional<PntXYZ> m_processed;
 };

@@ -1,5 +1,6 @@
 #include "recordview.h"
 
+#include "gnssrecords.h"
 #include "gpsposition.h"
 #include "jobfixture.h"
 #include "projectpositionconverter.h"
@@ -65,6 +66,57 @@ TEST(RawReplay, ReprocessesWithTheProjectsCoordinateSystem)
     EXPECT_NEAR(result.reprocessed[0].x, 649187.8750, 1e-4);
     EXPECT_NEAR(result.reprocessed[0].y, 5318235.6139, 1e-4);
     EXPECT_NEAR(result.reprocessed[0].z, 600, 1e-4);
+}
+
+// An offset of 30 m east, which are 30.03 m in the grid. For the second point east of the project is north of the grid.
+// echo "649217.90496 5318235.61388 598.5" | cs2cs -f %.11f EPSG:32632 EPSG:4326, then 649187.87496 5318265.64388.
+TEST(RawReplay, GivesOffsetPointsTheirOwnPositions)
+{
+    QTemporaryDir mapping;
+    geodesy::Dictionary dictionary;
+    ASSERT_TRUE(dictionary.openFolder(mapping.path()));
+    Job job;
+    job.state.scale.dcalc_applyScaleFactor(true);
+    GnssPointRecord record;
+    record.latitude = 48;
+    record.longitude = 11;
+    record.height = 600;
+    record.northDeviation = record.eastDeviation = 0.012;
+    job.raw.WriteUnits(0, unit::Metre, unit::Dms, 1.001, false);
+    job.raw.WriteCoordSys("UTM", "UTM84-32N");
+    job.raw.WriteVerticalAdjust({}, CLoadStr(text::EllipsoidHeights));
+    job.raw.WriteGnssStatistics(makePoint("G1", 0, 0, 0), 2, record);
+    record.offset = GnssPointRecord::Offset{90, 90 + cogo_radToDeg(std::atan2(1.5, 30)), std::hypot(30, 1.5), 0, 0};
+    job.raw.WriteGnssStatistics(makePoint("G2", 0, 0, 0), 2, record);
+    TscStat::Localization turned;
+    turned.rotation = 90;
+    job.raw.WriteTransform2D(turned);
+    job.raw.WriteGnssStatistics(makePoint("G3", 0, 0, 0), 2, record);
+
+    RecordedSystemConverter converter(dictionary, {});
+    const ReplayResult result = job.replay(ReplayMode::RecomputeAll, &converter);
+    ASSERT_EQ(result.points.size(), 3u);
+    const struct { double latitude, longitude, height; } expected[]
+        = {{48, 11, 600}, {47.99999299191, 11.00040232552, 598.5}, {48.00027002070, 11.00001044091, 598.5}};
+    for (std::size_t i = 0; i < 3; ++i) {
+        SCOPED_TRACE(i);
+        const auto &position = result.points[i].position;
+        ASSERT_TRUE(position);
+        EXPECT_NEAR(position->latitude, expected[i].latitude, 1e-9); // 0.1 mm
+        EXPECT_NEAR(position->longitude, expected[i].longitude, 1e-9);
+        EXPECT_NEAR(position->height, expected[i].height, 1e-4);
+        EXPECT_EQ(position->northDeviation, 0.012);
+    }
+
+    // Without a coordinate system: no position instead of that of the occupied place.
+    const ReplayResult alone = job.replay(ReplayMode::RecomputeAll);
+    EXPECT_TRUE(alone.points[0].position);
+    EXPECT_FALSE(alone.points[1].position);
+    QHash<QString, GnssRecord> records;
+    ASSERT_FALSE(readGnssRecords(job.raw, job.state.units, records));
+    EXPECT_EQ(records["G1"].position.latitude, 48);
+    EXPECT_FALSE(isDefined(records["G2"].position.latitude));
+    EXPECT_EQ(records["G2"].position.northDeviation, 0.012);
 }
 
 } // namespace
