@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cogorecords.h"
+#include "cogocalc.h"
 #include "g2data.h"
 #include "projectposition.h"
 
@@ -34,6 +34,7 @@ public:
     virtual std::shared_ptr<const ProjectConverter> Converter() const = 0; // null: no system in force
     virtual const TscStat::Localization &Localization() const = 0;
     virtual const CSurveyUtility &Units() const = 0;
+    virtual const CogoScale &Scale() const = 0; // from lengths on the ground to those of coordinates
     virtual QString GetNextPointId() const = 0;
     virtual QString GetTopoDescription() const = 0;
     /// Stores point and raw records as one step, draws the figure it belongs to, and moves on to the next point id.

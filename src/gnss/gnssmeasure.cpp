@@ -169,7 +169,8 @@ std::optional<GnssPoint> GnssMeasure::Result(const std::optional<GnssOffset> &of
     if (!offset || (offset->horizontalDistance == 0 && offset->verticalDifference == 0))
         return point;
 
-    const PntXYZ moved = traversed(place.point, offset->azimuth, offset->horizontalDistance);
+    const PntXYZ moved = traversed(
+        place.point, offset->azimuth, offset->horizontalDistance, m_host.Scale().cogoCalc_getScaleFactor());
     point.record.x = moved.x;
     point.record.y = moved.y;
     point.record.z = moved.z + offset->verticalDifference;

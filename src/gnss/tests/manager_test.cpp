@@ -6,6 +6,7 @@
 #include "nmeasource.h"
 #include "pointstore.h"
 #include "profilepages.h"
+#include "projectpositionconverter.h"
 #include "satelliteview.h"
 #include "simulatedport.h"
 #include "surveyutility.h"
@@ -40,6 +41,10 @@ struct Project : GnssHost {
         EXPECT_FALSE(table->LoadPoints());
         points.Attach(std::move(table), folder.path() + '/');
         EXPECT_FALSE(points.raw().OpenFile(folder.filePath("p.raw")));
+        job.coordinateSystem = "UTM83-11";
+        job.geoid = CLoadStr(text::NoGeoidModel);
+        job.scale.cogoCalc_setScaleFactor(1.0005);
+        job.scale.dcalc_applyScaleFactor(true);
         nextId.SetNextPointIdText("1");
     }
 
@@ -47,6 +52,7 @@ struct Project : GnssHost {
     std::shared_ptr<const ProjectConverter> Converter() const override { return converter; }
     const TscStat::Localization &Localization() const override { return localization; }
     const CSurveyUtility &Units() const override { return job.units; }
+    const CogoScale &Scale() const override { return job.scale; }
     QString GetNextPointId() const override { return nextId.GetNextPointIdString(); }
     QString GetTopoDescription() const override { return "TREE"; }
     std::optional<Failure> StorePoint(const GnssPoint &point) override
@@ -180,7 +186,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     ASSERT_TRUE(point);
     ASSERT_FALSE(offset.Store(*point));
     const Pnt beside = *project.points.pointRecord("2");
-    EXPECT_NEAR(beside.x, stored.x + 30, 0.05);
+    EXPECT_NEAR(beside.x, stored.x + 30 * 1.0005, 0.05);
     EXPECT_NEAR(beside.z, stored.z - 1.5, 0.05);
     // Its own place on the earth is the moved one, the record has the occupied one and the offset.
     EXPECT_NEAR(point->geodetic.Longitude - point->statistics.Geodetic.Longitude, 30 / 70000.0, 1e-5);
@@ -188,14 +194,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     EXPECT_TRUE(project.raw().contains("GO,PN2,AZ90.0000")) << project.raw().constData();
 
     // The records alone give both points again, also through the coordinate system.
-    struct Converter : PositionConverter {
-        explicit Converter(const Project &project) : positions(project.converter, project.localization, unit::Metre) {}
-        std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
-        {
-            return positions.toProject(latitude, longitude, height).point;
-        }
-        ProjectPositions positions;
-    } converter(project);
+    ProjectPositionConverter converter(ProjectPositions(project.converter, project.localization, unit::Metre));
     ReplayResult replayed;
     ASSERT_FALSE(project.points.raw().Replay(ReplayMode::ReprocessPositions, replayed, &converter));
     ASSERT_EQ(replayed.reprocessed.size(), 2u);
@@ -204,6 +203,16 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
         EXPECT_NEAR(again.x, known.x, 0.0002) << qPrintable(again.name);
         EXPECT_NEAR(again.y, known.y, 0.0002) << qPrintable(again.name);
         EXPECT_NEAR(again.z, known.z, 0.0002) << qPrintable(again.name);
+    }
+    RecordedSystemConverter recorded(project.dictionary, {});
+    ASSERT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed, &recorded));
+    ASSERT_EQ(replayed.points.size(), 2u);
+    for (const ReplayedPoint &again : replayed.points) {
+        const CgPointQM *known = project.points.FindPoint(again.record.name);
+        ASSERT_TRUE(again.position);
+        EXPECT_NEAR(again.position->latitude, known->getLatitude(), 2e-9) << qPrintable(again.record.name);
+        EXPECT_NEAR(again.position->longitude, known->getLongitude(), 2e-9) << qPrintable(again.record.name);
+        EXPECT_NEAR(again.position->height, known->getHeight(), 0.0002) << qPrintable(again.record.name);
     }
 }
 
