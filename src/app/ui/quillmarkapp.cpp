@@ -332,7 +332,7 @@ void CQuillmarkApp::applyDisplay()
     Theme::current().setLargeFont(display.largeFont);
     m_menu->setShortcuts(display.menuShortcuts);
     m_frame->setMeasuringBarRight(display.instrumentControls);
-    m_model.SetViewResolution(display.viewResolution);
+    m_coding->ApplySettings();
     m_mapHost.setLabels({.names = display.labelId, .codes = display.labelDesc, .elevations = display.labelElev, .thinOut = display.labelLod});
     m_map->SetTheme(mapTheme());
     m_map->UpdateSafe();

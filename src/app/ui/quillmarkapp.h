@@ -39,6 +39,7 @@ public:
     CMainFrame &frame() { return *m_frame; }
     CQuillmarkDoc &document() { return *m_document; }
     CSvPnts &points() { return m_document->points(); }
+    ProjectCoding &coding() { return *m_coding; }
     CSurveyUtility &units() { return m_document->job().units; }
     ProgramSettings &settings() { return m_settings; }
     bool SaveSettings();
@@ -99,13 +100,13 @@ private:
     EventSounds m_sounds;
     DialogQuestions m_questions;
     DocumentMapHost m_mapHost;
+    NDCModel m_model; // outlives the document, which lies in it
     std::unique_ptr<CQuillmarkDoc> m_document;
+    std::unique_ptr<ProjectCoding> m_coding;
     std::unique_ptr<ProjectSurveyContext> m_surveyContext;
     geodesy::Dictionary m_dictionary;
     CGPSPosition m_positions{m_dictionary};
     std::unique_ptr<ProjectCoordSys> m_coordSys;
-    NDCModel m_model;
-    std::unique_ptr<ProjectCoding> m_coding;
     std::unique_ptr<CMainFrame> m_frame;
     std::unique_ptr<NDCView> m_map;
     std::unique_ptr<CQuillmarkView> m_view;

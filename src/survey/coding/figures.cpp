@@ -13,6 +13,7 @@ namespace {
 
 constexpr double shortestSplineStep = 1e-5;
 constexpr double shortestArcStep = 0.001;
+constexpr int longestName = 31;
 
 FigureVertex vertexOf(const figure_rec &figure, VertexId id, const Pnt &point, int kind)
 {
@@ -290,6 +291,7 @@ bool CFigures::finish()
 
 void CFigures::tellNews()
 {
+    removeJournal();
     if (!std::exchange(m_hasNews, false))
         return;
     emit figuresChanged();
@@ -323,7 +325,7 @@ figure_rec *CFigures::joinPoint(
     if (!figure) {
         auto begun = AllocFigure();
         begun->code = (feature ? *feature : m_codes.featureOf({})).code;
-        begun->name = begun->code.isEmpty() ? m_codes.featureOf({}).description : begun->code;
+        begun->name = (begun->code.isEmpty() ? m_codes.featureOf({}).description : begun->code).left(longestName);
         NewVertex(*begun, point, command == DrawSpline ? SplineCurve : Straight);
         figure_rec *added = add(std::move(begun), m_job.station.figure);
         if (added)
@@ -644,7 +646,11 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
             joinStored(point.name);
     }
     if (!m_step.empty() || m_isFull) {
-        const auto failure = commit();
+        auto failure = writeJournal(news);
+        if (failure)
+            restore(m_step);
+        else
+            failure = commit();
         m_followed = std::exchange(m_step, {});
         if (failure)
             return failure;

@@ -246,6 +246,12 @@ private:
     void remember(const figure_rec &figure, std::size_t from);
     std::vector<figure_rec *> usersOf(const QString &name) const;
 
+    // What a step would need to be taken back after a crash
+    QString journalPath() const;
+    std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
+    void removeJournal();
+    void settleJournal();
+
     // The table
     std::optional<Failure> writeStep(const Step &step);
     std::optional<Failure> writeRecords(const figure_rec &figure, const figure_rec *before, std::size_t from);
@@ -275,6 +281,7 @@ private:
     NDCModel &m_model;
     JobQuestions &m_questions;
     FigureDB m_table;
+    QString m_tablePath;
     std::vector<std::unique_ptr<figure_rec>> m_figures;
     QHash<int, figure_rec *> m_byId;
     QMultiHash<QString, int> m_users; // figures by the points that they had at some time
@@ -288,6 +295,7 @@ private:
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     QSet<int> m_lostIds; // of figures in the table none of whose points exist
+    bool m_hasJournal = false;
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have
     bool m_hasNews = false;

@@ -57,11 +57,15 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
 {
     close();
     m_segment = segment;
+    m_tablePath = table;
     if (!QFileInfo::exists(table))
         return m_table.DBCreate(table);
     if (const auto failure = m_table.DBOpen(table))
         return Failure{CLoadStr(text::FiguresNotOpened).arg(failure->text)};
-    return LoadFromTable();
+    if (const auto failure = LoadFromTable())
+        return failure;
+    settleJournal();
+    return std::nullopt;
 }
 
 void CFigures::close()

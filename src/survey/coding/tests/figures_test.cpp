@@ -177,6 +177,47 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
         EXPECT_EQ(model.scene().exists(vertex.graphics), vertex.next() != nullptr);
 }
 
+// The program ends after the figures were written and before the points were.
+TEST_F(Figures, LinesOutliveAnInterruptedStep)
+{
+    draw("1-2-3-4-5");
+    draw("3-6");
+    const QStringList before = drawn();
+    struct Crash : PointFollower {
+        Figures &test;
+        explicit Crash(Figures &test) : test(test) { }
+        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        {
+            EXPECT_FALSE(test.figures.follow(news));
+            for (const char *ending : {".dbf", ".cpg", ".dbf.undo"}) {
+                QFile::remove(test.folder.filePath(QString("crashed") + ending));
+                EXPECT_TRUE(QFile::copy(test.folder.filePath(QString("p_figures") + ending),
+                    test.folder.filePath(QString("crashed") + ending)));
+            }
+            test.figures.takeBack();
+            return Failure{"crashed"};
+        }
+        void takeBack() override { }
+    } crash(*this);
+    points.setFollower(&crash);
+    const auto afterwards = [&] {
+        CFigures found(points, job, codes, model, answers);
+        EXPECT_FALSE(found.Open(folder.filePath("crashed.dbf"), 0));
+        EXPECT_FALSE(QFile::exists(folder.filePath("crashed.dbf.undo")));
+        std::map<int, QString> texts;
+        for (const auto &figure : found.figures())
+            texts[figure->id] = written(*figure);
+        QStringList result;
+        for (const auto &[id, text] : texts)
+            result << text;
+        return result;
+    };
+    EXPECT_TRUE(points.DeletePoints({"3"}, points.raw().records()));
+    EXPECT_EQ(afterwards(), before);
+    EXPECT_TRUE(points.RenamePoint("3", "7"));
+    EXPECT_EQ(afterwards(), before);
+}
+
 TEST_F(Figures, ReversedLinesKeepTheirShape)
 {
     put("1", 0, 0), put("2", 10, 0), put("3", 20, 10), put("4", 30, 0), put("5", 40, 20), put("6", 50, 0);
