@@ -1,3 +1,6 @@
+#include "linework.h"
+#include "ndcmodel.h"
+#include "projectcoding.h"
 #include "silentsurveyor.h"
 
 #include <QDir>
@@ -23,17 +26,34 @@ struct Place {
 };
 using Points = std::map<std::string, Place>;
 
+struct Site {
+    Points points;
+    LineWork lines;
+    bool operator==(const Site &other) const = default;
+};
+
 std::ostream &operator<<(std::ostream &out, const Place &place)
 {
     return out << place.x << ' ' << place.y << ' ' << place.z;
 }
 
-/// What a line of the worker means for the points.
-void takeOver(const QByteArray &line, Points &points)
+/// What a line of the worker means for points and lines.
+void takeOver(const QByteArray &line, Site &site)
 {
+    Points &points = site.points;
     for (const QByteArray &change : line.mid(2).split(' ')) {
         if (change.isEmpty())
             continue;
+        if (change.startsWith('+')) {
+            site.lines.insert(change.mid(1).toStdString());
+            continue;
+        }
+        if (change.startsWith('-')) {
+            const auto gone = site.lines.find(change.mid(1).toStdString());
+            ASSERT_NE(gone, site.lines.end());
+            site.lines.erase(gone);
+            continue;
+        }
         const qsizetype equals = change.indexOf('=');
         const std::string name = change.left(equals).toStdString();
         const QList<QByteArray> numbers = change.mid(equals + 1).split(',');
@@ -75,6 +95,35 @@ Points inTable(const QString &path)
     return points;
 }
 
+/// The same for line work.
+LineWork inFigureTable(const QString &path)
+{
+    std::map<std::pair<int, int>, LineVertex> vertices;
+    LineWork lines;
+    const DBFHandle table = DBFOpen(qPrintable(path), "rb");
+    EXPECT_NE(table, nullptr);
+    if (!table)
+        return lines;
+    const int figure = DBFGetFieldIndex(table, "FIG_NUM"), number = DBFGetFieldIndex(table, "NODE_NUM"),
+              kind = DBFGetFieldIndex(table, "NODE_TYPE"), point = DBFGetFieldIndex(table, "NODE_ID");
+    for (int record = 0; record < DBFGetRecordCount(table); ++record) {
+        if (DBFIsRecordDeleted(table, record))
+            continue;
+        const std::pair place{
+            DBFReadIntegerAttribute(table, record, figure), DBFReadIntegerAttribute(table, record, number)};
+        EXPECT_EQ(vertices.count(place), 0u) << place.first << '.' << place.second;
+        vertices[place] = {QByteArray(DBFReadStringAttribute(table, record, point)).trimmed().toStdString(),
+            DBFReadIntegerAttribute(table, record, kind)};
+    }
+    DBFClose(table);
+    std::map<int, std::vector<LineVertex>> figures;
+    for (const auto &[place, vertex] : vertices)
+        figures[place.first].push_back(vertex);
+    for (const auto &[id, chain] : figures)
+        addSegments(lines, chain);
+    return lines;
+}
+
 struct NoPoints : PointSource {
     std::optional<Pnt> pointRecord(const QString &) const override { return std::nullopt; }
 };
@@ -104,18 +153,55 @@ struct Office : testing::Test {
     QString place = folder.filePath("Site");
     ProgramSettings settings;
     SilentSurveyor surveyor;
+    NDCModel map;
+    CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
+    ProjectCoding coding{project, map, surveyor};
+
+    Office() { project.design().setScene(&map.scene()); }
+    Site found() { return {inProject(project, project.points()), lineWorkOf(coding.figures())}; }
+    /// Project, records and tables tell the same as the list.
+    void expectEverywhere(const Site &expected)
+    {
+        EXPECT_EQ(found().points, expected.points);
+        EXPECT_EQ(found().lines, expected.lines);
+        EXPECT_EQ(inRecords(project.rawFile()), expected.points) << "the raw data file tells another story";
+        EXPECT_TRUE(project.report().damagedRecords.empty());
+        project.OnCloseDocument();
+        EXPECT_EQ(inTable(place + "/Site.dbf"), expected.points);
+    }
 };
+
+// QUILLMARK_POINTS sets how many; the usual number keeps the test short.
+TEST_F(Office, LinesAndArcsAgreeEverywhere)
+{
+    const int count
+        = qEnvironmentVariableIntValue("QUILLMARK_POINTS") ? qEnvironmentVariableIntValue("QUILLMARK_POINTS") : 1000;
+    QProcess worker;
+    worker.start(WORKER, {place, "1", QString::number(count)});
+    ASSERT_TRUE(worker.waitForFinished(300000));
+    ASSERT_EQ(worker.exitCode(), 0);
+    Site expected;
+    for (const QByteArray &line : worker.readAll().split('\n')) {
+        if (line.startsWith('b'))
+            takeOver(line, expected);
+    }
+    EXPECT_GE(expected.points.size(), static_cast<std::size_t>(count));
+    EXPECT_GT(expected.lines.size(), expected.points.size() / 20);
+    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+    expectEverywhere(expected);
+    EXPECT_EQ(inFigureTable(place + "/Site_figures.dbf"), expected.lines);
+    std::printf("%zu points, %zu pieces of line work\n", expected.points.size(), expected.lines.size());
+}
 
 // QUILLMARK_KILLS sets how often; the usual number keeps the test short.
 TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
 {
     const int kills
         = qEnvironmentVariableIntValue("QUILLMARK_KILLS") ? qEnvironmentVariableIntValue("QUILLMARK_KILLS") : 25;
-    CQuillmarkDoc project(settings, folder.filePath("settings.ini"), surveyor);
     ASSERT_TRUE(project.CreateProject(place));
     project.OnCloseDocument();
     std::mt19937 random(7);
-    Points expected;
+    Site expected;
     int acknowledged = 0, interrupted = 0, corrected = 0;
     for (int kill = 0; kill < kills && !HasFailure(); ++kill) {
         SCOPED_TRACE(kill);
@@ -139,26 +225,23 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
             }
         }
         ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
-        const Points found = inProject(project, project.points());
         if (!pending.isEmpty()) {
             // The change that was under way has happened as a whole or not at all.
-            Points changed = expected;
+            Site changed = expected;
             takeOver(pending, changed);
             ++interrupted;
-            if (found == changed)
+            if (found() == changed)
                 expected = changed;
         }
-        EXPECT_EQ(found, expected);
-        EXPECT_EQ(inRecords(project.rawFile()), expected) << "the raw data file tells another story";
-        EXPECT_TRUE(project.report().damagedRecords.empty());
+        SCOPED_TRACE("under way: " + pending.toStdString());
         corrected += project.report().interruptedPoints > 0;
-        project.OnCloseDocument();
-        EXPECT_EQ(inTable(place + "/Site.dbf"), expected);
+        expectEverywhere(expected);
     }
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
     RecordProperty("acknowledged", acknowledged);
-    std::printf("%d changes acknowledged, %d under way when killed, records corrected %d times, %zu points\n",
-        acknowledged, interrupted, corrected, expected.size());
+    std::printf("%d changes acknowledged, %d under way when killed, records corrected %d times, %zu points, %zu pieces of line "
+                "work\n",
+        acknowledged, interrupted, corrected, expected.points.size(), expected.lines.size());
 }
 
 } // namespace

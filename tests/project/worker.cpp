@@ -1,9 +1,16 @@
-// Works in a project like two busy people until it is killed: project_worker PROJECT_FOLDER SEED
+// Works in a project like two busy people until it is killed: project_worker PROJECT_FOLDER SEED [POINTS]
 //
-// Before each change it says on its output what the change means ("b" and the points that will then be there or gone),
-// and after the project accepted it "d". The words come from a list that it keeps by itself, not from the project.
+// Before each change it says on its output what the change means ("b" and the points that will then be there or gone, and
+// with + and - the pieces of line work), and after the project accepted it "d". The words come from a list that it keeps
+// by itself, not from the project. With a number of points it ends in an orderly way when there are so many.
+#include "linework.h"
+#include "ndcmodel.h"
+#include "projectcoding.h"
 #include "silentsurveyor.h"
 
+#include <QFileInfo>
+
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <deque>
@@ -20,18 +27,23 @@ using Effect = std::map<QString, std::optional<Place>>; // nothing: the point is
 
 class Worker {
 public:
-    Worker(CQuillmarkDoc &project, unsigned seed) : m_project(project), m_random(seed)
+    Worker(CQuillmarkDoc &project, ProjectCoding &coding, unsigned seed)
+        : m_project(project), m_coding(coding), m_random(seed), m_lines(lineWorkOf(coding.figures()))
     {
         for (const CgPoint *point : project.points().collection()->points())
             m_points[point->getName()] = {point->getEasting(), point->getNorthing(), point->getElevation()};
     }
 
+    std::size_t pointCount() const { return m_points.size(); }
+
     bool step()
     {
         const unsigned kind = m_random() % 100;
-        if (m_points.size() < 20 || kind < 55)
+        if (m_points.size() < 20 || kind < 65)
             return store();
-        return kind < 65 ? import() : kind < 78 ? replace() : kind < 86 ? rename() : kind < 93 ? remove() : undo();
+        m_end.clear(); // whatever comes now, the next point begins another line
+        m_middle.clear();
+        return kind < 72 ? import() : kind < 82 ? replace() : kind < 88 ? rename() : kind < 95 ? remove() : undo();
     }
 
 private:
@@ -43,6 +55,7 @@ private:
         }
         std::puts("d");
         std::fflush(stdout);
+        m_lines = m_nextLines;
         for (const auto &[name, place] : effect) {
             if (place)
                 m_points[name] = *place;
@@ -52,8 +65,11 @@ private:
         return true;
     }
 
-    void announce(const Effect &effect)
+    void announce(const Effect &effect) { announce(effect, m_lines); }
+
+    void announce(const Effect &effect, const LineWork &lines)
     {
+        m_nextLines = lines;
         std::printf("b");
         for (const auto &[name, place] : effect) {
             if (place)
@@ -61,8 +77,35 @@ private:
             else
                 std::printf(" %s=", qPrintable(name));
         }
+        std::vector<std::string> gone, come;
+        std::set_difference(m_lines.begin(), m_lines.end(), lines.begin(), lines.end(), std::back_inserter(gone));
+        std::set_difference(lines.begin(), lines.end(), m_lines.begin(), m_lines.end(), std::back_inserter(come));
+        for (const std::string &line : gone)
+            std::printf(" -%s", line.c_str());
+        for (const std::string &line : come)
+            std::printf(" +%s", line.c_str());
         std::puts("");
         std::fflush(stdout);
+    }
+
+    /// The line work when this point is gone, or has another name.
+    LineWork without(const QString &name, const QString &newName = {}) const
+    {
+        LineWork left;
+        for (const std::string &line : m_lines) {
+            QStringList points = QString::fromStdString(line).split(u'-');
+            bool has = false;
+            for (QString &point : points) {
+                const bool isMiddle = point.startsWith(u'(');
+                if (point.mid(isMiddle) != name)
+                    continue;
+                has = true;
+                point = (isMiddle ? QStringLiteral("(") : QString()) + newName;
+            }
+            if (!has || !newName.isEmpty())
+                left.insert(points.join(u'-').toStdString());
+        }
+        return left;
     }
 
     // Along lines and arcs, as kerbs and walls are measured.
@@ -109,13 +152,33 @@ private:
         m_undo.resize(std::min<std::size_t>(m_undo.size(), 10));
     }
 
+    // The next point of a kerb: on a straight piece, or the middle of an arc that the point after it ends.
     bool store()
     {
         const QString name = newName();
         const Effect effect{{name, next()}};
-        announce(effect);
+        const std::string point = name.toStdString();
+        LineWork lines = m_lines;
+        const bool beginsArc = !m_end.empty() && m_middle.empty() && m_random() % 5 == 0;
+        if (!m_middle.empty()) {
+            lines.erase(lines.find(m_end + "-(" + m_middle));
+            lines.insert(m_end + "-(" + m_middle + '-' + point);
+        } else if (!m_end.empty()) {
+            lines.insert(m_end + (beginsArc ? "-(" : "-") + point);
+        }
+        announce(effect, lines);
         remember(name);
-        return done(m_project.points().AddOrReplacePoint(toStore(name, *effect.begin()->second, false)), effect);
+        TopoState &topo = m_coding.topo();
+        if (m_end.empty()) {
+            topo.SelectFigure(nullptr);
+            topo.SetSelectionMode(DrawLine);
+        }
+        if (beginsArc)
+            topo.SetSelectionMode(DrawArcThrough);
+        m_middle = beginsArc ? point : std::string();
+        if (!beginsArc)
+            m_end = point;
+        return done(topo.StorePoint(toStore(name, *effect.begin()->second, false)), effect);
     }
 
     bool import()
@@ -145,7 +208,7 @@ private:
     {
         const QString from = anyName(), to = newName();
         const Effect effect{{from, std::nullopt}, {to, m_points[from]}};
-        announce(effect);
+        announce(effect, without(from, to));
         for (auto &[name, before] : m_undo) {
             if (name == from)
                 name = to;
@@ -157,7 +220,7 @@ private:
     {
         const QString name = anyName();
         const Effect effect{{name, std::nullopt}};
-        announce(effect);
+        announce(effect, without(name));
         return done(
             m_project.points().DeletePoint(name, false) ? std::nullopt : std::optional(Failure{"not deleted"}), effect);
     }
@@ -171,13 +234,18 @@ private:
         Effect effect;
         if (m_points.count(name))
             effect[name] = before;
-        announce(effect);
+        announce(effect, before || !m_points.count(name) ? m_lines : without(name));
         m_project.points().UndoLastPoint();
         return done(std::nullopt, effect);
     }
 
     CQuillmarkDoc &m_project;
+    ProjectCoding &m_coding;
     std::mt19937 m_random;
+    LineWork m_lines;
+    LineWork m_nextLines; // when the change under way is done
+    std::string m_end; // of the line being measured
+    std::string m_middle; // of its last arc, as long as that has no end
     std::map<QString, Place> m_points;
     std::deque<std::pair<QString, std::optional<Place>>> m_undo;
     int m_count = 0;
@@ -193,13 +261,19 @@ int main(int argumentCount, char **arguments)
     const QString folder = QString::fromLocal8Bit(arguments[1]);
     ProgramSettings settings;
     SilentSurveyor surveyor;
+    NDCModel map;
     CQuillmarkDoc project(settings, folder + "_settings.ini", surveyor);
-    if (!project.OnOpenDocument(folder))
+    ProjectCoding coding(project, map, surveyor);
+    project.design().setScene(&map.scene());
+    if (!(QFileInfo::exists(folder) ? project.OnOpenDocument(folder) : project.CreateProject(folder)))
         return 3;
-    Worker worker(project, static_cast<unsigned>(std::atoi(arguments[2])));
+    Worker worker(project, coding, static_cast<unsigned>(std::atoi(arguments[2])));
+    const std::size_t enough = argumentCount > 3 ? static_cast<std::size_t>(std::atoi(arguments[3])) : 0;
     std::puts("r");
     std::fflush(stdout);
     while (worker.step()) {
+        if (enough > 0 && worker.pointCount() >= enough)
+            return 0;
     }
     return 4;
 }

@@ -15,6 +15,9 @@ constexpr auto streamVersion = QDataStream::Qt_6_0;
 
 using Figures = std::vector<const figure_rec *>;
 
+/// The stream tells an empty text from none; the table doesn't.
+QString text(const QString &text) { return text.isEmpty() ? QStringLiteral("") : text; }
+
 QByteArray packed(Figures figures)
 {
     std::sort(figures.begin(), figures.end(), [](const figure_rec *a, const figure_rec *b) { return a->id < b->id; });
@@ -22,8 +25,8 @@ QByteArray packed(Figures figures)
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(streamVersion);
     for (const figure_rec *figure : figures) {
-        out << figure->id << figure->index << figure->type << figure->status << figure->code << figure->name
-            << quint32(figure->vertices.size());
+        out << figure->id << figure->index << figure->type << figure->status << text(figure->code)
+            << text(figure->name) << quint32(figure->vertices.size());
         for (const FigureVertex &vertex : figure->vertices)
             out << vertex.point.name << vertex.kind;
     }

@@ -20,15 +20,6 @@ FigureVertex vertexOf(const figure_rec &figure, VertexId id, const Pnt &point, i
     return {.figure = &figure, .id = id, .point = point, .kind = kind, .number = int(figure.vertices.size()) + 1};
 }
 
-void renumber(figure_rec &figure)
-{
-    int number = 0;
-    for (FigureVertex &vertex : figure.vertices) {
-        vertex.figure = &figure;
-        vertex.number = ++number;
-    }
-}
-
 // The kind of a straight or smooth segment stands at its end, which becomes the other one. A half circle has two ways
 // round its centre, told apart by the kind.
 int kindWhenReversed(const std::vector<FigureVertex> &vertices, std::size_t i)
@@ -116,7 +107,7 @@ int CFigures::NextIndexForCode(const QString &code) const
 int CFigures::NextFreeFigureId(int start) const
 {
     int id = start < 1 || start > highestId ? 1 : start;
-    while (m_byId.contains(id) || m_lostIds.contains(id))
+    while (m_byId.contains(id))
         ++id;
     return id <= highestId ? id : 0;
 }
@@ -157,6 +148,15 @@ bool CFigures::HasSplineSegment(const figure_rec *figure)
 }
 
 // Steps
+
+void CFigures::renumber(figure_rec &figure)
+{
+    int number = 0;
+    for (FigureVertex &vertex : figure.vertices) {
+        vertex.figure = &figure;
+        vertex.number = ++number;
+    }
+}
 
 CFigures::Change &CFigures::changeOf(figure_rec &figure)
 {

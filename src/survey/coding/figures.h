@@ -9,7 +9,6 @@
 
 #include <QHash>
 #include <QObject>
-#include <QSet>
 
 #include <memory>
 #include <optional>
@@ -92,8 +91,7 @@ public:
     std::optional<Failure> Open(const QString &table, scene::Key segment);
     void close();
     bool isOpen() const { return m_table.isOpen(); }
-    /// To be called when the project's points are complete. Vertices whose points are gone leave the line work; the table
-    /// keeps them until their figure changes.
+    /// To be called when the project's points are complete. Vertices whose points are gone leave the line work.
     void settle();
     /// Off: changes are collected, and reach the table together when it is switched on again.
     bool SetRedraw(bool on);
@@ -225,6 +223,7 @@ private:
     void touch(figure_rec &figure);
     figure_rec *add(std::unique_ptr<figure_rec> figure, int wantedId);
     void drop(figure_rec &figure);
+    static void renumber(figure_rec &figure);
     void append(figure_rec &figure, const Pnt &point, int kind);
     /// Answers what became a figure of its own, if anything did.
     figure_rec *removeSegment(figure_rec &figure, std::size_t start);
@@ -258,6 +257,7 @@ private:
     std::optional<Failure> eraseRecords(const figure_rec &figure, int from);
     std::optional<Failure> LoadFromTable();
     void matchPointGeometry();
+    void keepCopy();
     void RemoveAll();
 
     // The map
@@ -294,7 +294,6 @@ private:
     int m_activeBefore = 0;
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
-    QSet<int> m_lostIds; // of figures in the table none of whose points exist
     bool m_hasJournal = false;
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have

@@ -7,6 +7,7 @@
 #include "text_coding.h"
 #include "text_datamodel.h"
 
+#include <QFile>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -87,7 +88,6 @@ void CFigures::RemoveAll()
     m_moved.clear();
     m_movedFigures.clear();
     m_users.clear();
-    m_lostIds.clear();
     m_byId.clear();
     m_figures.clear();
     m_hasNews = hadFigures;
@@ -132,34 +132,51 @@ std::optional<Failure> CFigures::LoadFromTable()
     return std::nullopt;
 }
 
+// The table must forget them too: the next point of that name is another one, and has no part in the old line.
 void CFigures::settle()
 {
+    const auto isLost = [this](const FigureVertex *vertex) {
+        return vertex && !crds_xyDefined(vertex->point) && !m_points.PointExists(vertex->point.name);
+    };
+    int lost = 0;
     for (std::size_t i = m_figures.size(); i-- > 0;) {
         figure_rec &figure = *m_figures[i];
-        const auto isLost = [this](const FigureVertex &vertex) {
-            return !crds_xyDefined(vertex.point) && !m_points.PointExists(vertex.point.name);
-        };
-        if (std::none_of(figure.vertices.begin(), figure.vertices.end(), isLost))
-            continue;
-        eraseItems(figure);
-        std::erase_if(figure.vertices, isLost);
-        figure.isAsRecorded = false;
-        int number = 0;
-        for (FigureVertex &vertex : figure.vertices) {
-            vertex.number = ++number;
-            vertex.graphics = 0;
+        std::vector<VertexId> gone;
+        for (const FigureVertex &vertex : figure.vertices) {
+            lost += isLost(&vertex);
+            // An arc without its start or end is none, unless it is the last one and waits for its end again.
+            const bool hasLostEnd = isLost(vertex.next()) && vertex.next() != figure.last();
+            if (isLost(&vertex) || (isArcKind(vertex.kind) && (isLost(vertex.previous()) || hasLostEnd)))
+                gone.push_back(vertex.id);
         }
-        m_hasNews = true;
-        if (!figure.vertices.empty()) {
-            draw(figure);
+        if (gone.empty())
             continue;
-        }
-        m_lostIds.insert(figure.id);
-        m_byId.remove(figure.id);
-        m_figures.erase(m_figures.begin() + std::ptrdiff_t(i));
+        touch(figure);
+        std::erase_if(figure.vertices, [&](const FigureVertex &vertex) {
+            return std::binary_search(gone.begin(), gone.end(), vertex.id);
+        });
+        renumber(figure);
+        if (figure.vertices.empty())
+            drop(figure);
     }
+    // A point that was being stored when the program was cut off leaves one. More of them tell of a damaged point table.
+    if (lost > 1)
+        keepCopy();
+    finish();
     matchPointGeometry();
-    tellNews();
+}
+
+void CFigures::keepCopy()
+{
+    const QString stem = m_tablePath.chopped(4) + QStringLiteral("_before");
+    QString copy = stem;
+    for (int number = 2; QFileInfo::exists(copy + QStringLiteral(".dbf")); ++number)
+        copy = stem + QString::number(number);
+    const bool isKept = QFile::copy(m_tablePath, copy + QStringLiteral(".dbf"));
+    QFile::copy(m_tablePath.chopped(4) + QStringLiteral(".cpg"), copy + QStringLiteral(".cpg"));
+    m_questions.tell(CLoadStr(text::FiguresTitle),
+        isKept ? CLoadStr(text::FiguresLostPoints).arg(copy + QStringLiteral(".dbf"))
+               : CLoadStr(text::FiguresLostPointsForGood));
 }
 
 // Files for other programs say which points lie on curves.

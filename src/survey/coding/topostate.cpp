@@ -13,6 +13,11 @@ TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, 
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, &TopoState::changed);
     connect(&m_figures, &CFigures::activeFigureChanged, this, &TopoState::followFigures);
     connect(&m_points, &CSvPnts::pointsReplaced, this, &TopoState::reset);
+    // Whoever stored a point under the next name.
+    connect(&m_points, &CSvPnts::pointsChanged, this, [this] {
+        if (m_points.PointExists(pointId()))
+            m_nextPoint.SetNextPointIdText(pointId());
+    });
 }
 
 void TopoState::reset()
@@ -140,7 +145,5 @@ std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecord
         return failure;
     if (m_mode == DrawArcThrough && !isLast)
         SetSelectionMode(DrawLine); // the next point ends the arc
-    if (record.name == pointId())
-        m_nextPoint.SetNextPointIdText(record.name);
     return std::nullopt;
 }

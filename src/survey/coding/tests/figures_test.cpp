@@ -182,6 +182,8 @@ TEST_F(Figures, LinesOutliveAnInterruptedStep)
 {
     draw("1-2-3-4-5");
     draw("3-6");
+    figures.SetActiveFigure(draw("8-9", "")->id);
+    draw("9-(10-11");
     const QStringList before = drawn();
     struct Crash : PointFollower {
         Figures &test;
@@ -212,10 +214,13 @@ TEST_F(Figures, LinesOutliveAnInterruptedStep)
             result << text;
         return result;
     };
-    EXPECT_TRUE(points.DeletePoints({"3"}, points.raw().records()));
-    EXPECT_EQ(afterwards(), before);
-    EXPECT_TRUE(points.RenamePoint("3", "7"));
-    EXPECT_EQ(afterwards(), before);
+    for (const char *name : {"3", "9", "11"}) {
+        SCOPED_TRACE(name);
+        EXPECT_TRUE(points.DeletePoints({name}, points.raw().records()));
+        EXPECT_EQ(afterwards(), before);
+        EXPECT_TRUE(points.RenamePoint(name, "7"));
+        EXPECT_EQ(afterwards(), before);
+    }
 }
 
 TEST_F(Figures, ReversedLinesKeepTheirShape)
@@ -366,16 +371,16 @@ TEST_F(Figures, PointsThatComeLaterFindTheirLines)
     figures.settle();
     ASSERT_EQ(figures.GetFigureCount(), 1);
     EXPECT_EQ(written(*figures.FindFigureById(1)), "KERB:1 1-2-4");
-    EXPECT_EQ(figures.NextFreeFigureId(1), 3) << "the table still holds figure 2";
-    draw("1-4");
-    ASSERT_FALSE(points.RenamePoint("4", "44"));
+    EXPECT_EQ(answers.told.size(), 1) << "the line work has lost more than an interrupted point";
+    EXPECT_TRUE(QFile::exists(folder.filePath("old_before.dbf")));
+    put("3", 0, 0); // another one
     figures.close();
     FigureDB file;
     ASSERT_FALSE(file.DBOpen(folder.filePath("old.dbf")));
     QStringList records;
     for (bool isThere = file.RecFirst(); isThere; isThere = file.RecNext())
         records << QStringLiteral("%1.%2 %3").arg(file.RecGet().figure).arg(file.RecGet().number).arg(file.RecGet().point);
-    EXPECT_EQ(records, QStringList({"1.1 1", "1.2 2", "1.3 44", "2.1 5", "2.2 6", "3.1 1", "3.2 44"}));
+    EXPECT_EQ(records, QStringList({"1.1 1", "1.2 2", "1.3 4"}));
 }
 
 } // namespace

@@ -1,0 +1,1 @@
+quillmark_bench(figures LINK app)

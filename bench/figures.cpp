@@ -1,0 +1,82 @@
+// A project with line work: opening it, and measuring on in it. TMPDIR names the disk.
+#include "ndcmodel.h"
+#include "projectcoding.h"
+
+#include <QTemporaryDir>
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+
+namespace {
+
+struct Surveyor : ProjectQuestions {
+    bool askYesNo(const QString &, const QString &) override { return true; }
+    void tell(const QString &, const QString &text) override { std::fprintf(stderr, "%s\n", qPrintable(text)); }
+    bool reviewFiles(ProjectFiles &) override { return true; }
+    std::optional<QString> chooseOtherRawFile(const QString &, const Failure &) override { return std::nullopt; }
+};
+
+/// Kerbs of 50 points each, with an arc in every ten.
+class Project {
+public:
+    explicit Project(int count)
+    {
+        session.design().setScene(&map.scene());
+        session.CreateProject(folder.filePath("Site"));
+        AutomapObjectQM *kerb = coding.codes().automap().AddCode("KERB");
+        kerb->SetConnect(true);
+        std::vector<PointToStore> points;
+        for (int i = 0; i < count; ++i) {
+            PointToStore point{.role = EnumSurveyRoleType::measured, .addToRecent = false};
+            point.record = Pnt(1000 + i % 50 * 2.0, 5000 + i / 50 * 3.0 + std::sin(i * 0.7), 100);
+            point.record.name = QString::number(i + 1);
+            point.record.code = "KERB";
+            point.figureCommand = isMiddle(i) ? DrawArcThrough : DrawLine;
+            points.push_back(point);
+        }
+        session.points().AddOrReplacePoints(points);
+        coding.figures().SetRedraw(false);
+        const figure_rec *figure = nullptr;
+        for (int i = 0; i < count; ++i) {
+            const Pnt point = *session.points().pointRecord(points[std::size_t(i)].record.name);
+            figure = coding.figures().AddPointToFigure(
+                point, points[std::size_t(i)].figureCommand, &kerb->feature(), i % 50 ? figure : nullptr);
+        }
+        coding.figures().SetRedraw(true);
+    }
+    static bool isMiddle(int i) { return i % 10 == 5; }
+
+    QTemporaryDir folder;
+    NDCModel map;
+    ProgramSettings settings;
+    Surveyor surveyor;
+    CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
+    ProjectCoding coding{session, map, surveyor};
+};
+
+void openProject(benchmark::State &state)
+{
+    Project project(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        state.PauseTiming();
+        project.session.OnCloseDocument();
+        state.ResumeTiming();
+        project.session.OnOpenDocument(project.folder.filePath("Site"));
+    }
+    state.counters["points"] = project.session.points().GetCount();
+    state.counters["figures"] = project.coding.figures().GetFigureCount();
+}
+BENCHMARK(openProject)->Arg(50000)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+void measureALine(benchmark::State &state)
+{
+    Project project(static_cast<int>(state.range(0)));
+    project.coding.topo().SetDescription("KERB");
+    double north = 0;
+    for (auto _ : state)
+        project.coding.topo().StorePoint({.record = Pnt(0, ++north), .role = EnumSurveyRoleType::measured});
+}
+BENCHMARK(measureALine)->Arg(100)->Arg(50000)->Unit(benchmark::kMicrosecond)->Iterations(200);
+
+} // namespace
