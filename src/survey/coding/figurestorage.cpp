@@ -182,24 +182,27 @@ void CFigures::keepCopy()
 // Files for other programs say which points lie on curves.
 void CFigures::matchPointGeometry()
 {
-    QHash<QString, bool> curves;
+    enum { OnNoLine, OnLine, OnCurve };
+    std::vector<char> uses; // by the points' identifiers
     for (const auto &figure : m_figures) {
-        for (const FigureVertex &vertex : figure->vertices)
-            curves[vertex.point.name] |= vertex.kind != Straight;
+        for (const FigureVertex &vertex : figure->vertices) {
+            const auto id = static_cast<std::size_t>(vertex.point.id);
+            if (uses.size() <= id)
+                uses.resize(2 * id + 1);
+            uses[id] = std::max<char>(uses[id], vertex.kind == Straight ? OnLine : OnCurve);
+        }
     }
-    QStringList differing;
-    for (auto point = curves.cbegin(); point != curves.cend(); ++point) {
-        const int geometry = *point ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
-        const CgPointQM *stored = m_points.FindPoint(point.key());
-        if (stored && stored->getPointGeometry() != geometry)
-            differing << point.key();
+    QHash<QString, int> differing;
+    for (std::size_t id = 1; id < uses.size(); ++id) {
+        const int geometry = uses[id] == OnCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
+        const CgPointQM *point = uses[id] == OnNoLine ? nullptr : m_points.PointFromHandle(static_cast<long>(id));
+        if (point && point->getPointGeometry() != geometry)
+            differing.insert(point->getName(), geometry);
     }
     if (differing.isEmpty())
         return;
-    const auto failure = m_points.EditPoints(differing, [&](CgPointQM &point) {
-        point.setPointGeometry(
-            curves.value(point.getName()) ? EnumPointGeometryType::curve : EnumPointGeometryType::point);
-    });
+    const auto failure = m_points.EditPoints(
+        differing.keys(), [&](CgPointQM &point) { point.setPointGeometry(differing.value(point.getName())); });
     if (failure)
         m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
 }

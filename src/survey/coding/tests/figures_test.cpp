@@ -311,6 +311,19 @@ TEST_F(Figures, Geometry)
     EXPECT_EQ(place(-5, 0), std::pair(-15.0, 0.0));
 }
 
+TEST_F(Figures, PointsKnowWhetherTheyLieOnCurves)
+{
+    draw("1-2-(3-4~5");
+    draw("5-6");
+    figures.settle();
+    QString curved;
+    for (const CgPoint *point : points.collection()->points()) {
+        if (point->getPointGeometry() == EnumPointGeometryType::curve)
+            curved += point->getName();
+    }
+    EXPECT_EQ(curved, "35");
+}
+
 TEST_F(Figures, TellLongArcsFromShortOnes)
 {
     const PntXYZ centre(0, 0), north(0, 1), south(0, -1), west(-1, 0), east(1, 0);
