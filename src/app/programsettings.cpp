@@ -1,6 +1,7 @@
 #include "programsettings.h"
 
 #include "settingsfields.h"
+#include "wholefile.h"
 
 #include <QFileInfo>
 
@@ -306,8 +307,9 @@ std::vector<ShortcutKey> ProgramSettings::Shortcuts::defaultKeys()
 
 std::optional<Failure> loadProgramSettings(const QString &path, ProgramSettings &settings, const ReadGroups &others)
 {
-    if (!QFileInfo::exists(path))
+    if (QFileInfo(path).size() == 0) // or there is none
         return saveProgramSettings(path, settings);
+    makePrivate(path);
     IniStore store;
     store.config_setIniFileName(path);
     if (store.config_openIniFile() && store.config_loadAllGroups()) {
@@ -342,6 +344,7 @@ std::optional<Failure> saveProgramSettings(
     writeSystems(store, settings.coordinateSystems);
     if (others)
         others(store);
+    makePrivate(path); // instruments keep passwords in it
     store.config_openIniFileForWrite();
     store.config_wrtAllGroupsToIniFile();
     return store.config_closeFile();

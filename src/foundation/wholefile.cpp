@@ -2,7 +2,16 @@
 
 #include "text_foundation.h"
 
+#include <QFile>
 #include <QSaveFile>
+
+void makePrivate(const QString &path)
+{
+    constexpr QFile::Permissions ownerOnly = QFile::ReadOwner | QFile::WriteOwner;
+    QFile file(path);
+    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly, ownerOnly))
+        file.setPermissions(ownerOnly);
+}
 
 std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &bytes)
 {

@@ -85,6 +85,20 @@ TEST_F(SettingsFile, InstrumentsAddTheirGroups)
     EXPECT_EQ(model, 7);
 }
 
+TEST_F(SettingsFile, IsReadableByItsOwnerAlone)
+{
+    constexpr auto others = QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther | QFile::WriteOther;
+    ProgramSettings settings;
+    ASSERT_FALSE(loadProgramSettings(path, settings));
+    EXPECT_FALSE(QFile::permissions(path) & others);
+    ASSERT_FALSE(saveProgramSettings(path, settings));
+    EXPECT_FALSE(QFile::permissions(path) & others) << "also the file that replaced it";
+    // A file that others could read until now.
+    ASSERT_TRUE(QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther));
+    ASSERT_FALSE(loadProgramSettings(path, settings));
+    EXPECT_FALSE(QFile::permissions(path) & others);
+}
+
 TEST_F(SettingsFile, SaysWhenItCannotBeWritten)
 {
     EXPECT_TRUE(saveProgramSettings(folder.filePath("missing/Tarvesta.ini"), {}));
