@@ -34,6 +34,9 @@ int secondsOfDay(QByteArrayView time)
     return pair(0) * 3600 + pair(2) * 60 + pair(4);
 }
 
+/// Not among the systems of the list, but its numbers must not be taken for those of GPS.
+constexpr int quasiZenith = -1;
+
 /// The system of a talker; 0 when only the numbers tell it.
 int systemOf(QByteArrayView talker)
 {
@@ -41,14 +44,19 @@ int systemOf(QByteArrayView talker)
         return SYSTEM_GLONASS;
     if (talker == "GA")
         return SYSTEM_GALILEO;
-    return talker == "GB" || talker == "BD" ? SYSTEM_BDS : 0;
+    if (talker == "GB" || talker == "BD")
+        return SYSTEM_BDS;
+    if (talker == "GQ" || talker == "QZ")
+        return quasiZenith;
+    return talker == "GI" ? SYSTEM_UNKNOWN : 0;
 }
 
 /// The system number at the end of newer GSA sentences.
 int systemOfId(int id)
 {
-    constexpr int systems[] = {0, 0, SYSTEM_GLONASS, SYSTEM_GALILEO, SYSTEM_BDS}; // 1 is GPS with SBAS: see the numbers
-    return id >= 0 && id < 5 ? systems[id] : SYSTEM_UNKNOWN;
+    // 1 is GPS with SBAS: see the numbers.
+    constexpr int systems[] = {0, 0, SYSTEM_GLONASS, SYSTEM_GALILEO, SYSTEM_BDS, quasiZenith};
+    return id >= 0 && id < 6 ? systems[id] : SYSTEM_UNKNOWN;
 }
 
 void take(std::optional<double> value, double &target, double factor = 1)
@@ -217,6 +225,8 @@ NmeaDecoder::SatelliteId NmeaDecoder::identify(int number, int system)
         return {SYSTEM_GALILEO, number > 100 ? number % 100 : number};
     if (system == SYSTEM_BDS)
         return {SYSTEM_BDS, number > 400 ? number - 400 : number > 200 ? number - 200 : number};
+    if (system == quasiZenith)
+        return {SYSTEM_UNKNOWN, number < 193 ? number + 192 : number};
     if (system)
         return {system, number};
     if (number >= 1 && number <= 32)

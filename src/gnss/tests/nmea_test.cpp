@@ -231,22 +231,24 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
     receiver.take("$GNGSA,A,3,03,07,,,,,,,,,,,1.9,1.0,1.6,1");
     receiver.take("$GNGSA,A,3,67,,,,,,,,,,,,1.9,1.0,1.6,2");
     receiver.take("$GNGSA,A,3,07,,,,,,,,,,,,1.9,1.0,1.6,3");
+    receiver.take("$GNGSA,A,3,03,,,,,,,,,,,,1.9,1.0,1.6,5");
     EXPECT_EQ(receiver.take("$GPGSV,2,1,05,03,10,100,40,07,20,200,41,12,30,300,,33,40,010,38"), NmeaDecoder::Nothing);
     EXPECT_EQ(receiver.take("$GPGSV,2,2,05,14,05,020,30"), NmeaDecoder::Information);
     receiver.take("$GLGSV,1,1,02,67,45,090,35,68,50,180,36");
     receiver.take("$GAGSV,1,1,02,07,55,270,37,08,60,300,38");
+    receiver.take("$GQGSV,1,1,02,02,65,330,39,03,70,340,39"); // these are not the GPS satellites 2 and 3
 
     G2DataSatelliteList &satellites = receiver.data.Satellites;
     EXPECT_EQ(satellites.SatellitesUsed, 4); // as GGA says
     EXPECT_EQ(satellites.PDOP, 1.9);
     satellites.SortBySystemAndPrn();
     const struct { int system, number, used, elevation; } rows[] = {
-        {SYSTEM_GPS, 3, 1, 10}, {SYSTEM_GPS, 7, 1, 20}, {SYSTEM_GPS, 12, 0, 30}, {SYSTEM_GPS, 14, 0, 5},
+        {SYSTEM_UNKNOWN, 194, 0, 65}, {SYSTEM_UNKNOWN, 195, 1, 70}, {SYSTEM_GPS, 3, 1, 10}, {SYSTEM_GPS, 7, 1, 20}, {SYSTEM_GPS, 12, 0, 30}, {SYSTEM_GPS, 14, 0, 5},
         {SYSTEM_GLONASS, 67, 1, 45}, {SYSTEM_GLONASS, 68, 0, 50}, {SYSTEM_GALILEO, 7, 1, 55}, {SYSTEM_GALILEO, 8, 0, 60},
         {SYSTEM_SBAS, 120, 0, 40},
     };
-    ASSERT_EQ(satellites.GetCount(), 9);
-    for (int i = 0; i < 9; ++i) {
+    ASSERT_EQ(satellites.GetCount(), int(std::size(rows)));
+    for (int i = 0; i < satellites.GetCount(); ++i) {
         const G2DataSatellite &satellite = *satellites.GetSatelliteAt(i);
         EXPECT_EQ(satellite.System, rows[i].system) << i;
         EXPECT_EQ(satellite.Number, rows[i].number) << i;
@@ -259,7 +261,7 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
     receiver.take("$GNGSA,A,3,12,,,,,,,,,,,,1.9,1.0,1.6,1");
     receiver.take("$GPGSV,3,1,05,03,10,100,40");
     EXPECT_EQ(receiver.take("$GPGSV,3,3,05,14,05,020,30"), NmeaDecoder::Nothing);
-    EXPECT_EQ(satellites.GetCount(), 9);
-    EXPECT_EQ(satellites.GetSatelliteAt(0)->Used, 0);
-    EXPECT_EQ(satellites.GetSatelliteAt(2)->Used, 1);
+    EXPECT_EQ(satellites.GetCount(), int(std::size(rows)));
+    EXPECT_EQ(satellites.GetSatelliteAt(2)->Used, 0);
+    EXPECT_EQ(satellites.GetSatelliteAt(4)->Used, 1);
 }
