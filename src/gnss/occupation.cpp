@@ -120,6 +120,8 @@ std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, s
                    + part(offsets[i].east - mean.east.value(), epochs[i].SigmaLongitude)
                    + part(offsets[i].up - mean.up.value(), epochs[i].SigmaHeight);
     }
+    // Each epoch has three misfits, so that the factor is on the cautious side for epochs that scatter as they claim.
+    // Their errors last longer than an epoch, which no formula of single epochs can see.
     const double variance = epochs.size() > 1 ? misfits / double(epochs.size() - 1) : 1;
     const G2DataPosGeod average = mean.position(latitude, longitude, variance >= 1 ? std::sqrt(variance) : 1);
     if (!isDefined(average.Latitude) || !isDefined(average.Height) || !isDefined(average.SigmaHeight)) {

@@ -5,6 +5,13 @@ compare_gpsdecode.py path/to/nmeastates recording...
 For each position of gpsdecode there must be one of ours with the same time and place (the day may differ, since
 gpsdecode moves old recordings by 1024 weeks); standard deviations must be
 those of its GST report, and satellites in view and in use those of its last sky report of that epoch.
+
+What differs in gpsd's own recordings, and why:
+positions  gpsd also takes them from RMC, GLL and $PASHR; we take them from GGA, with a valid check value, alone.
+heights    where GGA has no geoid separation, gpsd takes one from a model of its own.
+skies      a cycle that is incomplete (a lost sentence, the recording's beginning) counts for gpsd, not for us;
+           satellites of Galileo and BeiDou above 32 it takes for SBAS; it doesn't find the used ones in GSA sentences
+           with a system's number; and where GSV comes before GSA, the used ones can be those of the second before.
 """
 import collections
 import json
@@ -39,11 +46,12 @@ def theirs(path):
             pass
 
 
-def sky_of(report):
-    """Satellites in view as we count them: system, number, used."""
+def sky_of(report, least):
+    """Satellites in view as we count them: system, number, used. Empty fields of those that are heard, but not in the
+    sky yet, are 0 there."""
     satellites = set()
     for s in report.get("satellites", []):
-        if "el" not in s or "az" not in s:  # heard, but not in the sky yet
+        if (s.get("el", 0) and 1) + (s.get("az", 0) and 1) < least:
             continue
         system = SYSTEMS.get(s.get("gnssid"), 1)
         number = s["PRN"] if system in (1, 4) else s["svid"]
@@ -70,12 +78,13 @@ def main(program, paths):
                     if not same and len(examples) < 2:
                         examples.append(("sigmas", wanted, [s["sigma"] for s in candidates]))
             if kind == "SKY" and "satellites" in report:
-                sky = sky_of(report)
-            if kind == "TPV" and sky:
-                count["skies equal" if sky in skies else "skies differ"] += 1
-                if sky not in skies and len(examples) < 2 and candidates:
+                sky = [sky_of(report, least) for least in range(3)]
+            if kind == "TPV" and sky and skies:
+                same = not skies.isdisjoint(sky)
+                count["skies equal" if same else "skies differ"] += 1
+                if not same and len(examples) < 2 and candidates:
                     mine = candidates[-1]["satellites"]
-                    examples.append(("sky: only theirs", sorted(sky - mine), "only ours", sorted(mine - sky)))
+                    examples.append(("sky: only theirs", sorted(sky[2] - mine), "only ours", sorted(mine - sky[0])))
                 sky = None
             if kind != "TPV" or "lat" not in report or "time" not in report:
                 continue
