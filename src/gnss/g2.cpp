@@ -277,18 +277,24 @@ void G2::completeTrack(G2Data &data, const PntXYZ &point)
 
 // ---- Status fields
 
+int G2::GetSolutionStatus() const
+{
+    if (!IsReceiverResponding())
+        return SOLUTION_UNAVAILABLE;
+    G2Data data = m_receiver->GetDataSnapshot();
+    const bool isStarFire = Config.Model.ModelCode == starFireModel;
+    data.ApplyCorrectionAgeLimit(Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isStarFire, isStarFire);
+    return data.Position.SolutionType;
+}
+
 QString G2::GetSolutionStatusText() const
 {
     if (!m_isConnected)
         return {};
-    if (!IsReceiverResponding())
-        return GetSolutionText(SOLUTION_UNAVAILABLE, Config.Model);
-    G2Data data = m_receiver->GetDataSnapshot();
-    const bool isStarFire = Config.Model.ModelCode == starFireModel;
-    data.ApplyCorrectionAgeLimit(Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isStarFire, isStarFire);
-    if (data.Position.SolutionType >= SOLUTION_AUTONOMOUS && Config.Profile.GNSSMode == REFERENCE)
+    const int solution = GetSolutionStatus();
+    if (solution >= SOLUTION_AUTONOMOUS && Config.Profile.GNSSMode == REFERENCE)
         return CLoadStr(text::BaseSolution);
-    return GetSolutionText(data.Position.SolutionType, Config.Model);
+    return GetSolutionText(solution, Config.Model);
 }
 
 bool G2::IsMeasureAllowed() const

@@ -56,6 +56,8 @@ public:
     // State
     std::optional<G2Data> GetDataCopy() const;
     G2DriverState DriverState() const;
+    /// The solution type, with corrections that are too old taken into account.
+    int GetSolutionStatus() const;
     QString GetSolutionStatusText() const;
     bool IsMeasureAllowed() const;
     QString FormatSatelliteCount() const;

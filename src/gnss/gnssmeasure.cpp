@@ -48,6 +48,9 @@ void GnssMeasure::Begin()
     m_view.hasRealTime = m_tolerance.RealTime;
     m_view.hasLogging = m_tolerance.PostProcess;
     m_view.hasStartButton = m_tolerance.PostProcess && m_tolerance.PPUsage == 2;
+    m_view.epochsNeeded = m_tolerance.Observations;
+    if (m_tolerance.RealTime)
+        showLimits();
     m_gnss.SetMeasuring(true);
     m_gnss.Request([](G2Base &driver) { return driver.SetDynamics(false, true); });
     if (const auto data = m_gnss.GetDataCopy())
@@ -87,6 +90,16 @@ void GnssMeasure::take(const G2Data &data)
     emit changed();
 }
 
+void GnssMeasure::showLimits()
+{
+    const auto atMost = [](const QString &limit) { return CLoadStr(text::LargestValue).arg(limit); };
+    m_view.solution.limit = CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
+    m_view.horizontalPrecision.limit = atMost(length(m_tolerance.StdDevHorz));
+    m_view.verticalPrecision.limit = atMost(length(m_tolerance.StdDevVert));
+    m_view.pdop.limit = atMost(QString::number(m_tolerance.PDOP, 'f', 1));
+    m_view.satellites.limit = CLoadStr(text::SmallestValue).arg(m_tolerance.SVs);
+}
+
 void GnssMeasure::show(const G2Data &data)
 {
     const G2DataStatistics &s = m_occupation.Statistics();
@@ -101,8 +114,13 @@ void GnssMeasure::show(const G2Data &data)
         m_view.pdop.mark = markOf(data.Satellites.PDOP <= m_tolerance.PDOP);
         m_view.satellites.mark = markOf(data.Satellites.SatellitesUsed >= m_tolerance.SVs);
         m_view.tolerance = {s.Message, s.RealTimeActive ? MeasureValue::Good : MeasureValue::Plain};
-        m_view.horizontalPrecision.text = length(std::max(s.Geodetic.SigmaLatitude, s.Geodetic.SigmaLongitude));
+        m_view.epochs = s.Obs;
+        const double horizontal = std::max(s.Geodetic.SigmaLatitude, s.Geodetic.SigmaLongitude);
+        m_view.horizontalPrecision.text = length(horizontal);
         m_view.verticalPrecision.text = length(s.Geodetic.SigmaHeight);
+        const bool isKnown = s.Geodetic.SigmaHeight > 0; // nothing before the first epoch
+        m_view.horizontalPrecision.mark = isKnown ? markOf(horizontal <= m_tolerance.StdDevHorz) : MeasureValue::Plain;
+        m_view.verticalPrecision.mark = isKnown ? markOf(s.Geodetic.SigmaHeight <= m_tolerance.StdDevVert) : MeasureValue::Plain;
     }
     if (m_tolerance.PostProcess) {
         m_view.logging = {s.Message2, s.LogActive ? MeasureValue::Good : MeasureValue::Plain};

@@ -9,11 +9,12 @@ struct GnssOffset {
     double verticalDifference = 0;
 };
 
-/// One line of a read-out, and how it is marked.
+/// One line of a read-out, how it is marked, and what it must keep to.
 struct MeasureValue {
     enum Mark { Plain, Good, Bad };
-    QString text;
+    QString text = {};
     Mark mark = Plain;
+    QString limit = {}; // "max 0.020"; may be empty
 };
 
 /// Measures one point: occupies it, shows how that goes, and makes the point to store. A result that was not stored
@@ -40,6 +41,8 @@ public:
         bool hasLogging = false;   // timed raw data
         bool hasStartButton = false;
         bool isComplete = false;   // the point can be stored
+        int epochs = 0;            // averaged so far
+        int epochsNeeded = 0;
         MeasureValue solution, pdop, satellites;
         MeasureValue tolerance, horizontalPrecision, verticalPrecision;
         MeasureValue logging, loggingTime;
@@ -62,6 +65,7 @@ signals:
 
 private:
     void take(const G2Data &data);
+    void showLimits();
     void show(const G2Data &data);
     void markStart();
     void markEvent(G2Event event);

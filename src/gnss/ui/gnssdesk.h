@@ -1,0 +1,24 @@
+#pragma once
+
+#include "g2.h"
+
+class GnssMeasure;
+
+/// All that the GNSS windows work with. The manager and its host are borrowed; the program sets the rest.
+struct GnssDesk {
+    G2 &gnss;
+    GnssHost &host;
+
+    /// What a port number stands for on this machine: a device, or tcp:HOST:PORT.
+    std::function<QString(int port)> portAddress = [](int) { return QString(); };
+    /// False, and nothing changes, when it is neither.
+    std::function<bool(int port, const QString &address)> setPortAddress = [](int, const QString &) { return false; };
+    /// Tolerances and profiles are the administrator's. Tells the surveyor when he is not.
+    std::function<bool()> isAdministrator = [] { return true; };
+    /// Lets the surveyor name the point, and stores it. False: it was not stored, and the measurement stays.
+    std::function<bool(GnssMeasure &measure, const GnssPoint &point)> storePoint = [](GnssMeasure &, const GnssPoint &) { return false; };
+    /// Name and description alone, for the receiver's log. False: cancelled.
+    std::function<bool(Pnt &point)> namePoint = [](Pnt &) { return false; };
+    /// Opens the choice of instruments.
+    std::function<void()> chooseInstrument = [] {};
+};

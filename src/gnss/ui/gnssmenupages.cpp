@@ -1,0 +1,138 @@
+#include "gnssmenupages.h"
+
+#include "gnssmenus.h"
+#include "gpsantennapage.h"
+#include "gpsautorecordpage.h"
+#include "gpsdatuminfodlg.h"
+#include "gpsinfodlg.h"
+#include "gpsreceiverpage.h"
+#include "gpstolerancepage.h"
+#include "menupage.h"
+#include "receiverwait.h"
+#include "text.h"
+#include "text_gnss.h"
+
+#include <QHash>
+
+namespace {
+
+constexpr int firstCommand = 60000; // beyond the results of a page
+
+QString iconOf(int icon)
+{
+    static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"}, {653, "rover"},
+        {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"}, {3024, "geo-alt"}, {3036, "arrow-repeat"},
+        {3242, "geo-alt"}, {3243, "arrow-up-right"}, {3244, "record-circle"}};
+    return names.value(icon, QStringLiteral("rover"));
+}
+
+/// The chosen command, or -1.
+int run(const QString &title, const QString &helpPage, const GnssMenu &entries, const std::function<QString(const GnssMenuEntry &)> &icon)
+{
+    CMenuPage menu(title);
+    menu.SetHelpPage(helpPage);
+    menu.SetHeaderStyle(CXGDialog::BackOnly);
+    for (const GnssMenuEntry &entry : entries)
+        menu.addEntry(entry.caption, icon(entry), firstCommand + entry.command);
+    const int result = menu.DoModal();
+    return result >= firstCommand ? result - firstCommand : -1;
+}
+
+int run(const QString &title, const QString &helpPage, const GnssMenu &entries)
+{
+    return run(title, helpPage, entries, [](const GnssMenuEntry &entry) { return iconOf(entry.icon); });
+}
+
+void chooseOutputRate(GnssDesk &desk)
+{
+    const int rate = run(CLoadStr(text::OutputRate), QStringLiteral("GPS_Output_Rate.htm"), gnssmenus::outputRates(desk.gnss));
+    if (rate > 0)
+        RunReceiverTask(desk.gnss, [&] {
+            desk.gnss.StartTask({CLoadStr(text::OutputRate), CLoadStr(text::AskingReceiver), CLoadStr(text::ConfigurationProblem),
+                [rate](G2Base &driver) { return driver.SetOutputRate(rate); }});
+        });
+}
+
+void resetRtk(G2 &gnss)
+{
+    RunReceiverTask(gnss, [&] {
+        gnss.StartTask({CLoadStr(text::ResetRtk), CLoadStr(text::AskingReceiver), CLoadStr(text::ConfigurationProblem),
+            [](G2Base &driver) { return driver.ResetRtkEngine(); }});
+    });
+}
+
+void openProfilePage(GnssDesk &desk, int command)
+{
+    G2 &gnss = desk.gnss;
+    switch (command) {
+    case gnssmenus::ReceiverPage: CPageGPSCfgSen(desk).DoModal(); break;
+    case gnssmenus::ToleranceSet1:
+    case gnssmenus::ToleranceSet2:
+    case gnssmenus::ToleranceSet3:
+        CPageGPSCfgTol(gnss.Config, desk.host.Units(), command - gnssmenus::ToleranceSet1).DoModal();
+        gnss.ProfileChanged();
+        gnss.Request([](G2Base &driver) { return driver.SetPositionMode(); });
+        break;
+    case gnssmenus::ToleranceModePage: SelectToleranceMode(desk); break;
+    case gnssmenus::AntennaPage: CPageGPSCfgAnt(desk).DoModal(); break;
+    case gnssmenus::AutoRecordPage: CPageGPSCfgAuto(gnss.Config, desk.host.Units()).DoModal(); break;
+    }
+}
+
+} // namespace
+
+void ShowTaskMenu(GnssDesk &desk)
+{
+    G2 &gnss = desk.gnss;
+    if (!gnss.IsReceiverResponding()) {
+        gnss.Disconnect();
+        desk.chooseInstrument();
+        return;
+    }
+    switch (run(CLoadStr(text::GnssTasks), QStringLiteral("select_gps_task.htm"), gnssmenus::taskMenu(gnss))) {
+    case gnssmenus::Profiles: EditProfiles(desk); break;
+    case gnssmenus::ReceiverInfo: CGPSDlgInfo(gnss).DoModal(); break;
+    case gnssmenus::PositionInfo: CGPSDlgDatumInfo(gnss, desk.host).DoModal(); break;
+    case gnssmenus::Antenna: CPageGPSCfgAnt(desk).DoModal(); break;
+    case gnssmenus::ToleranceMode: SelectToleranceMode(desk); break;
+    case gnssmenus::OutputRate: chooseOutputRate(desk); break;
+    case gnssmenus::RtkReset: resetRtk(gnss); break;
+    case gnssmenus::Disconnect: gnss.Disconnect(); break;
+    }
+}
+
+void EditProfiles(GnssDesk &desk)
+{
+    G2 &gnss = desk.gnss;
+    const bool isReference = gnss.Config.Profile.GNSSMode == REFERENCE;
+    static const QHash<int, QString> icons{{gnssmenus::ReceiverPage, "plug"}, {gnssmenus::ToleranceSet1, "ui-checks"},
+        {gnssmenus::ToleranceSet2, "ui-checks"}, {gnssmenus::ToleranceSet3, "ui-checks"}, {gnssmenus::ToleranceModePage, "check-circle"},
+        {gnssmenus::AntennaPage, "rover"}, {gnssmenus::AutoRecordPage, "record-circle"}};
+    for (;;) {
+        gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
+        const int command = run(CLoadStr(text::GnssConfiguration),
+            QString::fromLatin1(isReference ? "gps_configuration_reference_.htm" : "gps_configuration_rover_.htm"), gnssmenus::profileMenu(gnss),
+            [&](const GnssMenuEntry &entry) { return icons.value(entry.command); });
+        if (command < 0)
+            return;
+        const bool wasResponding = gnss.IsReceiverResponding();
+        if (!gnssmenus::needsAdministrator(command) || desk.isAdministrator())
+            openProfilePage(desk, command);
+        gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
+        desk.host.SaveSettings();
+        if (command == gnssmenus::ReceiverPage && !wasResponding && gnss.IsReceiverResponding())
+            return;
+    }
+}
+
+void SelectToleranceMode(GnssDesk &desk)
+{
+    const int set = run(CLoadStr(text::ToleranceModes), QStringLiteral("Tolerance_Modes.htm"), gnssmenus::toleranceModes(desk.gnss));
+    if (set >= 0)
+        gnssmenus::selectToleranceMode(desk.gnss, desk.host, set);
+}
+
+int ChooseMeasureMode(GnssDesk &desk)
+{
+    return run(CLoadStr(text::MeasureModesTitle), QStringLiteral("gps_measure_modes.htm"), gnssmenus::measureModes(desk.gnss.Config.Profile.GNSSMode));
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "inforows.h"
+#include "xgdialog.h"
+
+/// What the receiver tells of itself. It is asked once, when the window opens.
+class CGPSDlgInfo : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CGPSDlgInfo(G2 &gnss, QWidget *parent = nullptr);
+};
