@@ -19,6 +19,8 @@ public:
     /// After a project was opened. False: no system is in force, and the surveyor was told why.
     bool apply(CGPSPosition::Report report) { return m_positions.ApplyProjectSystem(*this, report); }
     bool hasSystem() const { return !GetProjectSystem().systemKey.isEmpty(); }
+    /// The system in force, without the local transformation; null when there is none.
+    std::shared_ptr<const ProjectConverter> converter() const { return m_positions.Converter(); }
     /// For converting many positions, on any thread.
     ProjectPositions positions() const;
 

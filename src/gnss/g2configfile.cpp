@@ -97,6 +97,8 @@ int CGPSConfig::LoadProfiles(IniStore &settings)
             continue;
         ResetProfile();
         readProfile(settings, groupOf(number), Profile);
+        if (Profile.GNSSMode == 0) // deleted
+            continue;
         indexOfNumber[number] = GetCount();
         AddProfile(Profile.GNSSProfile, Profile.GNSSMode);
     }
@@ -124,5 +126,10 @@ int CGPSConfig::SaveProfiles(IniStore &settings, int instrumentType, int handhel
     settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileRef"), m_selectedReference + 1);
     for (int i = 0; i < GetCount(); ++i)
         visitProfileSettings(m_profiles[size_t(i)], Writer{settings, groupOf(i + 1)});
+    // A deleted profile leaves an empty group, without its passwords.
+    structProfileG2 deleted;
+    deleted.GNSSMode = 0;
+    for (int number = GetCount() + 1; number <= mostProfiles && settings.config_loadGroupTest(groupOf(number)); ++number)
+        visitProfileSettings(deleted, Writer{settings, groupOf(number)});
     return instrumentType;
 }

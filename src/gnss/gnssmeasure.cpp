@@ -212,12 +212,17 @@ std::optional<Failure> GnssMeasure::Store(const GnssPoint &measured)
         m_gnss.Config.ForgetToleranceText(); // they were not written either
         return failure;
     }
-    m_name = point.record.name;
-    m_description = point.record.code;
+    Stored(point.record);
+    return std::nullopt;
+}
+
+void GnssMeasure::Stored(const Pnt &point)
+{
+    m_name = point.name;
+    m_description = point.code;
     if (m_isStartMarked)
         markEvent(G2Event::End);
     end();
-    return std::nullopt;
 }
 
 std::optional<Failure> GnssMeasure::StoreAutomatically()

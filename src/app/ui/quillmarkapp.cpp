@@ -13,6 +13,8 @@
 #include "editex.h"
 #include "geocalcdlg.h"
 #include "geoselectdlg.h"
+#include "gnsstools.h"
+#include "inistore.h"
 #include "jobpage.h"
 #include "keymapdlg.h"
 #include "mainframe.h"
@@ -24,6 +26,7 @@
 #include "startlanguage.h"
 #include "starttipsdlg.h"
 #include "text_app_ui.h"
+#include "text_gnss_ui.h"
 #include "text_foundation.h"
 #include "theme.h"
 #include "topotoolbar.h"
@@ -73,6 +76,7 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     buildPointTools();
     m_pointBar = new CSelectPointToolbar(*m_frame, points(), units(), m_model, *m_viewBar);
     m_frame->addToolbar(SelectPointMode, m_pointBar);
+    buildGnss();
     buildMenu();
     buildTopoBars();
     bindKeys();
@@ -85,15 +89,28 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
 
 CQuillmarkApp::~CQuillmarkApp()
 {
+    m_gnss.reset(); // before the project that it measures into
     m_document->OnCloseDocument();
 }
 
 bool CQuillmarkApp::SaveSettings()
 {
-    const auto failure = saveProgramSettings(settingsFileOf(m_folders), m_settings);
+    const auto failure = saveProgramSettings(settingsFileOf(m_folders), m_settings, [this](IniStore &file) { m_gnss->writeSettings(file); });
     if (failure)
         m_questions.tell(CLoadStr(text::ProgramName), failure->text);
     return !failure;
+}
+
+void CQuillmarkApp::buildGnss()
+{
+    m_mapHost.isSouthOriented = [this] { return m_positions.SouthOriented(); };
+    m_gnss = std::make_unique<GnssTools>(GnssSurroundings{*m_document, *m_coordSys, *m_desk, m_settings, m_questions, *m_frame, *m_viewBar, *m_map,
+        m_mapHost, m_keys, m_folders.data, [this] { SaveSettings(); }, [this](int event) { PlaySoundEvent(event); }});
+    IniStore file;
+    file.config_setIniFileName(settingsFileOf(m_folders));
+    if (file.config_openIniFile() && file.config_loadAllGroups())
+        m_gnss->readSettings(file);
+    file.config_freeAll();
 }
 
 void CQuillmarkApp::buildMenu()
@@ -104,6 +121,7 @@ void CQuillmarkApp::buildMenu()
         return ShowProjectStart() == CDlgStart::CreateNew ? Menu::Closes : Menu::Stays;
     });
     m_menu->addPage(Menu::Settings, text::MenuSettings, "gear", "settings_menu.htm");
+    m_menu->add(Menu::Settings, text::MenuInstrument, "rover", [this] { m_gnss->ChooseInstrument(); return Menu::Stays; });
     m_menu->add(Menu::Settings, text::MenuUnits, "rulers", [this] { ShowUnitSettings(false); return Menu::Stays; });
     m_menu->add(Menu::Settings, text::MenuKeys, "keyboard", [this] {
         if (CKeyMapDlg(m_keys, m_settings.shortcuts, m_frame.get()).DoModal() == CXGDialog::Ok)
@@ -376,8 +394,10 @@ int CQuillmarkApp::ShowProjectStart()
         m_settings.program.projectsFolder = dialog.projectsFolder();
         m_settings.program.recentProject = dialog.projectName();
         SaveSettings();
-        if (result == CDlgStart::CreateNew ? NewProject(dialog.projectPath()) : OpenProject(dialog.projectPath()))
+        if (result == CDlgStart::CreateNew ? NewProject(dialog.projectPath()) : OpenProject(dialog.projectPath())) {
+            m_gnss->OfferInstrument();
             return result;
+        }
     }
 }
 

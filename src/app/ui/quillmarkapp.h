@@ -3,7 +3,6 @@
 #include "baseapp.h"
 #include "devicefolders.h"
 #include "dialogquestions.h"
-#include "documentmap.h"
 #include "eventsounds.h"
 #include "kitservices.h"
 #include "dictionary.h"
@@ -11,6 +10,7 @@
 #include "ndcmodel.h"
 #include "ndcview.h"
 #include "pointdesk.h"
+#include "programmaphost.h"
 #include "programsettings.h"
 #include "projectcoding.h"
 #include "projectcoordsys.h"
@@ -25,6 +25,7 @@ class CMenuApp;
 class CQuillmarkView;
 class CSelectPointToolbar;
 class CViewControlDlg;
+class GnssTools;
 class UnitChoice;
 
 /// The program: builds the long-lived objects, hands them to each other, and is the only place that knows them all.
@@ -78,6 +79,7 @@ public:
     int GetTapMode() const override { return m_settings.display.extendedEdit; }
 
 private:
+    void buildGnss();
     void buildMenu();
     void bindKeys();
     void buildPointTools();
@@ -99,7 +101,7 @@ private:
     KeyMap m_keys{m_settings.shortcuts};
     EventSounds m_sounds;
     DialogQuestions m_questions;
-    DocumentMapHost m_mapHost;
+    ProgramMapHost m_mapHost;
     NDCModel m_model; // outlives the document, which lies in it
     std::unique_ptr<CQuillmarkDoc> m_document;
     std::unique_ptr<ProjectCoding> m_coding;
@@ -115,5 +117,6 @@ private:
     std::unique_ptr<CMenuApp> m_menu;
     std::unique_ptr<PointDesk> m_desk;
     std::unique_ptr<CCgPointDBFDlg> m_database; // made on first use
+    std::unique_ptr<GnssTools> m_gnss;
     QStringList m_startFailures; // told as soon as there is a window
 };

@@ -9,7 +9,7 @@
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
 
-CInstProfDlg::CInstProfDlg(std::vector<InstrumentKind> kinds, int type, std::function<void(int)> setType,
+CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, int type, std::function<void(int)> setType,
     const std::function<bool()> &isAdministrator, QWidget *parent)
     : CXGDialog(parent), m_kinds(std::move(kinds)), m_setType(std::move(setType)), m_isAdministrator(isAdministrator())
 {
@@ -17,7 +17,7 @@ CInstProfDlg::CInstProfDlg(std::vector<InstrumentKind> kinds, int type, std::fun
     SetHelpPage(QStringLiteral("Select_Instrument.htm"));
     SetCancelButton(CLoadStr(text::Close));
     QList<std::pair<QString, QString>> captions;
-    for (const InstrumentKind &kind : m_kinds)
+    for (const InstrumentOffer &kind : m_kinds)
         captions.append({kind.caption, kind.icon});
     constexpr int inARow = 3;
     for (int first = 0; first < captions.size(); first += inARow)

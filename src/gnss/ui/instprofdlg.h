@@ -11,7 +11,7 @@ class CComboEx;
 
 /// One kind of instrument that the program can drive, and what its owner does with its profiles. Kinds without profiles
 /// leave those functions out.
-struct InstrumentKind {
+struct InstrumentOffer {
     int type = 64; // the program's instrument type: 4 GNSS rover, 32 GNSS demo, 64 none
     QString caption;
     QString icon;
@@ -32,7 +32,7 @@ class CInstProfDlg : public CXGDialog {
     Q_OBJECT
 public:
     /// `setType` hears of every choice of a kind.
-    CInstProfDlg(std::vector<InstrumentKind> kinds, int type, std::function<void(int)> setType,
+    CInstProfDlg(std::vector<InstrumentOffer> kinds, int type, std::function<void(int)> setType,
         const std::function<bool()> &isAdministrator, QWidget *parent = nullptr);
 
     /// Ok after a connection was made.
@@ -42,7 +42,7 @@ protected:
     void OnOK() override;
 
 private:
-    const InstrumentKind &kind() const { return m_kinds[m_kind]; }
+    const InstrumentOffer &kind() const { return m_kinds[m_kind]; }
     void choose(std::size_t kind);
     void Refresh();
     void UpdateConnectButton();
@@ -51,7 +51,7 @@ private:
     void editProfile();
     void Finish();
 
-    std::vector<InstrumentKind> m_kinds;
+    std::vector<InstrumentOffer> m_kinds;
     std::size_t m_kind = 0;
     std::function<void(int)> m_setType;
     bool m_isAdministrator;

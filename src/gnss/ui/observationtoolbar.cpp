@@ -19,8 +19,10 @@ CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
         button->setTip(CLoadStr(name));
         return button;
     };
-    m_smaller = add({}, QStringLiteral("zoom-out"), text::SmallerReadout);
-    m_larger = add({}, QStringLiteral("zoom-in"), text::LargerReadout);
+    m_smaller = add({}, QStringLiteral("type"), text::SmallerReadout);
+    m_larger = add({}, QStringLiteral("type"), text::LargerReadout);
+    m_smaller->SetIcon(QStringLiteral("type"), 20);
+    m_larger->SetIcon(QStringLiteral("type"), 36);
     m_next = add({}, QStringLiteral("chevron-right"), text::NextReadoutPage);
     connect(m_smaller, &CBtn::clicked, this, [this] { ApplyFontSize(-1); });
     connect(m_larger, &CBtn::clicked, this, [this] { ApplyFontSize(1); });

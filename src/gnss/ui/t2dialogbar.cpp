@@ -151,7 +151,9 @@ void CT2DialogBar::Measure()
     m_isOpen = true;
     switch (m_desk.gnss.ShowMeasureDialog(m_mode)) {
     case G2::Opens::MeasureDialog: CGPSMeasureDlg(m_desk).RunForKind(m_mode); break;
-    case G2::Opens::AntennaPage: CPageGPSCfgAnt(m_desk).DoModal(); break;
+    case G2::Opens::AntennaPage:
+        m_isOpen = false;
+        return CPageGPSCfgAnt(m_desk).DoModal() == CXGDialog::Ok ? Measure() : void();
     default: KitServices::current().PlaySoundEvent(modeChosenSound); break;
     }
     m_isOpen = false;

@@ -1,0 +1,265 @@
+#include "btn.h"
+#include "comboex.h"
+#include "editex.h"
+#include "gnssmenupages.h"
+#include "gpsantennapage.h"
+#include "gpsautorecordpage.h"
+#include "gpsdatuminfodlg.h"
+#include "gpsinfodlg.h"
+#include "gpsmeasuredlg.h"
+#include "gpsoffsetdlg.h"
+#include "gpsreceiverpage.h"
+#include "gpsskyplotdlg.h"
+#include "gpstolerancepage.h"
+#include "instprofdlg.h"
+#include "nmeasource.h"
+#include "observationtoolbar.h"
+#include "pagestack.h"
+#include "prompt.h"
+#include "receiverwait.h"
+#include "screencheck.h"
+#include "simulatedport.h"
+#include "surveyutility.h"
+#include "t2dialogbar.h"
+#include "text.h"
+#include "text_coordsys.h"
+#include "text_gnss_ui.h"
+
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+/// A project that keeps what is stored in a list, in the zone of the simulated receiver.
+struct Host : GnssHost {
+    Host()
+    {
+        EXPECT_TRUE(dictionary.openFolder(folder.path()));
+        const auto opened = ProjectConverter::open(dictionary, {"UTM83-11", CLoadStr(text::NoGeoidModel), {}});
+        converter = std::get<std::shared_ptr<const ProjectConverter>>(opened);
+    }
+    bool ApplyProjectSystem() override { return true; }
+    std::shared_ptr<const ProjectConverter> Converter() const override { return converter; }
+    const TscStat::Localization &Localization() const override { return localization; }
+    const CSurveyUtility &Units() const override { return units; }
+    QString GetNextPointId() const override { return "1042"; }
+    QString GetTopoDescription() const override { return "CURB"; }
+    std::optional<Failure> StorePoint(const GnssPoint &) override { return std::nullopt; }
+    void WriteLine(const QString &) override {}
+    void SaveSettings() override {}
+    void PlaySoundEvent(int) override {}
+
+    QTemporaryDir folder;
+    geodesy::Dictionary dictionary;
+    std::shared_ptr<const ProjectConverter> converter;
+    TscStat::Localization localization;
+    CSurveyUtility units;
+};
+
+struct GnssWindows : testing::Test {
+    GnssWindows()
+    {
+        gnss.Config.CreateDefaultProfiles(0);
+        gnss.Config.FillProfileCombo(ROVER);
+        gnss.Config.NormaliseProfile(ROVER);
+        gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
+        gnss.SetPlaces([this](int) { return port.name(); }, host.folder.path(), [] { return false; });
+        desk.portAddress = [this](int) { return address; };
+        desk.setPortAddress = [this](int, const QString &typed) {
+            const bool isAddress = typed.startsWith("/dev/");
+            if (isAddress)
+                address = typed;
+            return isAddress;
+        };
+        window.resize(480, 800);
+        window.show();
+    }
+    void connectReceiver() { ASSERT_TRUE(RunReceiverTask(gnss, [this] { gnss.Connect(); })); }
+    static void expectReadable(const QString &name, const std::function<void()> &open)
+    {
+        EXPECT_EQ(screencheck::run(name, open).join('\n').toStdString(), "");
+    }
+    /// Does something with the prompt or dialog that opens next.
+    template <class Dialog> static void withNext(std::function<void(Dialog &)> act)
+    {
+        auto *timer = new QTimer(qApp);
+        QObject::connect(timer, &QTimer::timeout, timer, [timer, act] {
+            for (QWidget *widget : QApplication::allWidgets())
+                if (auto *dialog = qobject_cast<Dialog *>(widget); dialog && dialog->isVisible()) {
+                    timer->stop();
+                    timer->deleteLater();
+                    act(*dialog);
+                    return;
+                }
+        });
+        timer->start(20);
+    }
+
+    NmeaSource source{{.rate = 20}};
+    SimulatedPort port{SimulatedPort::Pty, [this] { return source.next().sentences; }, 20};
+    Host host;
+    G2 gnss{host};
+    GnssDesk desk{gnss, host};
+    QString address = "/dev/ttyUSB0";
+    QWidget window;
+    PageStack stack{&window};
+};
+
+/// A bar as the main frame shows it.
+void showBar(QWidget *bar, bool isBeside)
+{
+    CXGDialog page;
+    page.SetHeaderStyle(CXGDialog::NoButtons);
+    auto *frame = new QWidget;
+    auto *layout = new QVBoxLayout(frame);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(bar, 0, isBeside ? Qt::AlignRight : Qt::Alignment());
+    if (isBeside)
+        bar->setFixedSize(Theme::current().measuringBarWidth(), 416);
+    else
+        layout->addStretch();
+    page.setContent(frame);
+    page.DoModal();
+}
+
+} // namespace
+
+TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
+{
+    expectReadable("gnss-receiver", [&] { CPageGPSCfgSen(desk).DoModal(); });
+    expectReadable("gnss-antenna", [&] { CPageGPSCfgAnt(desk).DoModal(); });
+    expectReadable("gnss-auto-record", [&] { CPageGPSCfgAuto(gnss.Config, host.units).DoModal(); });
+    expectReadable("gnss-tolerances", [&] { CPageGPSCfgTol(gnss.Config, host.units, 2).DoModal(); });
+    expectReadable("gnss-offset", [&] { CGPSOffsetDlg(host.units).DoModal(); });
+    expectReadable("gnss-profile-menu", [&] { EditProfiles(desk); });
+    expectReadable("gnss-bar-off", [&] { showBar(new CT2DialogBar(desk), true); });
+    gnss.Config.SetModel(0x80001); // with an antenna that is known
+    gnss.Config.Profile.GNSSModel = 0x80001;
+    gnss.Config.NormaliseProfile(ROVER);
+    expectReadable("gnss-antenna-known", [&] { CPageGPSCfgAnt(desk).DoModal(); });
+    expectReadable("gnss-tolerances-logging", [&] { CPageGPSCfgTol(gnss.Config, host.units, 2).DoModal(); });
+    expectReadable("instrument", [&] {
+        const auto profiles = [&] { return gnss.Config.FillProfileCombo(ROVER); };
+        CInstProfDlg({{.type = 4, .caption = CLoadStr(text::KindRover), .icon = "rover", .profiles = profiles},
+                         {.type = 64, .caption = CLoadStr(text::KindNone), .icon = "slash-circle"}},
+            4, [](int) {}, [] { return true; })
+            .Run();
+    });
+}
+
+TEST_F(GnssWindows, AreReadableAtEverySizeWithAReceiver)
+{
+    connectReceiver();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; }, 5000));
+    expectReadable("gnss-measure", [&] { CGPSMeasureDlg(desk).RunForKind(G2::Topo); });
+    expectReadable("gnss-position", [&] { CGPSDlgDatumInfo(gnss, host).DoModal(); });
+    expectReadable("gnss-information", [&] { CGPSDlgInfo(gnss).DoModal(); });
+    expectReadable("gnss-sky", [&] { CGPSDlgSkyPlot(gnss).DoModal(); });
+    expectReadable("gnss-satellites", [&] {
+        CGPSDlgSkyPlot dialog(gnss);
+        dialog.SetMode(CGPSDlgSkyPlot::List);
+        dialog.DoModal();
+    });
+    expectReadable("gnss-tasks", [&] { ShowTaskMenu(desk); });
+    expectReadable("gnss-modes", [&] { ChooseMeasureMode(desk); });
+    expectReadable("gnss-bar", [&] { showBar(new CT2DialogBar(desk), true); });
+    expectReadable("gnss-readout", [&] {
+        auto *readout = new CObservationToolbar(11);
+        readout->SetDisplayMode(CObservationToolbar::Gnss, {{"N", "E", "Elev."}});
+        readout->SetPageValues(0, {{{"5661002.874"}, {"614924.581"}, {"1308.004"}}});
+        showBar(readout, false);
+    });
+}
+
+// An offset that cannot be read must not become none.
+TEST_F(GnssWindows, RefuseAnOffsetThatCannotBeRead)
+{
+    CGPSOffsetDlg dialog(host.units);
+    const auto edits = dialog.findChildren<CEditEx *>();
+    ASSERT_EQ(edits.size(), 3);
+    edits[0]->setText("90.0000");
+    edits[1]->setText("3o.5"); // the letter o
+    edits[2]->setText("-1.2");
+    bool wasTold = false;
+    withNext<CPrompt>([&](CPrompt &prompt) {
+        wasTold = true;
+        prompt.EndDialog(CXGDialog::Ok);
+    });
+    QTimer::singleShot(0, &dialog, [&] {
+        dialog.okButton()->click();
+        EXPECT_TRUE(wasTold);
+        EXPECT_TRUE(dialog.isVisible());
+        edits[1]->setText("30.5");
+        dialog.okButton()->click();
+    });
+    EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
+    EXPECT_NEAR(dialog.offset().azimuth, 90, 1e-9);
+    EXPECT_NEAR(dialog.offset().horizontalDistance, 30.5, 1e-9);
+    EXPECT_NEAR(dialog.offset().verticalDifference, -1.2, 1e-9);
+}
+
+// Going back from the point's name keeps the measured position.
+TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
+{
+    connectReceiver();
+    std::vector<GnssPoint> offered;
+    CGPSMeasureDlg dialog(desk);
+    desk.storePoint = [&](GnssMeasure &measure, const GnssPoint &point) {
+        offered.push_back(point);
+        if (offered.size() == 1)
+            return false;
+        measure.Stored(point.record);
+        return true;
+    };
+    QTimer press;
+    QObject::connect(&press, &QTimer::timeout, [&] {
+        if (dialog.okButton()->isEnabled())
+            dialog.okButton()->click();
+    });
+    press.start(50);
+    EXPECT_EQ(dialog.RunForKind(G2::Topo), CXGDialog::Ok);
+    ASSERT_EQ(offered.size(), 2u);
+    EXPECT_EQ(offered[0].geodetic, offered[1].geodetic);
+    EXPECT_NEAR(offered[0].record.x, 614924.58, 0.1); // cs2cs EPSG:4979 EPSG:26911
+    EXPECT_NEAR(offered[0].record.y, 5661002.87, 0.1);
+    EXPECT_FALSE(gnss.IsMeasuring());
+}
+
+TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
+{
+    CPageGPSCfgSen page(desk);
+    CEditEx *edit = page.findChildren<CEditEx *>().first();
+    edit->setText("dev/ttyUSB3");
+    edit->setModified(true);
+    withNext<CPrompt>([&](CPrompt &prompt) { prompt.EndDialog(CXGDialog::Ok); });
+    QTimer::singleShot(0, &page, [&] {
+        page.okButton()->click(); // refused
+        EXPECT_FALSE(gnss.IsConnected());
+        edit->setText("/dev/ttyUSB3");
+        edit->setModified(true);
+        page.okButton()->click();
+    });
+    page.DoModal();
+    EXPECT_EQ(address, "/dev/ttyUSB3");
+    EXPECT_TRUE(gnss.IsReceiverResponding());
+}
+
+TEST(ObservationToolbar, HasOneMorePageWhileStaking)
+{
+    CObservationToolbar bar(99);
+    const std::vector<CObservationToolbar::Labels> pages(4);
+    bar.SetLive(true); // nothing to stake with
+    EXPECT_EQ(bar.pageCount(), 0);
+    bar.SetDisplayMode(CObservationToolbar::Gnss, pages);
+    bar.ShowPage(4);
+    EXPECT_EQ(bar.page(), 0);
+    bar.SetLive(true);
+    EXPECT_EQ(bar.displayMode(), CObservationToolbar::GnssStaking);
+    EXPECT_EQ(bar.page(), 4);
+    bar.SetLive(false);
+    EXPECT_EQ(bar.pageCount(), 4);
+    EXPECT_EQ(bar.page(), 0);
+}
