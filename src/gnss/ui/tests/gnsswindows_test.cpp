@@ -59,6 +59,16 @@ struct Host : GnssHost {
     CSurveyUtility units;
 };
 
+/// Where dialogs lie; the check of a screen brings its own.
+struct Window : QWidget {
+    Window()
+    {
+        resize(480, 800);
+        show();
+    }
+    PageStack stack{this};
+};
+
 struct GnssWindows : testing::Test {
     GnssWindows()
     {
@@ -74,10 +84,12 @@ struct GnssWindows : testing::Test {
                 address = typed;
             return isAddress;
         };
-        window.resize(480, 800);
-        window.show();
     }
-    void connectReceiver() { ASSERT_TRUE(RunReceiverTask(gnss, [this] { gnss.Connect(); })); }
+    void connectReceiver()
+    {
+        Window window;
+        ASSERT_TRUE(RunReceiverTask(gnss, [this] { gnss.Connect(); }));
+    }
     static void expectReadable(const QString &name, const std::function<void()> &open)
     {
         EXPECT_EQ(screencheck::run(name, open).join('\n').toStdString(), "");
@@ -104,8 +116,6 @@ struct GnssWindows : testing::Test {
     G2 gnss{host};
     GnssDesk desk{gnss, host};
     QString address = "/dev/ttyUSB0";
-    QWidget window;
-    PageStack stack{&window};
 };
 
 /// A bar as the main frame shows it.
@@ -177,6 +187,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithAReceiver)
 // An offset that cannot be read must not become none.
 TEST_F(GnssWindows, RefuseAnOffsetThatCannotBeRead)
 {
+    Window window;
     CGPSOffsetDlg dialog(host.units);
     const auto edits = dialog.findChildren<CEditEx *>();
     ASSERT_EQ(edits.size(), 3);
@@ -205,6 +216,7 @@ TEST_F(GnssWindows, RefuseAnOffsetThatCannotBeRead)
 TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
 {
     connectReceiver();
+    Window window;
     std::vector<GnssPoint> offered;
     CGPSMeasureDlg dialog(desk);
     desk.storePoint = [&](GnssMeasure &measure, const GnssPoint &point) {
@@ -230,6 +242,7 @@ TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
 
 TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
 {
+    Window window;
     CPageGPSCfgSen page(desk);
     CEditEx *edit = page.findChildren<CEditEx *>().first();
     edit->setText("dev/ttyUSB3");
