@@ -3,12 +3,14 @@
 #include "form.h"
 #include "text.h"
 #include "text_gnss.h"
+#include "text_uikit.h"
 
 CGPSDlgDatumInfo::CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *parent) : CXGDialog(parent), m_gnss(gnss), m_host(host)
 {
     SetTitle(CLoadStr(text::PositionInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Position_Information.htm"));
     SetHeaderStyle(OkOnly);
+    SetOkButton(CLoadStr(text::Close), {});
     connect(&m_timer, &QTimer::timeout, this, &CGPSDlgDatumInfo::Refresh);
     m_timer.start(1000);
     Refresh();

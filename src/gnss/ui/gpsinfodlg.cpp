@@ -3,12 +3,14 @@
 #include "form.h"
 #include "text.h"
 #include "text_gnss.h"
+#include "text_uikit.h"
 
 CGPSDlgInfo::CGPSDlgInfo(G2 &gnss, QWidget *parent) : CXGDialog(parent), m_gnss(gnss), m_card(form()->addValues({}))
 {
     SetTitle(CLoadStr(text::ReceiverInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Sensor_Information.htm"));
     SetHeaderStyle(OkOnly);
+    SetOkButton(CLoadStr(text::Close), {});
     FillInfo();
     connect(&gnss, &G2::taskFinished, this, [this] {
         m_isAsking = false;

@@ -9,7 +9,9 @@ void SkyPlotView::show(const G2DataSatelliteList &satellites, int elevationMask,
 {
     m_satellites = satellites;
     m_elevationMask = elevationMask;
-    m_trackedSystems = trackedSystems;
+    m_trackedSystems = trackedSystems; // and what plain receivers show without having been asked
+    for (const G2DataSatellite &satellite : satellites.List)
+        m_trackedSystems |= satellite.System;
     update();
 }
 

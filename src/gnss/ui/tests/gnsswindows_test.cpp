@@ -149,6 +149,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
     gnss.Config.SetModel(0x80001); // with an antenna that is known
     gnss.Config.Profile.GNSSModel = 0x80001;
     gnss.Config.NormaliseProfile(ROVER);
+    gnss.Config.Profile.Antenna.AntModel = 114;
     expectReadable("gnss-antenna-known", [&] { CPageGPSCfgAnt(desk).DoModal(); });
     expectReadable("gnss-tolerances-logging", [&] { CPageGPSCfgTol(gnss.Config, host.units, 2).DoModal(); });
     expectReadable("instrument", [&] {
