@@ -76,8 +76,7 @@ GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config
     return record;
 }
 
-std::optional<Failure> storeMeasuredPoint(CSvPnts &points, const GnssPoint &point, const CGPSConfig &config,
-                                          const CSurveyUtility &units, PointToStore how)
+PointToStore measuredPoint(const GnssPoint &point, const CSurveyUtility &units, PointToStore how)
 {
     const auto length = [&units](double metres) { return units.ConvertDistance(metres, unit::Metre, unit::Display); };
     how.record = point.record;
@@ -91,7 +90,19 @@ std::optional<Failure> storeMeasuredPoint(CSvPnts &points, const GnssPoint &poin
     position.eastDeviation = length(point.geodetic.SigmaLongitude);
     position.verticalDeviation = length(point.geodetic.SigmaHeight);
     how.position = position;
+    return how;
+}
+
+void writeMeasuredPoint(RawWriter &records, const GnssPoint &point, const CGPSConfig &config, const CSurveyUtility &units)
+{
+    const double antennaHeight = units.ConvertDistance(point.antennaHeight, unit::Metre, unit::Display);
+    records.WriteGnssStatistics(point.record, antennaHeight, gnssPointRecord(point, config, units));
+}
+
+std::optional<Failure> storeMeasuredPoint(CSvPnts &points, const GnssPoint &point, const CGPSConfig &config,
+                                          const CSurveyUtility &units, PointToStore how)
+{
     RawRecords records = points.raw().records();
-    records.WriteGnssStatistics(point.record, length(point.antennaHeight), gnssPointRecord(point, config, units));
-    return points.AddOrReplacePoint(how, records);
+    writeMeasuredPoint(records, point, config, units);
+    return points.AddOrReplacePoint(measuredPoint(point, units, std::move(how)), records);
 }

@@ -2,6 +2,7 @@
 
 #include "btn.h"
 #include "editpoints.h"
+#include "enumerations.h"
 #include "gnssmeasure.h"
 #include "gnssmenupages.h"
 #include "gnssmenus.h"
@@ -18,6 +19,7 @@
 #include "receiverwait.h"
 #include "t2dialogbar.h"
 #include "text_gnss_ui.h"
+#include "topostate.h"
 #include "unitcodes.h"
 #include "viewcontrolbar.h"
 
@@ -298,21 +300,16 @@ std::shared_ptr<const ProjectConverter> GnssTools::Converter() const { return m_
 const TscStat::Localization &GnssTools::Localization() const { return m_around.project.job().station.localization; }
 const CSurveyUtility &GnssTools::Units() const { return m_around.project.job().units; }
 QString GnssTools::GetNextPointId() const { return m_around.points.nextName.GetNextPointIdString(); }
-QString GnssTools::GetTopoDescription() const { return m_around.points.habits.code; }
+const CogoScale &GnssTools::Scale() const { return m_around.project.job().scale; }
+QString GnssTools::GetTopoDescription() const { return m_around.topo.GetDescription(); }
 
 void GnssTools::WriteLine(const QString &note) { m_around.project.rawFile().WriteLine(note); }
 
 std::optional<Failure> GnssTools::StorePoint(const GnssPoint &point)
 {
-    PointTools &tools = m_around.points.tools;
-    PointToStore how;
-    how.figureCommand = tools.figureCommand ? tools.figureCommand() : 0;
-    if (const auto failure = storeMeasuredPoint(m_around.points.points, point, m_gnss.Config, Units(), how))
-        return failure;
-    if (how.figureCommand && tools.addToFigure)
-        tools.addToFigure(point.record.name, how.figureCommand);
-    m_around.points.nextName.SetNextPointIdText(point.record.name);
-    return std::nullopt;
+    RawRecords records = m_around.project.rawFile().records();
+    writeMeasuredPoint(records, point, m_gnss.Config, Units());
+    return m_around.topo.StorePoint(measuredPoint(point, Units(), {.dtmAttribute = EnumDTMAttributeType::determinebyfeature}), &records);
 }
 
 /// A height that is typed for the point holds for the next ones too.
@@ -338,8 +335,8 @@ bool GnssTools::enterPoint(GnssMeasure &measure, const GnssPoint &measured)
         const double lifted = units.ConvertDistance(stored.z - measured.record.z, unit::Display, unit::Metre);
         point.statistics.Geodetic.Height += isDefined(lifted) ? lifted : 0;
         point.measuredAntennaHeight = config.GetAntennaHeight(HeightAsMeasured);
-        const double trueHeight = units.ConvertDistance(config.GetAntennaHeight(HeightToPhaseCentre), unit::Metre, unit::Display);
-        records.WriteGnssStatistics(stored, trueHeight, gnssPointRecord(point, config, units));
+        point.antennaHeight = config.GetAntennaHeight(HeightToPhaseCentre);
+        writeMeasuredPoint(records, point, config, units);
     };
     // The point keeps its own place; that of the antenna beside it stands in the records.
     GnssPointRecord own = gnssPointRecord(measured, config, Units());

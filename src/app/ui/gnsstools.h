@@ -18,6 +18,7 @@ class NDCView;
 class ProgramMapHost;
 class ProjectCoordSys;
 class ProjectQuestions;
+class TopoState;
 struct PointDesk;
 struct ProgramSettings;
 
@@ -26,6 +27,7 @@ struct GnssSurroundings {
     CQuillmarkDoc &project;
     ProjectCoordSys &coordSys;
     PointDesk &points;
+    TopoState &topo;
     ProgramSettings &settings;
     ProjectQuestions &questions;
     CMainFrame &frame;
@@ -62,6 +64,7 @@ public:
     const TscStat::Localization &Localization() const override;
     const CSurveyUtility &Units() const override;
     QString GetNextPointId() const override;
+    const CogoScale &Scale() const override;
     QString GetTopoDescription() const override;
     std::optional<Failure> StorePoint(const GnssPoint &point) override;
     void WriteLine(const QString &note) override;

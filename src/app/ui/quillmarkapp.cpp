@@ -104,7 +104,7 @@ bool CQuillmarkApp::SaveSettings()
 void CQuillmarkApp::buildGnss()
 {
     m_mapHost.isSouthOriented = [this] { return m_positions.SouthOriented(); };
-    m_gnss = std::make_unique<GnssTools>(GnssSurroundings{*m_document, *m_coordSys, *m_desk, m_settings, m_questions, *m_frame, *m_viewBar, *m_map,
+    m_gnss = std::make_unique<GnssTools>(GnssSurroundings{*m_document, *m_coordSys, *m_desk, m_coding->topo(), m_settings, m_questions, *m_frame, *m_viewBar, *m_map,
         m_mapHost, m_keys, m_folders.data, [this] { SaveSettings(); }, [this](int event) { PlaySoundEvent(event); }});
     IniStore file;
     file.config_setIniFileName(settingsFileOf(m_folders));

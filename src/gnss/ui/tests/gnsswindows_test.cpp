@@ -1,4 +1,5 @@
 #include "btn.h"
+#include "cogocalc.h"
 #include "comboex.h"
 #include "editex.h"
 #include "gnssmenupages.h"
@@ -45,6 +46,7 @@ struct Host : GnssHost {
     std::shared_ptr<const ProjectConverter> Converter() const override { return converter; }
     const TscStat::Localization &Localization() const override { return localization; }
     const CSurveyUtility &Units() const override { return units; }
+    const CogoScale &Scale() const override { return scale; }
     QString GetNextPointId() const override { return "1042"; }
     QString GetTopoDescription() const override { return "CURB"; }
     std::optional<Failure> StorePoint(const GnssPoint &) override { return std::nullopt; }
@@ -57,6 +59,7 @@ struct Host : GnssHost {
     std::shared_ptr<const ProjectConverter> converter;
     TscStat::Localization localization;
     CSurveyUtility units;
+    CogoScale scale;
 };
 
 /// Where dialogs lie; the check of a screen brings its own.
