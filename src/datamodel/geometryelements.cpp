@@ -217,21 +217,30 @@ std::vector<PlanPiece> Chain::pieces() const
     return all;
 }
 
-static double directionOf(const Object &chain, const QString &from, const QString &to)
+/// Between the first two places of a row that lie apart.
+template<class Names> static std::optional<std::pair<PntXYZ, PntXYZ>> firstStep(const Object &chain, const Names &names)
 {
-    const auto a = pointOf(chain, from), b = pointOf(chain, to);
-    return a && b && cogoCalc_samePnts(a->place, b->place) == 0 ? azm(a->place, b->place) : undefined;
+    std::optional<PntXYZ> first;
+    for (const QString &name : names) {
+        const auto point = pointOf(chain, name);
+        if (point && first && cogoCalc_samePnts(*first, point->place) == 0)
+            return std::pair(*first, point->place);
+        if (point && !first)
+            first = point->place;
+    }
+    return std::nullopt;
 }
 
 double Chain::StartDirection() const
 {
-    return m_pointRefs.size() < 2 ? undefined : directionOf(*this, m_pointRefs[0], m_pointRefs[1]);
+    const auto step = firstStep(*this, m_pointRefs);
+    return step ? azm(step->first, step->second) : undefined;
 }
 
 double Chain::EndDirection() const
 {
-    const std::size_t count = m_pointRefs.size();
-    return count < 2 ? undefined : directionOf(*this, m_pointRefs[count - 2], m_pointRefs[count - 1]);
+    const auto step = firstStep(*this, std::vector<QString>(m_pointRefs.rbegin(), m_pointRefs.rend()));
+    return step ? azm(step->second, step->first) : undefined;
 }
 
 bool Chain::CheckPoints() const

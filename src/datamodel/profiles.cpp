@@ -1,6 +1,15 @@
 #include "profiles.h"
 
+#include "angles.h"
+#include "text.h"
+#include "text_roads.h"
 #include "xmlnumber.h"
+
+void ProfileElement::getHUDInfo(QString &info) const
+{
+    DoubleCollection::getHUDInfo(info);
+    info += (info.isEmpty() ? "" : "\n") + CLoadStr(kind() == kindParaCurve ? text::ProfileCurveInfo : text::ProfileBreakInfo) + d2sta(getStation());
+}
 
 ReadCheck ProfileElement::OnEndElement(QByteArrayView text)
 {

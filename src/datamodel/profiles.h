@@ -11,6 +11,7 @@ public:
 
     double getStation() const { return m_northing; }
     void setStation(double station) { m_northing = station; }
+    void getHUDInfo(QString &info) const override;
     ReadCheck OnEndElement(QByteArrayView text) override;
 };
 

@@ -1,10 +1,12 @@
 #include "elements.h"
 
-#include "grademodel.h"
+#include "coordgeomqm.h"
+#include "grademodelqm.h"
 #include "lxdoc.h"
 #include "parcelsqm.h"
 #include "planfeaturesqm.h"
 #include "profiles.h"
+#include "sourcedataqm.h"
 #include "surfaces.h"
 
 #include <algorithm>
@@ -32,7 +34,7 @@ constexpr char alignPIs[] = "AlignPIs", alignPI[] = "AlignPI", inSpiral[] = "InS
 constexpr ElementMaker makers[] = {
     {"AlignPI", makeGroup<alignPI>},
     {"AlignPIs", makeGroup<alignPIs>},
-    {"Alignment", make<Alignment>},
+    {"Alignment", make<AlignmentQM>},
     {"Alignments", make<Alignments>},
     {"Application", make<Application>},
     {"BeginRunoffSta", makeLength<beginRunoffSta>},
@@ -48,11 +50,11 @@ constexpr ElementMaker makers[] = {
     {"ConnSpiral", makeGroup<connSpiral>},
     {"Contour", make<Contour>},
     {"Contours", makeGroup<contours>},
-    {"CoordGeom", make<CoordGeom>},
-    {"CrossSect", make<CrossSect>},
-    {"CrossSectSurf", make<CrossSectSurf>},
-    {"CrossSects", make<CrossSects>},
-    {"Curve", make<Curve>},
+    {"CoordGeom", make<CoordGeomQM>},
+    {"CrossSect", make<CrossSectQM>},
+    {"CrossSectSurf", make<CrossSectSurfQM>},
+    {"CrossSects", make<CrossSectsQM>},
+    {"Curve", make<CurveQM>},
     {"Curve1", makeGroup<curve1>},
     {"Curve2", makeGroup<curve2>},
     {"DataPoints", make<DataPoints>},
@@ -63,12 +65,12 @@ constexpr ElementMaker makers[] = {
     {"Feature", make<LXFeature>},
     {"FullSuperSta", makeLength<fullSuperSta>},
     {"FullSuperelev", makeNumber<fullSuperelev>},
-    {"GradeModel", make<GradeModel>},
-    {"GradeSurface", make<GradeSurface>},
+    {"GradeModel", make<GradeModelQM>},
+    {"GradeSurface", make<GradeSurfaceQM>},
     {"Imperial", make<Imperial>},
     {"InSpiral", makeGroup<inSpiral>},
     {"IrregularLine", make<IrregularLine>},
-    {"Line", make<Line>},
+    {"Line", make<LineQM>},
     {"Location", make<Location>},
     {"Metric", make<Metric>},
     {"OutSpiral", makeGroup<outSpiral>},
@@ -82,15 +84,15 @@ constexpr ElementMaker makers[] = {
     {"PntList2D", make<PntList2D>},
     {"PntList3D", make<PntList3D>},
     {"Pnts", make<LXPnts>},
-    {"ProfAlign", make<ProfAlign>},
+    {"ProfAlign", make<ProfAlignQM>},
     {"ProfSurf", make<ProfSurf>},
     {"Profile", make<Profile>},
     {"Project", make<Project>},
     {"Roadway", make<Roadway>},
     {"Roadways", make<Roadways>},
     {"RunoffSta", makeLength<runoffSta>},
-    {"SourceData", make<SourceData>},
-    {"Spiral", make<Spiral>},
+    {"SourceData", make<SourceDataQM>},
+    {"Spiral", make<SpiralQM>},
     {"StaEquation", make<StaEquation>},
     {"Start", make<Start>},
     {"StartofRunoutSta", makeLength<startofRunoutSta>},
@@ -107,7 +109,7 @@ constexpr ElementMaker makers[] = {
     {"ZoneMaterial", make<ZoneMaterial>},
     {"ZoneSlope", make<ZoneSlope>},
     {"ZoneWidth", make<ZoneWidth>},
-    {"Zones", make<Zones>},
+    {"Zones", make<ZonesQM>},
 };
 static_assert(std::is_sorted(std::begin(makers), std::end(makers), [](const auto &a, const auto &b) { return a.name < b.name; }));
 

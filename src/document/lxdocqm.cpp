@@ -75,10 +75,10 @@ void LXDocQM::CacheUnload()
     LXDoc::CacheUnload();
 }
 
-Alignment *LXDocQM::FindAlignment(const QString &name) const
+AlignmentQM *LXDocQM::FindAlignment(const QString &name) const
 {
     for (const Alignments *set : *m_alignments)
-        if (Alignment *alignment = set->Alignment().find(name))
+        if (AlignmentQM *alignment = set->childList<AlignmentQM>().find(name))
             return alignment;
     return nullptr;
 }
@@ -261,11 +261,24 @@ void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, Q
     }
 }
 
+/// Files round the lengths and directions of elements, or leave them out. Their points are exact.
+static void validateGeometry(const Element &parent)
+{
+    for (const auto &child : parent.children())
+        if (const auto element = dynamic_cast<CoordGeomType *>(child.get()))
+            element->Validate();
+        else if (const auto inner = dynamic_cast<const Element *>(child.get()))
+            validateGeometry(*inner);
+}
+
 QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
 {
-    if (const Units *own = units().first())
+    if (const Units *own = units().first()) {
         file->convertTo(*own);
-    else if (Units *theirs = file->units().first())
+        for (const Element *collection : {static_cast<Element *>(file->m_alignments.get()),
+                 static_cast<Element *>(file->m_parcels.get()), static_cast<Element *>(file->m_planFeatures.get())})
+            validateGeometry(*collection);
+    } else if (Units *theirs = file->units().first())
         units().append(std::unique_ptr<Units>(static_cast<Units *>(file->units().takeChild(theirs).release())));
     if (file->edition().toDouble() > edition().toDouble())
         setEdition(file->edition());

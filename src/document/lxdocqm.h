@@ -29,7 +29,7 @@ public:
     /// What files said beside all this, for instance pipe networks and survey measurements.
     CollectionOf<KeptXml> &kept() const { return *m_kept; }
 
-    Alignment *FindAlignment(const QString &name) const;
+    AlignmentQM *FindAlignment(const QString &name) const;
     /// Among the project's own points, then in the other sets.
     const CgPoint *FindPoint(const QString &name) const override;
 

@@ -14,6 +14,19 @@ unsigned AlignmentsCollectionQM::CountAlignments() const
     return count;
 }
 
+void AlignmentsCollectionQM::Rebuild(NDCModel &model)
+{
+    for (Alignments *set : *this) {
+        if (!set->segmentKey())
+            set->CreateNDCSegment(set->getName());
+        for (AlignmentQM *alignment : set->childList<AlignmentQM>()) {
+            alignment->Rebuild(model);
+            if (ProfAlignQM *profile = alignment->currentProfile())
+                profile->InsertGeometry(model);
+        }
+    }
+}
+
 void CgPointsCollectionQM::UnloadPointSets()
 {
     for (CgPoints *set : *this)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "failure.h"
-#include "grademodel.h"
+#include "grademodelqm.h"
 #include "lxdoc.h"
 #include "parcelsqm.h"
 #include "planfeaturesqm.h"
@@ -15,6 +15,8 @@ class AlignmentsCollectionQM : public CollectionOf<Alignments> {
 public:
     using CollectionOf::CollectionOf;
     unsigned CountAlignments() const;
+    /// Draws every alignment anew, with its current profile in space.
+    void Rebuild(NDCModel &model);
 };
 
 class CgPointsCollectionQM : public CollectionOf<CgPoints> {

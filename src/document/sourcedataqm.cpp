@@ -1,0 +1,27 @@
+#include "sourcedataqm.h"
+
+#include "coordgeomqm.h"
+#include "ndcmodel.h"
+
+void SourceDataQM::DrawChains(NDCModel &model)
+{
+    if (!segmentKey())
+        CreateNDCSegment({});
+    if (!segmentKey())
+        return;
+    model.scene().attributes(segmentKey()).colour(scene::Geometry, 64);
+    for (Chain *chain : Chains())
+        DrawGeometry(model, *chain);
+    raiseBits(drawn);
+}
+
+void SourceDataQM::CacheUnload()
+{
+    if (scene::Scene *drawing = segmentKey() ? scene() : nullptr)
+        drawing->remove(segmentKey());
+    setSegmentKey(0);
+    for (Chain *chain : Chains())
+        chain->setSegmentKey(0);
+    clearBits(drawn);
+    SourceData::CacheUnload();
+}
