@@ -1,5 +1,7 @@
 // A list of a million points: looked through, imported into a project with its raw data file, exported again.
 #include "coordinateimport.h"
+#include "exportxyz.h"
+#include "pointlistmodel.h"
 #include "projectsession.h"
 
 #include <QFile>
@@ -41,8 +43,8 @@ QString listOf(int count)
     QByteArray lines;
     for (int i = 1; i <= count; ++i)
         lines += QByteArray::number(i) + ',' + QByteArray::number(5000 + i / 1000 * 2.113, 'f', 3) + ','
-            + QByteArray::number(1000 + i % 1000 * 1.377, 'f', 3) + ',' + QByteArray::number(100 + i % 17 * 0.25, 'f', 3)
-            + (i % 3 ? ",KERB\n" : ",TREE:oak\n");
+            + QByteArray::number(1000 + i % 1000 * 1.377, 'f', 3) + ','
+            + QByteArray::number(100 + i % 17 * 0.25, 'f', 3) + (i % 3 ? ",KERB\n" : ",TREE:oak\n");
     file.write(lines);
     return path;
 }
@@ -77,5 +79,53 @@ void importPoints(benchmark::State &state)
     }
 }
 BENCHMARK(importPoints)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+/// One project with its points for all that only reads them.
+Project &filledProject()
+{
+    static Project project;
+    if (project.session.points().GetCount() == 0) {
+        CoordinateImport import(project.session.points(), project.session.job());
+        CoordinateImport::Result result;
+        if (!import.open(listOf(1000000)))
+            import.run({.layout = import.likelyLayout()}, result);
+    }
+    return project;
+}
+
+void sortList(benchmark::State &state)
+{
+    Project &project = filledProject();
+    PointListModel list(project.session.points(), project.session.job());
+    for (auto _ : state) {
+        list.sort(int(state.range(0)), Qt::DescendingOrder);
+        list.sort(int(state.range(0)), Qt::AscendingOrder);
+    }
+}
+// By name, by northing, by code; twice each
+BENCHMARK(sortList)->Arg(0)->Arg(1)->Arg(4)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+void findInList(benchmark::State &state)
+{
+    Project &project = filledProject();
+    PointListModel list(project.session.points(), project.session.job());
+    const PointCriteria criteria[]
+        = {{.code = "tree"}, {.names = "1-500000"}, {.isByDistance = true, .centre = "500", .radius = 50}};
+    for (auto _ : state)
+        list.find(criteria[state.range(0)]);
+    state.counters["found"] = list.rowCount();
+}
+BENCHMARK(findInList)->Arg(0)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+void exportPoints(benchmark::State &state)
+{
+    Project &project = filledProject();
+    int count = 0;
+    for (auto _ : state)
+        CExportXYZ(project.session.points(), project.session.job().units)
+            .Export(project.folder.filePath("out.txt"), {"All"}, count);
+    state.counters["points"] = count;
+}
+BENCHMARK(exportPoints)->Unit(benchmark::kMillisecond)->Iterations(2);
 
 } // namespace

@@ -371,6 +371,7 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
     m_job.localizationPoints = read.localizationPoints;
     m_job.position = read.position;
     m_job.lastPointName = read.lastPointName;
+    m_points.takePositions(result.positions);
 }
 
 bool CQuillmarkDoc::SaveProjectIni()

@@ -132,7 +132,7 @@ std::optional<Failure> CgPointsQM::commitStep()
     if (auto failure = m_table.commitBatch())
         return failure;
     for (const Undo &change : m_step) {
-        if (!change.isRemoved && points().find(change.point->rawName()) == change.point)
+        if (!change.isRemoved && pointOfRecord(change.point->tableRecord()) == change.point)
             drawMarker(*change.point);
     }
     m_step.clear();

@@ -46,7 +46,8 @@ bool isInteger(QByteArrayView text)
 {
     if (!text.isEmpty() && text.front() == '-')
         text = text.sliced(1);
-    return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](char digit) { return digit >= '0' && digit <= '9'; });
+    return !text.isEmpty()
+        && std::all_of(text.begin(), text.end(), [](char digit) { return digit >= '0' && digit <= '9'; });
 }
 
 bool hasDecimalComma(QByteArrayView text)
@@ -72,7 +73,9 @@ bool looksLikeSplitNumbers(const QList<QByteArray> &fields)
         return fields.size() > to && std::all_of(fields.begin() + from, fields.begin() + to + 1, isInteger);
     };
     const auto isFraction = [](const QByteArray &text) { return text.size() > 1 && text.front() == '0'; };
-    return areWhole(1, 6) || (areWhole(1, 4) && !isFraction(fields[1]) && !isFraction(fields[3]) && (isFraction(fields[2]) || isFraction(fields[4])));
+    return areWhole(1, 6)
+        || (areWhole(1, 4) && !isFraction(fields[1]) && !isFraction(fields[3])
+            && (isFraction(fields[2]) || isFraction(fields[4])));
 }
 
 } // namespace
@@ -145,7 +148,8 @@ std::optional<Failure> CoordinateFile::checkForm() const
         if (line.size() > longestLine)
             continue;
         const QList<QByteArray> bySemicolon = parts(line, ';'), byBlank = parts(line, ' ');
-        if (bySemicolon.size() > 2 && !bySemicolon[0].contains(',') && isNumberOfAnyKind(bySemicolon[1]) && isNumberOfAnyKind(bySemicolon[2]))
+        if (bySemicolon.size() > 2 && !bySemicolon[0].contains(',') && isNumberOfAnyKind(bySemicolon[1])
+            && isNumberOfAnyKind(bySemicolon[2]))
             return refuse(text::CoordinateFileSemicolons, start);
         if (byBlank.size() > 2 && hasDecimalComma(byBlank[1]) && hasDecimalComma(byBlank[2]))
             return refuse(text::CoordinateFileDecimalCommas, start);

@@ -7,9 +7,9 @@
 
 /// How a text file of points is laid out, one point a line.
 struct CoordinateLayout {
-    /// 0 and 1: name, two coordinates, elevation, code, note, latitude, longitude, height and their standard deviations.
-    /// 2 and 3: name, two coordinates, elevation, and the code with the note behind a colon.
-    /// 0 and 2 begin with a line of headings.
+    /// 0 and 1: name, two coordinates, elevation, code, note, latitude, longitude, height and their standard
+    /// deviations. 2 and 3: name, two coordinates, elevation, and the code with the note behind a colon. 0 and 2 begin
+    /// with a line of headings.
     int format = 3;
     char separator = ','; // or a blank, which stands for tabs too
     bool isNorthingFirst = true;
@@ -23,9 +23,12 @@ struct CoordinateLine {
     qint64 number = 0; // in the file, from 1
     Pnt point = {};
     GnssPosition position = {}; // what is missing is undefined; deviations are 0 then
-    QString problem = {};       // why it is no point; empty for a good line
+    QString problem = {}; // why it is no point; empty for a good line
 
-    bool hasPosition() const { return isDefined(position.latitude) && isDefined(position.longitude) && isDefined(position.height); }
+    bool hasPosition() const
+    {
+        return isDefined(position.latitude) && isDefined(position.longitude) && isDefined(position.height);
+    }
 };
 
 /// A text file of points. Line ends of every kind are understood, also mixed ones; letters are UTF-8, UTF-16 with its

@@ -45,7 +45,8 @@ private:
     }
     void grow()
     {
-        const std::vector<std::size_t> before = std::exchange(m_slots, std::vector<std::size_t>(std::max<std::size_t>(m_slots.size() * 4, 1024)));
+        const std::vector<std::size_t> before
+            = std::exchange(m_slots, std::vector<std::size_t>(std::max<std::size_t>(m_slots.size() * 4, 1024)));
         for (const std::size_t hash : before) {
             if (hash)
                 enter(hash);
@@ -179,8 +180,12 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
 
 PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportOptions &options) const
 {
-    PointToStore point{.record = line.point, .replace = options.replaces, .updateSurface = false, .role = options.role,
-        .dtmAttribute = EnumDTMAttributeType::determinebyfeature, .addToRecent = false};
+    PointToStore point{.record = line.point,
+        .replace = options.replaces,
+        .updateSurface = false,
+        .role = options.role,
+        .dtmAttribute = EnumDTMAttributeType::determinebyfeature,
+        .addToRecent = false};
     if (line.hasPosition())
         point.position = line.position;
     return point;
@@ -189,7 +194,8 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
 void CoordinateImport::writeRecords(const CoordinateLine &line, bool isExisting, RawRecords &records) const
 {
     if (line.hasPosition()) {
-        const auto metres = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+        const auto metres
+            = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
         GnssPointRecord epoch;
         epoch.time = timeOfDay(m_job.now());
         epoch.latitude = line.position.latitude;
@@ -208,7 +214,8 @@ void CoordinateImport::writeRecords(const CoordinateLine &line, bool isExisting,
     }
 }
 
-std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Result &result, qint64 upToLine, const Progress &progress)
+std::optional<Failure> CoordinateImport::run(
+    const ImportOptions &options, Result &result, qint64 upToLine, const Progress &progress)
 {
     // One stamp for all of them.
     const bool hasStamp = m_job.timeStamp;

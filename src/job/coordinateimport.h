@@ -10,7 +10,7 @@ class PositionConverter;
 struct ImportOptions {
     CoordinateLayout layout = {};
     int role = EnumSurveyRoleType::userEnteredPoint;
-    bool replaces = false;     // points of the project that have the same name
+    bool replaces = false; // points of the project that have the same name
     bool writesRecords = true; // into the raw data file
 };
 
@@ -20,10 +20,10 @@ struct ImportPlan {
         qint64 line = 0;
         QString text;
     };
-    qint64 points = 0;   // that will be stored
+    qint64 points = 0; // that will be stored
     qint64 existing = 0; // names that the project has already
     qint64 repeated = 0; // names that the file has more than once
-    qint64 refused = 0;  // lines that give no point, those of unwanted names among them
+    qint64 refused = 0; // lines that give no point, those of unwanted names among them
     std::vector<Problem> problems = {}; // the first of them
     std::vector<Pnt> firstPoints = {};
     bool isCancelled = false;
@@ -37,7 +37,11 @@ public:
 
     /// Without a converter, lines that have a GNSS position and no coordinates are stored as they are.
     CoordinateImport(CSvPnts &points, JobState &job, PositionConverter *positions = nullptr)
-        : m_points(points), m_job(job), m_positions(positions) {}
+        : m_points(points),
+          m_job(job),
+          m_positions(positions)
+    {
+    }
 
     std::optional<Failure> open(const QString &path) { return m_file.open(path); }
     CoordinateLayout likelyLayout() const;
@@ -51,7 +55,8 @@ public:
         bool isCancelled = false; // what was stored until then stays
     };
     /// Leaves out the lines that give no point. With `upToLine` it ends before that line.
-    std::optional<Failure> run(const ImportOptions &options, Result &result, qint64 upToLine = 0, const Progress &progress = {});
+    std::optional<Failure> run(
+        const ImportOptions &options, Result &result, qint64 upToLine = 0, const Progress &progress = {});
 
 private:
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;

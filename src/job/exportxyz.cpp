@@ -17,7 +17,8 @@ constexpr int pointsBetweenNews = 1000;
 QByteArray fixed(double value, int decimals)
 {
     char digits[400];
-    const auto end = std::to_chars(digits, digits + sizeof digits, toStored(value), std::chars_format::fixed, decimals).ptr;
+    const auto end
+        = std::to_chars(digits, digits + sizeof digits, toStored(value), std::chars_format::fixed, decimals).ptr;
     return QByteArray(digits, end - digits);
 }
 
@@ -40,11 +41,20 @@ void CExportXYZ::writeHeadings(QByteArray &out) const
     const bool isNorthingFirst = m_units.coordinateOrder == 1;
     int text = 0;
     switch (m_options.layout) {
-    case 0: text = isNorthingFirst ? text::HeadingsLongNorthing : text::HeadingsLongEasting; break;
-    case 2: text = isNorthingFirst ? text::HeadingsShortNorthing : text::HeadingsShortEasting; break;
-    case 4: text = isNorthingFirst ? text::HeadingsAnglesNorthing : text::HeadingsAnglesEasting; break;
-    case 7: text = text::HeadingsQuality; break;
-    default: return;
+    case 0:
+        text = isNorthingFirst ? text::HeadingsLongNorthing : text::HeadingsLongEasting;
+        break;
+    case 2:
+        text = isNorthingFirst ? text::HeadingsShortNorthing : text::HeadingsShortEasting;
+        break;
+    case 4:
+        text = isNorthingFirst ? text::HeadingsAnglesNorthing : text::HeadingsAnglesEasting;
+        break;
+    case 7:
+        text = text::HeadingsQuality;
+        break;
+    default:
+        return;
     }
     out += CLoadStr(text).toUtf8().replace("%s", m_separator) + '\n';
 }
@@ -56,39 +66,30 @@ void CExportXYZ::writeCoordinates(const Pnt &record, QByteArray &out) const
         + number(isNorthingFirst ? record.x : record.y) + m_separator + number(record.z) + m_separator;
 }
 
-/// In the project's unit; from the records where the point itself does not know it any more.
-std::optional<GnssPosition> CExportXYZ::positionOf(const CgPointQM &point) const
+void CExportXYZ::writePosition(const CgPointQM &point, QByteArray &out) const
 {
-    if (point.hasGeodetic()) {
-        const auto shown = [this](double metres) { return m_units.ConvertDistance(metres, unit::Metre, unit::Display); };
-        return GnssPosition{point.getLatitude(), point.getLongitude(), shown(point.getHeight()), shown(point.getLatitudeDeviation()),
-            shown(point.getLongitudeDeviation()), shown(point.getHeightDeviation())};
-    }
-    const auto record = m_records.constFind(point.getName());
-    return record != m_records.constEnd() && isDefined(record->position.latitude) ? std::optional(record->position) : std::nullopt;
-}
-
-void CExportXYZ::writePosition(const std::optional<GnssPosition> &position, QByteArray &out) const
-{
-    if (!position) {
+    if (!point.hasGeodetic()) {
         out += m_separator.repeated(5) + '\n';
         return;
     }
-    out += fixed(position->latitude, 11) + m_separator + fixed(position->longitude, 11) + m_separator + number(position->height) + m_separator
-        + number(position->northDeviation) + m_separator + number(position->eastDeviation) + m_separator + number(position->verticalDeviation) + '\n';
+    const auto length
+        = [this](double metres) { return number(m_units.ConvertDistance(metres, unit::Metre, unit::Display)); };
+    out += fixed(point.getLatitude(), 11) + m_separator + fixed(point.getLongitude(), 11) + m_separator
+        + length(point.getHeight()) + m_separator + length(point.getLatitudeDeviation()) + m_separator
+        + length(point.getLongitudeDeviation()) + m_separator + length(point.getHeightDeviation()) + '\n';
 }
 
-bool CExportXYZ::writeQuality(const Pnt &record, QByteArray &out) const
+/// Deviations are in metres here, whatever the project's unit.
+bool CExportXYZ::writeQuality(const CgPointQM &point, const Pnt &record, QByteArray &out) const
 {
-    const auto found = m_records.constFind(record.name);
-    if (found == m_records.constEnd() || found->solution.isEmpty())
+    const auto found = m_statistics.constFind(record.name);
+    if (!point.hasGeodetic() || found == m_statistics.constEnd())
         return false;
-    const GnssPosition &position = found->position;
-    const auto deviation = [this](double length) { return number(m_units.ConvertDistance(length, unit::Display, unit::Metre)); };
-    out += field(record.name) + m_separator + field(record.code) + m_separator + number(record.y) + m_separator + deviation(position.northDeviation)
-        + m_separator + number(record.x) + m_separator + deviation(position.eastDeviation) + m_separator + number(record.z) + m_separator
-        + deviation(position.verticalDeviation) + m_separator + field(found->solution) + m_separator + fixed(found->pdop, 1) + m_separator
-        + QByteArray::number(found->satellites) + '\n';
+    out += field(record.name) + m_separator + field(record.code) + m_separator + number(record.y) + m_separator
+        + number(point.getLatitudeDeviation()) + m_separator + number(record.x) + m_separator
+        + number(point.getLongitudeDeviation()) + m_separator + number(record.z) + m_separator
+        + number(point.getHeightDeviation()) + m_separator + field(found->solution) + m_separator
+        + fixed(found->pdop, 1) + m_separator + QByteArray::number(found->satellites) + '\n';
     return true;
 }
 
@@ -98,24 +99,28 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
     record.code = point.hasValue_Code() ? point.getCode() : point.getDesc();
     record.note = point.getNote();
     if (isQuality())
-        return writeQuality(record, out);
+        return writeQuality(point, record, out);
     writeCoordinates(record, out);
     if (m_options.layout <= 1) {
         out += field(record.code) + m_separator + field(record.note) + m_separator;
-        writePosition(positionOf(point), out);
+        writePosition(point, out);
     } else if (m_options.layout <= 3) {
         // The rest of the line belongs to code and note, separators and all.
         out += record.code.toUtf8() + (record.note.isEmpty() ? QByteArray() : ':' + record.note.toUtf8()) + '\n';
     } else {
-        const auto position = positionOf(point);
-        const auto angle = [&](double degrees) { return m_units.FormatAngle(degrees, false, unit::Degrees, unit::PackedDms, m_options.decimals).toUtf8(); };
-        out += (position ? angle(position->latitude) : QByteArray()) + m_separator + (position ? angle(position->longitude) : QByteArray())
-            + m_separator + field(record.code) + '\n';
+        const auto angle = [&](double degrees) {
+            return point.hasGeodetic()
+                ? m_units.FormatAngle(degrees, false, unit::Degrees, unit::PackedDms, m_options.decimals).toUtf8()
+                : QByteArray();
+        };
+        out += angle(point.getLatitude()) + m_separator + angle(point.getLongitude()) + m_separator + field(record.code)
+            + '\n';
     }
     return true;
 }
 
-std::optional<Failure> CExportXYZ::Export(const QString &path, const ExportOptions &options, int &exported, const Progress &progress)
+std::optional<Failure> CExportXYZ::Export(
+    const QString &path, const ExportOptions &options, int &exported, const Progress &progress)
 {
     exported = 0;
     m_options = options;
@@ -123,9 +128,8 @@ std::optional<Failure> CExportXYZ::Export(const QString &path, const ExportOptio
     const Failure notWritten{CLoadStr(text::ExportNotWritten).arg(path)};
     if (!m_points.collection())
         return notWritten;
-    m_records.clear();
-    const bool hasPositions = options.layout != 2 && options.layout != 3;
-    if (const auto failure = hasPositions ? readGnssRecords(m_points.raw(), m_units, m_records) : std::nullopt)
+    m_statistics.clear();
+    if (const auto failure = isQuality() ? readGnssStatistics(m_points.raw(), m_statistics) : std::nullopt)
         return failure;
 
     PointList list(m_points);

@@ -20,18 +20,18 @@ public:
     /// Told how many points were looked at; false ends the export, and what was written until then stays.
     using Progress = std::function<bool(int)>;
 
-    CExportXYZ(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) {}
+    CExportXYZ(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     /// The file is written whole. On a failure the old one is still there.
-    std::optional<Failure> Export(const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
+    std::optional<Failure> Export(
+        const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
 
 private:
     void writeHeadings(QByteArray &out) const;
     bool writePoint(const CgPointQM &point, QByteArray &out) const;
     void writeCoordinates(const Pnt &record, QByteArray &out) const;
-    void writePosition(const std::optional<GnssPosition> &position, QByteArray &out) const;
-    bool writeQuality(const Pnt &record, QByteArray &out) const;
-    std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
+    void writePosition(const CgPointQM &point, QByteArray &out) const;
+    bool writeQuality(const CgPointQM &point, const Pnt &record, QByteArray &out) const;
     QByteArray field(const QString &text) const;
     QByteArray number(double value) const;
     bool isQuality() const { return m_options.layout == 6 || m_options.layout == 7; }
@@ -40,5 +40,5 @@ private:
     const CSurveyUtility &m_units;
     ExportOptions m_options;
     QByteArray m_separator;
-    QHash<QString, GnssRecord> m_records;
+    QHash<QString, GnssStatistics> m_statistics;
 };

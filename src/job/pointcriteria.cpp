@@ -23,19 +23,25 @@ PointSearch::PointSearch(CSvPnts &points, const PointCriteria &criteria) : m_cri
 
 bool PointSearch::accepts(const CgPoint &point) const
 {
-    return (!m_hasNames || m_names.parse_nameIsInList(point.getName())) && isNear(point) && isInWindow(point) && hasCode(point);
+    return (!m_hasNames || m_names.parse_nameIsInList(point.getName())) && isNear(point) && isInWindow(point)
+        && hasCode(point);
 }
 
 bool PointSearch::isNear(const CgPoint &point) const
 {
-    return !m_centre || std::hypot(point.getEasting() - m_centre->x, point.getNorthing() - m_centre->y) < m_criteria.radius + smallestRadius;
+    return !m_centre
+        || std::hypot(point.getEasting() - m_centre->x, point.getNorthing() - m_centre->y)
+        < m_criteria.radius + smallestRadius;
 }
 
 bool PointSearch::isInWindow(const CgPoint &point) const
 {
-    const auto isInside = [](double from, double value, double to) { return !isDefined(from) || !isDefined(to) || (from <= value && value <= to); };
+    const auto isInside = [](double from, double value, double to) {
+        return !isDefined(from) || !isDefined(to) || (from <= value && value <= to);
+    };
     const PntXYZ &from = m_criteria.from, &to = m_criteria.to;
-    return isInside(from.y, point.getNorthing(), to.y) && isInside(from.x, point.getEasting(), to.x) && isInside(from.z, point.getElevation(), to.z);
+    return isInside(from.y, point.getNorthing(), to.y) && isInside(from.x, point.getEasting(), to.x)
+        && isInside(from.z, point.getElevation(), to.z);
 }
 
 bool PointSearch::hasCode(const CgPoint &point) const
@@ -44,5 +50,6 @@ bool PointSearch::hasCode(const CgPoint &point) const
         return true;
     const Qt::CaseSensitivity sensitivity = m_criteria.matchesCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
     const QString code = point.getCode();
-    return m_criteria.isWholeCode ? code.compare(m_criteria.code, sensitivity) == 0 : code.contains(m_criteria.code, sensitivity);
+    return m_criteria.isWholeCode ? code.compare(m_criteria.code, sensitivity) == 0
+                                  : code.contains(m_criteria.code, sensitivity);
 }

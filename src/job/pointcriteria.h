@@ -11,14 +11,14 @@ class CSvPnts;
 
 /// What the surveyor looks for among the points. Criteria that are empty accept every point; the others must all hold.
 struct PointCriteria {
-    QString names = {};         // a list such as "1-20 35"; commas part it too
-    bool isByDistance = false;  // from the centre, in place of the names
-    QString centre = {};        // a point's name
-    double radius = undefined;  // project unit
-    PntXYZ from = {}, to = {};  // a coordinate counts when both ends are given
+    QString names = {}; // a list such as "1-20 35"; commas part it too
+    bool isByDistance = false; // from the centre, in place of the names
+    QString centre = {}; // a point's name
+    double radius = undefined; // project unit
+    PntXYZ from = {}, to = {}; // a coordinate counts when both ends are given
     QString code = {};
     bool matchesCase = false;
-    bool isWholeCode = false;   // else the code has the text somewhere in it
+    bool isWholeCode = false; // else the code has the text somewhere in it
 };
 
 /// Looks at one point after the other.

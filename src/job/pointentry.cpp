@@ -34,8 +34,9 @@ void partDescription(Pnt &point)
 
 int PointEntry::roleOfNew() const
 {
-    constexpr std::pair<int, int> roles[] = {{Measured, EnumSurveyRoleType::measured}, {Calculated, EnumSurveyRoleType::calculated},
-        {UserEntered, EnumSurveyRoleType::userEnteredPoint}, {DuringStakeOut, EnumSurveyRoleType::storedDuringStakeOut}};
+    constexpr std::pair<int, int> roles[] = {{Measured, EnumSurveyRoleType::measured},
+        {Calculated, EnumSurveyRoleType::calculated}, {UserEntered, EnumSurveyRoleType::userEnteredPoint},
+        {DuringStakeOut, EnumSurveyRoleType::storedDuringStakeOut}};
     for (const auto &[flag, role] : roles) {
         if (has(flag))
             return role;
@@ -45,9 +46,11 @@ int PointEntry::roleOfNew() const
 
 void PointEntry::takeAttributes(const CgPointQM *stored)
 {
-    dtmAttribute = stored && stored->hasValue_DTMAttribute() ? stored->getDTMAttribute() : int(EnumDTMAttributeType::ground);
+    dtmAttribute
+        = stored && stored->hasValue_DTMAttribute() ? stored->getDTMAttribute() : int(EnumDTMAttributeType::ground);
     role = stored ? stored->getRole() : 0;
-    geometry = stored && stored->hasValue_PointGeometry() ? stored->getPointGeometry() : int(EnumPointGeometryType::point);
+    geometry
+        = stored && stored->hasValue_PointGeometry() ? stored->getPointGeometry() : int(EnumPointGeometryType::point);
     surveyKind = stored ? stored->getPntSurv() : 0;
     zone = stored ? stored->getZoneNumber() : 0;
     if (!stored)
@@ -101,7 +104,9 @@ std::optional<Pnt> PointEntry::pointAtPlace(const CSurveyUtility &units, double 
     for (const CgPoint *stored : m_points.collection()->points()) {
         // Where an elevation is missing, the place alone tells.
         const double rise = stored->getElevation() - point.z;
-        const double distance = std::hypot(std::hypot(stored->getEasting() - point.x, stored->getNorthing() - point.y) / scale, isDefined(rise) ? rise : 0);
+        const double distance
+            = std::hypot(std::hypot(stored->getEasting() - point.x, stored->getNorthing() - point.y) / scale,
+                isDefined(rise) ? rise : 0);
         if (!(distance <= nearest))
             continue;
         nearest = distance;
@@ -131,10 +136,12 @@ PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const Poin
     if (!rules.allowsLetters && !str_isIntStr(name))
         return {NameVerdict::HasLetters, CLoadStr(text::PointNameNotNumber)};
     if (const auto failure = m_points.CheckPointName(name))
-        return {NameVerdict::Refused, failure->text.isEmpty() ? CLoadStr(text::EntryNameInvalid).arg(name) : failure->text};
+        return {
+            NameVerdict::Refused, failure->text.isEmpty() ? CLoadStr(text::EntryNameInvalid).arg(name) : failure->text};
     const int number = tatoi(name);
     if (isNew && !rules.allowsLetters && (number < rules.lowest || number > rules.highest))
-        return {NameVerdict::Refused, CLoadStr(text::EntryNameOutOfRange).arg(name).arg(rules.lowest).arg(rules.highest)};
+        return {
+            NameVerdict::Refused, CLoadStr(text::EntryNameOutOfRange).arg(name).arg(rules.lowest).arg(rules.highest)};
     if (!m_points.PointExists(name))
         return {};
     QString freeName = name;
@@ -147,8 +154,14 @@ std::optional<Failure> PointEntry::store(int figureCommand, const Records &write
 {
     // A stored arc point stays one.
     const int command = !isStored() ? figureCommand : geometry == EnumPointGeometryType::curve ? curveCommands[0] : 0;
-    PointToStore stored{.record = point, .replace = true, .role = role, .dtmAttribute = dtmAttribute, .pointSurvey = surveyKind,
-        .zoneNumber = zone, .figureCommand = command, .position = position};
+    PointToStore stored{.record = point,
+        .replace = true,
+        .role = role,
+        .dtmAttribute = dtmAttribute,
+        .pointSurvey = surveyKind,
+        .zoneNumber = zone,
+        .figureCommand = command,
+        .position = position};
     if (!writeRecords)
         return m_points.AddOrReplacePoint(stored);
     RawRecords records = m_points.raw().records();

@@ -30,21 +30,21 @@ public:
         UserEntered = 0x4,
         DuringStakeOut = 0x8,
         KeepsNameAndCode = 0x10, // those given, in place of the next name and the last code
-        IsBrief = 0x20,          // no height, no further buttons
+        IsBrief = 0x20, // no height, no further buttons
         HasFixedPlace = 0x40,
         IsViewOnly = 0x80,
         HasFixedHeight = 0x100,
-        AcceptsAnyCode = 0x200,  // without a question for codes that are not in the list
-        HasOneWay = 0x400,       // an observation is stored in one way only
+        AcceptsAnyCode = 0x200, // without a question for codes that are not in the list
+        HasOneWay = 0x400, // an observation is stored in one way only
         HasPlainButtons = 0x800, // an observation has the buttons of a typed point
-        LooksForPoint = 0x1000,  // a stored point at this place is offered first
-        StoresNothing = 0x2000,  // the entry goes back to the caller unchecked
-        NeedsNoPlace = 0x4000,   // likewise, even without coordinates
-        HasFixedName = 0x8000,   // and code
+        LooksForPoint = 0x1000, // a stored point at this place is offered first
+        StoresNothing = 0x2000, // the entry goes back to the caller unchecked
+        NeedsNoPlace = 0x4000, // likewise, even without coordinates
+        HasFixedName = 0x8000, // and code
     };
 
     /// Borrowed; both outlive the entry.
-    PointEntry(CSvPnts &points, const NextPointId &nextName) : m_points(points), m_nextName(nextName) {}
+    PointEntry(CSvPnts &points, const NextPointId &nextName) : m_points(points), m_nextName(nextName) { }
 
     /// Takes the given point over. One with an identifier is a stored point and keeps its attributes.
     void begin(const Pnt &given, int flags, const PointHabits &habits, int figureCommand = 0);

@@ -35,7 +35,11 @@ int fieldNumber(const CCgPointDBQM &table, const QString &name)
 } // namespace
 
 PointListModel::PointListModel(CSvPnts &points, const JobState &job, Columns columns, QObject *parent)
-    : QAbstractTableModel(parent), m_points(points), m_job(job), m_words(job.units), m_onlyWithPosition(columns == ForChoiceWithPosition)
+    : QAbstractTableModel(parent),
+      m_points(points),
+      m_job(job),
+      m_words(job.units),
+      m_onlyWithPosition(columns == ForChoiceWithPosition)
 {
     makeColumns(columns);
     refresh();
@@ -58,17 +62,20 @@ void PointListModel::makeColumns(Columns columns)
     // The unit stands once in the heading: the numbers need the room.
     const QString unit = shownLength(0, m_job.units).unit;
     for (int which = 0; which < 3; ++which)
-        m_columns.push_back({coordinates[which], (m_job.units.GetCoordinateLabel(which, 1) + QLatin1Char(' ') + unit).trimmed(), true, 0, which});
+        m_columns.push_back({coordinates[which],
+            (m_job.units.GetCoordinateLabel(which, 1) + QLatin1Char(' ') + unit).trimmed(), true, 0, which});
     if (columns == ForChoiceWithPosition) {
         for (const PositionField &field : positionFields)
             m_columns.push_back({field.name, CLoadStr(field.title)});
     }
     if (!isChoice) {
-        const std::pair<const char *, int> shown[] = {{"CODE", text::ColumnCode}, {"DESC", text::ColumnDescription}, {"ROLE", text::ColumnRole},
-            {"DTMATTRIB", text::ColumnSurface}, {"NOTE", text::ColumnNote}, {"TIMESTAMP", text::ColumnTime}};
+        const std::pair<const char *, int> shown[]
+            = {{"CODE", text::ColumnCode}, {"DESC", text::ColumnDescription}, {"ROLE", text::ColumnRole},
+                {"DTMATTRIB", text::ColumnSurface}, {"NOTE", text::ColumnNote}, {"TIMESTAMP", text::ColumnTime}};
         const std::pair<const char *, int> hidden[] = {{"STATE", text::ColumnState}, {"PNTREF", text::ColumnReference},
-            {"PNTGEO", text::ColumnGeometry}, {"ID", text::ColumnId}, {"SURVORDER", text::ColumnOrder}, {"PNTSURV", text::ColumnSurveyKind},
-            {"ZONENUMBER", text::ColumnZone}, {"SURVHORD", text::ColumnHorizontalOrder}, {"SURVVORD", text::ColumnVerticalOrder}};
+            {"PNTGEO", text::ColumnGeometry}, {"ID", text::ColumnId}, {"SURVORDER", text::ColumnOrder},
+            {"PNTSURV", text::ColumnSurveyKind}, {"ZONENUMBER", text::ColumnZone},
+            {"SURVHORD", text::ColumnHorizontalOrder}, {"SURVVORD", text::ColumnVerticalOrder}};
         for (const auto &[field, title] : shown)
             m_columns.push_back({field, CLoadStr(title)});
         for (const auto &[field, title] : hidden)
@@ -100,8 +107,9 @@ void PointListModel::refresh()
     beginResetModel();
     m_records.clear();
     if (m_points.collection()) {
-        m_records = m_criteria || m_onlyWithPosition ? search(PointSearch(m_points, m_criteria.value_or(PointCriteria())))
-                                                     : m_points.collection()->table().RelateRecords(m_sortField);
+        m_records = m_criteria || m_onlyWithPosition
+            ? search(PointSearch(m_points, m_criteria.value_or(PointCriteria())))
+            : m_points.collection()->table().RelateRecords(m_sortField);
     }
     endResetModel();
 }
@@ -125,16 +133,29 @@ void PointListModel::showAll()
 // A changed point stays where it is until the list is sorted again: it would slip away under the finger.
 void PointListModel::follow(const std::vector<PointNews> &news)
 {
-    const bool isChangeOnly = std::all_of(news.begin(), news.end(), [](const PointNews &point) { return point.kind == PointNews::Changed; });
+    const bool isChangeOnly = std::all_of(
+        news.begin(), news.end(), [](const PointNews &point) { return point.kind == PointNews::Changed; });
+    m_isStale = m_isStale || (!m_isFollowing && !isChangeOnly);
+    if (!m_isFollowing)
+        return;
     if (!isChangeOnly)
         refresh();
     else if (!m_records.empty())
         emit dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
 }
 
+void PointListModel::setFollowing(bool isFollowing)
+{
+    m_isFollowing = isFollowing;
+    if (isFollowing && std::exchange(m_isStale, false))
+        refresh();
+}
+
 CgPointQM *PointListModel::point(int row) const
 {
-    return row >= 0 && row < rowCount() && m_points.collection() ? m_points.collection()->pointOfRecord(m_records[std::size_t(row)]) : nullptr;
+    return row >= 0 && row < rowCount() && m_points.collection()
+        ? m_points.collection()->pointOfRecord(m_records[std::size_t(row)])
+        : nullptr;
 }
 
 int PointListModel::rowOf(const QString &name) const
@@ -148,10 +169,12 @@ QString PointListModel::text(const CgPointQM &point, const Column &column) const
 {
     for (const PositionField &field : positionFields) {
         if (column.field == QLatin1String(field.name))
-            return CCgPointDBQM::FormatFieldText(column.field, QString::number((point.*field.value)(), 'f', 12), m_words);
+            return CCgPointDBQM::FormatFieldText(
+                column.field, QString::number((point.*field.value)(), 'f', 12), m_words);
     }
     if (column.coordinate >= 0) {
-        const double values[] = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
+        const double values[]
+            = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
         return shownLength(values[column.coordinate == 2], m_job.units).number;
     }
     const QString stored = m_points.collection()->table().RelateFieldData(column.number, int(point.tableRecord()));
@@ -163,16 +186,26 @@ QString PointListModel::icon(const CgPointQM &point) const
     const QString name = point.getName();
     const auto station = m_job.orientation.GetOccupiedPoint(), backsight = m_job.orientation.GetBacksightPoint();
     switch (point.GetListIcon(station && station->name == name, backsight && backsight->name == name)) {
-    case 10: return QStringLiteral("total-station");
-    case 11: return QStringLiteral("backsight");
-    case 16: return QStringLiteral("stake");
-    case 34: return QStringLiteral("check2-circle");
-    case 35: return QStringLiteral("check-circle");
-    case 36: return QStringLiteral("triangle");
-    case 38: return QStringLiteral("calculator");
-    case 39: return QStringLiteral("record-circle");
-    case 40: return QStringLiteral("pencil");
-    default: return QStringLiteral("dot");
+    case 10:
+        return QStringLiteral("total-station");
+    case 11:
+        return QStringLiteral("backsight");
+    case 16:
+        return QStringLiteral("stake");
+    case 34:
+        return QStringLiteral("check2-circle");
+    case 35:
+        return QStringLiteral("check-circle");
+    case 36:
+        return QStringLiteral("triangle");
+    case 38:
+        return QStringLiteral("calculator");
+    case 39:
+        return QStringLiteral("record-circle");
+    case 40:
+        return QStringLiteral("pencil");
+    default:
+        return QStringLiteral("dot");
     }
 }
 
@@ -200,7 +233,8 @@ QVariant PointListModel::headerData(int section, Qt::Orientation orientation, in
 
 void PointListModel::sort(int column, Qt::SortOrder order)
 {
-    const int number = column >= 0 && column < columnCount() ? m_columns[std::size_t(m_shown[std::size_t(column)])].number : 0;
+    const int number
+        = column >= 0 && column < columnCount() ? m_columns[std::size_t(m_shown[std::size_t(column)])].number : 0;
     const int field = order == Qt::DescendingOrder ? -number : number;
     if (number == 0 || field == m_sortField)
         return;

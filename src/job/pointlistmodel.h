@@ -13,15 +13,16 @@ class PointListModel : public QAbstractTableModel {
 
 public:
     struct Column {
-        QString field;   // of the point table; a GNSS position is the point's own
+        QString field; // of the point table; a GNSS position is the point's own
         QString title;
         bool isShown = true;
-        int number = 0;      // of the field in the table, 0 when it has none
+        int number = 0; // of the field in the table, 0 when it has none
         int coordinate = -1; // 0 to 2 in the project's order
     };
     enum Columns { AllFields, ForChoice, ForChoiceWithPosition };
 
-    /// Points and job are borrowed. The lists for a choice have fewer columns; with positions only points that have one.
+    /// Points and job are borrowed. The lists for a choice have fewer columns; with positions only points that have
+    /// one.
     PointListModel(CSvPnts &points, const JobState &job, Columns columns = AllFields, QObject *parent = nullptr);
 
     const std::vector<Column> &GetColumnTable() const { return m_columns; }
@@ -34,6 +35,9 @@ public:
     void showAll();
     bool isSearch() const { return m_criteria.has_value(); }
 
+    /// While nobody looks at the list it may rest; it catches up when it follows again.
+    void setFollowing(bool isFollowing);
+
     /// None for a row that the list does not have.
     CgPointQM *point(int row) const;
     QString name(int row) const { return point(row) ? point(row)->getName() : QString(); }
@@ -41,7 +45,10 @@ public:
     int rowOf(const QString &name) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_records.size()); }
-    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : CountShownColumns(); }
+    int columnCount(const QModelIndex &parent = {}) const override
+    {
+        return parent.isValid() ? 0 : CountShownColumns();
+    }
     QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
     void sort(int column, Qt::SortOrder order = Qt::AscendingOrder) override;
@@ -63,4 +70,6 @@ private:
     int m_sortField = 1;
     std::optional<PointCriteria> m_criteria;
     std::vector<int> m_records;
+    bool m_isFollowing = true;
+    bool m_isStale = false;
 };

@@ -27,10 +27,15 @@ ShownLength shownLength(double length, const CSurveyUtility &units)
 {
     QString number = units.FormatDistance(length), unit;
     switch (units.GetDistanceUnits()) {
-    case unit::Metre: unit = QStringLiteral("m"); break;
+    case unit::Metre:
+        unit = QStringLiteral("m");
+        break;
     case unit::Foot:
-    case unit::UsFoot: unit = QStringLiteral("ft"); break;
-    default: return {number, {}};
+    case unit::UsFoot:
+        unit = QStringLiteral("ft");
+        break;
+    default:
+        return {number, {}};
     }
     while (!number.isEmpty() && !number.back().isDigit())
         number.chop(1);
@@ -39,9 +44,12 @@ ShownLength shownLength(double length, const CSurveyUtility &units)
 
 QString describeObservation(const Shot &shot, const PntXYZ &point, const CSurveyUtility &units)
 {
-    return line(text::InfoHorizontalAngle, units.FormatAngle(shot.horizontal)) + line(text::InfoVerticalAngle, units.FormatAngle(shot.zenith))
-        + line(text::InfoSlopeDistance, units.FormatDistance(shot.slope)) + line(text::InfoHorizontalDistance, units.FormatDistance(hdist(shot)))
-        + line(text::InfoVerticalDifference, units.FormatDistance(vdist(shot))) + QLatin1Char('\n') + coordinateLines(point, units);
+    return line(text::InfoHorizontalAngle, units.FormatAngle(shot.horizontal))
+        + line(text::InfoVerticalAngle, units.FormatAngle(shot.zenith))
+        + line(text::InfoSlopeDistance, units.FormatDistance(shot.slope))
+        + line(text::InfoHorizontalDistance, units.FormatDistance(hdist(shot)))
+        + line(text::InfoVerticalDifference, units.FormatDistance(vdist(shot))) + QLatin1Char('\n')
+        + coordinateLines(point, units);
 }
 
 QString describePosition(const GnssPointRecord &position, const PntXYZ &point, const CSurveyUtility &units)
@@ -51,9 +59,11 @@ QString describePosition(const GnssPointRecord &position, const PntXYZ &point, c
     const GnssPointRecord::RealTime live = position.realTime.value_or(GnssPointRecord::RealTime());
     return line(text::InfoLatitude, units.FormatAngle(position.latitude, false, unit::Degrees, unit::Latitude))
         + line(text::InfoLongitude, units.FormatAngle(position.longitude, false, unit::Degrees, unit::Longitude))
-        + line(text::InfoHeight, length(position.height)) + QLatin1Char('\n') + coordinateLines(point, units) + QLatin1Char('\n')
-        + line(text::InfoNorthPrecision, length(position.northDeviation)) + line(text::InfoEastPrecision, length(position.eastDeviation))
+        + line(text::InfoHeight, length(position.height)) + QLatin1Char('\n') + coordinateLines(point, units)
+        + QLatin1Char('\n') + line(text::InfoNorthPrecision, length(position.northDeviation))
+        + line(text::InfoEastPrecision, length(position.eastDeviation))
         + line(text::InfoHeightPrecision, length(position.verticalDeviation)) + line(text::InfoSolution, live.solution)
-        + line(text::InfoSatellites, QString::number(position.satellites)) + line(text::InfoEpochs, QString::number(live.epochs))
-        + line(text::InfoPdop, plain(live.pdopMax)) + line(text::InfoHdop, plain(position.hdop)) + line(text::InfoVdop, plain(position.vdop));
+        + line(text::InfoSatellites, QString::number(position.satellites))
+        + line(text::InfoEpochs, QString::number(live.epochs)) + line(text::InfoPdop, plain(live.pdopMax))
+        + line(text::InfoHdop, plain(position.hdop)) + line(text::InfoVdop, plain(position.vdop));
 }

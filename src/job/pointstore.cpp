@@ -241,13 +241,25 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setPointGeometry(isCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point);
     if (point.zoneNumber > 0)
         after->setZoneNumber(point.zoneNumber);
-    if (const auto &position = point.position) {
-        const auto metres
-            = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
-        after->SetGeodetic(position->latitude, position->longitude, metres(position->height),
-            metres(position->northDeviation), metres(position->eastDeviation), metres(position->verticalDeviation));
-    }
+    if (point.position)
+        setPosition(*after, *point.position);
     return after;
+}
+
+void CSvPnts::setPosition(CgPointQM &point, const GnssPosition &position) const
+{
+    const auto metres = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    point.SetGeodetic(position.latitude, position.longitude, metres(position.height), metres(position.northDeviation),
+        metres(position.eastDeviation), metres(position.verticalDeviation));
+}
+
+void CSvPnts::takePositions(const QHash<QString, GnssPosition> &positions)
+{
+    for (auto position = positions.begin(); position != positions.end(); ++position) {
+        CgPointQM *point = FindPoint(position.key());
+        if (point && !point->hasGeodetic())
+            setPosition(*point, *position);
+    }
 }
 
 std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news)

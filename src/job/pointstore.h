@@ -143,6 +143,8 @@ public:
     std::optional<Failure> StoreGeneratedPoint(Pnt &record, NextPointId &nextName, const QString &note = {});
     /// What a replay computed: no records are written, and points keep what marks them as control or for staking out.
     std::optional<Failure> takeOver(const std::vector<ReplayedPoint> &points);
+    /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
+    void takePositions(const QHash<QString, GnssPosition> &positions);
 
     /// Asks, then puts the last stored point back to what was there before.
     void UndoLastPoint();
@@ -167,6 +169,7 @@ private:
 
     bool step(Pnt &record, bool forward) const;
     std::optional<Failure> change(const Change &change, const RawRecords *records);
+    void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
     std::optional<Failure> store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news);

@@ -19,7 +19,10 @@ std::optional<int> numberOf(QByteArrayView name)
     return error == std::errc() && end == name.end() && isPlain ? std::optional(number) : std::nullopt;
 }
 
-QString run(int first, int last) { return first == last ? QStringLiteral("  %1").arg(first) : QStringLiteral("  %1-%2").arg(first).arg(last); }
+QString run(int first, int last)
+{
+    return first == last ? QStringLiteral("  %1").arg(first) : QStringLiteral("  %1-%2").arg(first).arg(last);
+}
 
 struct Extent {
     PntXYZ smallest, largest;
@@ -86,7 +89,8 @@ QString DescribePointSet(const CSvPnts &points, const CSurveyUtility &units)
     }
     std::sort(numbers.begin(), numbers.end());
     const NumberRuns runs = describeNumbers(numbers);
-    return heading + CLoadStr(text::SummaryCount).arg(points.GetCount()) + coordinates(text::SummarySmallest, extent.smallest, units)
+    return heading + CLoadStr(text::SummaryCount).arg(points.GetCount())
+        + coordinates(text::SummarySmallest, extent.smallest, units)
         + coordinates(text::SummaryLargest, extent.largest, units) + CLoadStr(text::SummaryUsed).arg(runs.used)
         + CLoadStr(text::SummaryFree).arg(runs.free);
 }

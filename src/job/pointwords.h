@@ -10,7 +10,7 @@ class CSurveyUtility;
 class PointWords : public PointFieldWords {
 public:
     /// The units are borrowed.
-    explicit PointWords(const CSurveyUtility &units) : m_units(units) {}
+    explicit PointWords(const CSurveyUtility &units) : m_units(units) { }
 
     QString distance(double length) const override;
     QString latitude(double degrees) const override;

@@ -321,6 +321,12 @@ bool RawReplay::readPoint(Fields fields)
         || !fields.number(4, "EL", point.record.z) || !fields.text(5, "--", description))
         return false;
     m_lastPoint.assign(name.data(), static_cast<std::size_t>(name.size()));
+    if (fields.is("GS"))
+        point.position = positionOfPoint();
+    if (point.position)
+        m_result.positions.insert(nameOf(name), *point.position);
+    else if (fields.is("SP") || fields.is("GS"))
+        forgetPosition(name);
     if (!recomputes())
         return true;
     point.record.name = nameOf(name);
@@ -330,11 +336,16 @@ bool RawReplay::readPoint(Fields fields)
         m_hasAddedPoints = true;
         point.origin = ReplayedPoint::Added;
     }
-    if (fields.is("GS"))
-        point.position = positionOfPoint();
     if (!point.record.name.isEmpty())
         m_points->store(std::move(point), m_pass > 0);
     return true;
+}
+
+/// The point is another one from here on.
+void RawReplay::forgetPosition(QByteArrayView name)
+{
+    if (!m_result.positions.isEmpty())
+        m_result.positions.remove(nameOf(name));
 }
 
 bool RawReplay::readDeleted(Fields fields)
@@ -342,6 +353,7 @@ bool RawReplay::readDeleted(Fields fields)
     QByteArrayView name;
     if (!fields.text(1, "PN", name))
         return false;
+    forgetPosition(name);
     if (recomputes())
         m_points->remove(nameOf(name), m_pass > 0);
     return true;
@@ -469,6 +481,7 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
     m_lastPoint.assign(name.data(), static_cast<std::size_t>(name.size()));
+    forgetPosition(name);
     if (!recomputes() && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};

@@ -4,6 +4,7 @@
 #include "projectconverter.h"
 #include "rawfields.h"
 
+#include <QHash>
 #include <QString>
 
 #include <memory>
@@ -54,6 +55,7 @@ struct ReplayResult {
     qint64 lines = 0;
     std::vector<DamagedRecord> damaged = {};
     std::vector<ReplayedPoint> points = {}; ///< to add or to put in place of the project's; never one to delete
+    QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
 };
@@ -113,6 +115,7 @@ private:
         Pnt point;
     };
     bool readShot(Fields fields, const char (&angleKey)[3], Observed &observed);
+    void forgetPosition(QByteArrayView name);
     void reduce(Observed &observed);
     void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);

@@ -50,7 +50,8 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
         {"no elevation, then a code", "P3,5,6,TREE", 3, ',', "P3", 5, 6, undefined, "TREE", ""},
         {"empty elevation, code of digits", "P3,5,6,,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
         {"a point for a missing elevation", "P3,5,6,.,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
-        {"the number that files have for a missing one", "P3,5,6,-99999999.000,A", 3, ',', "P3", 5, 6, undefined, "A", ""},
+        {"the number that files have for a missing one", "P3,5,6,-99999999.000,A", 3, ',', "P3", 5, 6, undefined, "A",
+            ""},
         {"code, number and note", "P2,5,6,7,TREE~2:oak, 30cm", 3, ',', "P2", 5, 6, 7, "TREE", "oak, 30cm"},
         {"blanks, with a note of several words", "P2 5 6 7 TREE:oak 30cm", 3, ' ', "P2", 5, 6, 7, "TREE", "oak 30cm"},
         {"several blanks and tabs", "P2 \t 5   6\t7", 3, ' ', "P2", 5, 6, 7, "", ""},
@@ -58,7 +59,8 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
         {"long", "P1,5,6,7,TREE,oak,,,,,,", 1, ',', "P1", 5, 6, 7, "TREE", "oak"},
         {"long, empty fields are missing", "P1,5,6,,,,,,,,,", 1, ',', "P1", 5, 6, undefined, "", ""},
         {"long, no coordinate", "P1,none,6,7,TREE", 1, ',', "P1", undefined, 6, 7, "TREE", ""},
-        {"quotes of a spreadsheet", "\"P,1\",5,6,7,TREE,\"oak, \"\"old\"\"\"", 1, ',', "P,1", 5, 6, 7, "TREE", "oak, \"old\""},
+        {"quotes of a spreadsheet", "\"P,1\",5,6,7,TREE,\"oak, \"\"old\"\"\"", 1, ',', "P,1", 5, 6, 7, "TREE",
+            "oak, \"old\""},
         {"quotes around a name with a blank", "\"MON 12\" 5 6 7 A", 3, ' ', "MON 12", 5, 6, 7, "A", ""},
     };
     for (const auto &row : rows) {
@@ -66,7 +68,8 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
         const CoordinateLine line = only(row.line, {row.format, row.separator, true});
         EXPECT_EQ(line.problem, "");
         EXPECT_EQ(line.point.name, row.name);
-        EXPECT_TRUE(line.point.IsNearXYZ(row.east, row.north, row.up, 1e-9)) << line.point.x << ' ' << line.point.y << ' ' << line.point.z;
+        EXPECT_TRUE(line.point.IsNearXYZ(row.east, row.north, row.up, 1e-9))
+            << line.point.x << ' ' << line.point.y << ' ' << line.point.z;
         EXPECT_EQ(line.point.code, row.code);
         EXPECT_EQ(line.point.note, row.note);
     }
@@ -79,7 +82,8 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
 
 TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
 {
-    for (const char *line : {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6", "P1,5,200000000,7"}) {
+    for (const char *line :
+        {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6", "P1,5,200000000,7"}) {
         SCOPED_TRACE(line);
         EXPECT_NE(only(line).problem, "");
     }
@@ -98,8 +102,13 @@ TEST_F(CoordinateFiles, UnderstandLineEndsAndLetters)
 
     const QString word = QString::fromUtf8("Gebäude");
     const QString wide = "1,5,6,7," + word;
-    const QByteArray utf16 = QByteArray("\xFF\xFE") + QByteArray(reinterpret_cast<const char *>(wide.utf16()), wide.size() * 2);
-    for (const QByteArray &bytes : {"1,5,6,7," + word.toUtf8(), "\xEF\xBB\xBF" "1,5,6,7," + word.toUtf8(), "1,5,6,7," + word.toLatin1(), utf16}) {
+    const QByteArray utf16
+        = QByteArray("\xFF\xFE") + QByteArray(reinterpret_cast<const char *>(wide.utf16()), wide.size() * 2);
+    for (const QByteArray &bytes : {"1,5,6,7," + word.toUtf8(),
+             "\xEF\xBB\xBF"
+             "1,5,6,7,"
+                 + word.toUtf8(),
+             "1,5,6,7," + word.toLatin1(), utf16}) {
         const CoordinateLine line = only(bytes);
         EXPECT_EQ(line.point.name, "1");
         EXPECT_EQ(line.point.code, word);

@@ -27,7 +27,9 @@ struct CoordinateExchange : testing::Test {
     QByteArray exported(int layout, const QString &list = "all", const QString &separator = ",", int decimals = 3)
     {
         int count = 0;
-        const auto failure = CExportXYZ(points, project.job.units).Export(project.folder.filePath("out.txt"), {list, layout, separator, decimals}, count);
+        const auto failure
+            = CExportXYZ(points, project.job.units)
+                  .Export(project.folder.filePath("out.txt"), {list, layout, separator, decimals}, count);
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return project.read("out.txt");
     }
@@ -117,14 +119,16 @@ TEST_F(CoordinateExchange, ConvertsPositionsWithoutCoordinates)
 {
     HillConverter converter;
     CoordinateImport positions(points, project.job, &converter);
-    ASSERT_FALSE(positions.open(project.write("gnss.csv", "G1,,,,A,,45,10,500,0.01,0.02,0.03\nG2,,,,A,,89,10,500,0.01,0.02,0.03\n")));
+    ASSERT_FALSE(positions.open(
+        project.write("gnss.csv", "G1,,,,A,,45,10,500,0.01,0.02,0.03\nG2,,,,A,,89,10,500,0.01,0.02,0.03\n")));
     EXPECT_EQ(positions.plan({.layout = {1, ',', true}}).refused, 1);
     CoordinateImport::Result result;
     ASSERT_FALSE(positions.run({.layout = {1, ',', true}}, result));
     ASSERT_EQ(result.stored, 1);
     EXPECT_EQ(points.FindPoint("G1")->getNorthing(), 450);
     EXPECT_EQ(points.FindPoint("G1")->getLatitude(), 45);
-    EXPECT_TRUE(project.read("site.raw").contains("LA45.00000000000,LN10.00000000000,HT500.0000,RN0.0100,RE0.0200,RV0.0300"));
+    EXPECT_TRUE(
+        project.read("site.raw").contains("LA45.00000000000,LN10.00000000000,HT500.0000,RN0.0100,RE0.0200,RV0.0300"));
 }
 
 TEST_F(CoordinateExchange, RefusesOtherChangesMeanwhile)
@@ -156,8 +160,10 @@ TEST_F(CoordinateExchange, WritesEveryLayout)
     EXPECT_TRUE(exported(2, "10").endsWith("\n10,6.000,5.000,7.000,TREE:oak\n"));
     project.job.units.coordinateOrder = 1;
 
-    ASSERT_FALSE(points.EditPoint("10", [](CgPointQM &point) { point.SetGeodetic(-45.504200944444, 11.5, 520, 0.01, 0.02, 0.03); }));
-    EXPECT_EQ(exported(1, "10"), "10,5.000,6.000,7.000,TREE,oak,-45.50420094444,11.50000000000,520.000,0.010,0.020,0.030\n");
+    ASSERT_FALSE(points.EditPoint(
+        "10", [](CgPointQM &point) { point.SetGeodetic(-45.504200944444, 11.5, 520, 0.01, 0.02, 0.03); }));
+    EXPECT_EQ(
+        exported(1, "10"), "10,5.000,6.000,7.000,TREE,oak,-45.50420094444,11.50000000000,520.000,0.010,0.020,0.030\n");
     EXPECT_EQ(exported(5, "10", ",", 4), "10,5.0000,6.0000,7.0000,-45.30151234,11.30000000,TREE\n");
 }
 
@@ -178,10 +184,20 @@ TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
     records.WriteGnssStatistics(point, 2, record);
     ASSERT_FALSE(points.AddOrReplacePoint({.record = point}, records));
     project.add("1", 1, 1);
+    // The table has no room for positions: after the project was opened again, they come from the records.
+    ReplayResult replayed;
+    ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
+    points.takePositions(replayed.positions);
     EXPECT_EQ(exported(6), "G1,A,5.000,0.011,6.000,0.012,7.000,0.021,Fixed,1.8,11\n");
     EXPECT_TRUE(exported(7).startsWith("Point ID,Description,Northing Coordinates,"));
-    // A point knows its position from the records when the table does not have it.
     EXPECT_TRUE(exported(1, "G1").contains("48.00000000000,11.00000000000,520.000,0.011,0.012,0.021"));
+
+    project.add("G1b", 1, 1);
+    ASSERT_TRUE(points.DeletePoint("G1", false));
+    project.add("G1", 6, 5, 7); // another one, typed
+    ReplayResult later;
+    ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, later));
+    EXPECT_TRUE(later.positions.isEmpty());
 }
 
 TEST_F(CoordinateExchange, BringsBackWhatItWrote)

@@ -116,7 +116,9 @@ TEST_F(PointEntries, GoIntoTheProjectWithTheirOwnRecords)
 {
     entry.begin(Pnt(1, 2, 3), PointEntry::Measured, habits);
     const Shot shot{10, 90, 50, 1.5};
-    ASSERT_FALSE(entry.store(0, [&](RawWriter &records, const Pnt &point) { records.WriteSideshot(project.points.FindPoint("7")->NewPnt(), point, shot); }));
+    ASSERT_FALSE(entry.store(0, [&](RawWriter &records, const Pnt &point) {
+        records.WriteSideshot(project.points.FindPoint("7")->NewPnt(), point, shot);
+    }));
     EXPECT_TRUE(project.read("site.raw").endsWith("SS,OP7,FP101,AR10.00000,ZE90.00000,SD50.0000,--CURB\n"));
     EXPECT_EQ(project.points.FindPoint("101")->getRole(), EnumSurveyRoleType::measured);
 }

@@ -59,7 +59,8 @@ TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
         {"code as written", {.code = "tree", .matchesCase = true}, {"A1"}},
         {"whole code", {.code = "tree", .isWholeCode = true}, {"2"}},
         {"window", {.from = PntXYZ{150, 0}, .to = PntXYZ{undefined, 15}}, {"10"}},
-        {"elevations: a missing one lies in no window", {.from = PntXYZ{undefined, undefined, 0}, .to = PntXYZ{undefined, undefined, 6}}, {"10"}},
+        {"elevations: a missing one lies in no window",
+            {.from = PntXYZ{undefined, undefined, 0}, .to = PntXYZ{undefined, undefined, 6}}, {"10"}},
         {"all of it", {.names = "1-20", .code = "TREE"}, {"2"}},
         {"around a point", {.names = "2", .isByDistance = true, .centre = "10", .radius = 100.5}, {"10", "A1"}},
     };
@@ -87,13 +88,19 @@ TEST_F(PointLists, FollowTheProject)
     EXPECT_EQ(changed.count(), 1);
     EXPECT_EQ(list.rowOf("A1"), 1);
     EXPECT_EQ(list.rowOf("2"), -1);
+    list.setFollowing(false);
+    project.add("4", 1, 1, 1, "TREE");
+    EXPECT_EQ(list.rowCount(), 2);
+    list.setFollowing(true);
+    EXPECT_EQ(names(list), QStringList({"3", "4", "A1"}));
     project.points.ReleaseCollection();
     EXPECT_EQ(list.rowCount(), 0);
 }
 
 TEST_F(PointLists, OfferOnlyMeasuredPointsWhenPositionsAreWanted)
 {
-    ASSERT_FALSE(project.points.EditPoint("2", [](CgPointQM &point) { point.SetGeodetic(48.5, 11.25, 520, 0.01, 0.01, 0.02); }));
+    ASSERT_FALSE(
+        project.points.EditPoint("2", [](CgPointQM &point) { point.SetGeodetic(48.5, 11.25, 520, 0.01, 0.01, 0.02); }));
     PointListModel list(project.points, project.job, PointListModel::ForChoiceWithPosition);
     ASSERT_EQ(names(list), QStringList({"2"}));
     EXPECT_EQ(list.columnCount(), 11);

@@ -22,7 +22,8 @@ struct PointProject : JobQuestions {
     bool askYesNo(const QString &, const QString &) override { return true; }
     void tell(const QString &, const QString &text) override { told << text; }
 
-    void add(const QString &name, double east, double north, double elevation = undefined, const QString &code = {}, const QString &note = {})
+    void add(const QString &name, double east, double north, double elevation = undefined, const QString &code = {},
+        const QString &note = {})
     {
         Pnt record(east, north, elevation);
         record.name = name;

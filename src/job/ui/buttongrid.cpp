@@ -6,7 +6,10 @@
 ButtonGrid::ButtonGrid(int columns, QWidget *parent) : QWidget(parent), m_columns(columns)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); arrange(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        arrange();
+    });
 }
 
 CBtn *ButtonGrid::add(const QString &caption, const QString &icon)

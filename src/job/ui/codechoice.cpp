@@ -11,7 +11,12 @@ namespace {
 constexpr int hideAfterMs = 250;
 }
 
-CodeChoice::CodeChoice(CEditEx *edit, QWidget *page) : QObject(edit), m_edit(edit), m_page(page), m_codes({QString()}), m_list(new GridView(&m_codes, page))
+CodeChoice::CodeChoice(CEditEx *edit, QWidget *page)
+    : QObject(edit),
+      m_edit(edit),
+      m_page(page),
+      m_codes({QString()}),
+      m_list(new GridView(&m_codes, page))
 {
     m_list->setHeadingsShown(false);
     m_list->setFocusPolicy(Qt::NoFocus);
@@ -49,7 +54,8 @@ void CodeChoice::showList()
     const QWidget *field = FormField::of(m_edit);
     const QPoint below = (field ? field : m_edit)->mapTo(m_page, QPoint(0, (field ? field : m_edit)->height()));
     const int width = (field ? field : m_edit)->width();
-    m_list->setGeometry(below.x(), below.y(), width, qMax(m_page->height() - below.y(), 2 * Theme::current().rowHeight()));
+    m_list->setGeometry(
+        below.x(), below.y(), width, qMax(m_page->height() - below.y(), 2 * Theme::current().rowHeight()));
     m_list->show();
     m_list->raise();
 }

@@ -57,7 +57,10 @@ bool editPointNote(QString &note, bool &isKept, QWidget *parent)
     return true;
 }
 
-CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_entry(desk.points, desk.nextName)
+CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_entry(desk.points, desk.nextName)
 {
     SetHelpPage(QStringLiteral("store_edit_points.htm"));
     makeForm();
@@ -72,7 +75,8 @@ void CDlgEditPnts::makeForm()
     m_name->setMaxLength(longestName);
     m_code = form()->addText(CLoadStr(text::FieldCode));
     for (int which = 0; which < 3; ++which) {
-        m_coordinates[std::size_t(which)] = form()->addNumber(m_desk.job.units.GetCoordinateLabel(which), {}, shownLength(0, m_desk.job.units).unit);
+        m_coordinates[std::size_t(which)]
+            = form()->addNumber(m_desk.job.units.GetCoordinateLabel(which), {}, shownLength(0, m_desk.job.units).unit);
     }
     m_place = form()->addValues({{}, {}, {}});
     m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, m_desk.job.units).unit);
@@ -82,8 +86,8 @@ void CDlgEditPnts::makeForm()
 void CDlgEditPnts::makeButtons()
 {
     m_figures = new ButtonGrid(3);
-    constexpr std::tuple<int, int, const char *> figures[] = {
-        {lineCommand, text::FigureLine, "slash-lg"}, {smoothCommand, text::FigureSmooth, "bezier2"}, {arcCommand, text::FigureArc, "curve"}};
+    constexpr std::tuple<int, int, const char *> figures[] = {{lineCommand, text::FigureLine, "slash-lg"},
+        {smoothCommand, text::FigureSmooth, "bezier2"}, {arcCommand, text::FigureArc, "curve"}};
     for (std::size_t i = 0; i < 3; ++i) {
         const auto &[command, caption, icon] = figures[i];
         m_commands[i] = m_figures->add(CLoadStr(caption), QLatin1String(icon));
@@ -101,7 +105,8 @@ void CDlgEditPnts::makeButtons()
     m_codeList = add(text::ButtonCodes, "list-ul", &CDlgEditPnts::chooseCode);
     m_note = add(text::ButtonAddNote, "chat-left-text", &CDlgEditPnts::editNote);
     m_attributes = m_more->add(CLoadStr(text::ButtonAttributes), QStringLiteral("tags"));
-    connect(m_attributes, &CBtn::clicked, this, [this] { m_desk.tools.editAttributes(m_entry.point.name, m_entry.point.code); });
+    connect(m_attributes, &CBtn::clicked, this,
+        [this] { m_desk.tools.editAttributes(m_entry.point.name, m_entry.point.code); });
     m_advanced = add(text::ButtonAdvanced, "sliders", &CDlgEditPnts::editAdvanced);
     m_measurement = add(text::ButtonMeasurement, "info-circle", &CDlgEditPnts::showMeasurement);
     form()->addWidget(m_more);
@@ -118,7 +123,11 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     if (flags & PointEntry::LooksForPoint) {
         const auto found = m_entry.pointAtPlace(m_desk.job.units, m_desk.job.station.scaleFactor);
-        if (found && CPrompt(this->title()).AskYesNo(CLoadStr(text::UsePointAtPlace).arg(found->name), 1, {}, CLoadStr(text::UsePoint), CLoadStr(text::NewPointTitle)) == 1) {
+        if (found
+            && CPrompt(this->title())
+                    .AskYesNo(CLoadStr(text::UsePointAtPlace).arg(found->name), 1, {}, CLoadStr(text::UsePoint),
+                        CLoadStr(text::NewPointTitle))
+                == 1) {
             record = *found;
             return Ok;
         }
@@ -137,7 +146,8 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
 
 int CDlgEditPnts::StoreManualPoint()
 {
-    for (Pnt point; DoModal(point, PointEntry::UserEntered) == Ok; point = {}) { }
+    for (Pnt point; DoModal(point, PointEntry::UserEntered) == Ok; point = {}) {
+    }
     return storedCount;
 }
 
@@ -168,7 +178,9 @@ void CDlgEditPnts::setButtons()
     }
     SetCancelButton(CLoadStr(text::Cancel));
     SetHeaderStyle(isObserved && !(m_flags & PointEntry::HasOneWay) ? OkExtraCancel : OkCancel);
-    SetOkButton(CLoadStr(isObserved ? text::StoreSideshot : (m_flags & PointEntry::NeedsNoPlace) ? text::Accept : text::StorePointButton));
+    SetOkButton(CLoadStr(isObserved                ? text::StoreSideshot
+            : (m_flags & PointEntry::NeedsNoPlace) ? text::Accept
+                                                   : text::StorePointButton));
     SetOkTip(isObserved ? CLoadStr(text::StoreSideshotTip) : QString());
     SetExtraButton(CLoadStr(text::StoreTraverse), QStringLiteral("signpost-split"));
     SetExtraTip(CLoadStr(text::StoreTraverseTip));
@@ -215,10 +227,15 @@ void CDlgEditPnts::showPoint()
     for (int which = 0; which < 3; ++which) {
         const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
         m_coordinates[std::size_t(which)]->setText(shown.number);
-        m_place->setRow(which, {units.GetCoordinateLabel(which), shown.number, shown.number.isEmpty() ? QString() : shown.unit});
+        m_place->setRow(
+            which, {units.GetCoordinateLabel(which), shown.number, shown.number.isEmpty() ? QString() : shown.unit});
     }
     if (!m_height->isModified())
-        m_height->setText(shownLength(m_shot ? m_shot->targetHeight : m_position ? units.ConvertDistance(m_position->measuredAntennaHeight, unit::Metre, unit::Display) : undefined, units).number);
+        m_height->setText(shownLength(m_shot ? m_shot->targetHeight
+                : m_position ? units.ConvertDistance(m_position->measuredAntennaHeight, unit::Metre, unit::Display)
+                             : undefined,
+            units)
+                              .number);
     m_note->setText(point.note.isEmpty() ? CLoadStr(text::ButtonAddNote) : point.note);
 }
 
@@ -227,7 +244,8 @@ void CDlgEditPnts::showFigureCommand()
     constexpr int commands[] = {lineCommand, smoothCommand, arcCommand};
     for (std::size_t i = 0; i < 3; ++i)
         m_commands[i]->setChecked(figureCommand() == commands[i]);
-    m_commands[2]->setEnabled(!m_desk.points.PointExists(m_entry.point.name) && (!m_desk.tools.canEndArc || m_desk.tools.canEndArc()));
+    m_commands[2]->setEnabled(
+        !m_desk.points.PointExists(m_entry.point.name) && (!m_desk.tools.canEndArc || m_desk.tools.canEndArc()));
 }
 
 void CDlgEditPnts::useFigureCommand(int command)
@@ -247,7 +265,8 @@ bool CDlgEditPnts::readCoordinates()
             continue;
         QString error;
         const QString typed = edit->text().trimmed();
-        const auto value = typed.isEmpty() ? std::optional(undefined) : m_desk.job.units.RecallDistance(typed, 0, 0, false, &error);
+        const auto value
+            = typed.isEmpty() ? std::optional(undefined) : m_desk.job.units.RecallDistance(typed, 0, 0, false, &error);
         if (!value) {
             refuse(edit, error);
             return false;
@@ -286,14 +305,16 @@ void CDlgEditPnts::observe(double targetHeight)
 {
     JobState &job = m_desk.job;
     m_shot->targetHeight = targetHeight;
-    const auto place = reduceObservation(*m_shot, job.orientation, {job.units, job.station.scaleFactor, job.instrument.curvature});
+    const auto place
+        = reduceObservation(*m_shot, job.orientation, {job.units, job.station.scaleFactor, job.instrument.curvature});
     if (place)
         static_cast<PntXYZ &>(m_entry.point) = *place;
 }
 
 void CDlgEditPnts::moveAntenna(double heightMetres)
 {
-    const double down = m_desk.tools.setAntennaHeight ? m_desk.tools.setAntennaHeight(heightMetres) : m_position->measuredAntennaHeight - heightMetres;
+    const double down = m_desk.tools.setAntennaHeight ? m_desk.tools.setAntennaHeight(heightMetres)
+                                                      : m_position->measuredAntennaHeight - heightMetres;
     m_position->measuredAntennaHeight = heightMetres;
     m_position->height += down;
     m_entry.point.z += m_desk.job.units.ConvertDistance(down, unit::Metre, unit::Display);
@@ -325,7 +346,8 @@ void CDlgEditPnts::accept()
         return;
     m_entry.point.code = m_code->text().trimmed();
     if (const auto failure = m_entry.check()) {
-        refuse(!crds_xyDefined(m_entry.point) && !m_entry.has(PointEntry::NeedsNoPlace) ? m_coordinates[0] : m_code, failure->text);
+        refuse(!crds_xyDefined(m_entry.point) && !m_entry.has(PointEntry::NeedsNoPlace) ? m_coordinates[0] : m_code,
+            failure->text);
         return;
     }
     if (!m_entry.has(PointEntry::StoresNothing) && !isNameSettled())
@@ -342,8 +364,11 @@ bool CDlgEditPnts::isNameSettled()
 {
     const PointEntry::NameVerdict verdict = m_entry.ValidateName(m_name->text(), m_desk.names, isNewPoint);
     switch (verdict.kind) {
-    case PointEntry::NameVerdict::Valid: break;
-    case PointEntry::NameVerdict::Refused: refuse(m_name, verdict.text); return false;
+    case PointEntry::NameVerdict::Valid:
+        break;
+    case PointEntry::NameVerdict::Refused:
+        refuse(m_name, verdict.text);
+        return false;
     case PointEntry::NameVerdict::HasLetters: {
         CPrompt box(CLoadStr(text::NumbersOnlyTitle));
         box.ShowMessage(verdict.text, CLoadStr(text::AllowLetters));
@@ -365,8 +390,9 @@ bool CDlgEditPnts::isNameSettled()
         box.SetOkButton(CLoadStr(text::ReplacePoint));
         box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(verdict.freeName));
         box.SetCancelButton(CLoadStr(text::Cancel));
-        const int answer = verdict.freeName.isEmpty() ? box.AskYesNo(verdict.text, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
-                                                      : box.PromptWithExtraButton(verdict.text, 0);
+        const int answer = verdict.freeName.isEmpty()
+            ? box.AskYesNo(verdict.text, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
+            : box.PromptWithExtraButton(verdict.text, 0);
         if (answer == Extra) {
             m_name->setText(verdict.freeName);
             return isNameSettled();
@@ -388,9 +414,12 @@ bool CDlgEditPnts::isCodeSettled()
 {
     const PointTools &tools = m_desk.tools;
     const QString &code = m_entry.point.code;
-    if (code.isEmpty() || !tools.isCode || tools.isCode(code) || !m_desk.asksForNewCodes || m_entry.has(PointEntry::AcceptsAnyCode))
+    if (code.isEmpty() || !tools.isCode || tools.isCode(code) || !m_desk.asksForNewCodes
+        || m_entry.has(PointEntry::AcceptsAnyCode))
         return true;
-    const bool isNew = CPrompt(title()).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 0, {}, CLoadStr(text::AddCode), CLoadStr(text::StoreWithout)) == 1;
+    const bool isNew = CPrompt(title()).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 0, {},
+                           CLoadStr(text::AddCode), CLoadStr(text::StoreWithout))
+        == 1;
     if (!isNew || !tools.addCode || tools.addCode(code))
         return true;
     form()->refuse(m_code);
@@ -401,9 +430,10 @@ bool CDlgEditPnts::store()
 {
     PointTools &tools = m_desk.tools;
     if (m_position) {
-        const auto shown = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
-        m_entry.position = GnssPosition{m_position->latitude, m_position->longitude, shown(m_position->height), shown(m_position->northDeviation),
-            shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
+        const auto shown
+            = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+        m_entry.position = GnssPosition{m_position->latitude, m_position->longitude, shown(m_position->height),
+            shown(m_position->northDeviation), shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
     }
     if (tools.prepareAttributes)
         tools.prepareAttributes(m_entry.point.name);
@@ -469,7 +499,8 @@ void CDlgEditPnts::editNote()
 
 void CDlgEditPnts::editAdvanced()
 {
-    PointAttributes attributes{m_entry.timeStamp(), m_entry.role, m_entry.dtmAttribute, m_entry.surveyKind, m_entry.geometry, m_entry.zone};
+    PointAttributes attributes{
+        m_entry.timeStamp(), m_entry.role, m_entry.dtmAttribute, m_entry.surveyKind, m_entry.geometry, m_entry.zone};
     if (!m_desk.tools.editAdvanced(attributes))
         return;
     m_entry.role = attributes.role;
@@ -483,6 +514,7 @@ void CDlgEditPnts::editAdvanced()
 void CDlgEditPnts::showMeasurement()
 {
     const CSurveyUtility &units = m_desk.job.units;
-    const QString text = m_shot ? describeObservation(*m_shot, m_entry.point, units) : describePosition(*m_position, m_entry.point, units);
+    const QString text = m_shot ? describeObservation(*m_shot, m_entry.point, units)
+                                : describePosition(*m_position, m_entry.point, units);
     CTextDlg(this).DoModal(CLoadStr(text::MeasurementTitle), text);
 }

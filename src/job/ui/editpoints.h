@@ -13,8 +13,8 @@ class ValueCard;
 
 /// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
 ///     CDlgEditPnts dialog(desk);
-///     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) { records.WriteSideshot(station, point, shot); };
-///     if (dialog.DoModal(point, PointEntry::Measured, &shot) == CXGDialog::Ok) ...
+///     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) { records.WriteSideshot(station, point, shot);
+///     }; if (dialog.DoModal(point, PointEntry::Measured, &shot) == CXGDialog::Ok) ...
 class CDlgEditPnts : public CXGDialog {
     Q_OBJECT
 public:
@@ -23,7 +23,8 @@ public:
 
     /// Ok when the point was stored (or, by its flags, only entered); the record then holds it. On Cancel record,
     /// observation and position are as they were. The flags are those of PointEntry.
-    int DoModal(Pnt &record, int flags, Shot *observation = nullptr, GnssPointRecord *position = nullptr, const QString &title = {});
+    int DoModal(Pnt &record, int flags, Shot *observation = nullptr, GnssPointRecord *position = nullptr,
+        const QString &title = {});
     /// Point after point typed by the surveyor until he has no more. Answers how many were stored.
     int StoreManualPoint();
 

@@ -18,19 +18,21 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
     m_points = form()->addText(CLoadStr(text::ExportPoints), CLoadStr(text::AllPoints));
     m_points->setMaxLength(100);
     m_layout = form()->addCombo(CLoadStr(text::ExportFormat));
-    constexpr std::pair<int, int> layouts[] = {{text::ExportFormatLongHeadings, 0}, {text::ExportFormatLong, 1}, {text::ExportFormatShortHeadings, 2},
-        {text::ExportFormatShort, 3}, {text::ExportFormatAnglesHeadings, 4}, {text::ExportFormatAngles, 5}, {text::ExportFormatQualityHeadings, 7},
-        {text::ExportFormatQuality, 6}};
+    constexpr std::pair<int, int> layouts[] = {{text::ExportFormatLongHeadings, 0}, {text::ExportFormatLong, 1},
+        {text::ExportFormatShortHeadings, 2}, {text::ExportFormatShort, 3}, {text::ExportFormatAnglesHeadings, 4},
+        {text::ExportFormatAngles, 5}, {text::ExportFormatQualityHeadings, 7}, {text::ExportFormatQuality, 6}};
     for (const auto &[name, layout] : layouts)
         m_layout->AddItem(CLoadStr(name), layout);
     m_layout->SelectData(3);
-    m_separator = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
+    m_separator
+        = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
     m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, 3);
 }
 
 ExportOptions CDlgExportXYZ::options() const
 {
-    return {m_points->text(), m_layout->GetSelectedData(), m_separator->GetSelectedData() == 1 ? QStringLiteral(" ") : QStringLiteral(","), m_decimals->GetSelectedData()};
+    return {m_points->text(), m_layout->GetSelectedData(),
+        m_separator->GetSelectedData() == 1 ? QStringLiteral(" ") : QStringLiteral(","), m_decimals->GetSelectedData()};
 }
 
 void CDlgExportXYZ::OnOK()
@@ -64,6 +66,7 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         CPrompt(CLoadStr(text::ExportFailedTitle)).ShowMessage(failure->text);
         return false;
     }
-    CPrompt(title()).ShowNotice(CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path));
+    CPrompt(title()).ShowNotice(
+        CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path));
     return true;
 }

@@ -10,13 +10,16 @@
 #include "text_job_ui.h"
 
 CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent)
-    : CXGDialog(parent), m_desk(desk), m_search(std::move(search))
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_search(std::move(search))
 {
     SetTitle(CLoadStr(text::FindTitle));
     SetHelpPage(QStringLiteral("find_points.htm"));
     SetOkButton(CLoadStr(text::FindButton), QStringLiteral("search"));
     auto *pages = new ButtonGrid(3);
-    constexpr std::pair<int, const char *> captions[] = {{text::FindByName, "tag"}, {text::FindByPlace, "bounding-box"}, {text::FindByCode, "list-ul"}};
+    constexpr std::pair<int, const char *> captions[]
+        = {{text::FindByName, "tag"}, {text::FindByPlace, "bounding-box"}, {text::FindByCode, "list-ul"}};
     for (std::size_t i = 0; i < 3; ++i) {
         m_pages[i] = pages->add(CLoadStr(captions[i].first), QLatin1String(captions[i].second));
         m_pages[i]->setCheckable(true);
@@ -64,7 +67,10 @@ void CFindDlg::showPage(Page shown)
 
 void CFindDlg::OnInitDialog()
 {
-    if (m_hasFound && CPrompt(title()).AskYesNo(CLoadStr(text::FindAfresh), 1, {}, CLoadStr(text::FindClear), CLoadStr(text::FindKeep)) == 1)
+    if (m_hasFound
+        && CPrompt(title()).AskYesNo(
+               CLoadStr(text::FindAfresh), 1, {}, CLoadStr(text::FindClear), CLoadStr(text::FindKeep))
+            == 1)
         clear();
     m_hasFound = false;
     showPage(Names);
@@ -96,8 +102,14 @@ bool CFindDlg::readLength(CEditEx *edit, double &length)
 
 std::optional<PointCriteria> CFindDlg::criteria()
 {
-    PointCriteria criteria{.names = m_names->text(), .isByDistance = m_isByDistance->isChecked(), .centre = m_centre->text().trimmed(),
-        .from = {}, .to = {}, .code = m_code->text().trimmed(), .matchesCase = m_matchesCase->isChecked(), .isWholeCode = m_isWholeCode->isChecked()};
+    PointCriteria criteria{.names = m_names->text(),
+        .isByDistance = m_isByDistance->isChecked(),
+        .centre = m_centre->text().trimmed(),
+        .from = {},
+        .to = {},
+        .code = m_code->text().trimmed(),
+        .matchesCase = m_matchesCase->isChecked(),
+        .isWholeCode = m_isWholeCode->isChecked()};
     if (!readLength(m_radius, criteria.radius))
         return std::nullopt;
     const CSurveyUtility &units = m_desk.job.units;

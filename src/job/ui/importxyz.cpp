@@ -22,7 +22,9 @@ constexpr int wholeFile = 1000;
 }
 
 CDlgImportXYZ::CDlgImportXYZ(PointDesk &desk, QWidget *parent)
-    : CXGDialog(parent), m_desk(desk), m_positions(desk.tools.positions ? desk.tools.positions() : nullptr),
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_positions(desk.tools.positions ? desk.tools.positions() : nullptr),
       m_import(desk.points, desk.job, m_positions.get())
 {
     SetTitle(CLoadStr(text::ImportTitle));
@@ -45,8 +47,11 @@ void CDlgImportXYZ::makeFields()
     m_counts = form()->addValues({{}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat),
-        {CLoadStr(text::ImportFormatLongHeadings), CLoadStr(text::ImportFormatLong), CLoadStr(text::ImportFormatShortHeadings), CLoadStr(text::ImportFormatShort)}, 3);
-    m_separator = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportComma), CLoadStr(text::ImportBlank)});
+        {CLoadStr(text::ImportFormatLongHeadings), CLoadStr(text::ImportFormatLong),
+            CLoadStr(text::ImportFormatShortHeadings), CLoadStr(text::ImportFormatShort)},
+        3);
+    m_separator
+        = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportComma), CLoadStr(text::ImportBlank)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
@@ -94,7 +99,8 @@ bool CDlgImportXYZ::openFile(const QString &path)
 ImportOptions CDlgImportXYZ::options() const
 {
     ImportOptions options;
-    options.layout = {m_format->currentIndex(), m_separator->currentIndex() == 1 ? ' ' : ',', m_desk.job.units.coordinateOrder == 1};
+    options.layout = {
+        m_format->currentIndex(), m_separator->currentIndex() == 1 ? ' ' : ',', m_desk.job.units.coordinateOrder == 1};
     options.role = m_role->GetSelectedData();
     options.replaces = m_replaces->isChecked();
     options.writesRecords = m_writesRecords->isChecked();
@@ -118,11 +124,13 @@ void CDlgImportXYZ::showPlan()
     okButton()->setEnabled(m_isOpen && !m_plan.isCancelled && m_plan.points > 0);
     if (m_isOpen) {
         m_counts->setRows({{CLoadStr(text::ImportPoints), locale.toString(m_plan.points)},
-            {CLoadStr(m_replaces->isChecked() ? text::ImportReplaced : text::ImportKept), locale.toString(m_plan.existing + m_plan.repeated)},
+            {CLoadStr(m_replaces->isChecked() ? text::ImportReplaced : text::ImportKept),
+                locale.toString(m_plan.existing + m_plan.repeated)},
             {CLoadStr(text::ImportLeftOut), locale.toString(m_plan.refused)}});
         m_remark->setText(m_plan.isCancelled ? CLoadStr(text::ImportNotLookedThrough)
-                              : m_plan.problems.empty() ? CLoadStr(text::ImportAllGood)
-                                                        : CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text));
+                : m_plan.problems.empty()
+                ? CLoadStr(text::ImportAllGood)
+                : CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text));
     }
     showFirstPoint();
 }
@@ -139,11 +147,14 @@ void CDlgImportXYZ::showFirstPoint()
     CSurveyUtility units = m_desk.job.units;
     units.SetCurrentCoordsFromPnt(point);
     QVector<ValueCard::Row> rows{{CLoadStr(text::FieldName), point.name}};
-    const double first = units.coordinateOrder == 1 ? point.y : point.x, second = units.coordinateOrder == 1 ? point.x : point.y;
+    const double first = units.coordinateOrder == 1 ? point.y : point.x,
+                 second = units.coordinateOrder == 1 ? point.x : point.y;
     int which = 0;
     for (const double value : {first, second, point.z}) {
         const ShownLength shown = shownLength(value, units);
-        rows.append({units.GetCoordinateLabel(which++), shown.number.isEmpty() ? CLoadStr(text::ImportMissing) : shown.number, shown.number.isEmpty() ? QString() : shown.unit});
+        rows.append(
+            {units.GetCoordinateLabel(which++), shown.number.isEmpty() ? CLoadStr(text::ImportMissing) : shown.number,
+                shown.number.isEmpty() ? QString() : shown.unit});
     }
     rows.append({CLoadStr(text::FieldCode), point.code});
     m_first->setRows(rows);
@@ -154,7 +165,9 @@ qint64 CDlgImportXYZ::askAboutLines()
     for (const ImportPlan::Problem &problem : m_plan.problems) {
         CPrompt box(CLoadStr(text::ImportLineTitle));
         const QString question = CLoadStr(text::ImportLineQuestion).arg(problem.line).arg(problem.text);
-        const bool goesOn = box.AskYesNo(question, 1, CLoadStr(text::ImportAskNoMore), CLoadStr(text::ImportGoOn), CLoadStr(text::ImportEndHere)) == 1;
+        const bool goesOn = box.AskYesNo(question, 1, CLoadStr(text::ImportAskNoMore), CLoadStr(text::ImportGoOn),
+                                CLoadStr(text::ImportEndHere))
+            == 1;
         if (!goesOn)
             return problem.line;
         if (box.isChecked())
@@ -163,10 +176,7 @@ qint64 CDlgImportXYZ::askAboutLines()
     return 0;
 }
 
-void CDlgImportXYZ::OnOK()
-{
-    ImportFile(askAboutLines());
-}
+void CDlgImportXYZ::OnOK() { ImportFile(askAboutLines()); }
 
 void CDlgImportXYZ::ImportFile(qint64 upToLine)
 {

@@ -5,7 +5,10 @@
 constexpr int momentMs = 300;
 
 PatientProgress::PatientProgress(const QString &title, const QString &text, int end, QWidget *parent)
-    : m_title(title), m_text(text), m_end(end), m_parent(parent)
+    : m_title(title),
+      m_text(text),
+      m_end(end),
+      m_parent(parent)
 {
     m_time.start();
 }

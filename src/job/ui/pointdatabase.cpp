@@ -37,14 +37,20 @@ enum Command {
 
 } // namespace
 
-CCgPointDBFDlg::CCgPointDBFDlg(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_model(desk.points, desk.job)
+CCgPointDBFDlg::CCgPointDBFDlg(PointDesk &desk, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_model(desk.points, desk.job)
 {
     SetHelpPage(QStringLiteral("coordinate_database.htm"));
     SetTitle(CLoadStr(text::DatabaseTitle));
     SetOkButton(CLoadStr(text::DatabaseChoose));
     makeList();
     makeButtons();
-    connect(&m_model, &QAbstractItemModel::modelReset, this, [this] { UpdateButtons(); showCount(); });
+    connect(&m_model, &QAbstractItemModel::modelReset, this, [this] {
+        UpdateButtons();
+        showCount();
+    });
     ShowDatabase(Manage);
 }
 
@@ -82,7 +88,10 @@ void CCgPointDBFDlg::makeList()
         if (!isOn && countSelected() > 1)
             m_list->clearSelection();
     });
-    connect(m_list, &GridView::rowSelected, this, [this] { UpdateButtons(); showCount(); });
+    connect(m_list, &GridView::rowSelected, this, [this] {
+        UpdateButtons();
+        showCount();
+    });
     connect(m_list, &GridView::chosen, this, [this] { m_mode == Pick ? OnOK() : EditSelectedPoint(); });
 }
 
@@ -109,6 +118,18 @@ void CCgPointDBFDlg::makeButtons()
     if (tools.offsetFrom)
         add(OffsetCommand, 2, text::DatabaseOffset, "arrow-up-right");
     add(NextPageCommand, -1, text::DatabaseMore, "three-dots");
+}
+
+void CCgPointDBFDlg::showEvent(QShowEvent *event)
+{
+    m_model.setFollowing(true);
+    CXGDialog::showEvent(event);
+}
+
+void CCgPointDBFDlg::hideEvent(QHideEvent *event)
+{
+    m_model.setFollowing(false);
+    CXGDialog::hideEvent(event);
 }
 
 int CCgPointDBFDlg::DoModalInMode(int mode)
@@ -163,12 +184,17 @@ void CCgPointDBFDlg::UpdateButtons()
         switch (function.command) {
         case EditCommand:
         case StakeCommand:
-        case OffsetCommand: function.button->setEnabled(count == 1); break;
+        case OffsetCommand:
+            function.button->setEnabled(count == 1);
+            break;
         case DeleteCommand:
         case TransformCommand:
         case RotateCommand:
-        case AverageCommand: function.button->setEnabled(count >= 1); break;
-        default: break;
+        case AverageCommand:
+            function.button->setEnabled(count >= 1);
+            break;
+        default:
+            break;
         }
     }
 }
@@ -178,7 +204,8 @@ void CCgPointDBFDlg::showCount()
     const int selected = countSelected();
     const QLocale locale;
     const QString shown = locale.toString(m_model.rowCount()), all = locale.toString(m_desk.points.GetCount());
-    QString text = m_model.isSearch() ? CLoadStr(text::DatabaseFound).arg(shown, all) : CLoadStr(text::DatabaseCount).arg(all);
+    QString text
+        = m_model.isSearch() ? CLoadStr(text::DatabaseFound).arg(shown, all) : CLoadStr(text::DatabaseCount).arg(all);
     if (selected > 1)
         text = CLoadStr(text::DatabaseSelected).arg(locale.toString(selected), shown);
     m_count->setText(text);
@@ -224,23 +251,46 @@ void CCgPointDBFDlg::OnCommand(int command)
     const PointTools &tools = m_desk.tools;
     const QStringList names = command == NextPageCommand || command == FindCommand ? QStringList() : selectedNames();
     switch (command) {
-    case FindCommand: find(); break;
-    case EditCommand: EditSelectedPoint(); break;
-    case DeleteCommand: deleteChosen(); break;
-    case AddCommand: storeByHand(); break;
-    case MapCommand: Close([&] { tools.showOnMap(names); }); break;
-    case RotateCommand: Close([&] { tools.rotateAndShift(names); }); break;
-    case StakeCommand: Close([&] { tools.stakeOut(names.first()); }); break;
-    case OffsetCommand: Close([&] { tools.offsetFrom(names.first()); }); break;
-    case TransformCommand: transform(); break;
-    case DescribeCommand: describe(); break;
-    case AverageCommand: tools.average(names); break;
+    case FindCommand:
+        find();
+        break;
+    case EditCommand:
+        EditSelectedPoint();
+        break;
+    case DeleteCommand:
+        deleteChosen();
+        break;
+    case AddCommand:
+        storeByHand();
+        break;
+    case MapCommand:
+        Close([&] { tools.showOnMap(names); });
+        break;
+    case RotateCommand:
+        Close([&] { tools.rotateAndShift(names); });
+        break;
+    case StakeCommand:
+        Close([&] { tools.stakeOut(names.first()); });
+        break;
+    case OffsetCommand:
+        Close([&] { tools.offsetFrom(names.first()); });
+        break;
+    case TransformCommand:
+        transform();
+        break;
+    case DescribeCommand:
+        describe();
+        break;
+    case AverageCommand:
+        tools.average(names);
+        break;
     case NextPageCommand: {
         // A page whose tools are all missing is passed over.
         int page = m_page;
         do
             page = (page + 1) % pageCount;
-        while (std::none_of(m_functions.begin(), m_functions.end(), [page](const Function &function) { return function.page == page; }));
+        while (std::none_of(m_functions.begin(), m_functions.end(),
+            [page](const Function &function) { return function.page == page; }));
         ShowPage(page);
         break;
     }
@@ -282,7 +332,8 @@ void CCgPointDBFDlg::deleteChosen()
     const QStringList names = selectedNames();
     if (names.isEmpty())
         return;
-    const QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first()) : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
+    const QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
+                                               : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
     if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::Cancel)) == 1)
         DeleteSelectedPoints(names);
 }
@@ -291,7 +342,8 @@ void CCgPointDBFDlg::deleteChosen()
 void CCgPointDBFDlg::DeleteSelectedPoints(const QStringList &names)
 {
     QStringList plain, ofSetup;
-    const auto station = m_desk.job.orientation.GetOccupiedPoint(), backsight = m_desk.job.orientation.GetBacksightPoint();
+    const auto station = m_desk.job.orientation.GetOccupiedPoint(),
+               backsight = m_desk.job.orientation.GetBacksightPoint();
     for (const QString &name : names)
         ((station && station->name == name) || (backsight && backsight->name == name) ? ofSetup : plain) << name;
     CProgressWnd progress(this, CLoadStr(text::DeletingTitle));
@@ -333,16 +385,21 @@ void CCgPointDBFDlg::transform()
     }
     if (CPrompt(title()).AskYesNo(CLoadStr(text::TransformQuestion), 0) != 1)
         return;
-    const int count = m_desk.points.TransformSelected(selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
-    const QString result = count == 0 ? CLoadStr(text::NoPointTransformed) : count == 1 ? CLoadStr(text::OnePointTransformed) : CLoadStr(text::PointsTransformed).arg(count);
+    const int count = m_desk.points.TransformSelected(
+        selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
+    const QString result = count == 0 ? CLoadStr(text::NoPointTransformed)
+        : count == 1                  ? CLoadStr(text::OnePointTransformed)
+                                      : CLoadStr(text::PointsTransformed).arg(count);
     CPrompt(CLoadStr(text::TransformDoneTitle)).ShowNotice(result);
 }
 
 void CCgPointDBFDlg::describe() { CTextDlg(this).DoModal(title(), DescribePointSet(m_desk.points, m_desk.job.units)); }
 
-std::optional<Pnt> PickPointFromList(PointDesk &desk, const QString &name, bool position, const QString &title, QWidget *parent)
+std::optional<Pnt> PickPointFromList(
+    PointDesk &desk, const QString &name, bool position, const QString &title, QWidget *parent)
 {
-    PointListModel model(desk.points, desk.job, position ? PointListModel::ForChoiceWithPosition : PointListModel::ForChoice);
+    PointListModel model(
+        desk.points, desk.job, position ? PointListModel::ForChoiceWithPosition : PointListModel::ForChoice);
     CXGDialog dialog(parent);
     dialog.SetTitle(title.isEmpty() ? CLoadStr(text::ChoiceTitle) : title);
     dialog.SetHelpPage(QStringLiteral("coordinate_database.htm"));

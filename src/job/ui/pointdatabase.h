@@ -35,6 +35,8 @@ protected:
     void OnOK() override;
     void OnCancel() override;
     void OnCommand(int command) override;
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
 
 private:
     void makeList();
@@ -42,7 +44,6 @@ private:
     void ShowPage(int page);
     void UpdateButtons();
     void showCount();
-    QList<int> selectedRows() const;
     int countSelected() const;
     QStringList selectedNames() const;
     void select(const QString &name);
@@ -76,4 +77,5 @@ private:
 
 /// A point from a short list with places, for tools of the map. Nothing when the surveyor leaves it without a choice.
 /// `position` lists only points that have a GNSS position, and shows it.
-std::optional<Pnt> PickPointFromList(PointDesk &desk, const QString &name, bool position = false, const QString &title = {}, QWidget *parent = nullptr);
+std::optional<Pnt> PickPointFromList(
+    PointDesk &desk, const QString &name, bool position = false, const QString &title = {}, QWidget *parent = nullptr);

@@ -7,7 +7,9 @@
 #include <QPlainTextEdit>
 
 CTextDlg::CTextDlg(QWidget *parent)
-    : TextPage({}, {}, parent), m_text(qobject_cast<QPlainTextEdit *>(content())), m_check(new SwitchBtn({}, false, this))
+    : TextPage({}, {}, parent),
+      m_text(qobject_cast<QPlainTextEdit *>(content())),
+      m_check(new SwitchBtn({}, false, this))
 {
     m_check->hide();
     SetHeaderStyle(OkOnly);

@@ -127,7 +127,10 @@ TEST_F(PointPages, AreReadableAtEverySize)
         dialog.DoModal();
     });
     expectReadable("points-export", [&] { CDlgExportXYZ(desk).DoModal(); });
-    expectReadable("points-report", [&] { CTextDlg().DoModal("Points", "Points: 2\n\nSmallest coordinates\n  North:    48213.764m", false, "Show this every time"); });
+    expectReadable("points-report", [&] {
+        CTextDlg().DoModal(
+            "Points", "Points: 2\n\nSmallest coordinates\n  North:    48213.764m", false, "Show this every time");
+    });
 }
 
 TEST_F(PointWindows, TypedPointsGoIntoTheProject)
@@ -268,10 +271,9 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
     CDlgImportXYZ dialog(desk);
     ASSERT_TRUE(dialog.openFile(list));
     whileShown({
-        [&] { pressOk(); },
-        [&] { pressOk(); },     // go on without the point that exists
+        [&] { pressOk(); }, [&] { pressOk(); }, // go on without the point that exists
         [&] { pressCancel(); }, // end at the bad line
-        [&] { pressOk(); },     // how many were imported
+        [&] { pressOk(); }, // how many were imported
     });
     EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
     EXPECT_EQ(dialog.storedCount(), 1);
