@@ -80,16 +80,19 @@ void CExportXYZ::writePosition(const CgPointQM &point, QByteArray &out) const
 }
 
 /// Deviations are in metres here, whatever the project's unit.
-bool CExportXYZ::writeQuality(const CgPointQM &point, const Pnt &record, QByteArray &out) const
+bool CExportXYZ::writeQuality(const Pnt &record, QByteArray &out) const
 {
     const auto found = m_statistics.constFind(record.name);
-    if (!point.hasGeodetic() || found == m_statistics.constEnd())
+    if (found == m_statistics.constEnd())
         return false;
-    out += field(record.name) + m_separator + field(record.code) + m_separator + number(record.y) + m_separator
-        + number(point.getLatitudeDeviation()) + m_separator + number(record.x) + m_separator
-        + number(point.getLongitudeDeviation()) + m_separator + number(record.z) + m_separator
-        + number(point.getHeightDeviation()) + m_separator + field(found->solution) + m_separator
-        + fixed(found->pdop, 1) + m_separator + QByteArray::number(found->satellites) + '\n';
+    const auto deviation
+        = [this](double length) { return number(m_units.ConvertDistance(length, unit::Display, unit::Metre)); };
+    const QByteArray fields[] = {field(record.name), field(record.code), number(record.y),
+        deviation(found->northDeviation), number(record.x), deviation(found->eastDeviation), number(record.z),
+        deviation(found->verticalDeviation), field(found->solution), fixed(found->pdop, 1)};
+    for (const QByteArray &text : fields)
+        out += text + m_separator;
+    out += QByteArray::number(found->satellites) + '\n';
     return true;
 }
 
@@ -99,7 +102,7 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
     record.code = point.hasValue_Code() ? point.getCode() : point.getDesc();
     record.note = point.getNote();
     if (isQuality())
-        return writeQuality(point, record, out);
+        return writeQuality(record, out);
     writeCoordinates(record, out);
     if (m_options.layout <= 1) {
         out += field(record.code) + m_separator + field(record.note) + m_separator;

@@ -31,7 +31,7 @@ private:
     bool writePoint(const CgPointQM &point, QByteArray &out) const;
     void writeCoordinates(const Pnt &record, QByteArray &out) const;
     void writePosition(const CgPointQM &point, QByteArray &out) const;
-    bool writeQuality(const CgPointQM &point, const Pnt &record, QByteArray &out) const;
+    bool writeQuality(const Pnt &record, QByteArray &out) const;
     QByteArray field(const QString &text) const;
     QByteArray number(double value) const;
     bool isQuality() const { return m_options.layout == 6 || m_options.layout == 7; }

@@ -39,19 +39,33 @@ bool isStatistics(QByteArrayView comment)
         && comment.first(statistics.size()).toByteArray().compare(statistics, Qt::CaseInsensitive) == 0;
 }
 
+void readDeviations(const RawFields &fields, GnssStatistics &record)
+{
+    if (fields.number(5, "RH", record.northDeviation)) {
+        record.eastDeviation = record.northDeviation;
+        fields.number(6, "RV", record.verticalDeviation);
+        return;
+    }
+    fields.number(5, "RN", record.northDeviation);
+    fields.number(6, "RE", record.eastDeviation);
+    fields.number(7, "RV", record.verticalDeviation);
+}
+
 } // namespace
 
 std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, GnssStatistics> &points)
 {
     std::optional<GnssStatistics> current;
     return raw.readRecords([&](qint64, QByteArrayView line, bool isDamaged) {
-        if (isDamaged || !(line.startsWith("--") || line.startsWith("GS")))
+        if (isDamaged || !(line.startsWith("--") || line.startsWith("EP") || line.startsWith("GS")))
             return;
         const RawFields fields(line);
         QString name;
         if (fields.isComment()) {
             if (isStatistics(fields.comment()))
                 current = readStatistics(fields.comment());
+        } else if (fields.is("EP") && current) {
+            readDeviations(fields, *current);
         } else if (fields.is("GS") && fields.text(1, "PN", name)) {
             if (current)
                 points.insert(name.trimmed(), *current);

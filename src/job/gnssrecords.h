@@ -14,6 +14,9 @@ struct GnssStatistics {
     QString solution;
     double pdop = 0;
     int satellites = 0;
+    double northDeviation = 0; // in the project's unit
+    double eastDeviation = 0;
+    double verticalDeviation = 0;
 };
 
 /// Of the last measurement of every point that has statistics, by name.

@@ -112,11 +112,11 @@ TEST(RawReplay, GivesOffsetPointsTheirOwnPositions)
     const ReplayResult alone = job.replay(ReplayMode::RecomputeAll);
     EXPECT_TRUE(alone.points[0].position);
     EXPECT_FALSE(alone.points[1].position);
-    QHash<QString, GnssRecord> records;
-    ASSERT_FALSE(readGnssRecords(job.raw, job.state.units, records));
-    EXPECT_EQ(records["G1"].position.latitude, 48);
-    EXPECT_FALSE(isDefined(records["G2"].position.latitude));
-    EXPECT_EQ(records["G2"].position.northDeviation, 0.012);
+    EXPECT_EQ(alone.positions["G1"].latitude, 48);
+    EXPECT_FALSE(alone.positions.contains("G2"));
+    QHash<QString, GnssStatistics> statistics;
+    ASSERT_FALSE(readGnssStatistics(job.raw, statistics));
+    EXPECT_EQ(statistics["G2"].northDeviation, 0.012);
 }
 
 } // namespace
