@@ -95,7 +95,7 @@ std::optional<AlignmentQM::Report> AlignmentQM::RecomputeStationing(bool forceTa
     }
     if (!turned)
         return std::nullopt;
-    return Report{CLoadStr(text::TangentialTitle), CLoadStr(text::TangentialReport).arg(turned).arg(getName()) + "\n\n" + lines};
+    return Report{CLoadStr(text::TangentialTitle), CLoadStr(text::TangentialReport).arg(getName(), QString::number(turned)) + "\n\n" + lines};
 }
 
 // Profile and sections

@@ -273,13 +273,18 @@ static void validateGeometry(const Element &parent)
 
 QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
 {
+    if (const Units *fileUnits = file->units().first(); fileUnits && units().isEmpty()) {
+        auto own = std::make_unique<Units>();
+        own->Copy(*fileUnits);
+        own->setAngularUnits(EnumAngularType::decimalDegrees);
+        units().append(std::move(own));
+    }
     if (const Units *own = units().first()) {
         file->convertTo(*own);
         for (const Element *collection : {static_cast<Element *>(file->m_alignments.get()),
                  static_cast<Element *>(file->m_parcels.get()), static_cast<Element *>(file->m_planFeatures.get())})
             validateGeometry(*collection);
-    } else if (Units *theirs = file->units().first())
-        units().append(std::unique_ptr<Units>(static_cast<Units *>(file->units().takeChild(theirs).release())));
+    }
     if (file->edition().toDouble() > edition().toDouble())
         setEdition(file->edition());
 

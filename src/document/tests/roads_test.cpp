@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QTemporaryDir>
 
 #include <cmath>
 
@@ -135,6 +136,19 @@ TEST_F(Design, ATemplateBecomesASection)
     EXPECT_FALSE(road->BuildCrossSection(1325, true).surface);
 }
 
+TEST_F(Design, TheSameFileAgainIsNoConflict)
+{
+    const auto readAgain = [this](const QString &path) {
+        LandXML reader;
+        EXPECT_FALSE(reader.ParseFile(path));
+        return document.take(reader.takeDocument());
+    };
+    EXPECT_EQ(readAgain(TEST_DATA "/hillroad.xml"), QStringList());
+    QTemporaryDir folder;
+    ASSERT_FALSE(document.SaveAsLandXML(folder.filePath("design.xml"), LXDocQM::Parts::design()));
+    EXPECT_EQ(readAgain(folder.filePath("design.xml")), QStringList());
+}
+
 TEST_F(Design, BendsAreTakenOutFromTheFirstOneOn)
 {
     AlignmentQM &axis = *document.FindAlignment("Axis");
@@ -146,7 +160,7 @@ TEST_F(Design, BendsAreTakenOutFromTheFirstOneOn)
 
     const auto report = axis.RecomputeStationing(true);
     ASSERT_TRUE(report);
-    EXPECT_TRUE(report->text.contains("1 joints of \"Axis\"")) << report->text.toStdString();
+    EXPECT_TRUE(report->text.startsWith("\"Axis\" had a bend at these joints (1)")) << report->text.toStdString();
     EXPECT_LT(dist(*axis.PointAtStation(7600), before), 0.0001) << "as the file has it";
     EXPECT_NEAR(dynamic_cast<Line *>(axis.ElementAt(8))->getStaStart(), 7475, 1e-6);
     EXPECT_FALSE(axis.RotateElementsFrom(nullptr, 1, true, true));
