@@ -118,6 +118,10 @@ void FolderTree::showFolder(const QString &path)
         for (int row = 0; row < item->rowCount() && !next; ++row)
             if (item->child(row)->text() == name)
                 next = item->child(row);
+        // Hidden folders are not listed, but the way may lead through one.
+        const QString folder = item->data(PathRole).toString() + name + QLatin1Char('/');
+        if (!next && QDir(folder).exists())
+            item->appendRow(next = makeItem(folder, name));
         if (!next)
             break;
         expand(item->index());
