@@ -6,6 +6,8 @@
 
 std::optional<Failure> startLanguage(const QString &folder, ProgramSettings::Program &settings)
 {
+    if (settings.language == plainEnglish)
+        return std::nullopt;
     if (settings.language.isEmpty()) {
         const QStringList found = languageLibraries(folder);
         if (found.isEmpty())

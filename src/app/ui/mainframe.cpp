@@ -1,6 +1,8 @@
 #include "mainframe.h"
 
+#include "helppage.h"
 #include "keymap.h"
+#include "kitservices.h"
 #include "mapwidget.h"
 #include "pagestack.h"
 #include "points.h"
@@ -9,6 +11,7 @@
 #include "viewcontrolbar.h"
 
 #include <QCloseEvent>
+#include <QFile>
 #include <QKeyEvent>
 #include <QPainter>
 
@@ -160,6 +163,19 @@ void CMainFrame::keyPressEvent(QKeyEvent *event)
         return;
     if (!shortcut(KeyMap::codeOf(event->key())))
         QWidget::keyPressEvent(event);
+}
+
+QString CMainFrame::GetToolbarHelpTopic(int mode) const
+{
+    const char *page = barHelpPage(mode);
+    const QString path = page ? KitServices::current().GetHelpFolder() + QLatin1String(page) : QString();
+    return QFile::exists(path) ? path : QString();
+}
+
+void CMainFrame::ShowHelp(int mode)
+{
+    if (const QString page = GetToolbarHelpTopic(mode); !page.isEmpty())
+        HelpPage(page, this).DoModal();
 }
 
 void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver)

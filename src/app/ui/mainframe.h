@@ -59,6 +59,10 @@ public:
     QString pickedPointName() const { return m_pickedPointName; }
     void ClearPickedPointName() { m_pickedPointName.clear(); }
 
+    /// The help page of a bar mode; empty when there is none.
+    QString GetToolbarHelpTopic(int mode) const;
+    void ShowHelp(int mode);
+
     // CQMBaseMainFrame
     int GetBarMode() const override { return m_modes.mode(); }
     void SetBarMode(int mode) override { m_modes.set(mode); }

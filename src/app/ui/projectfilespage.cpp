@@ -46,6 +46,7 @@ CProjStart::CProjStart(ProjectFiles &files, std::function<void()> showJobPage, Q
     m_automap = addFile(text::AutomapList, "tags");
     m_features = addFile(text::FeatureLibrary, "card-list");
     ShowNames();
+    setFirstField(okButton()); // most days nothing changes here
 
     connect(m_raw, &CBtn::clicked, this, &CProjStart::chooseRawFile);
     connect(m_automap, &CBtn::clicked, this, &CProjStart::chooseAutomap);

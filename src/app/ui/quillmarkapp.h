@@ -61,6 +61,10 @@ public:
     void ExportCoordinates();
     void ExportLandXML();
     void ShowUnitSettings(bool isNewProject);
+    /// Calculations write down what they found.
+    void AppendCogoHistory(const QString &report);
+    void ShowCogoHistory(const QString &title = {});
+    void ShowSettingsDlg(int page);
     /// True when the project has a coordinate system afterwards.
     bool ChooseCoordinateSystem(const QString &reason = {});
 
@@ -84,6 +88,7 @@ private:
     void bindKeys();
     void buildPointTools();
     void buildCodeTools();
+    bool addCode(const QString &code);
     void buildTopoBars();
     void switchTopoBar(bool isCompact);
     void ShowDatabase();
@@ -91,7 +96,9 @@ private:
     void EditPoint(const QString &name);
     void applyDisplay();
     void carryOut(int viewCommand);
-    QString chooseProjectsFolder();
+    void showBarHelp();
+    void checkOwnSystems();
+    QString findProjectsFolder();
     void PrepareProject();
     void showProject();
     void keepAsDefault(const UnitChoice &choice, bool isNewProject);

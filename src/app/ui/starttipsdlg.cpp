@@ -1,10 +1,10 @@
 #include "starttipsdlg.h"
 
+#include "btn.h"
 #include "form.h"
+#include "staticex.h"
 #include "switchbtn.h"
 #include "text_app_ui.h"
-
-#include <QLabel>
 
 CStartTipsDlg::CStartTipsDlg(const QStringList &tips, int &number, QWidget *parent)
     : CXGDialog(parent)
@@ -13,8 +13,11 @@ CStartTipsDlg::CStartTipsDlg(const QStringList &tips, int &number, QWidget *pare
     SetTitle(CLoadStr(text::StartTipTitle));
     SetOkButton(CLoadStr(text::CloseTips), "check-lg");
     SetCancelButton(CLoadStr(text::NextTip), "chevron-right");
-    m_text = form()->addNote(m_tips.current());
+    m_text = new CStaticEx(m_tips.current(), 20);
+    m_text->setMargin(8);
+    form()->addWidget(m_text);
     m_off = form()->addSwitch(CLoadStr(text::NoMoreTips));
+    setFirstField(okButton());
 }
 
 void CStartTipsDlg::OnOK()

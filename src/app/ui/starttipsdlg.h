@@ -3,7 +3,7 @@
 #include "starttips.h"
 #include "xgdialog.h"
 
-class QLabel;
+class CStaticEx;
 class SwitchBtn;
 
 /// One tip at the start of the program.
@@ -21,6 +21,6 @@ protected:
 
 private:
     StartTips m_tips;
-    QLabel *m_text;
+    CStaticEx *m_text;
     SwitchBtn *m_off;
 };

@@ -50,11 +50,8 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, CEdFcfDoc &codes, CFigures &figur
             m_state.SetPointId(m_pointId->text());
         show();
     });
-    connect(m_code, &CBtn::clicked, this, [this] {
-        if (const auto code = chooseCode(m_codes, m_state.GetDescription(), this))
-            m_state.SetDescription(*code);
-    });
-    connect(m_figure, &CBtn::clicked, this, &CTopoToolbar1::chooseFigure);
+    connect(m_code, &CBtn::clicked, this, &CTopoToolbar1::ChooseCode);
+    connect(m_figure, &CBtn::clicked, this, &CTopoToolbar1::ChooseFigure);
     connect(&m_state, &TopoState::changed, this, &CTopoToolbar1::show);
     show();
 }
@@ -83,7 +80,13 @@ void CTopoToolbar1::show()
     m_arc->setEnabled(m_state.canDrawArc());
 }
 
-void CTopoToolbar1::chooseFigure()
+void CTopoToolbar1::ChooseCode()
+{
+    if (const auto code = chooseCode(m_codes, m_state.GetDescription(), this))
+        m_state.SetDescription(*code);
+}
+
+void CTopoToolbar1::ChooseFigure()
 {
     QList<RowModel::Row> rows{{.texts = {CLoadStr(text::BeginFigure)}, .data = 0}};
     for (const auto &figure : m_figures.figures())

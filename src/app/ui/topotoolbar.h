@@ -22,10 +22,11 @@ public:
     CTopoToolbar1(TopoState &state, CEdFcfDoc &codes, CFigures &figures, QWidget *parent = nullptr);
 
     bool IsPointIdFocused() const;
+    void ChooseCode();
+    void ChooseFigure();
 
 private:
     void show();
-    void chooseFigure();
     CBtn *addMode(const QString &icon, int tip, int command, int mode);
 
     TopoState &m_state;

@@ -102,7 +102,8 @@ void CPageSettingsMisc::refill()
 
 bool CPageSettingsMisc::takeScale()
 {
-    const double factor = scaleFactorFrom(m_scale->text());
+    // The field shows six decimals; untouched it changes nothing.
+    const double factor = m_scale->isModified() ? scaleFactorFrom(m_scale->text()) : m_choice.scaleFactor;
     if (!isDefined(factor)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::ScaleFactorWrong));
         form()->refuse(m_scale);

@@ -13,6 +13,8 @@ class CDlgExportXYZ : public CXGDialog {
 public:
     /// The desk is borrowed.
     explicit CDlgExportXYZ(PointDesk &desk, QWidget *parent = nullptr);
+    /// The file that is written unless the surveyor names another one.
+    void proposeFile(const QString &path) { m_path = path; }
 
     /// Without asking for the file. False: nothing was written, and the surveyor was told.
     bool exportTo(const QString &path);

@@ -338,8 +338,8 @@ void CXGDialog::keyPressEvent(QKeyEvent *event)
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
         return;
     QWidget *focus = QApplication::focusWidget();
-    if (focus == m_first || focus == m_second)
-        static_cast<CBtn *>(focus)->click();
+    if (auto *button = qobject_cast<CBtn *>(focus); button && button != m_extra && m_bar->isAncestorOf(button))
+        button->click();
     else
         moveOn();
 }

@@ -122,6 +122,12 @@ CXGHeader::Titles CXGHeader::titles() const
     }
     const int titleHeight = QFontMetrics(result.font).height();
     const int subtitleHeight = QFontMetrics(theme.font(16)).height();
+    if (titleHeight + subtitleHeight > room.height() + 4) { // a low strip has them side by side
+        const int width = qMin(room.width(), QFontMetrics(result.font).horizontalAdvance(m_title));
+        result.title = QRect(left, 0, width, room.height());
+        result.subtitle = QRect(left + width + 16, 1, qMax(0, room.width() - width - 16), room.height());
+        return result;
+    }
     const int top = qMax(0, (room.height() - titleHeight - subtitleHeight) / 2);
     result.title = QRect(left, top, room.width(), titleHeight);
     result.subtitle = QRect(left, top + titleHeight - 1, room.width(), subtitleHeight);

@@ -90,8 +90,11 @@ int CXGToolbar::widthOf(const Piece &piece) const
 int CXGToolbar::place(int width, bool moves) const
 {
     constexpr int gap = Theme::gap;
-    const bool isNarrow = Theme::current().screen() == Theme::Portrait;
     const int room = width - gap;
+    int whole = 0;
+    for (const Piece &piece : m_pieces)
+        whole += piece.widget && !piece.widget->isHidden() ? widthOf(piece) + gap : 0;
+    const bool isNarrow = Theme::current().screen() == Theme::Portrait || whole > room;
     QList<QList<Piece>> rows;
     int used = 0;
     for (const Piece &piece : m_pieces) {

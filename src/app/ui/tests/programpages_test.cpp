@@ -1,0 +1,17 @@
+#include "keymapdlg.h"
+#include "screencheck.h"
+#include "settingsdlg.h"
+#include "starttipsdlg.h"
+
+#include <gtest/gtest.h>
+
+TEST(ProgramPages, FitEveryScreen)
+{
+    ProgramSettings settings;
+    EXPECT_EQ(screencheck::run("settings", [&] { CSettingsDlg(settings, CSettingsDlg::AllBranches, {}).DoModal(); }), QStringList());
+    EXPECT_EQ(screencheck::run("map-settings", [&] { CSettingsDlg(settings, CSettingsDlg::LabelBranch, {}).DoModal(); }), QStringList());
+    const KeyMap keys(settings.shortcuts);
+    EXPECT_EQ(screencheck::run("keys", [&] { CKeyMapDlg(keys, settings.shortcuts).DoModal(); }), QStringList());
+    int number = 1;
+    EXPECT_EQ(screencheck::run("tip", [&] { CStartTipsDlg({"A number can be typed in any unit."}, number).DoModal(); }), QStringList());
+}

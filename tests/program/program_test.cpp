@@ -1,0 +1,144 @@
+#include "filebrowse.h"
+#include "foldertree.h"
+#include "gridview.h"
+#include "mainframe.h"
+#include "mapwidget.h"
+#include "pagestack.h"
+#include "quillmarkapp.h"
+#include "surveyorhand.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+/// The program over a folder of its own, started as main() does.
+class Program {
+public:
+    explicit Program(const QString &folder)
+        : app({folder, folder + "/Projects"})
+        , hand(app.frame())
+    {
+        QDir().mkpath(folder + "/Projects");
+        app.frame().resize(480, 800);
+        app.frame().show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&app.frame()));
+        QTimer::singleShot(0, &app, &CQuillmarkApp::RunStartWorkflow);
+    }
+
+    void tapMap(const PntXYZ &place)
+    {
+        auto *map = app.frame().findChild<MapWidget *>();
+        const QPoint at = map->map().view().toPixel(scene::Point{place.x, place.y, 0}).toPoint();
+        QTest::mouseClick(map, Qt::LeftButton, {}, at);
+    }
+
+    void chooseFile(const QString &path)
+    {
+        auto *browser = app.frame().findChild<CFileBrowseQM *>();
+        ASSERT_TRUE(browser);
+        browser->folders()->showFolder(QFileInfo(path).path());
+        const QAbstractItemModel &files = *browser->files()->model();
+        for (int row = 0; row < files.rowCount(); ++row) {
+            if (files.index(row, 0).data().toString() == QFileInfo(path).fileName())
+                browser->files()->selectRow(row);
+        }
+    }
+
+    CQuillmarkApp app;
+    SurveyorHand hand;
+};
+
+} // namespace
+
+// What a surveyor does on the first morning, and what is there on the second.
+TEST(Program, APointGoesAllTheWay)
+{
+    QTemporaryDir home;
+    const QString coordinates = home.filePath("office.csv");
+    QFile file(coordinates);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("101,5010.5,1020.25,7.125,TREE\n102,5030,1040,,MH\n");
+    file.close();
+    const QString exported = home.filePath("Projects/Mill Lane/Mill Lane.txt");
+    {
+        Program program(home.path());
+        SurveyorHand &hand = program.hand;
+        hand.at("Tip").tap("Begin");
+        hand.at("Projects").tap("New");
+        hand.at("New project").type("Mill Lane").tap("Create");
+        hand.at("Project files").tap("Start work");
+        hand.at("Units and scale").tap("Use");
+        hand.at("Mill Lane").tap("Later");
+        hand.at({}).tap("Menu");
+        hand.at("Menu").tap("Survey");
+        hand.at("Survey").tap("Key in points");
+        hand.at("New point");
+        for (const QStringList &point : {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
+            for (const QString &coordinate : point)
+                hand.type(coordinate).press(Qt::Key_Return);
+            hand.tap("Store");
+        }
+        hand.tap("Cancel");
+        hand.at("Menu").tap("Import and export");
+        hand.at("Import and export").tap("Import points");
+        hand.at("Import points").tap("Choose a file").then([&] { program.chooseFile(coordinates); }).tap("Open").tap("Import").tap("Continue");
+        hand.at("Menu").tap("Map");
+        // A tap on a point changes it.
+        hand.at({}).then([&] { program.tapMap({1005, 5040, 0}); });
+        hand.at("Edit point").press(Qt::Key_Return).type("5041").tap("Store");
+        hand.at({}).tap("Menu");
+        hand.at("Menu").tap("Data");
+        hand.at("Data").tap("Points");
+        hand.at("Points").then([&] { program.app.frame().pages().top()->findChild<GridView *>()->selectRow(1); }).tap("Delete").tap("Delete").tap("Close");
+        hand.at("Menu").tap("Import and export");
+        hand.at("Import and export").tap("Export points");
+        hand.at("Export points").tap("Export").tap("Save").tap("Continue");
+        hand.at("Menu").tap("Exit");
+        hand.at("Mill Lane").tap("End");
+        ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
+    }
+    QFile field(exported);
+    ASSERT_TRUE(field.open(QIODevice::ReadOnly));
+    EXPECT_EQ(field.readLine(), "1,5000.125,1000.500,12.250,\n");
+    EXPECT_TRUE(field.readAll().contains("101,5010.500,1020.250,7.125,TREE\n"));
+    {
+        Program program(home.path());
+        SurveyorHand &hand = program.hand;
+        hand.at("Tip").tap("Begin");
+        hand.at("Projects").tap("Open");
+        hand.at("Project files").tap("Start work");
+        hand.at({}).tap("Menu");
+        hand.at("Menu").tap("Map");
+        ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
+        CSvPnts &points = program.app.points();
+        EXPECT_EQ(program.app.document().place().name, "Mill Lane");
+        EXPECT_EQ(points.GetCount(), 4);
+        EXPECT_FALSE(points.PointExists("2"));
+        const struct { const char *name; double north, east, elevation; } rows[]
+            = {{"1", 5000.125, 1000.5, 12.25}, {"3", 5041, 1005, 11}, {"101", 5010.5, 1020.25, 7.125}, {"102", 5030, 1040, undefined}};
+        for (const auto &row : rows) {
+            SCOPED_TRACE(row.name);
+            const auto point = points.pointRecord(row.name);
+            ASSERT_TRUE(point);
+            EXPECT_DOUBLE_EQ(point->y, row.north);
+            EXPECT_DOUBLE_EQ(point->x, row.east);
+            EXPECT_EQ(isDefined(point->z), isDefined(row.elevation));
+            if (isDefined(row.elevation)) {
+                EXPECT_DOUBLE_EQ(point->z, row.elevation);
+            }
+        }
+    }
+}
+
+int main(int argc, char **argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    QApplication app(argc, argv);
+    QApplication::setQuitOnLastWindowClosed(false);
+    return RUN_ALL_TESTS();
+}
