@@ -74,6 +74,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Project files").tap("Start work");
         hand.at("Units and scale").tap("Use");
         hand.at("Mill Lane").tap("Later");
+        hand.at("Instrument").tap("No instrument");
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Survey");
         hand.at("Survey").tap("Key in points");
@@ -112,6 +113,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Tip").tap("Begin");
         hand.at("Projects").tap("Open");
         hand.at("Project files").tap("Start work");
+        hand.at("Instrument").tap("No instrument");
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Map");
         ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
@@ -133,6 +135,33 @@ TEST(Program, APointGoesAllTheWay)
             }
         }
     }
+}
+
+TEST(Program, TwoPointsUnderOneFinger)
+{
+    QTemporaryDir home;
+    Program program(home.path());
+    SurveyorHand &hand = program.hand;
+    hand.at("Tip").tap("Begin");
+    hand.at("Projects").tap("New");
+    hand.at("New project").type("Corner").press(Qt::Key_Return).press(Qt::Key_Return);
+    hand.at("Project files").press(Qt::Key_Return);
+    hand.at("Units and scale").press(Qt::Key_Return);
+    hand.at("Corner").tap("Later");
+    hand.at("Instrument").press(Qt::Key_Return);
+    hand.at({}).press(Qt::Key_W);
+    hand.at("New point");
+    for (const char *north : {"100", "100.001", "120"})
+        hand.type(north).press(Qt::Key_Return).type("100").press(Qt::Key_Return).type("5").press(Qt::Key_Return).press(Qt::Key_Return);
+    hand.tap("Cancel");
+    QString edited;
+    hand.at({}).then([&] { program.tapMap({100, 100, 0}); }).choose("2");
+    hand.at("Edit point").then([&] { edited = program.app.frame().pickedPointName(); }).tap("Cancel");
+    hand.at({}).tap("Menu");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
+    EXPECT_EQ(edited, "2");
+    EXPECT_EQ(program.app.points().GetCount(), 3);
 }
 
 int main(int argc, char **argv)

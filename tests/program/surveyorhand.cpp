@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QMenu>
 #include <QTest>
 #include <QTimer>
 
@@ -68,6 +69,20 @@ SurveyorHand &SurveyorHand::press(Qt::Key key)
         QWidget *focus = QApplication::focusWidget();
         QTest::keyClick(focus ? focus : &m_frame, key);
         return true;
+    });
+}
+
+SurveyorHand &SurveyorHand::choose(const QString &entry)
+{
+    return add("choose " + entry, [entry] {
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        for (QAction *action : menu ? menu->actions() : QList<QAction *>()) {
+            if (!action->isEnabled() || !action->text().contains(entry))
+                continue;
+            QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+            return true;
+        }
+        return false;
     });
 }
 

@@ -25,6 +25,8 @@ public:
     /// Into the field that has the focus, in place of what it holds.
     SurveyorHand &type(const QString &text);
     SurveyorHand &press(Qt::Key key);
+    /// An entry of the menu that has popped up, by a part of its text.
+    SurveyorHand &choose(const QString &entry);
     SurveyorHand &then(std::function<void()> action);
 
     /// Waits until all steps are done. False, with the reason, when the program does not come to one of them.

@@ -10,6 +10,7 @@
 #include "mainframe.h"
 #include "mapwidget.h"
 #include "menuapp.h"
+#include "menupopup.h"
 #include "pointdatabase.h"
 #include "projectmanager.h"
 #include "prompt.h"
@@ -44,6 +45,7 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     units().SetContext(m_surveyContext.get());
     m_document->design().setScene(&m_model.scene());
     m_mapHost.setDocument(&m_document->design());
+    m_mapHost.setJob(&m_document->job());
     if (const auto failure = m_positions.SetMappingFolder(QDir(folders.data).filePath("mapping")))
         m_startFailures << failure->text;
     m_document->setDictionary(&m_dictionary);
@@ -56,6 +58,12 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     m_frame = std::make_unique<CMainFrame>();
     m_map = std::make_unique<NDCView>(m_model, units(), m_mapHost, *m_frame);
     auto *widget = new MapWidget(*m_map, m_frame.get());
+    m_mapHost.choose = [widget](const QStringList &titleAndEntries, const QPointF &at) {
+        const QPoint place = widget->mapToGlobal(at.toPoint());
+        CMenuPopup menu;
+        menu.BuildMenu(titleAndEntries, true);
+        return menu.Track(place.x(), place.y(), widget->window());
+    };
     m_view = std::make_unique<CQuillmarkView>(*m_map, *widget);
     m_frame->setMap(widget, m_view.get());
     m_frame->setWindowTitle(CLoadStr(text::ProgramName));

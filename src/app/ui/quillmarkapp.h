@@ -108,7 +108,7 @@ private:
     KeyMap m_keys{m_settings.shortcuts};
     EventSounds m_sounds;
     DialogQuestions m_questions;
-    ProgramMapHost m_mapHost;
+    ProgramMapHost m_mapHost{m_settings};
     NDCModel m_model; // outlives the document, which lies in it
     std::unique_ptr<CQuillmarkDoc> m_document;
     std::unique_ptr<ProjectCoding> m_coding;

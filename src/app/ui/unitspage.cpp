@@ -1,5 +1,6 @@
 #include "unitspage.h"
 
+#include "btn.h"
 #include "comboex.h"
 #include "editex.h"
 #include "form.h"
@@ -57,6 +58,8 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     m_scale = form()->addNumber(CLoadStr(text::ScaleFactor), QString::number(choice.scaleFactor, 'f', 6));
     m_correction = form()->addSwitch(CLoadStr(text::EarthCorrection), choice.correction);
     refill();
+    if (isNewProject)
+        setFirstField(okButton()); // the units of the last project are mostly right
 
     const auto hear = [this](CComboEx *list, auto change) {
         connect(list, &QComboBox::activated, this, [this, list, change] {

@@ -277,8 +277,13 @@ bool CXGDialog::step(bool next, bool fieldsOnly)
 {
     QWidget *focus = QApplication::focusWidget();
     QList<QWidget *> order = focusOrder();
-    if (fieldsOnly) // the button that fetches a value stands beside its field, not on the way to the next
-        order.removeIf([focus](const QWidget *stop) { return stop != focus && FormField::isFetchButton(stop); });
+    if (fieldsOnly) { // buttons among the fields are not on the way from one to the next
+        const bool isInField = qobject_cast<QLineEdit *>(focus);
+        order.removeIf([&](const QWidget *stop) {
+            const bool isAmongFields = m_content && m_content->isAncestorOf(stop) && qobject_cast<const CBtn *>(stop);
+            return stop != focus && (FormField::isFetchButton(stop) || (isInField && isAmongFields));
+        });
+    }
     if (order.isEmpty())
         return false;
     qsizetype at = -1;
