@@ -204,6 +204,10 @@ void readDisplay(const IniStore &store, ProgramSettings::Display &display)
     SettingsReader reader(store);
     displayFields(reader, display);
     display.viewResolution = std::min(display.viewResolution, 96);
+    if (display.hudFontSize > 25 || display.observationFontSize > 18) { // both come from a damaged file
+        display.hudFontSize = 10;
+        display.observationFontSize = 11;
+    }
 }
 
 void readDefaults(const IniStore &store, ProgramSettings::Defaults &defaults)

@@ -324,7 +324,10 @@ Object *NDCView::ObjectFromKey(Key key) const
 static QString described(const Object &object)
 {
     const auto *point = dynamic_cast<const PointType *>(&object);
-    return point ? point->getName() + " : " + point->getDesc() : QString::fromUtf8(object.rawName());
+    if (!point)
+        return QString::fromUtf8(object.rawName());
+    const QString what = point->hasValue_Code() ? point->getCode() : point->getDesc();
+    return what.isEmpty() ? point->getName() : point->getName() + " : " + what;
 }
 
 NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::optional<QPointF> &place)

@@ -195,9 +195,10 @@ void NDCView::paintScaleBar(QPainter &painter, const View &view)
     const double width = scaleBarFor(0.175 * m_size.width() / view.pixelsPerUnit()).length * view.pixelsPerUnit();
     const double right = m_size.width() - 16, y = m_size.height() - 16, tick = 6;
     const QPointF bar[] = {{right - width, y - tick}, {right - width, y}, {right, y}, {right, y - tick}};
+    // Labels of points may lie below it.
+    const double high = textLook(16, false).pixels * 1.3;
+    painter.fillRect(QRectF(right - width - 6, y - high - 4, width + 12, high + 10), m_theme.background);
     painter.setBrush(Qt::NoBrush);
-    painter.setPen(QPen(m_theme.background, 6, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-    painter.drawPolyline(bar, 4);
     painter.setPen(QPen(m_theme.foreground, 2.5, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
     painter.drawPolyline(bar, 4);
     Labels::Look look = textLook(16, false);

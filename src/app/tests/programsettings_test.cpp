@@ -74,6 +74,18 @@ TEST_F(SettingsFile, CorrectsWhatIsOutOfRange)
     EXPECT_TRUE(read().contains("Name=Rover")) << "groups of instruments stay";
 }
 
+TEST_F(SettingsFile, TextsStayReadable)
+{
+    const struct { const char *sizes; int hud, observation; } rows[] = {
+        {"HUDFontSize=25\nObservationFontSize=18", 25, 18}, {"HUDFontSize=26", 10, 11}, {"HUDFontSize=8\nObservationFontSize=19", 10, 11}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.sizes);
+        const ProgramSettings settings = from(QByteArray("[DISPLAY]\n") + row.sizes + '\n');
+        EXPECT_EQ(settings.display.hudFontSize, row.hud);
+        EXPECT_EQ(settings.display.observationFontSize, row.observation);
+    }
+}
+
 TEST_F(SettingsFile, InstrumentsAddTheirGroups)
 {
     ProgramSettings settings;

@@ -128,7 +128,8 @@ void CQuillmarkApp::applyDisplay()
     m_menu->setShortcuts(display.menuShortcuts);
     m_frame->setMeasuringBarRight(display.instrumentControls);
     m_coding->ApplySettings();
-    m_mapHost.setLabels({.names = display.labelId, .codes = display.labelDesc, .elevations = display.labelElev, .thinOut = display.labelLod});
+    m_mapHost.setLabels({.names = display.labelId, .codes = display.labelDesc, .elevations = display.labelElev, .thinOut = display.labelLod,
+        .size = display.hudFontSize * 16.0 / 7});
     m_map->SetTheme(mapTheme());
     m_map->UpdateSafe();
 }

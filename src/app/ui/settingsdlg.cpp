@@ -7,6 +7,8 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+
 CSettingsDlg::CSettingsDlg(ProgramSettings &settings, Page page, const QString &languageFolder, QWidget *parent)
     : CXGDialog(parent)
     , m_settings(settings)
@@ -70,6 +72,11 @@ void CSettingsDlg::addLabels()
     addSwitch(branch, text::LabelCodes, display.labelDesc);
     addSwitch(branch, text::LabelElevations, display.labelElev);
     addSwitch(branch, text::LabelsThinOut, display.labelLod, text::LabelsThinOutInfo);
+    auto *size = m_tree->addEdit(branch, CLoadStr(text::LabelSize), QString::number(display.hudFontSize), CLoadStr(text::LabelSizeInfo), COptionTreeItemEdit::DigitsOnly);
+    m_takes.push_back([size, &display] {
+        if (const int wanted = size->GetEditInt(); wanted > 0)
+            display.hudFontSize = std::clamp(wanted, 5, 25);
+    });
 }
 
 void CSettingsDlg::addSystem(const QString &languageFolder)

@@ -15,6 +15,7 @@ CStartTipsDlg::CStartTipsDlg(const QStringList &tips, int &number, QWidget *pare
     SetCancelButton(CLoadStr(text::NextTip), "chevron-right");
     m_text = new CStaticEx(m_tips.current(), 20);
     m_text->setMargin(8);
+    m_text->setWordWrap(true);
     form()->addWidget(m_text);
     m_off = form()->addSwitch(CLoadStr(text::NoMoreTips));
     setFirstField(okButton());

@@ -102,8 +102,10 @@ void PageStack::close(CXGDialog *page)
     page->hide();
     if (CXGDialog *next = top())
         next->restoreFocus();
-    else if (m_focusBefore)
+    else if (m_focusBefore && m_focusBefore->isVisibleTo(m_window))
         m_focusBefore->setFocus();
+    else
+        m_window->setFocus(); // so that its keys work again
     tellCovered();
 }
 

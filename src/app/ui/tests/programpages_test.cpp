@@ -13,5 +13,5 @@ TEST(ProgramPages, FitEveryScreen)
     const KeyMap keys(settings.shortcuts);
     EXPECT_EQ(screencheck::run("keys", [&] { CKeyMapDlg(keys, settings.shortcuts).DoModal(); }), QStringList());
     int number = 1;
-    EXPECT_EQ(screencheck::run("tip", [&] { CStartTipsDlg({"A number can be typed in any unit."}, number).DoModal(); }), QStringList());
+    EXPECT_EQ(screencheck::run("tip", [&] { CStartTipsDlg({"A number can be typed in any unit: 12.5 ft, 3' 6\", or a sum such as 12.4+0.35."}, number).DoModal(); }), QStringList());
 }
