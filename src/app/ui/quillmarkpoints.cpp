@@ -45,7 +45,7 @@ void CQuillmarkApp::buildCodeTools()
     CEdFcfDoc &codes = m_coding->codes();
     CFigures &figures = m_coding->figures();
     TopoState &topo = m_coding->topo();
-    tools.codes = [&codes] { return codes.codes(); };
+    tools.codes = [&codes] { return codes.codes().mid(1); }; // without the one that stands for no code
     tools.isCode = [&codes](const QString &code) { return codes.hasFeature(code); };
     tools.addCode = [this](const QString &code) { return addCode(code); };
     tools.chooseCode = [this, &codes](const QString &code) { return ::chooseCode(codes, code, m_frame.get()); };

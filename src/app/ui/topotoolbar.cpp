@@ -11,10 +11,9 @@
 std::optional<QString> chooseCode(const CEdFcfDoc &codes, const QString &present, QWidget *parent)
 {
     QList<RowModel::Row> rows{{.texts = {CLoadStr(text::NoCode)}, .data = QString()}};
-    for (const QString &entry : codes.codes()) {
+    for (const QString &entry : codes.codes().mid(1)) { // the first one stands for no code
         const QString code = entry.section(',', 0, 0);
-        if (!code.isEmpty())
-            rows.append({.texts = {code, entry.section(',', 1)}, .data = code});
+        rows.append({.texts = {code, entry.section(',', 1)}, .data = code});
     }
     const auto chosen = chooseFromList(CLoadStr(text::NextCode), {CLoadStr(text::CodeColumn), CLoadStr(text::CodeMeaning)}, rows, present, {}, parent);
     return chosen ? std::optional(chosen->toString()) : std::nullopt;
