@@ -20,6 +20,12 @@ MarkerLook lookOf(int picture)
     case 1448: case 3178: return {picture, "<.>", 2, Colour::Accent};      // observed points
     case 2742: case 3186: return {picture, "(x)", 3, Colour::Accent};      // a place on the map
     case 2866: case 2867: return {picture, "/.\\", 3, Colour::Accent};     // instrument stations
+    // The vertices of the figure being drawn: the end that grows, centres, points on arcs and on curves, all others.
+    case 346: case 3174: return {picture, "(*)", 3, Colour::Accent};
+    case 1978: case 3182: return {picture, "(+)", 2, Colour::Accent};
+    case 1972: case 3180: return {picture, "<.>", 1, Colour::Accent};
+    case 1975: case 3181: return {picture, "()", 1, Colour::Accent};
+    case 1969: case 3179: return {picture, "(.)", 1, Colour::Accent};
     default: return {picture, "(.)", 2, Colour::Accent};
     }
 }

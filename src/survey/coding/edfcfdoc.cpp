@@ -159,6 +159,15 @@ const FEATURE_CONTROL &CEdFcfDoc::featureOf(const QString &code) const
     return *found;
 }
 
+bool CEdFcfDoc::addToList(const QString &code)
+{
+    AutomapObjectQM *added = m_automap.AddCode(code);
+    if (!added)
+        return false;
+    added->LoadFromCode();
+    return !m_automap.SaveCodeList();
+}
+
 FEATURE_CONTROL *CEdFcfDoc::AddFeatureCode(const QString &code)
 {
     m_found.clear();

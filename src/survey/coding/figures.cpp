@@ -482,6 +482,11 @@ bool CFigures::DeleteFigure(const figure_rec &figure)
     return finish();
 }
 
+void CFigures::ReportMissingPoint(const QString &name)
+{
+    m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::FigurePointMissing).arg(name));
+}
+
 bool CFigures::ConfirmDeleteFigure(const figure_rec &figure)
 {
     const QString question = figure.vertices.empty()

@@ -142,6 +142,8 @@ public:
     bool DeleteFigure(const figure_rec &figure);
     bool MakeFigureSpline(const figure_rec &figure) { return changeKinds(figure, Straight, SplineCurve); }
     bool MakeFigureStraight(const figure_rec &figure) { return changeKinds(figure, SplineCurve, Straight); }
+    /// Tells the surveyor that a figure needs a point which is not there.
+    void ReportMissingPoint(const QString &name);
     /// After the surveyor has said yes.
     bool ConfirmDeleteFigure(const figure_rec &figure);
     bool ConfirmRemoveSegment(const FigureVertex &vertex);

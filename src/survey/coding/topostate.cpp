@@ -111,7 +111,8 @@ void TopoState::SetSelectionMode(int mode)
 // A figure became active elsewhere, grew, or is gone.
 void TopoState::followFigures()
 {
-    if (m_figures.activeFigure() && m_mode == NoLineCommand)
+    const bool hasArcBegun = m_mode == DrawArcThrough && !canDrawArc(); // the next point ends it
+    if (m_figures.activeFigure() && (m_mode == NoLineCommand || hasArcBegun))
         SetSelectionMode(DrawLine);
     m_figures.ShowActiveFigure(currentVertex());
     emit changed();
@@ -144,6 +145,6 @@ std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecord
     if (failure)
         return failure;
     if (m_mode == DrawArcThrough && !isLast)
-        SetSelectionMode(DrawLine); // the next point ends the arc
+        SetSelectionMode(DrawLine); // also after the first point of a line
     return std::nullopt;
 }
