@@ -239,9 +239,9 @@ void G2::checkConversion(const G2Data &data)
 {
     const Place place = placeOf(data);
     if (place.result == PositionOutsideRange)
-        emit notified(CLoadStr(text::GnssPosition), CLoadStr(text::OutsideCoordinateSystem));
+        emit notified(CLoadStr(text::GnssPosition), CLoadStr(text::OutsideCoordinateSystem), true);
     else if (place.result == PositionFailed)
-        emit notified(CLoadStr(text::GnssPosition), place.error);
+        emit notified(CLoadStr(text::GnssPosition), place.error, true);
 }
 
 /// False when the corrections come from another station than the profile asks for; once for each pair of stations.

@@ -86,7 +86,8 @@ public:
 
 signals:
     void refreshed();                        // buttons and status fields
-    void notified(const QString &title, const QString &text);
+    /// With isAboutSystem the surveyor should be let choose the coordinate system then.
+    void notified(const QString &title, const QString &text, bool isAboutSystem = false);
     void taskStarted(const QString &title, const QString &text);
     void taskProgressed(const QString &text);
     void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled

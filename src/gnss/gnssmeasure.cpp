@@ -56,6 +56,7 @@ void GnssMeasure::Begin()
     if (const auto data = m_gnss.GetDataCopy())
         m_startTime = data->Position.Time;
     connect(&m_gnss, &G2::newData, this, &GnssMeasure::take, Qt::UniqueConnection);
+    connect(&m_gnss, &G2::refreshed, this, &GnssMeasure::showLoss, Qt::UniqueConnection);
     m_isRunning = true;
 }
 
@@ -126,6 +127,23 @@ void GnssMeasure::show(const G2Data &data)
         m_view.logging = {s.Message2, s.LogActive ? MeasureValue::Good : MeasureValue::Plain};
         m_view.loggingTime.text = duration(s.LogMilliseconds * 0.001);
     }
+}
+
+/// The last values must not stay on show as if they were the present ones.
+void GnssMeasure::showLoss()
+{
+    const int solution = m_gnss.GetSolutionStatus();
+    if (!m_isRunning || solution > SOLUTION_NONE)
+        return;
+    m_view.solution.text = GetSolutionText(solution, m_gnss.Config.Model, true);
+    m_view.solution.mark = MeasureValue::Bad;
+    m_view.pdop.text.clear();
+    m_view.pdop.mark = MeasureValue::Plain;
+    m_view.satellites.text.clear();
+    m_view.satellites.mark = MeasureValue::Plain;
+    if (!m_view.isComplete)
+        m_view.tolerance = {m_view.solution.text, MeasureValue::Bad};
+    emit changed();
 }
 
 QString GnssMeasure::length(double metres) const { return m_host.Units().FormatDistance(metres, false, unit::Metre); }

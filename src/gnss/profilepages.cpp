@@ -33,7 +33,9 @@ ReceiverPage::Lists ReceiverPage::GetLists() const
     lists.manufacturers = config.FillManufacturerCombo();
     lists.models = config.FillModelCombo(CGPSConfig::GetManufacturerCode(profile.GNSSModel));
 
-    std::vector<ChoiceList::Choice> receiverPorts, ports{{QStringLiteral("Bluetooth"), -1}};
+    std::vector<ChoiceList::Choice> receiverPorts, ports;
+    if (port.Port == -1) // cannot be connected yet, but a profile from elsewhere may have it
+        ports.push_back({QStringLiteral("Bluetooth"), -1});
     for (int i = 0; i < 9; ++i)
         if (CGPSConfig::IsOptionSet(config.Model.PortOptions, i))
             receiverPorts.push_back({config.Model.PortNames[size_t(i)], i});

@@ -174,6 +174,7 @@ void GnssTools::setInstrumentType(int type)
     m_around.viewBar.offer(CViewControlDlg::ObservationBar, isGnssKind(type));
     m_around.frame.situation().instrumentKind = type;
     if (isGnssKind(type)) {
+        m_gnss.Config.StoreCurrentProfile();
         m_gnss.Config.FillProfileCombo(type); // the kind's profile becomes the working one
         m_gnss.Config.NormaliseProfile(type);
     } else {
@@ -187,7 +188,10 @@ InstrumentOffer GnssTools::gnssKind(int type, int caption, const QString &icon)
 {
     CGPSConfig &config = m_gnss.Config;
     InstrumentOffer kind{.type = type, .caption = CLoadStr(caption), .icon = icon};
-    kind.profiles = [&config, type] { return config.FillProfileCombo(type); };
+    kind.profiles = [&config, type] {
+        config.StoreCurrentProfile(); // the list reads the stored ones
+        return config.FillProfileCombo(type);
+    };
     kind.select = [&config](int profile) { config.SelectProfile(profile); };
     if (type == ROVER) {
         kind.add = [&config, type](const QString &name) {
@@ -279,16 +283,21 @@ void GnssTools::hidePosition()
 }
 
 /// Not at once: the receiver's news come while it is being handled, and a window would hold that up.
-void GnssTools::tell(const QString &title, const QString &text)
+void GnssTools::tell(const QString &title, const QString &text, bool isAboutSystem)
 {
-    if (m_notices.contains(std::pair(title, text)))
+    const Notice notice{title, text, isAboutSystem};
+    if (m_notices.contains(notice))
         return;
-    m_notices.append({title, text});
+    m_notices.append(notice);
     if (std::exchange(m_isTelling, true))
         return;
     QMetaObject::invokeMethod(this, [this] {
-        for (; !m_notices.isEmpty(); m_notices.removeFirst())
-            m_around.questions.tell(m_notices.first().first, m_notices.first().second);
+        for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
+            const Notice next = m_notices.first();
+            m_around.questions.tell(next.title, next.text);
+            if (next.isAboutSystem)
+                m_around.coordSys.choose({});
+        }
         m_isTelling = false;
     }, Qt::QueuedConnection);
 }

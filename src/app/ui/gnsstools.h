@@ -82,7 +82,7 @@ private:
     void showReadout(bool isShown);
     void showPosition();
     void hidePosition();
-    void tell(const QString &title, const QString &text);
+    void tell(const QString &title, const QString &text, bool isAboutSystem);
     bool enterPoint(GnssMeasure &measure, const GnssPoint &measured);
     bool enterName(Pnt &point);
     double setAntennaHeight(double metres);
@@ -105,6 +105,11 @@ private:
     std::optional<Marker> m_marker; // likewise
     QTimer m_showTimer;
     bool m_isFirstPosition = false; // of a connection: the map goes there
-    QList<std::pair<QString, QString>> m_notices; // to be told one after the other
+    struct Notice {
+        QString title, text;
+        bool isAboutSystem = false;
+        bool operator==(const Notice &) const = default;
+    };
+    QList<Notice> m_notices; // to be told one after the other
     bool m_isTelling = false;
 };

@@ -14,7 +14,6 @@ scene::Key trackSegment(NDCView &map)
     scene::Scene &scene = map.model().scene();
     const scene::Key segment = scene.segment(map.model().WorkareaKey(), QStringLiteral("track"));
     scene::Attributes &look = scene.attributes(segment);
-    look.linePattern = scene::LinePattern::Dotted;
     look.lineWeight = 2;
     look.letSelect(scene::Lines, false);
     return segment;

@@ -43,6 +43,7 @@ public:
     ProjectCoding &coding() { return *m_coding; }
     CSurveyUtility &units() { return m_document->job().units; }
     ProgramSettings &settings() { return m_settings; }
+    GnssTools &gnss() { return *m_gnss; }
     bool SaveSettings();
 
     // The start, and other projects later

@@ -136,25 +136,36 @@ void CObservationToolbar::arrange()
     update();
 }
 
-CObservationToolbar::Place CObservationToolbar::place(int line, int width) const
+/// All three lines have figures of one size: as large as wanted, or as there is room.
+CObservationToolbar::Places CObservationToolbar::places() const
 {
     const Theme &theme = Theme::current();
     const Page &page = m_pages[std::size_t(m_page)];
-    const QString &label = page.labels[std::size_t(line)], &value = page.values[std::size_t(line)].text;
-    Place at;
+    const int room = width() - buttonsWidth() - 8;
+    Places at;
     at.labelFont = theme.font(18);
-    const int labelWidth = QFontMetrics(at.labelFont).horizontalAdvance(label) + 1;
-    const int room = isStacked() ? width : width / 3;
-    const int left = isStacked() ? 16 : 8 + line * room;
-    const int high = isStacked() ? (height() - 12) / 3 : height();
-    const int top = isStacked() ? 6 + line * high : 0;
-    at.label = QRect(left, top, labelWidth, high);
-    // As large as wanted, or as there is room.
+    const QFontMetrics labels(at.labelFont);
     for (int size = valueSize();; --size) {
         at.valueFont = theme.font(size, 700);
-        const int needed = QFontMetrics(at.valueFont).horizontalAdvance(value) + 1;
-        at.fits = labelWidth + 8 + needed <= room - 24;
-        at.value = isStacked() ? QRect(left + room - 24 - needed, top, needed, high) : QRect(left + labelWidth + 8, top, needed, high);
+        const QFontMetrics values(at.valueFont);
+        int left = isStacked() ? 16 : 8;
+        at.fits = true;
+        for (std::size_t line = 0; line < 3; ++line) {
+            const int label = labels.horizontalAdvance(page.labels[line]) + 1;
+            const int value = values.horizontalAdvance(page.values[line].text) + 1;
+            if (isStacked()) {
+                const int high = (height() - 12) / 3, top = 6 + int(line) * high;
+                at.labels[line] = QRect(left, top, label, high);
+                at.values[line] = QRect(room - value, top, value, high);
+                at.fits = at.fits && left + label + 8 <= room - value;
+            } else {
+                at.labels[line] = QRect(left, 0, label, height());
+                at.values[line] = QRect(left + label + 8, 0, value, height());
+                left += label + 8 + value + 24;
+            }
+        }
+        if (!isStacked())
+            at.fits = left - 24 <= room;
         if (at.fits || size <= 16)
             return at;
     }
@@ -162,10 +173,7 @@ CObservationToolbar::Place CObservationToolbar::place(int line, int width) const
 
 QString CObservationToolbar::cutText() const
 {
-    for (int line = 0; line < 3 && !m_pages.empty(); ++line)
-        if (!place(line, width() - buttonsWidth()).fits)
-            return m_pages[std::size_t(m_page)].labels[std::size_t(line)] + ' ' + m_pages[std::size_t(m_page)].values[std::size_t(line)].text;
-    return {};
+    return m_pages.empty() || places().fits ? QString() : m_pages[std::size_t(m_page)].values[0].text;
 }
 
 void CObservationToolbar::mapTexts(const std::function<QString(const QString &)> &change)
@@ -185,13 +193,13 @@ void CObservationToolbar::paintEvent(QPaintEvent *)
     if (m_pages.empty())
         return;
     const Page &page = m_pages[std::size_t(m_page)];
-    for (int line = 0; line < 3; ++line) {
-        const Place at = place(line, width() - buttonsWidth());
+    const Places at = places();
+    for (std::size_t line = 0; line < 3; ++line) {
         painter.setFont(at.labelFont);
         painter.setPen(theme.colour(Tone::Soft));
-        painter.drawText(at.label, Qt::AlignLeft | Qt::AlignVCenter, page.labels[std::size_t(line)]);
+        painter.drawText(at.labels[line], Qt::AlignLeft | Qt::AlignVCenter, page.labels[line]);
         painter.setFont(at.valueFont);
-        painter.setPen(theme.colour(page.values[std::size_t(line)].isBad ? Tone::Bad : Tone::Text));
-        painter.drawText(at.value, Qt::AlignLeft | Qt::AlignVCenter, page.values[std::size_t(line)].text);
+        painter.setPen(theme.colour(page.values[line].isBad ? Tone::Bad : Tone::Text));
+        painter.drawText(at.values[line], Qt::AlignLeft | Qt::AlignVCenter, page.values[line].text);
     }
 }

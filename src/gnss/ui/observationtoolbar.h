@@ -60,13 +60,13 @@ private:
         Labels labels;
         Values values;
     };
-    struct Place {
-        QRect label, value;
+    struct Places {
+        std::array<QRect, 3> labels, values;
         QFont labelFont, valueFont;
-        bool fits;
+        bool fits = true;
     };
     bool isStaking() const { return m_mode == TotalStationStaking || m_mode == GnssStaking; }
-    Place place(int line, int width) const;
+    Places places() const;
     int valueSize() const;
     int buttonsWidth() const;
     void ApplyFontSize(int delta);
