@@ -339,7 +339,7 @@ TEST(SkyPlot, PutsSatellitesIntoTheSky)
 TEST_F(Manager, EditsItsProfile)
 {
     ReceiverPage receiver(gnss);
-    EXPECT_EQ(receiver.GetLists().ports.choices.size(), 11u);
+    EXPECT_EQ(receiver.GetLists().ports.choices.size(), 10u);
     EXPECT_TRUE(receiver.GetLists().receiverPorts.choices.empty());
     receiver.SetManufacturer(0x100000);
     EXPECT_EQ(gnss.Config.Model.Name, "SmartRover");
@@ -347,6 +347,7 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_EQ(receiver.GetLists().receiverPorts.choices.size(), 4u);
     receiver.SetPort(-1);
     EXPECT_TRUE(receiver.GetLists().isBluetooth);
+    EXPECT_EQ(receiver.GetLists().ports.choices.size(), 11u); // a profile from elsewhere keeps its own
 
     AntennaPage antenna(gnss, project);
     antenna.SetAntenna(127);
