@@ -72,6 +72,7 @@ std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)
 
 std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
 {
+    project.design().alignments().Rebuild(m_model);
     FiguresCollectionQM &drawn = project.design().figures();
     drawn.pointSetName = project.place().name;
     drawn.writeFigures = [this](FStream &out) {

@@ -96,7 +96,7 @@ bool TableRecord::set(int field, QByteArrayView value, bool isRight)
         return false;
     clear(field);
     const qsizetype indent = isRight ? place.width - value.size() : 0;
-    std::memcpy(m_bytes.data() + place.offset + indent, value.data(), value.size());
+    std::copy(value.begin(), value.end(), m_bytes.begin() + place.offset + indent);
     return true;
 }
 
