@@ -167,6 +167,30 @@ TEST(Profiles, SurviveTheSettingsFile)
     EXPECT_EQ(read.Model.Name, "Zenith25");
 }
 
+TEST(Profiles, DeletedOnesStayAwayWithTheirPasswords)
+{
+    CGPSConfig config;
+    config.AddProfile("One", ROVER);
+    config.Profile.Ntrip.NTRIPPassword = "secret";
+    config.AddProfile("Two", ROVER);
+    QTemporaryDir folder;
+    const QString path = folder.filePath("Tarvesta.ini");
+    IniStore first;
+    config.SaveProfiles(first, ROVER);
+    IniStore second = reopened(first, path);
+    config.SelectProfile(0);
+    config.DeleteProfile(1);
+    config.SaveProfiles(second, ROVER);
+    IniStore third = reopened(second, path);
+    CGPSConfig read;
+    read.LoadProfiles(third);
+    ASSERT_EQ(read.GetCount(), 1);
+    EXPECT_EQ(read.GetAt(0).GNSSProfile, "One");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_FALSE(file.readAll().contains("secret"));
+}
+
 TEST(Profiles, OldAndDamagedFilesKeepTheDefaults)
 {
     IniStore settings;

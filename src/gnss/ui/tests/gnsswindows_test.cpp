@@ -15,6 +15,7 @@
 #include "instprofdlg.h"
 #include "nmeasource.h"
 #include "observationtoolbar.h"
+#include "optiontree.h"
 #include "pagestack.h"
 #include "prompt.h"
 #include "receiverwait.h"
@@ -24,6 +25,7 @@
 #include "t2dialogbar.h"
 #include "text.h"
 #include "text_coordsys.h"
+#include "text_gnss.h"
 #include "text_gnss_ui.h"
 
 #include <QApplication>
@@ -242,6 +244,35 @@ TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
     EXPECT_NEAR(offered[0].record.x, 614924.58, 0.1); // cs2cs EPSG:4979 EPSG:26911
     EXPECT_NEAR(offered[0].record.y, 5661002.87, 0.1);
     EXPECT_FALSE(gnss.IsMeasuring());
+}
+
+TEST_F(GnssWindows, RefuseTolerancesThatNoPositionKeeps)
+{
+    Window window;
+    CPageGPSCfgTol page(gnss.Config, host.units, 1);
+    auto *tree = page.findChild<COptionTree *>();
+    const auto enter = [&](int label, const QString &value) {
+        for (int group = 0; group < tree->model().rowCount(); ++group)
+            for (const auto &row : tree->model().item(tree->model().index(group, 0))->children())
+                if (row->GetLabelText() == CLoadStr(label))
+                    return tree->model().enter(row.get(), value);
+        return false;
+    };
+    ASSERT_TRUE(enter(text::PdopLimit, "0.5"));
+    const structToleranceG2 &set = gnss.Config.Profile.Tolerances[1];
+    withNext<CPrompt>([](CPrompt &prompt) { prompt.EndDialog(CXGDialog::Ok); });
+    QTimer::singleShot(0, &page, [&] {
+        page.okButton()->click();
+        EXPECT_TRUE(page.isVisible());
+        EXPECT_EQ(set.PDOP, 4);
+        EXPECT_EQ(tree->GetSelectedItem()->GetLabelText(), CLoadStr(text::PdopLimit));
+        enter(text::PdopLimit, "2.5");
+        enter(text::HorizontalLimit, "2cm");
+        page.okButton()->click();
+    });
+    EXPECT_EQ(page.DoModal(), CXGDialog::Ok);
+    EXPECT_EQ(set.PDOP, 2.5);
+    EXPECT_NEAR(set.StdDevHorz, 0.02, 1e-9);
 }
 
 TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
