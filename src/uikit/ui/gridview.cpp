@@ -162,6 +162,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     });
     m_fitTimer->setSingleShot(true);
     connect(m_fitTimer, &QTimer::timeout, this, &GridView::fitColumns);
+    connect(horizontalHeader(), &QHeaderView::sortIndicatorChanged, this, &GridView::fitColumns); // the arrow needs room
     connect(&Theme::current(), &Theme::changed, this, &GridView::applyTheme);
     applyTheme();
     if (model)
@@ -235,7 +236,7 @@ void GridView::fitColumns()
     int total = 0;
     for (int column = 0; column < columns; ++column) {
         int width = 2 * margin + 2 + (horizontalHeader()->isHidden() ? 0 : heading.horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()));
-        if (horizontalHeader()->isSortIndicatorShown())
+        if (horizontalHeader()->isSortIndicatorShown() && column == horizontalHeader()->sortIndicatorSection())
             width += 26;
         for (int row = 0; row < rows; ++row)
             width = qMax(width, Cells::widthOf(model()->index(row, column)));

@@ -122,7 +122,7 @@ CXGHeader::Titles CXGHeader::titles() const
     }
     const int titleHeight = QFontMetrics(result.font).height();
     const int subtitleHeight = QFontMetrics(theme.font(16)).height();
-    if (titleHeight + subtitleHeight > room.height() - 6) { // a low strip has them side by side
+    if (titleHeight + subtitleHeight > room.height()) { // a low strip has them side by side
         const int width = qMin(room.width(), QFontMetrics(result.font).horizontalAdvance(m_title));
         result.title = QRect(left, 0, width, room.height());
         result.subtitle = QRect(left + width + 16, 1, qMax(0, room.width() - width - 16), room.height());
