@@ -164,6 +164,28 @@ TEST(Program, TwoPointsUnderOneFinger)
     EXPECT_EQ(program.app.points().GetCount(), 3);
 }
 
+TEST(Program, WhatStayedElsewhereIsToldAndNotForgotten)
+{
+    QTemporaryDir home;
+    QFile settings(home.filePath("Tarvesta.ini"));
+    ASSERT_TRUE(settings.open(QIODevice::WriteOnly));
+    settings.write("[SETTINGS]\nDataPath=/media/card/\nStartTips=-1\n[COORDSYSLIST]\nCSListCount=2\nCSList00=UTM83-11\nCSList01=MYSITE\n");
+    settings.close();
+    {
+        Program program(home.path());
+        SurveyorHand &hand = program.hand;
+        hand.at("Coordinate system").tap("Continue");
+        hand.at("Quillmark").tap("Continue"); // the card with the projects is out
+        hand.at("Projects").tap("Exit");
+        ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
+        EXPECT_EQ(program.app.settings().coordinateSystems, QStringList("UTM83-11"));
+    }
+    ProgramSettings kept;
+    ASSERT_FALSE(loadProgramSettings(settings.fileName(), kept));
+    EXPECT_EQ(kept.program.projectsFolder, "/media/card/");
+    EXPECT_EQ(kept.coordinateSystems, QStringList("UTM83-11"));
+}
+
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);

@@ -1,5 +1,6 @@
 #include "mainframe.h"
 
+#include "editex.h"
 #include "helppage.h"
 #include "keymap.h"
 #include "kitservices.h"
@@ -10,6 +11,7 @@
 #include "theme.h"
 #include "viewcontrolbar.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QFile>
 #include <QKeyEvent>
@@ -161,8 +163,14 @@ void CMainFrame::keyPressEvent(QKeyEvent *event)
     auto *viewBar = qobject_cast<CViewControlDlg *>(m_viewBar.data());
     if (viewBar && viewBar->handleKey(event->key()))
         return;
-    if (!shortcut(KeyMap::codeOf(event->key())))
-        QWidget::keyPressEvent(event);
+    if (shortcut(KeyMap::codeOf(event->key())))
+        return;
+    constexpr int keyPadAction = 29;
+    const KitServices &services = KitServices::current();
+    if (!services.FindShortcut(keyPadAction, event->key()))
+        return QWidget::keyPressEvent(event);
+    if (auto *field = qobject_cast<CEditEx *>(QApplication::focusWidget()); field && services.IsKeyPadEnabled())
+        field->RunMode(CEditEx::FromKeyPad);
 }
 
 QString CMainFrame::GetToolbarHelpTopic(int mode) const

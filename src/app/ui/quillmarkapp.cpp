@@ -55,6 +55,23 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
 
     m_coding = std::make_unique<ProjectCoding>(*m_document, m_model, m_questions);
 
+    buildMap();
+    buildPointTools();
+    m_pointBar = new CSelectPointToolbar(*m_frame, points(), units(), m_model, *m_viewBar);
+    m_frame->addToolbar(SelectPointMode, m_pointBar);
+    buildGnss();
+    buildMenu();
+    buildTopoBars();
+    bindKeys();
+    applyDisplay();
+
+    m_questions.showJobPage = [this] { ShowJobInfo(); };
+    connect(m_document.get(), &CQuillmarkDoc::opened, this, &CQuillmarkApp::showProject);
+    connect(&points(), &CSvPnts::pointsChanged, m_map.get(), &NDCView::UpdateSafe);
+}
+
+void CQuillmarkApp::buildMap()
+{
     m_frame = std::make_unique<CMainFrame>();
     m_map = std::make_unique<NDCView>(m_model, units(), m_mapHost, *m_frame);
     auto *widget = new MapWidget(*m_map, m_frame.get());
@@ -71,18 +88,6 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     m_frame->setViewBar(m_viewBar);
     m_viewBar->offer(CViewControlDlg::MapSettings);
     connect(m_viewBar, &CViewControlDlg::commandGiven, this, &CQuillmarkApp::carryOut);
-    buildPointTools();
-    m_pointBar = new CSelectPointToolbar(*m_frame, points(), units(), m_model, *m_viewBar);
-    m_frame->addToolbar(SelectPointMode, m_pointBar);
-    buildGnss();
-    buildMenu();
-    buildTopoBars();
-    bindKeys();
-    applyDisplay();
-
-    m_questions.showJobPage = [this] { ShowJobInfo(); };
-    connect(m_document.get(), &CQuillmarkDoc::opened, this, &CQuillmarkApp::showProject);
-    connect(&points(), &CSvPnts::pointsChanged, m_map.get(), &NDCView::UpdateSafe);
 }
 
 CQuillmarkApp::~CQuillmarkApp()

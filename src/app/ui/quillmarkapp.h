@@ -84,6 +84,7 @@ public:
     int GetTapMode() const override { return m_settings.display.extendedEdit; }
 
 private:
+    void buildMap();
     void buildGnss();
     void buildMenu();
     void bindKeys();
