@@ -10,6 +10,7 @@ std::optional<QVariant> chooseFromList(const QString &title, const QStringList &
 {
     CXGDialog dialog(parent);
     dialog.SetTitle(title);
+    dialog.SetHelpPage("Topo_Toolbar.htm"); // codes and figures are chosen for that bar
     dialog.SetOkButton(CLoadStr(text::ChooseRow), "check-lg");
     RowModel model(columns);
     model.setRows(rows);

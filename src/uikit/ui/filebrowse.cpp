@@ -65,6 +65,7 @@ CFileBrowseQM::CFileBrowseQM(QWidget *parent)
     : CXGDialog(parent), m_folder(withSlash(QDir::homePath())), m_tree(new FolderTree), m_files(new FileModel(this)),
       m_list(new GridView(m_files)), m_nameEdit(new CEditEx)
 {
+    SetHelpPage(QStringLiteral("choose_file.htm"));
     m_nameEdit->Init(CEditEx::FromKeyPad);
     m_nameField = new FormField(CLoadStr(text::FileNameLabel), m_nameEdit);
     m_list->setTextElideMode(Qt::ElideMiddle); // names differ at their ends
