@@ -12,34 +12,6 @@
 #include <optional>
 #include <vector>
 
-/// A text beside a point on the map, in pixels of its window. `at` is the left end of the text's base line, or the
-/// right end for elevations.
-struct PointLabel {
-    enum Kind { Name, Code, Elevation };
-    Kind kind = Name;
-    double x = 0;
-    double y = 0;
-    QString text;
-};
-
-/// How the map wants its labels.
-struct PointLabelRequest {
-    bool names = true;
-    bool codes = false;
-    bool elevations = false;
-    bool thinOut = true; // none at all when they would cover the map
-    double scale = 1; // pixels of this screen for one of a 96-dpi screen
-    double fontSize = 7;
-    double width = 0; // of the window, in pixels
-    double height = 0;
-    /// The window pixel of a place; nothing outside the window.
-    std::function<std::optional<std::pair<double, double>>(const PntXYZ &)> toPixel;
-    /// When set, only these points are labelled: the station, the backsight and the point being staked.
-    std::function<bool(const CgPoint &)> only;
-    /// Labels counted so far; one picture asks several sets in turn.
-    std::size_t counted = 0;
-};
-
 /// Why a point table cannot be used, and what could be done about it.
 struct TableProblem {
     enum Remedy {
@@ -112,7 +84,6 @@ public:
     void drawMarker(CgPointQM &point);
     /// Draws all points anew after the look of codes changed.
     void ApplyFeatureStyles();
-    std::vector<PointLabel> DrawPointLabels(PointLabelRequest &request) const;
 
     ReadCheck OnStartElement(const char **attributes) override;
     ReadCheck OnEndElement(QByteArrayView text) override;
@@ -129,10 +100,6 @@ private:
     };
 
     scene::Key codeSegment(const CgPointQM &point);
-    bool isTooDense(PointLabelRequest &request) const;
-    bool isLabelled(const CgPointQM &point, const PointLabelRequest &request) const;
-    void addLabels(const CgPointQM &point, double x, double y, const PointLabelRequest &request,
-        std::vector<PointLabel> &labels) const;
     bool goTo(const CgPointQM &point) { return m_table.RecGoto(point.tableRecord()); }
     void remember(CgPointQM *point, long record);
     void put(CgPointQM &point, const CgPointQM &state);

@@ -1,12 +1,8 @@
-// Point sets on the map: markers by code, and the texts beside them.
+// Point sets on the map: markers by code.
 #include "cgpointsqm.h"
 
-#include "surveyutility.h"
 #include "text.h"
 #include "text_datamodel.h"
-#include "text_points.h"
-
-#include <cmath>
 
 namespace {
 
@@ -90,56 +86,4 @@ ReadCheck CgPointsQM::OnEndElement(QByteArrayView text)
     const ReadCheck check = CgPoints::OnEndElement(text);
     raiseBits(drawn);
     return check;
-}
-
-bool CgPointsQM::isLabelled(const CgPointQM &point, const PointLabelRequest &request) const
-{
-    const int role = point.getRole();
-    return !(rules().fadeStakedOut && role == EnumSurveyRoleType::stakedOut)
-        && !(!rules().showStakedStoredPoints && role == EnumSurveyRoleType::storedDuringStakeOut)
-        && (!request.only || request.only(point));
-}
-
-bool CgPointsQM::isTooDense(PointLabelRequest &request) const
-{
-    if (!request.thinOut || request.only)
-        return false;
-    const double room = request.width * request.height;
-    for (CgPoint *point : points()) {
-        if (!static_cast<CgPointQM *>(point)->LabelsShown()
-            || !request.toPixel({point->getEasting(), point->getNorthing(), point->getElevation()}))
-            continue;
-        if (room / static_cast<double>(++request.counted) <= 1000 * request.scale)
-            return true;
-    }
-    return false;
-}
-
-void CgPointsQM::addLabels(
-    const CgPointQM &point, double x, double y, const PointLabelRequest &request, std::vector<PointLabel> &labels) const
-{
-    const double raised = std::trunc(1.5 * request.fontSize * request.scale);
-    const double right = 5 * request.scale;
-    if (request.names)
-        labels.push_back({PointLabel::Name, x + right, y - raised, point.getName()});
-    if (const QString code = point.getCode(); request.codes && !isPlain(code) && code != CLoadStr(text::NoDescription))
-        labels.push_back({PointLabel::Code, x + right, y + request.scale, code});
-    if (request.elevations && point.hasValue_Elevation() && rules().units)
-        labels.push_back({PointLabel::Elevation, x - 2 * request.scale, y - raised,
-            rules().units->FormatDistance(point.getElevation())});
-}
-
-std::vector<PointLabel> CgPointsQM::DrawPointLabels(PointLabelRequest &request) const
-{
-    std::vector<PointLabel> labels;
-    if (!(request.names || request.codes || request.elevations) || isTooDense(request))
-        return labels;
-    for (CgPoint *each : points()) {
-        const auto &point = static_cast<const CgPointQM &>(*each);
-        if (!isLabelled(point, request) || !point.LabelsShown())
-            continue;
-        if (const auto pixel = request.toPixel({point.getEasting(), point.getNorthing(), point.getElevation()}))
-            addLabels(point, std::trunc(pixel->first), std::trunc(pixel->second), request, labels);
-    }
-    return labels;
 }

@@ -137,28 +137,6 @@ TEST_F(PointSet, WritesWhatOtherProgramsExpect)
     EXPECT_EQ(plain.getName(), "2");
 }
 
-TEST_F(PointSet, LabelsGiveWayWhenThereAreTooMany)
-{
-    for (int i = 1; i <= 76; ++i)
-        add(QString::number(i), i, 100, i == 1 ? "TREE" : "");
-    PointLabelRequest request;
-    request.codes = true;
-    request.width = 240;
-    request.height = 320;
-    request.toPixel = [](const PntXYZ &place) { return std::optional(std::pair(place.x, place.y)); };
-    const auto labels = set->DrawPointLabels(request);
-    ASSERT_EQ(labels.size(), 77u);
-    EXPECT_EQ(labels[0].text, "1");
-    EXPECT_DOUBLE_EQ(labels[0].x, 6);
-    EXPECT_DOUBLE_EQ(labels[0].y, 90);
-    EXPECT_EQ(labels[1].text, "TREE");
-    add("77", 77, 100);
-    request.counted = 0;
-    EXPECT_TRUE(set->DrawPointLabels(request).empty());
-    request.only = [](const CgPoint &point) { return point.getName() == "5"; };
-    EXPECT_EQ(set->DrawPointLabels(request).size(), 1u);
-}
-
 TEST(SurveyPoint, MovesByDirectionAndDistance)
 {
     CgPointQM point;
