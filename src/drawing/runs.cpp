@@ -2,6 +2,7 @@
 
 #include "cogocalc.h"
 #include "geometry3d.h"
+#include "splinespan.h"
 
 bool isBent(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end)
 {
@@ -38,20 +39,6 @@ std::vector<PntXYZ> arcVertices(const PntXYZ &start, const PntXYZ &middle, const
     return vertices;
 }
 
-/// The point as far beyond `end` as `other` lies before it.
-static PntXYZ mirrored(const PntXYZ &other, const PntXYZ &end) { return {2 * end.x - other.x, 2 * end.y - other.y, end.z}; }
-
-/// A Catmull-Rom span from b to c.
-static PntXYZ onSpan(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d, double t)
-{
-    // Relative to b, so that large coordinates cost no digits.
-    const auto value = [t](double a, double b, double c, double d) {
-        a -= b, c -= b, d -= b;
-        return b + 0.5 * ((((d - a - 3 * c) * t + (2 * a + 4 * c - d)) * t + (c - a)) * t);
-    };
-    return {value(a.x, b.x, c.x, d.x), value(a.y, b.y, c.y, d.y), value(a.z, b.z, c.z, d.z)};
-}
-
 std::vector<PntXYZ> smoothVertices(std::span<const PntXYZ> run, const PntXYZ *before, const PntXYZ *after, int pieces)
 {
     if (run.size() < 3)
@@ -63,7 +50,7 @@ std::vector<PntXYZ> smoothVertices(std::span<const PntXYZ> run, const PntXYZ *be
         const PntXYZ d = i + 2 < run.size() ? run[i + 2] : after ? *after : mirrored(run[i], run[i + 1]);
         vertices.push_back(run[i]);
         for (int piece = 1; piece < pieces; ++piece)
-            vertices.push_back(onSpan(a, run[i], run[i + 1], d, double(piece) / pieces));
+            vertices.push_back(onSpline(a, run[i], run[i + 1], d, double(piece) / pieces));
     }
     vertices.push_back(run.back());
     return vertices;

@@ -1,18 +1,16 @@
 #include "splinespan.h"
 
-#include <cmath>
+PntXYZ mirrored(const PntXYZ &other, const PntXYZ &end) { return {2 * end.x - other.x, 2 * end.y - other.y, end.z}; }
 
-namespace {
-
-PntXYZ mirrored(const PntXYZ &p, const PntXYZ &at) { return {2 * at.x - p.x, 2 * at.y - p.y, at.z}; }
-
-double onSpan(double t, double before, double p1, double p2, double after)
+PntXYZ onSpline(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d, double t)
 {
-    const double cubic = 3 * (p1 - p2) - before + after, square = 2 * before - 5 * p1 + 4 * p2 - after;
-    return 0.5 * (((cubic * t + square) * t + (p2 - before)) * t + 2 * p1);
+    // Relative to b, so that large coordinates cost no digits.
+    const auto value = [t](double a, double b, double c, double d) {
+        a -= b, c -= b, d -= b;
+        return b + 0.5 * ((((d - a - 3 * c) * t + (2 * a + 4 * c - d)) * t + (c - a)) * t);
+    };
+    return {value(a.x, b.x, c.x, d.x), value(a.y, b.y, c.y, d.y), value(a.z, b.z, c.z, d.z)};
 }
-
-} // namespace
 
 void SplineSpan::spline_init(const PntXYZ *before, const PntXYZ &p1, const PntXYZ &p2, const PntXYZ *after, double step)
 {
@@ -31,6 +29,5 @@ std::optional<PntXYZ> SplineSpan::spline_getNextXY()
     if (m_next >= m_steps)
         return std::nullopt;
     const double t = static_cast<double>(m_next++) / static_cast<double>(m_steps);
-    const auto coordinate = [&](double PntXYZ::*c) { return onSpan(t, m_before.*c, m_p1.*c, m_p2.*c, m_after.*c); };
-    return PntXYZ{coordinate(&PntXYZ::x), coordinate(&PntXYZ::y), coordinate(&PntXYZ::z)};
+    return onSpline(m_before, m_p1, m_p2, m_after, t);
 }

@@ -4,6 +4,11 @@
 
 #include <optional>
 
+/// The point as far beyond `end` as `other` lies before it: the neighbour of an end that has none. Keeps the elevation.
+PntXYZ mirrored(const PntXYZ &other, const PntXYZ &end);
+/// A place between b and c, t from 0 to 1, on the uniform Catmull-Rom curve through the four.
+PntXYZ onSpline(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d, double t);
+
 /// Steps a smooth curve (uniform Catmull-Rom) from one point to the next; the neighbours on both sides give the
 /// tangents.
 class SplineSpan {
