@@ -30,6 +30,13 @@ std::shared_ptr<const geodesy::CoordinateSystem> systemAt(geodesy::Dictionary &d
     return hasShift ? dictionary.open(key, {{}, position}) : system;
 }
 
+std::optional<geodesy::GridFactors> factorsAt(geodesy::Dictionary &dictionary, const QString &key, double north, double east)
+{
+    const auto system = dictionary.open(key);
+    const auto position = system ? system->toWgs84({east, north}) : std::nullopt;
+    return position ? system->factorsAt(*position) : std::nullopt;
+}
+
 } // namespace
 
 ChoiceList CGPSPosition::FillCoordSysCombo(const QString &selectedDescription, bool leaveOutGeographic) const
@@ -126,9 +133,7 @@ ChoiceList CGPSPosition::FillGeoidCombo(const QString &selectedName, bool isShor
 
 int CGPSPosition::ComputeConvergence(const QString &key, double north, double east, double *convergence) const
 {
-    const auto system = m_dictionary.open(key);
-    const auto position = system ? system->toWgs84({east, north}) : std::nullopt;
-    const auto factors = position ? system->factorsAt(*position) : std::nullopt;
+    const auto factors = factorsAt(m_dictionary, key, north, east);
     if (!factors)
         return PositionFailed;
     *convergence = factors->convergence;
@@ -137,9 +142,7 @@ int CGPSPosition::ComputeConvergence(const QString &key, double north, double ea
 
 int CGPSPosition::ComputeScaleFactor(const QString &key, double north, double east, double *scale) const
 {
-    const auto system = m_dictionary.open(key);
-    const auto position = system ? system->toWgs84({east, north}) : std::nullopt;
-    const auto factors = position ? system->factorsAt(*position) : std::nullopt;
+    const auto factors = factorsAt(m_dictionary, key, north, east);
     if (!factors)
         return PositionFailed;
     *scale = factors->scale;
