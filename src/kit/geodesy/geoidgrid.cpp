@@ -48,6 +48,25 @@ std::optional<GeoidGrid> soundGrid(GeoidGrid grid)
 /// Geoid heights lie within some 110 m; whatever is far outside marks a gap.
 float heightOrGap(double height) { return std::abs(height) < 1000 ? float(height) : gap; }
 
+/// A file with corner, steps, rows and columns in its first 40 bytes and the heights, from the south, after the header.
+template <typename HeightOf>
+std::optional<GeoidGrid> readPlain(const QByteArray &file, const Numbers &numbers, int header, HeightOf heightOf)
+{
+    GeoidGrid grid;
+    grid.south = numbers.doubleAt(0);
+    grid.west = numbers.doubleAt(8);
+    grid.latitudeStep = numbers.doubleAt(16);
+    grid.longitudeStep = numbers.doubleAt(24);
+    grid.rows = numbers.int32At(32);
+    grid.columns = numbers.int32At(36);
+    if (!fits(grid.rows, grid.columns, 4, file.size() - header))
+        return std::nullopt;
+    grid.heights.resize(std::size_t(grid.rows) * std::size_t(grid.columns));
+    for (std::size_t i = 0; i < grid.heights.size(); ++i)
+        grid.heights[i] = heightOf(numbers.floatAt(header + qsizetype(i) * 4));
+    return soundGrid(std::move(grid));
+}
+
 } // namespace
 
 bool GeoidGrid::isSound() const
@@ -132,19 +151,7 @@ std::optional<GeoidGrid> readBin(const QByteArray &file)
         return std::nullopt;
     const bool isLittleEndian = Numbers(file, true).int32At(40) == 1;
     const Numbers numbers(file, isLittleEndian);
-    if (numbers.int32At(40) != 1 || !fits(numbers.int32At(32), numbers.int32At(36), 4, file.size() - header))
-        return std::nullopt;
-    GeoidGrid grid;
-    grid.south = numbers.doubleAt(0);
-    grid.west = numbers.doubleAt(8);
-    grid.latitudeStep = numbers.doubleAt(16);
-    grid.longitudeStep = numbers.doubleAt(24);
-    grid.rows = numbers.int32At(32);
-    grid.columns = numbers.int32At(36);
-    grid.heights.resize(std::size_t(grid.rows) * std::size_t(grid.columns));
-    for (std::size_t i = 0; i < grid.heights.size(); ++i)
-        grid.heights[i] = heightOrGap(numbers.floatAt(header + qsizetype(i) * 4));
-    return soundGrid(std::move(grid));
+    return numbers.int32At(40) == 1 ? readPlain(file, numbers, header, heightOrGap) : std::nullopt;
 }
 
 std::optional<GeoidGrid> readGeo(const QByteArray &file)
@@ -180,22 +187,8 @@ std::optional<GeoidGrid> readGtx(const QByteArray &file)
     constexpr int header = 40;
     if (file.size() < header)
         return std::nullopt;
-    const Numbers numbers(file, false);
-    if (!fits(numbers.int32At(32), numbers.int32At(36), 4, file.size() - header))
-        return std::nullopt;
-    GeoidGrid grid;
-    grid.south = numbers.doubleAt(0);
-    grid.west = numbers.doubleAt(8);
-    grid.latitudeStep = numbers.doubleAt(16);
-    grid.longitudeStep = numbers.doubleAt(24);
-    grid.rows = numbers.int32At(32);
-    grid.columns = numbers.int32At(36);
-    grid.heights.resize(std::size_t(grid.rows) * std::size_t(grid.columns));
-    for (std::size_t i = 0; i < grid.heights.size(); ++i) {
-        const float height = numbers.floatAt(header + qsizetype(i) * 4);
-        grid.heights[i] = std::abs(height + 88.8888f) < 1e-3f ? gap : heightOrGap(height);
-    }
-    return soundGrid(std::move(grid));
+    return readPlain(file, Numbers(file, false), header,
+        [](float height) { return std::abs(height + 88.8888f) < 1e-3f ? gap : heightOrGap(height); });
 }
 
 } // namespace geodesy
