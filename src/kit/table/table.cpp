@@ -152,6 +152,23 @@ bool publish(const QString &temporary, const QString &path)
     return std::rename(from.constData(), to.constData()) == 0;
 }
 
+/// Reads or writes all bytes. A full medium takes a part of them and reports no error; the next call does.
+template <typename Call, typename Byte>
+bool transferAll(Call call, int file, Byte *bytes, std::size_t size, std::int64_t offset)
+{
+    while (size > 0) {
+        const ssize_t count = call(file, bytes, size, offset);
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return false;
+        bytes += count;
+        size -= count;
+        offset += count;
+    }
+    return true;
+}
+
 void syncFolder(const QString &path)
 {
     const int folder
@@ -441,34 +458,13 @@ std::int64_t Table::offset(std::uint32_t number) const
 
 bool Table::readAt(char *bytes, std::size_t size, std::int64_t offset) const
 {
-    while (size > 0) {
-        const ssize_t count = ::pread(m_file, bytes, size, offset);
-        if (count < 0 && errno == EINTR)
-            continue;
-        if (count <= 0)
-            return false;
-        bytes += count;
-        size -= count;
-        offset += count;
-    }
-    return true;
+    return transferAll(::pread, m_file, bytes, size, offset);
 }
 
 bool Table::writeAt(const char *bytes, std::size_t size, std::int64_t offset) const
 {
     m_block.clear();
-    // A full medium takes a part of the bytes and reports no error; the next call does.
-    while (size > 0) {
-        const ssize_t count = ::pwrite(m_file, bytes, size, offset);
-        if (count < 0 && errno == EINTR)
-            continue;
-        if (count <= 0)
-            return false;
-        bytes += count;
-        size -= count;
-        offset += count;
-    }
-    return true;
+    return transferAll(::pwrite, m_file, bytes, size, offset);
 }
 
 bool Table::sync() const { return ::fdatasync(m_file) == 0; }
