@@ -172,9 +172,6 @@ private:
     PntXYZ m_lastPlace;                   // as last reported
     double m_accuracy = undefined;
     bool m_forcePosition = false;
-    bool m_showsOrientation = false;
 
-    mutable quint64 m_groundRevision = 0;
-    mutable double m_ground = 0;
     std::atomic<bool> m_isRedrawAsked = false;
 };

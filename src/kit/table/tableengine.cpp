@@ -20,10 +20,3 @@ Table *TableEngine::table(const QString &alias) const
     const auto found = m_tables.find(alias);
     return found != m_tables.end() && found->second->isOpen() ? found->second : nullptr;
 }
-
-void TableEngine::closeAll()
-{
-    for (const auto &[alias, table] : m_tables)
-        table->close();
-    m_tables.clear();
-}

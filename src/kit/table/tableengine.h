@@ -14,7 +14,6 @@ public:
     void forget(const Table &table);
     /// nullptr when no open table has the name.
     Table *table(const QString &alias) const;
-    void closeAll();
 
 private:
     std::map<QString, Table *> m_tables;

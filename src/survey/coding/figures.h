@@ -263,7 +263,6 @@ private:
     void RemoveAll();
 
     // The map
-    const QString &styleNameOf(const QString &code) const;
     scene::Key codeSegment(const QString &code);
     void eraseItems(const figure_rec &figure);
     /// From the segment on that this vertex belongs to.

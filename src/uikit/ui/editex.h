@@ -63,7 +63,6 @@ public:
     QString GetPoint();
     /// The instrument's next reading can be fetched.
     void ReadingReady();
-    bool isReadingPending() const { return m_isReadingPending; }
 
 protected:
     void mousePressEvent(QMouseEvent *event) override;

@@ -43,7 +43,6 @@ public:
     // For tests and for the keys of the surveyor.
     FolderTree *folders() const { return m_tree; }
     GridView *files() const { return m_list; }
-    CEditEx *nameField() const { return m_nameEdit; }
 
 protected:
     void OnInitDialog() override;

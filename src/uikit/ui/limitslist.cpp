@@ -33,11 +33,6 @@ void LimitsList::setValue(int row, const QString &value, State state)
     update();
 }
 
-bool LimitsList::areAllGood() const
-{
-    return std::all_of(m_rows.begin(), m_rows.end(), [](const Row &row) { return row.state == Good; });
-}
-
 QSize LimitsList::sizeHint() const { return {464, int(m_rows.size()) * Theme::current().rowHeight()}; }
 
 // High rows, on a large screen, give their room to larger figures and put the limit below the name.

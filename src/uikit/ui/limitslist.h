@@ -22,7 +22,6 @@ public:
     int addRow(const Row &row);
     void setRow(int row, const Row &content);
     void setValue(int row, const QString &value, State state);
-    bool areAllGood() const;
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {224, sizeHint().height()}; }

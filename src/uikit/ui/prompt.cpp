@@ -33,12 +33,6 @@ CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
         button->SetIcon({});
 }
 
-void CPrompt::setKind(Kind kind)
-{
-    m_kind = kind;
-    update();
-}
-
 bool CPrompt::isChecked() const { return m_check->isChecked(); }
 QString CPrompt::input() const { return m_input->text(); }
 

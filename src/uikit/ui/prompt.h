@@ -41,7 +41,6 @@ public:
     bool isChecked() const;
     QString input() const;
     CEditEx *inputField() const { return m_input; }
-    void setKind(Kind kind);
 
     int DoModal() override;
     bool PreTranslateMessage(QKeyEvent *key) override;

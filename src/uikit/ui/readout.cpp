@@ -35,13 +35,6 @@ void Readout::setCells(const QVector<Cell> &cells)
     update();
 }
 
-void Readout::setCell(int index, const Cell &cell)
-{
-    m_cells[index] = cell;
-    chooseLine();
-    update();
-}
-
 void Readout::setValue(int index, const QString &value)
 {
     if (m_cells[index].value == value)

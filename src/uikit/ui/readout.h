@@ -24,7 +24,6 @@ public:
     explicit Readout(QWidget *parent = nullptr);
 
     void setCells(const QVector<Cell> &cells);
-    void setCell(int index, const Cell &cell);
     void setValue(int index, const QString &value);
 
     QSize sizeHint() const override;
