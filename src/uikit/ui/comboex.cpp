@@ -99,14 +99,8 @@ void CComboEx::paintEvent(QPaintEvent *)
     const Theme &theme = Theme::current();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    if (!m_isBare) {
-        QPen edge(theme.colour(hasFocus() ? Tone::Accent : Tone::Line), hasFocus() ? 3 : 2);
-        if (!isEnabled())
-            edge.setStyle(Qt::DashLine);
-        painter.setPen(edge);
-        painter.setBrush(theme.colour(isEnabled() ? Tone::Surface : Tone::Ground));
-        painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), Theme::radius - 1, Theme::radius - 1);
-    }
+    if (!m_isBare)
+        theme.paintField(painter, *this);
     const int icon = theme.textSize(24);
     const int right = width() - icon - (m_isBare ? 0 : 16);
     if (isEnabled())

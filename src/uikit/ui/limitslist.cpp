@@ -92,9 +92,7 @@ void LimitsList::paintEvent(QPaintEvent *)
     const Theme &theme = Theme::current();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(theme.colour(Tone::Surface));
-    painter.drawRoundedRect(rect(), Theme::radius, Theme::radius);
+    theme.paintCard(painter, rect());
     for (int i = 0; i < m_rows.size(); ++i) {
         const Row &row = m_rows[i];
         const Place at = place(i);

@@ -316,9 +316,7 @@ void ProgressCard::paintEvent(QPaintEvent *)
     const Theme &theme = Theme::current();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(theme.colour(Tone::Surface));
-    painter.drawRoundedRect(rect(), Theme::radius, Theme::radius);
+    theme.paintCard(painter, rect());
     const QRect tile(16, m_total > 0 ? 16 : 8, 56, 56);
     if (m_isReady)
         paintTile(painter, tile, Tone::Good, Tone::Surface, QStringLiteral("check-lg"));

@@ -56,12 +56,7 @@ void SwitchBtn::paintEvent(QPaintEvent *)
     const Theme &theme = Theme::current();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    QPen edge(theme.colour(hasFocus() ? Tone::Accent : Tone::Line), hasFocus() ? 3 : 2);
-    if (!isEnabled())
-        edge.setStyle(Qt::DashLine);
-    painter.setPen(edge);
-    painter.setBrush(theme.colour(isEnabled() ? Tone::Surface : Tone::Ground));
-    painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), Theme::radius - 1, Theme::radius - 1);
+    theme.paintField(painter, *this);
     painter.setPen(theme.colour(isEnabled() ? Tone::Text : Tone::Soft));
     painter.setFont(theme.font(18));
     painter.drawText(captionPlace(), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, text());

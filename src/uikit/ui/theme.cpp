@@ -3,9 +3,11 @@
 #include <QApplication>
 #include <QFile>
 #include <QFontDatabase>
+#include <QPainter>
 #include <QPalette>
 #include <QRegularExpression>
 #include <QStyleFactory>
+#include <QWidget>
 
 namespace {
 
@@ -96,6 +98,23 @@ QFont Theme::font(int designSize, int weight) const
     font.setPixelSize(textSize(designSize));
     font.setWeight(QFont::Weight(weight));
     return font;
+}
+
+void Theme::paintCard(QPainter &painter, const QRect &card) const
+{
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colour(Tone::Surface));
+    painter.drawRoundedRect(card, radius, radius);
+}
+
+void Theme::paintField(QPainter &painter, const QWidget &field) const
+{
+    QPen edge(colour(field.hasFocus() ? Tone::Accent : Tone::Line), field.hasFocus() ? 3 : 2);
+    if (!field.isEnabled())
+        edge.setStyle(Qt::DashLine);
+    painter.setPen(edge);
+    painter.setBrush(colour(field.isEnabled() ? Tone::Surface : Tone::Ground));
+    painter.drawRoundedRect(QRectF(field.rect()).adjusted(1.5, 1.5, -1.5, -1.5), radius - 1, radius - 1);
 }
 
 int Theme::headerHeight() const { return m_screen == Portrait ? 56 : m_screen == Landscape ? 48 : 64; }

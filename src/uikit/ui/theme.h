@@ -5,6 +5,9 @@
 #include <QObject>
 #include <QSize>
 
+class QPainter;
+class QWidget;
+
 /// The colours by their use. Digits are always Text; a state is told by an icon in a coloured tile beside them.
 enum class Tone {
     Ground,     ///< behind everything
@@ -53,6 +56,11 @@ public:
     int textSize(int designSize) const;
     /// Roboto; weights are 400, 500 and 700.
     QFont font(int designSize, int weight = 400) const;
+
+    /// The ground on which values stand that can only be read.
+    void paintCard(QPainter &painter, const QRect &card) const;
+    /// The ground of what is typed or chosen; its edge shows the focus, and by dashes that nothing can be changed now.
+    void paintField(QPainter &painter, const QWidget &field) const;
 
     int headerHeight() const;
     int rowHeight() const;        ///< fields, list rows, bottom buttons

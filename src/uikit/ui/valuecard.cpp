@@ -90,9 +90,7 @@ void ValueCard::paintEvent(QPaintEvent *)
     const Theme &theme = Theme::current();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(theme.colour(Tone::Surface));
-    painter.drawRoundedRect(rect(), Theme::radius, Theme::radius);
+    theme.paintCard(painter, rect());
     for (int i = 0; i < m_rows.size(); ++i) {
         const Place at = place(i);
         painter.setFont(theme.font(18));
