@@ -41,7 +41,7 @@ struct PointTools {
     std::function<bool(const QString &code)> addCode;
     std::function<int(const QString &code)> zoneOfCode;
     std::function<void(const QString &point, const QString &code)> editAttributes;
-    /// Before the point is stored: its attribute values go with it.
+    /// Before the point is stored: its attribute values and the line that it joins go with it, in one step.
     std::function<void(const QString &point)> prepareAttributes;
     std::function<bool(PointAttributes &attributes)> editAdvanced;
 
