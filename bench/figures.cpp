@@ -1,6 +1,7 @@
 // A project with line work: opening it, and measuring on in it. TMPDIR names the disk.
 #include "ndcmodel.h"
 #include "projectcoding.h"
+#include "talkingsurveyor.h"
 
 #include <QTemporaryDir>
 
@@ -9,13 +10,6 @@
 #include <cmath>
 
 namespace {
-
-struct Surveyor : ProjectQuestions {
-    bool askYesNo(const QString &, const QString &) override { return true; }
-    void tell(const QString &, const QString &text) override { std::fprintf(stderr, "%s\n", qPrintable(text)); }
-    bool reviewFiles(ProjectFiles &) override { return true; }
-    std::optional<QString> chooseOtherRawFile(const QString &, const Failure &) override { return std::nullopt; }
-};
 
 /// Kerbs of 50 points each, with an arc in every ten.
 class Project {
@@ -50,7 +44,7 @@ public:
     QTemporaryDir folder;
     NDCModel map;
     ProgramSettings settings;
-    Surveyor surveyor;
+    TalkingSurveyor surveyor;
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
     ProjectCoding coding{session, map, surveyor};
 };

@@ -3,6 +3,7 @@
 #include "exportxyz.h"
 #include "pointlistmodel.h"
 #include "projectsession.h"
+#include "talkingsurveyor.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -10,13 +11,6 @@
 #include <benchmark/benchmark.h>
 
 namespace {
-
-struct Surveyor : ProjectQuestions {
-    bool askYesNo(const QString &, const QString &) override { return true; }
-    void tell(const QString &, const QString &text) override { std::fprintf(stderr, "%s\n", qPrintable(text)); }
-    bool reviewFiles(ProjectFiles &) override { return true; }
-    std::optional<QString> chooseOtherRawFile(const QString &, const Failure &) override { return std::nullopt; }
-};
 
 struct Project {
     Project()
@@ -28,7 +22,7 @@ struct Project {
     QTemporaryDir folder;
     scene::Scene map;
     ProgramSettings settings;
-    Surveyor surveyor;
+    TalkingSurveyor surveyor;
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
 };
 

@@ -1,5 +1,6 @@
 // A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
 #include "projectsession.h"
+#include "talkingsurveyor.h"
 
 #include <QDir>
 #include <QFile>
@@ -10,13 +11,6 @@
 #include <cmath>
 
 namespace {
-
-struct Surveyor : ProjectQuestions {
-    bool askYesNo(const QString &, const QString &) override { return true; }
-    void tell(const QString &, const QString &text) override { std::fprintf(stderr, "%s\n", qPrintable(text)); }
-    bool reviewFiles(ProjectFiles &) override { return true; }
-    std::optional<QString> chooseOtherRawFile(const QString &, const Failure &) override { return std::nullopt; }
-};
 
 PointToStore pointOf(int number)
 {
@@ -57,7 +51,7 @@ public:
     QTemporaryDir folder;
     scene::Scene map;
     ProgramSettings settings;
-    Surveyor surveyor;
+    TalkingSurveyor surveyor;
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
 };
 

@@ -1,3 +1,4 @@
+#include "answers.h"
 #include "jobfixture.h"
 #include "nextpointid.h"
 #include "pointstore.h"
@@ -5,17 +6,6 @@
 #include <QSignalSpy>
 
 namespace {
-
-struct Answers : JobQuestions {
-    bool yes = true;
-    QStringList asked, told;
-    bool askYesNo(const QString &, const QString &question) override
-    {
-        asked << question;
-        return yes;
-    }
-    void tell(const QString &, const QString &text) override { told << text; }
-};
 
 /// A project's points without a project: table and raw data file in a folder of their own.
 struct PointStore : testing::Test {

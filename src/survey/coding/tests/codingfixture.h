@@ -1,5 +1,6 @@
 #pragma once
 
+#include "answers.h"
 #include "edfcfdoc.h"
 #include "figures.h"
 #include "ndcmodel.h"
@@ -7,17 +8,6 @@
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
-
-struct Answers : JobQuestions {
-    bool yes = true;
-    QStringList asked, told;
-    bool askYesNo(const QString &, const QString &question) override
-    {
-        asked << question;
-        return yes;
-    }
-    void tell(const QString &, const QString &text) override { told << text; }
-};
 
 /// Points, codes and figures in a folder of their own, without a project around them.
 struct Coding {

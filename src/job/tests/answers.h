@@ -1,0 +1,17 @@
+#pragma once
+
+#include "questions.h"
+
+#include <QStringList>
+
+/// The surveyor, as far as the point store asks him.
+struct Answers : JobQuestions {
+    bool yes = true;
+    QStringList asked, told;
+    bool askYesNo(const QString &, const QString &question) override
+    {
+        asked << question;
+        return yes;
+    }
+    void tell(const QString &, const QString &text) override { told << text; }
+};
