@@ -1,7 +1,6 @@
 #include "cgpointsqm.h"
 
 #include "text.h"
-#include "text_points.h"
 
 #include <QDateTime>
 

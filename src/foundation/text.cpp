@@ -1,6 +1,5 @@
 #include "text.h"
 
-#include "text_foundation.h"
 
 #include <QDir>
 #include <QFile>

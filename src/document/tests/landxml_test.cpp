@@ -1,7 +1,6 @@
 #include "cgpointsqm.h"
 #include "fstream.h"
 #include "landxml.h"
-#include "profiles.h"
 
 #include <gtest/gtest.h>
 
