@@ -200,6 +200,12 @@ bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, 
 bool CQuillmarkDoc::openPoints(ProjectFiles &files)
 {
     const QString path = m_place.file(QStringLiteral(".dbf"));
+    // Without this question a lost table would begin anew, and look as if every point had been deleted.
+    if (!files.isNewProject && !QFileInfo::exists(path) && QFileInfo(m_previousRawFile).size() > 0) {
+        if (!m_questions.askYesNo(m_place.name, CLoadStr(text::TableLostQuestion).arg(path)))
+            return false;
+        files.recomputesPoints = files.replacesPoints = true;
+    }
     auto points = std::make_unique<CgPointsQM>(&m_design);
     points->setRules(m_pointRules);
     points->setName(m_place.name);
@@ -298,12 +304,15 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
 bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
+    const QString mark = m_place.file(QStringLiteral("_open.mark"));
     if (isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile)) {
         // The new file goes on where the last one ended.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
         if (!openRawFile(false))
             return false;
-        if (const auto failure = Replay(ReplayMode::RestoreState)) {
+        if (!files.recomputesPoints)
+            m_report.interruptedPoints = m_points.settleInterruptedStep(mark);
+        if (const auto failure = Replay(files.recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState)) {
             tell(failure->text);
             return false;
         }
@@ -313,7 +322,11 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     }
     if (!openRawFile(files.isNewProject || files.startsNewRawFile))
         return false;
-    m_report.interruptedPoints = m_points.settleInterruptedStep(m_place.file(QStringLiteral("_open.mark")));
+    // The mark speaks of the file that was in use, and of a table that held its points.
+    if (isOther || files.recomputesPoints)
+        m_points.openMark(mark);
+    else
+        m_report.interruptedPoints = m_points.settleInterruptedStep(mark);
     const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
         : files.replacesPoints                ? ReplayMode::RecomputeAll
                                               : ReplayMode::RecomputeMissing;

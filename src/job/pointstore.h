@@ -83,6 +83,8 @@ public:
     /// After the raw data file was opened: where the last session was cut off between records and table, the records
     /// are corrected to what the table holds. Answers how many points were concerned.
     int settleInterruptedStep(const QString &markPath);
+    /// In its place when the points are computed anew, or the raw data file is another one.
+    void openMark(const QString &markPath) { m_mark.open(markPath); }
     /// The end of an orderly session.
     void closeMark() { m_mark.remove(); }
 

@@ -94,6 +94,31 @@ TEST_F(Session, ADamagedTableIsRebuiltFromTheRecords)
     EXPECT_EQ(read("Job7_damaged.dbf"), "not a table");
 }
 
+TEST_F(Session, ALostTableNeverLooksLikeDeletedPoints)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    for (int i = 1; i <= 5; ++i)
+        add(QString::number(i), i, i);
+    const QByteArray mark = read("Job7_open.mark"); // as a program leaves it that was killed
+    project.OnCloseDocument();
+    const QByteArray records = read("Job7.raw");
+    for (const bool wasDamaged : {false, true}) {
+        SCOPED_TRACE(wasDamaged);
+        write("Job7_open.mark", mark);
+        QFile::remove(file("Job7.dbf"));
+        if (wasDamaged)
+            write("Job7.dbf", "not a table");
+        surveyor.yes = false;
+        EXPECT_FALSE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_EQ(read("Job7.raw"), records) << "nothing is made worse";
+        surveyor.yes = true;
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_EQ(project.points().GetCount(), 5);
+        EXPECT_FALSE(read("Job7.raw").contains("DP,"));
+        project.OnCloseDocument();
+    }
+}
+
 TEST_F(Session, ATableInUseElsewhereStaysAsItIs)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
