@@ -72,7 +72,7 @@ private:
 
     geodesy::Dictionary &m_dictionary; // borrowed: the program outlives this object
     ProjectSystem m_names;
-    std::shared_ptr<const geodesy::CoordinateSystem> m_opened;
+    std::shared_ptr<const geodesy::CoordinateSystem> m_opened; // stays: other threads may still compute with it
     mutable std::shared_ptr<const geodesy::CoordinateSystem> m_chosen; // by the first position
     mutable std::atomic<const geodesy::CoordinateSystem *> m_system;
     mutable std::atomic<bool> m_awaitsPlace = false;
