@@ -60,7 +60,7 @@ void CViewControlDlg::run(Command command)
 {
     switch (command) {
     case PageSwitch:
-        m_page = 1 - m_page;
+        ++m_page;
         arrange();
         break;
     case ZoomExtents:
@@ -154,20 +154,33 @@ QSize CViewControlDlg::sizeHint() const
     return {thick, thick};
 }
 
+QList<CBtn *> CViewControlDlg::buttonsOfPage(int room)
+{
+    QList<CBtn *> all, firstPage;
+    for (const Place &place : m_places) {
+        if (!place.isOffered || place.command == PageSwitch)
+            continue;
+        all.append(place.button);
+        if (place.page == 0)
+            firstPage.append(place.button);
+    }
+    // Low screens have more pages instead of smaller buttons.
+    const int most = std::max(1, room / Theme::smallestTarget - 1);
+    const int onFirst = std::min(most, int(firstPage.size()));
+    const int pages = 1 + (int(all.size()) - onFirst + most - 1) / most;
+    m_page %= pages;
+    return m_page == 0 ? all.mid(0, onFirst) : all.mid(onFirst + (m_page - 1) * most, most);
+}
+
 void CViewControlDlg::arrange()
 {
-    QList<CBtn *> shown;
-    for (const Place &place : m_places) {
-        const bool isShown = place.isOffered && (place.page == 2 || place.page == m_page);
-        place.button->setVisible(isShown);
-        if (isShown)
-            shown.append(place.button);
-    }
-    if (shown.isEmpty())
-        return;
     constexpr int margin = 4;
     const int thick = std::min(width(), height()) - 2 * margin;
     const int length = (isColumn() ? height() : width()) - 2 * margin;
+    QList<CBtn *> shown{button(PageSwitch)};
+    shown += buttonsOfPage(length);
+    for (const Place &place : m_places)
+        place.button->setVisible(shown.contains(place.button));
     // Side by side they share the whole width; below each other they stay together at the top.
     const int step = isColumn() ? std::min(thick + 8, length / int(shown.size())) : length / int(shown.size());
     const int size = isColumn() ? std::min(step, thick) : std::min(step, 68);

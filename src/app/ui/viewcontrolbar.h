@@ -56,6 +56,7 @@ private:
     void run(Command command);
     void toggle(int mode);
     void showMarks();
+    QList<CBtn *> buttonsOfPage(int room);
     void arrange();
     bool isColumn() const { return height() > width(); }
 
