@@ -3,6 +3,7 @@
 #include "automap.h"
 #include "geocscollection.h"
 #include "landxml.h"
+#include "projectpositionconverter.h"
 #include "text.h"
 #include "text_app.h"
 #include "text_job.h"
@@ -339,6 +340,10 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter *positions)
 {
     ReplayResult result;
+    // Recomputed offset points get their positions by the coordinate system that the records name.
+    std::optional<RecordedSystemConverter> recorded;
+    if (!positions && m_dictionary)
+        positions = &recorded.emplace(*m_dictionary, m_settings.datumShift);
     if (auto failure = rawFile().Replay(mode, result, positions, [this](int percent) { emit progressed(percent); }))
         return failure;
     if (!result.points.empty()) {
