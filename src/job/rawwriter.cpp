@@ -5,6 +5,8 @@
 #include "text_datamodel.h"
 #include "text_job.h"
 
+#include <QLocale>
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -24,6 +26,13 @@ QString number(double value, int decimals)
     QByteArray digits;
     addNumber(digits, value, decimals);
     return QString::fromLatin1(digits);
+}
+
+/// With more decimals where the value would not come back otherwise: a whole site hangs on these numbers.
+QString exact(double value, int decimals)
+{
+    const QString usual = number(value, decimals);
+    return usual.toDouble() == toStored(value) ? usual : QString::number(toStored(value), 'f', QLocale::FloatingPointShortest);
 }
 
 bool isPrintableAscii(const QByteArray &text)
@@ -267,15 +276,15 @@ void RawWriter::WriteTransform2D(const TscStat::Localization &p)
 {
     WriteRecord(
         QStringLiteral("HA,N %1,E %2,TH%3,TE%4")
-            .arg(number(p.originNorth, 4), number(p.originEast, 4), number(p.shiftNorth, 4), number(p.shiftEast, 4))
-        + QStringLiteral(",RT%1,SC%2").arg(number(p.rotation, 9), number(p.scale, 10)));
+            .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.shiftNorth, 4), exact(p.shiftEast, 4))
+        + QStringLiteral(",RT%1,SC%2").arg(exact(p.rotation, 9), exact(p.scale, 10)));
 }
 
 void RawWriter::WriteVerticalAdjust(const TscStat::Localization &p, const QString &geoid)
 {
     WriteRecord(QStringLiteral("VA,PV3,N %1,E %2,LZ%3")
-                    .arg(number(p.originNorth, 4), number(p.originEast, 4), number(p.heightShift, 4))
-        + QStringLiteral(",SO%1,SA%2,GN%3").arg(number(p.northSlope, 5), number(p.eastSlope, 5), inRecord(geoid)));
+                    .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.heightShift, 4))
+        + QStringLiteral(",SO%1,SA%2,GN%3").arg(exact(p.northSlope, 5), exact(p.eastSlope, 5), inRecord(geoid)));
 }
 
 void RawWriter::WriteControlPoint(const TscStat::LocalizationPoint &pair)

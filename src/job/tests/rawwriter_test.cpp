@@ -72,6 +72,17 @@ TEST(RawWriter, WordsEveryRecordAsOfficeProgramsReadIt)
             },
             "HA,N 2.0000,E 1.0000,TH4.0000,TE3.0000,RT0.500000000,SC0.9996000000\nVA,PV3,N 2.0000,E "
             "1.0000,LZ5.0000,SO7.00000,SA6.00000,GNEGM96\n"},
+        {"localization with all its digits",
+            [](auto &r) {
+                TscStat::Localization fitted;
+                fitted.shiftEast = 12.345678901234567;
+                fitted.rotation = -0.00012345678901;
+                fitted.eastSlope = 0.0000123456;
+                r.WriteTransform2D(fitted);
+                r.WriteVerticalAdjust(fitted, {});
+            },
+            "HA,N 0.0000,E 0.0000,TH0.0000,TE12.345678901234567,RT-0.00012345678901,SC1.0000000000\n"
+            "VA,PV3,N 0.0000,E 0.0000,LZ0.0000,SO0.00000,SA0.0000123456,GN\n"},
         {"coordinate system", [](auto &r) { r.WriteCoordSys("UTM, north", "UTM83-11"); },
             "CS,CO3,ZGUTM north,ZNUTM83-11,DN\n"},
         {"base", [&](auto &r) { r.WriteBasePosition(std::nullopt, 48.5, 11.25, 600); },
