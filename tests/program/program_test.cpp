@@ -78,7 +78,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Survey");
         hand.at("Survey").tap("Key in points");
-        hand.at("New point");
+        hand.at("New point").then([&] { program.app.coding().topo().SetSelectionMode(DrawLine); });
         for (const QStringList &point : {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
             for (const QString &coordinate : point)
                 hand.type(coordinate).press(Qt::Key_Return);
@@ -89,8 +89,16 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Import and export").tap("Import points");
         hand.at("Import points").tap("Choose a file").then([&] { program.chooseFile(coordinates); }).tap("Open").tap("Import").tap("Continue");
         hand.at("Menu").tap("Map");
-        // A tap on a point changes it.
-        hand.at({}).then([&] { program.tapMap({1005, 5040, 0}); });
+        const auto verticesInLines = [&] {
+            int count = 0;
+            for (const auto &figure : program.app.coding().figures().figures())
+                count += int(figure->vertices.size());
+            return count;
+        };
+        // A tap on a point changes it. It joins no line, though one is being drawn.
+        hand.at({}).then([&] { EXPECT_EQ(verticesInLines(), 3); program.tapMap({1000.5, 5000.125, 0}); });
+        hand.at("Edit point").tap("Store");
+        hand.at({}).then([&] { EXPECT_EQ(verticesInLines(), 3); program.tapMap({1005, 5040, 0}); });
         hand.at("Edit point").press(Qt::Key_Return).type("5041").tap("Store");
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Data");

@@ -28,14 +28,15 @@
 
 namespace {
 
-QString settingsFileOf(const DeviceFolders &folders) { return QDir(folders.data).filePath("Tarvesta.ini"); }
+QString settingsFileOf(const DeviceFolders &folders) { return QDir(folders.data).filePath(IniStore::defaultFileName); }
 
 } // namespace
 
 CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     : m_folders(folders)
 {
-    loadProgramSettings(settingsFileOf(folders), m_settings);
+    if (const auto failure = loadProgramSettings(settingsFileOf(folders), m_settings))
+        m_startFailures << failure->text;
     if (const auto failure = startLanguage(folders.data, m_settings.program))
         m_startFailures << failure->text;
     if (m_settings.program.projectsFolder.isEmpty())

@@ -53,14 +53,12 @@ void CQuillmarkApp::buildCodeTools()
     tools.figureCommand = [&topo] { return topo.selectionMode(); };
     tools.setFigureCommand = [&topo](int command) { topo.SetSelectionMode(command); };
     tools.canEndArc = [&topo] { return topo.canDrawArc(); };
-    // Announced before, so that point and figure change in one step.
-    tools.prepareAttributes = [&](const QString &point) {
-        if (topo.selectionMode() == NoLineCommand)
-            return;
+    tools.joinFigure = [&codes, &figures](const Pnt &point, int command) {
         const figure_rec *figure = figures.activeFigure();
-        figures.JoinWhenStored({.point = point, .command = topo.selectionMode(), .feature = &topo.GetCurrentFeatureCode(), .figure = figure ? figure->id : 0});
+        figures.JoinWhenStored(command == NoLineCommand
+                ? FigureJoin()
+                : FigureJoin{.point = point.name, .command = command, .feature = &codes.featureOf(point.code), .figure = figure ? figure->id : 0});
     };
-    tools.addToFigure = [&figures](const QString &, int) { figures.JoinWhenStored({}); };
 }
 
 /// Into the project's code list. False: the surveyor was told why not.

@@ -32,7 +32,6 @@ protected:
     void paintEvent(QPaintEvent *) override;
 
 private:
-    void showSolution();
     void showSatellites();
     void arrangeForScreen();
 

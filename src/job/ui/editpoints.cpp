@@ -438,15 +438,17 @@ bool CDlgEditPnts::store()
     if (tools.prepareAttributes)
         tools.prepareAttributes(m_entry.point.name);
     const int command = figureCommand();
-    if (const auto failure = m_entry.store(command, writeRecords)) {
+    if (command && tools.joinFigure)
+        tools.joinFigure(m_entry.point, command);
+    const auto failure = m_entry.store(command, writeRecords);
+    if (command && tools.joinFigure)
+        tools.joinFigure(m_entry.point, 0);
+    if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
         return false;
     }
-    if (command && tools.addToFigure) {
-        tools.addToFigure(m_entry.point.name, command);
-        if (command == arcCommand)
-            tools.setFigureCommand(lineCommand);
-    }
+    if (command == arcCommand)
+        tools.setFigureCommand(lineCommand);
     if (!isNewPoint && !rename())
         return false;
     m_storedName = m_lastStored = m_entry.point.name;

@@ -41,7 +41,7 @@ struct PointTools {
     std::function<bool(const QString &code)> addCode;
     std::function<int(const QString &code)> zoneOfCode;
     std::function<void(const QString &point, const QString &code)> editAttributes;
-    /// Before the point is stored: its attribute values and the line that it joins go with it, in one step.
+    /// Before the point is stored: its attribute values go with it.
     std::function<void(const QString &point)> prepareAttributes;
     std::function<bool(PointAttributes &attributes)> editAdvanced;
 
@@ -49,7 +49,8 @@ struct PointTools {
     std::function<int()> figureCommand;
     std::function<void(int command)> setFigureCommand;
     std::function<bool()> canEndArc;
-    std::function<void(const QString &point, int command)> addToFigure;
+    /// Before the point is stored: the line that it joins changes in the same step. Afterwards with command 0.
+    std::function<void(const Pnt &point, int command)> joinFigure;
 
     /// Tells the receiver of another antenna height. Answers by how much the antenna came down, in metres.
     std::function<double(double heightMetres)> setAntennaHeight;
