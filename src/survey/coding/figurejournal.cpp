@@ -105,10 +105,14 @@ void CFigures::settleJournal()
     const bool isLeftOver = in.status() == QDataStream::Ok && mark == journalMark && !gone.isEmpty()
         && std::all_of(gone.begin(), gone.end(), [this](const QString &name) { return m_points.PointExists(name); });
     // The file may have outlived its step by a loss of power. Then the figures have gone on since.
+    // Those of both sides count: a figure that the step was to remove may be there still.
     Figures present;
-    for (const auto &figure : isLeftOver ? unpacked(after) : std::vector<std::unique_ptr<figure_rec>>()) {
-        if (const figure_rec *same = FindFigureById(figure->id))
-            present.push_back(same);
+    for (const QByteArray &side : {after, before}) {
+        for (const auto &figure : isLeftOver ? unpacked(side) : std::vector<std::unique_ptr<figure_rec>>()) {
+            const figure_rec *same = FindFigureById(figure->id);
+            if (same && std::find(present.begin(), present.end(), same) == present.end())
+                present.push_back(same);
+        }
     }
     bool isSettled = true;
     if (isLeftOver && packed(present) == after) {
