@@ -1,5 +1,5 @@
 // What staking a road asks all the time, on an alignment of 1,000 elements.
-#include "../src/datamodel/tests/randomroad.h"
+#include "datamodel/tests/randomroad.h"
 
 #include <benchmark/benchmark.h>
 

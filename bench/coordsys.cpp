@@ -1,5 +1,5 @@
 // Conversions against PROJ's own time for the same work, opening a system, loading the table.
-#include "dictionary.h"
+#include "kit/geodesy/dictionary.h"
 
 #include <QFile>
 #include <benchmark/benchmark.h>

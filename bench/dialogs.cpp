@@ -1,10 +1,10 @@
 // From the tap to the painted screen, and a page of scrolling in a list of 100,000 rows.
 //   QT_QPA_PLATFORM=offscreen build/bench/bench_dialogs
 #include "galleryscreens.h"
-#include "gridview.h"
-#include "pagestack.h"
-#include "theme.h"
-#include "xgdialog.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/theme/theme.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <QApplication>
 #include <QScrollBar>

@@ -1,1 +1,1 @@
-quillmark_bench(figures LINK app)
+quillmark_bench(figures LINK project)

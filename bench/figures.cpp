@@ -1,6 +1,6 @@
 // A project with line work: opening it, and measuring on in it. TMPDIR names the disk.
-#include "ndcmodel.h"
-#include "projectcoding.h"
+#include "drawing/ndcmodel.h"
+#include "project/projectcoding.h"
 #include "talkingsurveyor.h"
 
 #include <QTemporaryDir>

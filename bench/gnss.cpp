@@ -1,6 +1,6 @@
 // From the bytes of a GNSS receiver to its state. gpsdecode needs about 25 microseconds for such an epoch.
-#include "framing.h"
-#include "nmeadecoder.h"
+#include "link/framing.h"
+#include "gnss/drivers/nmea/nmeadecoder.h"
 #include "nmeasource.h"
 #include <benchmark/benchmark.h>
 

@@ -1,7 +1,7 @@
 // Reading and writing LandXML, beside expat alone with empty handlers on the same file. `memory` is the peak while reading,
 // as a part of the file's size.
-#include "fstream.h"
-#include "landxml.h"
+#include "datamodel/xml/fstream.h"
+#include "document/landxml.h"
 
 #include <benchmark/benchmark.h>
 #include <expat.h>

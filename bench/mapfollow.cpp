@@ -1,7 +1,7 @@
 // How long the map needs for one move of the finger, with a town of 200,000 line pieces and 50,000 points in view.
-#include "mapoperators.h"
-#include "mapwidget.h"
-#include "surveyutility.h"
+#include "mapview/mapoperators.h"
+#include "mapview/ui/mapwidget.h"
+#include "units/surveyutility.h"
 
 #include <QApplication>
 #include <QMouseEvent>

@@ -1,1 +1,1 @@
-quillmark_bench(numbers LINK uikit)
+quillmark_bench(numbers LINK units)

@@ -1,7 +1,7 @@
 // A million of what every point, map and road asks for, on one core.
-#include "figurearea.h"
-#include "stationcalc.h"
-#include "surveyutility.h"
+#include "foundation/geometry/figurearea.h"
+#include "foundation/geometry/stationcalc.h"
+#include "units/surveyutility.h"
 
 #include <benchmark/benchmark.h>
 #include <random>

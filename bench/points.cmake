@@ -1,1 +1,1 @@
-quillmark_bench(points LINK app)
+quillmark_bench(points LINK exchange project)

@@ -1,8 +1,8 @@
 // A list of a million points: looked through, imported into a project with its raw data file, exported again.
-#include "coordinateimport.h"
-#include "exportxyz.h"
-#include "pointlistmodel.h"
-#include "projectsession.h"
+#include "exchange/points/coordinateimport.h"
+#include "exchange/points/exportxyz.h"
+#include "job/points/pointlistmodel.h"
+#include "project/projectsession.h"
 #include "talkingsurveyor.h"
 
 #include <QFile>

@@ -1,6 +1,6 @@
 // A project's million points: storing them, and reading them all back as survey points.
-#include "pointrecords.h"
-#include "points.h"
+#include "datamodel/points/pointrecords.h"
+#include "datamodel/points/points.h"
 
 #include <QDir>
 #include <QFile>

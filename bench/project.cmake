@@ -1,1 +1,1 @@
-quillmark_bench(project LINK app)
+quillmark_bench(project LINK project)

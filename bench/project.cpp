@@ -1,5 +1,5 @@
 // A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
-#include "projectsession.h"
+#include "project/projectsession.h"
 #include "talkingsurveyor.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 // How long the map takes to draw, to grow and to answer a tap. Window of 1280x800.
-#include "picking.h"
-#include "scenepainter.h"
+#include "kit/scene/picking.h"
+#include "kit/scene/scenepainter.h"
 
 #include <QGuiApplication>
 #include <QPainter>

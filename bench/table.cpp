@@ -1,6 +1,6 @@
 // A point table of a million records: opening it with its name order, finding, appending in bulk.
 // Compare Open with `md5sum` of the file it names, and AppendInBulk with WritePlainly.
-#include "table.h"
+#include "kit/table/table.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "projectsession.h"
+#include "project/projectsession.h"
 
 #include <cstdio>
 

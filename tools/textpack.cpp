@@ -118,8 +118,8 @@ void packEnglish(const std::string &version, const fs::path &folder, const std::
     std::map<fs::path, std::string> headers;
     for (const fs::path &table : tables)
         headers[table] = "// Made from " + table.filename().string()
-            + ".\n#pragma once\n\n#include \"text.h\"\n\nnamespace text {\n\n";
-    std::string library = "#include \"text.h\"\n\nconst char baseTextVersion[] = " + quoted(version)
+            + ".\n#pragma once\n\n#include \"foundation/text.h\"\n\nnamespace text {\n\n";
+    std::string library = "#include \"foundation/text.h\"\n\nconst char baseTextVersion[] = " + quoted(version)
         + ";\nconst BaseText baseTexts[] = {\n";
     for (const auto &[id, text] : texts) {
         headers[text.table] += "inline constexpr int " + text.name + " = " + std::to_string(id) + ";\n";

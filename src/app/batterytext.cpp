@@ -1,4 +1,4 @@
-#include "batterytext.h"
+#include "app/batterytext.h"
 
 #include "text_app.h"
 

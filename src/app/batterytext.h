@@ -1,6 +1,6 @@
 #pragma once
 
-#include "battery.h"
+#include "kit/device/battery.h"
 
 #include <QString>
 

@@ -1,8 +1,8 @@
-#include "startlanguage.h"
+#include "app/startlanguage.h"
 
-#include "baseapp.h"
-#include "text.h"
-#include "version.h"
+#include "foundation/baseapp.h"
+#include "foundation/text.h"
+#include "app/version.h"
 
 std::optional<Failure> startLanguage(const QString &folder, ProgramSettings::Program &settings)
 {

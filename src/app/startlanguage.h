@@ -1,6 +1,6 @@
 #pragma once
 
-#include "programsettings.h"
+#include "project/settings/programsettings.h"
 
 /// What the setting says when the surveyor wants English although there are other languages in the program's folder.
 inline const QString plainEnglish = QStringLiteral("English");

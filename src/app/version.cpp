@@ -1,5 +1,5 @@
-#include "version.h"
+#include "app/version.h"
 
-#include "text.h"
+#include "foundation/text.h"
 
 QString programVersion() { return QString::fromUtf8(baseTextVersion); }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "projectconverter.h"
+#include "coordsys/projectconverter.h"
 
 #include <QString>
 #include <QStringList>

@@ -1,9 +1,9 @@
-#include "geocoordsys.h"
+#include "coordsys/geocoordsys.h"
 
-#include "parametersets.h"
-#include "predefinedrecords.h"
-#include "projectiontable.h"
-#include "text.h"
+#include "coordsys/parametersets.h"
+#include "kit/geodesy/predefinedrecords.h"
+#include "kit/geodesy/projectiontable.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <algorithm>

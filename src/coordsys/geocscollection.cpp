@@ -1,8 +1,8 @@
-#include "geocscollection.h"
+#include "coordsys/geocscollection.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
-#include "wholefile.h"
+#include "foundation/files/wholefile.h"
 
 #include <QDir>
 #include <QFile>

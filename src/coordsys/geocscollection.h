@@ -1,6 +1,6 @@
 #pragma once
 
-#include "geocoordsys.h"
+#include "coordsys/geocoordsys.h"
 
 #include <QStringList>
 

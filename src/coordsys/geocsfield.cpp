@@ -1,8 +1,8 @@
-#include "geocsfield.h"
+#include "coordsys/geocsfield.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
-#include "unitcodes.h"
+#include "units/unitcodes.h"
 
 #include <QLocale>
 

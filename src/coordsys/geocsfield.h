@@ -1,7 +1,7 @@
 #pragma once
 
-#include "geocoordsys.h"
-#include "surveyutility.h"
+#include "coordsys/geocoordsys.h"
+#include "units/surveyutility.h"
 
 /// One parameter of a definition as the surveyor reads and types it.
 class CGeocsField {

@@ -1,9 +1,9 @@
-#include "geodeticcalculator.h"
+#include "coordsys/geodeticcalculator.h"
 
-#include "geocoordsys.h"
-#include "text.h"
+#include "coordsys/geocoordsys.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
-#include "unitcodes.h"
+#include "units/unitcodes.h"
 
 GeodeticCalculator::GeodeticCalculator(CGPSPosition &positions, CSurveyUtility &utility, const CalculatorSystems &systems)
     : m_positions(positions), m_utility(utility)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gpsposition.h"
-#include "surveyutility.h"
+#include "coordsys/gpsposition.h"
+#include "units/surveyutility.h"
 
 /// One position in two coordinate systems, each with a geoid of its own.
 class GeodeticCalculator {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "coordsyshost.h"
+#include "coordsys/coordsyshost.h"
 
 #include <QMutex>
 #include <vector>

@@ -1,6 +1,6 @@
-#include "gpsposition.h"
+#include "coordsys/gpsposition.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
-#include "localtransformation.h"
+#include "coordsys/localtransformation.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <algorithm>

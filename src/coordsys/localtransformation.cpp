@@ -1,7 +1,7 @@
-#include "localtransformation.h"
+#include "coordsys/localtransformation.h"
 
-#include "gpsposition.h"
-#include "text.h"
+#include "coordsys/gpsposition.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <cmath>

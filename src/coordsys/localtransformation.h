@@ -1,7 +1,7 @@
 #pragma once
 
-#include "cogorecords.h"
-#include "failure.h"
+#include "foundation/geometry/cogorecords.h"
+#include "foundation/failure.h"
 
 #include <optional>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "parametersets.h"
+#include "coordsys/parametersets.h"
 
 #include "text_coordsys.h"
 

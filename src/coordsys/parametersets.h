@@ -1,7 +1,7 @@
 #pragma once
 
-#include "definitionrecord.h"
-#include "geocoordsys.h"
+#include "kit/geodesy/definitionrecord.h"
+#include "coordsys/geocoordsys.h"
 
 /// One parameter of a set: its field, its label and where the records keep it.
 struct ParameterField {

@@ -1,6 +1,6 @@
-#include "projectconverter.h"
+#include "coordsys/projectconverter.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <QDir>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "dictionary.h"
-#include "failure.h"
-#include "geoidmodel.h"
-#include "undefined.h"
+#include "kit/geodesy/dictionary.h"
+#include "foundation/failure.h"
+#include "kit/geodesy/geoidmodel.h"
+#include "foundation/undefined.h"
 
 #include <QString>
 #include <atomic>

@@ -1,9 +1,9 @@
-#include "projectposition.h"
+#include "coordsys/projectposition.h"
 
-#include "localtransformation.h"
-#include "text.h"
+#include "coordsys/localtransformation.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
-#include "unitcodes.h"
+#include "units/unitcodes.h"
 
 ProjectPositions::ProjectPositions(std::shared_ptr<const ProjectConverter> converter,
     const TscStat::Localization &localization, int unit)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "cogorecords.h"
-#include "projectconverter.h"
+#include "foundation/geometry/cogorecords.h"
+#include "coordsys/projectconverter.h"
 
 /// All steps between a receiver's position and a project point: coordinate system and geoid, the project's length unit,
 /// the local transformation. A value: a worker thread takes a copy and needs no lock.

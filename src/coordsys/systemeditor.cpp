@@ -1,6 +1,6 @@
-#include "systemeditor.h"
+#include "coordsys/systemeditor.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "geocsfield.h"
+#include "coordsys/geocsfield.h"
 
 /// A coordinate system while it is shown, changed, copied or newly made.
 class SystemEditor {

@@ -1,4 +1,4 @@
-#include "systemlistmodel.h"
+#include "coordsys/systemlistmodel.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dictionary.h"
+#include "kit/geodesy/dictionary.h"
 
 #include <QAbstractTableModel>
 #include <QStringList>

@@ -1,6 +1,6 @@
-#include "systemselection.h"
+#include "coordsys/systemselection.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 SystemSelection::SystemSelection(CGPSPosition &positions, CoordSysHost &host)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "geocscollection.h"
-#include "gpsposition.h"
+#include "coordsys/geocscollection.h"
+#include "coordsys/gpsposition.h"
 
 /// The choice of the project's coordinate system and geoid, until it is confirmed.
 class SystemSelection {

@@ -1,7 +1,7 @@
 // The elements of coordinate geometry as lines in the plan.
-#include "alignment.h"
-#include "crosssections.h"
-#include "surfaces.h"
+#include "datamodel/roads/alignment.h"
+#include "datamodel/roads/crosssections.h"
+#include "datamodel/surfaces.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
-#include "lxdoc.h"
+#include "datamodel/lxdoc.h"
 
-#include "featurecodes.h"
+#include "datamodel/tables/featurecodes.h"
 
 #include <QIODevice>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "parcels.h"
-#include "units.h"
+#include "datamodel/parcels.h"
+#include "datamodel/units.h"
 
 class QIODevice;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "alignment.h"
+#include "datamodel/roads/alignment.h"
 
 #define PARCEL_ATTRIBUTES(A)                                                                                            \
     A(Text, Name, "name") A(Text, OID, "oID") A(Area, Area, "area") A(Text, Desc, "desc")                               \

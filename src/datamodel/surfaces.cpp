@@ -1,7 +1,7 @@
-#include "surfaces.h"
+#include "datamodel/surfaces.h"
 
-#include "fstream.h"
-#include "xmlnumber.h"
+#include "datamodel/xml/fstream.h"
+#include "datamodel/xml/xmlnumber.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "alignment.h"
-#include "crosssections.h"
+#include "datamodel/roads/alignment.h"
+#include "datamodel/roads/crosssections.h"
 
 #include <QList>
 

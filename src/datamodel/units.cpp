@@ -1,6 +1,6 @@
-#include "units.h"
+#include "datamodel/units.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_document.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "element.h"
+#include "datamodel/xml/element.h"
 
 /// What LandXML says a number of a file is measured in.
 #define METRIC_ATTRIBUTES(A)                                                                                            \

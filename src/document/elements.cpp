@@ -1,13 +1,13 @@
-#include "elements.h"
+#include "document/elements.h"
 
-#include "coordgeomqm.h"
-#include "grademodelqm.h"
-#include "lxdoc.h"
-#include "parcelsqm.h"
-#include "planfeaturesqm.h"
-#include "profiles.h"
-#include "sourcedataqm.h"
-#include "surfaces.h"
+#include "document/roads/coordgeomqm.h"
+#include "document/roads/grademodelqm.h"
+#include "datamodel/lxdoc.h"
+#include "document/parcelsqm.h"
+#include "document/planfeaturesqm.h"
+#include "datamodel/roads/profiles.h"
+#include "document/sourcedataqm.h"
+#include "datamodel/surfaces.h"
 
 #include <algorithm>
 #include <string_view>

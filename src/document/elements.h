@@ -1,6 +1,6 @@
 #pragma once
 
-#include "object.h"
+#include "datamodel/xml/object.h"
 
 /// A new object for a LandXML element, of the class that this program uses for it; null for elements that it only keeps.
 /// `name` becomes the name as the standard spells it.

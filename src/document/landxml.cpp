@@ -1,7 +1,7 @@
-#include "landxml.h"
+#include "document/landxml.h"
 
-#include "landxmlparser.h"
-#include "text.h"
+#include "document/landxmlparser.h"
+#include "foundation/text.h"
 #include "text_document.h"
 
 #include <QFile>

@@ -1,10 +1,10 @@
-#include "landxmlparser.h"
+#include "document/landxmlparser.h"
 
-#include "elements.h"
-#include "keptxml.h"
-#include "text.h"
+#include "document/elements.h"
+#include "datamodel/xml/keptxml.h"
+#include "foundation/text.h"
 #include "text_document.h"
-#include "xmlnumber.h"
+#include "datamodel/xml/xmlnumber.h"
 
 #include <iconv.h>
 

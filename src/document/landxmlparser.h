@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lxdocqm.h"
+#include "document/lxdocqm.h"
 
 #include <expat.h>
 

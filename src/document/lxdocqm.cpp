@@ -1,9 +1,9 @@
-#include "lxdocqm.h"
+#include "document/lxdocqm.h"
 
-#include "fstream.h"
-#include "keptxml.h"
-#include "scene.h"
-#include "text.h"
+#include "datamodel/xml/fstream.h"
+#include "datamodel/xml/keptxml.h"
+#include "kit/scene/scene.h"
+#include "foundation/text.h"
 #include "text_document.h"
 #include "text_foundation.h"
 

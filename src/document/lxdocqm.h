@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hexpoints.h"
-#include "qmcollections.h"
+#include "document/points/hexpoints.h"
+#include "document/qmcollections.h"
 
 #include <QStringList>
 

@@ -1,7 +1,7 @@
-#include "parcelsqm.h"
+#include "document/parcelsqm.h"
 
-#include "scene.h"
-#include "text.h"
+#include "kit/scene/scene.h"
+#include "foundation/text.h"
 #include "text_document.h"
 
 void ParcelQM::getHUDInfo(QString &info) const

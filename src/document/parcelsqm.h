@@ -1,6 +1,6 @@
 #pragma once
 
-#include "parcels.h"
+#include "datamodel/parcels.h"
 
 /// The program's parcel: with its boundary, its name on the map and what the map says when it is picked.
 class ParcelQM : public Parcel {

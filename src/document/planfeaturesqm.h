@@ -1,6 +1,6 @@
 #pragma once
 
-#include "parcels.h"
+#include "datamodel/parcels.h"
 
 /// The program's plan feature: its shape is coordinate geometry.
 class PlanFeatureQM : public PlanFeature {

@@ -1,7 +1,7 @@
-#include "qmcollections.h"
+#include "document/qmcollections.h"
 
-#include "fstream.h"
-#include "text.h"
+#include "datamodel/xml/fstream.h"
+#include "foundation/text.h"
 #include "text_document.h"
 
 #include <QFileInfo>

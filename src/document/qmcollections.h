@@ -1,11 +1,11 @@
 #pragma once
 
-#include "failure.h"
-#include "grademodelqm.h"
-#include "lxdoc.h"
-#include "parcelsqm.h"
-#include "planfeaturesqm.h"
-#include "surfaces.h"
+#include "foundation/failure.h"
+#include "document/roads/grademodelqm.h"
+#include "datamodel/lxdoc.h"
+#include "document/parcelsqm.h"
+#include "document/planfeaturesqm.h"
+#include "datamodel/surfaces.h"
 
 #include <functional>
 

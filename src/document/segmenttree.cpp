@@ -1,6 +1,6 @@
 // Where the document's collections lie on the map, and how each of them looks.
-#include "lxdocqm.h"
-#include "scene.h"
+#include "document/lxdocqm.h"
+#include "kit/scene/scene.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "sourcedataqm.h"
+#include "document/sourcedataqm.h"
 
-#include "coordgeomqm.h"
-#include "ndcmodel.h"
+#include "document/roads/coordgeomqm.h"
+#include "drawing/ndcmodel.h"
 
 void SourceDataQM::DrawChains(NDCModel &model)
 {

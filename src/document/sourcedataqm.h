@@ -1,6 +1,6 @@
 #pragma once
 
-#include "surfaces.h"
+#include "datamodel/surfaces.h"
 
 class NDCModel;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scene.h"
+#include "kit/scene/scene.h"
 
 #include <vector>
 

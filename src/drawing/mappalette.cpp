@@ -1,4 +1,4 @@
-#include "mappalette.h"
+#include "drawing/mappalette.h"
 
 static constexpr unsigned colours[256] = {
     0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0xFFFFFF,

@@ -1,8 +1,8 @@
-#include "ndcmodel.h"
+#include "drawing/ndcmodel.h"
 
-#include "cogocalc.h"
-#include "mappalette.h"
-#include "runs.h"
+#include "foundation/geometry/cogocalc.h"
+#include "drawing/mappalette.h"
+#include "drawing/runs.h"
 
 #include <utility>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "cogorecords.h"
-#include "scene.h"
-#include "updatelock.h"
+#include "foundation/geometry/cogorecords.h"
+#include "kit/scene/scene.h"
+#include "drawing/updatelock.h"
 
 #include <functional>
 #include <span>

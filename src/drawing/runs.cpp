@@ -1,8 +1,8 @@
-#include "runs.h"
+#include "drawing/runs.h"
 
-#include "cogocalc.h"
-#include "geometry3d.h"
-#include "splinespan.h"
+#include "foundation/geometry/cogocalc.h"
+#include "kit/scene/geometry3d.h"
+#include "foundation/geometry/splinespan.h"
 
 bool isBent(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end)
 {

@@ -1,6 +1,6 @@
-#include "cogocalc.h"
-#include "ndcmodel.h"
-#include "runs.h"
+#include "foundation/geometry/cogocalc.h"
+#include "drawing/ndcmodel.h"
+#include "drawing/runs.h"
 
 // What the active tool shows on the map: markers, construction lines and sketches.
 

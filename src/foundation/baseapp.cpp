@@ -1,6 +1,6 @@
-#include "baseapp.h"
+#include "foundation/baseapp.h"
 
-#include "text.h"
+#include "foundation/text.h"
 
 #include <QCoreApplication>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hidpi.h"
+#include "foundation/hidpi.h"
 
 #include <QString>
 #include <QStringList>

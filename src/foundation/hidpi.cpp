@@ -1,6 +1,6 @@
-#include "hidpi.h"
+#include "foundation/hidpi.h"
 
-#include "baseapp.h"
+#include "foundation/baseapp.h"
 
 #include <cstdlib>
 

@@ -1,4 +1,4 @@
-#include "pointnames.h"
+#include "foundation/pointnames.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "portabletext.h"
+#include "foundation/portabletext.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,4 +1,4 @@
-#include "text.h"
+#include "foundation/text.h"
 
 
 #include <QDir>

@@ -1,6 +1,6 @@
-#include "driverfactory.h"
+#include "gnss/driverfactory.h"
 
-#include "g2nmea.h"
+#include "gnss/drivers/nmea/g2nmea.h"
 #include <algorithm>
 
 namespace {

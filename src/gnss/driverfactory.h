@@ -1,6 +1,6 @@
 #pragma once
 
-#include "g2base.h"
+#include "gnss/drivers/g2base.h"
 #include <map>
 
 /// Names the driver class of a receiver model; empty when no driver knows the code.

@@ -1,11 +1,11 @@
-#include "g2.h"
+#include "gnss/g2.h"
 
-#include "cogocalc.h"
-#include "solutiontext.h"
-#include "surveyutility.h"
-#include "text.h"
+#include "foundation/geometry/cogocalc.h"
+#include "gnss/data/solutiontext.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
 #include "text_gnss.h"
-#include "unitcodes.h"
+#include "units/unitcodes.h"
 #include <QFile>
 
 namespace {

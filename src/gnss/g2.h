@@ -1,10 +1,10 @@
 #pragma once
 
-#include "autorecordgate.h"
-#include "driverfactory.h"
-#include "g2config.h"
-#include "g2tasks.h"
-#include "gnsshost.h"
+#include "gnss/measure/autorecordgate.h"
+#include "gnss/driverfactory.h"
+#include "gnss/profile/g2config.h"
+#include "gnss/drivers/g2tasks.h"
+#include "gnss/gnsshost.h"
 #include <QElapsedTimer>
 #include <QObject>
 

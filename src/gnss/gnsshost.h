@@ -1,8 +1,8 @@
 #pragma once
 
-#include "cogocalc.h"
-#include "g2data.h"
-#include "projectposition.h"
+#include "foundation/geometry/cogocalc.h"
+#include "gnss/data/g2data.h"
+#include "coordsys/projectposition.h"
 
 /// A measured point on its way into the project.
 struct GnssPoint {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "cogocalc.h"
-#include "orientate.h"
-#include "surveyutility.h"
+#include "foundation/geometry/cogocalc.h"
+#include "job/orientate.h"
+#include "units/surveyutility.h"
 
 #include <QDateTime>
 #include <QString>

@@ -1,7 +1,7 @@
-#include "orientate.h"
+#include "job/orientate.h"
 
-#include "cogocalc.h"
-#include "surveyutility.h"
+#include "foundation/geometry/cogocalc.h"
+#include "units/surveyutility.h"
 
 namespace {
 

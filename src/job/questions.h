@@ -1,6 +1,6 @@
 #pragma once
 
-#include "failure.h"
+#include "foundation/failure.h"
 
 #include <QString>
 

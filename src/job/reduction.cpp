@@ -1,7 +1,7 @@
-#include "reduction.h"
+#include "job/reduction.h"
 
-#include "orientate.h"
-#include "surveyutility.h"
+#include "job/orientate.h"
+#include "units/surveyutility.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cogorecords.h"
+#include "foundation/geometry/cogorecords.h"
 
 #include <optional>
 

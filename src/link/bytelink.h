@@ -1,7 +1,7 @@
 #pragma once
 
-#include "failure.h"
-#include "serialportsettings.h"
+#include "foundation/failure.h"
+#include "link/serialportsettings.h"
 #include <QByteArray>
 #include <QByteArrayView>
 #include <memory>

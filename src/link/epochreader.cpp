@@ -1,4 +1,4 @@
-#include "epochreader.h"
+#include "link/epochreader.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "gpsserial.h"
+#include "link/gpsserial.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_link.h"
 #include <QThread>
 #include <algorithm>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "bytelink.h"
-#include "framing.h"
-#include "porttrace.h"
-#include "waker.h"
+#include "link/bytelink.h"
+#include "link/framing.h"
+#include "link/porttrace.h"
+#include "link/waker.h"
 #include <QElapsedTimer>
 #include <deque>
 #include <functional>

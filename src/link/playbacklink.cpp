@@ -1,9 +1,9 @@
-#include "bytelink.h"
+#include "link/bytelink.h"
 
-#include "epochreader.h"
-#include "text.h"
+#include "link/epochreader.h"
+#include "foundation/text.h"
 #include "text_link.h"
-#include "waker.h"
+#include "link/waker.h"
 #include <QElapsedTimer>
 #include <QFile>
 

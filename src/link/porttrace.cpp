@@ -1,4 +1,4 @@
-#include "porttrace.h"
+#include "link/porttrace.h"
 
 #include <QCoreApplication>
 #include <QDateTime>

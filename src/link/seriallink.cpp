@@ -1,8 +1,8 @@
-#include "bytelink.h"
+#include "link/bytelink.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_link.h"
-#include "waker.h"
+#include "link/waker.h"
 #include <QDeadlineTimer>
 #include <QSerialPort>
 

@@ -1,4 +1,4 @@
-#include "waker.h"
+#include "link/waker.h"
 
 #include <QDeadlineTimer>
 #include <cerrno>

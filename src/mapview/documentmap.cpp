@@ -1,10 +1,10 @@
-#include "documentmap.h"
+#include "mapview/documentmap.h"
 
-#include "cgpointsqm.h"
-#include "lxdocqm.h"
-#include "picking.h"
-#include "surveyutility.h"
-#include "text.h"
+#include "document/points/cgpointsqm.h"
+#include "document/lxdocqm.h"
+#include "kit/scene/picking.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
 #include "text_datamodel.h"
 
 #include <cmath>

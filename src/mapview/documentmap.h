@@ -1,7 +1,7 @@
 #pragma once
 
-#include "maphost.h"
-#include "picking.h"
+#include "mapview/maphost.h"
+#include "kit/scene/picking.h"
 
 class CgPoint;
 class CgPointQM;

@@ -1,5 +1,5 @@
-#include "ndcview.h"
-#include "wholefile.h"
+#include "mapview/ndcview.h"
+#include "foundation/files/wholefile.h"
 
 #include <QBuffer>
 #include <QPageLayout>

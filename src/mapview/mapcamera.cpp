@@ -1,6 +1,6 @@
-#include "mapcamera.h"
+#include "mapview/mapcamera.h"
 
-#include "cogocalc.h"
+#include "foundation/geometry/cogocalc.h"
 
 #include <cmath>
 

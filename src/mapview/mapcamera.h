@@ -1,7 +1,7 @@
 #pragma once
 
-#include "camera.h"
-#include "cogorecords.h"
+#include "kit/scene/camera.h"
+#include "foundation/geometry/cogorecords.h"
 
 #include <optional>
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "camera.h"
-#include "cogorecords.h"
-#include "object.h"
-#include "scene.h"
+#include "kit/scene/camera.h"
+#include "foundation/geometry/cogorecords.h"
+#include "datamodel/xml/object.h"
+#include "kit/scene/scene.h"
 
 #include <QPainter>
 #include <QStringList>

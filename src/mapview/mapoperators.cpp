@@ -1,4 +1,4 @@
-#include "mapoperators.h"
+#include "mapview/mapoperators.h"
 
 #include <algorithm>
 #include <cmath>

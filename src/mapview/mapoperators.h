@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ndcview.h"
+#include "mapview/ndcview.h"
 
 /// A move of the finger or stylus on the map.
 struct MapTouch {

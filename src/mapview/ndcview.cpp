@@ -1,8 +1,8 @@
-#include "ndcview.h"
+#include "mapview/ndcview.h"
 
-#include "cogocalc.h"
-#include "mapoperators.h"
-#include "points.h"
+#include "foundation/geometry/cogocalc.h"
+#include "mapview/mapoperators.h"
+#include "datamodel/points/points.h"
 
 #include <cmath>
 

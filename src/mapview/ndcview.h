@@ -1,11 +1,11 @@
 #pragma once
 
-#include "failure.h"
-#include "mapcamera.h"
-#include "maphost.h"
-#include "ndcmodel.h"
-#include "picking.h"
-#include "scenepainter.h"
+#include "foundation/failure.h"
+#include "mapview/mapcamera.h"
+#include "mapview/maphost.h"
+#include "drawing/ndcmodel.h"
+#include "kit/scene/picking.h"
+#include "kit/scene/scenepainter.h"
 
 #include <QObject>
 

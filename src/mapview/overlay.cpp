@@ -1,9 +1,9 @@
-#include "cogocalc.h"
-#include "mapoperators.h"
-#include "ndcview.h"
-#include "scalebar.h"
-#include "surveyutility.h"
-#include "text.h"
+#include "foundation/geometry/cogocalc.h"
+#include "mapview/mapoperators.h"
+#include "mapview/ndcview.h"
+#include "mapview/scalebar.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
 #include "text_mapview.h"
 
 #include <QPainterPath>

@@ -1,4 +1,4 @@
-#include "scalebar.h"
+#include "mapview/scalebar.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
-#include "filechoice.h"
+#include "uikit/filechoice.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_uikit.h"
 
 #include <QDir>

@@ -1,7 +1,7 @@
-#include "filemodel.h"
+#include "uikit/filemodel.h"
 
-#include "filechoice.h"
-#include "text.h"
+#include "uikit/filechoice.h"
+#include "foundation/text.h"
 #include "text_uikit.h"
 
 void FileModel::setColumns(bool hasSize, bool hasDate)

@@ -1,6 +1,6 @@
-#include "optiontreeitem.h"
+#include "uikit/optiontreeitem.h"
 
-#include "optiontreemodel.h"
+#include "uikit/optiontreemodel.h"
 
 #include <charconv>
 #include <cmath>

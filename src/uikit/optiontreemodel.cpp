@@ -1,4 +1,4 @@
-#include "optiontreemodel.h"
+#include "uikit/optiontreemodel.h"
 
 COptionTreeModel::COptionTreeModel(QObject *parent) : QAbstractItemModel(parent) { }
 COptionTreeModel::~COptionTreeModel() = default;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "optiontreeitem.h"
+#include "uikit/optiontreeitem.h"
 
 #include <QAbstractItemModel>
 

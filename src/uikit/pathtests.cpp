@@ -1,4 +1,4 @@
-#include "pathtests.h"
+#include "uikit/pathtests.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,4 +1,4 @@
-#include "rowmodel.h"
+#include "uikit/rowmodel.h"
 
 RowModel::RowModel(const QStringList &columns, QObject *parent) : QAbstractTableModel(parent), m_columns(columns) { }
 

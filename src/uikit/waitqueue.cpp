@@ -1,4 +1,4 @@
-#include "waitqueue.h"
+#include "uikit/waitqueue.h"
 
 #include <QMutexLocker>
 

@@ -1,9 +1,9 @@
 #include "galleryscreens.h"
 
-#include "btn.h"
-#include "pagestack.h"
-#include "screencheck.h"
-#include "waitdlg.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/screencheck.h"
+#include "uikit/ui/dialogs/waitdlg.h"
 
 #include <QApplication>
 #include <QTest>

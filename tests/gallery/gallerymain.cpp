@@ -1,9 +1,9 @@
 #include "galleryscreens.h"
 
-#include "btn.h"
-#include "menupage.h"
-#include "pagestack.h"
-#include "theme.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
 

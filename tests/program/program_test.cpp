@@ -1,10 +1,10 @@
-#include "filebrowse.h"
-#include "foldertree.h"
-#include "gridview.h"
-#include "mainframe.h"
-#include "mapwidget.h"
-#include "pagestack.h"
-#include "quillmarkapp.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/lists/foldertree.h"
+#include "uikit/ui/lists/gridview.h"
+#include "shell/ui/mainframe.h"
+#include "mapview/ui/mapwidget.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "app/ui/quillmarkapp.h"
 #include "surveyorhand.h"
 
 #include <QApplication>

@@ -1,9 +1,9 @@
 #include "surveyorhand.h"
 
-#include "btn.h"
-#include "mainframe.h"
-#include "pagestack.h"
-#include "xgdialog.h"
+#include "uikit/ui/controls/btn.h"
+#include "shell/ui/mainframe.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <QApplication>
 #include <QLineEdit>

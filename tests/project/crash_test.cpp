@@ -1,6 +1,6 @@
 #include "linework.h"
-#include "ndcmodel.h"
-#include "projectcoding.h"
+#include "drawing/ndcmodel.h"
+#include "project/projectcoding.h"
 #include "silentsurveyor.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "figures.h"
+#include "coding/figures.h"
 
 #include <set>
 #include <string>

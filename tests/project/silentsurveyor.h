@@ -1,6 +1,6 @@
 #pragma once
 
-#include "projectsession.h"
+#include "project/projectsession.h"
 
 /// Accepts everything, and remembers what he was told.
 struct SilentSurveyor : ProjectQuestions {

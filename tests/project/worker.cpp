@@ -4,8 +4,8 @@
 // with + and - the pieces of line work), and after the project accepted it "d". The words come from a list that it keeps
 // by itself, not from the project. With a number of points it ends in an orderly way when there are so many.
 #include "linework.h"
-#include "ndcmodel.h"
-#include "projectcoding.h"
+#include "drawing/ndcmodel.h"
+#include "project/projectcoding.h"
 #include "silentsurveyor.h"
 
 #include <QFileInfo>

@@ -1,7 +1,7 @@
 // Reads NMEA sentences from the standard input, through framing and decoder, and prints the receiver's state after
 // each epoch: time, latitude, longitude, height, solution, sigmas, satellites in use. compare_gpsdecode.py uses it.
-#include "framing.h"
-#include "nmeadecoder.h"
+#include "link/framing.h"
+#include "gnss/drivers/nmea/nmeadecoder.h"
 
 #include <cstdio>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "starttips.h"
+#include "app/starttips.h"
 
 #include <QTemporaryFile>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
-#include "mainframe.h"
-#include "quillmarkapp.h"
-#include "singleinstance.h"
+#include "shell/ui/mainframe.h"
+#include "app/ui/quillmarkapp.h"
+#include "kit/device/singleinstance.h"
 #include "text_foundation.h"
-#include "version.h"
+#include "app/version.h"
 
 #include <QApplication>
 #include <QMessageBox>

@@ -1,13 +1,13 @@
-#include "quillmarkapp.h"
+#include "app/ui/quillmarkapp.h"
 
-#include "cogohistory.h"
-#include "filebrowse.h"
-#include "jobpage.h"
-#include "mainframe.h"
-#include "prompt.h"
+#include "project/cogohistory.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "project/ui/jobpage.h"
+#include "shell/ui/mainframe.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "text_app_ui.h"
-#include "textpage.h"
-#include "unitspage.h"
+#include "uikit/ui/dialogs/textpage.h"
+#include "project/ui/unitspage.h"
 
 // The pages of the open project: job, units, results, LandXML.
 

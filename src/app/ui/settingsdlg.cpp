@@ -1,8 +1,8 @@
-#include "settingsdlg.h"
+#include "app/ui/settingsdlg.h"
 
-#include "optiontree.h"
-#include "prompt.h"
-#include "startlanguage.h"
+#include "uikit/ui/lists/optiontree.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "app/startlanguage.h"
 #include "text_app_ui.h"
 
 #include <QFileInfo>

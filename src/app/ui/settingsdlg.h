@@ -1,7 +1,7 @@
 #pragma once
 
-#include "programsettings.h"
-#include "xgdialog.h"
+#include "project/settings/programsettings.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <vector>
 

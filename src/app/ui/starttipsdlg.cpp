@@ -1,9 +1,9 @@
-#include "starttipsdlg.h"
+#include "app/ui/starttipsdlg.h"
 
-#include "btn.h"
-#include "form.h"
-#include "staticex.h"
-#include "switchbtn.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/controls/switchbtn.h"
 #include "text_app_ui.h"
 
 CStartTipsDlg::CStartTipsDlg(const QStringList &tips, int &number, QWidget *parent)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "starttips.h"
-#include "xgdialog.h"
+#include "app/starttips.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 class CStaticEx;
 class SwitchBtn;

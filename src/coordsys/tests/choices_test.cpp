@@ -1,11 +1,11 @@
-#include "fakehost.h"
-#include "geodeticcalculator.h"
-#include "systemeditor.h"
-#include "systemlistmodel.h"
-#include "systemselection.h"
-#include "text.h"
+#include "coordsys/tests/fakehost.h"
+#include "coordsys/geodeticcalculator.h"
+#include "coordsys/systemeditor.h"
+#include "coordsys/systemlistmodel.h"
+#include "coordsys/systemselection.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
-#include "unitcodes.h"
+#include "units/unitcodes.h"
 
 #include <gtest/gtest.h>
 

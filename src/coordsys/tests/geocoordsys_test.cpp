@@ -1,7 +1,7 @@
-#include "geocscollection.h"
-#include "geocsfield.h"
-#include "projectiontable.h"
-#include "text.h"
+#include "coordsys/geocscollection.h"
+#include "coordsys/geocsfield.h"
+#include "kit/geodesy/projectiontable.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <gtest/gtest.h>

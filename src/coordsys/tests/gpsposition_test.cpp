@@ -1,9 +1,9 @@
-#include "fakehost.h"
-#include "gpsposition.h"
-#include "projectposition.h"
-#include "text.h"
+#include "coordsys/tests/fakehost.h"
+#include "coordsys/gpsposition.h"
+#include "coordsys/projectposition.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
-#include "unitcodes.h"
+#include "units/unitcodes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "localtransformation.h"
+#include "coordsys/localtransformation.h"
 
 #include <gtest/gtest.h>
 

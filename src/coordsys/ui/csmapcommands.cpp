@@ -1,9 +1,9 @@
-#include "csmapcommands.h"
+#include "coordsys/ui/csmapcommands.h"
 
-#include "filebrowse.h"
-#include "geocscollection.h"
-#include "prompt.h"
-#include "text.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "coordsys/geocscollection.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <optional>

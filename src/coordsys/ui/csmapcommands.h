@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dictionary.h"
+#include "kit/geodesy/dictionary.h"
 
 /// Lets the surveyor choose a .csmap file and takes its systems over, asking before it replaces one.
 void ImportUserCoordSys(geodesy::Dictionary &dictionary);

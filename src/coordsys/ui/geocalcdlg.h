@@ -1,7 +1,7 @@
 #pragma once
 
-#include "geodeticcalculator.h"
-#include "xgdialog.h"
+#include "coordsys/geodeticcalculator.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <array>
 

@@ -1,9 +1,9 @@
-#include "geocsdetailsdlg.h"
+#include "coordsys/ui/geocsdetailsdlg.h"
 
-#include "btn.h"
-#include "optiontree.h"
-#include "prompt.h"
-#include "text.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/lists/optiontree.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 #include "text_uikit.h"
 

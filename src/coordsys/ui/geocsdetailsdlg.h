@@ -1,7 +1,7 @@
 #pragma once
 
-#include "systemeditor.h"
-#include "xgdialog.h"
+#include "coordsys/systemeditor.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <unordered_map>
 

@@ -1,13 +1,13 @@
-#include "geocslistdlg.h"
+#include "coordsys/ui/geocslistdlg.h"
 
-#include "actiongrid.h"
-#include "btn.h"
-#include "geocsdetailsdlg.h"
-#include "geopredefdlg.h"
-#include "gridview.h"
-#include "prompt.h"
-#include "systemrows.h"
-#include "text.h"
+#include "uikit/ui/forms/actiongrid.h"
+#include "uikit/ui/controls/btn.h"
+#include "coordsys/ui/geocsdetailsdlg.h"
+#include "coordsys/ui/geopredefdlg.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "coordsys/ui/systemrows.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <QVBoxLayout>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "geocscollection.h"
-#include "rowmodel.h"
-#include "surveyutility.h"
-#include "xgdialog.h"
+#include "coordsys/geocscollection.h"
+#include "uikit/rowmodel.h"
+#include "units/surveyutility.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 class ActionGrid;
 class GridView;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "systemlistmodel.h"
-#include "xgdialog.h"
+#include "coordsys/systemlistmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;
 class CEditEx;

@@ -1,12 +1,12 @@
-#include "geoselectdlg.h"
+#include "coordsys/ui/geoselectdlg.h"
 
-#include "btn.h"
-#include "comboex.h"
-#include "form.h"
-#include "geocsdetailsdlg.h"
-#include "geocslistdlg.h"
-#include "prompt.h"
-#include "text.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/forms/form.h"
+#include "coordsys/ui/geocsdetailsdlg.h"
+#include "coordsys/ui/geocslistdlg.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <QLabel>

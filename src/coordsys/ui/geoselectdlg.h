@@ -1,8 +1,8 @@
 #pragma once
 
-#include "surveyutility.h"
-#include "systemselection.h"
-#include "xgdialog.h"
+#include "units/surveyutility.h"
+#include "coordsys/systemselection.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 class CBtn;
 class CComboEx;

@@ -1,6 +1,6 @@
-#include "systemrows.h"
+#include "coordsys/ui/systemrows.h"
 
-#include "theme.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QPainter>
 

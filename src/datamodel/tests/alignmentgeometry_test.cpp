@@ -1,4 +1,4 @@
-#include "randomroad.h"
+#include "datamodel/tests/randomroad.h"
 
 #include <gtest/gtest.h>
 

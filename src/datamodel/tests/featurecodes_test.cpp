@@ -1,5 +1,5 @@
-#include "featurecodes.h"
-#include "figuretable.h"
+#include "datamodel/tables/featurecodes.h"
+#include "datamodel/tables/figuretable.h"
 
 #include <QFile>
 #include <QTemporaryDir>

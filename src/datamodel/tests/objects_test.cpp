@@ -1,6 +1,6 @@
-#include "fstream.h"
-#include "points.h"
-#include "xmlnumber.h"
+#include "datamodel/xml/fstream.h"
+#include "datamodel/points/points.h"
+#include "datamodel/xml/xmlnumber.h"
 
 #include <gtest/gtest.h>
 

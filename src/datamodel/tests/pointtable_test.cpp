@@ -1,8 +1,8 @@
-#include "pointlist.h"
-#include "pointrecords.h"
-#include "points.h"
-#include "pointstorebase.h"
-#include "tableengine.h"
+#include "datamodel/points/pointlist.h"
+#include "datamodel/points/pointrecords.h"
+#include "datamodel/points/points.h"
+#include "datamodel/points/pointstorebase.h"
+#include "kit/table/tableengine.h"
 
 #include <QFile>
 #include <QTemporaryDir>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "alignment.h"
+#include "datamodel/roads/alignment.h"
 
 #include <random>
 

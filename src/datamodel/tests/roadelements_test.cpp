@@ -1,5 +1,5 @@
-#include "grademodel.h"
-#include "profiles.h"
+#include "datamodel/roads/grademodel.h"
+#include "datamodel/roads/profiles.h"
 
 #include <gtest/gtest.h>
 

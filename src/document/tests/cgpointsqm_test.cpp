@@ -1,8 +1,8 @@
-#include "cgpointsqm.h"
+#include "document/points/cgpointsqm.h"
 
-#include "fstream.h"
-#include "lxdocqm.h"
-#include "surveyutility.h"
+#include "datamodel/xml/fstream.h"
+#include "document/lxdocqm.h"
+#include "units/surveyutility.h"
 
 #include <QTemporaryDir>
 

@@ -1,6 +1,6 @@
-#include "cgpointsqm.h"
-#include "fstream.h"
-#include "landxml.h"
+#include "document/points/cgpointsqm.h"
+#include "datamodel/xml/fstream.h"
+#include "document/landxml.h"
 
 #include <gtest/gtest.h>
 

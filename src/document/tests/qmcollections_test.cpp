@@ -1,5 +1,5 @@
-#include "lxdocqm.h"
-#include "scene.h"
+#include "document/lxdocqm.h"
+#include "kit/scene/scene.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 // Roads as files tell them. The expected places come from roadvalues.py, which knows nothing of this program.
-#include "alignmentqm.h"
-#include "coordgeomqm.h"
-#include "grademodelqm.h"
-#include "landxml.h"
-#include "ndcmodel.h"
+#include "document/roads/alignmentqm.h"
+#include "document/roads/coordgeomqm.h"
+#include "document/roads/grademodelqm.h"
+#include "document/landxml.h"
+#include "drawing/ndcmodel.h"
 
 #include <gtest/gtest.h>
 

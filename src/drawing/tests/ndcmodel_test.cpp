@@ -1,7 +1,7 @@
-#include "cogocalc.h"
-#include "dpstore.h"
-#include "ndcmodel.h"
-#include "runs.h"
+#include "foundation/geometry/cogocalc.h"
+#include "drawing/dpstore.h"
+#include "drawing/ndcmodel.h"
+#include "drawing/runs.h"
 
 #include <gtest/gtest.h>
 

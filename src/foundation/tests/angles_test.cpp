@@ -1,4 +1,4 @@
-#include "angles.h"
+#include "foundation/geometry/angles.h"
 
 #include <gtest/gtest.h>
 

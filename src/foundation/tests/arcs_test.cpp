@@ -1,5 +1,5 @@
-#include "arcs.h"
-#include "figurearea.h"
+#include "foundation/geometry/arcs.h"
+#include "foundation/geometry/figurearea.h"
 
 #include <gtest/gtest.h>
 #include <numbers>

@@ -1,4 +1,4 @@
-#include "blowfish.h"
+#include "foundation/files/blowfish.h"
 
 #include <gtest/gtest.h>
 

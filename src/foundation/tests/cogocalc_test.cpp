@@ -1,4 +1,4 @@
-#include "cogocalc.h"
+#include "foundation/geometry/cogocalc.h"
 
 #include <gtest/gtest.h>
 

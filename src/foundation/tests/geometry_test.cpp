@@ -1,7 +1,7 @@
 // Random figures, always the same ones, against closed formulas and numeric integration that stand on their own here.
-#include "figurearea.h"
-#include "intersections.h"
-#include "stationcalc.h"
+#include "foundation/geometry/figurearea.h"
+#include "foundation/geometry/intersections.h"
+#include "foundation/geometry/stationcalc.h"
 
 #include <gtest/gtest.h>
 #include <numbers>

@@ -1,5 +1,5 @@
-#include "inistore.h"
-#include "undefined.h"
+#include "foundation/files/inistore.h"
+#include "foundation/undefined.h"
 
 #include <QDir>
 #include <QFile>

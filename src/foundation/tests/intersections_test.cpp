@@ -1,4 +1,4 @@
-#include "intersections.h"
+#include "foundation/geometry/intersections.h"
 
 #include <gtest/gtest.h>
 

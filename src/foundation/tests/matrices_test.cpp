@@ -1,4 +1,4 @@
-#include "matrices.h"
+#include "foundation/geometry/matrices.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "lengthunits.h"
-#include "pointnames.h"
-#include "portabletext.h"
+#include "foundation/geometry/lengthunits.h"
+#include "foundation/pointnames.h"
+#include "foundation/portabletext.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "slopestake.h"
-#include "splinespan.h"
+#include "foundation/geometry/slopestake.h"
+#include "foundation/geometry/splinespan.h"
 
 #include <gtest/gtest.h>
 

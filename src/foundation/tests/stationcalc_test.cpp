@@ -1,4 +1,4 @@
-#include "stationcalc.h"
+#include "foundation/geometry/stationcalc.h"
 
 #include <gtest/gtest.h>
 #include <numbers>

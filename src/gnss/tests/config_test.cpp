@@ -1,9 +1,9 @@
-#include "g2config.h"
-#include "g2data.h"
-#include "inistore.h"
-#include "profilesettings.h"
-#include "surveyutility.h"
-#include "unitcodes.h"
+#include "gnss/profile/g2config.h"
+#include "gnss/data/g2data.h"
+#include "foundation/files/inistore.h"
+#include "gnss/profile/profilesettings.h"
+#include "units/surveyutility.h"
+#include "units/unitcodes.h"
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <numeric>

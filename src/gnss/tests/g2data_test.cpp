@@ -1,5 +1,5 @@
-#include "g2data.h"
-#include "g2lists.h"
+#include "gnss/data/g2data.h"
+#include "gnss/data/g2lists.h"
 #include <gtest/gtest.h>
 
 TEST(G2Data, IsNewWithoutASolution)

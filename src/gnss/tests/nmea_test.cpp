@@ -1,5 +1,5 @@
-#include "messagehelpers.h"
-#include "nmeadecoder.h"
+#include "gnss/drivers/messagehelpers.h"
+#include "gnss/drivers/nmea/nmeadecoder.h"
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,6 +1,6 @@
-#include "autorecordgate.h"
-#include "occupation.h"
-#include "text.h"
+#include "gnss/measure/autorecordgate.h"
+#include "gnss/measure/occupation.h"
+#include "foundation/text.h"
 #include "text_gnss.h"
 #include <cmath>
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
-#include "driverfactory.h"
-#include "g2nmea.h"
-#include "g2receiver.h"
+#include "gnss/driverfactory.h"
+#include "gnss/drivers/nmea/g2nmea.h"
+#include "gnss/drivers/g2receiver.h"
 #include "nmeasource.h"
 #include "simulatedport.h"
-#include "text.h"
+#include "foundation/text.h"
 #include "text_gnss.h"
 #include <QCoreApplication>
 #include <QElapsedTimer>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "g2.h"
+#include "gnss/g2.h"
 
 class GnssMeasure;
 

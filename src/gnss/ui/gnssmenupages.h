@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnssdesk.h"
+#include "gnss/ui/gnssdesk.h"
 
 /// The menu pages of a GNSS receiver.
 

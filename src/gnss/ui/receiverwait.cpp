@@ -1,8 +1,8 @@
-#include "receiverwait.h"
+#include "gnss/ui/receiverwait.h"
 
-#include "g2.h"
-#include "prompt.h"
-#include "waitdlg.h"
+#include "gnss/g2.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/waitdlg.h"
 
 #include <QApplication>
 

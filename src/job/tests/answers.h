@@ -1,6 +1,6 @@
 #pragma once
 
-#include "questions.h"
+#include "job/questions.h"
 
 #include <QStringList>
 

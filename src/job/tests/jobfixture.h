@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rawfile.h"
+#include "job/raw/rawfile.h"
 
 #include <QTemporaryDir>
 

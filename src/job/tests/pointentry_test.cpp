@@ -1,6 +1,6 @@
-#include "pointentry.h"
+#include "job/points/pointentry.h"
 
-#include "pointproject.h"
+#include "job/tests/pointproject.h"
 
 namespace {
 

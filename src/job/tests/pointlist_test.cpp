@@ -1,6 +1,6 @@
-#include "pointlistmodel.h"
-#include "pointproject.h"
-#include "pointsummary.h"
+#include "job/points/pointlistmodel.h"
+#include "job/tests/pointproject.h"
+#include "job/points/pointsummary.h"
 
 #include <QSignalSpy>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "nextpointid.h"
-#include "pointstore.h"
+#include "job/points/nextpointid.h"
+#include "job/points/pointstore.h"
 
 #include <QFile>
 #include <QTemporaryDir>

@@ -1,6 +1,6 @@
-#include "rawlines.h"
+#include "job/raw/rawlines.h"
 
-#include "jobfixture.h"
+#include "job/tests/jobfixture.h"
 
 namespace {
 

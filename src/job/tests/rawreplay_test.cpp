@@ -1,4 +1,4 @@
-#include "jobfixture.h"
+#include "job/tests/jobfixture.h"
 
 #include <cmath>
 #include <random>

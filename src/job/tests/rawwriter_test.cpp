@@ -1,6 +1,6 @@
-#include "jobfixture.h"
+#include "job/tests/jobfixture.h"
 
-#include "text.h"
+#include "foundation/text.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 

@@ -1,10 +1,10 @@
-#include "recordview.h"
+#include "job/raw/recordview.h"
 
-#include "gnssrecords.h"
-#include "gpsposition.h"
-#include "jobfixture.h"
-#include "projectpositionconverter.h"
-#include "text.h"
+#include "job/raw/gnssrecords.h"
+#include "coordsys/gpsposition.h"
+#include "job/tests/jobfixture.h"
+#include "job/raw/projectpositionconverter.h"
+#include "foundation/text.h"
 #include "text_coordsys.h"
 
 namespace {

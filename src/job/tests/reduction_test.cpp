@@ -1,6 +1,6 @@
-#include "jobfixture.h"
+#include "job/tests/jobfixture.h"
 
-#include "reduction.h"
+#include "job/reduction.h"
 
 namespace {
 

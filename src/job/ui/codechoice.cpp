@@ -1,9 +1,9 @@
-#include "codechoice.h"
+#include "job/ui/codechoice.h"
 
-#include "editex.h"
-#include "formfield.h"
-#include "gridview.h"
-#include "theme.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QKeyEvent>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rowmodel.h"
+#include "uikit/rowmodel.h"
 
 #include <QPointer>
 #include <QTimer>

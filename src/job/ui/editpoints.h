@@ -1,7 +1,7 @@
 #pragma once
 
-#include "pointdesk.h"
-#include "xgdialog.h"
+#include "job/ui/pointdesk.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <array>
 

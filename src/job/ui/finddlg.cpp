@@ -1,12 +1,12 @@
-#include "finddlg.h"
+#include "job/ui/finddlg.h"
 
-#include "btn.h"
-#include "buttongrid.h"
-#include "editex.h"
-#include "form.h"
-#include "pointreport.h"
-#include "prompt.h"
-#include "switchbtn.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/forms/buttongrid.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/form.h"
+#include "job/points/pointreport.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/controls/switchbtn.h"
 #include "text_job_ui.h"
 
 CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent)

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "pointcriteria.h"
-#include "pointdesk.h"
-#include "xgdialog.h"
+#include "job/points/pointcriteria.h"
+#include "job/ui/pointdesk.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <array>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "pointdesk.h"
-#include "pointlistmodel.h"
-#include "xgdialog.h"
+#include "job/ui/pointdesk.h"
+#include "job/points/pointlistmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <memory>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "nextpointid.h"
-#include "pointentry.h"
+#include "job/points/nextpointid.h"
+#include "job/points/pointentry.h"
 
 #include <QStringList>
 

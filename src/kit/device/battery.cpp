@@ -1,4 +1,4 @@
-#include "battery.h"
+#include "kit/device/battery.h"
 
 #include <QDir>
 #include <QFile>

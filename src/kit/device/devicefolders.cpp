@@ -1,4 +1,4 @@
-#include "devicefolders.h"
+#include "kit/device/devicefolders.h"
 
 #include <QDir>
 #include <QStandardPaths>

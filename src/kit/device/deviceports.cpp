@@ -1,4 +1,4 @@
-#include "deviceports.h"
+#include "kit/device/deviceports.h"
 
 #include <QDir>
 

@@ -1,4 +1,4 @@
-#include "eventsounds.h"
+#include "kit/device/eventsounds.h"
 
 #include <QAudioDevice>
 #include <QAudioSink>

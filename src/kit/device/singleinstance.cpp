@@ -1,4 +1,4 @@
-#include "singleinstance.h"
+#include "kit/device/singleinstance.h"
 
 #include <QFile>
 

@@ -1,6 +1,6 @@
-#include "coordinatesystem.h"
+#include "kit/geodesy/coordinatesystem.h"
 
-#include "threadproj.h"
+#include "kit/geodesy/threadproj.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,4 +1,4 @@
-#include "definitionrecord.h"
+#include "kit/geodesy/definitionrecord.h"
 
 #include <QtEndian>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "epsgsystem.h"
-#include "systemtable.h"
-#include "userdefinition.h"
+#include "kit/geodesy/epsgsystem.h"
+#include "kit/geodesy/systemtable.h"
+#include "kit/geodesy/userdefinition.h"
 
 #include <QHash>
 #include <QMutex>

@@ -1,4 +1,4 @@
-#include "coordinatesystem.h"
+#include "kit/geodesy/coordinatesystem.h"
 
 #include <cmath>
 #include <numbers>

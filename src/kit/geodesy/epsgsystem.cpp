@@ -1,6 +1,6 @@
-#include "epsgsystem.h"
+#include "kit/geodesy/epsgsystem.h"
 
-#include "threadproj.h"
+#include "kit/geodesy/threadproj.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "geoidgrid.h"
+#include "kit/geodesy/geoidgrid.h"
 
 #include <QtEndian>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "geoidmodel.h"
+#include "kit/geodesy/geoidmodel.h"
 
 #include <QByteArray>
 #include <vector>

@@ -1,7 +1,7 @@
-#include "geoidmodel.h"
+#include "kit/geodesy/geoidmodel.h"
 
-#include "geoidgrid.h"
-#include "threadproj.h"
+#include "kit/geodesy/geoidgrid.h"
+#include "kit/geodesy/threadproj.h"
 
 #include <QFile>
 #include <QFileInfo>

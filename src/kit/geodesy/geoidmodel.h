@@ -1,6 +1,6 @@
 #pragma once
 
-#include "coordinatesystem.h"
+#include "kit/geodesy/coordinatesystem.h"
 
 #include <QString>
 #include <memory>

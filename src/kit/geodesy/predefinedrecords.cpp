@@ -1,7 +1,7 @@
-#include "predefinedrecords.h"
+#include "kit/geodesy/predefinedrecords.h"
 
-#include "projectiontable.h"
-#include "threadproj.h"
+#include "kit/geodesy/projectiontable.h"
+#include "kit/geodesy/threadproj.h"
 
 #include <cmath>
 #include <cstdlib>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "userdefinition.h"
+#include "kit/geodesy/userdefinition.h"
 
 namespace geodesy {
 

@@ -1,6 +1,6 @@
-#include "projectiontable.h"
+#include "kit/geodesy/projectiontable.h"
 
-#include "userdefinition.h"
+#include "kit/geodesy/userdefinition.h"
 
 namespace geodesy {
 

@@ -1,4 +1,4 @@
-#include "systemtable.h"
+#include "kit/geodesy/systemtable.h"
 
 #include <QFile>
 #include <QSet>

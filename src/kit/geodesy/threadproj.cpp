@@ -1,4 +1,4 @@
-#include "threadproj.h"
+#include "kit/geodesy/threadproj.h"
 
 #include <QByteArray>
 

@@ -1,7 +1,7 @@
-#include "userdefinition.h"
+#include "kit/geodesy/userdefinition.h"
 
-#include "projectiontable.h"
-#include "threadproj.h"
+#include "kit/geodesy/projectiontable.h"
+#include "kit/geodesy/threadproj.h"
 
 #include <QRegularExpression>
 

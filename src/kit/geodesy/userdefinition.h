@@ -1,7 +1,7 @@
 #pragma once
 
-#include "coordinatesystem.h"
-#include "definitionrecord.h"
+#include "kit/geodesy/coordinatesystem.h"
+#include "kit/geodesy/definitionrecord.h"
 
 #include <QByteArrayView>
 #include <vector>

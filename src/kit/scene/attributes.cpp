@@ -1,4 +1,4 @@
-#include "attributes.h"
+#include "kit/scene/attributes.h"
 
 namespace scene {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "geometry3d.h"
+#include "kit/scene/geometry3d.h"
 
 #include <QColor>
 #include <QString>

@@ -1,4 +1,4 @@
-#include "camera.h"
+#include "kit/scene/camera.h"
 
 #include <numbers>
 

@@ -1,4 +1,4 @@
-#include "canvas.h"
+#include "kit/scene/canvas.h"
 
 #include <QPaintEngine>
 

@@ -1,4 +1,4 @@
-#include "facebuffer.h"
+#include "kit/scene/facebuffer.h"
 
 #include <cmath>
 

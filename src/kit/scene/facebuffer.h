@@ -1,6 +1,6 @@
 #pragma once
-#include "camera.h"
-#include "scene.h"
+#include "kit/scene/camera.h"
+#include "kit/scene/scene.h"
 
 #include <QImage>
 

@@ -1,4 +1,4 @@
-#include "geometry3d.h"
+#include "kit/scene/geometry3d.h"
 
 #include <numbers>
 

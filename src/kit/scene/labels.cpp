@@ -1,4 +1,4 @@
-#include "labels.h"
+#include "kit/scene/labels.h"
 
 #include <QFontMetricsF>
 #include <QPaintEngine>

@@ -1,5 +1,5 @@
 #pragma once
-#include "attributes.h"
+#include "kit/scene/attributes.h"
 
 #include <QCache>
 #include <QFont>

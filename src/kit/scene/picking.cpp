@@ -1,6 +1,6 @@
-#include "picking.h"
+#include "kit/scene/picking.h"
 
-#include "strokes.h"
+#include "kit/scene/strokes.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
 #pragma once
-#include "visible.h"
+#include "kit/scene/visible.h"
 
 namespace scene {
 

@@ -1,4 +1,4 @@
-#include "segment.h"
+#include "kit/scene/segment.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
-#include "scene.h"
+#include "kit/scene/scene.h"
 
-#include "segment.h"
+#include "kit/scene/segment.h"
 
 #include <cmath>
 #include <utility>

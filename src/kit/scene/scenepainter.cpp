@@ -1,4 +1,4 @@
-#include "scenepainter.h"
+#include "kit/scene/scenepainter.h"
 
 #include <QPaintEngine>
 #include <QPainterPath>

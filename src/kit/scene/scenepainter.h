@@ -1,9 +1,9 @@
 #pragma once
-#include "labels.h"
-#include "strokes.h"
-#include "symbols.h"
-#include "scenetheme.h"
-#include "visible.h"
+#include "kit/scene/labels.h"
+#include "kit/scene/strokes.h"
+#include "kit/scene/symbols.h"
+#include "kit/scene/scenetheme.h"
+#include "kit/scene/visible.h"
 
 namespace scene {
 

@@ -1,4 +1,4 @@
-#include "scenetheme.h"
+#include "kit/scene/scenetheme.h"
 
 #include <cmath>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "scene.h"
+#include "kit/scene/scene.h"
 
 // The tree's memory, for the scene itself and for what walks it: painters and pickers.
 namespace scene {

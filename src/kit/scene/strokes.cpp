@@ -1,4 +1,4 @@
-#include "strokes.h"
+#include "kit/scene/strokes.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "canvas.h"
-#include "facebuffer.h"
+#include "kit/scene/canvas.h"
+#include "kit/scene/facebuffer.h"
 
 #include <QPainter>
 

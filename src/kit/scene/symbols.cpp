@@ -1,4 +1,4 @@
-#include "symbols.h"
+#include "kit/scene/symbols.h"
 
 #include <QPainterPath>
 

@@ -1,4 +1,4 @@
-#include "visible.h"
+#include "kit/scene/visible.h"
 
 namespace scene {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "camera.h"
-#include "segment.h"
+#include "kit/scene/camera.h"
+#include "kit/scene/segment.h"
 
 namespace scene {
 

@@ -1,4 +1,4 @@
-#include "codepage.h"
+#include "kit/table/codepage.h"
 
 #include <QStringDecoder>
 

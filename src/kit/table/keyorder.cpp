@@ -1,4 +1,4 @@
-#include "keyorder.h"
+#include "kit/table/keyorder.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,6 +1,6 @@
-#include "table.h"
+#include "kit/table/table.h"
 
-#include "codepage.h"
+#include "kit/table/codepage.h"
 
 #include <QDate>
 #include <QFile>

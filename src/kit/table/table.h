@@ -1,7 +1,7 @@
 #pragma once
 
-#include "keyorder.h"
-#include "tablerecord.h"
+#include "kit/table/keyorder.h"
+#include "kit/table/tablerecord.h"
 
 #include <functional>
 #include <map>

@@ -1,6 +1,6 @@
-#include "tableengine.h"
+#include "kit/table/tableengine.h"
 
-#include "table.h"
+#include "kit/table/table.h"
 
 void TableEngine::setAlias(const QString &alias, Table &table)
 {

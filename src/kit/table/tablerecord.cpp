@@ -1,6 +1,6 @@
-#include "tablerecord.h"
+#include "kit/table/tablerecord.h"
 
-#include "codepage.h"
+#include "kit/table/codepage.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,5 +1,5 @@
-#include "epochreader.h"
-#include "gpsserial.h"
+#include "link/epochreader.h"
+#include "link/gpsserial.h"
 #include "simulatedport.h"
 #include <QList>
 #include <QTemporaryDir>

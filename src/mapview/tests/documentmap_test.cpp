@@ -1,8 +1,8 @@
-#include "cgpointsqm.h"
-#include "documentmap.h"
-#include "lxdocqm.h"
-#include "scene.h"
-#include "surveyutility.h"
+#include "document/points/cgpointsqm.h"
+#include "mapview/documentmap.h"
+#include "document/lxdocqm.h"
+#include "kit/scene/scene.h"
+#include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "mapcamera.h"
-#include "scalebar.h"
+#include "mapview/mapcamera.h"
+#include "mapview/scalebar.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "mapoperators.h"
-#include "ndcview.h"
-#include "points.h"
-#include "surveyutility.h"
+#include "mapview/mapoperators.h"
+#include "mapview/ndcview.h"
+#include "datamodel/points/points.h"
+#include "units/surveyutility.h"
 
 #include <QCoreApplication>
 #include <QPainter>

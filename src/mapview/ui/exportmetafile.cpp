@@ -1,10 +1,10 @@
-#include "exportmetafile.h"
+#include "mapview/ui/exportmetafile.h"
 
-#include "filebrowse.h"
-#include "menupage.h"
-#include "ndcview.h"
-#include "prompt.h"
-#include "text.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "mapview/ndcview.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "foundation/text.h"
 #include "text_mapview.h"
 
 #include <QApplication>

@@ -1,7 +1,7 @@
-#include "mapwidget.h"
+#include "mapview/ui/mapwidget.h"
 
-#include "mapoperators.h"
-#include "theme.h"
+#include "mapview/mapoperators.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QElapsedTimer>
 #include <QMouseEvent>

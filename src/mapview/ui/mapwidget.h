@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ndcview.h"
+#include "mapview/ndcview.h"
 
 #include <QLineF>
 #include <QTimer>

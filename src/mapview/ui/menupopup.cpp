@@ -1,4 +1,4 @@
-#include "menupopup.h"
+#include "mapview/ui/menupopup.h"
 
 void CMenuPopup::BuildMenu(const QStringList &texts, bool hasTitle, int checkedIndex)
 {

@@ -1,7 +1,7 @@
-#include "ndccontrol.h"
+#include "mapview/ui/ndccontrol.h"
 
-#include "mapwidget.h"
-#include "theme.h"
+#include "mapview/ui/mapwidget.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QMouseEvent>
 #include <QPainter>

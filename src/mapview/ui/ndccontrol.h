@@ -1,8 +1,8 @@
 #pragma once
 
-#include "mapcamera.h"
-#include "ndcmodel.h"
-#include "scenepainter.h"
+#include "mapview/mapcamera.h"
+#include "drawing/ndcmodel.h"
+#include "kit/scene/scenepainter.h"
 
 #include <QWidget>
 

@@ -1,8 +1,8 @@
-#include "smartmenu.h"
+#include "mapview/ui/smartmenu.h"
 
-#include "kitservices.h"
-#include "menupage.h"
-#include "object.h"
+#include "uikit/ui/kitservices.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "datamodel/xml/object.h"
 
 static constexpr int tapSound = 6;
 

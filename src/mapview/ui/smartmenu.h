@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gridview.h"
-#include "xgdialog.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 class Object;
 class ObjectGrid;

@@ -1,6 +1,6 @@
-#include "filechoice.h"
-#include "pathtests.h"
-#include "rowmodel.h"
+#include "uikit/filechoice.h"
+#include "uikit/pathtests.h"
+#include "uikit/rowmodel.h"
 
 #include <QDir>
 #include <QFileInfo>

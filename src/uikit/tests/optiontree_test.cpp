@@ -1,4 +1,4 @@
-#include "optiontreemodel.h"
+#include "uikit/optiontreemodel.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "kitservices.h"
+#include "uikit/ui/kitservices.h"
 
-#include "baseapp.h"
-#include "editex.h"
+#include "foundation/baseapp.h"
+#include "uikit/ui/controls/editex.h"
 
 static KitServices *installed = nullptr;
 

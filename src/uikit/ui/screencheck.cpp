@@ -1,11 +1,11 @@
-#include "screencheck.h"
+#include "uikit/ui/screencheck.h"
 
-#include "btn.h"
-#include "comboex.h"
-#include "formfield.h"
-#include "pagestack.h"
-#include "theme.h"
-#include "valuecard.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/theme/theme.h"
+#include "uikit/ui/forms/valuecard.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>

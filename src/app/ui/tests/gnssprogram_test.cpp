@@ -1,14 +1,14 @@
-#include "btn.h"
-#include "editex.h"
-#include "gnsstools.h"
-#include "gpsmeasuredlg.h"
-#include "gpsoffsetdlg.h"
-#include "mainframe.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "gnss/ui/gnsstools.h"
+#include "gnss/ui/measure/gpsmeasuredlg.h"
+#include "gnss/ui/measure/gpsoffsetdlg.h"
+#include "shell/ui/mainframe.h"
 #include "nmeasource.h"
-#include "quillmarkapp.h"
-#include "receiverwait.h"
+#include "app/ui/quillmarkapp.h"
+#include "gnss/ui/receiverwait.h"
 #include "simulatedport.h"
-#include "t2dialogbar.h"
+#include "gnss/ui/measure/t2dialogbar.h"
 
 #include <QApplication>
 #include <QTemporaryDir>

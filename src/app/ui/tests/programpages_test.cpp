@@ -1,7 +1,7 @@
-#include "keymapdlg.h"
-#include "screencheck.h"
-#include "settingsdlg.h"
-#include "starttipsdlg.h"
+#include "shell/ui/keymapdlg.h"
+#include "uikit/ui/screencheck.h"
+#include "app/ui/settingsdlg.h"
+#include "app/ui/starttipsdlg.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "battery.h"
-#include "devicefolders.h"
-#include "deviceports.h"
-#include "eventsounds.h"
-#include "singleinstance.h"
+#include "kit/device/battery.h"
+#include "kit/device/devicefolders.h"
+#include "kit/device/deviceports.h"
+#include "kit/device/eventsounds.h"
+#include "kit/device/singleinstance.h"
 
 #include <QDir>
 #include <QFile>

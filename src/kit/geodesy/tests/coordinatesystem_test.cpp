@@ -1,4 +1,4 @@
-#include "dictionary.h"
+#include "kit/geodesy/dictionary.h"
 
 #include <gtest/gtest.h>
 

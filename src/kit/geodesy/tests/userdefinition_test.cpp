@@ -1,6 +1,6 @@
-#include "projectiontable.h"
-#include "threadproj.h"
-#include "userdefinition.h"
+#include "kit/geodesy/projectiontable.h"
+#include "kit/geodesy/threadproj.h"
+#include "kit/geodesy/userdefinition.h"
 
 #include <gtest/gtest.h>
 

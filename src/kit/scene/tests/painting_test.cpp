@@ -1,5 +1,5 @@
-#include "picking.h"
-#include "scenepainter.h"
+#include "kit/scene/picking.h"
+#include "kit/scene/scenepainter.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,4 +1,4 @@
-#include "scene.h"
+#include "kit/scene/scene.h"
 
 #include <gtest/gtest.h>
 

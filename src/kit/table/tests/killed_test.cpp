@@ -1,5 +1,5 @@
 // The program is ended by force again and again while it stores records.
-#include "table.h"
+#include "kit/table/table.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 // A medium that loses its power keeps, of everything written since the last flush, any part, sector by sector.
 // The functions that the table writes with are replaced here, so that a test can try many such parts.
-#include "table.h"
+#include "kit/table/table.h"
 
 #include <QFile>
 #include <QTemporaryDir>

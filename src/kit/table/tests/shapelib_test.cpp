@@ -1,5 +1,5 @@
 // Another implementation reads what this one writes, and the other way round.
-#include "table.h"
+#include "kit/table/table.h"
 
 #include <QFile>
 #include <QTemporaryDir>

@@ -1,4 +1,4 @@
-#include "table.h"
+#include "kit/table/table.h"
 
 #include <QFile>
 #include <QProcess>

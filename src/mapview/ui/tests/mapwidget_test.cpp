@@ -1,13 +1,13 @@
-#include "mapoperators.h"
-#include "mapwidget.h"
-#include "menupopup.h"
-#include "ndccontrol.h"
-#include "rowmodel.h"
-#include "screencheck.h"
-#include "smartmenu.h"
-#include "surveyutility.h"
-#include "theme.h"
-#include "xgdialog.h"
+#include "mapview/mapoperators.h"
+#include "mapview/ui/mapwidget.h"
+#include "mapview/ui/menupopup.h"
+#include "mapview/ui/ndccontrol.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/screencheck.h"
+#include "mapview/ui/smartmenu.h"
+#include "units/surveyutility.h"
+#include "uikit/ui/theme/theme.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <QTest>
 

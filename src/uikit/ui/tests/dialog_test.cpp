@@ -1,13 +1,13 @@
-#include "btn.h"
-#include "comboex.h"
-#include "editex.h"
-#include "form.h"
-#include "formfield.h"
-#include "keypad.h"
-#include "kitfixture.h"
-#include "menupage.h"
-#include "prompt.h"
-#include "switchbtn.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/tests/kitfixture.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/controls/switchbtn.h"
 
 class Dialog : public KitTest {};
 

@@ -1,8 +1,8 @@
-#include "editex.h"
+#include "uikit/ui/controls/editex.h"
 
-#include "form.h"
-#include "kitfixture.h"
-#include "xgdialog.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/tests/kitfixture.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <QMenu>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kitservices.h"
-#include "pagestack.h"
-#include "theme.h"
+#include "uikit/ui/kitservices.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
 #include <QTest>

@@ -1,9 +1,9 @@
-#include "waitdlg.h"
+#include "uikit/ui/dialogs/waitdlg.h"
 
-#include "btn.h"
-#include "kitfixture.h"
-#include "progresswnd.h"
-#include "staticex.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/tests/kitfixture.h"
+#include "uikit/ui/dialogs/progresswnd.h"
+#include "uikit/ui/controls/staticex.h"
 
 #include <thread>
 

@@ -1,0 +1,229 @@
+#include "coding/edfcfdoc.h"
+
+#include "foundation/files/filetext.h"
+#include "drawing/ndcmodel.h"
+#include "foundation/portabletext.h"
+#include "foundation/text.h"
+#include "text_coding.h"
+#include "text_datamodel.h"
+
+#include <QFile>
+
+#include <algorithm>
+
+namespace {
+
+constexpr float usualMarkerSize = 0.5F;
+constexpr int longestText = 50;
+
+QString entry(const QString &code, const QString &description)
+{
+    return description.isEmpty() ? code : code + u',' + description;
+}
+
+QString firstWord(const QString &text) { return text.section(u' ', 0, 0); }
+
+FEATURE_CONTROL featureOfLine(const AutomapObjectQM &line, int number)
+{
+    using Line = AutomapObjectQM;
+    const auto numberIn = [&](int field, int missing) {
+        const QString text = line.field(field);
+        return static_cast<short>(text.isEmpty() ? missing : tatoi(text));
+    };
+    FEATURE_CONTROL feature;
+    feature.number = QString::number(number);
+    feature.code = CEdFcfDoc::FilterCode(line.field(Line::Code).left(longestText));
+    feature.description = line.field(Line::Description).left(longestText);
+    const bool isConnected = numberIn(Line::Connect, 0) == 1;
+    feature.connect = isConnected ? u'y' : u'n';
+    // Lists made here leave the field empty, which says nothing against straight lines.
+    feature.lineFlag = isConnected && numberIn(Line::Lines, 1) != 1;
+    feature.lineLayer = line.field(Line::LineLayer).left(longestText);
+    if (feature.lineLayer.isEmpty())
+        feature.lineLayer = QStringLiteral("0");
+    feature.lineColour = numberIn(Line::LineColour, 0);
+    feature.symbolNumber = numberIn(Line::MarkerSymbol, 2);
+    const float size = line.field(Line::MarkerSize).toFloat();
+    feature.symbolSize = size > 0 ? size : usualMarkerSize;
+    feature.symbolColour = numberIn(Line::MarkerColour, 0);
+    feature.staysOutOfSurfaces = numberIn(Line::OutOfSurface, 0) != 0;
+    feature.zoneNumber = numberIn(Line::Zone, 0);
+    return feature;
+}
+
+} // namespace
+
+CEdFcfDoc::CEdFcfDoc(NDCModel &model) : m_model(model) { insertFeatureWithoutCode(); }
+
+CEdFcfDoc::~CEdFcfDoc() = default;
+
+void CEdFcfDoc::close()
+{
+    m_automap.RemoveAll();
+    m_found.clear();
+    m_library.fcf_done();
+    m_isModified = m_isFeatureFile = false;
+    insertFeatureWithoutCode();
+}
+
+void CEdFcfDoc::insertFeatureWithoutCode()
+{
+    FEATURE_CONTROL none;
+    none.description = CLoadStr(text::NoDescriptionCode);
+    none.firstScale = none.fourthScale = 1;
+    none.symbolSize = usualMarkerSize;
+    none.symbolNumber = 2;
+    none.symbolColour = none.lineColour = isWhiteMap ? 0 : 255;
+    none.connect = u'N';
+    none.styleSegment = m_model.StyleKey({QStringLiteral("fcode"), QStringLiteral("nocode")});
+    scene::Attributes &look = m_model.scene().attributes(none.styleSegment);
+    look.markerSymbol = scene::markerSymbol(u"+");
+    look.markerSize = usualMarkerSize;
+    look.alignment = scene::alignment(u"**");
+    look.colour(scene::Edges | scene::Lines | scene::Markers, scene::Colour::Foreground);
+    look.colour(scene::Faces, 127);
+    m_library.fcf_insertFeat(nullptr, none);
+}
+
+std::optional<Failure> CEdFcfDoc::OnOpenDocument(const QString &path)
+{
+    close();
+    m_isFeatureFile = path.endsWith(QLatin1String(".fcf"), Qt::CaseInsensitive);
+    auto failure = m_isFeatureFile ? m_library.fcf_load(path) : readCodeList(path);
+    if (m_isFeatureFile && !failure) {
+        for (FEATURE_CONTROL &feature : m_library)
+            m_automap.append(feature, feature.code).LoadFromCode();
+        insertFeatureWithoutCode();
+    }
+    m_isModified = false;
+    emit codesChanged();
+    return failure;
+}
+
+std::optional<Failure> CEdFcfDoc::readCodeList(const QString &path)
+{
+    m_automap.SetListText(QString::fromLatin1(AutomapCollectionQM::standardHeader()));
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) {
+        // A list that is there but cannot be read must not be replaced by the next code.
+        if (!file.exists())
+            m_automap.setPath(path);
+        return Failure{CLoadStr(text::CodeListNotOpened).arg(path)};
+    }
+    const QByteArray bytes = file.readAll();
+    if (bytes.contains('\0'))
+        return setAside(path);
+    m_automap.setPath(path);
+    const QStringList lines = textFromFile(bytes).split(u'\n');
+    if (!lines.front().isEmpty())
+        m_automap.SetListText(lines.front() + u'\n');
+    const FEATURE_CONTROL *last = m_library.fcf_getFirstFeat();
+    FEATURE_CONTROL scratch;
+    AutomapObjectQM line(m_automap, scratch);
+    for (int number = 1; number < lines.size(); ++number) {
+        if (lines[number].trimmed().isEmpty())
+            continue;
+        line.SetLine(lines[number]);
+        FEATURE_CONTROL *feature = m_library.fcf_insertFeat(last, featureOfLine(line, number));
+        m_automap.append(*feature, lines[number]);
+        last = feature;
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> CEdFcfDoc::setAside(const QString &path)
+{
+    const QString stem = path.left(path.lastIndexOf(u'.')) + QStringLiteral("_damaged");
+    QString kept = stem + QStringLiteral(".csv");
+    for (int number = 2; QFile::exists(kept); ++number)
+        kept = stem + QStringLiteral("_%1.csv").arg(number);
+    if (QFile::rename(path, kept))
+        m_automap.setPath(path);
+    return Failure{CLoadStr(text::CodeListDamaged).arg(path, kept)};
+}
+
+std::optional<Failure> CEdFcfDoc::OnSaveDocument(const QString &path)
+{
+    if (!path.endsWith(QLatin1String(".fcf"), Qt::CaseInsensitive))
+        return Failure{CLoadStr(text::NotAFeatureFile).arg(path)};
+    auto failure = m_library.fcf_writefcf(path);
+    m_isModified = m_isModified && failure;
+    return failure;
+}
+
+const FEATURE_CONTROL &CEdFcfDoc::featureOf(const QString &code) const
+{
+    const FEATURE_CONTROL *&found = m_found[code];
+    if (!found)
+        found = m_library.fcf_findFeat(code);
+    return *found;
+}
+
+bool CEdFcfDoc::addToList(const QString &code)
+{
+    AutomapObjectQM *added = m_automap.AddCode(code);
+    if (!added)
+        return false;
+    added->LoadFromCode();
+    return !m_automap.SaveCodeList();
+}
+
+FEATURE_CONTROL *CEdFcfDoc::AddFeatureCode(const QString &code)
+{
+    m_found.clear();
+    FEATURE_CONTROL *feature = m_library.fcf_insertFeat(m_library.fcf_getFirstFeat());
+    m_isModified = true;
+    feature->connect = u'n';
+    feature->staysOutOfSurfaces = false;
+    feature->lineFlag = 0;
+    feature->lineLayer = code.left(longestText);
+    const bool isNumber = m_isFeatureFile && str_isIntStr(code);
+    feature->code = isNumber ? QString() : code.left(longestText);
+    if (isNumber)
+        feature->number = code;
+    return feature;
+}
+
+bool CEdFcfDoc::DeleteFeatureCode(const FEATURE_CONTROL *feature)
+{
+    m_found.clear();
+    if (m_library.fcf_numFeats() < 2 || !m_library.fcf_delFeat(feature))
+        return false;
+    m_isModified = true;
+    return true;
+}
+
+QStringList CEdFcfDoc::codes() const
+{
+    QStringList texts;
+    for (const FEATURE_CONTROL &feature : std::as_const(m_library))
+        texts << entry(feature.code, feature.description);
+    texts.front() = CLoadStr(text::NoDescriptionCode);
+    std::stable_sort(texts.begin() + 1, texts.end(), [](const QString &a, const QString &b) {
+        return firstWord(a).compare(firstWord(b), Qt::CaseInsensitive) < 0;
+    });
+    return texts;
+}
+
+QStringList CEdFcfDoc::numericCodes() const
+{
+    QStringList texts;
+    if (!m_isFeatureFile)
+        return texts;
+    for (const FEATURE_CONTROL &feature : std::as_const(m_library))
+        texts << entry(feature.number, feature.description);
+    texts.front() = CLoadStr(text::NoDescriptionCode);
+    std::stable_sort(texts.begin() + 1, texts.end(),
+        [](const QString &a, const QString &b) { return tatoi(firstWord(a)) < tatoi(firstWord(b)); });
+    return texts;
+}
+
+void CEdFcfDoc::ApplyMapColours()
+{
+    for (const auto &object : m_automap)
+        object->ApplyColours();
+}
+
+bool CEdFcfDoc::hasFeature(const QString &code) const { return !featureOf(code).code.isEmpty(); }
+
+scene::Key CEdFcfDoc::styleOf(const QString &code) const { return featureOf(code).styleSegment; }

@@ -1,0 +1,184 @@
+// The figures on the map. All figures of one code lie in one segment that has the look of the code.
+#include "coding/edfcfdoc.h"
+#include "coding/figures.h"
+#include "drawing/ndcmodel.h"
+
+namespace {
+
+/// What marks the vertices of the active figure: the picture, and the category in which it is cleared.
+struct VertexMark {
+    int picture;
+    int category;
+};
+
+constexpr int markCategories[] = {6, 11, 12, 13};
+
+VertexMark markOf(const FigureVertex &vertex, bool isGrowingEnd)
+{
+    if (isGrowingEnd)
+        return {346, 6};
+    switch (vertex.kind) {
+    case ShortArc:
+    case LongArc:
+        return {1978, 12};
+    case ArcThrough:
+        return {1972, 12};
+    case SplineCurve:
+        return {1975, 13};
+    default:
+        return {1969, 11};
+    }
+}
+
+} // namespace
+
+scene::Key CFigures::codeSegment(const QString &code)
+{
+    const FEATURE_CONTROL &feature = m_codes.featureOf(code);
+    scene::Key &key = m_codeSegments[feature.code];
+    scene::Scene &drawing = m_model.scene();
+    if (!drawing.exists(key))
+        key = drawing.segment(m_segment);
+    if (drawing.style(key) != feature.styleSegment)
+        drawing.setStyle(key, feature.styleSegment);
+    return key;
+}
+
+std::pair<scene::Key, std::size_t> CFigures::insert(
+    const figure_rec &figure, std::size_t start, scene::Key target, bool hasArrow) const
+{
+    const auto &vertices = figure.vertices;
+    const auto at = [&](std::size_t i) -> const PntXYZ & { return vertices[i].point; };
+    const std::size_t next = start + 1;
+    const int kind = vertices[next].kind;
+    std::size_t end = next;
+    if (isArcKind(kind) && next + 1 < vertices.size())
+        end = next + 1;
+    while (kind == SplineCurve && end + 1 < vertices.size() && vertices[end + 1].kind == SplineCurve)
+        ++end;
+    if (hasArrow && end + 1 == vertices.size()) {
+        target = m_model.scene().segment(target);
+        m_model.scene().attributes(target).arrow = scene::Arrow::AtEnd;
+    }
+    if (kind == SplineCurve) {
+        std::vector<PntXYZ> run;
+        for (std::size_t i = start; i <= end; ++i)
+            run.push_back(at(i));
+        // A closed curve runs smoothly through its first point.
+        const bool isRing = start == 0 && end + 1 == vertices.size() && vertices.size() > 3 && figure.isClosed();
+        return {m_model.InsertFigure(target, run, isRing ? &at(end - 1) : nullptr, isRing ? &at(1) : nullptr), end};
+    }
+    if (end == next)
+        return {m_model.InsertLine(target, at(start), at(next)), end};
+    return {kind == ArcThrough ? m_model.InsertFigureArcThrough(target, at(start), at(next), at(end))
+                               : m_model.InsertFigureArc(target, at(start), at(next), at(end), kind == LongArc),
+        end};
+}
+
+void CFigures::eraseItems(const figure_rec &figure)
+{
+    for (const FigureVertex &vertex : figure.vertices)
+        m_model.scene().remove(vertex.graphics);
+}
+
+void CFigures::draw(figure_rec &figure, std::size_t from)
+{
+    auto &vertices = figure.vertices;
+    if (m_segment == 0 || vertices.size() < 2)
+        return;
+    // Back to where the segment or curve begins that the vertex belongs to.
+    std::size_t start = std::min(from, vertices.size() - 1);
+    if (start > 0)
+        --start;
+    while (start > 0 && vertices[start].kind != Straight)
+        --start;
+    if (figure.isClosed() && HasSplineSegment(&figure))
+        start = 0;
+    for (std::size_t i = start; i < vertices.size(); ++i) {
+        m_model.scene().remove(vertices[i].graphics);
+        vertices[i].graphics = 0;
+    }
+    const scene::Key segment = codeSegment(figure.code);
+    while (start + 1 < vertices.size()) {
+        const auto [key, end] = insert(figure, start, segment, false);
+        const bool isCurve = vertices[start + 1].kind == SplineCurve;
+        vertices[start].graphics = key;
+        for (std::size_t i = start + 1; isCurve && i < end; ++i)
+            vertices[i].graphics = key;
+        start = end;
+    }
+}
+
+void CFigures::drawStep(const Step &step)
+{
+    for (const auto &[figure, change] : step) {
+        if (change.before)
+            eraseItems(*change.before);
+    }
+    for (const auto &[figure, change] : step) {
+        if (change.removed)
+            continue;
+        if (change.before || change.isNew) {
+            for (FigureVertex &vertex : figure->vertices)
+                vertex.graphics = 0;
+        }
+        draw(*figure, change.before ? 0 : change.kept);
+    }
+}
+
+void CFigures::DrawFigure(const figure_rec &figure, scene::Key target, bool hasArrow) const
+{
+    for (std::size_t start = 0; start + 1 < figure.vertices.size();)
+        start = insert(figure, start, target, hasArrow).second;
+}
+
+void CFigures::DrawSegment(const FigureVertex &vertex, scene::Key target, bool hasArrow) const
+{
+    if (!vertex.next())
+        return;
+    if (hasArrow) {
+        target = m_model.scene().segment(target);
+        m_model.scene().attributes(target).arrow = scene::Arrow::AtEnd;
+    }
+    insert(*vertex.figure, std::size_t(vertex.number) - 1, target, false);
+}
+
+void CFigures::RedrawAll()
+{
+    for (const auto &figure : m_figures) {
+        for (FigureVertex &vertex : figure->vertices) {
+            if (const CgPointQM *point = m_points.FindPoint(vertex.point.name))
+                point->ToPnt(vertex.point);
+        }
+        draw(*figure);
+    }
+}
+
+void CFigures::ShowActiveFigure(const FigureVertex *vertex)
+{
+    scene::Scene &drawing = m_model.scene();
+    const scene::Key mark = drawing.segment(m_model.WorkareaKey(), QStringLiteral("activefig"));
+    drawing.clear(mark);
+    for (const int category : markCategories)
+        m_model.ClearMarkers(category);
+    if (!vertex || !vertex->figure)
+        return;
+    scene::Attributes &look = drawing.attributes(mark);
+    look.colour(scene::Geometry, 8);
+    look.linePattern = scene::linePattern(u"----");
+    look.lineWeight = 2;
+    look.markerSize = 2;
+    look.show(scene::Lines | scene::Markers);
+    const figure_rec &figure = *vertex->figure;
+    for (std::size_t start = 0; start + 1 < figure.vertices.size();) {
+        const scene::Key segment = drawing.segment(mark);
+        const bool isMarked = &figure.vertices[start] == vertex;
+        if (isMarked)
+            drawing.attributes(segment).colour(scene::Geometry, 5);
+        start = insert(figure, start, segment, false).second;
+    }
+    for (const FigureVertex &each : figure.vertices) {
+        const VertexMark look = markOf(each, &figure == m_active && &each == figure.last());
+        m_model.InsertPointMarker(each.point, look.picture, look.category);
+    }
+}

@@ -1,0 +1,233 @@
+// Lengths, areas and places along figures.
+#include "foundation/geometry/arcs.h"
+#include "foundation/geometry/figurearea.h"
+#include "coding/figures.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
+#include "text_coding.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double squareMetresOfHectare = 1e4;
+constexpr double squareFeetOfAcre = 43560;
+constexpr double largestPlainArea = 1e9;
+
+double withHeight(double length, double from, double to)
+{
+    return isDefined(from) && isDefined(to) ? std::hypot(length, to - from) : length;
+}
+
+} // namespace
+
+std::optional<StationCalc> CFigures::SetupSegmentGeometry(const FigureVertex *vertex) const
+{
+    const FigureVertex *next = vertex ? vertex->next() : nullptr;
+    const FigureVertex *end = GetSegmentEndVertex(vertex);
+    if (!next || !end)
+        return std::nullopt;
+    StationSegment segment{.start = vertex->point, .end = end->point};
+    if (isArcKind(next->kind)) {
+        segment.kind = next->kind == ArcThrough ? StationSegment::ThreePointArc : StationSegment::Arc;
+        segment.middle = next->point;
+        segment.longArc = next->kind == LongArc;
+    }
+    StationCalc calc;
+    return calc.stacalc_initWithPnts(segment, scale()) ? std::optional(calc) : std::nullopt;
+}
+
+double CFigures::GetSegmentLength(const FigureVertex *vertex, bool planOnly) const
+{
+    const auto segment = SetupSegmentGeometry(vertex);
+    const double length = segment ? segment->stacalc_getTotallen() : 0;
+    return planOnly || !segment ? length
+                                : withHeight(length, vertex->point.z, GetSegmentEndVertex(vertex)->point.z);
+}
+
+double CFigures::GetFigureLength(const figure_rec *figure, bool planOnly) const
+{
+    double length = 0;
+    for (const FigureVertex *start = figure ? figure->first() : nullptr; start; start = GetNextSegmentStart(start))
+        length += GetSegmentLength(start, planOnly);
+    return length;
+}
+
+std::optional<PntXYZ> CFigures::GetArcCenter(const FigureVertex *vertex)
+{
+    const FigureVertex *middle = vertex ? vertex->next() : nullptr;
+    if (!middle || !isArcKind(middle->kind))
+        return std::nullopt;
+    if (middle->kind != ArcThrough)
+        return middle->point;
+    const FigureVertex *end = middle->next();
+    auto centre = end ? CSurveyUtility::CircleCentre(vertex->point, middle->point, end->point) : std::nullopt;
+    if (centre)
+        centre->z = (vertex->point.z + middle->point.z + end->point.z) / 3;
+    return centre;
+}
+
+std::optional<double> CFigures::GetArcRadius(const FigureVertex *vertex) const
+{
+    const auto centre = GetArcCenter(vertex);
+    return centre ? std::optional(dist(vertex->point, *centre, scale())) : std::nullopt;
+}
+
+std::optional<CFigures::Area> CFigures::GetClosedArea(const figure_rec *figure) const
+{
+    if (!IsClosedByName(figure))
+        return std::nullopt;
+    FigureArea area(scale());
+    area.cogoArea_init(figure->first()->point);
+    for (const FigureVertex *start = figure->first(); start && start->next(); start = GetSegmentEndVertex(start)) {
+        const FigureVertex *next = start->next(), *end = GetSegmentEndVertex(start);
+        if (!end || !isArcKind(next->kind))
+            area.cogoArea_addLine(next->point);
+        else if (next->kind == ArcThrough)
+            area.cogoArea_add3ptArc(next->point, end->point);
+        else
+            area.cogoArea_addArc(next->point, end->point, next->kind == LongArc);
+    }
+    const FigureArea::Result result = area.area_closeArea();
+    return Area{result.area, result.perimeter};
+}
+
+double CFigures::GetIncomingAzimuth(const FigureVertex *vertex) const
+{
+    const FigureVertex *before = vertex ? vertex->previous() : nullptr;
+    if (!before)
+        return undefined;
+    const FigureVertex *start = isArcKind(before->kind) ? before->previous() : nullptr;
+    const auto arc = SetupSegmentGeometry(start);
+    if (!arc || arc->kind() == StationSegment::Line)
+        return azm(before->point, vertex->point);
+    return azm(arc->centre(), vertex->point) + (arc->stacalc_getDir() == 1 ? 90 : -90);
+}
+
+std::optional<PntXYZ> CFigures::PointOnSegment(const FigureVertex *vertex, double station, double offset) const
+{
+    const auto segment = SetupSegmentGeometry(vertex);
+    return segment ? segment->stacalc_xy(station, offset) : std::nullopt;
+}
+
+std::optional<StationOffset> CFigures::NearestPointOnSegment(
+    const FigureVertex *vertex, const PntXYZ &point, PntXYZ *onSegment) const
+{
+    const auto segment = SetupSegmentGeometry(vertex);
+    const auto found = segment ? segment->stacalc_staoff(point) : std::nullopt;
+    if (found && onSegment)
+        *onSegment = segment->stacalc_xy(found->station, 0).value_or(PntXYZ());
+    return found;
+}
+
+std::optional<PntXYZ> CFigures::PointAtDistance(const figure_rec *figure, double distance, double offset) const
+{
+    const FigureVertex *start = figure ? figure->first() : nullptr;
+    double before = 0;
+    while (start) {
+        const double length = GetSegmentLength(start, true);
+        const FigureVertex *next = GetNextSegmentStart(start);
+        if (!next || before + length >= distance)
+            break;
+        before += length;
+        start = next;
+    }
+    return PointOnSegment(start, distance - before, offset);
+}
+
+bool CFigures::TestArcTurn(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &c, int mode)
+{
+    if (mode != 0 && mode != 1)
+        return false;
+    double turn = azm(centre, c) - azm(centre, a);
+    if (mode == 1)
+        turn = -turn;
+    if (turn < 0)
+        turn += 360;
+    return std::abs(turn - 180) < 1e-7 ? mode == 1 : turn > 180;
+}
+
+bool CFigures::IsArcCounterClockwise(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay) const
+{
+    const auto turn = arcTurn(start, centre, end, isLongWay);
+    return turn && turn->direction == -1;
+}
+
+// What the map tools say
+
+QString CFigures::lineInfo(const FigureVertex &vertex) const
+{
+    const CSurveyUtility &units = m_job.units;
+    const FigureVertex &next = *vertex.next();
+    const double length = GetSegmentLength(&vertex, true), rise = next.point.z - vertex.point.z;
+    QString info = vertex.figure->type == 6 ? CLoadStr(text::InfoLine)
+                                            : CLoadStr(text::InfoLineBetween).arg(vertex.point.name, next.point.name);
+    info += CLoadStr(text::InfoLineLength)
+                .arg(units.FormatDistance(length), units.FormatAngle(azm(vertex.point, next.point), true))
+        + QStringLiteral("\r\n");
+    if (!isDefined(rise))
+        return info;
+    const QString grade = length > 0.001 ? QStringLiteral("%1%").arg(rise / length * 100, 0, 'f', 1)
+                                         : CLoadStr(text::InfoVertical);
+    return info
+        + CLoadStr(text::InfoSlope).arg(
+            units.FormatDistance(std::hypot(length, rise)), grade, units.FormatDistance(rise))
+        + QStringLiteral("\r\n");
+}
+
+QString CFigures::arcInfo(const FigureVertex &vertex, const StationCalc &arc) const
+{
+    const CSurveyUtility &units = m_job.units;
+    const FigureVertex &middle = *vertex.next(), &end = *middle.next();
+    const bool isLeft = arc.stacalc_getDir() == -1, isThrough = middle.kind == ArcThrough;
+    QString info = isThrough ? CLoadStr(isLeft ? text::InfoLeftArcThrough : text::InfoRightArcThrough)
+                             : CLoadStr(isLeft ? text::InfoLeftArc : text::InfoRightArc);
+    if (vertex.figure->type == 6)
+        info += CLoadStr(isThrough ? text::InfoArcThrough : text::InfoArc);
+    else
+        info += CLoadStr(isThrough ? text::InfoArcThroughPoints : text::InfoArcPoints)
+                    .arg(vertex.point.name, middle.point.name, end.point.name);
+    info += QStringLiteral("\r\n")
+        + CLoadStr(isThrough ? text::InfoArcThroughLength : text::InfoArcLength)
+              .arg(units.FormatDistance(arc.stacalc_getArclen()))
+        + CLoadStr(isThrough ? text::InfoArcThroughRadius : text::InfoArcRadius)
+              .arg(units.FormatDistance(arc.stacalc_getRadius()));
+    const double rise = end.point.z - vertex.point.z;
+    if (isDefined(rise))
+        info += CLoadStr(isThrough ? text::InfoArcThroughRise : text::InfoArcRise).arg(units.FormatDistance(rise));
+    return info + QStringLiteral("\r\n");
+}
+
+QString CFigures::figureInfo(const figure_rec &figure) const
+{
+    const CSurveyUtility &units = m_job.units;
+    const auto closed = GetClosedArea(&figure);
+    if (!closed) {
+        const double plan = GetFigureLength(&figure, true), inSpace = GetFigureLength(&figure, false);
+        const auto line = [&](int number, double length) {
+            return length > 0 ? CLoadStr(number).arg(
+                       figure.first()->point.name, figure.last()->point.name, units.FormatDistance(length))
+                              : QString();
+        };
+        return line(text::InfoFigureLength, plan) + line(text::InfoFigureLengthInSpace, inSpace);
+    }
+    const bool isMetric = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) == 1;
+    const double large = closed->area / (isMetric ? squareMetresOfHectare : squareFeetOfAcre);
+    const QString plainText = QString::number(closed->area, 'f', 2), largeText = QString::number(large, 'f', 4);
+    const QString area = closed->area >= largestPlainArea
+        ? CLoadStr(isMetric ? text::InfoHectaresOnly : text::InfoAcresOnly).arg(largeText)
+        : CLoadStr(isMetric ? text::InfoSquareMetres : text::InfoSquareFeet).arg(plainText)
+            + CLoadStr(isMetric ? text::InfoHectares : text::InfoAcres).arg(largeText);
+    return area
+        + CLoadStr(isMetric ? text::InfoPerimeter : text::InfoPerimeterFeet)
+              .arg(units.FormatDistance(closed->perimeter));
+}
+
+QString CFigures::GetSegmentInfoText(const FigureVertex *vertex) const
+{
+    const FigureVertex *next = vertex ? vertex->next() : nullptr;
+    const auto segment = SetupSegmentGeometry(vertex);
+    if (!next || !segment)
+        return {};
+    return (isArcKind(next->kind) ? arcInfo(*vertex, *segment) : lineInfo(*vertex)) + figureInfo(*vertex->figure);
+}

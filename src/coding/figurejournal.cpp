@@ -1,0 +1,132 @@
+// Renaming and deleting points changes two tables: that of the figures, then that of the points. Should the program end in
+// between, a file beside the figures tells how they were, so that no line is lost for a change that never happened.
+#include "coding/figures.h"
+#include "foundation/files/wholefile.h"
+
+#include <QDataStream>
+#include <QFile>
+
+#include <algorithm>
+
+namespace {
+
+constexpr quint32 journalMark = 0x464a3031;
+constexpr auto streamVersion = QDataStream::Qt_6_0;
+
+using Figures = std::vector<const figure_rec *>;
+
+/// The stream tells an empty text from none; the table doesn't.
+QString text(const QString &text) { return text.isEmpty() ? QStringLiteral("") : text; }
+
+QByteArray packed(Figures figures)
+{
+    std::sort(figures.begin(), figures.end(), [](const figure_rec *a, const figure_rec *b) { return a->id < b->id; });
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    out.setVersion(streamVersion);
+    for (const figure_rec *figure : figures) {
+        out << figure->id << figure->index << figure->type << figure->status << text(figure->code)
+            << text(figure->name) << quint32(figure->vertices.size());
+        for (const FigureVertex &vertex : figure->vertices)
+            out << vertex.point.name << vertex.kind;
+    }
+    return bytes;
+}
+
+std::vector<std::unique_ptr<figure_rec>> unpacked(const QByteArray &bytes)
+{
+    std::vector<std::unique_ptr<figure_rec>> figures;
+    QDataStream in(bytes);
+    in.setVersion(streamVersion);
+    while (!in.atEnd() && in.status() == QDataStream::Ok) {
+        auto figure = CFigures::AllocFigure();
+        quint32 count = 0;
+        in >> figure->id >> figure->index >> figure->type >> figure->status >> figure->code >> figure->name >> count;
+        for (; count > 0 && in.status() == QDataStream::Ok; --count) {
+            Pnt point;
+            int kind = Straight;
+            in >> point.name >> kind;
+            CFigures::NewVertex(*figure, point, kind);
+        }
+        figures.push_back(std::move(figure));
+    }
+    return in.status() == QDataStream::Ok ? std::move(figures) : std::vector<std::unique_ptr<figure_rec>>();
+}
+
+} // namespace
+
+QString CFigures::journalPath() const { return m_tablePath + QStringLiteral(".undo"); }
+
+std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news)
+{
+    // A figure that only grows needs none: without its point the new vertex is dropped when the project is opened.
+    const bool isNeeded
+        = std::any_of(m_step.begin(), m_step.end(), [](const auto &entry) { return entry.second.before != nullptr; });
+    if (!isNeeded)
+        return std::nullopt;
+    QStringList gone;
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Deleted || point.kind == PointNews::Renamed)
+            gone << (point.kind == PointNews::Deleted ? point.name : point.oldName);
+    }
+    Figures before, after;
+    for (const auto &[figure, change] : m_step) {
+        touch(*figure);
+        if (!change.isNew)
+            before.push_back(change.before.get());
+        if (!change.removed)
+            after.push_back(figure);
+    }
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    out.setVersion(streamVersion);
+    out << journalMark << gone << packed(before) << packed(after);
+    m_hasJournal = true;
+    return writeWholeFile(journalPath(), bytes);
+}
+
+void CFigures::removeJournal()
+{
+    if (std::exchange(m_hasJournal, false))
+        QFile::remove(journalPath());
+}
+
+void CFigures::settleJournal()
+{
+    QFile file(journalPath());
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    QDataStream in(&file);
+    in.setVersion(streamVersion);
+    quint32 mark = 0;
+    QStringList gone;
+    QByteArray before, after;
+    in >> mark >> gone >> before >> after;
+    const bool isLeftOver = in.status() == QDataStream::Ok && mark == journalMark && !gone.isEmpty()
+        && std::all_of(gone.begin(), gone.end(), [this](const QString &name) { return m_points.PointExists(name); });
+    // The file may have outlived its step by a loss of power. Then the figures have gone on since.
+    // Those of both sides count: a figure that the step was to remove may be there still.
+    Figures present;
+    for (const QByteArray &side : {after, before}) {
+        for (const auto &figure : isLeftOver ? unpacked(side) : std::vector<std::unique_ptr<figure_rec>>()) {
+            const figure_rec *same = FindFigureById(figure->id);
+            if (same && std::find(present.begin(), present.end(), same) == present.end())
+                present.push_back(same);
+        }
+    }
+    bool isSettled = true;
+    if (isLeftOver && packed(present) == after) {
+        for (const figure_rec *figure : present)
+            drop(own(*figure));
+        for (auto &figure : unpacked(before)) {
+            for (FigureVertex &vertex : figure->vertices)
+                m_points.GetPointRecord(vertex.point, vertex.point.name);
+            const int id = figure->id, index = figure->index;
+            if (figure_rec *restored = add(std::move(figure), id))
+                restored->index = index;
+        }
+        isSettled = finish();
+    }
+    if (isSettled) // else it is tried again next time
+        file.remove();
+}

@@ -1,0 +1,717 @@
+// The figures and their changes. A change is made in memory first; finish() writes what it did into the table, and only
+// when that has succeeded the map is drawn anew. If it fails, memory goes back to what it was.
+#include "coding/figures.h"
+
+#include "foundation/geometry/arcs.h"
+#include "coding/edfcfdoc.h"
+#include "foundation/text.h"
+#include "text_coding.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double shortestSplineStep = 1e-5;
+constexpr double shortestArcStep = 0.001;
+constexpr int longestName = 31;
+
+FigureVertex vertexOf(const figure_rec &figure, VertexId id, const Pnt &point, int kind)
+{
+    return {.figure = &figure, .id = id, .point = point, .kind = kind, .number = int(figure.vertices.size()) + 1};
+}
+
+// The kind of a straight or smooth segment stands at its end, which becomes the other one. A half circle has two ways
+// round its centre, told apart by the kind.
+int kindWhenReversed(const std::vector<FigureVertex> &vertices, std::size_t i)
+{
+    const int kind = vertices[i].kind;
+    if (i + 1 == vertices.size())
+        return kind == SplineCurve ? kind : int(Straight);
+    if (!isArcKind(kind))
+        return isArcKind(vertices[i + 1].kind) ? int(Straight) : vertices[i + 1].kind;
+    const bool isHalfCircle = kind != ArcThrough && i > 0
+        && crvdir(vertices[i - 1].point, vertices[i].point, vertices[i + 1].point) == 0;
+    return isHalfCircle ? ShortArc + LongArc - kind : kind;
+}
+
+} // namespace
+
+const FigureVertex *FigureVertex::next() const
+{
+    return figure && std::size_t(number) < figure->vertices.size() ? &figure->vertices[std::size_t(number)] : nullptr;
+}
+
+const FigureVertex *FigureVertex::previous() const
+{
+    return figure && number > 1 ? &figure->vertices[std::size_t(number) - 2] : nullptr;
+}
+
+CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &model, JobQuestions &questions)
+    : m_points(points), m_job(job), m_codes(codes), m_model(model), m_questions(questions)
+{
+    connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::tellNews);
+}
+
+CFigures::~CFigures() = default;
+
+// Looking up
+
+const FigureVertex *CFigures::vertex(VertexId id) const
+{
+    if (id == 0)
+        return nullptr;
+    for (const auto &figure : m_figures) {
+        for (const FigureVertex &vertex : figure->vertices) {
+            if (vertex.id == id)
+                return &vertex;
+        }
+    }
+    return nullptr;
+}
+
+const FigureVertex *CFigures::FindVertexBySegmentKey(scene::Key item) const
+{
+    if (item == 0)
+        return nullptr;
+    for (const auto &figure : m_figures) {
+        for (const FigureVertex &vertex : figure->vertices) {
+            if (vertex.graphics == item)
+                return &vertex;
+        }
+    }
+    return nullptr;
+}
+
+QString CFigures::GetFigureLabel(const figure_rec *figure) const
+{
+    if (!figure)
+        return {};
+    const QString index = u':' + QString::number(figure->index);
+    if (!figure->code.isEmpty())
+        return figure->code + index;
+    const QString description = m_codes.featureOf({}).description;
+    const bool hasOwnName = figure->name.compare(description, Qt::CaseInsensitive) != 0;
+    return description + index + (hasOwnName ? figure->name : QString());
+}
+
+int CFigures::NextIndexForCode(const QString &code) const
+{
+    int highest = 0;
+    for (const auto &figure : m_figures) {
+        if (figure->index > highest && figure->code.compare(code, Qt::CaseInsensitive) == 0)
+            highest = figure->index;
+    }
+    return highest + 1;
+}
+
+int CFigures::NextFreeFigureId(int start) const
+{
+    int id = start < 1 || start > highestId ? 1 : start;
+    while (m_byId.contains(id))
+        ++id;
+    return id <= highestId ? id : 0;
+}
+
+// Along a figure
+
+int CFigures::GetSegmentType(const FigureVertex *vertex)
+{
+    const FigureVertex *next = vertex ? vertex->next() : nullptr;
+    return next ? next->kind : -1;
+}
+
+const FigureVertex *CFigures::GetSegmentEndVertex(const FigureVertex *vertex)
+{
+    const FigureVertex *next = vertex ? vertex->next() : nullptr;
+    return next && isArcKind(next->kind) ? next->next() : next;
+}
+
+const FigureVertex *CFigures::GetNextSegmentStart(const FigureVertex *vertex)
+{
+    const FigureVertex *end = GetSegmentEndVertex(vertex);
+    return end && end->next() ? end : nullptr;
+}
+
+const FigureVertex *CFigures::GetSegmentStart(const FigureVertex *vertex)
+{
+    if (!vertex || (vertex->next() && !isArcKind(vertex->kind)))
+        return vertex;
+    const FigureVertex *before = vertex->previous();
+    return before && isArcKind(before->kind) && before->previous() ? before->previous() : before;
+}
+
+bool CFigures::HasSplineSegment(const figure_rec *figure)
+{
+    return figure
+        && std::any_of(figure->vertices.begin(), figure->vertices.end(),
+            [](const FigureVertex &vertex) { return vertex.kind == SplineCurve; });
+}
+
+// Steps
+
+void CFigures::renumber(figure_rec &figure)
+{
+    int number = 0;
+    for (FigureVertex &vertex : figure.vertices) {
+        vertex.figure = &figure;
+        vertex.number = ++number;
+    }
+}
+
+CFigures::Change &CFigures::changeOf(figure_rec &figure)
+{
+    if (m_step.empty())
+        m_activeBefore = m_active ? m_active->id : 0;
+    const auto [entry, isFirst] = m_step.try_emplace(&figure);
+    if (isFirst)
+        entry->second.kept = figure.vertices.size();
+    return entry->second;
+}
+
+void CFigures::touch(figure_rec &figure)
+{
+    Change &change = changeOf(figure);
+    if (change.isNew || change.before)
+        return;
+    change.before = std::make_unique<figure_rec>(figure);
+    auto &vertices = change.before->vertices;
+    vertices.erase(vertices.begin() + std::ptrdiff_t(change.kept), vertices.end());
+}
+
+figure_rec *CFigures::add(std::unique_ptr<figure_rec> figure, int wantedId)
+{
+    int id = NextFreeFigureId(wantedId);
+    if (id == 0)
+        id = NextFreeFigureId(1);
+    if (id == 0) {
+        m_isFull = true;
+        return nullptr;
+    }
+    figure->id = id;
+    figure->index = NextIndexForCode(figure->code);
+    figure->recorded = 0;
+    figure->isAsRecorded = true;
+    for (FigureVertex &vertex : figure->vertices) {
+        vertex.graphics = 0;
+        if (vertex.id == 0)
+            vertex.id = ++m_lastVertexId;
+    }
+    renumber(*figure);
+    changeOf(*figure) = {.before = nullptr, .removed = nullptr, .isNew = true, .kept = 0};
+    m_byId.insert(id, figure.get());
+    return m_figures.emplace_back(std::move(figure)).get();
+}
+
+void CFigures::drop(figure_rec &figure)
+{
+    touch(figure);
+    if (m_active == &figure)
+        m_active = nullptr;
+    m_byId.remove(figure.id);
+    const auto place
+        = std::find_if(m_figures.begin(), m_figures.end(), [&](const auto &each) { return each.get() == &figure; });
+    std::unique_ptr<figure_rec> removed = std::move(*place);
+    m_figures.erase(place);
+    Change &change = m_step[&figure];
+    if (change.isNew)
+        m_step.erase(&figure);
+    else
+        change.removed = std::move(removed);
+}
+
+void CFigures::append(figure_rec &figure, const Pnt &point, int kind)
+{
+    changeOf(figure);
+    figure.vertices.push_back(vertexOf(figure, ++m_lastVertexId, point, kind));
+}
+
+void CFigures::restore(Step &step)
+{
+    for (auto &[figure, change] : step) {
+        if (!change.removed)
+            m_byId.remove(figure->id);
+    }
+    for (auto &[figure, change] : step) {
+        if (change.isNew) {
+            std::erase_if(m_figures, [&](const auto &each) { return each.get() == figure; });
+            continue;
+        }
+        if (change.removed)
+            m_figures.push_back(std::move(change.removed));
+        if (change.before)
+            *figure = std::move(*change.before);
+        else
+            figure->vertices.erase(figure->vertices.begin() + std::ptrdiff_t(change.kept), figure->vertices.end());
+        m_byId.insert(figure->id, figure);
+    }
+    m_active = m_byId.value(m_activeBefore);
+    step.clear();
+}
+
+std::optional<Failure> CFigures::commit()
+{
+    std::optional<Failure> failure;
+    if (std::exchange(m_isFull, false)) {
+        failure = Failure{CLoadStr(text::TooManyFigures)};
+    } else {
+        m_table.beginBatch();
+        failure = writeStep(m_step);
+        if (failure)
+            m_table.dropBatch();
+        else
+            failure = m_table.commitBatch();
+    }
+    if (failure) {
+        restore(m_step);
+        return failure;
+    }
+    for (auto &[figure, change] : m_step) {
+        if (change.removed)
+            continue;
+        figure->recorded = int(figure->vertices.size());
+        figure->isAsRecorded = true;
+        remember(*figure, change.before ? 0 : change.kept);
+    }
+    drawStep(m_step);
+    m_hasNews = true;
+    return std::nullopt;
+}
+
+bool CFigures::finish()
+{
+    if (m_isCollecting || (m_step.empty() && !m_isFull))
+        return true;
+    const auto failure = commit();
+    m_step.clear();
+    if (failure)
+        m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
+    tellNews();
+    return !failure;
+}
+
+void CFigures::tellNews()
+{
+    removeJournal();
+    if (!std::exchange(m_hasNews, false))
+        return;
+    emit figuresChanged();
+    emit activeFigureChanged();
+}
+
+bool CFigures::SetRedraw(bool on)
+{
+    m_isCollecting = !on;
+    return finish();
+}
+
+// Changes
+
+const FigureVertex &CFigures::NewVertex(figure_rec &figure, const Pnt &point, int kind)
+{
+    figure.vertices.push_back(vertexOf(figure, 0, point, kind));
+    return figure.vertices.back();
+}
+
+const figure_rec *CFigures::InsertFigure(std::unique_ptr<figure_rec> figure)
+{
+    const figure_rec *inserted = add(std::move(figure), 1);
+    return finish() ? inserted : nullptr;
+}
+
+// Null when the project can have no more figures.
+figure_rec *CFigures::joinPoint(
+    const Pnt &point, int command, const FEATURE_CONTROL *feature, figure_rec *figure, bool isLongWay)
+{
+    if (!figure) {
+        auto begun = AllocFigure();
+        begun->code = (feature ? *feature : m_codes.featureOf({})).code;
+        begun->name = (begun->code.isEmpty() ? m_codes.featureOf({}).description : begun->code).left(longestName);
+        NewVertex(*begun, point, command == DrawSpline ? SplineCurve : Straight);
+        figure_rec *added = add(std::move(begun), m_job.station.figure);
+        if (added)
+            m_job.station.figure = added->id;
+        return added;
+    }
+    const FigureVertex *last = figure->last();
+    const bool isSame = last && &last->point == &point;
+    const double step = last ? dist(last->point, point) : undefined;
+    int kind = Straight;
+    switch (command) {
+    case DrawLine:
+        if (isSame)
+            return figure;
+        break;
+    case DrawSpline:
+        if (isSame || step < shortestSplineStep)
+            return figure;
+        kind = SplineCurve;
+        break;
+    case DrawArcThrough:
+    case DrawArcAbout:
+        if (!last || isArcKind(last->kind) || step < shortestArcStep)
+            return figure;
+        kind = command == DrawArcThrough ? ArcThrough : isLongWay ? LongArc : ShortArc;
+        break;
+    default:
+        break;
+    }
+    append(*figure, Pnt(point), kind);
+    return figure;
+}
+
+const figure_rec *CFigures::AddPointToFigure(
+    const Pnt &point, int command, const FEATURE_CONTROL *feature, const figure_rec *figure, bool isLongWay)
+{
+    if (command == NoLineCommand || !isOpen())
+        return nullptr;
+    const figure_rec *joined = joinPoint(point, command, feature, figure ? &own(*figure) : nullptr, isLongWay);
+    return finish() ? joined : figure;
+}
+
+bool CFigures::CloseFigure(const figure_rec &figure)
+{
+    if (figure.vertices.size() == 2)
+        m_questions.tell(CLoadStr(text::CloseFigureTitle), CLoadStr(text::TooFewToClose));
+    if (figure.vertices.size() < 3)
+        return false;
+    figure_rec &closed = own(figure);
+    touch(closed);
+    if (!closed.isClosed())
+        append(closed, Pnt(closed.vertices.front().point), Straight);
+    closed.status = 1;
+    return finish();
+}
+
+bool CFigures::SetFigureClosed(const figure_rec &figure, bool reopen)
+{
+    figure_rec &changed = own(figure);
+    touch(changed);
+    changed.status = reopen ? 0 : 1;
+    return finish();
+}
+
+bool CFigures::changeKinds(const figure_rec &figure, int from, int to)
+{
+    figure_rec &changed = own(figure);
+    touch(changed);
+    for (FigureVertex &vertex : changed.vertices) {
+        const bool endsArc = vertex.previous() && isArcKind(vertex.previous()->kind);
+        if (vertex.kind == from && !endsArc)
+            vertex.kind = to;
+    }
+    return finish();
+}
+
+const FigureVertex *CFigures::ReverseFigure(const figure_rec &figure, const FigureVertex *vertex)
+{
+    const VertexId given = vertex ? vertex->id : 0;
+    figure_rec &turned = own(figure);
+    touch(turned);
+    auto &vertices = turned.vertices;
+    std::vector<int> kinds;
+    for (std::size_t i = vertices.size(); i-- > 0;)
+        kinds.push_back(kindWhenReversed(vertices, i));
+    std::reverse(vertices.begin(), vertices.end());
+    for (std::size_t i = 0; i < kinds.size(); ++i)
+        vertices[i].kind = kinds[i];
+    renumber(turned);
+    int id = NextFreeFigureId(turned.id);
+    if (id == 0)
+        id = NextFreeFigureId(1);
+    if (id) {
+        m_byId.remove(turned.id);
+        turned.id = id;
+        m_byId.insert(id, &turned);
+    }
+    finish();
+    const FigureVertex *end = this->vertex(given);
+    const FigureVertex *before = end ? end->previous() : nullptr;
+    return before && isArcKind(before->kind) && before->previous() ? before->previous() : before ? before : end;
+}
+
+// What follows becomes a figure of its own. It is the one that goes on growing.
+figure_rec *CFigures::split(figure_rec &figure, std::size_t at)
+{
+    auto rest = AllocFigure();
+    rest->code = figure.code;
+    rest->name = figure.name;
+    rest->type = figure.type;
+    rest->status = figure.status;
+    rest->vertices.assign(std::make_move_iterator(figure.vertices.begin() + std::ptrdiff_t(at)),
+        std::make_move_iterator(figure.vertices.end()));
+    rest->vertices.front().kind = Straight;
+    figure.vertices.erase(figure.vertices.begin() + std::ptrdiff_t(at), figure.vertices.end());
+    figure_rec *added = add(std::move(rest), figure.id);
+    if (added && m_active == &figure)
+        m_active = added;
+    return added;
+}
+
+figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start)
+{
+    auto &vertices = figure.vertices;
+    if (start + 1 >= vertices.size())
+        return nullptr;
+    touch(figure);
+    const std::size_t end = start + (isArcKind(vertices[start + 1].kind) ? 2 : 1);
+    figure_rec *rest = nullptr;
+    if (end + 1 >= vertices.size()) {
+        vertices.erase(vertices.begin() + std::ptrdiff_t(start) + 1, vertices.end());
+    } else if (start == 0) {
+        vertices.erase(vertices.begin(), vertices.begin() + std::ptrdiff_t(end));
+        renumber(figure);
+    } else {
+        rest = split(figure, end);
+        vertices.erase(vertices.begin() + std::ptrdiff_t(start) + 1, vertices.end());
+    }
+    return rest;
+}
+
+bool CFigures::RemoveSegment(const FigureVertex &vertex)
+{
+    figure_rec &figure = own(*vertex.figure);
+    removeSegment(figure, std::size_t(vertex.number) - 1);
+    if (figure.vertices.size() == 1)
+        drop(figure);
+    return finish();
+}
+
+bool CFigures::DeleteFigure(const figure_rec &figure)
+{
+    drop(own(figure));
+    return finish();
+}
+
+void CFigures::ReportMissingPoint(const QString &name)
+{
+    m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::FigurePointMissing).arg(name));
+}
+
+bool CFigures::ConfirmDeleteFigure(const figure_rec &figure)
+{
+    const QString question = figure.vertices.empty()
+        ? CLoadStr(text::DeleteEmptyFigureQuestion)
+        : CLoadStr(text::DeleteFigureQuestion)
+              .arg(figure.first()->point.name, figure.last()->point.name)
+              .arg(figure.vertices.size() - 1);
+    return m_questions.askYesNo(CLoadStr(text::DeleteFigureTitle), question) && DeleteFigure(figure);
+}
+
+bool CFigures::ConfirmRemoveSegment(const FigureVertex &vertex)
+{
+    const FigureVertex *next = vertex.next();
+    if (!next)
+        return false;
+    const FigureVertex *end = GetSegmentEndVertex(&vertex);
+    const bool isArc = isArcKind(next->kind);
+    const int line = !isArc ? text::SegmentOfLine
+        : next->kind == ArcThrough ? (end ? text::SegmentOfArcThrough : text::SegmentOfOpenArcThrough)
+                                   : (end ? text::SegmentOfArcAbout : text::SegmentOfOpenArcAbout);
+    QString segment = CLoadStr(line).arg(vertex.point.name);
+    if (!isArc || !end || next->kind == ArcThrough)
+        segment = segment.arg(next->point.name);
+    if (isArc && end)
+        segment = segment.arg(end->point.name);
+    const figure_rec &figure = *vertex.figure;
+    const QString question = CLoadStr(text::RemoveSegmentQuestion) + u'\n'
+        + CLoadStr(text::FigureOfSegment).arg(figure.code).arg(figure.index).arg(figure.name) + u'\n' + segment;
+    return m_questions.askYesNo(CLoadStr(text::RemoveSegmentTitle), question) && RemoveSegment(vertex);
+}
+
+// The active figure
+
+void CFigures::SetActiveFigure(int id)
+{
+    figure_rec *figure = m_byId.value(id);
+    if (figure == m_active)
+        return;
+    m_active = figure;
+    emit activeFigureChanged();
+}
+
+void CFigures::OnVertexPicked(const FigureVertex *vertex)
+{
+    if (!vertex)
+        return;
+    m_picked = vertex->id;
+    emit vertexPicked();
+}
+
+// Following the points
+
+void CFigures::remember(const figure_rec &figure, std::size_t from)
+{
+    for (std::size_t i = from; i < figure.vertices.size(); ++i) {
+        const QString &name = figure.vertices[i].point.name;
+        if (!m_users.contains(name, figure.id))
+            m_users.insert(name, figure.id);
+    }
+}
+
+std::vector<figure_rec *> CFigures::usersOf(const QString &name) const
+{
+    std::vector<figure_rec *> users;
+    for (auto entry = m_users.constFind(name); entry != m_users.cend() && entry.key() == name; ++entry) {
+        if (figure_rec *figure = m_byId.value(*entry))
+            users.push_back(figure);
+    }
+    return users;
+}
+
+void CFigures::movePoint(const QString &name)
+{
+    const auto users = usersOf(name);
+    const auto point = users.empty() ? std::nullopt : m_points.pointRecord(name);
+    if (!point)
+        return;
+    m_moved << name;
+    for (figure_rec *figure : users) {
+        bool hasMoved = false;
+        for (FigureVertex &vertex : figure->vertices) {
+            if (vertex.point.name != name)
+                continue;
+            hasMoved |= !vertex.point.IsNear(*point, 1e-9);
+            vertex.point = *point;
+        }
+        if (hasMoved)
+            m_movedFigures.push_back(figure);
+    }
+}
+
+void CFigures::renamePoint(const QString &oldName, const QString &newName)
+{
+    for (figure_rec *figure : usersOf(oldName)) {
+        touch(*figure);
+        for (FigureVertex &vertex : figure->vertices) {
+            if (vertex.point.name == oldName)
+                vertex.point.name = newName;
+        }
+    }
+}
+
+void CFigures::removePoint(const QString &name)
+{
+    std::vector<figure_rec *> users = usersOf(name);
+    while (!users.empty()) {
+        figure_rec &figure = *users.back();
+        auto &vertices = figure.vertices;
+        const auto found = std::find_if(
+            vertices.begin(), vertices.end(), [&](const FigureVertex &vertex) { return vertex.point.name == name; });
+        if (found == vertices.end()) {
+            users.pop_back();
+            continue;
+        }
+        // The line being measured keeps its first point when its second one is taken back.
+        const bool keepsFirst = m_active == &figure && found == vertices.begin() + 1 && vertices.size() == 2;
+        if (vertices.size() > 1) {
+            if (figure_rec *rest = removeSegment(figure, std::size_t(GetSegmentStart(&*found)->number) - 1))
+                users.insert(users.begin(), rest);
+        }
+        if (vertices.size() == 1 && !keepsFirst) {
+            users.pop_back();
+            drop(figure);
+        }
+    }
+}
+
+void CFigures::joinStored(const QString &name)
+{
+    if (m_join.point.isEmpty() || m_join.point != name)
+        return;
+    const FigureJoin join = std::exchange(m_join, {});
+    const auto point = m_points.pointRecord(name);
+    if (figure_rec *figure = point
+            ? joinPoint(*point, join.command, join.feature, m_byId.value(join.figure), join.isLongWay)
+            : nullptr)
+        m_active = figure;
+}
+
+std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
+{
+    if (!isOpen())
+        return std::nullopt;
+    if (!m_step.empty()) { // collected until now
+        const auto failure = commit();
+        m_step.clear();
+        if (failure)
+            return failure;
+    }
+    m_followed.clear();
+    m_moved.clear();
+    m_movedFigures.clear();
+    m_activeBefore = m_active ? m_active->id : 0;
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Renamed)
+            renamePoint(point.oldName, point.name);
+        if (point.kind == PointNews::Deleted)
+            removePoint(point.name);
+        else
+            movePoint(point.name);
+        if (point.kind != PointNews::Deleted)
+            joinStored(point.name);
+    }
+    if (!m_step.empty() || m_isFull) {
+        auto failure = writeJournal(news);
+        if (failure)
+            restore(m_step);
+        else
+            failure = commit();
+        m_followed = std::exchange(m_step, {});
+        if (failure)
+            return failure;
+    }
+    for (figure_rec *figure : m_movedFigures) {
+        if (m_byId.value(figure->id) == figure)
+            draw(*figure);
+    }
+    return std::nullopt;
+}
+
+void CFigures::takeBack()
+{
+    // The same step the other way round: what it made is removed, what it removed comes back.
+    Step undone = std::exchange(m_followed, {});
+    if (!undone.empty()) {
+        for (const auto &[figure, change] : undone) {
+            if (!change.removed)
+                eraseItems(*figure);
+        }
+        m_table.beginBatch();
+        std::optional<Failure> failure;
+        for (const auto &[figure, change] : undone) {
+            if (!failure && !change.removed)
+                failure = eraseRecords(*figure, change.before || change.isNew ? 0 : int(change.kept));
+        }
+        std::vector<figure_rec *> restored;
+        for (const auto &[figure, change] : undone) {
+            if (!change.isNew)
+                restored.push_back(figure);
+        }
+        restore(undone);
+        for (figure_rec *figure : restored) {
+            if (!failure)
+                failure = writeRecords(*figure, nullptr, 0);
+        }
+        if (failure)
+            m_table.dropBatch();
+        else
+            failure = m_table.commitBatch();
+        for (figure_rec *figure : restored) {
+            // Whatever the table holds now is replaced when the figure changes next.
+            figure->isAsRecorded = !failure;
+            figure->recorded = std::max(figure->recorded, int(figure->vertices.size()));
+            for (FigureVertex &vertex : figure->vertices)
+                vertex.graphics = 0;
+            draw(*figure);
+        }
+        if (failure)
+            m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
+        m_hasNews = true;
+    }
+    m_movedFigures.clear();
+    for (const QString &name : std::exchange(m_moved, {}))
+        movePoint(name);
+    for (figure_rec *figure : m_movedFigures)
+        draw(*figure);
+    tellNews();
+}

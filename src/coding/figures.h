@@ -1,0 +1,304 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+#include "datamodel/tables/figuretable.h"
+#include "job/jobstate.h"
+#include "job/points/pointstore.h"
+#include "kit/scene/scene.h"
+#include "foundation/geometry/stationcalc.h"
+
+#include <QHash>
+#include <QObject>
+
+#include <memory>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+class CEdFcfDoc;
+class FStream;
+class NDCModel;
+struct figure_rec;
+
+/// How a point joins a figure; the numbers are those of the program's line tools.
+enum LineCommand { NoLineCommand = 0, DrawLine = 2332, DrawSpline = 2333, DrawArcThrough = 2334, DrawArcAbout = 2336 };
+
+/// How the segment that arrives at a vertex is built. The arc kinds stand at the arc's middle vertex: its centre, or a
+/// point on it. The vertex behind that one ends the arc.
+enum ConnectionKind { Straight = 0, ShortArc = 1, LongArc = 2, ArcThrough = 3, SplineCurve = 6 };
+inline bool isArcKind(int kind) { return kind >= ShortArc && kind <= ArcThrough; }
+
+/// A vertex for as long as it exists, whatever happens to its figure.
+using VertexId = quint32;
+
+struct FigureVertex {
+    const figure_rec *figure = nullptr;
+    VertexId id = 0;
+    Pnt point = {}; // moves with the survey point of that name
+    int kind = Straight;
+    int number = 0; // its place in the figure, from 1
+    scene::Key graphics = 0; // draws the segment that starts here
+
+    const FigureVertex *next() const;
+    const FigureVertex *previous() const;
+};
+
+/// Coded line work: a chain of survey points. What is handed out stays valid until the figures change; to remember a
+/// figure keep its id, to remember a vertex its VertexId.
+struct figure_rec {
+    int id = 0; // 1 to 32766; 0 while it is not among the project's figures
+    int index = 0; // among the figures of its code, from 1
+    int type = 0; // of figures from older files; kept
+    QString code; // empty for the feature without code
+    QString name;
+    int status = 0; // 1 when the surveyor has finished it
+    std::vector<FigureVertex> vertices;
+    int recorded = 0; // the highest vertex number in the table,
+    bool isAsRecorded = true; // and whether the vertices there have the numbers that they have here
+
+    const FigureVertex *first() const { return vertices.empty() ? nullptr : &vertices.front(); }
+    const FigureVertex *last() const { return vertices.empty() ? nullptr : &vertices.back(); }
+    /// It ends at the point where it began.
+    bool isClosed() const { return vertices.size() > 1 && vertices.front().point.name == vertices.back().point.name; }
+};
+
+/// A point that is about to be stored joins a figure in the same step as it is stored.
+struct FigureJoin {
+    QString point; // its name
+    int command = NoLineCommand;
+    const FEATURE_CONTROL *feature = nullptr;
+    int figure = 0; // 0 begins a new one
+    bool isLongWay = false;
+};
+
+/// The open project's figures. They follow the project's points: a renamed or moved point takes its vertices along, and a
+/// deleted one goes out of the line work in the same step. Each change is in the figure table on return; where that fails,
+/// the surveyor is told and nothing has changed.
+///
+/// Lengths are in the project's unit and in the plan, azimuths in degrees.
+class CFigures : public QObject, public PointFollower {
+    Q_OBJECT
+
+public:
+    static constexpr int highestId = 32766;
+
+    /// All borrowed.
+    CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &model, JobQuestions &questions);
+    ~CFigures() override;
+
+    // Storage
+    /// Reads the project's figure table, or begins one where there is none. Figures are drawn below the segment.
+    std::optional<Failure> Open(const QString &table, scene::Key segment);
+    void close();
+    bool isOpen() const { return m_table.isOpen(); }
+    /// To be called when the project's points are complete. Vertices whose points are gone leave the line work.
+    void settle();
+    /// Off: changes are collected, and reach the table together when it is switched on again.
+    bool SetRedraw(bool on);
+    /// Writes the figure as a LandXML Chain element.
+    void WriteChainElement(FStream &out, const figure_rec &figure) const;
+
+    // The figures, in the order in which they were made
+    const std::vector<std::unique_ptr<figure_rec>> &figures() const { return m_figures; }
+    int GetFigureCount() const { return static_cast<int>(m_figures.size()); }
+    const figure_rec *FindFigureById(int id) const { return m_byId.value(id); }
+    /// Null once the vertex is gone.
+    const FigureVertex *vertex(VertexId id) const;
+    /// The vertex whose segment the map drew with this item.
+    const FigureVertex *FindVertexBySegmentKey(scene::Key item) const;
+    QString GetFigureLabel(const figure_rec *figure) const;
+    /// One more than the highest index among the figures of that code.
+    int NextIndexForCode(const QString &code) const;
+    /// The first free id from there on; 0 when all up to the highest are taken.
+    int NextFreeFigureId(int start) const;
+
+    // Along a figure. Null and 0 at its end.
+    static const FigureVertex *GetLastVertex(const figure_rec *figure) { return figure ? figure->last() : nullptr; }
+    static int CountVertices(const figure_rec *figure) { return figure ? static_cast<int>(figure->vertices.size()) : 0; }
+    /// The kind of the segment that starts here; -1 when none does.
+    static int GetSegmentType(const FigureVertex *vertex);
+    static const FigureVertex *GetSegmentEndVertex(const FigureVertex *vertex);
+    /// The end of this segment, when another one starts there.
+    static const FigureVertex *GetNextSegmentStart(const FigureVertex *vertex);
+    /// The vertex where the segment starts that this one belongs to; the later one where two meet.
+    static const FigureVertex *GetSegmentStart(const FigureVertex *vertex);
+    static bool HasSplineSegment(const figure_rec *figure);
+
+    // Changes
+    /// The point becomes the figure's next vertex; without a figure it begins a new one. Answers the figure, also when it
+    /// refuses the point: an arc needs a start and an end, and no segment is too short to have a direction.
+    const figure_rec *AddPointToFigure(const Pnt &point, int command, const FEATURE_CONTROL *feature,
+        const figure_rec *figure = nullptr, bool isLongWay = false);
+    /// The next point stored under that name joins a figure in the same step. An empty name forgets it.
+    void JoinWhenStored(const FigureJoin &join) { m_join = join; }
+    /// Back to the first point, and finished. The surveyor hears when two points are too few.
+    bool CloseFigure(const figure_rec &figure);
+    bool SetFigureClosed(const figure_rec &figure, bool reopen);
+    /// The same line the other way round, under a new id. Answers where the segment now starts that ends at the vertex.
+    const FigureVertex *ReverseFigure(const figure_rec &figure, const FigureVertex *vertex = nullptr);
+    /// Removes the segment that starts here. Out of the middle of a figure it leaves two; a single vertex is no figure.
+    bool RemoveSegment(const FigureVertex &vertex);
+    bool DeleteVertex(const FigureVertex &vertex) { return RemoveSegment(vertex); }
+    bool DeleteFigure(const figure_rec &figure);
+    bool MakeFigureSpline(const figure_rec &figure) { return changeKinds(figure, Straight, SplineCurve); }
+    bool MakeFigureStraight(const figure_rec &figure) { return changeKinds(figure, SplineCurve, Straight); }
+    /// Tells the surveyor that a figure needs a point which is not there.
+    void ReportMissingPoint(const QString &name);
+    /// After the surveyor has said yes.
+    bool ConfirmDeleteFigure(const figure_rec &figure);
+    bool ConfirmRemoveSegment(const FigureVertex &vertex);
+
+    // Figures that a tool builds for itself, or to hand over whole
+    static std::unique_ptr<figure_rec> AllocFigure() { return std::make_unique<figure_rec>(); }
+    static const FigureVertex &NewVertex(figure_rec &figure, const Pnt &point, int kind);
+    /// Makes it one of the project's, with id and index of its own. Null when that failed.
+    const figure_rec *InsertFigure(std::unique_ptr<figure_rec> figure);
+
+    // The figure that the next points lengthen
+    const figure_rec *activeFigure() const { return m_active; }
+    void SetActiveFigure(int id);
+    void MakeCurrentFigure(const figure_rec &figure) { SetActiveFigure(figure.id); }
+    /// The vertex picked last, for the line command bar.
+    const FigureVertex *pickedVertex() const { return vertex(m_picked); }
+    void OnVertexPicked(const FigureVertex *vertex);
+
+    // Geometry
+    /// Ready for questions about the segment that starts here; a spline counts as its chords.
+    std::optional<StationCalc> SetupSegmentGeometry(const FigureVertex *vertex) const;
+    double GetSegmentLength(const FigureVertex *vertex, bool planOnly) const;
+    double GetFigureLength(const figure_rec *figure, bool planOnly) const;
+    static std::optional<PntXYZ> GetArcCenter(const FigureVertex *vertex);
+    std::optional<double> GetArcRadius(const FigureVertex *vertex) const;
+    static bool IsClosedByName(const figure_rec *figure) { return figure && figure->isClosed(); }
+    struct Area {
+        double area = 0;
+        double perimeter = 0;
+    };
+    /// Nothing for a figure that does not end where it began.
+    std::optional<Area> GetClosedArea(const figure_rec *figure) const;
+    /// The direction in which the line arrives here; not brought into 0 to 360.
+    double GetIncomingAzimuth(const FigureVertex *vertex) const;
+    std::optional<PntXYZ> PointOnSegment(const FigureVertex *vertex, double station, double offset) const;
+    std::optional<StationOffset> NearestPointOnSegment(
+        const FigureVertex *vertex, const PntXYZ &point, PntXYZ *onSegment = nullptr) const;
+    /// Beyond its ends the figure goes on as its first and last segments do.
+    std::optional<PntXYZ> PointAtDistance(const figure_rec *figure, double distance, double offset) const;
+    /// Whether the arc from a about the centre to c is the long one; mode 0 clockwise, 1 not.
+    static bool TestArcTurn(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &c, int mode);
+    bool IsArcCounterClockwise(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay) const;
+    /// What the map tools say about the segment that starts here, and about its figure.
+    QString GetSegmentInfoText(const FigureVertex *vertex) const;
+
+    // Drawing
+    /// Into a tool's own segment. An arrow shows where the figure ends.
+    void DrawFigure(const figure_rec &figure, scene::Key target, bool hasArrow) const;
+    void DrawSegment(const FigureVertex &vertex, scene::Key target, bool hasArrow) const;
+    /// Takes the places of all points again and draws every figure anew.
+    void RedrawAll();
+    /// Marks the vertex's figure in the work area, and its segment in it; without a vertex the mark goes.
+    void ShowActiveFigure(const FigureVertex *vertex);
+
+    // PointFollower
+    std::optional<Failure> follow(const std::vector<PointNews> &news) override;
+    void takeBack() override;
+
+signals:
+    /// Figures came, went or changed. Vertices looked up before are no longer valid.
+    void figuresChanged();
+    void activeFigureChanged();
+    /// The line command bar is to be shown for pickedVertex().
+    void vertexPicked();
+
+private:
+    /// What a step has changed of a figure.
+    struct Change {
+        std::unique_ptr<figure_rec> before; // none for a new figure, and while only vertices were added
+        std::unique_ptr<figure_rec> removed; // the figure itself, once it is deleted
+        bool isNew = false;
+        std::size_t kept = 0; // with `before` missing: so many vertices stood before
+    };
+    using Step = std::unordered_map<figure_rec *, Change>;
+
+    // A change is made in memory by these, then finish() brings it into the table and onto the map.
+    figure_rec &own(const figure_rec &figure) const { return *m_byId.value(figure.id); }
+    Change &changeOf(figure_rec &figure);
+    void touch(figure_rec &figure);
+    figure_rec *add(std::unique_ptr<figure_rec> figure, int wantedId);
+    void drop(figure_rec &figure);
+    static void renumber(figure_rec &figure);
+    void append(figure_rec &figure, const Pnt &point, int kind);
+    /// Answers what became a figure of its own, if anything did.
+    figure_rec *removeSegment(figure_rec &figure, std::size_t start);
+    figure_rec *split(figure_rec &figure, std::size_t at);
+    figure_rec *joinPoint(
+        const Pnt &point, int command, const FEATURE_CONTROL *feature, figure_rec *figure, bool isLongWay);
+    bool changeKinds(const figure_rec &figure, int from, int to);
+    std::optional<Failure> commit();
+    void restore(Step &step);
+    /// Tells the surveyor when it failed.
+    bool finish();
+    void tellNews();
+
+    // Following the points
+    void removePoint(const QString &name);
+    void renamePoint(const QString &oldName, const QString &newName);
+    void movePoint(const QString &name);
+    void joinStored(const QString &name);
+    void remember(const figure_rec &figure, std::size_t from);
+    std::vector<figure_rec *> usersOf(const QString &name) const;
+
+    // What a step would need to be taken back after a crash
+    QString journalPath() const;
+    std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
+    void removeJournal();
+    void settleJournal();
+
+    // The table
+    std::optional<Failure> writeStep(const Step &step);
+    std::optional<Failure> writeRecords(const figure_rec &figure, const figure_rec *before, std::size_t from);
+    std::optional<Failure> eraseRecords(const figure_rec &figure, int from);
+    std::optional<Failure> LoadFromTable();
+    void matchPointGeometry();
+    void keepCopy();
+    void RemoveAll();
+
+    // The map
+    scene::Key codeSegment(const QString &code);
+    void eraseItems(const figure_rec &figure);
+    /// From the segment on that this vertex belongs to.
+    void draw(figure_rec &figure, std::size_t from = 0);
+    void drawStep(const Step &step);
+    /// Draws the segment or spline run that starts at the vertex. Answers the item, and where the next one starts.
+    std::pair<scene::Key, std::size_t> insert(
+        const figure_rec &figure, std::size_t start, scene::Key target, bool hasArrow) const;
+    QString figureInfo(const figure_rec &figure) const;
+    QString arcInfo(const FigureVertex &vertex, const StationCalc &arc) const;
+    QString lineInfo(const FigureVertex &vertex) const;
+    double scale() const { return m_job.scale.cogoCalc_getScaleFactor(); }
+
+    CSvPnts &m_points;
+    JobState &m_job;
+    CEdFcfDoc &m_codes;
+    NDCModel &m_model;
+    JobQuestions &m_questions;
+    FigureDB m_table;
+    QString m_tablePath;
+    std::vector<std::unique_ptr<figure_rec>> m_figures;
+    QHash<int, figure_rec *> m_byId;
+    QMultiHash<QString, int> m_users; // figures by the points that they had at some time
+    figure_rec *m_active = nullptr;
+    VertexId m_lastVertexId = 0;
+    VertexId m_picked = 0;
+    FigureJoin m_join;
+    Step m_step; // under way
+    Step m_followed; // the one that takeBack() would take back
+    int m_activeBefore = 0;
+    QStringList m_moved; // points of that step
+    std::vector<figure_rec *> m_movedFigures;
+    bool m_hasJournal = false;
+    bool m_isCollecting = false;
+    bool m_isFull = false; // the step needs more figures than a project can have
+    bool m_hasNews = false;
+    scene::Key m_segment = 0;
+    QHash<QString, scene::Key> m_codeSegments;
+};

@@ -1,0 +1,286 @@
+// The figures in their table: one record a vertex, each with everything about its figure.
+#include "coding/edfcfdoc.h"
+#include "datamodel/xml/enumerations.h"
+#include "coding/figures.h"
+#include "datamodel/xml/fstream.h"
+#include "foundation/text.h"
+#include "text_coding.h"
+#include "text_datamodel.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace {
+
+/// A figure as the table takes it.
+struct FigureHeader {
+    explicit FigureHeader(const figure_rec &figure)
+    {
+        coded.code = figure.code;
+        info = {.number = figure.id,
+            .group = figure.index,
+            .type = figure.type,
+            .feature = &coded,
+            .name = figure.name,
+            .status = figure.status};
+    }
+    segment_pnt record(const FigureVertex &vertex) const
+    {
+        return {.figure = &info, .point = vertex.point, .kind = vertex.kind, .number = vertex.number};
+    }
+    FEATURE_CONTROL coded;
+    linear_info info;
+};
+
+bool hasSameHeader(const figure_rec &a, const figure_rec &b)
+{
+    return a.isAsRecorded && a.id == b.id && a.index == b.index && a.type == b.type && a.status == b.status
+        && a.code == b.code && a.name == b.name;
+}
+
+bool isSameRecord(const FigureVertex &a, const FigureVertex &b)
+{
+    return a.kind == b.kind && a.point.name == b.point.name;
+}
+
+QString withoutDefault(const QString &code)
+{
+    const bool isNone
+        = code.isEmpty() || code == CLoadStr(text::NoDescriptionCode) || code == CLoadStr(text::NoDescription);
+    return isNone ? QStringLiteral("NODESC") : code;
+}
+
+} // namespace
+
+std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
+{
+    close();
+    m_segment = segment;
+    m_tablePath = table;
+    if (!QFileInfo::exists(table))
+        return m_table.DBCreate(table);
+    if (const auto failure = m_table.DBOpen(table))
+        return Failure{CLoadStr(text::FiguresNotOpened).arg(failure->text)};
+    if (const auto failure = LoadFromTable())
+        return failure;
+    settleJournal();
+    return std::nullopt;
+}
+
+void CFigures::close()
+{
+    m_table.DBClose();
+    RemoveAll();
+    m_segment = 0;
+    m_codeSegments.clear();
+}
+
+void CFigures::RemoveAll()
+{
+    const bool hadFigures = !m_figures.empty();
+    m_active = nullptr;
+    m_picked = 0;
+    m_join = {};
+    m_step.clear();
+    m_followed.clear();
+    m_moved.clear();
+    m_movedFigures.clear();
+    m_users.clear();
+    m_byId.clear();
+    m_figures.clear();
+    m_hasNews = hadFigures;
+    tellNews();
+}
+
+// Vertices whose points are missing stay for now: the points may still come out of the raw data file.
+std::optional<Failure> CFigures::LoadFromTable()
+{
+    figure_rec *figure = nullptr;
+    for (bool isThere = m_table.RecFirst(); isThere; isThere = m_table.RecNext()) {
+        SegmentRec record = m_table.RecGet();
+        if (record.figure < 1)
+            continue;
+        if (!figure || figure->id != record.figure) {
+            figure = m_figures.emplace_back(AllocFigure()).get();
+            figure->id = record.figure;
+            figure->index = record.group;
+            figure->type = record.type;
+            figure->code = record.code;
+            figure->name = record.name;
+            figure->status = record.status;
+            m_byId.insert(figure->id, figure);
+        }
+        FigureVertex vertex{.figure = figure,
+            .id = ++m_lastVertexId,
+            .kind = record.kind,
+            .number = static_cast<int>(figure->vertices.size()) + 1};
+        if (const CgPointQM *point = m_points.FindPoint(record.point))
+            point->ToPnt(vertex.point);
+        else
+            vertex.point.name = record.point;
+        figure->isAsRecorded &= record.number == vertex.number;
+        figure->recorded = record.number;
+        m_users.insert(record.point, figure->id);
+        figure->vertices.push_back(std::move(vertex));
+    }
+    for (const auto &loaded : m_figures)
+        draw(*loaded);
+    m_hasNews = !m_figures.empty();
+    tellNews();
+    return std::nullopt;
+}
+
+// The table must forget them too: the next point of that name is another one, and has no part in the old line.
+void CFigures::settle()
+{
+    const auto isLost = [this](const FigureVertex *vertex) {
+        return vertex && !crds_xyDefined(vertex->point) && !m_points.PointExists(vertex->point.name);
+    };
+    int lost = 0;
+    for (std::size_t i = m_figures.size(); i-- > 0;) {
+        figure_rec &figure = *m_figures[i];
+        std::vector<VertexId> gone;
+        for (const FigureVertex &vertex : figure.vertices) {
+            lost += isLost(&vertex);
+            // An arc without its start or end is none, unless it is the last one and waits for its end again.
+            const bool hasLostEnd = isLost(vertex.next()) && vertex.next() != figure.last();
+            if (isLost(&vertex) || (isArcKind(vertex.kind) && (isLost(vertex.previous()) || hasLostEnd)))
+                gone.push_back(vertex.id);
+        }
+        if (gone.empty())
+            continue;
+        touch(figure);
+        std::erase_if(figure.vertices, [&](const FigureVertex &vertex) {
+            return std::binary_search(gone.begin(), gone.end(), vertex.id);
+        });
+        renumber(figure);
+        if (figure.vertices.empty())
+            drop(figure);
+    }
+    // A point that was being stored when the program was cut off leaves one. More of them tell of a damaged point table.
+    if (lost > 1)
+        keepCopy();
+    finish();
+    matchPointGeometry();
+}
+
+void CFigures::keepCopy()
+{
+    const QString stem = m_tablePath.chopped(4) + QStringLiteral("_before");
+    QString copy = stem;
+    for (int number = 2; QFileInfo::exists(copy + QStringLiteral(".dbf")); ++number)
+        copy = stem + QString::number(number);
+    const bool isKept = QFile::copy(m_tablePath, copy + QStringLiteral(".dbf"));
+    QFile::copy(m_tablePath.chopped(4) + QStringLiteral(".cpg"), copy + QStringLiteral(".cpg"));
+    m_questions.tell(CLoadStr(text::FiguresTitle),
+        isKept ? CLoadStr(text::FiguresLostPoints).arg(copy + QStringLiteral(".dbf"))
+               : CLoadStr(text::FiguresLostPointsForGood));
+}
+
+// Files for other programs say which points lie on curves.
+void CFigures::matchPointGeometry()
+{
+    enum { OnNoLine, OnLine, OnCurve };
+    std::vector<char> uses; // by the points' identifiers
+    for (const auto &figure : m_figures) {
+        for (const FigureVertex &vertex : figure->vertices) {
+            const auto id = static_cast<std::size_t>(vertex.point.id);
+            if (uses.size() <= id)
+                uses.resize(2 * id + 1);
+            uses[id] = std::max<char>(uses[id], vertex.kind == Straight ? OnLine : OnCurve);
+        }
+    }
+    QHash<QString, int> differing;
+    for (std::size_t id = 1; id < uses.size(); ++id) {
+        const int geometry = uses[id] == OnCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
+        const CgPointQM *point = uses[id] == OnNoLine ? nullptr : m_points.PointFromHandle(static_cast<long>(id));
+        if (point && point->getPointGeometry() != geometry)
+            differing.insert(point->getName(), geometry);
+    }
+    if (differing.isEmpty())
+        return;
+    const auto failure = m_points.EditPoints(
+        differing.keys(), [&](CgPointQM &point) { point.setPointGeometry(differing.value(point.getName())); });
+    if (failure)
+        m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
+}
+
+// Deletions first, so that a figure may take the number of one that goes in the same step.
+std::optional<Failure> CFigures::writeStep(const Step &step)
+{
+    for (const auto &[figure, change] : step) {
+        const figure_rec *before = change.before.get();
+        if (!before)
+            continue;
+        const bool isGone = change.removed || before->id != figure->id;
+        if (auto failure = eraseRecords(*before, isGone ? 0 : static_cast<int>(figure->vertices.size())))
+            return failure;
+    }
+    for (const auto &[figure, change] : step) {
+        if (change.removed)
+            continue;
+        const bool isWhole = change.before || !figure->isAsRecorded;
+        if (auto failure = writeRecords(*figure, change.before.get(), isWhole ? 0 : change.kept))
+            return failure;
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> CFigures::writeRecords(const figure_rec &figure, const figure_rec *before, std::size_t from)
+{
+    const FigureHeader header(figure);
+    const std::size_t present = before && hasSameHeader(*before, figure) ? before->vertices.size() : 0;
+    for (std::size_t i = from; i < figure.vertices.size(); ++i) {
+        if (i < present && isSameRecord(before->vertices[i], figure.vertices[i]))
+            continue;
+        if (auto failure = m_table.UpdateSegment(header.record(figure.vertices[i])))
+            return failure;
+    }
+    return std::nullopt;
+}
+
+/// The records of vertices with higher numbers than this one.
+std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last)
+{
+    const FigureHeader header(figure);
+    const int highest = std::max(figure.recorded, static_cast<int>(figure.vertices.size()));
+    for (int number = last + 1; number <= highest; ++number) {
+        if (!m_table.RecFind(figure.id, number))
+            continue;
+        if (auto failure = m_table.DeleteSegment({.figure = &header.info, .point = {}, .kind = 0, .number = number}))
+            return failure;
+    }
+    return std::nullopt;
+}
+
+void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
+{
+    const FEATURE_CONTROL &feature = m_codes.featureOf(figure.code);
+    const QString index = QString::number(figure.index);
+    const bool hasOwnName = figure.name.compare(feature.description, Qt::CaseInsensitive) != 0;
+    const QString code = withoutDefault(figure.code.isEmpty() ? feature.description : figure.code);
+    QString description = figure.code.isEmpty() && !hasOwnName ? QString() : figure.name;
+    if (description == CLoadStr(text::NoDescription))
+        description = QStringLiteral("NODESC");
+    out.write("<Chain");
+    out.writeAttribute("name", (code + index).toUtf8());
+    if (!description.isEmpty())
+        out.writeAttribute("desc", description.toUtf8());
+    out.writeAttribute("code", code.toUtf8());
+    const int terrain = feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground;
+    out.writeAttribute("DTMAttribute", EnumDTMAttributeType::String(terrain).toUtf8());
+    out.write(">");
+    for (const FigureVertex &vertex : figure.vertices) {
+        if (vertex.number > 1)
+            out.write(" ");
+        // Points get the same names in the file.
+        if (m_codes.codeBeforeName) {
+            const CgPointQM *point = m_points.FindPoint(vertex.point.name);
+            out.writeText(withoutDefault(point ? point->getCode() : QString()).toUtf8());
+        }
+        out.writeText(vertex.point.name.toUtf8());
+    }
+    out.write("</Chain>");
+}

@@ -1,0 +1,211 @@
+#include "coding/stakinglist.h"
+
+#include "foundation/portabletext.h"
+#include "foundation/text.h"
+#include "text_coding.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Whole numbers by their size, other names by their characters.
+bool isNameBefore(const CgPointQM *a, const CgPointQM *b)
+{
+    const QString first = a->getName(), second = b->getName();
+    bool areNumbers = false, isNumber = false;
+    const int x = first.toInt(&areNumbers), y = second.toInt(&isNumber);
+    areNumbers = areNumbers && isNumber && QString::number(x) == first && QString::number(y) == second;
+    return areNumbers ? x < y : first < second;
+}
+
+double distance(const CgPointQM &a, double northing, double easting)
+{
+    return std::hypot(a.getNorthing() - northing, a.getEasting() - easting);
+}
+
+bool isStaked(const CgPointQM &point)
+{
+    return point.getRole() == EnumSurveyRoleType::stakedOut
+        || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+}
+
+} // namespace
+
+StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &questions)
+    : m_points(points), m_job(job), m_questions(questions)
+{
+    connect(&m_points, &CSvPnts::pointsChanged, this, &StakingListQM::follow);
+    connect(&m_points, &CSvPnts::pointsReplaced, this, &StakingListQM::changed);
+}
+
+std::vector<CgPointQM *> StakingListQM::entries() const
+{
+    std::vector<CgPointQM *> listed;
+    if (!m_points.collection())
+        return listed;
+    for (CgPoint *point : m_points.collection()->points()) {
+        if (point->GetStakeOrder() > 0)
+            listed.push_back(static_cast<CgPointQM *>(point));
+    }
+    std::stable_sort(listed.begin(), listed.end(),
+        [](const CgPointQM *a, const CgPointQM *b) { return a->GetStakeOrder() < b->GetStakeOrder(); });
+    return listed;
+}
+
+int StakingListQM::GetStakeOrderOf(const QString &name) const
+{
+    const CgPointQM *point = m_points.FindPoint(name);
+    return point ? static_cast<int>(point->GetStakeOrder()) : 0;
+}
+
+bool StakingListQM::edit(const QStringList &names, const std::function<void(CgPointQM &)> &change)
+{
+    if (names.isEmpty())
+        return false;
+    const auto failure = m_points.EditPoints(names, change);
+    if (failure)
+        m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
+    emit changed();
+    return !failure;
+}
+
+bool StakingListQM::AddPoints(const QStringList &names)
+{
+    QStringList added;
+    for (const QString &name : names) {
+        if (m_points.PointExists(name) && GetStakeOrderOf(name) == 0 && !added.contains(name))
+            added << name;
+    }
+    const auto listed = added.isEmpty() ? std::vector<CgPointQM *>() : entries();
+    long order = listed.empty() ? 0 : listed.back()->GetStakeOrder();
+    return edit(added, [&](CgPointQM &point) {
+        point.SetStakeOrder(++order);
+        point.setRole(EnumSurveyRoleType::toStakeOut);
+    });
+}
+
+static void takeOff(CgPointQM &point)
+{
+    point.SetStakeOrder(0);
+    if (point.getRole() == EnumSurveyRoleType::toStakeOut)
+        point.setRole(EnumSurveyRoleType::null);
+}
+
+void StakingListQM::RemovePoint(const QString &name)
+{
+    if (GetStakeOrderOf(name) > 0)
+        edit({name}, takeOff);
+}
+
+void StakingListQM::ClearList()
+{
+    QStringList names;
+    for (const CgPointQM *point : entries())
+        names << point->getName();
+    edit(names, takeOff);
+}
+
+void StakingListQM::number(const std::vector<CgPointQM *> &order)
+{
+    QHash<QString, long> places;
+    QStringList names;
+    for (std::size_t i = 0; i < order.size(); ++i) {
+        if (order[i]->GetStakeOrder() == long(i) + 1)
+            continue;
+        names << order[i]->getName();
+        places.insert(names.back(), long(i) + 1);
+    }
+    edit(names, [&](CgPointQM &point) { point.SetStakeOrder(places.value(point.getName())); });
+}
+
+void StakingListQM::MoveItem(const QString &name, bool up)
+{
+    std::vector<CgPointQM *> order = entries();
+    const auto item = std::find_if(
+        order.begin(), order.end(), [&](const CgPointQM *point) { return point->getName() == name; });
+    if (item == order.end() || (up ? item == order.begin() : item + 1 == order.end()))
+        return;
+    std::iter_swap(item, up ? item - 1 : item + 1);
+    number(order);
+}
+
+void StakingListQM::OrderByName()
+{
+    std::vector<CgPointQM *> order = entries();
+    std::sort(order.begin(), order.end(), isNameBefore);
+    number(order);
+}
+
+void StakingListQM::OrderByNearest(const QString &start)
+{
+    std::vector<CgPointQM *> order = entries();
+    auto next = std::find_if(
+        order.begin(), order.end(), [&](const CgPointQM *point) { return point->getName() == start; });
+    if (next == order.end())
+        return;
+    for (auto placed = order.begin(); placed != order.end(); ++placed) {
+        std::rotate(placed, next, next + 1);
+        const CgPointQM &from = **placed;
+        next = std::min_element(placed + 1, order.end(), [&](const CgPointQM *a, const CgPointQM *b) {
+            return distance(*a, from.getNorthing(), from.getEasting())
+                < distance(*b, from.getNorthing(), from.getEasting());
+        });
+    }
+    number(order);
+}
+
+void StakingListQM::MarkStaked(const QString &name)
+{
+    if (m_points.PointExists(name))
+        edit({name}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); });
+}
+
+bool StakingListQM::isSetupPoint(const QString &name) const
+{
+    const auto station = m_job.orientation.GetOccupiedPoint(), backsight = m_job.orientation.GetBacksightPoint();
+    return (station && station->name == name) || (backsight && backsight->name == name);
+}
+
+std::optional<Pnt> StakingListQM::neighbour(const QString &current, bool forward) const
+{
+    std::vector<CgPointQM *> order = entries();
+    std::erase_if(order, [this](const CgPointQM *point) {
+        return point->getRole() != EnumSurveyRoleType::toStakeOut || isSetupPoint(point->getName());
+    });
+    if (order.empty())
+        return std::nullopt;
+    const long place = GetStakeOrderOf(current);
+    if (forward) {
+        const auto next = std::find_if(
+            order.begin(), order.end(), [&](const CgPointQM *point) { return point->GetStakeOrder() > place; });
+        return (next == order.end() ? order.front() : *next)->NewPnt();
+    }
+    const auto previous = std::find_if(
+        order.rbegin(), order.rend(), [&](const CgPointQM *point) { return point->GetStakeOrder() < place; });
+    return (previous == order.rend() ? order.back() : *previous)->NewPnt();
+}
+
+CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting) const
+{
+    const auto station = m_job.orientation.GetOccupiedPoint();
+    CgPointQM *nearest = nullptr;
+    for (CgPointQM *point : entries()) {
+        if (isStaked(*point) || (station && station->name == point->getName()))
+            continue;
+        if (!nearest || distance(*point, northing, easting) < distance(*nearest, northing, easting))
+            nearest = point;
+    }
+    return nearest;
+}
+
+void StakingListQM::follow(const std::vector<PointNews> &news)
+{
+    QStringList added;
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Added && point.role == EnumSurveyRoleType::toStakeOut)
+            added << point.name;
+    }
+    if (!added.isEmpty())
+        AddPoints(added);
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "job/jobstate.h"
+#include "job/points/pointstore.h"
+
+#include <QObject>
+
+#include <optional>
+#include <vector>
+
+/// The points that the surveyor wants to stake out, in their order. Each point carries its own place in the list, so the
+/// list is as lasting as the points. Points that are stored to be staked out join it by themselves.
+///
+/// Changes go through the point store; where one fails the surveyor is told.
+class StakingListQM : public QObject {
+    Q_OBJECT
+
+public:
+    /// All borrowed.
+    StakingListQM(CSvPnts &points, JobState &job, JobQuestions &questions);
+
+    /// In their order.
+    std::vector<CgPointQM *> entries() const;
+    /// 0 for points that are not in the list.
+    int GetStakeOrderOf(const QString &name) const;
+
+    /// At the end of the list. False when none of them exists or is new to it.
+    bool AddPoints(const QStringList &names);
+    bool AddByName(const QString &name) { return AddPoints({name}); }
+    void RemovePoint(const QString &name);
+    void ClearList();
+    /// Changes places with the point before or behind it.
+    void MoveItem(const QString &name, bool up);
+    void OrderByName();
+    /// From this point always to the nearest one that is left.
+    void OrderByNearest(const QString &start);
+    /// The point keeps its place, and is passed over from now on.
+    void MarkStaked(const QString &name);
+
+    /// The next or previous point that is still to be staked out, from the other end after the last one. The station and
+    /// the backsight are passed over.
+    std::optional<Pnt> GetNextPoint(const QString &current) const { return neighbour(current, true); }
+    std::optional<Pnt> GetPreviousPoint(const QString &current) const { return neighbour(current, false); }
+    CgPointQM *FindNearestPoint(double northing, double easting) const;
+
+signals:
+    void changed();
+
+private:
+    std::optional<Pnt> neighbour(const QString &current, bool forward) const;
+    bool isSetupPoint(const QString &name) const;
+    bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change);
+    void number(const std::vector<CgPointQM *> &order);
+    void follow(const std::vector<PointNews> &news);
+
+    CSvPnts &m_points;
+    JobState &m_job;
+    JobQuestions &m_questions;
+};

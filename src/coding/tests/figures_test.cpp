@@ -1,0 +1,399 @@
+#include "coding/tests/codingfixture.h"
+
+#include "datamodel/xml/fstream.h"
+
+#include <cmath>
+
+namespace {
+
+struct Figures : testing::Test, Coding {
+    const FigureVertex *at(const figure_rec *figure, int number) const
+    {
+        return &figure->vertices[std::size_t(number) - 1];
+    }
+};
+
+TEST_F(Figures, AreDrawnPointByPoint)
+{
+    draw("1-2-(3-4~5~6");
+    draw("1-7");
+    draw("8-<9-10", "TREE");
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 1-2-(3-4~5~6", "KERB:2 1-7", "TREE:1 8-<9-10"}));
+    EXPECT_EQ(figures.GetFigureLabel(figures.FindFigureById(2)), "KERB:2");
+    // Items on the map lead back to the vertex where their segment starts.
+    const figure_rec &first = *figures.FindFigureById(1);
+    const QList<bool> starts{true, true, false, true, true, false};
+    for (const FigureVertex &vertex : first.vertices) {
+        EXPECT_EQ(model.scene().exists(vertex.graphics), starts[vertex.number - 1]) << vertex.number;
+        const FigureVertex *found = figures.FindVertexBySegmentKey(vertex.graphics);
+        EXPECT_EQ(found != nullptr, starts[vertex.number - 1]);
+    }
+}
+
+TEST_F(Figures, RefusePointsThatMakeNoSegment)
+{
+    const Pnt a = put("1", 0, 0), b = put("2", 10, 0);
+    const auto joins = [&](const Pnt &point, int command) {
+        const figure_rec *figure = figures.figures().front().get();
+        const std::size_t before = figure->vertices.size();
+        EXPECT_EQ(figures.AddPointToFigure(point, command, nullptr, figure), figure);
+        return figure->vertices.size() > before;
+    };
+    EXPECT_EQ(figures.AddPointToFigure(a, NoLineCommand, nullptr), nullptr);
+    ASSERT_TRUE(figures.AddPointToFigure(a, DrawLine, nullptr));
+    EXPECT_FALSE(joins(Pnt(9e-6, 0), DrawSpline));
+    EXPECT_FALSE(joins(Pnt(0.0009, 0), DrawArcThrough));
+    EXPECT_TRUE(joins(a, DrawLine)) << "another record of the same point";
+    EXPECT_FALSE(joins(figures.figures().front()->last()->point, DrawLine)) << "the very record";
+    EXPECT_TRUE(joins(Pnt(0, 0.001), DrawArcAbout));
+    EXPECT_FALSE(joins(b, DrawArcThrough)) << "the arc has no end yet";
+    EXPECT_TRUE(joins(b, DrawLine));
+}
+
+TEST_F(Figures, CloseAndReopen)
+{
+    const figure_rec *two = draw("1-2"), *three = draw("3-4-5");
+    EXPECT_FALSE(figures.CloseFigure(*two));
+    EXPECT_EQ(answers.told.size(), 1);
+    EXPECT_TRUE(figures.CloseFigure(*three));
+    EXPECT_TRUE(figures.CloseFigure(*three)) << "it gets no second end";
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 1-2", "KERB:2 3-4-5-3"}));
+    EXPECT_EQ(three->status, 1);
+    EXPECT_TRUE(figures.SetFigureClosed(*three, true));
+    EXPECT_EQ(three->status, 0);
+}
+
+TEST_F(Figures, RemoveSegments)
+{
+    const struct {
+        const char *chain;
+        int start;
+        QStringList left;
+    } rows[] = {
+        {"1-2-3-4-5", 2, {"KERB:1 1-2", "KERB:2 3-4-5"}},
+        {"1-2-3", 1, {"KERB:1 2-3"}},
+        {"1-2-3", 2, {"KERB:1 1-2"}},
+        {"1-2", 1, {}},
+        {"1-(2-3-4", 1, {"KERB:1 3-4"}},
+        {"1-2-<3-4", 2, {"KERB:1 1-2"}},
+        {"1-2-(3-4-5", 2, {"KERB:1 1-2", "KERB:2 4-5"}},
+        {"1-2-(3", 2, {"KERB:1 1-2"}},
+        {"1~2~3~4~5", 2, {"KERB:1 1~2", "KERB:2 3~4~5"}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.chain);
+        const figure_rec *figure = draw(row.chain);
+        EXPECT_TRUE(figures.ConfirmRemoveSegment(*at(figure, row.start)));
+        EXPECT_EQ(drawn(), row.left);
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+        EXPECT_EQ(drawn(), QStringList());
+    }
+}
+
+TEST_F(Figures, LoseDeletedPoints)
+{
+    const struct {
+        const char *chain, *deleted;
+        QStringList left;
+    } rows[] = {
+        {"1-2-3-4-5", "3", {"KERB:1 1-2", "KERB:2 4-5"}},
+        {"1-2-3-4-1", "1", {"KERB:1 2-3-4"}},
+        {"1-2-3", "3", {"KERB:1 1-2"}},
+        {"1-2", "1", {}},
+        {"1-2-(3-4-5", "3", {"KERB:1 1-2", "KERB:2 4-5"}},
+        {"1-2-3-4-3-5-6", "3", {"KERB:1 1-2", "KERB:3 5-6"}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.chain);
+        draw(row.chain);
+        ASSERT_TRUE(points.DeletePoint(row.deleted, false));
+        EXPECT_EQ(drawn(), row.left);
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+    }
+}
+
+TEST_F(Figures, FollowRenamedAndMovedPoints)
+{
+    const figure_rec *ring = draw("1-2-3-1");
+    draw("3-4");
+    ASSERT_FALSE(points.RenamePoint("1", "Ü 1"));
+    ASSERT_FALSE(points.RenamePoint("3", "33"));
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 Ü 1-2-33-Ü 1", "KERB:2 33-4"}));
+    put("2", 1000, 2000);
+    EXPECT_EQ(ring->vertices[1].point.y, 2000);
+    EXPECT_EQ(model.scene().points(ring->vertices[0].graphics)[1].y, 2000) << "the map shows the old place";
+}
+
+TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
+{
+    put("1", 0, 0);
+    figures.SetActiveFigure(draw("1")->id);
+    const int id = figures.activeFigure()->id;
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        figures.JoinWhenStored({.point = "2", .command = DrawLine, .figure = id});
+        put("2", 5, attempt);
+        EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+        points.UndoLastPoint();
+        EXPECT_FALSE(points.PointExists("2"));
+        EXPECT_EQ(drawn(), QStringList("KERB:1 1"));
+        ASSERT_TRUE(figures.activeFigure());
+    }
+    // Out of the middle of the line being measured: its end goes on.
+    draw("1-2-3-4-5");
+    figures.SetActiveFigure(2);
+    points.DeletePoint("3", false);
+    EXPECT_EQ(written(*figures.activeFigure()), "KERB:3 4-5");
+}
+
+TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
+{
+    figures.SetActiveFigure(draw("1-2-3-4-5")->id);
+    draw("3-6");
+    const QStringList before = drawn();
+    // The table of points cannot take the step, after the figures have.
+    struct Refusal : PointFollower {
+        CFigures &figures;
+        explicit Refusal(CFigures &figures) : figures(figures) { }
+        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        {
+            EXPECT_FALSE(figures.follow(news));
+            figures.takeBack();
+            return Failure{"full"};
+        }
+        void takeBack() override { }
+    } refusal(figures);
+    points.setFollower(&refusal);
+    EXPECT_TRUE(points.DeletePoints({"3", "1"}, points.raw().records()));
+    EXPECT_EQ(drawn(), before);
+    EXPECT_TRUE(points.RenamePoint("3", "7"));
+    EXPECT_EQ(drawn(), before);
+    figures.JoinWhenStored({.point = "9", .command = DrawLine, .figure = 1});
+    EXPECT_TRUE(points.AddOrReplacePoint({.record = [] { Pnt p(1, 1); p.name = "9"; return p; }()}));
+    EXPECT_EQ(drawn(), before);
+    EXPECT_EQ(figures.activeFigure()->id, 1);
+    for (const FigureVertex &vertex : figures.activeFigure()->vertices)
+        EXPECT_EQ(model.scene().exists(vertex.graphics), vertex.next() != nullptr);
+}
+
+// The program ends after the figures were written and before the points were.
+TEST_F(Figures, LinesOutliveAnInterruptedStep)
+{
+    draw("1-2-3-4-5");
+    draw("3-6");
+    figures.SetActiveFigure(draw("8-9", "")->id);
+    draw("9-(10-11");
+    const QStringList before = drawn();
+    struct Crash : PointFollower {
+        Figures &test;
+        explicit Crash(Figures &test) : test(test) { }
+        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        {
+            EXPECT_FALSE(test.figures.follow(news));
+            for (const char *ending : {".dbf", ".cpg", ".dbf.undo"}) {
+                QFile::remove(test.folder.filePath(QString("crashed") + ending));
+                EXPECT_TRUE(QFile::copy(test.folder.filePath(QString("p_figures") + ending),
+                    test.folder.filePath(QString("crashed") + ending)));
+            }
+            test.figures.takeBack();
+            return Failure{"crashed"};
+        }
+        void takeBack() override { }
+    } crash(*this);
+    points.setFollower(&crash);
+    const auto afterwards = [&] {
+        CFigures found(points, job, codes, model, answers);
+        EXPECT_FALSE(found.Open(folder.filePath("crashed.dbf"), 0));
+        EXPECT_FALSE(QFile::exists(folder.filePath("crashed.dbf.undo")));
+        std::map<int, QString> texts;
+        for (const auto &figure : found.figures())
+            texts[figure->id] = written(*figure);
+        QStringList result;
+        for (const auto &[id, text] : texts)
+            result << text;
+        return result;
+    };
+    for (const char *name : {"3", "9", "11"}) {
+        SCOPED_TRACE(name);
+        EXPECT_TRUE(points.DeletePoints({name}, points.raw().records()));
+        EXPECT_EQ(afterwards(), before);
+        EXPECT_TRUE(points.RenamePoint(name, "7"));
+        EXPECT_EQ(afterwards(), before);
+    }
+}
+
+TEST_F(Figures, ReversedLinesKeepTheirShape)
+{
+    put("1", 0, 0), put("2", 10, 0), put("3", 20, 10), put("4", 30, 0), put("5", 40, 20), put("6", 50, 0);
+    put("C", 60, 0), put("7", 70, 0);
+    const figure_rec *figure = draw("1-2-(3-4~5~6->C-7");
+    const double length = figures.GetFigureLength(figure, true);
+    const auto middle = figures.PointAtDistance(figure, length - 5, 0);
+    const FigureVertex *start = figures.ReverseFigure(*figure, at(figure, 4));
+    EXPECT_EQ(start->point.name, "5");
+    EXPECT_EQ(drawn(), QStringList("KERB:1 7-<C-6~5~4-(3-2-1"));
+    EXPECT_EQ(figure->id, 2);
+    const auto same = figures.PointAtDistance(figure, 5, 0);
+    EXPECT_NEAR(same->x, middle->x, 1e-9);
+    EXPECT_NEAR(same->y, middle->y, 1e-9);
+}
+
+TEST_F(Figures, HaveFreeIds)
+{
+    for (int i = 0; i < 5; ++i)
+        draw("1-2");
+    figures.DeleteFigure(*figures.FindFigureById(4));
+    EXPECT_EQ(figures.NextFreeFigureId(1), 4);
+    EXPECT_EQ(figures.NextFreeFigureId(5), 6);
+    EXPECT_EQ(figures.NextFreeFigureId(0), 4);
+    EXPECT_EQ(figures.NextFreeFigureId(40000), 4);
+    job.station.figure = CFigures::highestId;
+    EXPECT_EQ(draw("1-2")->id, CFigures::highestId);
+    EXPECT_EQ(figures.NextFreeFigureId(CFigures::highestId), 0);
+    EXPECT_EQ(draw("1-2")->id, 4) << "there is room at the beginning";
+}
+
+TEST_F(Figures, CollectedChangesAreWrittenTogether)
+{
+    put("1", 0, 0), put("2", 1, 1), put("3", 2, 0);
+    figures.SetRedraw(false);
+    draw("1-2-3");
+    const QByteArray before = [&] { QFile file(table()); (void)file.open(QIODevice::ReadOnly); return file.readAll(); }();
+    EXPECT_FALSE(before.contains("KERB"));
+    figures.MakeFigureSpline(*figures.FindFigureById(1));
+    EXPECT_TRUE(figures.SetRedraw(true));
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1~2~3"));
+}
+
+// Closed formulas on a circle of radius 10 and a 3-4-5 triangle.
+TEST_F(Figures, Geometry)
+{
+    constexpr double quarter = M_PI * 5;
+    put("O", 0, 0, 1), put("N", 0, 10, 0), put("E", 10, 0, 8), put("S", 0, -10), put("W", -10, 0);
+    put("NE", 10 * std::sqrt(0.5), 10 * std::sqrt(0.5));
+    const struct {
+        const char *chain;
+        double length, incoming;
+    } rows[] = {
+        {"N-E", std::sqrt(200.0), 135},
+        {"N-<O-E", quarter, 180}, // clockwise
+        {"N->O-E", 3 * quarter, 0}, // the other way round
+        {"N-(NE-E", quarter, 180},
+        {"N-(W-E", 3 * quarter, 0},
+        {"N-(O-S", 20, 180}, // in line
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.chain);
+        const figure_rec *figure = draw(row.chain);
+        EXPECT_NEAR(figures.GetSegmentLength(figure->first(), true), row.length, 1e-9);
+        EXPECT_NEAR(std::remainder(figures.GetIncomingAzimuth(figure->last()) - row.incoming, 360), 0, 1e-7);
+        if (row.length != 20 && figure->vertices.size() == 3) {
+            EXPECT_NEAR(*figures.GetArcRadius(figure->first()), 10, 1e-9);
+            EXPECT_NEAR(figures.GetSegmentLength(figure->first(), false), std::hypot(row.length, 8), 1e-9)
+                << "up to the arc's end, not to its centre";
+        }
+    }
+    const figure_rec *halfDisc = draw("N-<O-S-N");
+    const auto area = figures.GetClosedArea(halfDisc);
+    ASSERT_TRUE(area);
+    EXPECT_NEAR(area->area, M_PI * 50, 1e-9);
+    EXPECT_NEAR(area->perimeter, M_PI * 10 + 20, 1e-9);
+    EXPECT_FALSE(figures.GetClosedArea(draw("N-E-S")));
+
+    const figure_rec *bent = draw("W-O-N");
+    const auto place = [&](double distance, double offset) {
+        const PntXYZ p = figures.PointAtDistance(bent, distance, offset).value_or(PntXYZ());
+        return std::pair(std::round(p.x * 1e6) / 1e6, std::round(p.y * 1e6) / 1e6);
+    };
+    EXPECT_EQ(place(4, 1), std::pair(-6.0, -1.0));
+    EXPECT_EQ(place(25, 0), std::pair(0.0, 15.0)) << "beyond the end";
+    EXPECT_EQ(place(-5, 0), std::pair(-15.0, 0.0));
+}
+
+TEST_F(Figures, PointsKnowWhetherTheyLieOnCurves)
+{
+    draw("1-2-(3-4~5");
+    draw("5-6");
+    figures.settle();
+    QString curved;
+    for (const CgPoint *point : points.collection()->points()) {
+        if (point->getPointGeometry() == EnumPointGeometryType::curve)
+            curved += point->getName();
+    }
+    EXPECT_EQ(curved, "35");
+}
+
+TEST_F(Figures, TellLongArcsFromShortOnes)
+{
+    const PntXYZ centre(0, 0), north(0, 1), south(0, -1), west(-1, 0), east(1, 0);
+    EXPECT_FALSE(CFigures::TestArcTurn(north, centre, south, 0));
+    EXPECT_TRUE(CFigures::TestArcTurn(north, centre, south, 1));
+    EXPECT_TRUE(CFigures::TestArcTurn(north, centre, west, 0));
+    EXPECT_FALSE(CFigures::TestArcTurn(north, centre, west, 1));
+    EXPECT_FALSE(CFigures::TestArcTurn(north, centre, west, 2));
+    EXPECT_FALSE(figures.IsArcCounterClockwise(north, centre, east, false));
+    EXPECT_TRUE(figures.IsArcCounterClockwise(north, centre, east, true));
+}
+
+TEST_F(Figures, DescribeTheirSegments)
+{
+    put("1", 0, 0, 10), put("2", 0, 0.001, 11), put("3", 0, 100.001, 21);
+    const figure_rec *figure = draw("1-2-3");
+    EXPECT_FALSE(figures.GetSegmentInfoText(at(figure, 1)).contains('%')) << "a wall has no grade";
+    const QString slope = figures.GetSegmentInfoText(at(figure, 2));
+    EXPECT_TRUE(slope.contains("10.0%")) << qPrintable(slope);
+    EXPECT_TRUE(slope.contains("100.499")) << qPrintable(slope);
+    EXPECT_EQ(figures.GetSegmentInfoText(at(figure, 3)), "");
+    put("4", 50000, 0), put("5", 50000, 40000), put("6", 0, 40000), put("7", 0, 0);
+    const figure_rec *land = draw("7-4-5-6-7");
+    const QString large = figures.GetSegmentInfoText(land->first());
+    EXPECT_TRUE(large.contains("200000.0000 ha")) << qPrintable(large);
+    EXPECT_FALSE(large.contains("m²")) << qPrintable(large);
+}
+
+TEST_F(Figures, AreWrittenAsChains)
+{
+    const auto chain = [&](const figure_rec *figure) {
+        QByteArray xml;
+        {
+            FStream out(xml);
+            figures.WriteChainElement(out, *figure);
+        }
+        return xml;
+    };
+    EXPECT_EQ(chain(draw("1-2-A&B")),
+        "<Chain name=\"KERB1\" desc=\"KERB\" code=\"KERB\" DTMAttribute=\"ground\">1 2 A&amp;B</Chain>");
+    EXPECT_EQ(chain(draw("1-2", "unknown")), "<Chain name=\"NODESC1\" code=\"NODESC\" DTMAttribute=\"ground\">1 2</Chain>");
+    codes.codeBeforeName = true;
+    EXPECT_TRUE(chain(draw("1-2")).contains(">NODESC1 NODESC2<"));
+}
+
+TEST_F(Figures, PointsThatComeLaterFindTheirLines)
+{
+    draw("1-2-3-4");
+    draw("5-6");
+    // Both tables as they were, but the points are gone and come back one by one.
+    QFile::copy(table(), folder.filePath("old.dbf"));
+    points.setFollower(nullptr);
+    for (const char *name : {"2", "3", "5", "6"})
+        points.DeletePoint(name, false);
+    ASSERT_FALSE(figures.Open(folder.filePath("old.dbf"), figuresKey));
+    points.setFollower(&figures);
+    put("2", 7, 7);
+    figures.settle();
+    ASSERT_EQ(figures.GetFigureCount(), 1);
+    EXPECT_EQ(written(*figures.FindFigureById(1)), "KERB:1 1-2-4");
+    EXPECT_EQ(answers.told.size(), 1) << "the line work has lost more than an interrupted point";
+    EXPECT_TRUE(QFile::exists(folder.filePath("old_before.dbf")));
+    put("3", 0, 0); // another one
+    figures.close();
+    FigureDB file;
+    ASSERT_FALSE(file.DBOpen(folder.filePath("old.dbf")));
+    QStringList records;
+    for (bool isThere = file.RecFirst(); isThere; isThere = file.RecNext())
+        records << QStringLiteral("%1.%2 %3").arg(file.RecGet().figure).arg(file.RecGet().number).arg(file.RecGet().point);
+    EXPECT_EQ(records, QStringList({"1.1 1", "1.2 2", "1.3 4"}));
+}
+
+} // namespace

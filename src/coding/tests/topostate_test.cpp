@@ -1,0 +1,148 @@
+#include "coding/tests/codingfixture.h"
+
+#include "job/points/nextpointid.h"
+#include "coding/stakinglist.h"
+#include "foundation/text.h"
+#include "text_coding.h"
+#include "text_datamodel.h"
+#include "coding/topostate.h"
+
+namespace {
+
+struct Topo : testing::Test, Coding {
+    NextPointId next{points};
+    TopoState topo{points, next, codes, figures};
+    int north = 0;
+
+    Topo() { next.ClearNextPointId(); }
+    void measure()
+    {
+        const auto failure = topo.StorePoint({.record = Pnt(10, ++north), .role = EnumSurveyRoleType::measured});
+        EXPECT_FALSE(failure) << qPrintable(failure->text);
+    }
+};
+
+TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
+{
+    EXPECT_EQ(topo.shownDescription(), CLoadStr(text::NoDescription));
+    EXPECT_EQ(topo.GetDescription(), CLoadStr(text::NoDescriptionCode));
+    measure();
+    topo.SetDescription("KERB");
+    EXPECT_EQ(topo.selectionMode(), DrawLine);
+    EXPECT_EQ(topo.figureText(), CLoadStr(text::NewFigure));
+    measure(), measure();
+    EXPECT_EQ(topo.figureText(), "KERB:1");
+    topo.ToggleSelectionMode(DrawArcThrough);
+    measure();
+    EXPECT_FALSE(topo.canDrawArc());
+    EXPECT_EQ(topo.selectionMode(), DrawLine) << "the next point ends the arc";
+    measure();
+    EXPECT_TRUE(topo.canDrawArc());
+    topo.ToggleSelectionMode(DrawLine);
+    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
+    EXPECT_EQ(topo.figureText(), CLoadStr(text::NoFigure));
+    measure();
+    topo.SetDescription("CURVE");
+    EXPECT_EQ(topo.selectionMode(), DrawSpline);
+    measure(), measure();
+    topo.SelectFigure(nullptr);
+    topo.SetDescription("TREE");
+    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
+    measure();
+    EXPECT_EQ(topo.ContinueFigure(figures.FindFigureById(1))->point.name, "5");
+    EXPECT_EQ(topo.GetDescription(), "KERB");
+    measure();
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 2-3-(4-5-10", "CURVE:1 7~8"}));
+    EXPECT_EQ(topo.pointId(), "11");
+    EXPECT_EQ(points.FindPoint("1")->getCode(), CLoadStr(text::NoDescriptionCode));
+    EXPECT_EQ(points.FindPoint("10")->getCode(), "KERB");
+    EXPECT_EQ(points.FindPoint("4")->getPointGeometry(), EnumPointGeometryType::curve);
+    topo.SetPointId("3");
+    EXPECT_EQ(topo.pointId(), "11");
+}
+
+TEST_F(Topo, RefusedPointsJoinNothing)
+{
+    topo.SetDescription("KERB");
+    measure(), measure();
+    EXPECT_TRUE(topo.StorePoint({.record = *points.pointRecord("1")}));
+    put("7", 1, 1);
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+    // The last point measured again moves, and the line does not go back to it.
+    PointToStore again{.record = *points.pointRecord("2"), .replace = true};
+    again.record.x = 77;
+    EXPECT_FALSE(topo.StorePoint(again));
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+    EXPECT_EQ(figures.activeFigure()->last()->point.x, 77);
+}
+
+struct Staking : testing::Test, Coding {
+    StakingListQM list{points, job, answers};
+
+    Staking()
+    {
+        const struct { const char *name; double east; } rows[] = {{"10", 0}, {"9", 30}, {"A", 11}, {"2", 20}, {"X", 5}};
+        for (const auto &row : rows)
+            put(row.name, row.east, 0);
+    }
+    QString order() const
+    {
+        QString names;
+        for (const CgPointQM *point : list.entries())
+            names += point->getName() + ' ';
+        return names.trimmed();
+    }
+    QString next(const QString &name) const { return list.GetNextPoint(name).value_or(Pnt()).name; }
+    QString previous(const QString &name) const { return list.GetPreviousPoint(name).value_or(Pnt()).name; }
+};
+
+TEST_F(Staking, PointsHaveTheirOrder)
+{
+    EXPECT_TRUE(list.AddPoints({"9", "10", "nobody", "9"}));
+    EXPECT_FALSE(list.AddByName("9"));
+    Pnt design(12, 0);
+    design.name = "D";
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = design, .role = EnumSurveyRoleType::toStakeOut}));
+    EXPECT_TRUE(list.AddPoints({"2", "A"}));
+    EXPECT_EQ(order(), "9 10 D 2 A");
+    list.MoveItem("D", true);
+    list.MoveItem("9", true);
+    EXPECT_EQ(order(), "9 D 10 2 A");
+    list.OrderByName();
+    EXPECT_EQ(order(), "2 9 10 A D");
+    list.OrderByNearest("10");
+    EXPECT_EQ(order(), "10 A D 2 9");
+    list.RemovePoint("A");
+    EXPECT_EQ(points.FindPoint("A")->getRole(), 0);
+    EXPECT_EQ(order(), "10 D 2 9");
+    // The points carry the list.
+    auto again = std::make_unique<CgPointsQM>();
+    points.ReleaseCollection();
+    ASSERT_FALSE(again->OpenPointTable(folder.filePath("p.dbf")));
+    ASSERT_FALSE(again->LoadPoints());
+    points.Attach(std::move(again), folder.path() + '/');
+    EXPECT_EQ(order(), "10 D 2 9");
+    list.ClearList();
+    EXPECT_EQ(order(), "");
+}
+
+TEST_F(Staking, GoesRoundThePointsThatAreLeft)
+{
+    list.AddPoints({"10", "9", "A", "2"});
+    EXPECT_EQ(next("2"), "10");
+    EXPECT_EQ(next("X"), "10");
+    EXPECT_EQ(previous("10"), "2");
+    list.MarkStaked("10");
+    EXPECT_EQ(next("2"), "9");
+    EXPECT_EQ(order(), "10 9 A 2");
+    EXPECT_EQ(list.FindNearestPoint(0, 1)->getName(), "A");
+    job.orientation.SetOccupiedPoint("A");
+    job.orientation.SetBacksightPoint("9");
+    EXPECT_EQ(next("9"), "2");
+    EXPECT_EQ(previous("2"), "2");
+    EXPECT_EQ(list.FindNearestPoint(0, 1)->getName(), "2");
+    list.MarkStaked("2");
+    EXPECT_EQ(next("9"), "");
+}
+
+} // namespace

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "coding/figures.h"
+
+#include <QObject>
+
+class CEdFcfDoc;
+class NextPointId;
+
+/// What the next stored point gets: its name, its code, and the figure that it joins. The topo toolbars show it, and every
+/// tool that measures or computes points stores them through it.
+class TopoState : public QObject {
+    Q_OBJECT
+
+public:
+    /// All borrowed.
+    TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, CFigures &figures);
+
+    // The next point's name
+    QString pointId() const;
+    /// A name that is taken is replaced by the next free one.
+    void SetPointId(const QString &text);
+
+    // The next point's code
+    /// As the bars show it: with a text in its place when there is none.
+    QString shownDescription() const;
+    /// As points get it.
+    QString GetDescription() const;
+    /// The surveyor has chosen a code. A line code begins a line, unless one is being drawn.
+    void SetDescription(const QString &code);
+    /// The one without code when the list does not have the code.
+    const FEATURE_CONTROL &GetCurrentFeatureCode() const;
+    bool IsLineCode() const;
+
+    // The figure that the next point joins
+    /// "KERB:3", or that there is none yet.
+    QString figureText() const;
+    /// The end that the figure grows from.
+    const FigureVertex *currentVertex() const;
+    /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
+    void SelectFigure(const figure_rec *figure);
+    const FigureVertex *ContinueFigure(const figure_rec *figure);
+
+    // How it joins
+    /// DrawLine, DrawSpline, DrawArcThrough or NoLineCommand.
+    int selectionMode() const { return m_mode; }
+    /// Any other value than these means none, and then no figure is active either.
+    void SetSelectionMode(int mode);
+    /// A mode button: the mode it stands for, or none when that is on already.
+    void ToggleSelectionMode(int mode) { SetSelectionMode(mode == m_mode ? int(NoLineCommand) : mode); }
+    /// An arc that has only its middle point must be ended first.
+    bool canDrawArc() const;
+
+    /// Stores a point, and joins it to the figure in the same step. A record without name or code gets those that stand
+    /// here; afterwards the next name does. Without records the store words them.
+    std::optional<Failure> StorePoint(PointToStore point, const RawRecords *records = nullptr);
+
+signals:
+    /// Any of it; to be shown anew.
+    void changed();
+    void selectionModeChanged(int mode);
+
+private:
+    void updateSelectionMode();
+    void followFigures();
+    void reset();
+
+    CSvPnts &m_points;
+    NextPointId &m_nextPoint;
+    CEdFcfDoc &m_codes;
+    CFigures &m_figures;
+    QString m_description; // empty for none
+    int m_mode = NoLineCommand;
+};

@@ -1,0 +1,119 @@
+#include "coding/ui/topotoolbar.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "coding/edfcfdoc.h"
+#include "uikit/ui/controls/editex.h"
+#include "coding/figures.h"
+#include "uikit/ui/dialogs/listchoice.h"
+#include "text_app_ui.h"
+#include "coding/topostate.h"
+
+std::optional<QString> chooseCode(const CEdFcfDoc &codes, const QString &present, QWidget *parent)
+{
+    QList<RowModel::Row> rows{{.texts = {CLoadStr(text::NoCode)}, .data = QString()}};
+    for (const QString &entry : codes.codes().mid(1)) { // the first one stands for no code
+        const QString code = entry.section(',', 0, 0);
+        rows.append({.texts = {code, entry.section(',', 1)}, .data = code});
+    }
+    const auto chosen = chooseFromList(CLoadStr(text::NextCode), {CLoadStr(text::CodeColumn), CLoadStr(text::CodeMeaning)}, rows, present, {}, parent);
+    return chosen ? std::optional(chosen->toString()) : std::nullopt;
+}
+
+CTopoToolbar1::CTopoToolbar1(TopoState &state, CEdFcfDoc &codes, CFigures &figures, QWidget *parent)
+    : CXGToolbar(parent)
+    , m_state(state)
+    , m_codes(codes)
+    , m_figures(figures)
+{
+    addButton({}, "list", MainMenu)->setAccessibleName(CLoadStr(text::MainMenu));
+    m_pointId = addEdit(CLoadStr(text::NextPoint), {}, {}, CEditEx::FromKeyPad);
+    m_code = new CBtn({}, "tag");
+    m_code->setAccessibleName(CLoadStr(text::NextCode));
+    add(m_code, 1);
+    breakRow();
+    m_line = addMode("slash-lg", text::JoinByLine, Line, DrawLine);
+    m_curve = addMode("bezier2", text::JoinByCurve, Curve, DrawSpline);
+    m_arc = addMode("curve", text::JoinByArc, Arc, DrawArcThrough);
+    m_figure = new CBtn({}, {});
+    m_figure->setAccessibleName(CLoadStr(text::CurrentFigure));
+    add(m_figure, 1);
+    auto *user = addButton({}, "star", UserButton);
+    user->setTip(CLoadStr(text::RunUserAction));
+    user->setAccessibleName(CLoadStr(text::RunUserAction));
+    auto *compact = addButton({}, "chevron-bar-down", Compact);
+    compact->setTip(CLoadStr(text::SmallerBar));
+    compact->setAccessibleName(CLoadStr(text::SmallerBar));
+
+    connect(m_pointId, &CEditEx::editingFinished, this, [this] {
+        if (m_pointId->text() != m_state.pointId())
+            m_state.SetPointId(m_pointId->text());
+        show();
+    });
+    connect(m_code, &CBtn::clicked, this, &CTopoToolbar1::ChooseCode);
+    connect(m_figure, &CBtn::clicked, this, &CTopoToolbar1::ChooseFigure);
+    connect(&m_state, &TopoState::changed, this, &CTopoToolbar1::show);
+    show();
+}
+
+CBtn *CTopoToolbar1::addMode(const QString &icon, int tip, int command, int mode)
+{
+    CBtn *button = addButton({}, icon, command);
+    button->setCheckable(true);
+    button->setTip(CLoadStr(tip));
+    button->setAccessibleName(CLoadStr(tip));
+    connect(button, &CBtn::clicked, this, [this, mode] { m_state.ToggleSelectionMode(mode); });
+    return button;
+}
+
+bool CTopoToolbar1::IsPointIdFocused() const { return m_pointId->hasFocus(); }
+
+void CTopoToolbar1::show()
+{
+    if (!m_pointId->hasFocus() || !m_pointId->isModified())
+        m_pointId->setText(m_state.pointId());
+    m_code->setText(m_state.shownDescription());
+    m_figure->setText(m_state.figureText());
+    m_line->setChecked(m_state.selectionMode() == DrawLine);
+    m_curve->setChecked(m_state.selectionMode() == DrawSpline);
+    m_arc->setChecked(m_state.selectionMode() == DrawArcThrough);
+    m_arc->setEnabled(m_state.canDrawArc());
+}
+
+void CTopoToolbar1::ChooseCode()
+{
+    if (const auto code = chooseCode(m_codes, m_state.GetDescription(), this))
+        m_state.SetDescription(*code);
+}
+
+void CTopoToolbar1::ChooseFigure()
+{
+    QList<RowModel::Row> rows{{.texts = {CLoadStr(text::BeginFigure)}, .data = 0}};
+    for (const auto &figure : m_figures.figures())
+        rows.append({.texts = {m_figures.GetFigureLabel(figure.get()), QString::number(figure->vertices.size())}, .data = figure->id});
+    const figure_rec *active = m_figures.activeFigure();
+    const auto chosen = chooseFromList(CLoadStr(text::CurrentFigure), {CLoadStr(text::FigureColumn), CLoadStr(text::FigurePoints)}, rows,
+        active ? active->id : 0, {}, this);
+    if (chosen)
+        m_state.SelectFigure(m_figures.FindFigureById(chosen->toInt()));
+}
+
+CTopoToolbar2::CTopoToolbar2(QWidget *parent)
+    : CXGToolbar(parent)
+{
+    addButton({}, "chevron-bar-up", Full)->setAccessibleName(CLoadStr(text::LargerBar));
+    addButton(CLoadStr(text::MainMenu), "list", MainMenu);
+    m_viewBar = addButton({}, "arrows-move", ViewBar);
+    m_viewBar->setAccessibleName(CLoadStr(text::ShowViewBar));
+    m_viewBar->setTip(CLoadStr(text::ShowViewBar));
+    m_viewBar->setCheckable(true);
+    m_measuringBar = addButton({}, "rover", MeasuringBar);
+    m_measuringBar->setAccessibleName(CLoadStr(text::ShowMeasuringBar));
+    m_measuringBar->setTip(CLoadStr(text::ShowMeasuringBar));
+    m_measuringBar->setCheckable(true);
+}
+
+void CTopoToolbar2::showState(bool hasViewBar, bool hasMeasuringBar)
+{
+    m_viewBar->setChecked(hasViewBar);
+    m_measuringBar->setChecked(hasMeasuringBar);
+}

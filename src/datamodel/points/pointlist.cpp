@@ -1,0 +1,37 @@
+#include "datamodel/points/pointlist.h"
+
+#include "datamodel/points/pointstorebase.h"
+
+#include <QRegularExpression>
+#include <QStringList>
+
+#include <algorithm>
+
+bool PointList::parse_listStr(const QString &text)
+{
+    static const QRegularExpression blanks(QStringLiteral("[ \t]+"));
+    static const QRegularExpression dash(QStringLiteral("[ \t]*(-|\\.\\.)[ \t]*"));
+    m_ranges.clear();
+    // "1 - 20" is a range too: taken apart, it would leave out the points between without a word.
+    const QString list = QString(text).replace(dash, QStringLiteral("-"));
+    for (const QString &part : list.split(blanks, Qt::SkipEmptyParts)) {
+        const QStringList names = part.split('-');
+        if (names.back().isEmpty())
+            continue;
+        const QString first = names.value(names.size() - 2);
+        m_ranges.push_back({first.isEmpty() ? names.back() : first, names.back()});
+    }
+    return !m_ranges.empty();
+}
+
+bool PointList::parse_nameIsInList(const QString &name) const
+{
+    return std::any_of(m_ranges.begin(), m_ranges.end(),
+        [&](const Range &range) { return crds_nameInRange(m_store, name, range.first, range.last); });
+}
+
+bool PointList::parse_idIsInList(long id) const
+{
+    const auto name = crds_idToStr(m_store, id);
+    return name && parse_nameIsInList(*name);
+}

@@ -1,0 +1,237 @@
+#include "datamodel/points/pointrecords.h"
+
+#include "datamodel/tables/longtext.h"
+#include "datamodel/points/points.h"
+#include "foundation/portabletext.h"
+#include "foundation/files/tablefailure.h"
+#include "text_datamodel.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+bool CCgPointDBQM::isNoDescription(const QString &text)
+{
+    return !text.isEmpty() && (text == CLoadStr(text::NoDescriptionCode) || text == CLoadStr(text::NoDescription));
+}
+
+static QString description(const QString &text) { return CCgPointDBQM::isNoDescription(text) ? QString() : text; }
+
+// Older programs keep the place in the staking list, up to 99, where a vertical order belongs.
+void CCgPointDBQM::writeStakeOrder(TableRecord &record, const CgPoint &point) const
+{
+    const int order = static_cast<int>(point.GetStakeOrder());
+    if (order <= 0)
+        return;
+    if (!point.hasValue_SurveyVerticalOrder())
+        record.setInteger(place(SurvVOrd), order);
+    if (place(StakeOrder) >= 0)
+        record.setInteger(place(StakeOrder), order);
+}
+
+void CCgPointDBQM::readStakeOrder(CgPoint &point) const
+{
+    const int order = place(StakeOrder) < 0 ? 0 : record()->integer(place(StakeOrder));
+    if (order > 0)
+        point.SetStakeOrder(order);
+    if (record()->isBlank(place(SurvVOrd)))
+        return;
+    const QString vertical = record()->text(place(SurvVOrd)).trimmed();
+    const int role = point.getRole();
+    const bool isListed = role == EnumSurveyRoleType::toStakeOut || role == EnumSurveyRoleType::stakedOut
+        || role == EnumSurveyRoleType::storedDuringStakeOut;
+    if (order == 0 && isListed && str_isIntStr(vertical) && tatoi(vertical) > 0)
+        point.SetStakeOrder(tatoi(vertical));
+    else if (vertical != QString::number(order))
+        point.setSurveyVerticalOrder(vertical);
+}
+
+std::optional<Failure> CCgPointDBQM::WriteRecord(TableRecord &record, const CgPoint &point) const
+{
+    record.clear();
+    const QString code = description(point.getCode());
+    const struct {
+        QString text;
+        bool isStored;
+    } keys[] = {
+        {point.getName(), !point.getName().isEmpty() && record.setRightText(place(Name), point.getName())},
+        {code, setLongText(record, place(Code), place(CodeMore), code)},
+        {point.getNote(), setLongText(record, place(Note), place(NoteMore), point.getNote())},
+        {point.getPntRef(), record.setText(place(PntRef), point.getPntRef())},
+    };
+    for (const auto &key : keys)
+        if (!key.isStored)
+            return Failure{CLoadStr(text::PointTextDoesNotFit).arg(point.getName(), key.text)};
+    for (const auto &[field, value] :
+        {std::pair{North, point.getNorthing()}, {East, point.getEasting()}, {Elevation, point.getElevation()}})
+        if (!record.setNumber(place(field), isDefined(value) ? value : undefined))
+            return Failure{CLoadStr(text::PointTooFarAway).arg(point.getName())};
+
+    setFittingText(record, place(Desc), description(point.getDesc()));
+    setFittingText(record, place(TimeStamp), point.getTimeStamp());
+    // A part of an identifier or of a class of accuracy would be another one: these stay blank when they do not fit.
+    record.setText(place(Id), point.getOID());
+    record.setText(place(SurvOrder), point.getSurveyOrder());
+    record.setText(place(SurvHOrd), point.getSurveyHorizontalOrder());
+    record.setText(place(SurvVOrd), point.getSurveyVerticalOrder());
+    writeStakeOrder(record, point);
+    for (const auto &[field, value] :
+        {std::pair{State, point.getState()}, {PntGeo, point.getPointGeometry()}, {DtmAttrib, point.getDTMAttribute()},
+            {Role, point.getRole()}, {PntSurv, point.getPntSurv()}, {ZoneNumber, point.getZoneNumber()}})
+        if (value != 0)
+            record.setInteger(place(field), value);
+
+    if (fieldMode() == 2 && point.hasGeodetic()) {
+        record.setNumber(place(Lat), point.getLatitude());
+        record.setNumber(place(Lon), point.getLongitude());
+        record.setNumber(place(Hgt), point.getHeight());
+        record.setNumber(place(LatStdDev), point.getLatitudeDeviation());
+        record.setNumber(place(LonStdDev), point.getLongitudeDeviation());
+        record.setNumber(place(HgtStdDev), point.getHeightDeviation());
+    }
+    return std::nullopt;
+}
+
+QString CCgPointDBQM::ReadName() const { return record()->text(place(Name)).trimmed(); }
+QString CCgPointDBQM::ReadDesc() const { return description(record()->text(place(Desc))); }
+QString CCgPointDBQM::ReadCode() const { return description(longText(*record(), place(Code), place(CodeMore))); }
+QString CCgPointDBQM::ReadPntRef() const { return record()->text(place(PntRef)); }
+QString CCgPointDBQM::ReadTimeStamp() const { return record()->text(place(TimeStamp)); }
+
+void CCgPointDBQM::ReadRecord(CgPoint &point) const
+{
+    if (!record())
+        return;
+    const TableRecord &from = *record();
+    // Most fields of most points are blank: nothing is set for them.
+    const auto text = [&](Field field, auto set) {
+        if (!from.isBlank(place(field)))
+            (point.*set)(from.text(place(field)));
+    };
+    const auto choice = [&](Field field, auto set) {
+        if (const int value = from.isBlank(place(field)) ? 0 : from.integer(place(field)))
+            (point.*set)(value);
+    };
+    const auto number = [&](Field field) { return fromStored(from.number(place(field)).value_or(undefined)); };
+
+    point.setName(ReadName());
+    if (!from.isBlank(place(Desc)))
+        point.setDesc(ReadDesc());
+    if (!from.isBlank(place(Code)))
+        point.setCode(ReadCode());
+    text(PntRef, &CgPoint::setPntRef);
+    text(TimeStamp, &CgPoint::setTimeStamp);
+    text(Id, &CgPoint::setOID);
+    text(SurvOrder, &CgPoint::setSurveyOrder);
+    text(SurvHOrd, &CgPoint::setSurveyHorizontalOrder);
+    if (!from.isBlank(place(Note)))
+        point.setNote(longText(from, place(Note), place(NoteMore)));
+    choice(State, &CgPoint::setState);
+    point.setPointGeometry(std::max<int>(EnumPointGeometryType::point, from.integer(place(PntGeo))));
+    choice(DtmAttrib, &CgPoint::setDTMAttribute);
+    choice(Role, &CgPoint::setRole);
+    choice(PntSurv, &CgPoint::setPntSurv);
+    choice(ZoneNumber, &CgPoint::setZoneNumber);
+    readStakeOrder(point);
+    point.setNorthing(number(North));
+    point.setEasting(number(East));
+    point.setElevation(number(Elevation));
+    if (fieldMode() == 2 && !from.isBlank(place(Lat)))
+        point.SetGeodetic(
+            number(Lat), number(Lon), number(Hgt), number(LatStdDev), number(LonStdDev), number(HgtStdDev));
+}
+
+std::optional<Failure> CCgPointDBQM::CheckIndex()
+{
+    // Names that another program wrote at the left sort behind all that begin with a blank.
+    std::vector<int> misplaced;
+    for (int number = table().last(0); number; number = table().previous(0, number)) {
+        const auto record = table().read(number);
+        if (!record || record->bytes(place(Name)).front() == ' ')
+            break;
+        if (record->bytes(place(Name)).back() == ' ')
+            misplaced.push_back(number);
+    }
+    constexpr std::size_t batch = 10000;
+    TableError error = TableError::None;
+    for (std::size_t i = 0; i < misplaced.size() && error == TableError::None; ++i) {
+        if (i % batch == 0)
+            table().beginBatch();
+        auto record = table().read(misplaced[i]);
+        if (!record)
+            continue;
+        record->setRightText(place(Name), record->text(place(Name)));
+        error = table().update(misplaced[i], *record);
+        if (i % batch == batch - 1 || i + 1 == misplaced.size() || error != TableError::None)
+            table().commitBatch();
+    }
+    int duplicate = table().duplicate(0);
+    if (error == TableError::DuplicateKey)
+        duplicate = misplaced.back();
+    if (duplicate == 0)
+        return std::nullopt;
+    const auto record = table().read(duplicate);
+    return Failure{CLoadStr(text::PointNamesNotUnique).arg(record ? record->text(place(Name)).trimmed() : QString())};
+}
+
+std::optional<Failure> CCgPointDBQM::RepairNames(const QString &path, QStringList &newNames)
+{
+    const QFileInfo file(path);
+    QString copy;
+    for (int i = 1; copy.isEmpty() || QFileInfo::exists(copy); ++i)
+        copy = file.path() + '/' + file.completeBaseName() + QStringLiteral("_damaged%1.dbf").arg(i);
+    if (!QFile::copy(path, copy))
+        return tableFailure(TableError::WriteFailed, copy);
+    QFile::copy(file.path() + '/' + file.completeBaseName() + ".cpg", copy.chopped(4) + ".cpg");
+
+    Table table;
+    if (const TableError error = table.open(path, {{{"NAME"}, false, {}}}); error != TableError::None)
+        return tableFailure(error, path);
+    const int field = table.field("NAME");
+    const auto renamed = [&](int number, const QString &name) {
+        auto record = table.read(number);
+        return record && record->setRightText(field, name) ? table.update(number, *record) : TableError::WriteFailed;
+    };
+    const auto freeName = [&](const QString &name) {
+        TableRecord wanted = table.newRecord();
+        QString next;
+        int count = 1;
+        do
+            next = QStringLiteral("%1_%2").arg(name).arg(++count);
+        while (wanted.setRightText(field, next) && table.find(0, table.key(0, wanted)) != 0);
+        return next;
+    };
+    table.beginBatch();
+    for (int number = 1; number <= table.recordCount(); ++number) {
+        const auto record = table.read(number);
+        if (record && !record->isDeleted())
+            renamed(number, record->text(field).trimmed());
+    }
+    while (const int number = table.duplicate(0)) {
+        const QString name = freeName(table.read(number)->text(field).trimmed().left(24));
+        if (const TableError error = renamed(number, name); error != TableError::None)
+            return tableFailure(error, path);
+        newNames << name;
+    }
+    return tableFailure(table.commitBatch(), path);
+}
+
+QString CCgPointDBQM::FormatFieldText(const QString &fieldName, const QString &text, const PointFieldWords &words)
+{
+    static const QStringList lengths = {"NORTH", "EAST", "ELEVATION", "HGT", "LATSTDDEV", "LONSTDDEV", "HGTSTDDEV"};
+    const double number = text.isEmpty() ? undefined : fromStored(tatof(text));
+    if (lengths.contains(fieldName))
+        return words.distance(number);
+    if (fieldName == "LAT")
+        return words.latitude(number);
+    if (fieldName == "LON")
+        return words.longitude(number);
+    if (fieldName == "STATE")
+        return EnumStateType::String(tatoi(text));
+    if (fieldName == "PNTGEO")
+        return EnumPointGeometryType::String(tatoi(text));
+    if (fieldName == "DTMATTRIB")
+        return words.dtmAttribute(tatoi(text));
+    if (fieldName == "ROLE")
+        return words.role(tatoi(text));
+    return fieldName == "TIMESTAMP" ? QString(text).replace('T', ' ') : text;
+}

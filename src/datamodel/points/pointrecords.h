@@ -1,0 +1,50 @@
+#pragma once
+
+#include "datamodel/tables/pointtable.h"
+
+/// How the program words what the table holds as numbers; the unit and language rules lie above this room.
+class PointFieldWords {
+public:
+    virtual ~PointFieldWords() = default;
+    virtual QString distance(double length) const = 0; // empty for an undefined length
+    virtual QString latitude(double degrees) const = 0;
+    virtual QString longitude(double degrees) const = 0;
+    virtual QString dtmAttribute(int value) const = 0;
+    virtual QString role(int value) const = 0;
+};
+
+/// The program's point table: which field holds what of a survey point.
+class CCgPointDBQM : public CCgPointDB {
+public:
+    using CCgPointDB::CCgPointDB;
+
+    /// Fills a new point from the current record.
+    void ReadRecord(CgPoint &point) const;
+    QString ReadName() const;
+    /// Empty where the record says that there is no description.
+    QString ReadDesc() const;
+    QString ReadCode() const;
+    QString ReadPntRef() const;
+    QString ReadTimeStamp() const;
+
+    /// Names of which the table has several, which DBOpen refuses. Keeps a copy of the file beside it, then gives the
+    /// later ones the next free name. Answers with the new names, or with the reason why it could not.
+    static std::optional<Failure> RepairNames(const QString &path, QStringList &newNames);
+
+    /// A field of the table as lists show it.
+    static QString FormatFieldText(const QString &fieldName, const QString &text, const PointFieldWords &words);
+
+    /// Whether a description or code only says that there is none.
+    static bool isNoDescription(const QString &text);
+
+protected:
+    /// Brings names into their place at the right and refuses a table with two points of one name.
+    std::optional<Failure> ValidateTable() override { return CheckIndex(); }
+    std::optional<Failure> CheckIndex();
+    /// A point that does not fit is refused; it would come back as another one.
+    std::optional<Failure> WriteRecord(TableRecord &record, const CgPoint &point) const override;
+
+private:
+    void writeStakeOrder(TableRecord &record, const CgPoint &point) const;
+    void readStakeOrder(CgPoint &point) const;
+};

@@ -1,0 +1,223 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+#include "datamodel/xml/element.h"
+
+struct FEATURE_CONTROL;
+
+/// A point with the attributes that LandXML gives every kind of point. It has coordinates of its own, or names a survey
+/// point that has them. Only attributes that are set take room.
+#define POINT_ATTRIBUTES(A)                                                                                             \
+    A(Filled, Name, "name")                                                                                             \
+    A(Filled, Desc, "desc")                                                                                             \
+    A(Filled, Code, "code")                                                                                             \
+    A(State, State, "state")                                                                                            \
+    A(Text, StoredPntRef, "pntRef")                                                                                     \
+    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                    \
+    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")                                                       \
+    A(Filled, TimeStamp, "timeStamp")                                                                                   \
+    A(Choice<EnumSurveyRoleType>, Role, "role")                                                                         \
+    A(Length, NorthingStdError, "northingStdError")                                                                     \
+    A(Length, EastingStdError, "eastingStdError")                                                                       \
+    A(Length, ElevationStdError, "elevationStdError")
+
+class PointType : public DoubleCollection {
+    OBJECT_ATTRIBUTES(DoubleCollection, POINT_ATTRIBUTES)
+
+    using DoubleCollection::DoubleCollection;
+    /// The name of the survey point that this one stands for. Setting it drops the point's own coordinates.
+    QString getPntRef() const { return getStoredPntRef(); }
+    void setPntRef(const QString &name);
+    bool hasValue_PntRef() const { return hasValue_StoredPntRef(); }
+    void resetValue_PntRef() { resetValue_StoredPntRef(); }
+
+    /// The point's own coordinate, else that of the point it refers to, else undefined.
+    double getNorthing() const { return resolved(m_northing, &DoubleCollection::getNorthing); }
+    double getEasting() const { return resolved(m_easting, &DoubleCollection::getEasting); }
+    double getElevation() const { return resolved(m_elevation, &DoubleCollection::getElevation); }
+    /// A defined value ends the reference to another point; undefined only takes the coordinate away.
+    void setNorthing(double value) { setOwn(m_northing, value); }
+    void setEasting(double value) { setOwn(m_easting, value); }
+    void setElevation(double value) { setOwn(m_elevation, value); }
+    void getPnt(PntXYZ &place) const { place = {getEasting(), getNorthing(), getElevation()}; }
+
+    int IsPointStakable(int mode) const;
+    int IsPointStaked(int mode) const;
+    /// Takes over what every point has, and those coordinates that the other point holds itself.
+    void Copy(const Object &other) override;
+
+    void getHUDInfo(QString &info) const override;
+    ReadCheck OnEndElement(QByteArrayView text) override;
+
+private:
+    double resolved(double own, double (DoubleCollection::*coordinate)() const) const;
+    void setOwn(double &coordinate, double value);
+};
+
+/// The defining points of geometry.
+class Start : public PointType {
+public:
+    explicit Start(Object *parent = nullptr) : PointType(parent, kindStart, parsed) {}
+    OBJECT_ELEMENT(Start, "Start")
+};
+
+class End : public PointType {
+public:
+    explicit End(Object *parent = nullptr) : PointType(parent, kindEnd) {}
+    OBJECT_ELEMENT(End, "End")
+};
+
+class Center : public PointType {
+public:
+    explicit Center(Object *parent = nullptr) : PointType(parent, kindCenter) {}
+    OBJECT_ELEMENT(Center, "Center")
+};
+
+class POI : public PointType {
+public:
+    explicit POI(Object *parent = nullptr) : PointType(parent) {}
+    OBJECT_ELEMENT(POI, "PI")
+};
+
+/// A survey point. Note and geodetic position are this program's own additions to LandXML.
+#define SURVEY_POINT_ATTRIBUTES(A)                                                                                      \
+    A(Text, OID, "oID")                                                                                                 \
+    A(Text, SurveyOrder, "surveyOrder")                                                                                 \
+    A(Choice<EnumSurvPntType>, PntSurv, "pntSurv")                                                                      \
+    A(Positive, ZoneNumber, "zoneNumber")                                                                                   \
+    A(Text, SurveyHorizontalOrder, "surveyHorizontalOrder")                                                             \
+    A(Text, SurveyVerticalOrder, "surveyVerticalOrder")                                                                 \
+    A(Filled, Note, "quillmark:note")                                                                                   \
+    A(Positive, StakeOrder, "quillmark:stakeOrder")                                                                        \
+    A(Number, Latitude, "quillmark:latitude")                                                                           \
+    A(Number, Longitude, "quillmark:longitude")                                                                         \
+    A(Number, Height, "quillmark:height")                                                                               \
+    A(Number, LatitudeDeviation, "quillmark:latitudeDeviation")                                                         \
+    A(Number, LongitudeDeviation, "quillmark:longitudeDeviation")                                                       \
+    A(Number, HeightDeviation, "quillmark:heightDeviation")
+
+class CgPoint : public PointType {
+    OBJECT_ATTRIBUTES(PointType, SURVEY_POINT_ATTRIBUTES)
+
+    explicit CgPoint(Object *parent = nullptr) : PointType(parent, kindCgPoint) {}
+    OBJECT_ELEMENT(CgPoint, "CgPoint")
+
+    /// Builds or refreshes the point's marker on the map; the program's own point does.
+    virtual void UpdateMarker() {}
+    /// Fills a plain record; the program's own point adds code, note and name.
+    virtual void ToPnt(Pnt &record) const;
+    void GetPnt(Pnt &record) const { ToPnt(record); }
+
+    // A survey point answers with what it holds itself.
+    double getNorthing() const { return m_northing; }
+    double getEasting() const { return m_easting; }
+    double getElevation() const { return m_elevation; }
+    void setNorthing(double value) { m_northing = value; }
+    void setEasting(double value) { m_easting = value; }
+    void setElevation(double value) { m_elevation = value; }
+
+    /// Degrees and metres; the height above the ellipsoid.
+    void SetGeodetic(double latitude, double longitude, double height, double latitudeDeviation, double longitudeDeviation,
+                     double heightDeviation);
+    bool hasGeodetic() const { return hasValue_Latitude(); }
+    /// The point's place in the staking list, from 1; 0 takes it off.
+    void SetStakeOrder(long order) { setStakeOrder(order > 0 ? int(order) : 0); }
+    long GetStakeOrder() const { return getStakeOrder(); }
+
+    /// Takes code, note and coordinates from the record, and for a new point (link 1, record without identifier) its name;
+    /// from the feature of its code the zone, if that has one.
+    void Init(const Pnt &record, int link, const FEATURE_CONTROL *feature = nullptr);
+    /// Horizontal, or with threeD 1 the distance in space. The horizontal part is divided by the scale factor.
+    double Distance(const CgPoint &other, int threeD, double scaleFactor = 1.0) const;
+    /// Azimuth to the other point in degrees, from 0 to below 360.
+    double Direction(const CgPoint &other) const;
+};
+
+/// The points of a set in their order, found by name without a copy of the names. A million points take 8 MB besides
+/// the points themselves, and as much again from the first search on. To rename a point of a collection, ask the collection.
+class CgPointCollection {
+public:
+    CgPointCollection() = default;
+    ~CgPointCollection();
+    CgPointCollection(const CgPointCollection &) = delete;
+    CgPointCollection &operator=(const CgPointCollection &) = delete;
+
+    int size() const { return m_count; }
+    bool isEmpty() const { return m_count == 0; }
+    /// The first point of this exact name. Points without a name are only found by going through all.
+    CgPoint *find(const QString &name) const { return find(QByteArrayView(name.toUtf8())); }
+    CgPoint *find(QByteArrayView name) const;
+    /// Several points may have one name, as some files have them.
+    CgPoint *append(std::unique_ptr<CgPoint> point);
+    /// Hands the point out; none when it is not of this collection.
+    std::unique_ptr<CgPoint> take(CgPoint *point);
+    void rename(CgPoint *point, const QString &name);
+    void clear();
+
+    class Iterator {
+    public:
+        Iterator(CgPoint *const *at, CgPoint *const *end) : m_at(at), m_end(end) { skip(); }
+        CgPoint *operator*() const { return *m_at; }
+        Iterator &operator++() { ++m_at; skip(); return *this; }
+        bool operator==(const Iterator &other) const { return m_at == other.m_at; }
+
+    private:
+        void skip() { while (m_at != m_end && !*m_at) ++m_at; }
+        CgPoint *const *m_at;
+        CgPoint *const *m_end;
+    };
+    Iterator begin() const { return {m_points.data(), m_points.data() + m_points.size()}; }
+    Iterator end() const { return {m_points.data() + m_points.size(), m_points.data() + m_points.size()}; }
+
+private:
+    std::size_t placeOf(const CgPoint *point) const;
+    void index(quint32 place) const;
+    void enter(quint32 place, quint32 hash) const;
+    void unindex(quint32 place);
+    void rebuild() const;
+
+    std::vector<CgPoint *> m_points; // null where a point was taken
+    struct Slot {
+        quint32 place = 0; // plus 2; 0 is free, 1 was taken
+        quint32 hash = 0;  // of the name, so that a search looks at few points
+    };
+    mutable std::vector<Slot> m_slots; // by the hash; empty until somebody searches
+    mutable quint32 m_usedSlots = 0;
+    int m_count = 0;
+};
+
+/// A set of survey points. The program's own set makes its own kind of points and keeps them in the point table.
+#define POINT_SET_ATTRIBUTES(A)                                                                                         \
+    A(Text, Desc, "desc")                                                                                               \
+    A(Text, Name, "name")                                                                                               \
+    A(State, State, "state")                                                                                            \
+    A(Text, Code, "code")                                                                                               \
+    A(Integer, ZoneNumber, "zoneNumber")                                                                                \
+    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
+
+class CgPoints : public Element {
+    OBJECT_ATTRIBUTES(Element, POINT_SET_ATTRIBUTES)
+
+    explicit CgPoints(Object *parent = nullptr) : Element(parent, kindCgPoints) {}
+    OBJECT_ELEMENT(CgPoints, "CgPoints")
+
+    CgPointCollection &points() { return m_points; }
+    const CgPointCollection &points() const { return m_points; }
+    /// A new point of the kind that this set holds; not yet in the set.
+    virtual std::unique_ptr<CgPoint> newPoint() { return std::make_unique<CgPoint>(this); }
+    /// The same point as one of this set's kind; not yet in the set.
+    std::unique_ptr<CgPoint> copyOf(const CgPoint &point);
+    /// How many points the last file brought.
+    void setCount(int count) { m_countRead = count; }
+    int count() const { return m_countRead; }
+
+    void Copy(const Object &other) override;
+    void convertUnits(const UnitChange &change) override;
+
+protected:
+    void writeContent(FStream &out) const override;
+
+private:
+    CgPointCollection m_points;
+    int m_countRead = 0;
+};

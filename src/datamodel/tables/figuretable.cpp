@@ -1,0 +1,169 @@
+#include "datamodel/tables/figuretable.h"
+
+#include "datamodel/tables/featurecodes.h"
+#include "datamodel/tables/longtext.h"
+#include "kit/table/tableengine.h"
+#include "foundation/files/tablefailure.h"
+#include "text_datamodel.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Field { FigNum, NodeNum, NodeType, NodeId, Code, Desc, GrpNum, FigType, Status, CodeMore };
+
+const std::vector<TableField> figureFields = {
+    {"FIG_NUM", 'N', 16}, {"NODE_NUM", 'N', 16}, {"NODE_TYPE", 'N', 2}, {"NODE_ID", 'C', 32}, {"CODE", 'C', 32},
+    {"DESC", 'C', 32}, {"GRP_NUM", 'N', 16}, {"FIG_TYPE", 'N', 2}, {"STATUS", 'N', 1},
+    {"CODE_MORE", 'C', 72}, // unknown to older programs
+};
+
+std::vector<TableOrder> byFigure() { return {{{"FIG_NUM", "NODE_NUM"}, false, {}}}; }
+
+} // namespace
+
+FigureDB::~FigureDB() { DBClose(); }
+
+std::optional<Failure> FigureDB::failure(TableError error) const { return tableFailure(error, m_table.path()); }
+
+std::optional<Failure> FigureDB::bind(TableError error, const QString &path)
+{
+    m_places.clear();
+    if (error == TableError::None) {
+        for (const TableField &field : figureFields)
+            m_places.push_back(m_table.field(field.name));
+        if (std::any_of(m_places.begin(), m_places.begin() + CodeMore, [](int place) { return place < 0; })) {
+            DBClose();
+            error = TableError::NotATable;
+        }
+    }
+    if (error == TableError::None && m_engine)
+        m_engine->setAlias("_FigureTable_", m_table);
+    return tableFailure(error, path);
+}
+
+std::optional<Failure> FigureDB::DBOpen(const QString &path)
+{
+    DBClose();
+    return bind(m_table.open(path, byFigure()), path);
+}
+
+std::optional<Failure> FigureDB::DBCreate(const QString &path)
+{
+    DBClose();
+    return bind(m_table.create(path, figureFields, byFigure()), path);
+}
+
+void FigureDB::DBClose()
+{
+    if (m_engine)
+        m_engine->forget(m_table);
+    m_table.close();
+    m_number = 0;
+    m_record.reset();
+}
+
+std::optional<Failure> FigureDB::commitBatch()
+{
+    const TableError error = m_table.commitBatch();
+    if (error != TableError::None)
+        stand(0);
+    return failure(error);
+}
+
+void FigureDB::dropBatch()
+{
+    m_table.dropBatch();
+    stand(0);
+}
+
+bool FigureDB::stand(int number)
+{
+    m_record = m_table.read(number);
+    m_number = m_record ? number : 0;
+    return m_record.has_value();
+}
+
+// nullopt when a number, the point's name or the code does not fit: it would come back as another one.
+std::optional<TableRecord> FigureDB::recordOf(const segment_pnt &vertex) const
+{
+    TableRecord record = m_table.newRecord();
+    const linear_info &figure = *vertex.figure;
+    const bool isWhole = record.setInteger(m_places[FigNum], figure.number)
+        && record.setInteger(m_places[NodeNum], vertex.number) && record.setInteger(m_places[NodeType], vertex.kind)
+        && record.setInteger(m_places[GrpNum], figure.group) && record.setInteger(m_places[FigType], figure.type)
+        && record.setInteger(m_places[Status], figure.status)
+        && record.setRightText(m_places[NodeId], vertex.point.name)
+        && (!figure.feature || setLongText(record, m_places[Code], m_places[CodeMore], figure.feature->code));
+    setFittingText(record, m_places[Desc], figure.name);
+    return isWhole ? std::optional(std::move(record)) : std::nullopt;
+}
+
+std::optional<Failure> FigureDB::AddSegment(const segment_pnt &vertex)
+{
+    if (!isOpen())
+        return failure(TableError::NotOpen);
+    auto record = recordOf(vertex);
+    if (!record)
+        return Failure{CLoadStr(text::FigureDoesNotFit).arg(vertex.figure->name, vertex.point.name)};
+    int number = 0;
+    const TableError error = m_table.append(*record, &number);
+    if (error == TableError::None)
+        stand(number);
+    return failure(error);
+}
+
+std::optional<Failure> FigureDB::RecUpdate(const segment_pnt &vertex)
+{
+    if (!m_record)
+        return failure(TableError::NoSuchRecord);
+    auto record = recordOf(vertex);
+    if (!record)
+        return Failure{CLoadStr(text::FigureDoesNotFit).arg(vertex.figure->name, vertex.point.name)};
+    const TableError error = m_table.update(m_number, *record);
+    stand(m_number);
+    return failure(error);
+}
+
+std::optional<Failure> FigureDB::UpdateSegment(const segment_pnt &vertex)
+{
+    return RecFind(vertex.figure->number, vertex.number) ? RecUpdate(vertex) : AddSegment(vertex);
+}
+
+std::optional<Failure> FigureDB::DeleteSegment(const segment_pnt &vertex)
+{
+    if (!RecFind(vertex.figure->number, vertex.number))
+        return failure(TableError::NoSuchRecord);
+    return failure(m_table.setDeleted(m_number, true));
+}
+
+bool FigureDB::RecFind(int figure, int vertex)
+{
+    if (!isOpen())
+        return false;
+    TableRecord wanted = m_table.newRecord();
+    return wanted.setInteger(m_places[FigNum], figure) && wanted.setInteger(m_places[NodeNum], vertex)
+        && stand(m_table.find(0, m_table.key(0, wanted)));
+}
+
+bool FigureDB::RecFirst() { return isOpen() && stand(m_table.first(0)); }
+
+bool FigureDB::RecNext() { return m_number > 0 && stand(m_table.next(0, m_number)); }
+
+SegmentRec FigureDB::RecGet() const
+{
+    if (!m_record)
+        return {};
+    const TableRecord &record = *m_record;
+    return {
+        .figure = record.integer(m_places[FigNum]),
+        .number = record.integer(m_places[NodeNum]),
+        .kind = record.integer(m_places[NodeType]),
+        .point = record.text(m_places[NodeId]).trimmed(),
+        .name = record.text(m_places[Desc]),
+        .code = longText(record, m_places[Code], m_places[CodeMore]),
+        .group = record.integer(m_places[GrpNum]),
+        .type = record.integer(m_places[FigType]),
+        .status = record.integer(m_places[Status]),
+    };
+}

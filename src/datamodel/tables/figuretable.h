@@ -1,0 +1,87 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+#include "foundation/failure.h"
+#include "kit/table/table.h"
+
+#include <optional>
+
+struct FEATURE_CONTROL;
+class TableEngine;
+
+/// A figure: line work joined from coded points.
+struct linear_info {
+    int number = 0; // from 1
+    int group = 0; // its place among the figures of its feature code
+    int type = 0;
+    const FEATURE_CONTROL *feature = nullptr;
+    QString name;
+    int status = 0; // 1 once the figure is closed
+};
+
+/// One vertex of a figure.
+struct segment_pnt {
+    const linear_info *figure = nullptr;
+    Pnt point;
+    int kind = 0; // of the segment that ends here: 0 straight, 1 and 2 arc by centre, 3 arc through a point, 6 spline
+    int number = 0; // within the figure
+};
+
+/// A vertex as the table has it.
+struct SegmentRec {
+    int figure = 0;
+    int number = 0;
+    int kind = 0;
+    QString point;
+    QString name;
+    QString code;
+    int group = 0;
+    int type = 0;
+    int status = 0;
+};
+
+/// The project's figures on the disk, one record a vertex, in the order of figures and their vertices.
+/// Operations that can fail answer with the reason, nullopt is success; the moves answer whether there is a record.
+class FigureDB {
+public:
+    /// With an engine the table takes the name "_FigureTable_" there and closes the one that had it.
+    explicit FigureDB(TableEngine *engine = nullptr) : m_engine(engine) { }
+    ~FigureDB();
+
+    std::optional<Failure> DBOpen(const QString &path);
+    /// Never replaces a file.
+    std::optional<Failure> DBCreate(const QString &path);
+    void DBClose();
+    bool isOpen() const { return m_table.isOpen(); }
+
+    /// Changes up to commitBatch() become one: all of them or none.
+    void beginBatch() { m_table.beginBatch(); }
+    std::optional<Failure> commitBatch();
+    void dropBatch();
+
+    std::optional<Failure> AddSegment(const segment_pnt &vertex);
+    /// Writes the vertex into the current record.
+    std::optional<Failure> RecUpdate(const segment_pnt &vertex);
+    /// Writes the vertex into its record, or a new one when it has none.
+    std::optional<Failure> UpdateSegment(const segment_pnt &vertex);
+    /// Also fails when there is no such vertex.
+    std::optional<Failure> DeleteSegment(const segment_pnt &vertex);
+
+    bool RecFind(int figure, int vertex);
+    long RecCount() const { return m_table.isOpen() ? m_table.orderCount(0) : 0; }
+    bool RecFirst();
+    bool RecNext();
+    SegmentRec RecGet() const;
+
+private:
+    std::optional<Failure> bind(TableError error, const QString &path);
+    std::optional<Failure> failure(TableError error) const;
+    std::optional<TableRecord> recordOf(const segment_pnt &vertex) const;
+    bool stand(int number);
+
+    TableEngine *m_engine;
+    Table m_table;
+    std::vector<int> m_places;
+    int m_number = 0;
+    std::optional<TableRecord> m_record;
+};

@@ -1,0 +1,45 @@
+#include "datamodel/xml/keptxml.h"
+
+#include "datamodel/xml/fstream.h"
+#include "datamodel/xml/xmlnumber.h"
+
+#include <algorithm>
+
+namespace {
+
+bool holdsAngles(QByteArrayView xml)
+{
+    // Every attribute of LandXML that is an angle has one of these in its name.
+    constexpr const char *words[] = {"ngle", "zimuth", "dir", "Dir", "delta", "theta", "circle", "latitude", "longitude", "Skew"};
+    return std::any_of(std::begin(words), std::end(words), [&](const char *word) { return xml.indexOf(word) >= 0; });
+}
+
+} // namespace
+
+QByteArray keptInOtherUnits(QByteArrayView xml, const UnitChange &change)
+{
+    const bool hasDigits = std::any_of(xml.begin(), xml.end(), [](char c) { return c >= '0' && c <= '9'; });
+    const bool concerned = change.changesLengths() || (change.changesAngles() && holdsAngles(xml));
+    if (!hasDigits || !concerned || xml.startsWith("<quillmark:"))
+        return xml.toByteArray();
+    QByteArray wrapped = "<quillmark:Kept linearUnit=\"" + change.linearUnit.toUtf8();
+    wrapped += "\" angularUnit=\"" + EnumAngularType::String(change.angularUnit).toUtf8();
+    wrapped += "\" directionUnit=\"" + EnumAngularType::String(change.directionUnit).toUtf8() + "\">";
+    return wrapped.append(xml).append("</quillmark:Kept>");
+}
+
+QByteArray nameInOtherUnits(QByteArrayView name, QByteArrayView value, const UnitChange &change)
+{
+    double number;
+    if (!change.changesLengths() || readNumber(value, number) != NumberCheck::number || name.startsWith("quillmark:")
+        || name.startsWith("xmlns"))
+        return name.toByteArray();
+    return "quillmark:" + change.linearUnit.toUtf8() + '.' + name.toByteArray().replace(':', '.');
+}
+
+QByteArray escapedXml(QByteArrayView text)
+{
+    QByteArray xml;
+    FStream(xml).writeText(text);
+    return xml;
+}

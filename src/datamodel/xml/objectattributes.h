@@ -1,0 +1,219 @@
+#pragma once
+
+#include "datamodel/xml/enumerations.h"
+#include "foundation/undefined.h"
+
+#include <QByteArrayView>
+#include <QString>
+#include <QVarLengthArray>
+
+#include <span>
+#include <string_view>
+#include <utility>
+
+/// What an attribute holds; for numbers also what they measure, so that they can be brought to other units.
+enum class AttributeKind : quint8 {
+    text, number, length, area, volume, angle, direction, radius, integer, positive, flag, choice
+};
+
+struct AttributeRow {
+    std::string_view name; // as it stands in the file
+    AttributeKind kind;
+    const EnumWords *words = nullptr; // of a choice
+};
+
+/// The attributes of a class of objects, numbered through from those of its base class.
+struct AttributeTable {
+    const AttributeTable *base;
+    int begin; // number of the first row
+    std::span<const AttributeRow> rows;
+
+    int end() const { return begin + int(rows.size()); }
+    const AttributeRow &row(int number) const { return number < begin ? base->row(number) : rows[number - begin]; }
+    int find(QByteArrayView name) const; // -1 when there is none; names match in any letter case
+};
+
+/// The attributes that an object has, in one block of memory. An object without any needs only a pointer.
+class AttributeStore {
+public:
+    /// Numbers above those of every table, for what the program does not know but keeps.
+    enum { keptContent = 254, keptAttribute = 255 };
+
+    AttributeStore() = default;
+    AttributeStore(const AttributeStore &other) { *this = other; }
+    AttributeStore(AttributeStore &&other) noexcept : m_block(std::exchange(other.m_block, nullptr)) {}
+    AttributeStore &operator=(const AttributeStore &other);
+    AttributeStore &operator=(AttributeStore &&other) noexcept { std::swap(m_block, other.m_block); return *this; }
+    ~AttributeStore() { clear(); }
+
+    bool has(int number) const { return find(number) != nullptr; }
+    QByteArrayView bytes(int number) const;
+    void set(int number, QByteArrayView value);
+    void reset(int number);
+    void clear();
+
+    template<class T> T value(int number, T otherwise) const
+    {
+        const QByteArrayView stored = bytes(number);
+        if (stored.size() == sizeof(T))
+            memcpy(&otherwise, stored.data(), sizeof(T));
+        return otherwise;
+    }
+    template<class T> void setValue(int number, T value) { set(number, {reinterpret_cast<const char *>(&value), sizeof(T)}); }
+
+    /// Goes through all attributes: for (AttributeStore::Entry e = store.first(); e; e = e.next()).
+    struct Entry {
+        const char *at = nullptr;
+        const char *end = nullptr;
+        explicit operator bool() const { return at != end; }
+        int number() const { return uchar(*at); }
+        QByteArrayView bytes() const;
+        Entry next() const;
+    };
+    Entry first() const;
+
+    /// Gathers attributes and hands them over in one block of exactly their size.
+    class Builder {
+    public:
+        void clear() { m_bytes.clear(); }
+        void add(int number, QByteArrayView value);
+        void addTo(AttributeStore &store) const;
+
+    private:
+        QVarLengthArray<char, 512> m_bytes;
+    };
+
+private:
+    const char *find(int number) const;
+    quint32 size() const;
+    void adopt(QByteArrayView entries);
+
+    char *m_block = nullptr; // the size of the entries, then the entries
+};
+
+/// The kinds of attributes as C++ sees them.
+namespace attribute {
+
+template<AttributeKind k> struct TextOf {
+    using Value = QString;
+    static constexpr AttributeRow row(const char *name) { return {name, k}; }
+    static QString get(const AttributeStore &store, int number) { return QString::fromUtf8(store.bytes(number)); }
+    static void set(AttributeStore &store, int number, const QString &value) { store.set(number, value.toUtf8()); }
+};
+using Text = TextOf<AttributeKind::text>;
+
+/// A text that an empty one can empty, but not bring into being.
+struct Filled : Text {
+    static void set(AttributeStore &store, int number, const QString &value)
+    {
+        if (!value.isEmpty() || store.has(number))
+            Text::set(store, number, value);
+    }
+};
+
+template<AttributeKind k> struct NumberOf {
+    using Value = double;
+    static constexpr AttributeRow row(const char *name) { return {name, k}; }
+    static double get(const AttributeStore &store, int number) { return store.value(number, undefined); }
+    static void set(AttributeStore &store, int number, double value)
+    {
+        if (value == value)
+            store.setValue(number, value);
+        else
+            store.reset(number);
+    }
+};
+using Number = NumberOf<AttributeKind::number>;
+using Length = NumberOf<AttributeKind::length>;
+using Area = NumberOf<AttributeKind::area>;
+using Volume = NumberOf<AttributeKind::volume>;
+using Angle = NumberOf<AttributeKind::angle>;
+using Direction = NumberOf<AttributeKind::direction>;
+using Radius = NumberOf<AttributeKind::radius>; // may be infinite
+
+struct Integer {
+    using Value = int;
+    static constexpr AttributeRow row(const char *name) { return {name, AttributeKind::integer}; }
+    static int get(const AttributeStore &store, int number) { return store.value(number, 0); }
+    static void set(AttributeStore &store, int number, int value) { store.setValue(number, value); }
+};
+
+/// A count or number from 1; anything below means none.
+struct Positive {
+    using Value = int;
+    static constexpr AttributeRow row(const char *name) { return {name, AttributeKind::positive}; }
+    static int get(const AttributeStore &store, int number) { return store.value(number, 0); }
+    static void set(AttributeStore &store, int number, int value)
+    {
+        if (value > 0)
+            store.setValue(number, value);
+        else
+            store.reset(number);
+    }
+};
+
+struct Flag {
+    using Value = bool;
+    static constexpr AttributeRow row(const char *name) { return {name, AttributeKind::flag}; }
+    static bool get(const AttributeStore &store, int number) { return store.value(number, false); }
+    static void set(AttributeStore &store, int number, bool value) { store.setValue(number, value); }
+};
+
+/// A value of an enumeration; 0 means none.
+template<class Enum> struct Choice {
+    using Value = int;
+    static constexpr AttributeRow row(const char *name) { return {name, AttributeKind::choice, &Enum::words()}; }
+    static int get(const AttributeStore &store, int number) { return store.value(number, 0); }
+    static void set(AttributeStore &store, int number, int value)
+    {
+        if (value)
+            store.setValue(number, value);
+        else
+            store.reset(number);
+    }
+};
+using State = Choice<EnumStateType>;
+
+} // namespace attribute
+
+/// Gives a class its attributes from one list of lines A(kind, Name, "name in the file"):
+///
+///     #define LINE_ATTRIBUTES(A) A(Text, Desc, "desc") A(Direction, Dir, "dir")
+///     class Line : public CoordGeomType { OBJECT_ATTRIBUTES(CoordGeomType, LINE_ATTRIBUTES) ... };
+///
+/// Each line makes getDir, setDir, hasValue_Dir and resetValue_Dir. Reading, writing and unit conversion go by the list.
+#define OBJECT_ATTRIBUTES(Base, LIST)                                                                                   \
+private:                                                                                                                \
+    enum { attributesBefore = Base::attributesEnd - 1, LIST(OBJECT_ATTRIBUTE_NUMBER) attributesNext };                  \
+                                                                                                                        \
+public:                                                                                                                 \
+    enum { attributesEnd = attributesNext };                                                                            \
+    LIST(OBJECT_ATTRIBUTE_ACCESS)                                                                                       \
+    static const AttributeTable &attributeTable()                                                                       \
+    {                                                                                                                   \
+        static constexpr AttributeRow rows[] = {LIST(OBJECT_ATTRIBUTE_ROW)};                                            \
+        static const AttributeTable table{&Base::attributeTable(), Base::attributesEnd, rows};                          \
+        return table;                                                                                                   \
+    }                                                                                                                   \
+    const AttributeTable &attributeRows() const override { return attributeTable(); }
+
+#define OBJECT_ATTRIBUTE_NUMBER(Kind, Name, label) attribute##Name,
+#define OBJECT_ATTRIBUTE_ROW(Kind, Name, label) attribute::Kind::row(label),
+#define OBJECT_ATTRIBUTE_ACCESS(Kind, Name, label)                                                                      \
+    attribute::Kind::Value get##Name() const { return attribute::Kind::get(m_attributes, attribute##Name); }            \
+    void set##Name(const attribute::Kind::Value &value)                                                                 \
+    {                                                                                                                   \
+        attribute::Kind::set(m_attributes, attribute##Name, value);                                                     \
+        dropKeptAttribute(label);                                                                                       \
+    }                                                                                                                   \
+    bool hasValue_##Name() const { return m_attributes.has(attribute##Name); }                                          \
+    void resetValue_##Name()                                                                                            \
+    {                                                                                                                   \
+        m_attributes.reset(attribute##Name);                                                                            \
+        dropKeptAttribute(label);                                                                                       \
+    }
+
+/// Names a class's LandXML element, and makes new objects of the class for copies.
+#define OBJECT_ELEMENT(Class, label)                                                                                    \
+    const char *elementName() const override { return label; }                                                          \
+    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<Class>(); }

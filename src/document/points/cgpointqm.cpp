@@ -1,0 +1,206 @@
+#include "document/points/cgpointqm.h"
+
+#include "document/points/cgpointsqm.h"
+#include "foundation/geometry/cogocalc.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
+#include "text_datamodel.h"
+#include "text_points.h"
+
+namespace {
+
+const CgPointsQM *setOf(const CgPointQM &point)
+{
+    const Object *parent = point.parent();
+    return parent && parent->kind() == kindCgPoints ? dynamic_cast<const CgPointsQM *>(parent) : nullptr;
+}
+
+const PointRules &rulesOf(const CgPointQM &point)
+{
+    static const PointRules none;
+    const CgPointsQM *set = setOf(point);
+    return set ? set->rules() : none;
+}
+
+QString plainCode(const QString &code)
+{
+    return code == CLoadStr(text::NoDescriptionCode) ? QStringLiteral("NODESC") : code;
+}
+
+} // namespace
+
+// The file gets what other programs expect of a point; what was read beyond that goes back as it was.
+void CgPointQM::toXml(FStream &out) const
+{
+    const PointRules &rules = rulesOf(*this);
+    CgPointQM written;
+    written.m_attributes = m_attributes;
+    written.m_northing = m_northing;
+    written.m_easting = m_easting;
+    written.m_elevation = m_elevation;
+    if (rules.codeBeforeName)
+        written.setName((getCode().isEmpty() ? QStringLiteral("NODESC") : getCode()) + getName());
+    if (hasValue_Desc())
+        written.setDesc(plainCode(getDesc()));
+    else if (hasValue_Note())
+        written.setDesc(getNote());
+    if (hasValue_Code())
+        written.setCode(plainCode(getCode()));
+    if (getDTMAttribute() == 0 || getDTMAttribute() == EnumDTMAttributeType::determinebyfeature)
+        written.setDTMAttribute(
+            rules.staysOutOfSurfaces(getCode()) ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::ground);
+    written.CgPoint::toXml(out);
+}
+
+void CgPointQM::getHUDInfo(QString &info) const
+{
+    info = CLoadStr(text::PointInfoName) + getName();
+    if (const CSurveyUtility *units = rulesOf(*this).units) {
+        CSurveyUtility shown = *units;
+        shown.SetCurrentCoords(getNorthing(), getEasting(), getElevation());
+        info += QLatin1Char(' ');
+        for (int which = 0; which < 3; ++which)
+            info += QLatin1Char(' ') + shown.GetCoordinateLabel(which, 2) + QLatin1Char(' ')
+                + shown.FormatCoordinate(which);
+        info += QStringLiteral("\r\n");
+    }
+    info += CLoadStr(text::PointInfoCode) + getCode();
+    if (hasValue_Role())
+        info += CLoadStr(text::PointInfoRole) + EnumSurveyRoleType::String(getRole());
+    if (hasValue_DTMAttribute())
+        info += CLoadStr(text::PointInfoSurface) + EnumDTMAttributeType::String(getDTMAttribute());
+    info += QStringLiteral("\r\n");
+    if (hasValue_Note())
+        info += CLoadStr(text::PointInfoNote) + getNote();
+}
+
+ReadCheck CgPointQM::OnEndElement(QByteArrayView text)
+{
+    const ReadCheck check = PointType::OnEndElement(text);
+    if (hasBits(graphic) && !hasBits(drawn) && parent() && parent()->segmentKey()) {
+        InsertMarker(parent()->segmentKey());
+        raiseBits(drawn);
+    }
+    return check;
+}
+
+void CgPointQM::InsertMarker(scene::Key segment)
+{
+    scene::Scene *drawing = scene();
+    if (!drawing)
+        return;
+    if (segmentKey())
+        drawing->remove(segmentKey());
+    setSegmentKey(drawing->insertMarker(segment, {getEasting(), getNorthing(), getElevation()}));
+}
+
+void CgPointQM::CreateMarker()
+{
+    if (auto *set = dynamic_cast<CgPointsQM *>(parent()); set && set->segmentKey())
+        set->drawMarker(*this);
+}
+
+void CgPointQM::ToPnt(Pnt &record) const
+{
+    record.code = hasValue_Code() ? getCode() : getDesc();
+    record.note = getNote();
+    record.name = getName();
+    record.x = getEasting();
+    record.y = getNorthing();
+    record.z = getElevation();
+    const CgPointsQM *set = setOf(*this);
+    record.id = set && set->isProjectSet() ? m_tableRecord : 0;
+    record.flags = record.id ? 1 : !parent() ? 0 : parent()->kind() == kindDXFObject ? 2 : 3;
+}
+
+Pnt CgPointQM::NewPnt() const
+{
+    Pnt record;
+    ToPnt(record);
+    return record;
+}
+
+void CgPointQM::CopyAttributes(const CgPoint &other)
+{
+    setName(other.getName());
+    setNorthing(other.getNorthing());
+    setEasting(other.getEasting());
+    setElevation(other.getElevation());
+    setRole(other.getRole());
+    setDTMAttribute(other.getDTMAttribute());
+    setDesc(other.getDesc());
+    setCode(other.getCode());
+    setPntSurv(other.getPntSurv());
+    setNote(other.getNote());
+    setPointGeometry(other.getPointGeometry());
+    setState(other.getState());
+    SetGeodetic(other.getLatitude(), other.getLongitude(), other.getHeight(), other.getLatitudeDeviation(),
+        other.getLongitudeDeviation(), other.getHeightDeviation());
+}
+
+void CgPointQM::Assign(const CgPointQM &other)
+{
+    m_attributes = other.m_attributes;
+    m_northing = other.m_northing;
+    m_easting = other.m_easting;
+    m_elevation = other.m_elevation;
+}
+
+void CgPointQM::moveTo(double east, double north, double up, CgPointQM *target)
+{
+    if (target)
+        target->CopyAttributes(*this);
+    CgPointQM &moved = target ? *target : *this;
+    moved.setNorthing(north);
+    moved.setEasting(east);
+    moved.setElevation(up);
+}
+
+void CgPointQM::SetFromDirectionDistance(double distance, double azimuth, double scale, CgPointQM *target)
+{
+    const double turn = degToRad(azimuth);
+    moveTo(getEasting() + std::sin(turn) * scale * distance, getNorthing() + std::cos(turn) * scale * distance,
+        getElevation(), target);
+}
+
+void CgPointQM::SetFromSlopeDistance(double slopeDistance, double azimuth, double zenith, CgPointQM *target)
+{
+    const double turn = degToRad(azimuth), up = degToRad(zenith);
+    const double across = slopeDistance * std::sin(up);
+    moveTo(getEasting() + std::sin(turn) * across, getNorthing() + std::cos(turn) * across,
+        getElevation() + slopeDistance * std::cos(up), target);
+}
+
+bool CgPointQM::LabelsShown() const
+{
+    const CgPointsQM *set = setOf(*this);
+    if (set && set->isProjectSet())
+        return set->rules().showsLabel(getCode());
+    return set && set->parent() && set->parent()->hasBits(visible);
+}
+
+int CgPointQM::GetListIcon(bool isOccupied, bool isBacksight) const
+{
+    if (isBacksight)
+        return 11;
+    if (isOccupied)
+        return 10;
+    switch (getRole()) {
+    case EnumSurveyRoleType::toStakeOut:
+        return 16;
+    case EnumSurveyRoleType::stakedOut:
+        return 35;
+    case EnumSurveyRoleType::storedDuringStakeOut:
+        return 34;
+    case EnumSurveyRoleType::controlPoint:
+        return 36;
+    case EnumSurveyRoleType::measured:
+        return 39;
+    case EnumSurveyRoleType::calculated:
+        return 38;
+    case EnumSurveyRoleType::userEnteredPoint:
+        return 40;
+    default:
+        return -1;
+    }
+}

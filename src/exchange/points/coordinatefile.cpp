@@ -1,0 +1,354 @@
+#include "exchange/points/coordinatefile.h"
+
+#include "kit/table/codepage.h"
+#include "foundation/text.h"
+#include "text_job_ui.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QStringDecoder>
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+
+namespace {
+
+constexpr qsizetype longestLine = 999;
+constexpr qint64 largestFile = 2000000000;
+constexpr int linesLookedAt = 50;
+constexpr double farthest = 99999999; // what lies beyond means a missing number in files and records
+
+bool isBlank(char letter) { return letter == ' ' || letter == '\t'; }
+
+QByteArrayView trimmed(QByteArrayView text)
+{
+    while (!text.isEmpty() && isBlank(text.front()))
+        text = text.sliced(1);
+    while (!text.isEmpty() && isBlank(text.back()))
+        text.chop(1);
+    return text;
+}
+
+/// A plain decimal number and nothing else.
+std::optional<double> numberFrom(QByteArrayView text)
+{
+    text = trimmed(text);
+    double value = 0;
+    const auto [end, error] = std::from_chars(text.begin(), text.end(), value, std::chars_format::fixed);
+    const bool isPlain = !text.isEmpty() && (text.back() == '.' || (text.back() >= '0' && text.back() <= '9'));
+    return error == std::errc() && end == text.end() && isPlain ? std::optional(value) : std::nullopt;
+}
+
+double valueOf(QByteArrayView text) { return fromStored(numberFrom(text).value_or(undefined)); }
+
+bool isInteger(QByteArrayView text)
+{
+    if (!text.isEmpty() && text.front() == '-')
+        text = text.sliced(1);
+    return !text.isEmpty()
+        && std::all_of(text.begin(), text.end(), [](char digit) { return digit >= '0' && digit <= '9'; });
+}
+
+bool hasDecimalComma(QByteArrayView text)
+{
+    const qsizetype comma = text.indexOf(',');
+    return comma > 0 && isInteger(text.first(comma)) && isInteger(text.sliced(comma + 1));
+}
+
+bool isNumberOfAnyKind(QByteArrayView text) { return numberFrom(text) || hasDecimalComma(trimmed(text)); }
+
+QList<QByteArray> parts(QByteArrayView line, char separator)
+{
+    QByteArray text = line.toByteArray();
+    if (separator != ' ')
+        return text.split(separator);
+    return text.simplified().split(' ');
+}
+
+/// 1234,05,7890,12 was meant as two numbers: whole numbers have no leading zeros.
+bool looksLikeSplitNumbers(const QList<QByteArray> &fields)
+{
+    const auto areWhole = [&](int from, int to) {
+        return fields.size() > to && std::all_of(fields.begin() + from, fields.begin() + to + 1, isInteger);
+    };
+    const auto isFraction = [](const QByteArray &text) { return text.size() > 1 && text.front() == '0'; };
+    return areWhole(1, 6)
+        || (areWhole(1, 4) && !isFraction(fields[1]) && !isFraction(fields[3])
+            && (isFraction(fields[2]) || isFraction(fields[4])));
+}
+
+} // namespace
+
+std::optional<Failure> CoordinateFile::refuse(int text, qint64 at) const
+{
+    const qint64 line = 1 + std::count(m_bytes.begin(), m_bytes.begin() + at, '\n');
+    return Failure{CLoadStr(text).arg(QFileInfo(m_path).fileName()).arg(line)};
+}
+
+std::optional<Failure> CoordinateFile::open(const QString &path)
+{
+    m_path = path;
+    m_bytes.clear();
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return Failure{CLoadStr(text::CoordinateFileNotRead).arg(path, file.errorString())};
+    if (file.size() > largestFile)
+        return Failure{CLoadStr(text::CoordinateFileTooLarge).arg(path)};
+    m_bytes = file.readAll();
+    if (file.error() != QFileDevice::NoError)
+        return Failure{CLoadStr(text::CoordinateFileNotRead).arg(path, file.errorString())};
+    auto failure = checkText();
+    if (!failure)
+        failure = checkForm();
+    if (failure)
+        m_bytes.clear();
+    begin(likelyLayout());
+    return failure;
+}
+
+std::optional<Failure> CoordinateFile::checkText()
+{
+    const bool isWide = m_bytes.startsWith("\xFF\xFE") || m_bytes.startsWith("\xFE\xFF");
+    if (isWide) {
+        QStringDecoder decoder(QStringDecoder::Utf16);
+        const QString wide = decoder.decode(m_bytes);
+        m_bytes = wide.toUtf8();
+    } else if (m_bytes.startsWith("\xEF\xBB\xBF")) {
+        m_bytes.remove(0, 3);
+    }
+    if (m_bytes.endsWith('\x1A')) // how old systems end a text
+        m_bytes.chop(1);
+    if (QByteArrayView(m_bytes).trimmed().isEmpty())
+        return Failure{CLoadStr(text::CoordinateFileEmpty).arg(QFileInfo(m_path).fileName())};
+    if (const void *zero = std::memchr(m_bytes.constData(), 0, std::size_t(m_bytes.size())))
+        return refuse(text::CoordinateFileNoText, static_cast<const char *>(zero) - m_bytes.constData());
+    m_isUtf8 = isUtf8(m_bytes);
+    if (m_isUtf8)
+        return std::nullopt;
+    // Western words have single accented letters between plain ones; whole words of them are another alphabet.
+    int run = 0;
+    for (qsizetype at = 0; at < m_bytes.size(); ++at) {
+        const uchar letter = uchar(m_bytes[at]);
+        run = letter >= 0x80 ? run + 1 : 0;
+        const bool isUnknown = letter == 0x81 || letter == 0x8D || letter == 0x8F || letter == 0x90 || letter == 0x9D;
+        if (run == 4 || isUnknown)
+            return refuse(text::CoordinateFileForeignLetters, at);
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> CoordinateFile::checkForm() const
+{
+    CoordinateFile lines;
+    lines.m_bytes = m_bytes;
+    for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
+        const qsizetype start = lines.m_at;
+        const QByteArrayView line = lines.readLine();
+        if (line.size() > longestLine)
+            continue;
+        const QList<QByteArray> bySemicolon = parts(line, ';'), byBlank = parts(line, ' ');
+        if (bySemicolon.size() > 2 && !bySemicolon[0].contains(',') && isNumberOfAnyKind(bySemicolon[1])
+            && isNumberOfAnyKind(bySemicolon[2]))
+            return refuse(text::CoordinateFileSemicolons, start);
+        if (byBlank.size() > 2 && hasDecimalComma(byBlank[1]) && hasDecimalComma(byBlank[2]))
+            return refuse(text::CoordinateFileDecimalCommas, start);
+        if (looksLikeSplitNumbers(parts(line, ',')))
+            return refuse(text::CoordinateFileDecimalCommas, start);
+    }
+    return std::nullopt;
+}
+
+CoordinateLayout CoordinateFile::likelyLayout() const
+{
+    CoordinateFile lines;
+    lines.m_bytes = m_bytes;
+    int byComma = 0, byBlank = 0, longLines = 0, count = 0;
+    bool hasHeadings = false;
+    for (; count < linesLookedAt && lines.m_at < m_bytes.size(); ++count) {
+        const QByteArrayView line = lines.readLine();
+        if (line.size() > longestLine)
+            continue;
+        const QList<QByteArray> commas = parts(line, ','), blanks = parts(line, ' ');
+        const bool isCommaPoint = commas.size() > 2 && numberFrom(commas[2]);
+        const bool isBlankPoint = blanks.size() > 2 && numberFrom(blanks[1]) && numberFrom(blanks[2]);
+        byComma += isCommaPoint;
+        byBlank += isBlankPoint && !isCommaPoint;
+        longLines += commas.size() >= mostFields - 1;
+        if (count == 0)
+            hasHeadings = !isCommaPoint && !isBlankPoint;
+    }
+    const bool isLong = longLines > count / 2;
+    CoordinateLayout layout;
+    layout.separator = byBlank > byComma ? ' ' : ',';
+    layout.format = (isLong ? 0 : 2) + (hasHeadings && count > 1 ? 0 : 1);
+    return layout;
+}
+
+void CoordinateFile::begin(const CoordinateLayout &layout)
+{
+    m_layout = layout;
+    m_at = 0;
+    m_line = 0;
+    m_repeatedBytes = {};
+    if (layout.hasHeadings())
+        readLine();
+}
+
+// Ends at \n, \r\n or a lone \r, whichever comes first: files put together from several sources mix them.
+QByteArrayView CoordinateFile::readLine()
+{
+    const char *start = m_bytes.constData() + m_at, *end = m_bytes.constData() + m_bytes.size();
+    const auto *stop = static_cast<const char *>(std::memchr(start, '\n', std::size_t(end - start)));
+    if (!stop)
+        stop = end;
+    const auto *carriage = static_cast<const char *>(std::memchr(start, '\r', std::size_t(stop - start)));
+    const QByteArrayView line(start, carriage ? carriage : stop);
+    const char *next = !carriage || carriage + 1 == stop ? stop + 1 : carriage + 1;
+    m_at = std::min(next, end) - m_bytes.constData();
+    ++m_line;
+    return line;
+}
+
+bool CoordinateFile::next(CoordinateLine &line)
+{
+    while (m_at < m_bytes.size()) {
+        const QByteArrayView bytes = readLine();
+        if (trimmed(bytes).isEmpty())
+            continue;
+        line = {};
+        line.number = m_line;
+        interpret(bytes, line);
+        return true;
+    }
+    return false;
+}
+
+// A field in quotes, as spreadsheets write those that have a separator in them.
+QByteArrayView CoordinateFile::unquote(QByteArrayView line, qsizetype &at)
+{
+    QByteArray text;
+    for (++at; at < line.size(); ++at) {
+        if (line[at] != '"') {
+            text += line[at];
+        } else if (at + 1 < line.size() && line[at + 1] == '"') {
+            text += '"';
+            ++at;
+        } else {
+            ++at;
+            break;
+        }
+    }
+    m_unquoted.append(text);
+    return m_unquoted.last();
+}
+
+void CoordinateFile::split(QByteArrayView line)
+{
+    const bool isByBlank = m_layout.separator == ' ';
+    const auto isSeparator = [&](char letter) { return isByBlank ? isBlank(letter) : letter == ','; };
+    m_count = 0;
+    m_unquoted.clear();
+    qsizetype at = 0;
+    while (m_count < mostFields) {
+        while (at < line.size() && isBlank(line[at]))
+            ++at;
+        if (at >= line.size() && (isByBlank || m_count == 0))
+            break;
+        qsizetype start = at;
+        if (at < line.size() && line[at] == '"') {
+            m_fields[m_count++] = unquote(line, at);
+            start = at;
+        } else {
+            while (at < line.size() && !isSeparator(line[at]))
+                ++at;
+            m_fields[m_count++] = line.sliced(start, at - start);
+        }
+        while (at < line.size() && !isSeparator(line[at]))
+            ++at;
+        if (at >= line.size())
+            break;
+        ++at;
+    }
+}
+
+/// The line from this field on, separators and all.
+QByteArrayView CoordinateFile::rest(QByteArrayView line, int index) const
+{
+    const QByteArrayView from = field(index);
+    const bool isOwn = from.data() >= line.data() && from.data() <= line.data() + line.size();
+    return isOwn ? line.sliced(from.data() - line.data()) : from;
+}
+
+void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
+{
+    const auto refuseLine = [&](int text, const QString &about) { result.problem = CLoadStr(text).arg(about); };
+    if (line.size() > longestLine)
+        return refuseLine(text::CoordinateLineTooLong, QString::number(line.size()));
+    split(line);
+    if (m_count < 3)
+        return refuseLine(text::CoordinateLineTooShort, text(line.first(std::min<qsizetype>(line.size(), 40))));
+    Pnt &point = result.point;
+    point.name = text(trimmed(field(0)));
+    const double first = valueOf(field(1)), second = valueOf(field(2));
+    for (int i : {1, 2}) {
+        const auto number = numberFrom(field(i));
+        if (!number && !m_layout.isLong())
+            return refuseLine(text::CoordinateLineNoNumber, text(field(i)));
+        if (number && (*number >= farthest || *number < -farthest - 1))
+            return refuseLine(text::CoordinateLineTooFar, text(field(i)));
+    }
+    point.y = m_layout.isNorthingFirst ? first : second;
+    point.x = m_layout.isNorthingFirst ? second : first;
+
+    // Without an elevation the code may follow at once.
+    const QByteArrayView third = trimmed(field(3));
+    const bool hasElevation = third.isEmpty() || third == "." || numberFrom(third);
+    point.z = valueOf(third);
+    const int code = hasElevation ? 4 : 3;
+    if (!m_layout.isLong())
+        return readCodeAndNote(rest(line, code), point);
+    point.code = repeatedText(trimmed(field(code)));
+    point.note = text(trimmed(field(code + 1)));
+    readPosition(code + 2, result.position);
+}
+
+void CoordinateFile::readCodeAndNote(QByteArrayView bytes, Pnt &point)
+{
+    bytes = trimmed(bytes);
+    const qsizetype colon = bytes.indexOf(':');
+    if (colon <= 0) {
+        point.code = repeatedText(bytes);
+        return;
+    }
+    QByteArrayView code = bytes.first(colon);
+    if (const qsizetype number = code.indexOf('~'); number >= 0)
+        code = code.first(number);
+    point.code = repeatedText(trimmed(code));
+    point.note = text(trimmed(bytes.sliced(colon + 1)));
+}
+
+void CoordinateFile::readPosition(int first, GnssPosition &position) const
+{
+    position.latitude = valueOf(field(first));
+    position.longitude = valueOf(field(first + 1));
+    position.height = valueOf(field(first + 2));
+    position.northDeviation = numberFrom(field(first + 3)).value_or(0);
+    position.eastDeviation = numberFrom(field(first + 4)).value_or(0);
+    position.verticalDeviation = numberFrom(field(first + 5)).value_or(0);
+}
+
+QString CoordinateFile::text(QByteArrayView bytes) const
+{
+    return m_isUtf8 ? QString::fromUtf8(bytes) : fromWindows1252(bytes.toByteArray());
+}
+
+/// Neighbouring points often have one code: they share its letters.
+QString CoordinateFile::repeatedText(QByteArrayView bytes)
+{
+    if (bytes != m_repeatedBytes || bytes.isEmpty()) {
+        m_repeatedText = text(bytes);
+        m_repeatedBytes = m_unquoted.isEmpty() ? bytes : QByteArrayView();
+    }
+    return m_repeatedText;
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "job/jobstate.h"
+
+#include <QByteArray>
+
+/// How a text file of points is laid out, one point a line.
+struct CoordinateLayout {
+    /// 0 and 1: name, two coordinates, elevation, code, note, latitude, longitude, height and their standard
+    /// deviations. 2 and 3: name, two coordinates, elevation, and the code with the note behind a colon. 0 and 2 begin
+    /// with a line of headings.
+    int format = 3;
+    char separator = ','; // or a blank, which stands for tabs too
+    bool isNorthingFirst = true;
+
+    bool isLong() const { return format == 0 || format == 1; }
+    bool hasHeadings() const { return format == 0 || format == 2; }
+};
+
+/// What one line says.
+struct CoordinateLine {
+    qint64 number = 0; // in the file, from 1
+    Pnt point = {};
+    GnssPosition position = {}; // what is missing is undefined; deviations are 0 then
+    QString problem = {}; // why it is no point; empty for a good line
+
+    bool hasPosition() const
+    {
+        return isDefined(position.latitude) && isDefined(position.longitude) && isDefined(position.height);
+    }
+};
+
+/// A text file of points. Line ends of every kind are understood, also mixed ones; letters are UTF-8, UTF-16 with its
+/// mark, or Windows-1252.
+class CoordinateFile {
+public:
+    /// Refuses what is no list of points, and names the line: pictures, letters of another code page, decimal commas.
+    std::optional<Failure> open(const QString &path);
+    bool isOpen() const { return !m_bytes.isEmpty(); }
+    void close() { m_bytes.clear(); }
+    const QString &path() const { return m_path; }
+
+    /// The layout that the first lines look like.
+    CoordinateLayout likelyLayout() const;
+
+    /// Reading begins at the first point.
+    void begin(const CoordinateLayout &layout);
+    /// The next line that is not empty.
+    bool next(CoordinateLine &line);
+    /// How much of the file was read, in thousandths.
+    int progress() const { return m_bytes.isEmpty() ? 1000 : int(1000.0 * double(m_at) / double(m_bytes.size())); }
+
+private:
+    static constexpr int mostFields = 12;
+    enum class Kind { Missing, Number, Text };
+
+    std::optional<Failure> checkText();
+    std::optional<Failure> checkForm() const;
+    std::optional<Failure> refuse(int text, qint64 at) const;
+    QByteArrayView readLine();
+    void split(QByteArrayView line);
+    QByteArrayView unquote(QByteArrayView line, qsizetype &at);
+    QByteArrayView field(int index) const { return index < m_count ? m_fields[index] : QByteArrayView(); }
+    QByteArrayView rest(QByteArrayView line, int index) const;
+    void interpret(QByteArrayView line, CoordinateLine &result);
+    void readCodeAndNote(QByteArrayView text, Pnt &point);
+    void readPosition(int first, GnssPosition &position) const;
+    QString text(QByteArrayView bytes) const;
+    QString repeatedText(QByteArrayView bytes);
+
+    QString m_path;
+    QByteArray m_bytes;
+    bool m_isUtf8 = true;
+    CoordinateLayout m_layout;
+    qsizetype m_at = 0;
+    qint64 m_line = 0;
+    QByteArrayView m_fields[mostFields];
+    int m_count = 0;
+    QList<QByteArray> m_unquoted; // of this line
+    QByteArrayView m_repeatedBytes;
+    QString m_repeatedText;
+};

@@ -1,0 +1,255 @@
+#include "exchange/points/coordinateimport.h"
+
+#include "job/raw/rawreplay.h"
+#include "foundation/text.h"
+#include "text_job.h"
+#include "text_job_ui.h"
+
+#include <QScopedValueRollback>
+
+#include <future>
+#include <vector>
+
+namespace {
+
+constexpr std::size_t mostProblems = 1000;
+constexpr std::size_t rowsShown = 5;
+// What the point table has room for, in bytes.
+constexpr qsizetype longestCode = 104;
+constexpr qsizetype longestNote = 96;
+
+double timeOfDay(const QDateTime &now)
+{
+    const QTime time = now.time();
+    return time.hour() * 10000 + time.minute() * 100 + time.second();
+}
+
+/// Names by their hash. This is for a forecast; the store compares the names themselves.
+class SeenNames {
+public:
+    /// False for one that was there before.
+    bool add(const QString &name)
+    {
+        if (++m_count * 2 > m_slots.size())
+            grow();
+        return enter(std::max<std::size_t>(qHash(name), 1));
+    }
+
+private:
+    bool enter(std::size_t hash)
+    {
+        std::size_t slot = hash & (m_slots.size() - 1);
+        while (m_slots[slot] && m_slots[slot] != hash)
+            slot = (slot + 1) & (m_slots.size() - 1);
+        return std::exchange(m_slots[slot], hash) == 0;
+    }
+    void grow()
+    {
+        const std::vector<std::size_t> before
+            = std::exchange(m_slots, std::vector<std::size_t>(std::max<std::size_t>(m_slots.size() * 4, 1024)));
+        for (const std::size_t hash : before) {
+            if (hash)
+                enter(hash);
+        }
+    }
+
+    std::vector<std::size_t> m_slots;
+    std::size_t m_count = 0;
+};
+
+/// Reads the next lines of a file while those before them are being used.
+class LinesAhead {
+public:
+    LinesAhead(CoordinateFile &file, const CoordinateLayout &layout) : m_file(file)
+    {
+        m_file.begin(layout);
+        readOn();
+    }
+    ~LinesAhead() { m_coming.wait(); }
+    LinesAhead(const LinesAhead &) = delete;
+    LinesAhead &operator=(const LinesAhead &) = delete;
+
+    /// Null after the last one.
+    CoordinateLine *next()
+    {
+        if (m_at == m_lines.lines.size()) {
+            m_lines = m_coming.get();
+            m_at = 0;
+            readOn();
+        }
+        return m_lines.lines.empty() ? nullptr : &m_lines.lines[m_at++];
+    }
+    /// True once in a while: time to tell how far the work is.
+    bool isGroupDone() const { return m_at == m_lines.lines.size(); }
+    int progress() const { return m_lines.progress; }
+
+private:
+    struct Group {
+        std::vector<CoordinateLine> lines;
+        int progress = 0;
+    };
+    void readOn()
+    {
+        m_coming = std::async(std::launch::async, [&file = m_file] {
+            Group group;
+            group.lines.reserve(groupSize);
+            for (CoordinateLine line; group.lines.size() < groupSize && file.next(line);)
+                group.lines.push_back(std::move(line));
+            group.progress = file.progress();
+            return group;
+        });
+    }
+
+    static constexpr std::size_t groupSize = 10000;
+    CoordinateFile &m_file;
+    Group m_lines;
+    std::size_t m_at = 0;
+    std::future<Group> m_coming;
+};
+
+bool isTooLong(const QString &text, qsizetype bytes) { return text.size() * 3 > bytes && text.toUtf8().size() > bytes; }
+
+} // namespace
+
+CoordinateLayout CoordinateImport::likelyLayout() const
+{
+    CoordinateLayout layout = m_file.likelyLayout();
+    layout.isNorthingFirst = m_job.units.coordinateOrder == 1;
+    return layout;
+}
+
+/// Lines that name no place but a GNSS position get the place from there. False: that was not possible.
+bool CoordinateImport::convert(CoordinateLine &line) const
+{
+    if (crds_xyDefined(line.point) || !line.hasPosition() || !m_positions)
+        return true;
+    const double metres = m_job.units.ConvertDistance(line.position.height, unit::Display, unit::Metre);
+    const auto place = m_positions->toProject(line.position.latitude, line.position.longitude, metres);
+    if (place)
+        static_cast<PntXYZ &>(line.point) = *place;
+    return place.has_value();
+}
+
+QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const
+{
+    if (!line.problem.isEmpty())
+        return line.problem;
+    const Pnt &point = line.point;
+    if (isExisting)
+        return options.replaces ? QString() : CLoadStr(text::CoordinateLineNameTaken).arg(point.name);
+    if (const auto failure = m_points.CheckPointName(point.name))
+        return failure->text;
+    if (isTooLong(point.code, longestCode))
+        return CLoadStr(text::PointTextTooLong).arg(point.code.left(40)).arg(longestCode);
+    if (isTooLong(point.note, longestNote))
+        return CLoadStr(text::PointTextTooLong).arg(point.note.left(40)).arg(longestNote);
+    return {};
+}
+
+ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &progress)
+{
+    ImportPlan plan;
+    SeenNames names;
+    LinesAhead lines(m_file, options.layout);
+    while (CoordinateLine *next = lines.next()) {
+        CoordinateLine &line = *next;
+        if (lines.isGroupDone() && progress && !progress(lines.progress())) {
+            plan.isCancelled = true;
+            break;
+        }
+        const bool isRepeated = line.problem.isEmpty() && !names.add(line.point.name);
+        const bool isExisting = line.problem.isEmpty() && m_points.PointExists(line.point.name);
+        plan.repeated += isRepeated;
+        plan.existing += isExisting && !isRepeated;
+        QString problem = problemOf(line, isExisting, options);
+        if (problem.isEmpty() && isRepeated && !options.replaces)
+            problem = CLoadStr(text::CoordinateLineNameRepeated).arg(line.point.name);
+        if (problem.isEmpty() && !convert(line))
+            problem = CLoadStr(text::CoordinateLineNotConverted).arg(line.point.name);
+        if (problem.isEmpty()) {
+            if (plan.points++ < qint64(rowsShown))
+                plan.firstPoints.push_back(line.point);
+            continue;
+        }
+        ++plan.refused;
+        if (plan.problems.size() < mostProblems)
+            plan.problems.push_back({line.number, problem});
+    }
+    return plan;
+}
+
+PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportOptions &options) const
+{
+    PointToStore point{.record = line.point,
+        .replace = options.replaces,
+        .updateSurface = false,
+        .role = options.role,
+        .dtmAttribute = EnumDTMAttributeType::determinebyfeature,
+        .addToRecent = false};
+    if (line.hasPosition())
+        point.position = line.position;
+    return point;
+}
+
+void CoordinateImport::writeRecords(const CoordinateLine &line, bool isExisting, RawRecords &records) const
+{
+    if (line.hasPosition()) {
+        const auto metres
+            = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+        GnssPointRecord epoch;
+        epoch.time = timeOfDay(m_job.now());
+        epoch.latitude = line.position.latitude;
+        epoch.longitude = line.position.longitude;
+        epoch.height = metres(line.position.height);
+        epoch.northDeviation = metres(line.position.northDeviation);
+        epoch.eastDeviation = metres(line.position.eastDeviation);
+        epoch.verticalDeviation = metres(line.position.verticalDeviation);
+        epoch.quality = 1;
+        records.WriteEpoch(epoch);
+        records.WriteGnssPoint(line.point);
+    } else if (isExisting) {
+        records.WriteAddPoint(line.point); // stands against what the older records compute
+    } else {
+        records.WriteStorePoint(line.point);
+    }
+}
+
+std::optional<Failure> CoordinateImport::run(
+    const ImportOptions &options, Result &result, qint64 upToLine, const Progress &progress)
+{
+    // One stamp for all of them.
+    const bool hasStamp = m_job.timeStamp;
+    const QScopedValueRollback stamp(m_job.timeStamp, false);
+    bool isFirst = true;
+    LinesAhead lines(m_file, options.layout);
+    const auto next = [&](PointToStore &point, RawRecords &records) {
+        if (std::exchange(isFirst, false) && options.writesRecords) {
+            records.WriteLine(QStringLiteral("Import Coordinate File: ") + m_file.path());
+            if (hasStamp)
+                records.WriteJob(false);
+        }
+        while (CoordinateLine *read = lines.next()) {
+            CoordinateLine &line = *read;
+            if (lines.isGroupDone() && progress && !progress(lines.progress())) {
+                result.isCancelled = true;
+                return false;
+            }
+            if (upToLine && line.number >= upToLine)
+                return false;
+            const bool isExisting = m_points.PointExists(line.point.name);
+            if (!problemOf(line, isExisting, options).isEmpty() || !convert(line))
+                continue;
+            if (options.writesRecords)
+                writeRecords(line, isExisting, records);
+            point = pointOf(line, options);
+            result.lastName = point.record.name;
+            ++result.stored;
+            return true;
+        }
+        return false;
+    };
+    const auto failure = m_points.StorePoints(next);
+    if (failure)
+        result.stored = 0;
+    return failure;
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "exchange/points/coordinatefile.h"
+#include "job/points/pointstore.h"
+
+#include <functional>
+
+class PositionConverter;
+
+struct ImportOptions {
+    CoordinateLayout layout = {};
+    int role = EnumSurveyRoleType::userEnteredPoint;
+    bool replaces = false; // points of the project that have the same name
+    bool writesRecords = true; // into the raw data file
+};
+
+/// What an import will do, known before it does it.
+struct ImportPlan {
+    struct Problem {
+        qint64 line = 0;
+        QString text;
+    };
+    qint64 points = 0; // that will be stored
+    qint64 existing = 0; // names that the project has already
+    qint64 repeated = 0; // names that the file has more than once
+    qint64 refused = 0; // lines that give no point, those of unwanted names among them
+    std::vector<Problem> problems = {}; // the first of them
+    std::vector<Pnt> firstPoints = {};
+    bool isCancelled = false;
+};
+
+/// Brings the points of a text file into the project, as one step of the point store.
+class CoordinateImport {
+public:
+    /// Told how far the work is, in thousandths; false ends it.
+    using Progress = std::function<bool(int)>;
+
+    /// Without a converter, lines that have a GNSS position and no coordinates are stored as they are.
+    CoordinateImport(CSvPnts &points, JobState &job, PositionConverter *positions = nullptr)
+        : m_points(points),
+          m_job(job),
+          m_positions(positions)
+    {
+    }
+
+    std::optional<Failure> open(const QString &path) { return m_file.open(path); }
+    CoordinateLayout likelyLayout() const;
+
+    /// Changes nothing.
+    ImportPlan plan(const ImportOptions &options, const Progress &progress = {});
+
+    struct Result {
+        int stored = 0;
+        QString lastName;
+        bool isCancelled = false; // what was stored until then stays
+    };
+    /// Leaves out the lines that give no point. With `upToLine` it ends before that line.
+    std::optional<Failure> run(
+        const ImportOptions &options, Result &result, qint64 upToLine = 0, const Progress &progress = {});
+
+private:
+    QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
+    bool convert(CoordinateLine &line) const;
+    PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options) const;
+    void writeRecords(const CoordinateLine &line, bool isExisting, RawRecords &records) const;
+
+    CSvPnts &m_points;
+    JobState &m_job;
+    PositionConverter *m_positions;
+    CoordinateFile m_file;
+};

@@ -1,0 +1,171 @@
+#include "exchange/points/exportxyz.h"
+
+#include "datamodel/points/pointlist.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
+#include "text_job_ui.h"
+
+#include <QSaveFile>
+
+#include <charconv>
+
+namespace {
+
+constexpr qsizetype bufferSize = 1 << 20;
+constexpr int pointsBetweenNews = 1000;
+
+QByteArray fixed(double value, int decimals)
+{
+    char digits[400];
+    const auto end
+        = std::to_chars(digits, digits + sizeof digits, toStored(value), std::chars_format::fixed, decimals).ptr;
+    return QByteArray(digits, end - digits);
+}
+
+} // namespace
+
+QByteArray CExportXYZ::number(double value) const { return fixed(value, m_options.decimals); }
+
+/// In quotes when it would be taken for several fields, or, between blanks, for none.
+QByteArray CExportXYZ::field(const QString &text) const
+{
+    QByteArray bytes = text.toUtf8();
+    const bool isLost = bytes.isEmpty() && m_separator == " ";
+    if (!isLost && !bytes.contains(m_separator) && !bytes.contains('"'))
+        return bytes;
+    return '"' + bytes.replace('"', "\"\"") + '"';
+}
+
+void CExportXYZ::writeHeadings(QByteArray &out) const
+{
+    const bool isNorthingFirst = m_units.coordinateOrder == 1;
+    int text = 0;
+    switch (m_options.layout) {
+    case 0:
+        text = isNorthingFirst ? text::HeadingsLongNorthing : text::HeadingsLongEasting;
+        break;
+    case 2:
+        text = isNorthingFirst ? text::HeadingsShortNorthing : text::HeadingsShortEasting;
+        break;
+    case 4:
+        text = isNorthingFirst ? text::HeadingsAnglesNorthing : text::HeadingsAnglesEasting;
+        break;
+    case 7:
+        text = text::HeadingsQuality;
+        break;
+    default:
+        return;
+    }
+    out += CLoadStr(text).toUtf8().replace("%s", m_separator) + '\n';
+}
+
+void CExportXYZ::writeCoordinates(const Pnt &record, QByteArray &out) const
+{
+    const bool isNorthingFirst = m_units.coordinateOrder == 1;
+    out += field(record.name) + m_separator + number(isNorthingFirst ? record.y : record.x) + m_separator
+        + number(isNorthingFirst ? record.x : record.y) + m_separator + number(record.z) + m_separator;
+}
+
+void CExportXYZ::writePosition(const CgPointQM &point, QByteArray &out) const
+{
+    if (!point.hasGeodetic()) {
+        out += m_separator.repeated(5) + '\n';
+        return;
+    }
+    const auto length
+        = [this](double metres) { return number(m_units.ConvertDistance(metres, unit::Metre, unit::Display)); };
+    out += fixed(point.getLatitude(), 11) + m_separator + fixed(point.getLongitude(), 11) + m_separator
+        + length(point.getHeight()) + m_separator + length(point.getLatitudeDeviation()) + m_separator
+        + length(point.getLongitudeDeviation()) + m_separator + length(point.getHeightDeviation()) + '\n';
+}
+
+/// Deviations are in metres here, whatever the project's unit.
+bool CExportXYZ::writeQuality(const Pnt &record, QByteArray &out) const
+{
+    const auto found = m_statistics.constFind(record.name);
+    if (found == m_statistics.constEnd())
+        return false;
+    const auto deviation
+        = [this](double length) { return number(m_units.ConvertDistance(length, unit::Display, unit::Metre)); };
+    const QByteArray fields[] = {field(record.name), field(record.code), number(record.y),
+        deviation(found->northDeviation), number(record.x), deviation(found->eastDeviation), number(record.z),
+        deviation(found->verticalDeviation), field(found->solution), fixed(found->pdop, 1)};
+    for (const QByteArray &text : fields)
+        out += text + m_separator;
+    out += QByteArray::number(found->satellites) + '\n';
+    return true;
+}
+
+bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
+{
+    Pnt record = point.NewPnt();
+    record.code = point.hasValue_Code() ? point.getCode() : point.getDesc();
+    record.note = point.getNote();
+    if (isQuality())
+        return writeQuality(record, out);
+    writeCoordinates(record, out);
+    if (m_options.layout <= 1) {
+        out += field(record.code) + m_separator + field(record.note) + m_separator;
+        writePosition(point, out);
+    } else if (m_options.layout <= 3) {
+        // The rest of the line belongs to code and note, separators and all.
+        out += record.code.toUtf8() + (record.note.isEmpty() ? QByteArray() : ':' + record.note.toUtf8()) + '\n';
+    } else {
+        const auto angle = [&](double degrees) {
+            return point.hasGeodetic()
+                ? m_units.FormatAngle(degrees, false, unit::Degrees, unit::PackedDms, m_options.decimals).toUtf8()
+                : QByteArray();
+        };
+        out += angle(point.getLatitude()) + m_separator + angle(point.getLongitude()) + m_separator + field(record.code)
+            + '\n';
+    }
+    return true;
+}
+
+std::optional<Failure> CExportXYZ::Export(
+    const QString &path, const ExportOptions &options, int &exported, const Progress &progress)
+{
+    exported = 0;
+    m_options = options;
+    m_separator = options.separator.toUtf8();
+    const Failure notWritten{CLoadStr(text::ExportNotWritten).arg(path)};
+    if (!m_points.collection())
+        return notWritten;
+    m_statistics.clear();
+    if (const auto failure = isQuality() ? readGnssStatistics(m_points.raw(), m_statistics) : std::nullopt)
+        return failure;
+
+    PointList list(m_points);
+    const bool isAll = options.points.trimmed().compare(CLoadStr(text::AllPoints), Qt::CaseInsensitive) == 0;
+    if (!isAll && !list.parse_listStr(QString(options.points).replace(QLatin1Char(','), QLatin1Char(' '))))
+        return Failure{CLoadStr(text::ExportNoPointsNamed)};
+
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return notWritten;
+    QByteArray out;
+    // A full memory card cuts a large write short, and commit() alone would not notice.
+    const auto isWritten = [&] { return file.write(out) == out.size(); };
+    int count = 0;
+    for (const int record : m_points.collection()->table().RelateRecords(1)) {
+        if (++count % pointsBetweenNews == 0 && progress && !progress(count))
+            break;
+        const CgPointQM *point = m_points.collection()->pointOfRecord(record);
+        if (!point || (!isAll && !list.parse_nameIsInList(point->getName())))
+            continue;
+        if (exported == 0)
+            writeHeadings(out);
+        exported += writePoint(*point, out);
+        if (out.size() < bufferSize)
+            continue;
+        if (!isWritten())
+            return notWritten;
+        out.resize(0);
+    }
+    if (exported == 0)
+        return Failure{CLoadStr(isQuality() ? text::ExportNoQuality : text::ExportNoPoints)};
+    if (isWritten() && file.flush() && file.commit())
+        return std::nullopt;
+    exported = 0;
+    return notWritten;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "job/raw/gnssrecords.h"
+#include "job/points/pointstore.h"
+
+#include <functional>
+
+struct ExportOptions {
+    QString points = {}; // a list such as "1-20 35", or the word for all
+    /// 0 and 1 long lines, 2 and 3 short ones (see CoordinateLayout), 4 and 5 with packed degrees, minutes and seconds;
+    /// 6 and 7 report the quality of GNSS points. 0, 2, 4 and 7 begin with a line of headings.
+    int layout = 3;
+    QString separator = QStringLiteral(",");
+    int decimals = 3;
+};
+
+/// Writes the project's points as text, one a line, in the order of their names.
+class CExportXYZ {
+public:
+    /// Told how many points were looked at; false ends the export, and what was written until then stays.
+    using Progress = std::function<bool(int)>;
+
+    CExportXYZ(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
+
+    /// The file is written whole. On a failure the old one is still there.
+    std::optional<Failure> Export(
+        const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
+
+private:
+    void writeHeadings(QByteArray &out) const;
+    bool writePoint(const CgPointQM &point, QByteArray &out) const;
+    void writeCoordinates(const Pnt &record, QByteArray &out) const;
+    void writePosition(const CgPointQM &point, QByteArray &out) const;
+    bool writeQuality(const Pnt &record, QByteArray &out) const;
+    QByteArray field(const QString &text) const;
+    QByteArray number(double value) const;
+    bool isQuality() const { return m_options.layout == 6 || m_options.layout == 7; }
+
+    CSvPnts &m_points;
+    const CSurveyUtility &m_units;
+    ExportOptions m_options;
+    QByteArray m_separator;
+    QHash<QString, GnssStatistics> m_statistics;
+};

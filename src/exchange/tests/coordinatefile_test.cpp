@@ -1,0 +1,165 @@
+#include "exchange/points/coordinatefile.h"
+
+#include "job/tests/pointproject.h"
+
+namespace {
+
+struct CoordinateFiles : testing::Test {
+    QTemporaryDir folder;
+    CoordinateFile file;
+
+    std::optional<Failure> open(const QByteArray &bytes)
+    {
+        QFile written(folder.filePath("points.csv"));
+        EXPECT_TRUE(written.open(QIODevice::WriteOnly));
+        written.write(bytes);
+        written.close();
+        return file.open(written.fileName());
+    }
+    std::vector<CoordinateLine> lines(CoordinateLayout layout)
+    {
+        std::vector<CoordinateLine> all;
+        file.begin(layout);
+        for (CoordinateLine line; file.next(line);)
+            all.push_back(line);
+        return all;
+    }
+    CoordinateLine only(const QByteArray &line, CoordinateLayout layout = {})
+    {
+        EXPECT_FALSE(open(line));
+        const auto read = lines(layout);
+        EXPECT_EQ(read.size(), 1u);
+        return read.empty() ? CoordinateLine() : read.front();
+    }
+};
+
+} // namespace
+
+TEST_F(CoordinateFiles, ReadOnePointALine)
+{
+    const struct {
+        const char *what;
+        const char *line;
+        int format;
+        char separator;
+        const char *name;
+        double north, east, up;
+        const char *code, *note;
+    } rows[] = {
+        {"plain", "P1,5,6,7.25,TREE", 3, ',', "P1", 5, 6, 7.25, "TREE", ""},
+        {"no elevation, then a code", "P3,5,6,TREE", 3, ',', "P3", 5, 6, undefined, "TREE", ""},
+        {"empty elevation, code of digits", "P3,5,6,,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
+        {"a point for a missing elevation", "P3,5,6,.,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
+        {"the number that files have for a missing one", "P3,5,6,-99999999.000,A", 3, ',', "P3", 5, 6, undefined, "A",
+            ""},
+        {"code, number and note", "P2,5,6,7,TREE~2:oak, 30cm", 3, ',', "P2", 5, 6, 7, "TREE", "oak, 30cm"},
+        {"blanks, with a note of several words", "P2 5 6 7 TREE:oak 30cm", 3, ' ', "P2", 5, 6, 7, "TREE", "oak 30cm"},
+        {"several blanks and tabs", "P2 \t 5   6\t7", 3, ' ', "P2", 5, 6, 7, "", ""},
+        {"two fields", "P4,5,6", 3, ',', "P4", 5, 6, undefined, "", ""},
+        {"long", "P1,5,6,7,TREE,oak,,,,,,", 1, ',', "P1", 5, 6, 7, "TREE", "oak"},
+        {"long, empty fields are missing", "P1,5,6,,,,,,,,,", 1, ',', "P1", 5, 6, undefined, "", ""},
+        {"long, no coordinate", "P1,none,6,7,TREE", 1, ',', "P1", undefined, 6, 7, "TREE", ""},
+        {"quotes of a spreadsheet", "\"P,1\",5,6,7,TREE,\"oak, \"\"old\"\"\"", 1, ',', "P,1", 5, 6, 7, "TREE",
+            "oak, \"old\""},
+        {"quotes around a name with a blank", "\"MON 12\" 5 6 7 A", 3, ' ', "MON 12", 5, 6, 7, "A", ""},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        const CoordinateLine line = only(row.line, {row.format, row.separator, true});
+        EXPECT_EQ(line.problem, "");
+        EXPECT_EQ(line.point.name, row.name);
+        EXPECT_TRUE(line.point.IsNearXYZ(row.east, row.north, row.up, 1e-9))
+            << line.point.x << ' ' << line.point.y << ' ' << line.point.z;
+        EXPECT_EQ(line.point.code, row.code);
+        EXPECT_EQ(line.point.note, row.note);
+    }
+    EXPECT_EQ(only("P1,5,6", {3, ',', false}).point.x, 5);
+    const CoordinateLine measured = only("G1,5,6,7,A,n,48.5,-11.25,520.1,0.01,0.02,0.03", {1, ',', true});
+    EXPECT_TRUE(measured.hasPosition());
+    EXPECT_EQ(measured.position.longitude, -11.25);
+    EXPECT_EQ(measured.position.verticalDeviation, 0.03);
+}
+
+TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
+{
+    for (const char *line :
+        {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6", "P1,5,200000000,7"}) {
+        SCOPED_TRACE(line);
+        EXPECT_NE(only(line).problem, "");
+    }
+    // Ten million columns are one line that is far too long, not points.
+    EXPECT_NE(only(QByteArray("1,").repeated(10000000)).problem, "");
+}
+
+TEST_F(CoordinateFiles, UnderstandLineEndsAndLetters)
+{
+    ASSERT_FALSE(open("Name,N,E\r\n1,5,6,7,A\n\n2,5,6,7,B\r3,5,6,7,C\r\n\r\n4,5,6,7,D"));
+    const auto read = lines({2, ',', true});
+    ASSERT_EQ(read.size(), 4u);
+    EXPECT_EQ(read[3].point.code, "D");
+    EXPECT_EQ(read[0].number, 2);
+    EXPECT_EQ(read[1].number, 4);
+
+    const QString word = QString::fromUtf8("Gebäude");
+    const QString wide = "1,5,6,7," + word;
+    const QByteArray utf16
+        = QByteArray("\xFF\xFE") + QByteArray(reinterpret_cast<const char *>(wide.utf16()), wide.size() * 2);
+    for (const QByteArray &bytes : {"1,5,6,7," + word.toUtf8(),
+             "\xEF\xBB\xBF"
+             "1,5,6,7,"
+                 + word.toUtf8(),
+             "1,5,6,7," + word.toLatin1(), utf16}) {
+        const CoordinateLine line = only(bytes);
+        EXPECT_EQ(line.point.name, "1");
+        EXPECT_EQ(line.point.code, word);
+    }
+}
+
+TEST_F(CoordinateFiles, RefuseWhatIsNoListOfPoints)
+{
+    const struct {
+        const char *what;
+        QByteArray bytes;
+        const char *line; // that the reason names
+    } rows[] = {
+        {"picture", QByteArray("\xFF\xD8\xFF\xE0\x00\x10JFIF\x00\x01", 12), "1"},
+        {"Cyrillic", "1,5,6,7,A\n2,5,6,7,\xC7\xE4\xE0\xED\xE8\xE5\n", "2"},
+        {"semicolons", "1;5,25;6,5;7\n", "1"},
+        {"decimal commas between blanks", "A\n1 5,25 6,5 7\n", "2"},
+        {"decimal commas between commas", "1,1234,56,7890,12,100,50,A\n", "1"},
+        {"their zeros", "1,1234,56,7890,12\n2,1234,05,7890,12\n", "2"},
+        {"nothing", "", ""},
+        {"only blanks", " \n", ""},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        const auto failure = open(row.bytes);
+        ASSERT_TRUE(failure);
+        EXPECT_TRUE(failure->text.contains(row.line)) << qPrintable(failure->text);
+        EXPECT_FALSE(file.isOpen());
+    }
+    EXPECT_TRUE(file.open(folder.filePath("missing.csv")));
+    EXPECT_TRUE(file.open(folder.path()));
+}
+
+TEST_F(CoordinateFiles, GuessTheirLayout)
+{
+    const struct {
+        const char *lines;
+        int format;
+        char separator;
+    } rows[] = {
+        {"1,5,6,7,A\n2,5,6,7,B\n", 3, ','},
+        {"Name,Northing,Easting\n1,5,6,7,A\n", 2, ','},
+        {"1,5,6,7,A,,,,,,,\n2,5,6,7,,,,,,,,\n", 1, ','},
+        {"a,b,c,d,e,f,g,h,i,j,k,l\n1,5,6,7,A,,,,,,,\n", 0, ','},
+        {"1 5 6 7 A\n2 5 6 7\n", 3, ' '},
+        {"1  5.0  6.0\t7\n", 3, ' '},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.lines);
+        ASSERT_FALSE(open(row.lines));
+        EXPECT_EQ(file.likelyLayout().format, row.format);
+        EXPECT_EQ(file.likelyLayout().separator, row.separator);
+    }
+}

@@ -1,0 +1,241 @@
+#include "exchange/points/coordinateimport.h"
+
+#include "exchange/points/exportxyz.h"
+#include "job/tests/pointproject.h"
+
+#include <QSignalSpy>
+
+namespace {
+
+struct CoordinateExchange : testing::Test {
+    PointProject project;
+    CSvPnts &points = project.points;
+    CoordinateImport import{points, project.job};
+
+    void open(const QByteArray &lines)
+    {
+        const auto failure = import.open(project.write("in.csv", lines));
+        ASSERT_FALSE(failure) << qPrintable(failure->text);
+    }
+    int run(const ImportOptions &options = {}, qint64 upToLine = 0)
+    {
+        CoordinateImport::Result result;
+        const auto failure = import.run(options, result, upToLine);
+        EXPECT_FALSE(failure) << qPrintable(failure->text);
+        return result.stored;
+    }
+    QByteArray exported(int layout, const QString &list = "all", const QString &separator = ",", int decimals = 3)
+    {
+        int count = 0;
+        const auto failure
+            = CExportXYZ(points, project.job.units)
+                  .Export(project.folder.filePath("out.txt"), {list, layout, separator, decimals}, count);
+        EXPECT_FALSE(failure) << qPrintable(failure->text);
+        return project.read("out.txt");
+    }
+};
+
+struct HillConverter : PositionConverter {
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        return latitude > 80 ? std::nullopt : std::optional(PntXYZ{longitude * 10, latitude * 10, height});
+    }
+};
+
+} // namespace
+
+TEST_F(CoordinateExchange, SaysWhatHappensToNamesBeforeItStoresThem)
+{
+    project.add("2", 1, 1, 9, "OLD");
+    open("1,5,6,7,A\n2,15,16,17,B\n3,x,6\n1,25,26,27,C\n");
+    QSignalSpy news(&points, &CSvPnts::pointsChanged);
+
+    ImportPlan plan = import.plan({});
+    EXPECT_EQ(plan.points, 1);
+    EXPECT_EQ(plan.existing, 1);
+    EXPECT_EQ(plan.repeated, 1);
+    EXPECT_EQ(plan.refused, 3);
+    ASSERT_EQ(plan.problems.size(), 3u);
+    EXPECT_EQ(plan.problems[1].line, 3);
+    EXPECT_EQ(news.count(), 0);
+
+    EXPECT_EQ(run(), 1);
+    EXPECT_EQ(points.FindPoint("2")->getCode(), "OLD");
+    EXPECT_EQ(points.FindPoint("1")->getCode(), "A");
+
+    plan = import.plan({.replaces = true});
+    EXPECT_EQ(plan.points, 3);
+    EXPECT_EQ(run({.replaces = true}), 3);
+    EXPECT_EQ(points.FindPoint("1")->getCode(), "C");
+    EXPECT_EQ(points.FindPoint("2")->getNorthing(), 15);
+    EXPECT_EQ(news.count(), 2); // each import is one step
+}
+
+TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
+{
+    open("1,5,6,TREE\n2,5,6,,A\n3,5,6,0,A\n");
+    EXPECT_EQ(run(), 3);
+    EXPECT_FALSE(isDefined(points.FindPoint("1")->getElevation()));
+    EXPECT_FALSE(isDefined(points.FindPoint("2")->getElevation()));
+    EXPECT_EQ(points.FindPoint("3")->getElevation(), 0);
+}
+
+TEST_F(CoordinateExchange, TellsTheRawDataFile)
+{
+    project.add("2", 1, 1);
+    const QByteArray before = project.read("site.raw");
+    open("1,5,6,7,A\n2,5,6,7,B\n");
+    project.job.timeStamp = true;
+    run({.replaces = true});
+    EXPECT_TRUE(project.job.timeStamp);
+    const QList<QByteArray> records = project.read("site.raw").mid(before.size()).split('\n');
+    ASSERT_EQ(records.size(), 5);
+    EXPECT_TRUE(records[0].startsWith("--Import Coordinate File: "));
+    EXPECT_TRUE(records[1].startsWith("JB,"));
+    EXPECT_EQ(records[2], "SP,PN1,N 5.0000,E 6.0000,EL7.0000,--A");
+    EXPECT_EQ(records[3], "AP,PN2,N 5.0000,E 6.0000,EL7.0000,--B");
+
+    const QByteArray written = project.read("site.raw");
+    run({.replaces = true, .writesRecords = false});
+    EXPECT_EQ(project.read("site.raw"), written);
+}
+
+TEST_F(CoordinateExchange, EndsWhereTheSurveyorWantsIt)
+{
+    QByteArray lines;
+    for (int i = 1; i <= 30000; ++i)
+        lines += QByteArray::number(i) + ",5,6,7\n";
+    open(lines);
+    EXPECT_EQ(run({}, 11), 10);
+    CoordinateImport::Result result;
+    ASSERT_FALSE(import.run({.replaces = true}, result, 0, [](int progress) { return progress < 500; }));
+    EXPECT_TRUE(result.isCancelled);
+    EXPECT_EQ(points.GetCount(), result.stored); // what was stored until then stays
+    EXPECT_GT(result.stored, 10);
+    EXPECT_LT(result.stored, 30000);
+}
+
+TEST_F(CoordinateExchange, ConvertsPositionsWithoutCoordinates)
+{
+    HillConverter converter;
+    CoordinateImport positions(points, project.job, &converter);
+    ASSERT_FALSE(positions.open(
+        project.write("gnss.csv", "G1,,,,A,,45,10,500,0.01,0.02,0.03\nG2,,,,A,,89,10,500,0.01,0.02,0.03\n")));
+    EXPECT_EQ(positions.plan({.layout = {1, ',', true}}).refused, 1);
+    CoordinateImport::Result result;
+    ASSERT_FALSE(positions.run({.layout = {1, ',', true}}, result));
+    ASSERT_EQ(result.stored, 1);
+    EXPECT_EQ(points.FindPoint("G1")->getNorthing(), 450);
+    EXPECT_EQ(points.FindPoint("G1")->getLatitude(), 45);
+    EXPECT_TRUE(
+        project.read("site.raw").contains("LA45.00000000000,LN10.00000000000,HT500.0000,RN0.0100,RE0.0200,RV0.0300"));
+}
+
+TEST_F(CoordinateExchange, RefusesOtherChangesMeanwhile)
+{
+    QByteArray lines;
+    for (int i = 1; i <= 10001; ++i)
+        lines += QByteArray::number(i) + ",5,6,7\n";
+    open(lines);
+    std::optional<Failure> refusal;
+    CoordinateImport::Result result;
+    ASSERT_FALSE(import.run({}, result, 0, [&](int) {
+        refusal = points.AddOrReplacePoint({.record = Pnt(1, 2)});
+        return true;
+    }));
+    EXPECT_TRUE(refusal);
+    EXPECT_EQ(points.GetCount(), 10001);
+    project.add("later", 1, 2);
+}
+
+TEST_F(CoordinateExchange, WritesEveryLayout)
+{
+    project.add("10", 6, 5, 7, "TREE", "oak");
+    project.add("9", 16, 15, undefined, "A");
+    EXPECT_EQ(exported(3), "9,15.000,16.000,-99999999.000,A\n10,5.000,6.000,7.000,TREE:oak\n");
+    EXPECT_EQ(exported(1, "10", " ", 0), "10 5 6 7 TREE oak      \n");
+    EXPECT_EQ(exported(5, "9-10"), "9,15.000,16.000,-99999999.000,,,A\n10,5.000,6.000,7.000,,,TREE\n");
+    EXPECT_TRUE(exported(0).startsWith("Name,Northing,Easting,"));
+    project.job.units.coordinateOrder = 2;
+    EXPECT_TRUE(exported(2, "10").endsWith("\n10,6.000,5.000,7.000,TREE:oak\n"));
+    project.job.units.coordinateOrder = 1;
+
+    ASSERT_FALSE(points.EditPoint(
+        "10", [](CgPointQM &point) { point.SetGeodetic(-45.504200944444, 11.5, 520, 0.01, 0.02, 0.03); }));
+    EXPECT_EQ(
+        exported(1, "10"), "10,5.000,6.000,7.000,TREE,oak,-45.50420094444,11.50000000000,520.000,0.010,0.020,0.030\n");
+    EXPECT_EQ(exported(5, "10", ",", 4), "10,5.0000,6.0000,7.0000,-45.30151234,11.30000000,TREE\n");
+}
+
+TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
+{
+    GnssPointRecord record;
+    record.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "Fixed", .pdopMax = 1.84, .minSatellites = 11};
+    record.latitude = 48;
+    record.longitude = 11;
+    record.height = 520;
+    record.northDeviation = 0.011;
+    record.eastDeviation = 0.012;
+    record.verticalDeviation = 0.021;
+    Pnt point(6, 5, 7);
+    point.name = "G1";
+    point.code = "A";
+    RawRecords records = points.raw().records();
+    records.WriteGnssStatistics(point, 2, record);
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = point}, records));
+    project.add("1", 1, 1);
+    // The table has no room for positions: after the project was opened again, they come from the records.
+    ReplayResult replayed;
+    ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
+    points.takePositions(replayed.positions);
+    EXPECT_EQ(exported(6), "G1,A,5.000,0.011,6.000,0.012,7.000,0.021,Fixed,1.8,11\n");
+    EXPECT_TRUE(exported(7).startsWith("Point ID,Description,Northing Coordinates,"));
+    EXPECT_TRUE(exported(1, "G1").contains("48.00000000000,11.00000000000,520.000,0.011,0.012,0.021"));
+
+    project.add("G1b", 1, 1);
+    ASSERT_TRUE(points.DeletePoint("G1", false));
+    project.add("G1", 6, 5, 7); // another one, typed
+    ReplayResult later;
+    ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, later));
+    EXPECT_TRUE(later.positions.isEmpty());
+}
+
+TEST_F(CoordinateExchange, BringsBackWhatItWrote)
+{
+    project.add("MON 12", 6, 5, undefined, "101", "a, \"b\"");
+    project.add("7", 1234567.891, -5, 0.125, "");
+    for (const int layout : {0, 1, 2, 3}) {
+        for (const char separator : {',', ' '}) {
+            SCOPED_TRACE(layout);
+            SCOPED_TRACE(separator);
+            exported(layout, "all", QString(QChar(separator)));
+            PointProject other;
+            CoordinateImport back(other.points, other.job);
+            ASSERT_FALSE(back.open(project.folder.filePath("out.txt")));
+            CoordinateImport::Result result;
+            ASSERT_FALSE(back.run({.layout = {layout, separator, true}}, result));
+            ASSERT_EQ(result.stored, 2);
+            for (const char *name : {"MON 12", "7"}) {
+                const Pnt before = points.FindPoint(name)->NewPnt();
+                const auto after = other.points.pointRecord(name);
+                ASSERT_TRUE(after);
+                EXPECT_TRUE(after->IsNear(before, 1e-6));
+                EXPECT_EQ(after->code, before.code);
+                EXPECT_EQ(after->note, before.note);
+            }
+        }
+    }
+}
+
+TEST_F(CoordinateExchange, TellsWhenNothingWasWritten)
+{
+    project.add("1", 1, 1);
+    int count = 5;
+    CExportXYZ exporter(points, project.job.units);
+    EXPECT_TRUE(exporter.Export(project.folder.filePath("no/such/folder.txt"), {"all"}, count));
+    EXPECT_EQ(count, 0);
+    EXPECT_TRUE(exporter.Export(project.folder.path(), {"all"}, count));
+    const QString path = project.write("kept.txt", "before");
+    EXPECT_TRUE(exporter.Export(path, {"5-9"}, count));
+    EXPECT_EQ(project.read("kept.txt"), "before");
+}

@@ -1,0 +1,199 @@
+#include "exchange/ui/importxyz.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/dialogs/patientprogress.h"
+#include "job/points/pointreport.h"
+#include "job/points/pointwords.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "job/raw/rawreplay.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "text_job_ui.h"
+#include "uikit/ui/forms/valuecard.h"
+
+#include <QFileInfo>
+#include <QLabel>
+
+namespace {
+constexpr int wholeFile = 1000;
+}
+
+CDlgImportXYZ::CDlgImportXYZ(PointDesk &desk, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_positions(desk.tools.positions ? desk.tools.positions() : nullptr),
+      m_import(desk.points, desk.job, m_positions.get())
+{
+    SetTitle(CLoadStr(text::ImportTitle));
+    SetHelpPage(QStringLiteral("ascii_coordinate_file_import.htm"));
+    SetOkButton(CLoadStr(text::ImportButton), QStringLiteral("box-arrow-in-down"));
+    makeFields();
+    showPlan();
+}
+
+void CDlgImportXYZ::makeFields()
+{
+    m_file = form()->addText(CLoadStr(text::ImportFile), CLoadStr(text::ImportNoFile));
+    m_file->SetReadOnly(true);
+    auto *browse = new CBtn(CLoadStr(text::ImportBrowse), QStringLiteral("folder2-open"));
+    browse->setFixedHeight(Theme::current().rowHeight());
+    form()->addWidget(browse, true);
+    setFirstField(browse);
+    connect(browse, &CBtn::clicked, this, &CDlgImportXYZ::chooseFile);
+
+    m_counts = form()->addValues({{}, {}, {}});
+    m_remark = form()->addNote({});
+    m_format = form()->addCombo(CLoadStr(text::ImportFormat),
+        {CLoadStr(text::ImportFormatLongHeadings), CLoadStr(text::ImportFormatLong),
+            CLoadStr(text::ImportFormatShortHeadings), CLoadStr(text::ImportFormatShort)},
+        3);
+    m_separator
+        = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportComma), CLoadStr(text::ImportBlank)});
+    m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
+    m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
+    m_first = form()->addValues({{}, {}, {}, {}, {}});
+    m_role = form()->addCombo(CLoadStr(text::ImportRole));
+    const PointWords words(m_desk.job.units);
+    for (const int role : {1, 2, 3, 8, 4, 5, 6, 7})
+        m_role->AddItem(words.role(role), role);
+    m_role->SelectData(EnumSurveyRoleType::userEnteredPoint);
+    m_writesRecords = form()->addSwitch(CLoadStr(text::ImportWritesRecords), true);
+    for (CComboEx *combo : {m_format, m_separator})
+        connect(combo, &QComboBox::activated, this, &CDlgImportXYZ::makePlan);
+    connect(m_replaces, &SwitchBtn::clicked, this, &CDlgImportXYZ::makePlan);
+}
+
+void CDlgImportXYZ::chooseFile()
+{
+    CFileBrowse browser;
+    browser.SetTitle(title());
+    browser.SetOptions(CFileBrowse::Open | CFileBrowse::CanView);
+    browser.SetPattern(QStringLiteral("*.csv,*.txt,*.asc,*.xyz,*.*"));
+    browser.SetStartFolder(m_desk.folder);
+    if (browser.DoModal() != Ok)
+        return;
+    m_desk.folder = browser.GetChosenFolder();
+    openFile(browser.GetPathName());
+}
+
+bool CDlgImportXYZ::openFile(const QString &path)
+{
+    const auto failure = m_import.open(path);
+    m_isOpen = !failure;
+    m_file->setText(failure ? CLoadStr(text::ImportNoFile) : QFileInfo(path).fileName());
+    if (failure) {
+        showPlan();
+        CPrompt(title()).ShowMessage(failure->text);
+        return false;
+    }
+    const CoordinateLayout likely = m_import.likelyLayout();
+    m_format->SelectByData(likely.format, true);
+    m_separator->setCurrentIndex(likely.separator == ' ');
+    makePlan();
+    return true;
+}
+
+ImportOptions CDlgImportXYZ::options() const
+{
+    ImportOptions options;
+    options.layout = {
+        m_format->currentIndex(), m_separator->currentIndex() == 1 ? ' ' : ',', m_desk.job.units.coordinateOrder == 1};
+    options.role = m_role->GetSelectedData();
+    options.replaces = m_replaces->isChecked();
+    options.writesRecords = m_writesRecords->isChecked();
+    return options;
+}
+
+void CDlgImportXYZ::makePlan()
+{
+    if (m_isOpen) {
+        PatientProgress progress(title(), CLoadStr(text::ImportLooking), wholeFile, this);
+        m_plan = m_import.plan(options(), std::ref(progress));
+    }
+    showPlan();
+}
+
+void CDlgImportXYZ::showPlan()
+{
+    const QLocale locale;
+    form()->setShown(m_counts, m_isOpen);
+    form()->setShown(m_remark, m_isOpen);
+    okButton()->setEnabled(m_isOpen && !m_plan.isCancelled && m_plan.points > 0);
+    if (m_isOpen) {
+        m_counts->setRows({{CLoadStr(text::ImportPoints), locale.toString(m_plan.points)},
+            {CLoadStr(m_replaces->isChecked() ? text::ImportReplaced : text::ImportKept),
+                locale.toString(m_plan.existing + m_plan.repeated)},
+            {CLoadStr(text::ImportLeftOut), locale.toString(m_plan.refused)}});
+        m_remark->setText(m_plan.isCancelled ? CLoadStr(text::ImportNotLookedThrough)
+                : m_plan.problems.empty()
+                ? CLoadStr(text::ImportAllGood)
+                : CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text));
+    }
+    showFirstPoint();
+}
+
+/// Exchanged coordinates show here before they are in the project.
+void CDlgImportXYZ::showFirstPoint()
+{
+    const bool isShown = m_isOpen && !m_plan.firstPoints.empty();
+    form()->setShown(m_firstHeading, isShown);
+    form()->setShown(m_first, isShown);
+    if (!isShown)
+        return;
+    const Pnt &point = m_plan.firstPoints.front();
+    CSurveyUtility units = m_desk.job.units;
+    units.SetCurrentCoordsFromPnt(point);
+    QVector<ValueCard::Row> rows{{CLoadStr(text::FieldName), point.name}};
+    const double first = units.coordinateOrder == 1 ? point.y : point.x,
+                 second = units.coordinateOrder == 1 ? point.x : point.y;
+    int which = 0;
+    for (const double value : {first, second, point.z}) {
+        const ShownLength shown = shownLength(value, units);
+        rows.append(
+            {units.GetCoordinateLabel(which++), shown.number.isEmpty() ? CLoadStr(text::ImportMissing) : shown.number,
+                shown.number.isEmpty() ? QString() : shown.unit});
+    }
+    rows.append({CLoadStr(text::FieldCode), point.code});
+    m_first->setRows(rows);
+}
+
+qint64 CDlgImportXYZ::askAboutLines()
+{
+    for (const ImportPlan::Problem &problem : m_plan.problems) {
+        CPrompt box(CLoadStr(text::ImportLineTitle));
+        const QString question = CLoadStr(text::ImportLineQuestion).arg(problem.line).arg(problem.text);
+        const bool goesOn = box.AskYesNo(question, 1, CLoadStr(text::ImportAskNoMore), CLoadStr(text::ImportGoOn),
+                                CLoadStr(text::ImportEndHere))
+            == 1;
+        if (!goesOn)
+            return problem.line;
+        if (box.isChecked())
+            break;
+    }
+    return 0;
+}
+
+void CDlgImportXYZ::OnOK() { ImportFile(askAboutLines()); }
+
+void CDlgImportXYZ::ImportFile(qint64 upToLine)
+{
+    CoordinateImport::Result result;
+    std::optional<Failure> failure;
+    {
+        PatientProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
+        failure = m_import.run(options(), result, upToLine, std::ref(progress));
+    }
+    m_stored = result.stored;
+    if (failure) {
+        CPrompt(title()).ShowMessage(failure->text);
+        return;
+    }
+    if (!result.lastName.isEmpty())
+        m_desk.nextName.SetNextPointIdText(result.lastName);
+    const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
+    CPrompt(title()).ShowNotice(CLoadStr(text).arg(QLocale().toString(result.stored)));
+    CXGDialog::OnOK();
+}

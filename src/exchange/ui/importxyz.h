@@ -1,0 +1,58 @@
+#pragma once
+
+#include "exchange/points/coordinateimport.h"
+#include "job/ui/pointdesk.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <memory>
+
+class CComboEx;
+class CEditEx;
+class QLabel;
+class SwitchBtn;
+class ValueCard;
+
+/// Brings the points of a text file into the project, after it said what will become of them.
+class CDlgImportXYZ : public CXGDialog {
+    Q_OBJECT
+public:
+    /// The desk is borrowed.
+    explicit CDlgImportXYZ(PointDesk &desk, QWidget *parent = nullptr);
+
+    /// As if it had been chosen in the file browser. False: it is no list of points, and the surveyor was told.
+    bool openFile(const QString &path);
+    /// Points that the last run stored.
+    int storedCount() const { return m_stored; }
+
+protected:
+    void OnOK() override;
+
+private:
+    void makeFields();
+    void chooseFile();
+    ImportOptions options() const;
+    void makePlan();
+    void showPlan();
+    void showFirstPoint();
+    /// The line before which the import ends, 0 for none; nothing when the surveyor gives up.
+    qint64 askAboutLines();
+    void ImportFile(qint64 upToLine);
+
+    PointDesk &m_desk;
+    std::unique_ptr<PositionConverter> m_positions;
+    CoordinateImport m_import;
+    ImportPlan m_plan;
+    bool m_isOpen = false;
+    int m_stored = 0;
+
+    CEditEx *m_file;
+    CComboEx *m_format;
+    CComboEx *m_separator;
+    CComboEx *m_role;
+    SwitchBtn *m_replaces;
+    SwitchBtn *m_writesRecords;
+    ValueCard *m_counts;
+    QLabel *m_remark;
+    QLabel *m_firstHeading;
+    ValueCard *m_first;
+};

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "kit/table/table.h"
+
+#include <optional>
+
+/// What to tell the surveyor when a table refuses; nullopt for TableError::None.
+std::optional<Failure> tableFailure(TableError error, const QString &path);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "foundation/geometry/cogocalc.h"
+
+#include <optional>
+
+/// Finds where the side slope of a road, running out from a hinge point, meets the ground: the catch point. The ground
+/// is the straight line through the last two positions in the section.
+class SlopeStake {
+public:
+    /// `metre` is one metre in the project's length unit: positions a quarter of it apart count as one.
+    explicit SlopeStake(double metre = 1.0) : m_metre(metre) { }
+
+    /// Starts or moves the stake. `azimuth` leads outwards from the hinge; slopes are rise over run. Nothing happens
+    /// for side 0.
+    void slopestk_activate(
+        int side, const PntXYZ &hinge, double azimuth, double cutSlope, double fillSlope, double scale = 1.0);
+    /// Takes a measured position; true when a catch point is known afterwards.
+    bool slopestk_pnt(const PntXYZ &position);
+    /// With the elevation of the slope there.
+    std::optional<PntXYZ> slopestk_getCalcdCatchPnt() const;
+    bool slopestk_getUsingCutSlope() const { return m_usesCut; }
+    /// How far the slope lies above the position: positive is fill.
+    double slopestk_getCutFillToSlope(const PntXYZ &position) const;
+    void slopestk_done() { *this = SlopeStake(m_metre); }
+
+private:
+    bool computeCatch(const PntXYZ &position);
+
+    double m_metre;
+    bool m_isActive = false;
+    PntXYZ m_hinge;
+    double m_azimuth = 0;
+    double m_cutSlope = 0;
+    double m_fillSlope = 0;
+    double m_scale = 1;
+    PntXYZ m_last;
+    PntXYZ m_catch;
+    bool m_usesCut = false;
+};

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "failure.h"
-#include "table.h"
-
-#include <optional>
-
-/// What to tell the surveyor when a table refuses; nullopt for TableError::None.
-std::optional<Failure> tableFailure(TableError error, const QString &path);

@@ -1,0 +1,179 @@
+#pragma once
+
+#include "gnss/data/g2data.h"
+#include <optional>
+
+/// A file in the receiver's memory; sizes in kilobytes.
+struct G2DataFile {
+    QString Name;
+    QDateTime Date = gpsTimeOrigin;
+    int Size = 0;
+    int Current = 0; // 1: being logged
+};
+
+/// What the receiver's memory holds.
+struct G2DataFileList {
+    QString CurrentName; // of the file being logged, when it is not in the list
+    std::optional<int> MemoryTotal; // kilobytes
+    std::optional<int> MemoryFree;
+    std::vector<G2DataFile> List;
+
+    void AddFile(const G2DataFile &file) { List.push_back(file); }
+    int GetFileCount() const { return int(List.size()); }
+    const G2DataFile *GetFileAt(int index) const;
+    void RemoveAllFiles() { List.clear(); }
+    /// Marks the file of this name, whatever its case; a name that is not in the list is kept beside it.
+    void SetCurrentFile(const QString &name);
+    QString GetCurrentFileName() const;
+    void Clear(); // keeps the current name
+};
+
+/// One stream of a correction caster.
+struct G2DataNTRIPMountpoint {
+    QString Mountpoint;
+    QString Identifier;
+    QString Format;
+    QString FormatDetails;
+    int FormatCode = 0; // correction format of the receiver models
+    int Carrier = 0;
+    QString NavSystem;
+    QString Network;
+    QString Country;
+    double Latitude = 0;
+    double Longitude = 0;
+    int Nmea = 0;     // 1: the caster wants the rover's position
+    int Solution = 1; // 0 single base, 1 network
+    QString Generator;
+    QString Compression = QStringLiteral("none");
+    QString Authentication;
+    QString Fee;
+    QString Bitrate;
+    QString Misc;
+
+    void ClassifyFormat(); // sets FormatCode from Format
+};
+
+struct G2DataNTRIPSourcetable {
+    std::vector<G2DataNTRIPMountpoint> List;
+    QString Text;
+
+    void AddMountpoint(G2DataNTRIPMountpoint mountpoint);
+    void UpdateMountpoint(const G2DataNTRIPMountpoint &mountpoint); // every entry of this name
+    const G2DataNTRIPMountpoint *FindMountpoint(const QString &name) const;
+    int GetCount() const { return int(List.size()); }
+    const G2DataNTRIPMountpoint *GetMountpointAt(int index) const;
+    void RemoveAll() { List.clear(); }
+    void Clear() { *this = {}; }
+};
+
+struct G2DataLBandBeamConfig {
+    QString Description;
+    double Frequency = 0;
+    int Longitude = 0; // of the satellite, degrees
+    QString Name;
+};
+
+/// Set-up of a correction service that comes by satellite.
+struct G2DataLBandConfig {
+    QString SubscriberId;
+    QString AccessText;
+    QString AccessText2;
+    int PppEnabled = 0;
+    int ServiceSource = 0;
+    int PppService = 0;
+    std::array<int, 5> Options{0, 0, 7, 0, 0};
+    double SelectedBeam = 0; // index in Beams, or the frequency where beams are assigned by it
+    std::array<int, 3> AssignValues{};
+    double AssignValue2 = 0;
+    int AssignValue3 = 0;
+    int AutoSeed = 0;
+    int DatumOffsetMode = 0;
+    int Reserve = 2000;
+    std::array<double, 3> DatumOffset{};
+    std::array<int, 22> Extra{};
+    std::vector<G2DataLBandBeamConfig> Beams;
+
+    void AddBeam(const QString &name, double frequency, int longitude, const QString &description);
+    void AddBeamCopy(const G2DataLBandBeamConfig &beam) { Beams.push_back(beam); }
+    int GetBeamCount() const { return int(Beams.size()); }
+    const G2DataLBandBeamConfig *GetBeamAt(int index) const;
+    void RemoveAllBeams() { Beams.clear(); }
+    void Clear() { *this = {}; }
+};
+
+/// One choice of the receiver's radio: a channel number, a protocol, a rate, a power, a bandwidth.
+struct G2RadioChoice {
+    int Current = 0; // 1: set in the radio
+    int Value = 0;
+    QString Text;
+    double Frequency = 0; // hertz, of a channel; 0 unknown
+};
+
+struct G2RadioChoices {
+    int whenNone = -1; // what Current answers when nothing is set
+    std::vector<G2RadioChoice> List;
+
+    void Add(int value, const QString &text, int current, double frequency = 0);
+    const G2RadioChoice *GetAt(int index) const;
+    /// Marks every entry of this value and no other; false when there is none.
+    bool Select(int value);
+    int GetCurrent() const;
+};
+
+/// What the receiver's radio offers and how it is set.
+struct G2DataRadioConfig {
+    int Status = 0;
+    QString Label1;
+    QString Value1;
+    QString Label2;
+    QString Value2;
+    double Frequency = 0;
+    int Scrambling = 0;
+    int Fec = 0;
+    int Squelch = 0;  // 0 high, 1 moderate, 2 low, 3 off
+    int Repeater = 0;
+    std::array<int, 4> Values{};
+    int Power = 0;
+    G2RadioChoices Protocols;
+    G2RadioChoices Channels;
+    G2RadioChoices LinkRates;
+    G2RadioChoices Powers{0, {}};
+    G2RadioChoices Bandwidths{0, {}};
+
+    void Reset() { *this = {}; }
+
+    void AddChannel(int channel, const QString &text, double frequency, int current) { Channels.Add(channel, text, current, frequency); }
+    int GetChannelCount() const { return int(Channels.List.size()); }
+    const G2RadioChoice *GetChannelAt(int index) const { return Channels.GetAt(index); }
+    bool SelectChannel(int value) { return Channels.Select(value); }
+    int GetCurrentChannel() const { return Channels.GetCurrent(); }
+    void RemoveAllChannels() { Channels.List.clear(); }
+
+    void AddProtocol(int value, const QString &text, int current) { Protocols.Add(value, text, current); }
+    int GetProtocolCount() const { return int(Protocols.List.size()); }
+    const G2RadioChoice *GetProtocolAt(int index) const { return Protocols.GetAt(index); }
+    bool SelectProtocol(int value) { return Protocols.Select(value); }
+    int GetCurrentProtocol() const { return Protocols.GetCurrent(); }
+    void RemoveAllProtocols() { Protocols.List.clear(); }
+
+    void AddLinkRate(int value, const QString &text, int current) { LinkRates.Add(value, text, current); }
+    int GetLinkRateCount() const { return int(LinkRates.List.size()); }
+    const G2RadioChoice *GetLinkRateAt(int index) const { return LinkRates.GetAt(index); }
+    bool SelectLinkRate(int value) { return LinkRates.Select(value); }
+    int GetCurrentLinkRate() const { return LinkRates.GetCurrent(); }
+    void RemoveAllLinkRates() { LinkRates.List.clear(); }
+
+    void AddPower(int value, const QString &text, int current) { Powers.Add(value, text, current); }
+    int GetPowerCount() const { return int(Powers.List.size()); }
+    const G2RadioChoice *GetPowerAt(int index) const { return Powers.GetAt(index); }
+    bool SelectPower(int value) { return Powers.Select(value); }
+    int GetCurrentPower() const { return Powers.GetCurrent(); }
+    void RemoveAllPowers() { Powers.List.clear(); }
+
+    void AddBandwidth(int value, const QString &text, int current) { Bandwidths.Add(value, text, current); }
+    int GetBandwidthCount() const { return int(Bandwidths.List.size()); }
+    const G2RadioChoice *GetBandwidthAt(int index) const { return Bandwidths.GetAt(index); }
+    bool SelectBandwidth(int value) { return Bandwidths.Select(value); }
+    int GetCurrentBandwidth() const { return Bandwidths.GetCurrent(); }
+    void RemoveAllBandwidths() { Bandwidths.List.clear(); }
+};

@@ -1,0 +1,409 @@
+#include "gnss/drivers/g2base.h"
+
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include <QScopedValueRollback>
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr int anyBaud[] = {115200, 57600, 38400, 19200, 9600, 4800};
+constexpr int bluetoothPort = -1;
+constexpr quint32 plainNmeaModel = 0x400001;
+constexpr int readingMs = 2000;
+constexpr int linkShowsMs = 3000; // a working correction link shows in the solution within this time
+
+} // namespace
+
+bool G2DriverState::HasConstellations(int systems) const
+{
+    return systems ? (SupportedConstellations & systems) == systems : SupportedConstellations == 0;
+}
+
+G2Base::G2Base(G2Setup setup) { SetSetup(std::move(setup)); }
+
+G2Base::~G2Base() = default;
+
+void G2Base::SetSetup(G2Setup setup)
+{
+    const bool sameTrace = m_setup.TraceFile == setup.TraceFile && m_setup.IsTraceWanted && setup.IsTraceWanted;
+    m_setup = std::move(setup);
+    if (!sameTrace)
+        Port.Trace().setUp(m_setup.TraceFile, m_setup.IsTraceWanted);
+    Port.Trace().setSecrets(m_setup.Profile.secrets());
+    Port.SetPortNames(m_setup.PortNames);
+}
+
+// What a family does not override.
+G2Verdict G2Base::Identify() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::Initialise() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::Shutdown(bool) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SetPortBaud(int) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SetAntenna() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SetPositionMode() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryReceiverInfo() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryLinkStatus() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryLBandStatus() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryServiceStatus(unsigned) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::RequestSatellites() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::StartOutput() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryOptionalCapability() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::StopOutput() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SetDynamics(bool, bool) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SetStaticInit(bool) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SetOutputRate(int) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SetConstellations(int) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryConstellations(int &systems)
+{
+    systems = m_state.SelectedConstellations;
+    return G2Verdict::Accepted;
+}
+G2Verdict G2Base::SetGlonassCompatibility(int, double) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::GetGlonassCompatibility(int &, double &) { return G2Verdict::NotSupported; }
+bool G2Base::SupportsGlonassBias() const { return false; }
+G2Verdict G2Base::ResetReceiver() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::LeaveWorkMode() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryMemory() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::ListLoggedFiles() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::GetCurrentLogFile(QString &) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::FormatStorage() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::StartLogging(const QString &, int, int) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::StopLogging() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SetLogAutoStart(bool) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::GetLogAutoStart(bool &) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::MarkEvent(G2Event, const QString &, const QString &) { return G2Verdict::NotSupported; }
+bool G2Base::EventsTakeNames() const { return false; }
+G2Verdict G2Base::DeleteLoggedFiles(const QString &) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::SeedPosition(const std::optional<G2DataPosGeod> &, G2Seed) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::ResetRtkEngine() { return G2Verdict::NotSupported; }
+bool G2Base::SupportsRtkReset() const { return false; }
+G2Verdict G2Base::ConfigureLBand() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryLBand() { return G2Verdict::NotSupported; }
+bool G2Base::AsksSourceTableRoute() const { return false; }
+G2Verdict G2Base::RequestSourceTable(bool) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::ConnectMountpoint(const QString &, int, bool) { return G2Verdict::NotSupported; }
+bool G2Base::SupportsLinkSettings() const { return false; }
+G2Verdict G2Base::SetupCorrectionLink(const G2LinkRequest &) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::CloseCorrectionLink() { return G2Verdict::NotSupported; }
+G2Verdict G2Base::StartRover(int) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::StartBase(double, double, double, int) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::QueryBasePosition(G2DataPosGeod &) { return G2Verdict::NotSupported; }
+int G2Base::GetLinkInfoFields() const { return 127; }
+G2Verdict G2Base::ForwardCorrections(QByteArrayView) { return G2Verdict::NotSupported; }
+G2Verdict G2Base::ForwardServiceCorrections(QByteArrayView) { return G2Verdict::NotSupported; }
+bool G2Base::ParseMessage(const QByteArray &, int &) { return false; }
+G2Verdict G2Base::ConfigureReceiverPort() { return G2Verdict::NotSupported; }
+
+G2Verdict G2Base::ConnectReceiver()
+{
+    Port.ClearInterrupt();
+    G2Verdict verdict = openPort();
+    Port.SetInactivityReporting(true);
+    if (!isAccepted(verdict))
+        return verdict;
+    if (m_setup.InstrumentType != DEMO && m_setup.IsTraceWanted && m_setup.IsTraceWanted()) {
+        Progress(CLoadStr(text::TracingPort));
+        Pause(readingMs);
+    }
+    Progress(CLoadStr(text::InitialisingReceiver));
+    verdict = Initialise();
+    if (!isAccepted(verdict))
+        return verdict;
+    // A family without these starts by itself.
+    const bool isRover = m_setup.InstrumentType == ROVER;
+    if (isRover)
+        StartRover(-1);
+    StartOutput();
+    m_sincePosition.start();
+    PublishState();
+    if (isRover && m_setup.Profile.GNSSModel != plainNmeaModel && SupportsLinkSettings() && m_setup.SkipModemSetting) {
+        Progress(CLoadStr(text::WaitingForSolution));
+        Pause(linkShowsMs);
+    }
+    m_isConnected = !IsCancelled();
+    return m_isConnected ? G2Verdict::Accepted : G2Verdict::Cancelled;
+}
+
+G2Verdict G2Base::openPort()
+{
+    const SerialPortSettings &settings = m_setup.Profile.ReceiverPort;
+    if (m_setup.Profile.GNSSMode == DEMO) {
+        if (const auto failure = Port.OpenPlayback(m_setup.DemoFile)) {
+            Explain(failure->text);
+            return G2Verdict::Refused;
+        }
+        return G2Verdict::Accepted;
+    }
+    if (settings.Port == bluetoothPort) {
+        Explain(CLoadStr(text::BluetoothNotConnected));
+        return G2Verdict::NotSupported;
+    }
+    Port.SetInactivityReporting(false);
+    if (settings.Baud == 0 || settings.Baud == 1)
+        return searchBaud();
+    if (const auto failure = Port.OpenSerial(settings, KeepPortSettings)) {
+        Explain(failure->text);
+        return G2Verdict::Refused;
+    }
+    Progress(CLoadStr(text::LookingForReceiver));
+    const G2Verdict verdict = Identify();
+    if (!isAccepted(verdict) && !IsCancelled())
+        Explain(CLoadStr(text::ReceiverNotIdentified));
+    return IsCancelled() ? G2Verdict::Cancelled : verdict;
+}
+
+G2Verdict G2Base::searchBaud()
+{
+    SerialPortSettings settings = m_setup.Profile.ReceiverPort;
+    const int wanted = settings.Baud == 1 ? m_setup.Model.AutoBaud : 0;
+    for (const int baud : anyBaud) {
+        settings.Baud = baud;
+        if (const auto failure = Port.OpenSerial(settings, KeepPortSettings)) {
+            Explain(failure->text);
+            return G2Verdict::Refused;
+        }
+        Progress(CLoadStr(text::TryingBaud).arg(baud));
+        const G2Verdict verdict = Identify();
+        if (IsCancelled())
+            return G2Verdict::Cancelled;
+        if (!isAccepted(verdict)) {
+            Port.Close();
+            continue;
+        }
+        m_state.FoundBaud = baud;
+        if (wanted && wanted != baud) {
+            Progress(CLoadStr(text::SettingBaud).arg(wanted));
+            if (isAccepted(SetPortBaud(wanted))) {
+                // From here on the receiver speaks at the new speed only.
+                m_state.FoundBaud = wanted;
+                const auto failure = Port.OpenPort(wanted, settings.DataBits, settings.StopBits, settings.Parity);
+                if (failure || !isAccepted(Identify())) {
+                    Explain(failure ? failure->text : CLoadStr(text::ReceiverNotIdentified));
+                    Port.Close();
+                    return G2Verdict::NoAnswer;
+                }
+            }
+        }
+        return G2Verdict::Accepted;
+    }
+    Explain(CLoadStr(text::ReceiverNotIdentified));
+    return G2Verdict::NoAnswer;
+}
+
+G2Verdict G2Base::SendCommand(QByteArrayView command, int timeoutSeconds, int attempts, int pauseMs)
+{
+    const QScopedValueRollback sending(m_isSending, true);
+    G2Verdict verdict = G2Verdict::NoAnswer;
+    for (int attempt = 1; attempt <= attempts; ++attempt) {
+        const G2Verdict answer = exchange(command, timeoutSeconds < 0 ? ResponseTimeout : timeoutSeconds);
+        if (answer != G2Verdict::NoAnswer)
+            verdict = answer;
+        if (answer == G2Verdict::Accepted || answer == G2Verdict::Cancelled)
+            return answer;
+        if (attempt < attempts && !Pause(pauseMs))
+            return G2Verdict::Cancelled;
+    }
+    return verdict;
+}
+
+G2Verdict G2Base::exchange(QByteArrayView command, int timeoutSeconds)
+{
+    const bool reportsSilence = Port.InactivityReporting();
+    const bool isSlow = timeoutSeconds > Port.InactivityInterval();
+    if (isSlow)
+        Port.SetInactivityReporting(false);
+    LastCommand = command.toByteArray();
+    m_answered = false;
+    if (Port.Write(command))
+        takeMessages(timeoutSeconds * 1000, [this] { return m_answered; });
+    LastCommand.clear();
+    if (isSlow)
+        Port.SetInactivityReporting(reportsSilence);
+    if (m_answered)
+        return ResponseStatus == 0 ? G2Verdict::Accepted : G2Verdict::Refused;
+    return IsCancelled() ? G2Verdict::Cancelled : G2Verdict::NoAnswer;
+}
+
+G2Verdict G2Base::SendRaw(QByteArrayView bytes) { return verdictOf(Port.Write(bytes)); }
+
+bool G2Base::Pause(int milliseconds)
+{
+    takeMessages(milliseconds, [] { return false; });
+    return !IsCancelled();
+}
+
+bool G2Base::WaitUntil(const std::function<bool()> &condition, int timeoutMs)
+{
+    takeMessages(timeoutMs, condition);
+    return condition();
+}
+
+void G2Base::takeMessages(int timeoutMs, const std::function<bool()> &isDone)
+{
+    QElapsedTimer waited;
+    waited.start();
+    while (!isDone() && !IsCancelled()) {
+        const qint64 left = timeoutMs - waited.elapsed();
+        if (left <= 0)
+            return;
+        attendOnce(int(std::min<qint64>(left, 1000)));
+    }
+}
+
+void G2Base::Attend(int timeoutMs) { attendOnce(timeoutMs); }
+
+void G2Base::attendOnce(int timeoutMs)
+{
+    // Polling waits while a command is on its way, with all its attempts.
+    int wait = m_isSending ? timeoutMs : std::min(timeoutMs, untilPollMs());
+    if (m_sincePosition.isValid())
+        wait = std::min<int>(wait, int(std::max<qint64>(0, LongestWithoutPositionMs - m_sincePosition.elapsed()) + 1));
+    if (const auto message = Port.TakeMessage(wait))
+        handle(*message);
+    endOldSolution();
+    if (!m_isSending && untilPollMs() == 0)
+        sendPollCommands();
+}
+
+void G2Base::handle(const PortMessage &message)
+{
+    if (message.kind == PortMessage::Silent || message.kind == PortMessage::Lost) {
+        const bool isLost = message.kind == PortMessage::Lost;
+        if (m_state.Responding || isLost) {
+            m_state.Responding = false;
+            m_state.PortLost |= isLost;
+            PublishState();
+        }
+        if (isLost && m_sincePosition.isValid()) {
+            m_sincePosition.invalidate();
+            WorkingData.ResetSolution();
+            PublishData(true);
+            m_sincePosition.invalidate();
+        }
+        return;
+    }
+    if (!m_state.Responding) {
+        m_state.Responding = true;
+        PublishState();
+    }
+    ResponseStatus = 2;
+    if (message.kind == PortMessage::Data && ParseMessage(message.bytes, ResponseStatus))
+        m_answered = true;
+}
+
+void G2Base::endOldSolution()
+{
+    if (!m_sincePosition.isValid() || m_sincePosition.elapsed() < LongestWithoutPositionMs)
+        return;
+    WorkingData.ResetSolution();
+    PublishData(true);
+    m_sincePosition.invalidate(); // until the next position
+}
+
+void G2Base::SetPollCommands(std::vector<QByteArray> commands, int timeoutSeconds)
+{
+    m_pollCommands = std::move(commands);
+    m_pollTimeoutSeconds = timeoutSeconds;
+    m_sincePoll.invalidate(); // the first round is due at once
+}
+
+int G2Base::untilPollMs() const
+{
+    if (m_pollCommands.empty() || !Port.IsOpen())
+        return std::numeric_limits<int>::max();
+    return m_sincePoll.isValid() ? int(std::max<qint64>(0, qint64(1000 / PollRate) - m_sincePoll.elapsed())) : 0;
+}
+
+void G2Base::sendPollCommands()
+{
+    m_sincePoll.start();
+    for (const QByteArray &command : std::vector<QByteArray>(m_pollCommands))
+        SendCommand(command, m_pollTimeoutSeconds);
+}
+
+void G2Base::PublishData(bool isNewPosition)
+{
+    if (isNewPosition)
+        m_sincePosition.start();
+    if (m_host)
+        m_host->published(WorkingData, isNewPosition);
+}
+
+void G2Base::PublishState()
+{
+    m_state.SupportsLinkSettings = SupportsLinkSettings();
+    m_state.SupportsRtkReset = SupportsRtkReset();
+    m_state.SupportsGlonassBias = SupportsGlonassBias();
+    m_state.AsksSourceTableRoute = AsksSourceTableRoute();
+    m_state.EventsTakeNames = EventsTakeNames();
+    m_state.LinkInfoFields = GetLinkInfoFields();
+    if (m_host)
+        m_host->stateChanged(m_state);
+}
+
+void G2Base::Progress(const QString &text)
+{
+    if (m_host)
+        m_host->progressed(text);
+}
+
+void G2Base::Explain(const QString &failure)
+{
+    if (m_host)
+        m_host->failed(failure);
+}
+
+void G2Base::SetLinkState(int linkState)
+{
+    m_state.LinkState = linkState;
+    PublishState();
+}
+
+G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
+{
+    const G2Verdict verdict = StartLogging(name, rate, option);
+    m_state.LoggingState = isAccepted(verdict) ? 2 : 1;
+    m_state.CurrentLogFile = isAccepted(verdict) ? name : QString();
+    if (isAccepted(verdict) && m_host)
+        m_host->noted(QStringLiteral("GNSS Raw Data Logging Started: File=%1,Rate=%2mSec").arg(name).arg(LogRateToMilliseconds(rate)));
+    PublishState();
+    return verdict;
+}
+
+G2Verdict G2Base::StopRawLogging(const QString &name)
+{
+    if (m_host)
+        m_host->noted(QStringLiteral("GNSS Raw Data Logging Stopped: File=%1").arg(name));
+    m_state.LoggingState = 1;
+    m_state.CurrentLogFile.clear();
+    PublishState();
+    return StopLogging();
+}
+
+bool G2Base::IsLoggingActive()
+{
+    if (m_state.LoggingState == 0) {
+        QString name;
+        const bool isLogging = isAccepted(GetCurrentLogFile(name)) && !name.isEmpty();
+        m_state.CurrentLogFile = isLogging ? name : QString();
+        m_state.LoggingState = isLogging ? 2 : 1;
+        PublishState();
+    }
+    return m_state.LoggingState == 2;
+}
+
+QString G2Base::GetCurrentLogFileName()
+{
+    IsLoggingActive();
+    return m_state.CurrentLogFile;
+}
+
+int G2Base::LogRateToMilliseconds(int rate)
+{
+    static constexpr int milliseconds[] = {50, 100, 200, 500, 1000, 2000, 5000, 10000, 15000, 30000, 60000};
+    for (int bit = 0; bit < 11; ++bit)
+        if (rate == 1 << bit)
+            return milliseconds[bit];
+    return 0;
+}

@@ -1,0 +1,216 @@
+#pragma once
+
+#include "gnss/data/g2data.h"
+#include "gnss/data/g2lists.h"
+#include "gnss/drivers/g2setup.h"
+#include "gnss/drivers/g2verdict.h"
+#include <QElapsedTimer>
+
+/// What windows may know of a driver besides the receiver's data.
+struct G2DriverState {
+    bool Responding = true; // data arrive
+    bool PortLost = false;  // the port or the other end is gone; only connecting again helps
+    int FoundBaud = 0;      // by the search for the speed, to be kept in the profile
+    int OutputRate = 0;     // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz; 0 unknown
+    int ElevationMask = 0;
+    int LoggingState = 0;   // raw data in the receiver: 0 unknown, 1 not logging, 2 logging
+    QString CurrentLogFile;
+    int LinkState = 0;      // correction link: 0 none, 1 found working, 2 set up
+    int TrackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_SBAS;
+    int SelectedConstellations = 0;
+    int SupportedConstellations = 0;
+    int DamagedMessages = 0; // dropped because their check value was wrong
+
+    G2DataFileList Files;
+    G2DataNTRIPSourcetable SourceTable;
+    G2DataLBandConfig LBandConfig;
+    G2DataRadioConfig RadioConfig;
+
+    // What the family can do; see the operations of the same names.
+    bool SupportsLinkSettings = false;
+    bool SupportsRtkReset = false;
+    bool SupportsGlonassBias = false;
+    bool AsksSourceTableRoute = false;
+    bool EventsTakeNames = false;
+    int LinkInfoFields = 127;
+
+    bool HasConstellations(int systems) const; // 0 asks whether none is supported
+};
+
+/// Whoever runs a driver. Called on the driver's thread.
+class G2DriverHost {
+public:
+    virtual ~G2DriverHost() = default;
+    virtual void published(const G2Data &data, bool isNewPosition) = 0;
+    virtual void stateChanged(const G2DriverState &state) = 0;
+    virtual void progressed(const QString &text) = 0; // of the running request
+    virtual void failed(const QString &message) = 0;  // why; the first of a request counts
+    virtual void noted(const QString &line) = 0;      // belongs into the job's raw data file
+    virtual bool isCancelled() = 0;                   // the running request
+};
+
+enum class G2LinkTask { Rover = 1, Reference = 2, ReadRadio = 3, WriteRadio = 4 };
+enum class G2Seed { Clear = 0, Position = 1, ServiceFirst = 2, ServiceSecond = 3 };
+enum class G2Event { Begin = 0, End = 1, Cancel = 2 }; // of an occupation, in the receiver's log
+
+struct G2LinkRequest {
+    G2LinkTask Task = G2LinkTask::Rover;
+    std::optional<G2DataRadioConfig> Radio; // to write
+    double ReferenceLatitude = 0;
+    double ReferenceLongitude = 0;
+    double ReferenceHeight = 0;
+    int ReferenceID = -1;
+};
+
+/// A receiver driver. Each receiver family derives one and overrides what its receivers can do; the rest answers
+/// NotSupported. A driver lives on one thread, which also owns the port: operations talk to the receiver with
+/// SendCommand, which waits for the answer while everything else that arrives is parsed as always.
+/// Other threads reach it only through G2Receiver.
+class G2Base {
+public:
+    explicit G2Base(G2Setup setup);
+    virtual ~G2Base();
+    G2Base(const G2Base &) = delete;
+    G2Base &operator=(const G2Base &) = delete;
+
+    // Connection
+    virtual G2Verdict Identify();
+    virtual G2Verdict Initialise();
+    virtual G2Verdict Shutdown(bool powerOff);
+    virtual G2Verdict SetPortBaud(int baud); // of the receiver's port; the caller reopens ours
+    virtual G2Verdict SetAntenna();
+    virtual G2Verdict SetPositionMode();     // elevation mask of the active tolerances
+    // Questions, answered in the data or the state
+    virtual G2Verdict QueryReceiverInfo();
+    virtual G2Verdict QueryLinkStatus();
+    virtual G2Verdict QueryLBandStatus();
+    virtual G2Verdict QueryServiceStatus(unsigned flags); // 1 link, 2 subscription output, 4 quick start
+    virtual G2Verdict RequestSatellites();
+    // Output and measuring
+    virtual G2Verdict StartOutput();
+    virtual G2Verdict QueryOptionalCapability();
+    virtual G2Verdict StopOutput();
+    virtual G2Verdict SetDynamics(bool kinematic, bool apply);
+    virtual G2Verdict SetStaticInit(bool off);
+    virtual G2Verdict SetOutputRate(int rate);            // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
+    virtual G2Verdict SetConstellations(int systems);
+    virtual G2Verdict QueryConstellations(int &systems);
+    virtual G2Verdict SetGlonassCompatibility(int kind, double value);
+    virtual G2Verdict GetGlonassCompatibility(int &kind, double &value);
+    virtual bool SupportsGlonassBias() const;
+    virtual G2Verdict ResetReceiver();
+    virtual G2Verdict LeaveWorkMode();
+    // The receiver's memory and its raw data
+    virtual G2Verdict QueryMemory();
+    virtual G2Verdict ListLoggedFiles();
+    virtual G2Verdict GetCurrentLogFile(QString &name);
+    virtual G2Verdict FormatStorage();
+    virtual G2Verdict StartLogging(const QString &name, int rate, int option);
+    virtual G2Verdict StopLogging();
+    virtual G2Verdict SetLogAutoStart(bool on);
+    virtual G2Verdict GetLogAutoStart(bool &on);
+    virtual G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description);
+    virtual bool EventsTakeNames() const;
+    virtual G2Verdict DeleteLoggedFiles(const QString &name); // "*" all
+    // Position engine and correction services
+    virtual G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed);
+    virtual G2Verdict ResetRtkEngine();
+    virtual bool SupportsRtkReset() const;
+    virtual G2Verdict ConfigureLBand();
+    virtual G2Verdict QueryLBand();
+    virtual bool AsksSourceTableRoute() const;
+    virtual G2Verdict RequestSourceTable(bool throughReceiver);
+    virtual G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition);
+    // Correction link, rover and base
+    virtual bool SupportsLinkSettings() const;
+    virtual G2Verdict SetupCorrectionLink(const G2LinkRequest &request);
+    virtual G2Verdict CloseCorrectionLink();
+    virtual G2Verdict StartRover(int correctionFormat); // -1 the profile's
+    virtual G2Verdict StartBase(double latitude, double longitude, double height, int stationId);
+    virtual G2Verdict QueryBasePosition(G2DataPosGeod &position);
+    virtual int GetLinkInfoFields() const; // rows of the link information, as bits
+    virtual G2Verdict ForwardCorrections(QByteArrayView corrections);
+    virtual G2Verdict ForwardServiceCorrections(QByteArrayView corrections);
+    /// Takes one message into WorkingData and publishes; true when it answers LastCommand. The status becomes 0 when
+    /// the receiver accepted, anything else when it refused.
+    virtual bool ParseMessage(const QByteArray &message, int &status);
+    virtual G2Verdict ConfigureReceiverPort();
+
+    // For the thread that runs the driver
+    void SetHost(G2DriverHost *host) { m_host = host; }
+    G2Verdict ConnectReceiver();
+    bool IsConnected() const { return m_isConnected; }
+    /// Takes what arrives, and sends the poll commands that are due, for at most so many milliseconds or until
+    /// interrupted.
+    void Attend(int timeoutMs);
+    void Interrupt() { Port.Interrupt(); } // from any thread
+    void SetSetup(G2Setup setup);
+    const G2Setup &Setup() const { return m_setup; }
+    const G2DriverState &State() const { return m_state; }
+    void SetLinkState(int linkState); // 1 when the solution shows that corrections arrive
+    void SetSelectedConstellations(int systems) { m_state.SelectedConstellations = systems; }
+    void ClearCorrection() { WorkingData.Correction = {}; } // of another station
+    /// Lets time pass while messages are taken; false when the request was cancelled.
+    bool Pause(int milliseconds);
+    void Progress(const QString &text); // for the waiting surveyor
+
+    // Raw data logging, with its note in the job's raw data file
+    G2Verdict StartRawLogging(const QString &name, int rate, int option);
+    G2Verdict StopRawLogging(const QString &name);
+    bool IsLoggingActive();
+    QString GetCurrentLogFileName();
+    static int LogRateToMilliseconds(int rate); // 0: no such rate
+
+protected:
+    /// Sends and waits for the answer; again after a pause while it is not accepted. -1 takes ResponseTimeout.
+    G2Verdict SendCommand(QByteArrayView command, int timeoutSeconds = -1, int attempts = 1, int pauseMs = 1000);
+    G2Verdict SendRaw(QByteArrayView bytes);
+    /// Waits until a condition holds that arriving messages can bring about.
+    bool WaitUntil(const std::function<bool()> &condition, int timeoutMs);
+    /// Commands that are sent again and again, PollRate times a second.
+    void SetPollCommands(std::vector<QByteArray> commands, int timeoutSeconds = 2);
+
+    void PublishData(bool isNewPosition);
+    void PublishState();
+    void Explain(const QString &failure);
+    bool IsCancelled() const { return m_host && m_host->isCancelled(); }
+    const structProfileG2 &Profile() const { return m_setup.Profile; }
+
+    CGPSSerial Port;
+    G2Data WorkingData;
+    G2DriverState m_state;
+    QByteArray LastCommand; // the one whose answer is awaited, else empty
+    int ResponseTimeout = 5; // seconds
+    int ResponseStatus = 2;
+    double PollRate = 1.0;
+    bool KeepPortSettings = false;
+    /// A position older than this is none: the solution ends, whatever else arrives.
+    int LongestWithoutPositionMs = 5000;
+
+private:
+    G2Verdict openPort();
+    G2Verdict searchBaud();
+    G2Verdict exchange(QByteArrayView command, int timeoutSeconds);
+    void takeMessages(int timeoutMs, const std::function<bool()> &isDone);
+    void attendOnce(int timeoutMs);
+    void handle(const PortMessage &message);
+    void endOldSolution();
+    void sendPollCommands();
+    int untilPollMs() const;
+
+    G2Setup m_setup;
+    G2DriverHost *m_host = nullptr;
+    QElapsedTimer m_sincePosition; // invalid: there is none to end
+    bool m_isConnected = false;
+    bool m_answered = false;
+    bool m_isSending = false;
+    std::vector<QByteArray> m_pollCommands;
+    int m_pollTimeoutSeconds = 2;
+    QElapsedTimer m_sincePoll;
+};
+
+/// Answers every request with what G2Base does by itself.
+class G2Icon : public G2Base {
+public:
+    using G2Base::G2Base;
+};

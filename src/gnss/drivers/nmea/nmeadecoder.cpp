@@ -1,0 +1,381 @@
+#include "gnss/drivers/nmea/nmeadecoder.h"
+
+#include "gnss/drivers/messagehelpers.h"
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+constexpr double knot = 1852.0 / 3600.0;
+constexpr double kilometreAnHour = 1 / 3.6;
+constexpr int halfADay = 43200;
+
+struct Quality {
+    int solution;
+    double sigmaFactor; // standard deviation for a dilution of 1, where the receiver tells none
+};
+
+Quality qualityOf(int gga)
+{
+    switch (gga) {
+    case 1: return {SOLUTION_AUTONOMOUS, 4.0};
+    case 2: return {SOLUTION_DGPS, 1.0};
+    case 3:
+    case 4: return {SOLUTION_FIXED, 0.01};
+    case 5: return {SOLUTION_FLOAT, 0.2};
+    case 9: return {SOLUTION_SBAS, 1.0};
+    default: return {SOLUTION_NONE, 4.0};
+    }
+}
+
+int secondsOfDay(QByteArrayView time)
+{
+    const auto pair = [time](int at) { return time.size() >= at + 2 ? (time[at] - '0') * 10 + time[at + 1] - '0' : 0; };
+    return pair(0) * 3600 + pair(2) * 60 + pair(4);
+}
+
+/// Not among the systems of the list, but its numbers must not be taken for those of GPS.
+constexpr int quasiZenith = -1;
+
+/// The system of a talker; 0 when only the numbers tell it.
+int systemOf(QByteArrayView talker)
+{
+    if (talker == "GL")
+        return SYSTEM_GLONASS;
+    if (talker == "GA")
+        return SYSTEM_GALILEO;
+    if (talker == "GB" || talker == "BD")
+        return SYSTEM_BDS;
+    if (talker == "GQ" || talker == "QZ")
+        return quasiZenith;
+    return talker == "GI" ? SYSTEM_UNKNOWN : 0;
+}
+
+/// The system number at the end of newer GSA sentences.
+int systemOfId(int id)
+{
+    // 1 is GPS with SBAS: see the numbers.
+    constexpr int systems[] = {0, 0, SYSTEM_GLONASS, SYSTEM_GALILEO, SYSTEM_BDS, quasiZenith};
+    return id >= 0 && id < 6 ? systems[id] : SYSTEM_UNKNOWN;
+}
+
+void take(std::optional<double> value, double &target, double factor = 1)
+{
+    if (value)
+        target = *value * factor;
+}
+
+} // namespace
+
+NmeaDecoder::News NmeaDecoder::Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data)
+{
+    // Where a line end was lost, the last sentence can still be whole.
+    sentence = sentence.sliced(std::max<qsizetype>(0, sentence.lastIndexOf('$'))).trimmed();
+    if (sentence.size() < 6 || sentence[0] != '$')
+        return Nothing;
+    const bool hasCheckValue = sentence.size() > 9 && sentence[sentence.size() - 3] == '*';
+    if (hasCheckValue ? !ValidateMessageChecksum(sentence) : m_hasCheckValues || sentence.contains('*'))
+        return Damaged;
+    m_hasCheckValues |= hasCheckValue;
+
+    const MessageFields fields(sentence);
+    const QByteArrayView name = fields.GetField(1);
+    if (name == "$PASHR")
+        return fields.GetField(2) == "VEC" ? decodeVector(fields, data) : Nothing;
+    if (name.size() != 6)
+        return Nothing;
+    const QByteArrayView kind = name.last(3);
+    if (kind == "GGA")
+        return decodeGga(fields, circumstances, data);
+    if (kind == "RMC")
+        return decodeRmc(fields, data);
+    if (kind == "GST")
+        return decodeGst(fields, data);
+    if (kind == "VTG")
+        return decodeVtg(fields, data);
+    if (kind == "ZDA")
+        return decodeZda(fields);
+    return decodeSatellites(name, fields, data);
+}
+
+NmeaDecoder::News NmeaDecoder::ParseGsaGsv(QByteArrayView sentence, G2Data &data)
+{
+    m_hasCheckValues = sentence.contains('*');
+    const MessageFields fields(sentence);
+    return decodeSatellites(fields.GetField(1), fields, data);
+}
+
+NmeaDecoder::News NmeaDecoder::decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data)
+{
+    if (fields.CountFields() != 16)
+        return Nothing;
+    // Some receivers send the same position for several talkers.
+    const QByteArrayView time = fields.GetField(2);
+    if (!time.isEmpty() && time == m_ggaTime)
+        return Nothing;
+    m_ggaTime = time.toByteArray();
+    noteTime(time);
+
+    G2DataPosition &position = data.Position;
+    G2DataPosGeod &geodetic = position.Geodetic;
+    if (!time.isEmpty())
+        position.Time = timeOf(time, circumstances.todayUtc);
+    const auto latitude = ParseNmeaAngle(fields.GetField(3), fields.GetField(4));
+    const auto longitude = ParseNmeaAngle(fields.GetField(5), fields.GetField(6));
+    const bool hasPlace = latitude && longitude && std::abs(*latitude) <= 90 && std::abs(*longitude) <= 180;
+    if (hasPlace) {
+        geodetic.Latitude = *latitude;
+        geodetic.Longitude = *longitude;
+    }
+    // A good quality without a place would put an old place on show as a new one.
+    const Quality quality = qualityOf(hasPlace ? fields.GetFieldInt(7).value_or(0) : 0);
+    position.SolutionType = quality.solution;
+    if (const auto count = fields.GetFieldInt(8)) {
+        data.Satellites.SatellitesUsed = *count;
+        m_hasGgaCount = true;
+    }
+    take(fields.GetFieldDouble(9), data.Satellites.HDOP);
+    if (const auto altitude = fields.GetFieldDouble(10))
+        geodetic.Height = *altitude + fields.GetFieldDouble(12).value_or(0) - circumstances.antennaHeight;
+    position.AntennaHeight = circumstances.antennaHeight;
+    position.AntennaHeightType = 1;
+    take(fields.GetFieldDouble(14), data.Correction.CorrectionAge);
+    if (const QByteArrayView station = fields.GetField(15); !station.isEmpty())
+        data.Correction.ReferenceId = QString::fromLatin1(station);
+
+    if (!m_hasGst) {
+        const G2DataSatelliteList &dilutions = data.Satellites;
+        geodetic.SigmaLatitude = geodetic.SigmaLongitude = dilutions.HDOP * quality.sigmaFactor;
+        geodetic.SigmaHeight = (dilutions.VDOP == 0 ? dilutions.HDOP : dilutions.VDOP) * quality.sigmaFactor;
+    }
+    return NewPosition;
+}
+
+NmeaDecoder::News NmeaDecoder::decodeRmc(const Fields &fields, G2Data &data)
+{
+    noteTime(fields.GetField(2));
+    take(fields.GetFieldDouble(8), data.Position.Speed, knot);
+    take(fields.GetFieldDouble(9), data.Position.Course);
+    if (const QByteArrayView date = fields.GetField(10); date.size() == 6) {
+        m_date = date.toByteArray();
+        m_dateSeconds = secondsOfDay(fields.GetField(2));
+    }
+    return Information;
+}
+
+NmeaDecoder::News NmeaDecoder::decodeZda(const Fields &fields)
+{
+    noteTime(fields.GetField(2));
+    const QByteArrayView day = fields.GetField(3), month = fields.GetField(4), year = fields.GetField(5);
+    if (!day.isEmpty() && !month.isEmpty() && year.size() == 4) {
+        m_date = day.toByteArray().rightJustified(2, '0') + month.toByteArray().rightJustified(2, '0')
+                 + year.last(2).toByteArray();
+        m_dateSeconds = secondsOfDay(fields.GetField(2));
+    }
+    return Information;
+}
+
+NmeaDecoder::News NmeaDecoder::decodeVtg(const Fields &fields, G2Data &data)
+{
+    take(fields.GetFieldDouble(2), data.Position.Course);
+    take(fields.GetFieldDouble(8), data.Position.Speed, kilometreAnHour);
+    return Information;
+}
+
+NmeaDecoder::News NmeaDecoder::decodeGst(const Fields &fields, G2Data &data)
+{
+    G2DataPosGeod &geodetic = data.Position.Geodetic;
+    take(fields.GetFieldDouble(7), geodetic.SigmaLatitude);
+    take(fields.GetFieldDouble(8), geodetic.SigmaLongitude);
+    take(fields.GetFieldDouble(9), geodetic.SigmaHeight);
+    m_hasGst = true;
+    return Information;
+}
+
+NmeaDecoder::News NmeaDecoder::decodeVector(const Fields &fields, G2Data &data)
+{
+    for (int i = 0; i < 3; ++i)
+        take(fields.GetFieldDouble(6 + i), data.Position.Vector[size_t(i)]);
+    constexpr struct { int field; size_t cell, mirrored; } cells[] = {
+        {9, 0, 0}, {10, 4, 4}, {11, 8, 8}, {12, 1, 3}, {13, 2, 6}, {14, 5, 7},
+    };
+    for (const auto &cell : cells) {
+        take(fields.GetFieldDouble(cell.field), data.Position.VectorCovariance[cell.cell]);
+        take(fields.GetFieldDouble(cell.field), data.Position.VectorCovariance[cell.mirrored]);
+    }
+    return Information;
+}
+
+NmeaDecoder::News NmeaDecoder::decodeSatellites(QByteArrayView name, const Fields &fields, G2Data &data)
+{
+    if (name.size() != 6 || name[0] != '$')
+        return Nothing;
+    const QByteArrayView talker = name.sliced(1, 2);
+    if (name.endsWith("GSA"))
+        return decodeGsa(fields, talker, data);
+    return name.endsWith("GSV") ? decodeGsv(fields, talker, data) : Nothing;
+}
+
+/// Satellites have numbers of their own system; only those of GLONASS and of GPS with SBAS need no talker.
+NmeaDecoder::SatelliteId NmeaDecoder::identify(int number, int system)
+{
+    if (system == SYSTEM_GLONASS)
+        return {SYSTEM_GLONASS, number >= 1 && number <= 32 ? number + 64 : number};
+    if (system == SYSTEM_GALILEO)
+        return {SYSTEM_GALILEO, number > 100 ? number % 100 : number};
+    if (system == SYSTEM_BDS)
+        return {SYSTEM_BDS, number > 400 ? number - 400 : number > 200 ? number - 200 : number};
+    if (system == quasiZenith)
+        return {SYSTEM_UNKNOWN, number < 193 ? number + 192 : number};
+    if (system)
+        return {system, number};
+    if (number >= 1 && number <= 32)
+        return {SYSTEM_GPS, number};
+    if (number >= 33 && number <= 64)
+        return {SYSTEM_SBAS, number + 87};
+    if (number >= 65 && number <= 96)
+        return {SYSTEM_GLONASS, number};
+    if (number >= 120 && number <= 158)
+        return {SYSTEM_SBAS, number};
+    if (number >= 301 && number <= 336)
+        return {SYSTEM_GALILEO, number - 300};
+    if ((number >= 201 && number <= 263) || (number >= 401 && number <= 463))
+        return {SYSTEM_BDS, number % 100};
+    return {SYSTEM_UNKNOWN, number};
+}
+
+NmeaDecoder::News NmeaDecoder::decodeGsa(const Fields &fields, QByteArrayView talker, G2Data &data)
+{
+    if (m_beginsGsa)
+        m_used.clear();
+    m_beginsGsa = false;
+    // Fields 1 to 18 and the check value; newer sentences have the system before it.
+    const int system = fields.CountFields() >= 20 ? systemOfId(fields.GetFieldInt(19).value_or(0)) : systemOf(talker);
+    for (int field = 4; field <= 15; ++field) {
+        const auto number = fields.GetFieldInt(field);
+        if (!number)
+            continue;
+        const SatelliteId satellite = identify(*number, system);
+        if (std::find(m_used.begin(), m_used.end(), satellite) == m_used.end())
+            m_used.push_back(satellite);
+    }
+    take(fields.GetFieldDouble(16), data.Satellites.PDOP);
+    take(fields.GetFieldDouble(17), data.Satellites.HDOP);
+    take(fields.GetFieldDouble(18), data.Satellites.VDOP);
+    if (!m_hasGgaCount)
+        data.Satellites.SatellitesUsed = int(m_used.size());
+    for (G2DataSatellite &satellite : data.Satellites.List)
+        satellite.Used = isUsed(satellite);
+    return Information;
+}
+
+/// The first sentence of a cycle names its signal; some receivers put satellites of another one into the later ones.
+NmeaDecoder::Cycle *NmeaDecoder::cycleOf(QByteArrayView talker, int signal, int sentence)
+{
+    for (Cycle &cycle : m_cycles) {
+        if (talker != QByteArrayView(cycle.talker, 2) || (sentence == 1 ? cycle.signal != signal : !cycle.isArriving))
+            continue;
+        return &cycle;
+    }
+    if (sentence != 1)
+        return nullptr;
+    m_cycles.push_back({{talker[0], talker[1]}, signal, false, 1, {}, {}, 0});
+    return &m_cycles.back();
+}
+
+NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data)
+{
+    const auto sentences = fields.GetFieldInt(2), sentence = fields.GetFieldInt(3), inView = fields.GetFieldInt(4);
+    if (!sentences || !sentence || !inView)
+        return Nothing;
+    // Four fields a satellite; newer sentences end with the signal, and each signal has its own cycle.
+    const int fieldsBeforeCheck = fields.CountFields() - m_hasCheckValues;
+    const bool hasSignal = fieldsBeforeCheck % 4 == 1 && fieldsBeforeCheck > 4;
+    const QByteArrayView signal = hasSignal ? fields.GetField(fieldsBeforeCheck) : QByteArrayView();
+    Cycle *known = cycleOf(talker, signal.isEmpty() ? 0 : signal[0], *sentence);
+    if (!known)
+        return Nothing;
+    Cycle &cycle = *known;
+    if (*sentence == 1) {
+        for (Cycle &other : m_cycles)
+            other.isArriving &= talker != QByteArrayView(other.talker, 2);
+        cycle.isArriving = true;
+        cycle.arriving.clear();
+        cycle.nextSentence = 1;
+    }
+    if (*sentence != cycle.nextSentence)
+        return Nothing; // one was lost: the last whole cycle stays
+    ++cycle.nextSentence;
+    const int system = systemOf(talker);
+    for (int block = 5; block <= 17; block += 4) {
+        const auto number = fields.GetFieldInt(block), elevation = fields.GetFieldInt(block + 1),
+                   azimuth = fields.GetFieldInt(block + 2);
+        if (block + 2 > fieldsBeforeCheck || !number || !elevation || !azimuth)
+            continue;
+        const SatelliteId id = identify(*number, system);
+        G2DataSatellite satellite;
+        satellite.Number = id.number;
+        satellite.System = id.system;
+        satellite.Elevation = *elevation;
+        satellite.Azimuth = *azimuth;
+        if (block + 3 <= fieldsBeforeCheck)
+            satellite.SNR[0] = fields.GetFieldDouble(block + 3).value_or(0);
+        cycle.arriving.push_back(satellite);
+    }
+    if (*sentence != *sentences)
+        return Nothing;
+    cycle.isArriving = false;
+    cycle.complete = std::move(cycle.arriving);
+    cycle.arriving.clear();
+    cycle.missed = 0;
+    showSatellites(data);
+    return Information;
+}
+
+bool NmeaDecoder::isUsed(const G2DataSatellite &satellite) const
+{
+    return std::find(m_used.begin(), m_used.end(), SatelliteId{satellite.System, satellite.Number}) != m_used.end();
+}
+
+void NmeaDecoder::showSatellites(G2Data &data) const
+{
+    std::vector<G2DataSatellite> &list = data.Satellites.List;
+    list.clear();
+    for (const Cycle &cycle : m_cycles) {
+        for (const G2DataSatellite &satellite : cycle.complete) {
+            const auto known = std::find_if(list.begin(), list.end(), [&satellite](const G2DataSatellite &other) {
+                return other.Number == satellite.Number && other.System == satellite.System;
+            });
+            if (known != list.end()) {
+                known->SNR[0] = std::max(known->SNR[0], satellite.SNR[0]); // another signal of it
+                continue;
+            }
+            list.push_back(satellite);
+            list.back().Used = isUsed(satellite);
+        }
+    }
+}
+
+/// Every sentence with a new time begins an epoch.
+void NmeaDecoder::noteTime(QByteArrayView time)
+{
+    if (time.isEmpty() || time == m_epochTime)
+        return;
+    m_epochTime = time.toByteArray();
+    m_beginsGsa = true;
+    // Satellites of a system that is no longer reported have set.
+    constexpr int patience = 600; // half a minute at 20 Hz
+    for (Cycle &cycle : m_cycles)
+        ++cycle.missed;
+    std::erase_if(m_cycles, [](const Cycle &cycle) { return cycle.missed > patience; });
+}
+
+QDateTime NmeaDecoder::timeOf(QByteArrayView time, QDate todayUtc) const
+{
+    const QDateTime read = ParseNmeaDateTime(m_date, time, todayUtc);
+    if (m_date.isEmpty())
+        return read;
+    // The date is told once an epoch, so that around midnight it can be the day before's.
+    const int since = secondsOfDay(time) - m_dateSeconds;
+    return since < -halfADay ? read.addDays(1) : since > halfADay ? read.addDays(-1) : read;
+}

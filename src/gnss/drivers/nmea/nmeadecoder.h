@@ -1,0 +1,71 @@
+#pragma once
+
+#include "gnss/data/g2data.h"
+#include <QByteArray>
+#include <QByteArrayView>
+#include <vector>
+
+/// Reads NMEA sentences of all talkers into a receiver's state, one after the other.
+class NmeaDecoder {
+public:
+    enum News {
+        Nothing,     // not for us
+        Damaged,     // its check value is wrong or cut off; nothing was taken
+        Information, // something changed
+        NewPosition,
+    };
+
+    struct Circumstances {
+        double antennaHeight = 0; // metres, taken off the height
+        QDate todayUtc;           // until the receiver tells the date
+    };
+
+    News Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data);
+    /// GSA and GSV alone, for drivers that read their positions otherwise.
+    News ParseGsaGsv(QByteArrayView sentence, G2Data &data);
+
+private:
+    using Fields = class MessageFields;
+
+    News decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data);
+    News decodeRmc(const Fields &fields, G2Data &data);
+    News decodeZda(const Fields &fields);
+    News decodeVtg(const Fields &fields, G2Data &data);
+    News decodeGst(const Fields &fields, G2Data &data);
+    News decodeVector(const Fields &fields, G2Data &data);
+    News decodeGsa(const Fields &fields, QByteArrayView talker, G2Data &data);
+    News decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data);
+    News decodeSatellites(QByteArrayView name, const Fields &fields, G2Data &data);
+    bool isUsed(const G2DataSatellite &satellite) const;
+    void showSatellites(G2Data &data) const;
+    QDateTime timeOf(QByteArrayView time, QDate todayUtc) const;
+    void noteTime(QByteArrayView time);
+
+    struct SatelliteId {
+        int system;
+        int number;
+        bool operator==(const SatelliteId &) const = default;
+    };
+    struct Cycle { // GSV sentences that belong together
+        char talker[2];
+        int signal;
+        bool isArriving = false;
+        int nextSentence = 1;
+        std::vector<G2DataSatellite> arriving;
+        std::vector<G2DataSatellite> complete;
+        int missed = 0; // epochs without a new one
+    };
+    static SatelliteId identify(int nmeaNumber, int system);
+    Cycle *cycleOf(QByteArrayView talker, int signal, int sentence);
+
+    bool m_hasCheckValues = false; // then a sentence without one is a cut one
+    bool m_hasGst = false;
+    bool m_hasGgaCount = false;
+    bool m_beginsGsa = true;       // the next GSA is the first of its epoch
+    QByteArray m_date;             // ddmmyy
+    int m_dateSeconds = 0;         // of the day, when the receiver told that date
+    QByteArray m_epochTime;
+    QByteArray m_ggaTime;
+    std::vector<SatelliteId> m_used;
+    std::vector<Cycle> m_cycles;
+};

@@ -1,0 +1,267 @@
+#include "gnss/measure/gnssmeasure.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "gnss/data/solutiontext.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include "units/unitcodes.h"
+
+namespace {
+
+constexpr int completeSound = 2;
+
+MeasureValue::Mark markOf(bool isGood) { return isGood ? MeasureValue::Good : MeasureValue::Bad; }
+
+QString duration(double seconds)
+{
+    return seconds < 60 ? QString::asprintf("%.0f sec", seconds) : QString::asprintf("%.0f min", seconds / 60);
+}
+
+} // namespace
+
+GnssMeasure::GnssMeasure(G2 &gnss, GnssHost &host, int mode, QObject *parent)
+    : QObject(parent), m_gnss(gnss), m_host(host), m_mode(mode)
+{
+}
+
+GnssMeasure::~GnssMeasure()
+{
+    if (m_isRunning)
+        end();
+}
+
+GnssMeasure::Needs GnssMeasure::NeedsBefore() const
+{
+    const structToleranceG2 &tolerance = m_gnss.Config.Profile.activeTolerance();
+    Needs needs;
+    needs.realTimeTolerances = m_mode == G2::StakeOut && !tolerance.RealTime;
+    needs.rawLogging = (tolerance.PostProcess || m_gnss.Settings.GPSPositionTagging) && m_gnss.DriverState().LoggingState != 2;
+    return needs;
+}
+
+void GnssMeasure::Begin()
+{
+    m_tolerance = m_gnss.Config.Profile.activeTolerance();
+    m_occupation.SetAveragingParameters(m_tolerance);
+    m_view = {};
+    m_view.hasRealTime = m_tolerance.RealTime;
+    m_view.hasLogging = m_tolerance.PostProcess;
+    m_view.hasStartButton = m_tolerance.PostProcess && m_tolerance.PPUsage == 2;
+    m_view.epochsNeeded = m_tolerance.Observations;
+    if (m_tolerance.RealTime)
+        showLimits();
+    m_gnss.SetMeasuring(true);
+    m_gnss.Request([](G2Base &driver) { return driver.SetDynamics(false, true); });
+    if (const auto data = m_gnss.GetDataCopy())
+        m_startTime = data->Position.Time;
+    connect(&m_gnss, &G2::newData, this, &GnssMeasure::take, Qt::UniqueConnection);
+    connect(&m_gnss, &G2::refreshed, this, &GnssMeasure::showLoss, Qt::UniqueConnection);
+    m_isRunning = true;
+}
+
+void GnssMeasure::StartPressed()
+{
+    m_isStartedByHand = true;
+    m_view.hasStartButton = false;
+    emit changed();
+}
+
+void GnssMeasure::take(const G2Data &data)
+{
+    if (!m_isRunning || m_isWaitingForName)
+        return;
+    OccupationTerms terms = m_gnss.Terms();
+    terms.isStartedByHand = m_isStartedByHand;
+    const bool isComplete = m_occupation.UpdateOccupation(data, terms, m_gnss.Conversion());
+    m_endTime = data.Position.Time;
+    const bool isLogging = m_gnss.DriverState().LoggingState == 2;
+    if (m_tolerance.RealTime && !m_isLoggingMarked && isLogging)
+        markStart();
+    if (m_tolerance.PostProcess && m_occupation.Statistics().AverageState && !m_isLoggingMarked && isLogging) {
+        markStart();
+        m_startTime = data.Position.Time;
+        m_isLoggingMarked = true;
+    }
+    show(data);
+    if (isComplete && !std::exchange(m_view.isComplete, true)) {
+        m_host.PlaySoundEvent(completeSound);
+        emit completed();
+    }
+    emit changed();
+}
+
+void GnssMeasure::showLimits()
+{
+    const auto atMost = [](const QString &limit) { return CLoadStr(text::LargestValue).arg(limit); };
+    m_view.solution.limit = CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
+    m_view.horizontalPrecision.limit = atMost(length(m_tolerance.StdDevHorz));
+    m_view.verticalPrecision.limit = atMost(length(m_tolerance.StdDevVert));
+    m_view.pdop.limit = atMost(QString::number(m_tolerance.PDOP, 'f', 1));
+    m_view.satellites.limit = CLoadStr(text::SmallestValue).arg(m_tolerance.SVs);
+}
+
+void GnssMeasure::show(const G2Data &data)
+{
+    const G2DataStatistics &s = m_occupation.Statistics();
+    G2Data shown = data; // old corrections change what is shown, not what was averaged
+    shown.ApplyCorrectionAgeLimit(m_tolerance.Solution, m_gnss.Settings.GPSRealTimeMaxAge, false, false);
+    const int solution = shown.Position.SolutionType;
+    m_view.solution.text = GetSolutionText(solution, m_gnss.Config.Model, true);
+    m_view.pdop.text = QString::number(data.Satellites.PDOP, 'f', 2);
+    m_view.satellites.text = QString::number(data.Satellites.SatellitesUsed);
+    if (m_tolerance.RealTime) {
+        m_view.solution.mark = markOf(solution >= m_tolerance.Solution);
+        m_view.pdop.mark = markOf(data.Satellites.PDOP <= m_tolerance.PDOP);
+        m_view.satellites.mark = markOf(data.Satellites.SatellitesUsed >= m_tolerance.SVs);
+        m_view.tolerance = {s.Message, s.RealTimeActive ? MeasureValue::Good : MeasureValue::Plain};
+        m_view.epochs = s.Obs;
+        const double horizontal = std::max(s.Geodetic.SigmaLatitude, s.Geodetic.SigmaLongitude);
+        m_view.horizontalPrecision.text = length(horizontal);
+        m_view.verticalPrecision.text = length(s.Geodetic.SigmaHeight);
+        const bool isKnown = s.Geodetic.SigmaHeight > 0; // nothing before the first epoch
+        m_view.horizontalPrecision.mark = isKnown ? markOf(horizontal <= m_tolerance.StdDevHorz) : MeasureValue::Plain;
+        m_view.verticalPrecision.mark = isKnown ? markOf(s.Geodetic.SigmaHeight <= m_tolerance.StdDevVert) : MeasureValue::Plain;
+    }
+    if (m_tolerance.PostProcess) {
+        m_view.logging = {s.Message2, s.LogActive ? MeasureValue::Good : MeasureValue::Plain};
+        m_view.loggingTime.text = duration(s.LogMilliseconds * 0.001);
+    }
+}
+
+/// The last values must not stay on show as if they were the present ones.
+void GnssMeasure::showLoss()
+{
+    const int solution = m_gnss.GetSolutionStatus();
+    if (!m_isRunning || solution > SOLUTION_NONE)
+        return;
+    m_view.solution.text = GetSolutionText(solution, m_gnss.Config.Model, true);
+    m_view.solution.mark = MeasureValue::Bad;
+    m_view.pdop.text.clear();
+    m_view.pdop.mark = MeasureValue::Plain;
+    m_view.satellites.text.clear();
+    m_view.satellites.mark = MeasureValue::Plain;
+    if (!m_view.isComplete)
+        m_view.tolerance = {m_view.solution.text, MeasureValue::Bad};
+    emit changed();
+}
+
+QString GnssMeasure::length(double metres) const { return m_host.Units().FormatDistance(metres, false, unit::Metre); }
+
+void GnssMeasure::markStart()
+{
+    if (m_isStartMarked || m_gnss.Settings.GPSPositionTagging)
+        return;
+    if (m_gnss.DriverState().EventsTakeNames) {
+        m_isWaitingForName = true;
+        emit nameWanted();
+        return;
+    }
+    markEvent(G2Event::Begin);
+    m_isStartMarked = true;
+}
+
+void GnssMeasure::NameAtStart(const QString &name, const QString &description)
+{
+    m_name = name;
+    m_description = description;
+    markEvent(G2Event::Begin);
+    m_isStartMarked = true;
+    m_isWaitingForName = false;
+}
+
+void GnssMeasure::markEvent(G2Event event)
+{
+    m_gnss.Request([event, name = m_name, description = m_description](G2Base &driver) {
+        return driver.MarkEvent(event, name, description);
+    });
+}
+
+std::optional<GnssPoint> GnssMeasure::Result(const std::optional<GnssOffset> &offset) const
+{
+    const G2DataStatistics &s = m_occupation.Statistics();
+    if (!m_view.isComplete)
+        return std::nullopt;
+    const int projectUnit = CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits());
+    // Localization pairs compare the grid itself with known coordinates.
+    const TscStat::Localization localization = m_mode == G2::LocalizationPair ? TscStat::Localization() : m_host.Localization();
+    const ProjectPositions positions(m_host.Converter(), localization, projectUnit);
+    const auto place = positions.toProject(s.Geodetic.Latitude, s.Geodetic.Longitude, s.Geodetic.Height);
+    if (place.result == PositionFailed)
+        return std::nullopt;
+
+    GnssPoint point;
+    point.record = Pnt(place.point);
+    point.record.name = m_name.isEmpty() ? m_host.GetNextPointId() : m_name;
+    point.record.code = m_name.isEmpty() ? m_host.GetTopoDescription() : m_description;
+    point.geodetic = s.Geodetic;
+    point.statistics = s;
+    point.statistics.StartTime = m_startTime;
+    point.statistics.StopTime = m_endTime;
+    point.statistics.LogActive |= m_isLoggingMarked;
+    point.antennaHeight = m_gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
+    point.measuredAntennaHeight = m_gnss.Config.GetAntennaHeight(HeightAsMeasured);
+    point.isStaked = m_mode == G2::StakeOut;
+    if (!offset || (offset->horizontalDistance == 0 && offset->verticalDifference == 0))
+        return point;
+
+    const PntXYZ moved = traversed(
+        place.point, offset->azimuth, offset->horizontalDistance, m_host.Scale().cogoCalc_getScaleFactor());
+    point.record.x = moved.x;
+    point.record.y = moved.y;
+    point.record.z = moved.z + offset->verticalDifference;
+    const GeodeticPosition there = positions.toWgs84(point.record);
+    if (there.result == PositionFailed)
+        return std::nullopt;
+    point.geodetic.Latitude = there.latitude;
+    point.geodetic.Longitude = there.longitude;
+    point.geodetic.Height = there.height;
+    point.offset = GnssPoint::Offset{offset->azimuth,
+                                     90 - cogo_radToDeg(std::atan2(offset->verticalDifference, offset->horizontalDistance)),
+                                     std::hypot(offset->horizontalDistance, offset->verticalDifference)};
+    return point;
+}
+
+std::optional<Failure> GnssMeasure::Store(const GnssPoint &measured)
+{
+    GnssPoint point = measured;
+    point.toleranceNotes = m_gnss.Config.GetToleranceText(m_host.Units());
+    if (const auto failure = m_host.StorePoint(point)) {
+        m_gnss.Config.ForgetToleranceText(); // they were not written either
+        return failure;
+    }
+    Stored(point.record);
+    return std::nullopt;
+}
+
+void GnssMeasure::Stored(const Pnt &point)
+{
+    m_name = point.name;
+    m_description = point.code;
+    if (m_isStartMarked)
+        markEvent(G2Event::End);
+    end();
+}
+
+std::optional<Failure> GnssMeasure::StoreAutomatically()
+{
+    const auto point = Result();
+    if (!point)
+        return Failure{CLoadStr(text::PositionNotConverted)};
+    return Store(*point);
+}
+
+void GnssMeasure::Cancel()
+{
+    if (m_isStartMarked)
+        markEvent(G2Event::Cancel);
+    end();
+}
+
+void GnssMeasure::end()
+{
+    m_isRunning = false;
+    m_gnss.disconnect(this);
+    m_gnss.SetMeasuring(false);
+    m_gnss.Request([](G2Base &driver) { return driver.SetDynamics(true, true); });
+}

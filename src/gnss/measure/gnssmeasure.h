@@ -1,0 +1,93 @@
+#pragma once
+
+#include "gnss/g2.h"
+
+/// The offset of a point that cannot be occupied, from the occupied place; lengths in the project's unit.
+struct GnssOffset {
+    double azimuth = 0;            // degrees
+    double horizontalDistance = 0;
+    double verticalDifference = 0;
+};
+
+/// One line of a read-out, how it is marked, and what it must keep to.
+struct MeasureValue {
+    enum Mark { Plain, Good, Bad };
+    QString text = {};
+    Mark mark = Plain;
+    QString limit = {}; // "max 0.020"; may be empty
+};
+
+/// Measures one point: occupies it, shows how that goes, and makes the point to store. A result that was not stored
+/// stays, so that the surveyor can try again.
+class GnssMeasure : public QObject {
+    Q_OBJECT
+public:
+    GnssMeasure(G2 &gnss, GnssHost &host, int mode, QObject *parent = nullptr); // G2::MeasureMode
+    ~GnssMeasure() override;
+
+    /// What the surveyor must see to first, in this order.
+    struct Needs {
+        bool realTimeTolerances = false; // the profile menu: staking out needs them
+        bool rawLogging = false;        // the logging dialog
+    };
+    Needs NeedsBefore() const;
+    void Begin();
+    void StartPressed(); // raw data logging that waits for the surveyor
+    /// Answers nameWanted(): the receiver's log gets the point's name at its beginning.
+    void NameAtStart(const QString &name, const QString &description);
+
+    struct View {
+        bool hasRealTime = false;  // averaging
+        bool hasLogging = false;   // timed raw data
+        bool hasStartButton = false;
+        bool isComplete = false;   // the point can be stored
+        int epochs = 0;            // averaged so far
+        int epochsNeeded = 0;
+        MeasureValue solution, pdop, satellites;
+        MeasureValue tolerance, horizontalPrecision, verticalPrecision;
+        MeasureValue logging, loggingTime;
+    };
+    const View &GetView() const { return m_view; }
+
+    /// The averaged point; with an offset, the point beside it. Nothing when it has no place in the project. A point
+    /// for a localization stays in the grid.
+    std::optional<GnssPoint> Result(const std::optional<GnssOffset> &offset = std::nullopt) const;
+    /// Stores the result under the name and description that it carries, and ends the measurement.
+    std::optional<Failure> Store(const GnssPoint &point);
+    /// Ends the measurement after somebody else has stored its result.
+    void Stored(const Pnt &point);
+    /// With GPSAutoStore: the next point id and the current description.
+    std::optional<Failure> StoreAutomatically();
+    void Cancel();
+
+signals:
+    void changed();
+    void completed();  // once; with GPSAutoStats the window stores at once
+    void nameWanted(); // the receiver's log takes the name now; measuring waits
+
+private:
+    void take(const G2Data &data);
+    void showLimits();
+    void show(const G2Data &data);
+    void showLoss();
+    void markStart();
+    void markEvent(G2Event event);
+    void end();
+    QString length(double metres) const;
+
+    G2 &m_gnss;
+    GnssHost &m_host;
+    int m_mode;
+    structToleranceG2 m_tolerance;
+    GnssOccupation m_occupation;
+    View m_view;
+    QDateTime m_startTime = gpsTimeOrigin;
+    QDateTime m_endTime = gpsTimeOrigin;
+    QString m_name; // as the receiver's log has it
+    QString m_description;
+    bool m_isRunning = false;
+    bool m_isWaitingForName = false;
+    bool m_isStartedByHand = false;
+    bool m_isStartMarked = false;
+    bool m_isLoggingMarked = false;
+};

@@ -1,0 +1,340 @@
+#include "gnss/measure/occupation.h"
+
+#include "coordsys/gpsposition.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+constexpr size_t mostEpochs = 30;
+constexpr double degree = M_PI / 180;
+
+struct Vector3 {
+    double x = undefined;
+    double y = undefined;
+    double z = undefined;
+};
+
+Vector3 earthCentred(double latitude, double longitude, double height)
+{
+    Vector3 v;
+    CGPSPosition::LatLonHeightToXyz(latitude, longitude, height, &v.x, &v.y, &v.z);
+    return v;
+}
+
+bool isDifferential(int solution)
+{
+    return solution == SOLUTION_DGPS || solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED;
+}
+
+/// The mean of one direction: its weight is the sum of the weights.
+struct Mean {
+    double weight = 0;
+    double sum = 0;
+    void add(double value, double sigma)
+    {
+        weight += 1 / (sigma * sigma);
+        sum += value / (sigma * sigma);
+    }
+    double value() const { return sum / weight; }
+    double sigma() const { return std::sqrt(1 / weight); }
+};
+
+struct MeanPosition {
+    Mean north;
+    Mean east;
+    Mean up;
+    void add(const LocalOffset &offset, const G2DataPosGeod &position)
+    {
+        north.add(offset.north, position.SigmaLatitude);
+        east.add(offset.east, position.SigmaLongitude);
+        up.add(offset.up, position.SigmaHeight);
+    }
+    /// The factor widens the deviations when the epochs scatter more than they claim.
+    G2DataPosGeod position(double originLatitude, double originLongitude, double factor) const
+    {
+        G2DataPosGeod mean = LocalToGeodetic(originLatitude, originLongitude, {east.value(), north.value(), up.value()});
+        mean.SigmaLatitude = north.sigma() * factor;
+        mean.SigmaLongitude = east.sigma() * factor;
+        mean.SigmaHeight = up.sigma() * factor;
+        return mean;
+    }
+};
+
+} // namespace
+
+int stationNumber(const QString &text)
+{
+    const double number = CSurveyUtility::TextToDouble(text);
+    return number >= 0 && number < std::numeric_limits<int>::max() ? int(number) : -1;
+}
+
+LocalOffset GeodeticToLocal(double originLatitude, double originLongitude, const G2DataPosGeod &point)
+{
+    const Vector3 origin = earthCentred(originLatitude, originLongitude, 0);
+    const Vector3 there = earthCentred(point.Latitude, point.Longitude, point.Height);
+    const double dx = there.x - origin.x, dy = there.y - origin.y, dz = there.z - origin.z;
+    const double sinLat = std::sin(originLatitude * degree), cosLat = std::cos(originLatitude * degree);
+    const double sinLon = std::sin(originLongitude * degree), cosLon = std::cos(originLongitude * degree);
+    return {-sinLon * dx + cosLon * dy, -sinLat * cosLon * dx - sinLat * sinLon * dy + cosLat * dz,
+            cosLat * cosLon * dx + cosLat * sinLon * dy + sinLat * dz};
+}
+
+G2DataPosGeod LocalToGeodetic(double originLatitude, double originLongitude, const LocalOffset &offset)
+{
+    const Vector3 origin = earthCentred(originLatitude, originLongitude, 0);
+    const double sinLat = std::sin(originLatitude * degree), cosLat = std::cos(originLatitude * degree);
+    const double sinLon = std::sin(originLongitude * degree), cosLon = std::cos(originLongitude * degree);
+    const double x = origin.x - sinLon * offset.east - sinLat * cosLon * offset.north + cosLat * cosLon * offset.up;
+    const double y = origin.y + cosLon * offset.east - sinLat * sinLon * offset.north + cosLat * sinLon * offset.up;
+    const double z = origin.z + cosLat * offset.north + sinLat * offset.up;
+    G2DataPosGeod position;
+    position.Latitude = position.Longitude = position.Height = undefined;
+    CGPSPosition::XyzToLatLonHeight(x, y, z, &position.Latitude, &position.Longitude, &position.Height);
+    return position;
+}
+
+std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, std::vector<G2DataPosGeod> &epochs)
+{
+    const G2DataPosGeod &position = data.Position.Geodetic;
+    if (data.Position.SolutionType < SOLUTION_AUTONOMOUS || !(position.SigmaLatitude > 0) || !(position.SigmaLongitude > 0)
+        || !(position.SigmaHeight > 0))
+        return std::nullopt;
+
+    epochs.push_back(position);
+    const double latitude = position.Latitude, longitude = position.Longitude;
+    std::vector<LocalOffset> offsets;
+    MeanPosition mean;
+    for (const G2DataPosGeod &epoch : epochs) {
+        offsets.push_back(GeodeticToLocal(latitude, longitude, epoch));
+        mean.add(offsets.back(), epoch);
+    }
+    double misfits = 0;
+    for (size_t i = 0; i < epochs.size(); ++i) {
+        const auto part = [](double misfit, double sigma) { return misfit * misfit / (sigma * sigma); };
+        misfits += part(offsets[i].north - mean.north.value(), epochs[i].SigmaLatitude)
+                   + part(offsets[i].east - mean.east.value(), epochs[i].SigmaLongitude)
+                   + part(offsets[i].up - mean.up.value(), epochs[i].SigmaHeight);
+    }
+    // Each epoch has three misfits, so that the factor is on the cautious side for epochs that scatter as they claim.
+    // Their errors last longer than an epoch, which no formula of single epochs can see.
+    const double variance = epochs.size() > 1 ? misfits / double(epochs.size() - 1) : 1;
+    const G2DataPosGeod average = mean.position(latitude, longitude, variance >= 1 ? std::sqrt(variance) : 1);
+    if (!isDefined(average.Latitude) || !isDefined(average.Height) || !isDefined(average.SigmaHeight)) {
+        epochs.pop_back();
+        return std::nullopt;
+    }
+    if (epochs.size() >= mostEpochs) {
+        // Their own weighted mean, with their joint weight, stands for the two oldest.
+        MeanPosition oldest;
+        oldest.add(offsets[0], epochs[0]);
+        oldest.add(offsets[1], epochs[1]);
+        epochs[1] = oldest.position(latitude, longitude, 1);
+        epochs.erase(epochs.begin());
+    }
+    return average;
+}
+
+void GnssOccupation::SetAveragingParameters(const structToleranceG2 &tolerance)
+{
+    m_tolerance = tolerance;
+    m_statistics = {};
+    m_realTimeEpochs.clear();
+    m_loggingEpochs.clear();
+    m_isLoggingTimed = false;
+}
+
+bool GnssOccupation::UpdateOccupation(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
+{
+    if (m_tolerance.RealTime && !m_statistics.RealTimeActive)
+        updateRealTime(data, terms, toGrid);
+    if (m_tolerance.PostProcess)
+        updateLogging(data, terms, toGrid);
+    return (m_tolerance.RealTime && m_statistics.RealTimeActive) || (m_tolerance.PostProcess && m_statistics.LogActive);
+}
+
+bool GnssOccupation::isPreciseEnough(const G2DataPosGeod &position) const
+{
+    return position.SigmaLatitude <= m_tolerance.StdDevHorz && position.SigmaLongitude <= m_tolerance.StdDevHorz
+           && position.SigmaHeight <= m_tolerance.StdDevVert;
+}
+
+/// Why this epoch does not count; empty when it does.
+QString GnssOccupation::refusal(const G2Data &data, const OccupationTerms &terms)
+{
+    constexpr int withoutCorrections = SOLUTION_AUTONOMOUS | SOLUTION_SBAS | SOLUTION_CDGPS | SOLUTION_SERVICE1
+                                       | SOLUTION_SERVICE2 | SOLUTION_SERVICE3 | SOLUTION_PRECISE1 | SOLUTION_PRECISE2
+                                       | SOLUTION_PRECISE3;
+    const G2DataPosition &position = data.Position;
+    if (data.Satellites.SatellitesUsed < m_tolerance.SVs)
+        return CLoadStr(text::TooFewSatellites);
+    if (data.Correction.CorrectionAge > terms.largestCorrectionAge && !(m_tolerance.Solution & withoutCorrections))
+        return CLoadStr(text::CorrectionsTooOld);
+    if (!terms.isReference && terms.referenceId != -1 && !data.Correction.ReferenceId.isEmpty()
+        && stationNumber(data.Correction.ReferenceId) != terms.referenceId && isDifferential(position.SolutionType))
+        return CLoadStr(text::ReferenceStationWrong);
+    if (position.SolutionType < m_tolerance.Solution)
+        return CLoadStr(text::SolutionTooPoor);
+    if (!(data.Satellites.PDOP <= m_tolerance.PDOP))
+        return CLoadStr(text::PdopTooHigh);
+    if (!isPreciseEnough(position.Geodetic)) {
+        m_statistics.Geodetic.SigmaLatitude = position.Geodetic.SigmaLatitude;
+        m_statistics.Geodetic.SigmaLongitude = position.Geodetic.SigmaLongitude;
+        m_statistics.Geodetic.SigmaHeight = position.Geodetic.SigmaHeight;
+        return CLoadStr(text::PrecisionTooPoor);
+    }
+    if (m_tolerance.Solution == SOLUTION_SERVICE3 && position.SolutionType == SOLUTION_SERVICE3) {
+        const auto &stations = data.LBand.BeamTable[0];
+        for (const int wanted : terms.serviceStations)
+            if (wanted && std::find(stations.begin(), stations.end(), wanted) == stations.end())
+                return CLoadStr(text::ReferenceStationWrong);
+    }
+    return {};
+}
+
+void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
+{
+    G2DataStatistics &s = m_statistics;
+    if (const QString why = refusal(data, terms); !why.isEmpty()) {
+        s.Message = why;
+        ++s.AverageCount;
+        return;
+    }
+    if (s.AverageCount < 5)
+        s.AverageCount = 0;
+    std::vector<G2DataPosGeod> epochs = m_realTimeEpochs;
+    const auto average = AverageEpochs(data, epochs);
+    if (!average) {
+        s.Message = CLoadStr(text::EpochNotAveraged);
+        return;
+    }
+    const GridPosition grid = toGrid(average->Latitude, average->Longitude, average->Height);
+    if (grid.result == PositionFailed) {
+        s.Message = CLoadStr(text::PositionNotConverted);
+        return;
+    }
+    m_realTimeEpochs = std::move(epochs);
+    s.Geodetic = *average;
+    s.Grid.X = grid.east;
+    s.Grid.Y = grid.north;
+    s.Grid.Z = grid.elevation;
+    takeEpoch(data);
+    if (s.Obs < m_tolerance.Observations) {
+        s.Message = CLoadStr(text::EpochsNeeded).arg(m_tolerance.Observations - s.Obs);
+    } else if (isPreciseEnough(s.Geodetic)) {
+        s.Message = CLoadStr(text::OccupationComplete);
+        s.RealTimeActive = 1;
+    } else {
+        s.Message = CLoadStr(text::PrecisionTooPoor);
+    }
+}
+
+void GnssOccupation::takeEpoch(const G2Data &data)
+{
+    G2DataStatistics &s = m_statistics;
+    const bool isFirst = ++s.Obs == 1;
+    s.AntennaHeight = data.Position.AntennaHeight;
+    s.AntennaHeightType = data.Position.AntennaHeightType;
+    if (isFirst) {
+        s.SolutionType = data.Position.SolutionType;
+        s.ReceiverSolutionCode = data.Position.ReceiverSolutionCode;
+        s.SatellitesUsed = data.Satellites.SatellitesUsed;
+        s.PDOP = data.Satellites.PDOP;
+        s.HDOP = data.Satellites.HDOP;
+        s.VDOP = data.Satellites.VDOP;
+    } else {
+        s.SolutionType = std::min(s.SolutionType, data.Position.SolutionType);
+        s.SatellitesUsed = std::min(s.SatellitesUsed, data.Satellites.SatellitesUsed);
+        s.PDOP = std::max(s.PDOP, data.Satellites.PDOP);
+        s.HDOP = std::max(s.HDOP, data.Satellites.HDOP);
+        s.VDOP = std::max(s.VDOP, data.Satellites.VDOP);
+    }
+    if (data.Position.SolutionType >= SOLUTION_FLOAT) {
+        const auto join = [count = s.VectorValid](auto &means, const auto &values) {
+            for (size_t i = 0; i < means.size(); ++i)
+                means[i] = (means[i] * count + values[i]) / (count + 1);
+        };
+        join(s.Vector, data.Position.Vector);
+        join(s.VectorCovariance, data.Position.VectorCovariance);
+        ++s.VectorValid;
+    }
+    s.Correction = data.Correction;
+}
+
+bool GnssOccupation::isLoggingWanted(const OccupationTerms &terms)
+{
+    switch (m_tolerance.PPUsage) {
+    case 0: return true;
+    case 1:
+        if (!m_tolerance.RealTime || m_statistics.AverageCount > 5)
+            return true;
+        m_statistics.Message2 = QStringLiteral("Not Required");
+        return false;
+    case 2:
+        if (terms.isStartedByHand)
+            return true;
+        m_statistics.Message2 = QStringLiteral("Waiting to start");
+        return false;
+    default: return false;
+    }
+}
+
+int GnssOccupation::minutesToLog() const
+{
+    switch (std::clamp(m_statistics.LogSatellitesMin, 4, 8)) {
+    case 4: return m_tolerance.PPTime4SV;
+    case 5: return m_tolerance.PPTime5SV;
+    case 6: return m_tolerance.PPTime6SV;
+    case 7: return m_tolerance.PPTime7SV;
+    default: return m_tolerance.PPTime8SV;
+    }
+}
+
+void GnssOccupation::updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
+{
+    G2DataStatistics &s = m_statistics;
+    s.AverageState = isLoggingWanted(terms);
+    if (!s.AverageState)
+        return;
+    const int satellites = data.Satellites.SatellitesUsed;
+    if (!s.RealTimeActive && data.Position.SolutionType >= SOLUTION_AUTONOMOUS) {
+        if (const auto average = AverageEpochs(data, m_loggingEpochs)) {
+            s.Geodetic = *average;
+            const GridPosition grid = toGrid(average->Latitude, average->Longitude, average->Height);
+            if (grid.result != PositionFailed) {
+                s.Grid.X = grid.east;
+                s.Grid.Y = grid.north;
+                s.Grid.Z = grid.elevation;
+            }
+        }
+        s.AntennaHeight = data.Position.AntennaHeight;
+        s.AntennaHeightType = data.Position.AntennaHeightType;
+        s.SolutionType = data.Position.SolutionType;
+        s.SatellitesUsed = satellites;
+        s.PDOP = data.Satellites.PDOP;
+        s.HDOP = data.Satellites.HDOP;
+        s.VDOP = data.Satellites.VDOP;
+    }
+    s.LogSatellitesMin = m_isLoggingTimed ? std::min(s.LogSatellitesMin, satellites) : satellites;
+    if (!m_isLoggingTimed)
+        s.LogStartTick = terms.nowMs;
+    m_isLoggingTimed = true;
+    s.LogMilliseconds = terms.nowMs - s.LogStartTick;
+    s.LogFile = terms.logFile;
+    if (satellites < 4) {
+        s.LogStartTick = terms.nowMs; // too few: the time begins anew
+        s.Message2 = CLoadStr(text::TooFewSatellites);
+        return;
+    }
+    const double left = minutesToLog() * 60 - (terms.nowMs - s.LogStartTick) * 0.001;
+    if (left < 0) {
+        s.Message2 = CLoadStr(text::OccupationComplete);
+        s.LogActive = 1;
+        return;
+    }
+    s.Message2 = QStringLiteral("%1 Remain").arg(left < 60 ? QString::asprintf("%.0f sec", left) : QString::asprintf("%.0f min", left / 60));
+}

@@ -1,0 +1,135 @@
+#include "gnss/profile/g2config.h"
+
+#include "foundation/files/inistore.h"
+#include "gnss/profile/profilesettings.h"
+#include "foundation/undefined.h"
+#include <map>
+
+namespace {
+
+const QString instrumentGroup = QStringLiteral("INSTRUMENT");
+constexpr int mostProfiles = 999;
+constexpr int noInstrument = 64;
+
+QString groupOf(int number) { return QString::asprintf("GNSS%02d", number); }
+
+/// Reads what the file has; a missing key leaves the value as it is.
+struct Reader {
+    const IniStore &settings;
+    const QString group;
+
+    void operator()(const QString &key, QString &value) const { value = settings.config_getItemValue(group, key); }
+    void operator()(const QString &key, double &value) const
+    {
+        if (const double read = settings.config_getItemDblValue(group, key); isDefined(read))
+            value = read;
+    }
+    void operator()(const QString &key, bool &value) const
+    {
+        if (const int read = settings.config_getItemBoolValue(group, key); read >= 0)
+            value = read;
+    }
+    /// Model codes above half of 32 bits stand in the file as negative numbers.
+    template <class Integer> void operator()(const QString &key, Integer &value) const
+    {
+        bool isNumber = false;
+        const qlonglong read = settings.config_getItemValue(group, key).toLongLong(&isNumber);
+        if (isNumber)
+            value = Integer(read);
+    }
+};
+
+struct Writer {
+    IniStore &settings;
+    const QString group;
+
+    void operator()(const QString &key, QString value) const
+    {
+        settings.config_setItemValue(group, key, value.replace(u'\n', u' ').remove(u'\r'));
+    }
+    void operator()(const QString &key, double value) const { settings.config_setItemDblValue(group, key, value); }
+    void operator()(const QString &key, bool value) const { settings.config_setItemBoolValue(group, key, value); }
+    template <class Integer> void operator()(const QString &key, Integer value) const
+    {
+        settings.config_setItemIntValue(group, key, int(value));
+    }
+};
+
+void readProfile(const IniStore &settings, const QString &group, structProfileG2 &profile)
+{
+    visitProfileSettings(profile, Reader{settings, group});
+    if (profile.GNSSModel == 0)
+        profile.GNSSModel = 0x400001;
+    // Older files have the access point under other keys.
+    const Reader read{settings, group};
+    QString apn, username, password;
+    read(QStringLiteral("InternetAPN"), apn);
+    read(QStringLiteral("InternetUsername"), username);
+    read(QStringLiteral("InternetPassword"), password);
+    if (!apn.isEmpty() && !username.isEmpty() && !password.isEmpty()) {
+        profile.Gsm.GSMAPN = apn;
+        profile.Gsm.GSMUsername = username;
+        profile.Gsm.GSMPassword = password;
+    }
+    const structToleranceG2 usual;
+    for (structToleranceG2 &tolerance : profile.Tolerances) {
+        constexpr int structToleranceG2::*times[] = {&structToleranceG2::PPTime4SV, &structToleranceG2::PPTime5SV,
+                                                     &structToleranceG2::PPTime6SV, &structToleranceG2::PPTime7SV,
+                                                     &structToleranceG2::PPTime8SV};
+        for (const auto time : times)
+            if (tolerance.*time == 0)
+                tolerance.*time = usual.*time;
+    }
+    if (profile.LBand.LBandDatumRefYear <= 0)
+        profile.LBand.LBandDatumRefYear = 2000;
+}
+
+} // namespace
+
+int CGPSConfig::LoadProfiles(IniStore &settings)
+{
+    if (!settings.config_loadGroupTest(instrumentGroup))
+        return 0;
+    // Numbers that are missing in between cost no profile.
+    std::map<int, int> indexOfNumber;
+    for (int number = 1; number <= mostProfiles; ++number) {
+        if (!settings.config_loadGroupTest(groupOf(number)))
+            continue;
+        ResetProfile();
+        readProfile(settings, groupOf(number), Profile);
+        if (Profile.GNSSMode == 0) // deleted
+            continue;
+        indexOfNumber[number] = GetCount();
+        AddProfile(Profile.GNSSProfile, Profile.GNSSMode);
+    }
+    const auto selected = [&](const char *key) {
+        const auto found = indexOfNumber.find(settings.config_getItemIntValue(instrumentGroup, QLatin1String(key)));
+        return found == indexOfNumber.end() ? -1 : found->second;
+    };
+    m_selectedDemo = selected("GNSSProfileDem");
+    m_selectedRover = selected("GNSSProfileRov");
+    m_selectedReference = selected("GNSSProfileRef");
+    return settings.config_getItemIntValue(instrumentGroup, QStringLiteral("Type"));
+}
+
+int CGPSConfig::SaveProfiles(IniStore &settings, int instrumentType, int handheldModel)
+{
+    StoreCurrentProfile();
+    if (m_profiles.empty()) {
+        instrumentType = noInstrument;
+        CreateDefaultProfiles(handheldModel);
+        m_selectedDemo = m_selectedRover = m_selectedReference = 0;
+    }
+    settings.config_setItemIntValue(instrumentGroup, QStringLiteral("Type"), instrumentType);
+    settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileDem"), m_selectedDemo + 1);
+    settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileRov"), m_selectedRover + 1);
+    settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileRef"), m_selectedReference + 1);
+    for (int i = 0; i < GetCount(); ++i)
+        visitProfileSettings(m_profiles[size_t(i)], Writer{settings, groupOf(i + 1)});
+    // A deleted profile leaves an empty group, without its passwords.
+    structProfileG2 deleted;
+    deleted.GNSSMode = 0;
+    for (int number = GetCount() + 1; number <= mostProfiles && settings.config_loadGroupTest(groupOf(number)); ++number)
+        visitProfileSettings(deleted, Writer{settings, groupOf(number)});
+    return instrumentType;
+}

@@ -1,0 +1,156 @@
+#include "gnss/ui/measure/gpsmeasuredlg.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "gnss/ui/gnssmenupages.h"
+#include "gnss/ui/measure/gpsoffsetdlg.h"
+#include "uikit/ui/forms/limitslist.h"
+#include "uikit/ui/forms/panes.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/bars/readout.h"
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include "text_gnss_ui.h"
+
+CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
+    : CXGDialog(parent), m_desk(desk), m_progress(new ProgressCard), m_logging(new ProgressCard), m_limits(new LimitsList)
+{
+    SetTitle(CLoadStr(text::MeasureTitle));
+    SetHelpPage(QStringLiteral("gps_measurement.htm"));
+    auto *panes = new Panes;
+    panes->addLeft(m_progress, 1);
+    panes->addLeft(m_logging);
+    panes->addRight(m_limits);
+    setContent(panes);
+    for (const int name : {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort})
+        m_limits->addRow({CLoadStr(name)});
+}
+
+int CGPSMeasureDlg::RunForKind(int kind)
+{
+    m_kind = kind;
+    m_measure = std::make_unique<GnssMeasure>(m_desk.gnss, m_desk.host, kind);
+    if (m_measure->NeedsBefore().realTimeTolerances) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::StakeOutNeedsTolerances));
+        EditProfiles(m_desk);
+    }
+    connect(m_measure.get(), &GnssMeasure::changed, this, &CGPSMeasureDlg::show);
+    // What follows opens windows, which the receiver must not wait for.
+    connect(m_measure.get(), &GnssMeasure::completed, this, [this] {
+        okButton()->setEnabled(true);
+        okButton()->setFocus();
+        if (m_desk.gnss.Settings.GPSAutoStats)
+            OnOK();
+    }, Qt::QueuedConnection);
+    connect(m_measure.get(), &GnssMeasure::nameWanted, this, &CGPSMeasureDlg::nameForLog, Qt::QueuedConnection);
+    const int result = DoModal();
+    m_measure.reset();
+    return result;
+}
+
+void CGPSMeasureDlg::OnInitDialog()
+{
+    SetOkButton(CLoadStr(m_kind == G2::OffsetPoint ? text::OffsetButton : text::StoreButton));
+    SetSubtitle(CLoadStr(text::PointNamed).arg(m_desk.host.GetNextPointId()));
+    okButton()->setEnabled(false);
+    m_measure->Begin();
+    const GnssMeasure::View &view = m_measure->GetView();
+    SetHeaderStyle(view.hasStartButton ? OkExtraCancel : OkCancel);
+    SetExtraButton(CLoadStr(text::StartLogging));
+    m_logging->setVisible(view.hasLogging);
+    m_progress->setVisible(view.hasRealTime || !view.hasLogging);
+    show();
+}
+
+void CGPSMeasureDlg::show()
+{
+    const GnssMeasure::View &view = m_measure->GetView();
+    const MeasureValue *values[] = {&view.solution, &view.horizontalPrecision, &view.verticalPrecision, &view.pdop, &view.satellites};
+    const int names[] = {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort};
+    constexpr LimitsList::State states[] = {LimitsList::Waiting, LimitsList::Good, LimitsList::Bad};
+    for (int row = 0; row < 5; ++row)
+        m_limits->setRow(row, {CLoadStr(names[row]), values[row]->limit, values[row]->text, states[values[row]->mark]});
+    showProgress(view);
+    if (view.hasLogging) {
+        m_logging->setTexts(CLoadStr(text::RawDataLogging), view.logging.text + QStringLiteral("  ") + view.loggingTime.text, QStringLiteral("record-circle"));
+        m_logging->setReady(view.logging.mark == MeasureValue::Good);
+    }
+}
+
+void CGPSMeasureDlg::showProgress(const GnssMeasure::View &view)
+{
+    const bool isWaiting = view.epochs < view.epochsNeeded || view.tolerance.mark == MeasureValue::Good;
+    // Epochs that do not count say why; so does an average that is not good enough yet.
+    const QString reason = view.tolerance.text;
+    const bool isHeld = !view.isComplete && (!isWaiting || (!reason.isEmpty() && reason != CLoadStr(text::EpochsNeeded).arg(view.epochsNeeded - view.epochs)));
+    const QString count = CLoadStr(text::EpochsAveraged).arg(view.epochs).arg(view.epochsNeeded);
+    m_progress->setReady(view.isComplete);
+    m_progress->setProgress(view.epochs, view.epochsNeeded);
+    m_progress->setTexts(view.isComplete ? CLoadStr(text::ReadyToStore) : isHeld ? reason : CLoadStr(text::HoldThePoleStill), count,
+        QString::fromLatin1(isHeld ? "exclamation-triangle-fill" : "hourglass-split"));
+}
+
+void CGPSMeasureDlg::OnOK()
+{
+    if (m_isBusy || !m_measure->GetView().isComplete)
+        return;
+    m_isBusy = true;
+    const bool isStored = m_kind == G2::OffsetPoint ? storeOffset() : store();
+    m_isBusy = false;
+    // The measured position stays until it is stored or given up.
+    if (isStored)
+        CXGDialog::OnOK();
+}
+
+bool CGPSMeasureDlg::store()
+{
+    if (m_desk.gnss.Settings.GPSAutoStore && m_kind == G2::Topo) {
+        const auto failure = m_measure->StoreAutomatically();
+        if (failure)
+            CPrompt(title()).ShowMessage(failure->text);
+        return !failure;
+    }
+    const auto point = m_measure->Result();
+    if (!point)
+        CPrompt(title()).ShowMessage(CLoadStr(text::PositionNotConverted));
+    return point && m_desk.storePoint(*m_measure, *point);
+}
+
+bool CGPSMeasureDlg::storeOffset()
+{
+    CGPSOffsetDlg dialog(m_desk.host.Units());
+    if (dialog.DoModal() != Ok)
+        return false;
+    const auto point = m_measure->Result(dialog.offset());
+    if (!point)
+        CPrompt(title()).ShowMessage(CLoadStr(text::PositionNotConverted));
+    return point && m_desk.storePoint(*m_measure, *point);
+}
+
+void CGPSMeasureDlg::nameForLog()
+{
+    Pnt point;
+    point.name = m_desk.host.GetNextPointId();
+    point.code = m_desk.host.GetTopoDescription();
+    if (m_desk.namePoint(point)) {
+        m_measure->NameAtStart(point.name, point.code);
+        return;
+    }
+    m_measure->Cancel();
+    CXGDialog::OnCancel();
+}
+
+void CGPSMeasureDlg::OnCancel()
+{
+    if (m_isBusy || CPrompt(title()).AskYesNo(CLoadStr(text::CancelMeasurement), 0, {}, CLoadStr(text::EndMeasurement), CLoadStr(text::GoOnMeasuring)) != 1)
+        return;
+    m_measure->Cancel();
+    CXGDialog::OnCancel();
+}
+
+void CGPSMeasureDlg::OnCommand(int command)
+{
+    if (command != Extra)
+        return CXGDialog::OnCommand(command);
+    m_measure->StartPressed();
+    SetHeaderStyle(OkCancel);
+}

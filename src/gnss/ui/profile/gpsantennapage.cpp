@@ -1,0 +1,100 @@
+#include "gnss/ui/profile/gpsantennapage.h"
+
+#include "instrument/ui/choicecombo.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "gnss/ui/receiverwait.h"
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include "text_gnss_ui.h"
+#include "text_uikit.h"
+
+CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss, desk.host)
+{
+    SetTitle(CLoadStr(text::AntennaTitle));
+    SetHelpPage(QStringLiteral("gps_antenna_configuration.htm"));
+    SetHeaderStyle(OkOnly);
+    m_height = form()->addNumber(CLoadStr(text::AntennaHeight));
+    m_antenna = form()->addCombo(CLoadStr(text::AntennaTitle));
+    m_point = form()->addCombo(CLoadStr(text::MeasuredTo));
+    const QString millimetres = QStringLiteral("mm");
+    const QString names[] = {CLoadStr(text::PhaseCentre), CLoadStr(text::PointBelowReference), CLoadStr(text::PointFromAxis)};
+    m_dimensions = form()->addValues({{names[0], {}, millimetres}, {names[1], {}, millimetres}, {names[2], {}, millimetres}});
+    m_description = form()->addText(CLoadStr(text::MeasuredTo));
+    m_description->setMaxLength(99);
+    m_phaseCentre = form()->addNumber(names[0], {}, millimetres);
+    m_vertical = form()->addNumber(names[1], {}, millimetres);
+    m_horizontal = form()->addNumber(names[2], {}, millimetres);
+    form()->addNote(CLoadStr(text::AntennaNote));
+    setFirstField(m_height);
+    connect(m_antenna, &QComboBox::activated, this, [this] {
+        m_page.SetHeight(m_height->text());
+        m_page.SetAntenna(m_antenna->GetSelectedData());
+        ApplyToReceiver();
+        FillControls();
+    });
+    connect(m_point, &QComboBox::activated, this, [this] {
+        m_page.SetHeight(m_height->text());
+        m_page.SetPoint(m_point->GetSelectedData());
+        ApplyToReceiver();
+        FillControls();
+    });
+    FillControls();
+}
+
+void CPageGPSCfgAnt::FillControls()
+{
+    const AntennaPage::View view = m_page.GetView();
+    ShowChoices(*m_antenna, view.antennas);
+    ShowChoices(*m_point, view.points);
+    m_height->setText(view.height);
+    m_description->setText(view.description);
+    m_phaseCentre->setText(view.phaseCentre);
+    m_vertical->setText(view.vertical);
+    m_horizontal->setText(view.horizontal);
+    for (const auto &[row, value] : {std::pair(0, view.phaseCentre), {1, view.vertical}, {2, view.horizontal}})
+        m_dimensions->setValue(row, value);
+    form()->setShown(m_point, !view.takesOwnValues);
+    form()->setShown(m_dimensions, !view.takesOwnValues && !view.hidesDimensions);
+    for (CEditEx *own : {m_description, m_phaseCentre, m_vertical, m_horizontal})
+        form()->setShown(own, view.takesOwnValues);
+}
+
+void CPageGPSCfgAnt::ApplyToReceiver()
+{
+    RunReceiverTask(m_desk.gnss, [this] { m_page.ApplyToReceiver(); });
+}
+
+/// What was typed; false when something cannot be read, which the surveyor was told.
+bool CPageGPSCfgAnt::take()
+{
+    const auto refuse = [this](CEditEx *edit) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::LengthNotRead).arg(edit->text()));
+        form()->refuse(edit);
+        return false;
+    };
+    if (!m_page.SetHeight(m_height->text()))
+        return refuse(m_height);
+    if (!m_page.GetView().takesOwnValues)
+        return true;
+    m_page.SetDescription(m_description->text());
+    if (!m_page.SetPhaseCentre(m_phaseCentre->text()))
+        return refuse(m_phaseCentre);
+    if (!m_page.SetVertical(m_vertical->text()))
+        return refuse(m_vertical);
+    return m_page.SetHorizontal(m_horizontal->text()) || refuse(m_horizontal);
+}
+
+void CPageGPSCfgAnt::OnOK()
+{
+    if (!take())
+        return;
+    m_page.Accept();
+    ApplyToReceiver();
+    CGPSConfig &config = m_desk.gnss.Config;
+    config.NormaliseProfile(config.Profile.GNSSMode);
+    m_desk.host.SaveSettings();
+    CXGDialog::OnOK();
+}

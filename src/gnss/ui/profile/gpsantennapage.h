@@ -1,0 +1,35 @@
+#pragma once
+
+#include "gnss/ui/gnssdesk.h"
+#include "gnss/viewmodels/profilepages.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class CEditEx;
+class ValueCard;
+
+/// The profile's antenna, the point on it that its height was measured to, and that height.
+class CPageGPSCfgAnt : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent = nullptr);
+
+protected:
+    void OnOK() override;
+
+private:
+    void FillControls();
+    void ApplyToReceiver();
+    bool take();
+
+    GnssDesk &m_desk;
+    AntennaPage m_page;
+    CEditEx *m_height;
+    CComboEx *m_antenna;
+    CComboEx *m_point;
+    ValueCard *m_dimensions; // of a known antenna
+    CEditEx *m_description;  // and those that the surveyor enters
+    CEditEx *m_phaseCentre;
+    CEditEx *m_vertical;
+    CEditEx *m_horizontal;
+};

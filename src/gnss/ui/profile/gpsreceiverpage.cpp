@@ -1,0 +1,119 @@
+#include "gnss/ui/profile/gpsreceiverpage.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "instrument/ui/choicecombo.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "gnss/ui/receiverwait.h"
+#include "uikit/ui/controls/staticex.h"
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include "text_gnss_ui.h"
+#include "text_uikit.h"
+
+CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss)
+{
+    SetTitle(CLoadStr(text::ReceiverPageTitle));
+    SetHelpPage(QStringLiteral("gps_model_and_communication.htm"));
+    SetCancelButton(CLoadStr(text::Close));
+    m_status = new CStaticEx({}, 18, 700);
+    m_status->setContentsMargins(8, 0, 8, 0);
+    form()->addWidget(m_status);
+    m_manufacturer = addChoice(text::ReceiverMaker, &ReceiverPage::SetManufacturer);
+    m_model = addChoice(text::ReceiverModel, &ReceiverPage::SetModel);
+    m_receiverPort = addChoice(text::PortOfReceiver, &ReceiverPage::SetReceiverPort);
+    m_port = addChoice(text::PortHere, &ReceiverPage::SetPort);
+    m_address = form()->addText(CLoadStr(text::PortAddress));
+    m_baud = addChoice(text::PortSpeed, &ReceiverPage::SetBaud);
+    m_parity = addChoice(text::PortParity, &ReceiverPage::SetParity);
+    m_dataBits = addChoice(text::PortDataBits, &ReceiverPage::SetDataBits);
+    m_stopBits = addChoice(text::PortStopBits, &ReceiverPage::SetStopBits);
+    form()->addNote(CLoadStr(text::PortAddressNote));
+    setFirstField(m_model);
+    connect(&desk.gnss, &G2::refreshed, this, &CPageGPSCfgSen::FillControls, Qt::QueuedConnection);
+    FillControls();
+}
+
+CComboEx *CPageGPSCfgSen::addChoice(int label, Setter setter)
+{
+    CComboEx *combo = form()->addCombo(CLoadStr(label));
+    connect(combo, &QComboBox::activated, this, [this, combo, setter] {
+        (m_page.*setter)(combo->GetSelectedData());
+        m_address->setModified(false); // it may belong to another port now
+        FillControls();
+    });
+    return combo;
+}
+
+void CPageGPSCfgSen::FillControls()
+{
+    const bool isConnected = m_desk.gnss.IsReceiverResponding();
+    m_status->setText(CLoadStr(isConnected ? text::StatusConnected : text::StatusDisconnected));
+    m_status->SetTextColor(isConnected ? Tone::Good : Tone::Bad);
+    SetOkButton(CLoadStr(isConnected ? text::DisconnectButton : text::ConnectButton), QString::fromLatin1(isConnected ? "x-circle" : "plug"));
+
+    const ReceiverPage::Lists lists = m_page.GetLists();
+    ShowChoices(*m_manufacturer, lists.manufacturers);
+    ShowChoices(*m_model, lists.models);
+    ShowChoices(*m_receiverPort, lists.receiverPorts);
+    ShowChoices(*m_port, lists.ports);
+    ShowChoices(*m_baud, lists.bauds);
+    ShowChoices(*m_parity, lists.parities);
+    ShowChoices(*m_dataBits, lists.dataBits);
+    ShowChoices(*m_stopBits, lists.stopBits);
+    const QString address = m_desk.portAddress(m_desk.gnss.Config.Profile.ReceiverPort.Port);
+    if (!m_address->isModified())
+        m_address->setText(address);
+    form()->setShown(m_receiverPort, !lists.receiverPorts.choices.empty());
+    for (CComboEx *ofSerialPort : {m_baud, m_parity, m_dataBits, m_stopBits})
+        form()->setShown(ofSerialPort, !address.startsWith(QStringLiteral("tcp:")));
+}
+
+bool CPageGPSCfgSen::takeAddress()
+{
+    if (!m_address->isModified())
+        return true;
+    if (!m_desk.setPortAddress(m_desk.gnss.Config.Profile.ReceiverPort.Port, m_address->text().trimmed())) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::PortAddressWrong).arg(m_address->text()));
+        form()->refuse(m_address);
+        return false;
+    }
+    m_address->setModified(false);
+    return true;
+}
+
+void CPageGPSCfgSen::save()
+{
+    CGPSConfig &config = m_desk.gnss.Config;
+    config.NormaliseProfile(config.Profile.GNSSMode);
+    m_desk.host.SaveSettings();
+}
+
+void CPageGPSCfgSen::OnOK()
+{
+    G2 &gnss = m_desk.gnss;
+    if (gnss.IsReceiverResponding()) {
+        gnss.Disconnect();
+        FillControls();
+        return;
+    }
+    if (!takeAddress())
+        return;
+    gnss.Disconnect();
+    gnss.Config.LoadCurrentModel();
+    save();
+    if (RunReceiverTask(gnss, [&] { gnss.Connect(); }))
+        OnCancel();
+    else
+        FillControls();
+}
+
+void CPageGPSCfgSen::OnCancel()
+{
+    if (!takeAddress())
+        return;
+    save();
+    CXGDialog::OnCancel();
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "gnss/ui/gnssdesk.h"
+#include "gnss/viewmodels/profilepages.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class CEditEx;
+class CStaticEx;
+
+/// The profile's receiver and the port that it is reached through; connects and disconnects it.
+class CPageGPSCfgSen : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CPageGPSCfgSen(GnssDesk &desk, QWidget *parent = nullptr);
+
+protected:
+    void OnOK() override;
+    void OnCancel() override;
+
+private:
+    using Setter = void (ReceiverPage::*)(int);
+    CComboEx *addChoice(int label, Setter setter);
+    void FillControls();
+    bool takeAddress();
+    void save();
+
+    GnssDesk &m_desk;
+    ReceiverPage m_page;
+    CStaticEx *m_status;
+    CComboEx *m_manufacturer;
+    CComboEx *m_model;
+    CComboEx *m_receiverPort;
+    CComboEx *m_port;
+    CEditEx *m_address;
+    CComboEx *m_baud;
+    CComboEx *m_parity;
+    CComboEx *m_dataBits;
+    CComboEx *m_stopBits;
+};

@@ -1,0 +1,117 @@
+#include "gnss/ui/profile/gpstolerancepage.h"
+
+#include "uikit/ui/lists/optiontree.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include "text_gnss_ui.h"
+#include "foundation/undefined.h"
+#include "units/unitcodes.h"
+
+CPageGPSCfgTol::CPageGPSCfgTol(CGPSConfig &config, const CSurveyUtility &units, int set, QWidget *parent)
+    : CXGDialog(parent), m_page(config, set), m_units(units), m_tree(new COptionTree)
+{
+    SetTitle(CLoadStr(text::ToleranceSetTitle).arg(set + 1));
+    SetHelpPage(QStringLiteral("Tolerance_Modes.htm"));
+    SetHeaderStyle(OkOnly);
+    m_description = m_tree->addEdit(nullptr, CLoadStr(text::ToleranceSetName), m_page.Set().Desc);
+    addRealTime();
+    if (m_page.OffersPostProcessing())
+        addPostProcessing();
+    m_tree->ExpandAll();
+    setContent(m_tree);
+    connect(m_tree, &COptionTree::committed, this, &CPageGPSCfgTol::showParts);
+    showParts();
+}
+
+void CPageGPSCfgTol::addRealTime()
+{
+    const structToleranceG2 &set = m_page.Set();
+    const auto length = [this](double metres) { return m_units.FormatDistance(metres, false, unit::Metre); };
+    m_realTime = m_tree->addCheck(nullptr, CLoadStr(text::RealTimeTolerances), set.RealTime, CLoadStr(text::RealTimeInfo));
+    m_observations = m_tree->addEdit(m_realTime, CLoadStr(text::ObservationsNeeded), QString::number(set.Observations), CLoadStr(text::ObservationsInfo));
+    m_solution = addChoices(m_realTime, text::RequiredSolution, m_page.GetSolutions());
+    if (m_page.OffersElevationMask())
+        m_elevationMask = m_tree->addEdit(m_realTime, CLoadStr(text::ElevationMaskLabel), QString::number(set.SVMask) + QChar(0xB0));
+    m_pdop = m_tree->addEdit(m_realTime, CLoadStr(text::PdopLimit), QString::number(set.PDOP, 'f', 2));
+    m_satellites = m_tree->addEdit(m_realTime, CLoadStr(text::SatelliteLimit), QString::number(set.SVs));
+    m_horizontal = m_tree->addEdit(m_realTime, CLoadStr(text::HorizontalLimit), length(set.StdDevHorz), CLoadStr(text::PrecisionInfo));
+    m_vertical = m_tree->addEdit(m_realTime, CLoadStr(text::VerticalLimit), length(set.StdDevVert), CLoadStr(text::PrecisionInfo));
+}
+
+void CPageGPSCfgTol::addPostProcessing()
+{
+    const structToleranceG2 &set = m_page.Set();
+    m_postProcess = m_tree->addCheck(nullptr, CLoadStr(text::PostProcessing), set.PostProcess, CLoadStr(text::PostProcessingInfo));
+    m_usage = addChoices(m_postProcess, text::LoggingUsage, m_page.GetUsages());
+    const std::pair<int, int> times[] = {{text::TimeWith4Satellites, set.PPTime4SV}, {text::TimeWith5Satellites, set.PPTime5SV},
+        {text::TimeWith6Satellites, set.PPTime6SV}, {text::TimeWith7Satellites, set.PPTime7SV}, {text::TimeWith8Satellites, set.PPTime8SV}};
+    for (size_t i = 0; i < m_times.size(); ++i)
+        m_times[i] = m_tree->addEdit(m_postProcess, CLoadStr(times[i].first), CLoadStr(text::MinutesValue).arg(times[i].second));
+}
+
+COptionTreeItemComboBox *CPageGPSCfgTol::addChoices(COptionTreeItem *group, int label, const ChoiceList &list)
+{
+    COptionTreeItemComboBox *row = m_tree->addCombo(group, CLoadStr(label), {});
+    row->CreateComboBoxItem();
+    for (const auto &choice : list.choices)
+        row->AddItem(choice.text, choice.data);
+    row->select(list.selected);
+    return row;
+}
+
+void CPageGPSCfgTol::showParts()
+{
+    for (COptionTreeItemCheckBox *part : {m_realTime, m_postProcess})
+        if (part)
+            for (const auto &row : part->children())
+                row->SetHidden(!part->GetCheck());
+}
+
+void CPageGPSCfgTol::store()
+{
+    // What cannot be read is no limit, which the check then refuses.
+    const auto metres = [this](const COptionTreeItemEdit *row) {
+        return m_units.RecallDistance(row->GetEditText(), unit::Display, unit::Metre, false).value_or(undefined);
+    };
+    structToleranceG2 &set = m_page.Set();
+    set.Desc = m_description->GetEditText();
+    set.RealTime = m_realTime->GetCheck();
+    set.Observations = m_observations->GetEditInt();
+    set.Solution = m_solution->GetSelectedData();
+    if (m_elevationMask)
+        set.SVMask = m_elevationMask->GetEditInt();
+    set.PDOP = m_pdop->GetEditDouble();
+    set.SVs = m_satellites->GetEditInt();
+    set.StdDevHorz = metres(m_horizontal);
+    set.StdDevVert = metres(m_vertical);
+    if (!m_postProcess)
+        return;
+    set.PostProcess = m_postProcess->GetCheck();
+    set.PPUsage = m_usage->GetSelectedData();
+    int *const times[] = {&set.PPTime4SV, &set.PPTime5SV, &set.PPTime6SV, &set.PPTime7SV, &set.PPTime8SV};
+    for (size_t i = 0; i < m_times.size(); ++i)
+        *times[i] = m_times[i]->GetEditInt();
+}
+
+COptionTreeItem *CPageGPSCfgTol::rowOf(TolerancePage::Item item) const
+{
+    COptionTreeItem *const rows[] = {nullptr, m_elevationMask, m_pdop, m_satellites, m_horizontal, m_vertical, m_observations, m_usage};
+    return rows[item];
+}
+
+void CPageGPSCfgTol::OnOK()
+{
+    const structToleranceG2 before = m_page.Set();
+    store();
+    const auto problem = m_page.Validate();
+    if (!problem)
+        return CXGDialog::OnOK();
+    m_page.Set() = before; // nobody measures with limits that were refused
+    CPrompt(title()).ShowMessage(problem->message);
+    if (COptionTreeItem *row = rowOf(problem->item)) {
+        m_tree->EnsureVisible(row);
+        m_tree->SetSelectedItem(row);
+    }
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "gnss/viewmodels/inforows.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class ValueCard;
+
+/// The receiver's position in every form, once a second.
+class CGPSDlgDatumInfo : public CXGDialog {
+    Q_OBJECT
+public:
+    CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *parent = nullptr);
+
+    void Refresh();
+
+private:
+    G2 &m_gnss;
+    const GnssHost &m_host;
+    QList<ValueCard *> m_cards; // one a group of rows
+    QTimer m_timer;
+};

@@ -1,0 +1,95 @@
+#include "gnss/viewmodels/gnssmenus.h"
+
+#include "foundation/text.h"
+#include "text_gnss.h"
+
+namespace {
+
+constexpr int chosenIcon = 594, otherIcon = 561;
+
+} // namespace
+
+// Not in the menu, because the program has no page for them: correction links and NTRIP, logging in the receiver, L-band
+// services and their seeds, GLONASS bias, the receiver's terminal, its utility and its data port.
+GnssMenu gnssmenus::taskMenu(const G2 &gnss)
+{
+    const CGPSConfig &config = gnss.Config;
+    const int mode = config.Profile.GNSSMode;
+    const bool isRover = mode == ROVER || mode == DEMO;
+    const G2DriverState state = gnss.DriverState();
+    GnssMenu menu;
+    const auto add = [&menu](bool isOffered, const QString &caption, int command, int icon) {
+        if (isOffered)
+            menu.push_back({caption, command, icon});
+    };
+    add(true, CLoadStr(text::GnssProfile), Profiles, 3020);
+    add(true, CLoadStr(text::ReceiverInformation), ReceiverInfo, 3021);
+    add(true, CLoadStr(text::PositionInformation), PositionInfo, 3024);
+    add(isRover, CLoadStr(text::AntennaHeight), Antenna, 653);
+    add(isRover, CLoadStr(text::ToleranceMode).arg(config.Profile.activeTolerance().Desc), ToleranceMode, 3000);
+    add(mode == ROVER && config.Model.OutputRates, CLoadStr(text::OutputRate), OutputRate, 589);
+    add(state.SupportsRtkReset && mode != REFERENCE, CLoadStr(text::ResetRtk), RtkReset, 3036);
+    add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
+    return menu;
+}
+
+GnssMenu gnssmenus::outputRates(const G2 &gnss)
+{
+    const int current = gnss.DriverState().OutputRate;
+    GnssMenu menu;
+    for (const auto &[rate, name] : {std::pair(1, "1 Hz"), std::pair(2, "2 Hz"), std::pair(4, "5 Hz")})
+        if (gnss.Config.Model.OutputRates & rate)
+            menu.push_back({QLatin1String(name), rate, rate == current ? chosenIcon : otherIcon});
+    return menu;
+}
+
+GnssMenu gnssmenus::toleranceModes(const G2 &gnss)
+{
+    const structProfileG2 &profile = gnss.Config.Profile;
+    GnssMenu menu;
+    for (int set = 0; set < 3; ++set)
+        menu.push_back({profile.Tolerances[size_t(set)].Desc, set, set == profile.Tolerance ? chosenIcon : otherIcon});
+    return menu;
+}
+
+void gnssmenus::selectToleranceMode(G2 &gnss, GnssHost &host, int set)
+{
+    gnss.Config.Profile.Tolerance = set;
+    host.SaveSettings();
+    gnss.ProfileChanged();
+    gnss.Request([](G2Base &driver) { return driver.SetPositionMode(); });
+}
+
+GnssMenu gnssmenus::profileMenu(const G2 &gnss)
+{
+    const structProfileG2 &profile = gnss.Config.Profile;
+    const bool isRover = profile.GNSSMode == ROVER || profile.GNSSMode == DEMO;
+    GnssMenu menu;
+    if (profile.GNSSMode != DEMO && !gnss.IsReceiverResponding())
+        menu.push_back({CLoadStr(text::ReceiverEntry), ReceiverPage, 0});
+    if (isRover) {
+        for (int set = 0; set < 3; ++set)
+            menu.push_back({CLoadStr(text::TolerancesEntry) + QStringLiteral("\n[%1]").arg(profile.Tolerances[size_t(set)].Desc),
+                            ToleranceSet1 + set, 0});
+        menu.push_back({CLoadStr(text::ToleranceModeEntry).arg(profile.activeTolerance().Desc), ToleranceModePage, 0});
+    }
+    menu.push_back({CLoadStr(text::AntennaEntry), AntennaPage, 0});
+    if (isRover)
+        menu.push_back({CLoadStr(text::AutoRecordEntry), AutoRecordPage, 0});
+    return menu;
+}
+
+// Localization pairs, check shots and the base's position have no tool yet that would take the point.
+GnssMenu gnssmenus::measureModes(int gnssMode)
+{
+    if (gnssMode == REFERENCE)
+        return {};
+    return {{CLoadStr(text::MeasureTopo), G2::Topo, 3242},
+            {CLoadStr(text::MeasureOffset), G2::OffsetPoint, 3243},
+            {CLoadStr(text::MeasureAutoRecord), G2::AutoRecord, 3244}};
+}
+
+QString instrumentNote(const CGPSConfig &config)
+{
+    return QStringLiteral("Instrument Selected: Type=GNSS,Profile=%1,Model=%2").arg(config.Profile.GNSSProfile, config.Model.Name);
+}

@@ -1,0 +1,230 @@
+#include "gnss/viewmodels/profilepages.h"
+
+#include "gnss/data/solutiontext.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include "units/unitcodes.h"
+
+namespace {
+
+constexpr quint32 geoMax = 0x80010000, prexiso = 0x80020000;
+
+/// Selects the entry with exactly this value, or none.
+ChoiceList choices(std::vector<ChoiceList::Choice> entries, int value)
+{
+    ChoiceList list{std::move(entries), -1};
+    for (size_t i = 0; i < list.choices.size(); ++i)
+        if (list.choices[i].data == value)
+            list.selected = int(i);
+    return list;
+}
+
+} // namespace
+
+// ---- Receiver and port
+
+ReceiverPage::Lists ReceiverPage::GetLists() const
+{
+    const CGPSConfig &config = m_gnss.Config;
+    const structProfileG2 &profile = config.Profile;
+    const SerialPortSettings &port = profile.ReceiverPort;
+    Lists lists;
+    lists.manufacturers = config.FillManufacturerCombo();
+    lists.models = config.FillModelCombo(CGPSConfig::GetManufacturerCode(profile.GNSSModel));
+
+    std::vector<ChoiceList::Choice> receiverPorts, ports;
+    if (port.Port == -1) // cannot be connected yet, but a profile from elsewhere may have it
+        ports.push_back({QStringLiteral("Bluetooth"), -1});
+    for (int i = 0; i < 9; ++i)
+        if (CGPSConfig::IsOptionSet(config.Model.PortOptions, i))
+            receiverPorts.push_back({config.Model.PortNames[size_t(i)], i});
+    for (const int number : CGPSSerial::ListPortNumbers())
+        ports.push_back({QStringLiteral("COM%1").arg(number), number});
+    lists.receiverPorts = choices(receiverPorts, profile.GNSSPort);
+    lists.ports = choices(ports, port.Port);
+
+    std::vector<ChoiceList::Choice> bauds{{CLoadStr(text::BaudSearched), 0}};
+    if (config.Model.AutoBaud)
+        bauds.push_back({QStringLiteral("Auto Set (%1)").arg(config.Model.AutoBaud), 1});
+    for (const int baud : {4800, 9600, 19200, 38400, 57600, 115200})
+        bauds.push_back({QString::number(baud), baud});
+    lists.bauds = choices(bauds, port.Baud);
+    lists.parities = choices({{CLoadStr(text::NoParity), 0}, {CLoadStr(text::OddParity), 1}, {CLoadStr(text::EvenParity), 2}}, port.Parity);
+    lists.dataBits = choices({{QStringLiteral("7"), 7}, {QStringLiteral("8"), 8}}, port.DataBits);
+    lists.stopBits = choices({{QStringLiteral("1"), 1}, {QStringLiteral("2"), 2}}, port.StopBits);
+    lists.isBluetooth = port.Port == -1;
+    lists.bluetoothDevice = CLoadStr(text::BluetoothDevice) + (port.BluetoothName.isEmpty() ? CLoadStr(text::NoBluetoothDevice) : port.BluetoothName);
+    return lists;
+}
+
+void ReceiverPage::SetManufacturer(int code)
+{
+    // Most makers have a model 1; the list's first stands in for the others.
+    const quint32 first = quint32(code) | 1;
+    const ChoiceList models = m_gnss.Config.FillModelCombo(quint32(code));
+    const bool isOffered = std::any_of(models.choices.begin(), models.choices.end(),
+                                       [first](const auto &model) { return quint32(model.data) == first; });
+    if (isOffered)
+        SetModel(int(first));
+    else if (!models.choices.empty())
+        SetModel(models.choices.front().data);
+}
+
+void ReceiverPage::SetModel(int code)
+{
+    m_gnss.Disconnect();
+    CGPSConfig &config = m_gnss.Config;
+    if (!config.SetModel(quint32(code)))
+        return;
+    config.Profile.GNSSModel = config.Model.ModelCode;
+    config.Profile.Antenna.AntModel = config.Profile.Antenna.AntModelOffset = 0;
+    config.NormaliseProfile(config.Profile.GNSSMode);
+}
+
+// ---- Antenna
+
+AntennaPage::View AntennaPage::GetView() const
+{
+    const CGPSConfig &config = m_gnss.Config;
+    const structAntennaSetupG2 &setup = config.Profile.Antenna;
+    View view;
+    std::vector<ChoiceList::Choice> antennas;
+    for (const int id : config.Model.AntennaIds)
+        if (const G2Antenna *antenna = config.Antennas.FindById(id))
+            antennas.push_back({antenna->Name, id});
+    view.antennas = choices(antennas, setup.AntModel);
+    const quint32 maker = CGPSConfig::GetManufacturerCode(config.Model.ModelCode);
+    const auto antenna = config.CurrentAntenna();
+    if (!antenna)
+        return view;
+    view.takesOwnValues = antenna->TakesUserValues();
+    view.hidesDimensions = (maker == geoMax || maker == prexiso) && !view.takesOwnValues;
+    std::vector<ChoiceList::Choice> points;
+    for (int i = 0; i < antenna->GetOffsetCount(); ++i)
+        points.push_back({antenna->GetOffsetAt(i)->Name, i});
+    view.points = choices(points, setup.AntModelOffset);
+    view.height = m_host.Units().FormatDistance(setup.AntHeight, false, unit::Metre);
+    const G2AntennaOffset *point = antenna->GetOffsetAt(setup.AntModelOffset);
+    if (!point)
+        return view;
+    view.description = point->Name;
+    const bool isKnown = m_gnss.IsReceiverResponding() || !antenna->FromReceiver;
+    const auto millimetres = [isKnown](double value) { return isKnown ? QString::number(value, 'f', 1) : QStringLiteral("TBD"); };
+    view.phaseCentre = millimetres(antenna->PhaseCentreL1);
+    view.vertical = millimetres(point->Vertical);
+    view.horizontal = millimetres(point->Horizontal);
+    return view;
+}
+
+void AntennaPage::SetAntenna(int id)
+{
+    structAntennaSetupG2 &setup = m_gnss.Config.Profile.Antenna;
+    if (id == setup.AntModel)
+        return;
+    setup.AntModel = id;
+    setup.AntModelOffset = 0;
+    // Dimensions that were entered for one antenna are wrong for the next.
+    if (const G2Antenna *antenna = m_gnss.Config.Antennas.FindById(id); antenna && antenna->TakesUserValues()) {
+        setup.AntUser0APCL1 = setup.AntUser0OffsetHorz = setup.AntUser0OffsetVert = 0;
+        setup.AntUser0OffsetDesc.clear();
+    }
+}
+
+bool AntennaPage::SetHeight(const QString &text)
+{
+    const auto metres = m_host.Units().RecallDistance(text, unit::Display, unit::Metre);
+    if (metres)
+        m_gnss.Config.Profile.Antenna.AntHeight = *metres;
+    return metres.has_value();
+}
+
+bool AntennaPage::setMillimetres(const QString &text, double &value)
+{
+    const auto read = m_host.Units().RecallDistance(text, unit::Millimetre, unit::Millimetre);
+    if (read)
+        value = *read;
+    return read.has_value();
+}
+
+void AntennaPage::Accept()
+{
+    if (m_gnss.Config.NeedsAntennaDimensions())
+        SetDescription(CLoadStr(text::OwnMeasuringPoint));
+}
+
+void AntennaPage::ApplyToReceiver()
+{
+    m_gnss.ProfileChanged();
+    if (!m_gnss.IsReceiverResponding())
+        return;
+    m_gnss.StartTask({CLoadStr(text::AntennaTitle), CLoadStr(text::SendingAntenna), CLoadStr(text::AntennaRefused), [](G2Base &driver) {
+                          const G2Verdict verdict = driver.SetAntenna();
+                          return isAccepted(verdict) ? verdict : driver.SetAntenna();
+                      }});
+}
+
+// ---- Auto-record
+
+ChoiceList AutoRecordPage::GetMethods() const
+{
+    return choices({{CLoadStr(text::RecordByDistance), 1}, {CLoadStr(text::RecordByTime), 0}}, m_record.AutoRecordMode);
+}
+
+QString AutoRecordPage::GetDistance() const { return m_units.FormatDistance(m_record.AutoRecordDistance, false, unit::Metre); }
+
+bool AutoRecordPage::SetDistance(const QString &text)
+{
+    const auto metres = m_units.RecallDistance(text, unit::Display, unit::Metre);
+    if (!metres || !(*metres > 0))
+        return false;
+    m_record.AutoRecordDistance = *metres;
+    return true;
+}
+
+bool AutoRecordPage::SetTime(const QString &text)
+{
+    const double seconds = CSurveyUtility::TextToDouble(text);
+    if (!(seconds >= 1 && seconds <= 86400))
+        return false;
+    m_record.AutoRecordTime = int(seconds);
+    return true;
+}
+
+// ---- Tolerances
+
+ChoiceList TolerancePage::GetSolutions() const
+{
+    std::vector<ChoiceList::Choice> solutions;
+    for (const int solution : {SOLUTION_MANUAL, SOLUTION_AUTONOMOUS, SOLUTION_SBAS, SOLUTION_CDGPS, SOLUTION_DGPS, SOLUTION_SERVICE1,
+                               SOLUTION_SERVICE2, SOLUTION_SERVICE3, SOLUTION_FLOAT, SOLUTION_PRECISE1, SOLUTION_PRECISE2,
+                               SOLUTION_PRECISE3, SOLUTION_FIXED})
+        if (m_config.Model.SolutionTypes & solution)
+            solutions.push_back({GetSolutionText(solution, m_config.Model, true), solution});
+    return choices(solutions, m_set.Solution);
+}
+
+ChoiceList TolerancePage::GetUsages() const
+{
+    return choices({{CLoadStr(text::LogAlways), 0}, {CLoadStr(text::LogWhenNeeded), 1}, {CLoadStr(text::LogByHand), 2}}, m_set.PPUsage);
+}
+
+std::optional<TolerancePage::Problem> TolerancePage::Validate() const
+{
+    const bool hasPostProcessing = OffersPostProcessing();
+    const struct { bool isWrong; Item item; int message; } checks[] = {
+        {!m_set.RealTime && !(hasPostProcessing && m_set.PostProcess), None, text::NoToleranceActive},
+        {OffersElevationMask() && (m_set.SVMask < 0 || m_set.SVMask > 89), ElevationMask, text::ElevationMaskWrong},
+        {!(m_set.PDOP >= 1), Pdop, text::PdopLimitWrong},
+        {m_set.SVs < 3, Satellites, text::SatelliteLimitWrong},
+        {!(m_set.StdDevHorz > 0), Horizontal, text::HorizontalLimitWrong},
+        {!(m_set.StdDevVert > 0), Vertical, text::VerticalLimitWrong},
+        {m_set.Observations < 1, Observations, text::ObservationsWrong},
+        {hasPostProcessing && m_set.PPUsage != 0 && !m_set.RealTime, Usage, text::UsageNeedsRealTime},
+    };
+    std::optional<Problem> problem;
+    for (const auto &check : checks)
+        if (check.isWrong)
+            problem = Problem{check.item, CLoadStr(check.message)};
+    return problem;
+}

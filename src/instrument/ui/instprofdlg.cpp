@@ -1,0 +1,142 @@
+#include "instrument/ui/instprofdlg.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "instrument/ui/choicecombo.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "foundation/text.h"
+#include "text_gnss_ui.h"
+#include "text_uikit.h"
+
+CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, int type, std::function<void(int)> setType,
+    const std::function<bool()> &isAdministrator, QWidget *parent)
+    : CXGDialog(parent), m_kinds(std::move(kinds)), m_setType(std::move(setType)), m_isAdministrator(isAdministrator())
+{
+    SetTitle(CLoadStr(text::InstrumentTitle));
+    SetHelpPage(QStringLiteral("Select_Instrument.htm"));
+    SetCancelButton(CLoadStr(text::Close));
+    QList<std::pair<QString, QString>> captions;
+    for (const InstrumentOffer &kind : m_kinds)
+        captions.append({kind.caption, kind.icon});
+    constexpr int inARow = 3;
+    for (int first = 0; first < captions.size(); first += inARow)
+        m_kindButtons += form()->addButtons(captions.mid(first, inARow));
+    for (int i = 0; i < m_kindButtons.size(); ++i) {
+        m_kindButtons[i]->setCheckable(true);
+        m_kindButtons[i]->setIconAbove(true);
+        connect(m_kindButtons[i], &CBtn::clicked, this, [this, i] { choose(std::size_t(i)); });
+        if (m_kinds[std::size_t(i)].type == type)
+            m_kind = std::size_t(i);
+    }
+    m_profile = form()->addCombo(CLoadStr(text::InstrumentProfile));
+    const QList<CBtn *> actions = form()->addButtons(
+        {{CLoadStr(text::NewProfile), "plus-lg"}, {CLoadStr(text::EditProfile), "pencil"}, {CLoadStr(text::DeleteProfile), "trash"}});
+    m_new = actions[0];
+    m_edit = actions[1];
+    m_delete = actions[2];
+    connect(m_new, &CBtn::clicked, this, &CInstProfDlg::newProfile);
+    connect(m_edit, &CBtn::clicked, this, &CInstProfDlg::editProfile);
+    connect(m_delete, &CBtn::clicked, this, &CInstProfDlg::deleteProfile);
+    connect(m_profile, &QComboBox::activated, this, [this] {
+        kind().disconnect();
+        kind().select(m_profile->GetSelectedData());
+        UpdateConnectButton();
+    });
+    setFirstField(okButton());
+    Refresh();
+}
+
+void CInstProfDlg::choose(std::size_t index)
+{
+    if (index != m_kind) {
+        kind().disconnect();
+        m_kind = index;
+        m_setType(kind().type);
+    }
+    Refresh();
+}
+
+void CInstProfDlg::Refresh()
+{
+    for (int i = 0; i < m_kindButtons.size(); ++i)
+        m_kindButtons[i]->setChecked(std::size_t(i) == m_kind);
+    const ChoiceList profiles = kind().profiles ? kind().profiles() : ChoiceList();
+    ShowChoices(*m_profile, profiles);
+    const bool hasProfiles = !profiles.choices.empty();
+    form()->setShown(m_profile, bool(kind().profiles));
+    for (CBtn *button : {m_new, m_edit, m_delete})
+        button->setVisible(bool(kind().profiles));
+    m_new->setEnabled(m_isAdministrator && kind().add);
+    m_delete->setEnabled(m_isAdministrator && kind().remove && hasProfiles);
+    m_edit->setEnabled(hasProfiles);
+    UpdateConnectButton();
+}
+
+void CInstProfDlg::UpdateConnectButton()
+{
+    if (!kind().profiles)
+        SetOkButton(CLoadStr(text::WithoutInstrument), QStringLiteral("check-lg"));
+    else if (kind().isConnected())
+        SetOkButton(CLoadStr(text::DisconnectInstrument), QStringLiteral("x-circle"));
+    else
+        SetOkButton(CLoadStr(text::ConnectInstrument), QStringLiteral("plug"));
+    okButton()->setEnabled(!kind().profiles || m_profile->count() > 0);
+}
+
+void CInstProfDlg::newProfile()
+{
+    CPrompt box(CLoadStr(text::NewProfileTitle));
+    box.SetOkButton(CLoadStr(text::AddProfileButton));
+    for (QString name = CLoadStr(text::NewProfileName); box.PromptInput(CLoadStr(text::NewProfileQuestion), name, 100) == 1;) {
+        name = box.input().trimmed();
+        // Two names, one of which begins the other, are hard to tell apart in the list.
+        const bool isTaken = !name.isEmpty() && m_profile->findText(name, Qt::MatchStartsWith) >= 0;
+        if (name.isEmpty() || isTaken) {
+            CPrompt(title()).ShowMessage(name.isEmpty() ? CLoadStr(text::ProfileNameEmpty) : CLoadStr(text::ProfileNameTaken).arg(name));
+            continue;
+        }
+        kind().disconnect();
+        kind().add(name);
+        Refresh();
+        return;
+    }
+}
+
+void CInstProfDlg::deleteProfile()
+{
+    if (m_profile->count() == 1) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::LastProfileStays));
+        return;
+    }
+    const QString question = CLoadStr(text::DeleteProfileQuestion).arg(m_profile->currentText());
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DeleteProfile), CLoadStr(text::KeepProfile)) != 1)
+        return;
+    kind().disconnect();
+    kind().remove(m_profile->GetSelectedData());
+    Refresh();
+}
+
+void CInstProfDlg::editProfile()
+{
+    kind().disconnect();
+    kind().edit();
+    if (kind().isConnected())
+        Finish();
+    else
+        Refresh();
+}
+
+void CInstProfDlg::Finish() { EndDialog(Cancel); }
+
+void CInstProfDlg::OnOK()
+{
+    if (kind().isConnected()) {
+        kind().disconnect();
+        Refresh();
+    } else if (kind().connect()) {
+        CXGDialog::OnOK();
+    } else {
+        Refresh();
+    }
+}

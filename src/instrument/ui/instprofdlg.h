@@ -1,0 +1,63 @@
+#pragma once
+
+#include "coordsys/gpsposition.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <functional>
+#include <vector>
+
+class CBtn;
+class CComboEx;
+
+/// One kind of instrument that the program can drive, and what its owner does with its profiles. Kinds without profiles
+/// leave those functions out.
+struct InstrumentOffer {
+    int type = 64; // the program's instrument type: 4 GNSS rover, 32 GNSS demo, 64 none
+    QString caption;
+    QString icon;
+
+    std::function<ChoiceList()> profiles = {}; // the selected one becomes the working profile
+    std::function<void(int profile)> select = {};
+    std::function<void(const QString &name)> add = {};
+    std::function<void(int profile)> remove = {};
+    std::function<void()> edit = {};
+
+    std::function<bool()> connect = [] { return true; }; // the surveyor was told when it failed
+    std::function<void()> disconnect = [] {};
+    std::function<bool()> isConnected = [] { return false; };
+};
+
+/// Chooses the instrument: its kind and profile; connects and disconnects it.
+class CInstProfDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    /// `setType` hears of every choice of a kind.
+    CInstProfDlg(std::vector<InstrumentOffer> kinds, int type, std::function<void(int)> setType,
+        const std::function<bool()> &isAdministrator, QWidget *parent = nullptr);
+
+    /// Ok after a connection was made.
+    int Run() { return DoModal(); }
+
+protected:
+    void OnOK() override;
+
+private:
+    const InstrumentOffer &kind() const { return m_kinds[m_kind]; }
+    void choose(std::size_t kind);
+    void Refresh();
+    void UpdateConnectButton();
+    void newProfile();
+    void deleteProfile();
+    void editProfile();
+    void Finish();
+
+    std::vector<InstrumentOffer> m_kinds;
+    std::size_t m_kind = 0;
+    std::function<void(int)> m_setType;
+    bool m_isAdministrator;
+    QList<CBtn *> m_kindButtons;
+    CComboEx *m_profile;
+    CBtn *m_new;
+    CBtn *m_edit;
+    CBtn *m_delete;
+};

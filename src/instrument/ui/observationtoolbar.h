@@ -1,0 +1,82 @@
+#pragma once
+
+#include "uikit/ui/theme/paintstext.h"
+
+#include <QWidget>
+
+#include <array>
+#include <vector>
+
+class CBtn;
+class CSurveyUtility;
+
+/// The read-out above the map: the latest observation in three lines of label and value, one page at a time. The
+/// instruments write their pages; while staking out there is one more.
+class CObservationToolbar : public QWidget, public PaintsText {
+    Q_OBJECT
+public:
+    enum Display { NoDisplay = 0, TotalStation = 1, TotalStationStaking = 2, Gnss = 3, GnssStaking = 4 };
+    static constexpr int smallestText = 9, usualText = 11, largestText = 18;
+
+    struct Value {
+        QString text = {};
+        bool isBad = false;
+    };
+    using Labels = std::array<QString, 3>;
+    using Values = std::array<Value, 3>;
+
+    /// The text size is the program's setting; others than 9 to 18 stand for 11.
+    explicit CObservationToolbar(int textSize, QWidget *parent = nullptr);
+
+    /// The pages of an instrument; nothing changes when they are shown already.
+    void SetDisplayMode(int mode, const std::vector<Labels> &pages);
+    int displayMode() const { return m_mode; }
+    int pageCount() const { return int(m_pages.size()); }
+    int page() const { return m_page; }
+    /// Pages that do not exist are ignored.
+    void SetPageLabels(int page, const Labels &labels);
+    void SetPageValues(int page, const Values &values);
+    void ShowPage(int page);
+
+    /// While staking out: its own page comes last and is shown at once.
+    void SetLive(bool isOn);
+    void SetExtraPage(const Labels &labels, const Values &values);
+
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override;
+    QSize sizeHint() const override { return {464, heightForWidth(464)}; }
+    QString cutText() const override;
+    void mapTexts(const std::function<QString(const QString &)> &change) override;
+
+signals:
+    void textSizeChanged(int size);
+
+protected:
+    void paintEvent(QPaintEvent *) override;
+    void resizeEvent(QResizeEvent *) override { arrange(); }
+
+private:
+    struct Page {
+        Labels labels;
+        Values values;
+    };
+    struct Places {
+        std::array<QRect, 3> labels, values;
+        QFont labelFont, valueFont;
+        bool fits = true;
+    };
+    bool isStaking() const { return m_mode == TotalStationStaking || m_mode == GnssStaking; }
+    Places places() const;
+    int valueSize() const;
+    int buttonsWidth() const;
+    void ApplyFontSize(int delta);
+    void arrange();
+
+    int m_mode = NoDisplay;
+    int m_textSize;
+    int m_page = 0;
+    std::vector<Page> m_pages;
+    CBtn *m_smaller;
+    CBtn *m_larger;
+    CBtn *m_next;
+};

@@ -1,0 +1,55 @@
+#include "job/points/pointcriteria.h"
+
+#include "job/points/pointstore.h"
+#include "foundation/text.h"
+#include "text_job_ui.h"
+
+#include <cmath>
+
+constexpr double smallestRadius = 0.001;
+
+PointSearch::PointSearch(CSvPnts &points, const PointCriteria &criteria) : m_criteria(criteria), m_names(points)
+{
+    if (!criteria.isByDistance && !criteria.names.isEmpty())
+        m_hasNames = m_names.parse_listStr(QString(criteria.names).replace(QLatin1Char(','), QLatin1Char(' ')));
+    if (!criteria.isByDistance || criteria.centre.isEmpty())
+        return;
+    m_centre = points.pointRecord(criteria.centre);
+    if (!m_centre)
+        m_failure = Failure{CLoadStr(text::FindCentreUnknown).arg(criteria.centre)};
+    else if (!(criteria.radius >= smallestRadius))
+        m_failure = Failure{CLoadStr(text::FindRadiusTooSmall)};
+}
+
+bool PointSearch::accepts(const CgPoint &point) const
+{
+    return (!m_hasNames || m_names.parse_nameIsInList(point.getName())) && isNear(point) && isInWindow(point)
+        && hasCode(point);
+}
+
+bool PointSearch::isNear(const CgPoint &point) const
+{
+    return !m_centre
+        || std::hypot(point.getEasting() - m_centre->x, point.getNorthing() - m_centre->y)
+        < m_criteria.radius + smallestRadius;
+}
+
+bool PointSearch::isInWindow(const CgPoint &point) const
+{
+    const auto isInside = [](double from, double value, double to) {
+        return !isDefined(from) || !isDefined(to) || (from <= value && value <= to);
+    };
+    const PntXYZ &from = m_criteria.from, &to = m_criteria.to;
+    return isInside(from.y, point.getNorthing(), to.y) && isInside(from.x, point.getEasting(), to.x)
+        && isInside(from.z, point.getElevation(), to.z);
+}
+
+bool PointSearch::hasCode(const CgPoint &point) const
+{
+    if (m_criteria.code.isEmpty())
+        return true;
+    const Qt::CaseSensitivity sensitivity = m_criteria.matchesCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    const QString code = point.getCode();
+    return m_criteria.isWholeCode ? code.compare(m_criteria.code, sensitivity) == 0
+                                  : code.contains(m_criteria.code, sensitivity);
+}

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "job/points/pointstore.h"
+
+#include <functional>
+
+class NextPointId;
+
+/// What the surveyor's last entries mean for the next point. One for the program's run.
+struct PointHabits {
+    QString code; // proposed for the next point
+    QString note;
+    bool keepsNote = false; // the next point gets the same note
+};
+
+struct PointNameRules {
+    bool allowsLetters = true;
+    int lowest = 1; // both for names that are numbers
+    int highest = 999999;
+};
+
+/// A point on its way into the project, or back into it after a change: what the surveyor may enter and what becomes of
+/// it. The dialog that shows it decides nothing.
+class PointEntry {
+public:
+    /// How a point is entered; the values are those that callers have always used.
+    enum Flag {
+        Measured = 0x1, // roles of a new point
+        Calculated = 0x2,
+        UserEntered = 0x4,
+        DuringStakeOut = 0x8,
+        KeepsNameAndCode = 0x10, // those given, in place of the next name and the last code
+        IsBrief = 0x20, // no height, no further buttons
+        HasFixedPlace = 0x40,
+        IsViewOnly = 0x80,
+        HasFixedHeight = 0x100,
+        AcceptsAnyCode = 0x200, // without a question for codes that are not in the list
+        HasOneWay = 0x400, // an observation is stored in one way only
+        HasPlainButtons = 0x800, // an observation has the buttons of a typed point
+        LooksForPoint = 0x1000, // a stored point at this place is offered first
+        StoresNothing = 0x2000, // the entry goes back to the caller unchecked
+        NeedsNoPlace = 0x4000, // likewise, even without coordinates
+        HasFixedName = 0x8000, // and code
+    };
+
+    /// Borrowed; both outlive the entry.
+    PointEntry(CSvPnts &points, const NextPointId &nextName) : m_points(points), m_nextName(nextName) { }
+
+    /// Takes the given point over. One with an identifier is a stored point and keeps its attributes.
+    void begin(const Pnt &given, int flags, const PointHabits &habits, int figureCommand = 0);
+    bool has(int flag) const { return m_flags & flag; }
+    bool isStored() const { return point.id != 0; }
+    /// Measured and computed coordinates are not typed over.
+    bool isPlaceFixed() const;
+
+    Pnt point;
+    int role = 0;
+    int dtmAttribute = 0;
+    int geometry = 0;
+    int surveyKind = 0;
+    int zone = 0;
+    std::optional<GnssPosition> position; // lengths in the project's unit
+    QString timeStamp() const;
+
+    /// A stored point within a millimetre; the scale turns grid distances into those on the ground.
+    std::optional<Pnt> pointAtPlace(const CSurveyUtility &units, double scale) const;
+
+    /// Why the entry cannot be taken as it is; its name is checked by ValidateName.
+    std::optional<Failure> check() const;
+    struct NameVerdict {
+        enum Kind { Valid, Refused, HasLetters, Taken };
+        Kind kind = Valid;
+        QString text = {};
+        QString freeName = {}; // the next one, when the name is taken
+    };
+    NameVerdict ValidateName(const QString &name, const PointNameRules &rules, bool isNew) const;
+
+    /// Words the records that tell how the point came to be. Without it they say that it was stored.
+    using Records = std::function<void(RawWriter &records, const Pnt &point)>;
+    std::optional<Failure> store(int figureCommand, const Records &writeRecords = {});
+
+private:
+    void takeAttributes(const CgPointQM *stored);
+    int roleOfNew() const;
+
+    CSvPnts &m_points;
+    const NextPointId &m_nextName;
+    int m_flags = 0;
+};

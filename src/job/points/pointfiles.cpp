@@ -1,0 +1,60 @@
+#include "job/points/pointfiles.h"
+
+#include "foundation/text.h"
+#include "text_job.h"
+
+#include <QFile>
+
+#include <algorithm>
+
+bool isSafePointName(const QString &name)
+{
+    const auto isUnsafe = [](QChar letter) {
+        switch (letter.category()) {
+        case QChar::Other_Control:
+        case QChar::Separator_Line:
+        case QChar::Separator_Paragraph:
+            return true;
+        default:
+            return letter == QLatin1Char('/') || letter == QLatin1Char('\\') || letter == QLatin1Char(',');
+        }
+    };
+    return !name.isEmpty() && name == name.trimmed() && name.isValidUtf16()
+        && std::none_of(name.begin(), name.end(), isUnsafe);
+}
+
+// Points stored by earlier programs may have names that lead out of the folder; no file was ever made for those.
+QString PointFiles::path(const QString &fileName) const
+{
+    const bool staysInside = !fileName.contains(QLatin1Char('/')) && !fileName.contains(QLatin1Char('\\'))
+        && !fileName.contains(QChar::Null);
+    return staysInside && !m_folder.isEmpty() ? m_folder + fileName : QString();
+}
+
+QString PointFiles::photo(const QString &pointName) const { return path(pointName + QStringLiteral(".jpg")); }
+
+QString PointFiles::voiceNote(const QString &pointName) const
+{
+    return path(CLoadStr(text::VoiceNoteName).arg(pointName) + QStringLiteral(".wav"));
+}
+
+void PointFiles::remove(const QString &pointName) const
+{
+    for (const QString &file : {photo(pointName), voiceNote(pointName)}) {
+        if (!file.isEmpty())
+            QFile::remove(file);
+    }
+}
+
+std::optional<Failure> PointFiles::rename(const QString &oldName, const QString &newName) const
+{
+    const std::pair<QString, QString> files[]
+        = {{photo(oldName), photo(newName)}, {voiceNote(oldName), voiceNote(newName)}};
+    for (const auto &[from, to] : files) {
+        if (from.isEmpty() || !QFile::exists(from))
+            continue;
+        if (to.isEmpty() || !QFile::rename(from, to))
+            return Failure{CLoadStr(text::PointFileNotMoved).arg(from)};
+    }
+    return std::nullopt;
+}

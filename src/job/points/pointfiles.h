@@ -1,0 +1,30 @@
+#pragma once
+
+#include "foundation/failure.h"
+
+#include <QString>
+
+#include <optional>
+
+/// The files that belong to one point of a project: its photo and its voice note, named after it.
+class PointFiles {
+public:
+    explicit PointFiles(const QString &projectFolder = {}) : m_folder(projectFolder) { }
+
+    /// Empty when no file of the project can have this name.
+    QString photo(const QString &pointName) const;
+    QString voiceNote(const QString &pointName) const;
+
+    void remove(const QString &pointName) const;
+    /// They follow their point. A file that cannot be renamed stays, and the failure names it.
+    std::optional<Failure> rename(const QString &oldName, const QString &newName) const;
+
+private:
+    QString path(const QString &fileName) const;
+
+    QString m_folder; // ends with a separator
+};
+
+/// A name that may become part of a file's name, and that records and tables carry unchanged: no separators of paths or
+/// fields, no control characters, no blanks around it.
+bool isSafePointName(const QString &name);

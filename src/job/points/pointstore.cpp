@@ -1,0 +1,641 @@
+#include "job/points/pointstore.h"
+
+#include "job/points/nextpointid.h"
+#include "foundation/portabletext.h"
+#include "foundation/text.h"
+#include "text_job.h"
+#include "text_job_ui.h"
+
+namespace {
+
+constexpr int longestName = 32;
+constexpr std::size_t mostRecent = 10;
+
+std::optional<Failure> problem(int number, const QString &about) { return Failure{CLoadStr(number).arg(about)}; }
+
+} // namespace
+
+CSvPnts::CSvPnts(JobState &job, JobQuestions &questions) : m_job(job), m_questions(questions), m_raw(job, *this)
+{
+    m_job.orientation.setPoints(this);
+    m_raw.failed = [this](const Failure &failure) { m_questions.tell(CLoadStr(text::RawFileTitle), failure.text); };
+}
+
+CSvPnts::~CSvPnts() { m_job.orientation.setPoints(nullptr); }
+
+void CSvPnts::Attach(std::unique_ptr<CgPointsQM> points, const QString &projectFolder)
+{
+    m_points = std::move(points);
+    m_files = PointFiles(projectFolder);
+    m_namesWithCommas.reset();
+    ClearRecent();
+    emit pointsReplaced();
+}
+
+void CSvPnts::ReleaseCollection()
+{
+    m_points.reset();
+    ClearRecent();
+    emit pointsReplaced();
+}
+
+// Looking up
+
+CgPointQM *CSvPnts::FindPoint(const QString &name) const
+{
+    return m_points && !name.isEmpty() ? m_points->point(name) : nullptr;
+}
+
+CgPointQM *CSvPnts::FindPointNoCase(const QString &name) const
+{
+    if (CgPointQM *exact = FindPoint(name); exact || name.isEmpty() || !m_points)
+        return exact;
+    for (CgPoint *point : m_points->points()) {
+        if (QString::fromUtf8(point->rawName()).compare(name, Qt::CaseInsensitive) == 0)
+            return static_cast<CgPointQM *>(point);
+    }
+    return nullptr;
+}
+
+std::optional<Pnt> CSvPnts::pointRecord(const QString &name) const
+{
+    const CgPointQM *point = FindPoint(name);
+    return point ? std::optional(point->NewPnt()) : std::nullopt;
+}
+
+QString CSvPnts::nameInRecords(const QString &recorded) const
+{
+    if (!recorded.contains(QLatin1Char(';')) || !m_points || PointExists(recorded))
+        return recorded;
+    if (!m_namesWithCommas) {
+        m_namesWithCommas.emplace();
+        for (const CgPoint *point : m_points->points()) {
+            if (point->rawName().contains(','))
+                m_namesWithCommas->insert(inRecord(point->getName()), point->getName());
+        }
+    }
+    const QString name = m_namesWithCommas->value(recorded, recorded);
+    return PointExists(name) ? name : recorded;
+}
+
+bool CSvPnts::GetPointRecord(Pnt &record, const QString &name) const
+{
+    const auto found = pointRecord(name);
+    if (found)
+        record = *found;
+    return found.has_value();
+}
+
+CgPointQM *CSvPnts::PointFromHandle(long handle) const { return m_points ? m_points->pointOfRecord(handle) : nullptr; }
+
+bool CSvPnts::step(Pnt &record, bool forward) const
+{
+    const CgPointQM *from = FindPoint(record.name);
+    if (!from && !record.name.isEmpty())
+        return false;
+    const CgPointQM *next = !from ? FirstPoint()
+        : forward                 ? m_points->nextPoint(*from)
+                                  : m_points->previousPoint(*from);
+    if (next)
+        next->ToPnt(record);
+    return next != nullptr;
+}
+
+CgPointQM *CSvPnts::FindNearestPoint(
+    double east, double north, const QString &excluded, int role, bool excludeStaked) const
+{
+    if (!m_points)
+        return nullptr;
+    const auto station = m_job.instrument.isConnected ? m_job.orientation.GetOccupiedPoint() : std::nullopt;
+    CgPointQM *best = nullptr;
+    double nearest = 0;
+    for (CgPoint *each : m_points->points()) {
+        const double distance = std::hypot(each->getEasting() - east, each->getNorthing() - north);
+        if (!(distance <= nearest || !best) || !isDefined(distance))
+            continue;
+        const int its = each->getRole();
+        const bool isStaked = its == EnumSurveyRoleType::stakedOut || its == EnumSurveyRoleType::storedDuringStakeOut;
+        if ((role && role != its) || (excludeStaked && isStaked) || each->getName() == excluded
+            || (station && each->getName() == station->name))
+            continue;
+        best = static_cast<CgPointQM *>(each);
+        nearest = distance;
+    }
+    return best;
+}
+
+// Names
+
+std::optional<Failure> CSvPnts::CheckPointName(const QString &name) const
+{
+    if (name.isEmpty())
+        return Failure{CLoadStr(text::PointNameEmpty)};
+    if (name.size() > longestName)
+        return Failure{CLoadStr(text::PointNameTooLong)};
+    if (!m_alphaNumericIds && !str_isIntStr(name))
+        return Failure{CLoadStr(text::PointNameNotNumber)};
+    return isSafePointName(name) ? std::nullopt : problem(text::PointNameUnsafe, name);
+}
+
+bool CSvPnts::MakeUniqueName(QString &name) const
+{
+    while (PointExists(name)) {
+        if (!names().IncrementName(name))
+            return false;
+    }
+    return true;
+}
+
+// Changes
+
+// Records first: they are what the point can be recomputed from. Should the program end before the table has it too,
+// the next opening corrects the records.
+std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *records)
+{
+    if (!m_points || !m_points->isProjectSet())
+        return Failure{CLoadStr(text::PointTableClosed)};
+    // A long step lets the windows breathe, and an instrument may have a point to store just then.
+    if (m_isChanging)
+        return Failure{CLoadStr(text::PointStoreBusy)};
+    m_isChanging = true;
+    std::vector<PointNews> news;
+    m_stepRecent.clear();
+    m_points->beginStep();
+    auto failure = change(news);
+    const bool writesRecords = !failure && records && !records->isEmpty();
+    if (writesRecords) {
+        m_mark.begin(m_raw.size());
+        failure = m_raw.Append(*records);
+    }
+    const bool hasRecords = writesRecords && !failure;
+    if (!failure && m_follower)
+        failure = m_follower->follow(news);
+    const bool isFollowed = !failure && m_follower;
+    if (!failure)
+        failure = m_points->commitStep();
+    if (failure) {
+        m_points->dropStep();
+        if (isFollowed)
+            m_follower->takeBack();
+    }
+    // Records that cannot be taken back stay marked: the next opening corrects them.
+    if (writesRecords && (!hasRecords || !failure || m_raw.TakeBack()))
+        m_mark.end();
+    m_isChanging = false;
+    if (!failure)
+        afterwards(news);
+    return failure;
+}
+
+void CSvPnts::afterwards(const std::vector<PointNews> &news)
+{
+    for (Recent &stored : m_stepRecent)
+        m_recent.push_front(std::move(stored));
+    m_stepRecent.clear();
+    if (m_recent.size() > mostRecent)
+        m_recent.resize(mostRecent);
+    bool hasLostOrientation = false;
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Renamed)
+            m_job.orientation.pointRenamed(point.oldName, point.name);
+        else if (point.kind == PointNews::Deleted)
+            hasLostOrientation |= m_job.orientation.pointDeleted(point.name);
+    }
+    if (hasLostOrientation)
+        emit orientationLost();
+    emit pointsChanged(news);
+}
+
+void CSvPnts::remember(const PointToStore &point, const CgPointQM *before)
+{
+    if (!point.addToRecent)
+        return;
+    Recent recent{point.record.name.trimmed(), nullptr};
+    if (before) {
+        recent.before = std::make_unique<CgPointQM>();
+        recent.before->Assign(*before);
+    }
+    if (m_stepRecent.size() == mostRecent)
+        m_stepRecent.erase(m_stepRecent.begin());
+    m_stepRecent.push_back(std::move(recent));
+}
+
+/// The point as it will be. What the surveyor does not give stays as it is.
+std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const CgPointQM *existing) const
+{
+    auto after = std::make_unique<CgPointQM>(m_points.get());
+    if (existing)
+        after->Assign(*existing);
+    after->setName(point.record.name.trimmed());
+    after->setCode(point.record.code);
+    after->setNote(point.record.note);
+    after->setEasting(point.record.x);
+    after->setNorthing(point.record.y);
+    after->setElevation(point.record.z);
+    if (point.role || !existing)
+        after->setRole(point.role);
+    if (point.dtmAttribute || !existing)
+        after->setDTMAttribute(point.dtmAttribute);
+    after->setPntSurv(point.pointSurvey);
+    const bool isCurve = point.figureCommand == 2333 || point.figureCommand == 2334;
+    after->setPointGeometry(isCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point);
+    if (point.zoneNumber > 0)
+        after->setZoneNumber(point.zoneNumber);
+    if (point.position)
+        setPosition(*after, *point.position);
+    return after;
+}
+
+void CSvPnts::setPosition(CgPointQM &point, const GnssPosition &position) const
+{
+    const auto metres = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    point.SetGeodetic(position.latitude, position.longitude, metres(position.height), metres(position.northDeviation),
+        metres(position.eastDeviation), metres(position.verticalDeviation));
+}
+
+void CSvPnts::takePositions(const QHash<QString, GnssPosition> &positions)
+{
+    for (auto position = positions.begin(); position != positions.end(); ++position) {
+        CgPointQM *point = FindPoint(position.key());
+        if (point && !point->hasGeodetic())
+            setPosition(*point, *position);
+    }
+}
+
+std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news)
+{
+    const QString name = point.record.name.trimmed();
+    CgPointQM *existing = FindPoint(name);
+    if (existing && !point.replace)
+        return problem(text::PointExists, name);
+    if (!existing && !isReplayed) {
+        if (const auto failure = CheckPointName(name))
+            return failure;
+    }
+    auto after = stateAfter(point, existing);
+    PointNews change{.kind = existing ? PointNews::Changed : PointNews::Added, .name = name};
+    change.updateSurface = point.updateSurface;
+    change.role = after->getRole();
+    if (existing) {
+        change.before = existing->NewPnt();
+        change.lookChanged
+            = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
+    }
+    remember(point, existing);
+    news.push_back(std::move(change));
+    return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
+}
+
+std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records)
+{
+    return change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            news.reserve(points.size());
+            for (const PointToStore &point : points) {
+                if (auto failure = store(point, false, news))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        &records);
+}
+
+std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
+{
+    RawRecords records = m_raw.records();
+    return change([&](std::vector<PointNews> &news) -> std::optional<Failure> {
+        m_points->expectMany();
+        for (PointToStore point; next(point, records); point = {}) {
+            if (auto failure = store(point, false, news))
+                return failure;
+        }
+        return std::nullopt;
+    }, &records);
+}
+
+std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points)
+{
+    RawRecords records = m_raw.records();
+    for (const PointToStore &point : points) {
+        if (PointExists(point.record.name.trimmed()))
+            records.WriteAddPoint(point.record);
+        else
+            records.WriteStorePoint(point.record);
+    }
+    return AddOrReplacePoints(points, records);
+}
+
+/// A recomputed point in the place of the present one, which keeps what no record tells: its part in staking or
+/// control, the curve that it stands on, and a code that records have only in other words.
+PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM *present)
+{
+    PointToStore store{.record = point.record, .replace = true, .role = point.role, .pointSurvey = point.origin};
+    store.position = point.position;
+    if (!present)
+        return store;
+    const int role = present->getRole();
+    if (role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
+        || role == EnumSurveyRoleType::stakedOut)
+        store.role = 0;
+    if (present->getPointGeometry() == EnumPointGeometryType::curve)
+        store.figureCommand = 2333;
+    if (inRecord(present->getCode()) == point.record.code)
+        store.record.code = present->getCode();
+    return store;
+}
+
+std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &points)
+{
+    // The table keeps six decimals.
+    const auto isSame = [](const CgPointQM *present, const Pnt &record) {
+        return present && record.IsNear(present->NewPnt(), 5e-7) && present->getCode() == record.code;
+    };
+    return change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            for (const ReplayedPoint &point : points) {
+                const CgPointQM *present = FindPoint(point.record.name);
+                const PointToStore replayed = replayedPoint(point, present);
+                if (isSame(present, replayed.record))
+                    continue;
+                if (auto failure = store(replayed, true, news))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        nullptr);
+}
+
+std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
+    RawRecords &records, std::vector<PointNews> &news)
+{
+    CgPointQM *point = FindPoint(name);
+    if (!point)
+        return problem(text::PointUnknown, name);
+    CgPointQM after(m_points.get());
+    after.Assign(*point);
+    edit(after);
+    const bool hasMoved = after.getEasting() != point->getEasting() || after.getNorthing() != point->getNorthing()
+        || (after.getElevation() != point->getElevation()
+            && (isDefined(after.getElevation()) || isDefined(point->getElevation())));
+    const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
+    after.setName(name); // a new name is a matter of its own: RenamePoint
+    if (hasMoved || after.getCode() != point->getCode())
+        records.WriteAddPoint(after.NewPnt());
+    news.push_back({.kind = PointNews::Changed,
+        .name = name,
+        .before = point->NewPnt(),
+        .role = after.getRole(),
+        .lookChanged = hasNewLook});
+    return m_points->ReplacePoint(*point, after);
+}
+
+std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::function<void(CgPointQM &)> &edit)
+{
+    RawRecords records = m_raw.records();
+    return change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            for (const QString &name : names) {
+                if (auto failure = this->edit(name, edit, records, news))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        &records);
+}
+
+std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QString &newName)
+{
+    CgPointQM *point = FindPoint(oldName);
+    if (!point)
+        return problem(text::PointUnknown, oldName);
+    if (PointExists(newName))
+        return problem(text::PointExists, newName);
+    if (const auto failure = CheckPointName(newName))
+        return failure;
+    CgPointQM after(m_points.get());
+    after.Assign(*point);
+    after.setName(newName);
+    RawRecords records = m_raw.records();
+    records.WriteDeletePoint(oldName);
+    records.WriteStorePoint(after.NewPnt());
+    const auto failure = change(
+        [&](std::vector<PointNews> &news) {
+            news.push_back({.kind = PointNews::Renamed,
+                .name = newName,
+                .oldName = oldName,
+                .before = point->NewPnt(),
+                .role = point->getRole()});
+            return m_points->ReplacePoint(*point, after);
+        },
+        &records);
+    if (failure)
+        return failure;
+    for (Recent &recent : m_recent) {
+        if (recent.name == oldName)
+            recent.name = newName;
+    }
+    return m_files.rename(oldName, newName);
+}
+
+std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNews> &news)
+{
+    CgPointQM *point = FindPoint(name);
+    if (!point)
+        return problem(text::PointUnknown, name);
+    news.push_back({.kind = PointNews::Deleted, .name = name, .before = point->NewPnt(), .role = point->getRole()});
+    return m_points->RemovePoint(*point);
+}
+
+std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const RawRecords &records)
+{
+    const auto failure = change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            for (const QString &name : names) {
+                if (auto failure = remove(name, news))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        &records);
+    if (!failure) {
+        for (const QString &name : names)
+            m_files.remove(name);
+    }
+    return failure;
+}
+
+bool CSvPnts::maySetUpGo(const QString &name) const
+{
+    const auto station = m_job.orientation.GetOccupiedPoint(), backsight = m_job.orientation.GetBacksightPoint();
+    const bool isStation = station && station->name == name;
+    if (!isStation && !(backsight && backsight->name == name))
+        return true;
+    const QString code = isStation ? station->code : backsight->code;
+    const int plain = isStation ? text::DeleteStationQuestion : text::DeleteBacksightQuestion;
+    const int described = isStation ? text::DeleteStationQuestionDescribed : text::DeleteBacksightQuestionDescribed;
+    const QString question = code.isEmpty() ? CLoadStr(plain).arg(name) : CLoadStr(described).arg(name, code);
+    return m_questions.askYesNo(CLoadStr(text::DeletePointTitle), question);
+}
+
+bool CSvPnts::DeletePoint(const QString &name, bool warn)
+{
+    if (warn && !maySetUpGo(name))
+        return false;
+    RawRecords records = m_raw.records();
+    records.WriteDeletePoint(name);
+    const auto failure = DeletePoints({name}, records);
+    if (failure)
+        m_questions.tell(CLoadStr(text::DeletePointTitle), failure->text);
+    return !failure;
+}
+
+int CSvPnts::TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform)
+{
+    RawRecords records = m_raw.records();
+    records.WriteComment(CLoadStr(text::TransformNote));
+    std::vector<PointToStore> moved;
+    for (const QString &name : names) {
+        const CgPointQM *point = FindPoint(name);
+        if (!point)
+            continue;
+        PointToStore change{
+            .record = point->NewPnt(), .replace = true, .pointSurvey = point->getPntSurv(), .addToRecent = false};
+        change.record.code = point->getCode();
+        change.figureCommand = point->getPointGeometry() == EnumPointGeometryType::curve ? 2333 : 0;
+        static_cast<PntXYZ &>(change.record) = transform(change.record);
+        records.WriteAddPoint(change.record);
+        moved.push_back(std::move(change));
+    }
+    if (const auto failure = moved.empty() ? std::nullopt : AddOrReplacePoints(moved, records)) {
+        m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
+        return 0;
+    }
+    if (!moved.empty()) {
+        m_job.orientation.Clear();
+        emit orientationLost();
+    }
+    return static_cast<int>(moved.size());
+}
+
+std::optional<Failure> CSvPnts::StoreGeneratedPoint(Pnt &record, NextPointId &nextName, const QString &note)
+{
+    if (const CgPointQM *same = m_points ? m_points->FindPointByCoords(record) : nullptr) {
+        if (!m_reusesPoints)
+            m_reusesPoints = m_questions.askYesNo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion));
+        if (*m_reusesPoints) {
+            same->ToPnt(record);
+            return std::nullopt;
+        }
+    }
+    record.name = nextName.GetNextPointIdString();
+    if (!note.isEmpty())
+        record.note = note;
+    if (auto failure = AddOrReplacePoint({.record = record}))
+        return failure;
+    GetPointRecord(record, record.name);
+    nextName.SetNextPointIdText(record.name);
+    return std::nullopt;
+}
+
+// Undo
+
+std::optional<Failure> CSvPnts::undo(const Recent &last)
+{
+    CgPointQM *point = FindPoint(last.name);
+    if (!point)
+        return std::nullopt;
+    RawRecords records = m_raw.records();
+    if (!last.before) {
+        records.WriteDeletePoint(last.name);
+        return DeletePoints({last.name}, records);
+    }
+    last.before->setName(last.name); // it may have been renamed since
+    records.WriteAddPoint(last.before->NewPnt());
+    return change(
+        [&](std::vector<PointNews> &news) {
+            news.push_back({.kind = PointNews::Changed,
+                .name = last.name,
+                .before = point->NewPnt(),
+                .role = last.before->getRole(),
+                .lookChanged = true});
+            return m_points->ReplacePoint(*point, *last.before);
+        },
+        &records);
+}
+
+void CSvPnts::UndoLastPoint()
+{
+    const QString title = CLoadStr(text::UndoPointTitle);
+    if (m_recent.empty()) {
+        m_questions.tell(title, CLoadStr(text::NothingToUndo));
+        return;
+    }
+    if (!m_questions.askYesNo(title, CLoadStr(text::UndoPointQuestion).arg(m_recent.front().name)))
+        return;
+    Recent last = std::move(m_recent.front());
+    m_recent.pop_front();
+    if (const auto failure = undo(last)) {
+        m_questions.tell(title, failure->text);
+        m_recent.push_front(std::move(last));
+    }
+}
+
+// After a crash
+
+void CSvPnts::correctRecord(
+    const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const
+{
+    const CgPointQM *point = FindPoint(name);
+    if (!point && !isInFile)
+        return;
+    // Records have four decimals; an observed point has no coordinates in them.
+    const auto agrees = [](double a, double b) { return !isDefined(a) || !isDefined(b) || std::abs(a - b) < 0.0001; };
+    if (point && isInFile && agrees(point->getEasting(), recorded.x) && agrees(point->getNorthing(), recorded.y)
+        && agrees(point->getElevation(), recorded.z))
+        return;
+    if (count++ == 0)
+        records.WriteComment(CLoadStr(text::InterruptedNote));
+    if (point)
+        records.WriteAddPoint(point->NewPnt());
+    else
+        records.WriteDeletePoint(name);
+}
+
+int CSvPnts::settleInterruptedStep(const QString &markPath)
+{
+    struct Recorded {
+        bool isInFile = false;
+        PntXYZ place;
+    };
+    std::map<QString, Recorded> last;
+    if (const auto from = StepMark::leftBehind(markPath)) {
+        m_raw.readRecords(
+            [&](qint64, QByteArrayView line, bool isDamaged) {
+                const RawFields fields(line);
+                QString name;
+                if (isDamaged || fields.isComment())
+                    return;
+                if (fields.is("SS") || fields.is("TR")) {
+                    if (fields.text(2, "FP", name))
+                        last[nameInRecords(name.trimmed())] = {true, {}};
+                } else if (fields.is("DP")) {
+                    if (fields.text(1, "PN", name))
+                        last[nameInRecords(name.trimmed())] = {};
+                } else if (fields.is("SP") || fields.is("AP") || fields.is("GS")) {
+                    PntXYZ place;
+                    if (fields.text(1, "PN", name) && fields.number(2, "N ", place.y) && fields.number(3, "E ", place.x)
+                        && fields.number(4, "EL", place.z))
+                        last[nameInRecords(name.trimmed())] = {true, place};
+                }
+            },
+            *from);
+    }
+    RawRecords records = m_raw.records();
+    int count = 0;
+    for (const auto &[name, recorded] : last)
+        correctRecord(name, recorded.isInFile, recorded.place, records, count);
+    if (count > 0)
+        m_raw.Append(records);
+    m_mark.open(markPath);
+    return count;
+}

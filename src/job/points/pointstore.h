@@ -1,0 +1,201 @@
+#pragma once
+
+#include "document/points/cgpointsqm.h"
+#include "job/points/pointfiles.h"
+#include "datamodel/points/pointstorebase.h"
+#include "job/questions.h"
+#include "job/raw/rawfile.h"
+#include "job/raw/stepmark.h"
+
+#include <QObject>
+
+#include <deque>
+#include <memory>
+#include <vector>
+
+class NextPointId;
+
+/// A point to store, and how: `.record = point, .replace = true`.
+struct PointToStore {
+    Pnt record = {}; // name, place, code and note
+    bool replace = false; // put it in the place of the point that has the name
+    bool updateSurface = true;
+    int role = 0; // EnumSurveyRoleType; 0 keeps a replaced point's own
+    int dtmAttribute = 0; // EnumDTMAttributeType; 0 likewise
+    int pointSurvey = 0;
+    int zoneNumber = 0; // 0 keeps it
+    int figureCommand = 0; // 2333 and 2334 store the point of a curve
+    bool addToRecent = true; // "undo last point" can take it back
+    std::optional<GnssPosition> position = std::nullopt;
+};
+
+/// One point that changed. Deleted and renamed points are gone under their old name.
+struct PointNews {
+    enum Kind { Added, Changed, Renamed, Deleted };
+    Kind kind = Added;
+    QString name;
+    QString oldName = {}; // of a renamed point
+    std::optional<Pnt> before = std::nullopt; // of a changed, renamed or deleted point
+    int role = 0;
+    bool lookChanged = false; // code or surface attribute
+    bool updateSurface = true;
+};
+
+/// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.
+class PointFollower {
+public:
+    virtual ~PointFollower() = default;
+    /// The points are about to change like this. What is written must be on the medium on return; a failure takes the
+    /// whole step back.
+    virtual std::optional<Failure> follow(const std::vector<PointNews> &news) = 0;
+    /// The step failed elsewhere: everything as it was before follow().
+    virtual void takeBack() = 0;
+};
+
+/// The one gate to the project's points. Whoever stores, changes or deletes a point hands the change over together with
+/// its raw records; table, records and figures take all of it or nothing, and then everyone is told by signal.
+///
+///     RawRecords records = raw.records();
+///     records.WriteSideshot(station, point, shot);
+///     if (const auto failure = store.AddOrReplacePoint({.record = point, .role = EnumSurveyRoleType::measured},
+///     records))
+///         questions.tell(title, failure->text);
+///
+/// Without records the store words them itself (SP for a new point, AP for a changed one, DP for a deleted one), so
+/// that the raw data file always tells how the points came to be.
+class CSvPnts : public QObject, public CSvPnts_QMBase, public PointSource {
+    Q_OBJECT
+
+public:
+    /// All borrowed; they outlive the store.
+    CSvPnts(JobState &job, JobQuestions &questions);
+    ~CSvPnts() override;
+
+    /// The project's points, in place of those held before. Their table is open.
+    void Attach(std::unique_ptr<CgPointsQM> points, const QString &projectFolder);
+    void ReleaseCollection();
+    CgPointsQM *collection() const { return m_points.get(); }
+    CTDSRaw &raw() { return m_raw; }
+    void setFollower(PointFollower *follower) { m_follower = follower; }
+    /// Point names may have letters; otherwise they are whole numbers.
+    void setAlphaNumericIds(bool allowed) { m_alphaNumericIds = allowed; }
+
+    /// After the raw data file was opened: where the last session was cut off between records and table, the records
+    /// are corrected to what the table holds. Answers how many points were concerned.
+    int settleInterruptedStep(const QString &markPath);
+    /// In its place when the points are computed anew, or the raw data file is another one.
+    void openMark(const QString &markPath) { m_mark.open(markPath); }
+    /// The end of an orderly session.
+    void closeMark() { m_mark.remove(); }
+
+    // Looking up. Names are compared exactly: two names that differ in an accent are two points.
+    CgPointQM *FindPoint(const QString &name) const;
+    CgPointQM *FindPointNoCase(const QString &name) const;
+    bool PointExists(const QString &name) const { return FindPoint(name) != nullptr; }
+    std::optional<Pnt> pointRecord(const QString &name) const override;
+    QString nameInRecords(const QString &recorded) const override;
+    bool GetPointRecord(Pnt &record, const QString &name) const;
+    /// A point's identifier stays its own for as long as the project exists.
+    CgPointQM *PointFromHandle(long handle) const;
+    CgPoint *GetPointById(long id) override { return PointFromHandle(id); }
+    CgPointQM *FirstPoint() const { return m_points ? m_points->firstPoint() : nullptr; }
+    CgPointQM *LastPoint() const { return m_points ? m_points->lastPoint() : nullptr; }
+    /// Replaces the record by the next point in the order of names; an empty name gives the first.
+    bool NextPointRecord(Pnt &record) const { return step(record, true); }
+    bool PrevPointRecord(Pnt &record) const { return step(record, false); }
+    int GetCount() const { return m_points ? m_points->points().size() : 0; }
+    /// Role 0 accepts every role. The station of a connected total station is never the nearest.
+    CgPointQM *FindNearestPoint(double east, double north, const QString &excluded, int role, bool excludeStaked) const;
+
+    // Names
+    /// Nothing when a new point can have this name.
+    std::optional<Failure> CheckPointName(const QString &name) const;
+    /// Raises the number at the end until the name is free; false when there is no such name.
+    bool MakeUniqueName(QString &name) const;
+
+    // Changes
+    std::optional<Failure> AddOrReplacePoint(const PointToStore &point, const RawRecords &records)
+    {
+        return AddOrReplacePoints({point}, records);
+    }
+    std::optional<Failure> AddOrReplacePoint(const PointToStore &point) { return AddOrReplacePoints({point}); }
+    /// As one step: an import, or the points of a calculation.
+    std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records);
+    std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points);
+    /// The same for any number of them, such as those of a file: `next` hands out one after the other and words its
+    /// records, false after the last. Other changes are refused until then.
+    using PointSupply = std::function<bool(PointToStore &point, RawRecords &records)>;
+    std::optional<Failure> StorePoints(const PointSupply &next);
+    std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
+    /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
+    /// was told.
+    bool DeletePoint(const QString &name, bool warn);
+    std::optional<Failure> DeletePoints(const QStringList &names, const RawRecords &records);
+    /// Other attributes than place and code: `change` gets the point as it is.
+    std::optional<Failure> EditPoint(const QString &name, const std::function<void(CgPointQM &)> &change)
+    {
+        return EditPoints({name}, change);
+    }
+    /// The same for several points as one step.
+    std::optional<Failure> EditPoints(const QStringList &names, const std::function<void(CgPointQM &)> &change);
+    /// Moves the points to where `transform` says. Answers how many.
+    int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
+    /// A vertex of a drawing or of line work becomes a point with the next free name, or refers to the point that lies
+    /// there already: the surveyor chooses once for the whole run of the program. The record becomes that point.
+    std::optional<Failure> StoreGeneratedPoint(Pnt &record, NextPointId &nextName, const QString &note = {});
+    /// What a replay computed: no records are written, and points keep what marks them as control or for staking out.
+    std::optional<Failure> takeOver(const std::vector<ReplayedPoint> &points);
+    /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
+    void takePositions(const QHash<QString, GnssPosition> &positions);
+
+    /// Asks, then puts the last stored point back to what was there before.
+    void UndoLastPoint();
+    void ClearRecent() { m_recent.clear(); }
+    /// The name that undo would take back, empty for none.
+    QString lastStored() const { return m_recent.empty() ? QString() : m_recent.front().name; }
+
+signals:
+    /// The change is on the medium.
+    void pointsChanged(const std::vector<PointNews> &news);
+    /// Another project's points, or none.
+    void pointsReplaced();
+    /// The instrument's station or backsight was deleted, and the orientation with it.
+    void orientationLost();
+
+private:
+    struct Recent {
+        QString name;
+        std::unique_ptr<CgPointQM> before; // none when the point was new
+    };
+    using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
+
+    bool step(Pnt &record, bool forward) const;
+    std::optional<Failure> change(const Change &change, const RawRecords *records);
+    void setPosition(CgPointQM &point, const GnssPosition &position) const;
+    std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
+    static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
+    std::optional<Failure> store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news);
+    std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit, RawRecords &records,
+        std::vector<PointNews> &news);
+    std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
+    void remember(const PointToStore &point, const CgPointQM *before);
+    void afterwards(const std::vector<PointNews> &news);
+    std::optional<Failure> undo(const Recent &last);
+    bool maySetUpGo(const QString &name) const;
+    void correctRecord(
+        const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const;
+
+    JobState &m_job;
+    JobQuestions &m_questions;
+    CTDSRaw m_raw;
+    std::unique_ptr<CgPointsQM> m_points;
+    PointFiles m_files;
+    PointFollower *m_follower = nullptr;
+    StepMark m_mark;
+    bool m_alphaNumericIds = true;
+    bool m_isChanging = false;
+    std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
+    mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
+    std::deque<Recent> m_recent; // newest first
+    std::vector<Recent> m_stepRecent;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "foundation/failure.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <optional>
+
+/// A file that only grows. What append() took is on the medium, unless it was told not to wait for it; what it
+/// refused has left no trace.
+class AppendFile {
+public:
+    AppendFile() = default;
+    ~AppendFile();
+    AppendFile(const AppendFile &) = delete;
+    AppendFile &operator=(const AppendFile &) = delete;
+
+    std::optional<Failure> open(const QString &path);
+    bool isOpen() const { return m_file >= 0; }
+    void close();
+
+    std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
+    std::optional<Failure> flush();
+    qint64 size() const;
+    /// Takes back what was appended after the file had this size.
+    bool shorten(qint64 size);
+
+private:
+    Failure failure() const;
+    bool isStillThere() const;
+
+    QString m_path;
+    int m_file = -1;
+};
+
+/// Makes a created, renamed or removed entry of the folder durable.
+void syncFolder(const QString &folder);

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "foundation/undefined.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <array>
+#include <optional>
+
+/// The antenna on the pole as the raw data file describes it; offsets in millimetres.
+struct AntennaNote {
+    QString description;
+    QString ngsName;
+    double referenceVertical = 0;
+    double referenceHorizontal = 0;
+    double phaseCentreL1 = 0;
+    double phaseCentreL2 = 0;
+};
+
+/// How a GNSS point was measured. Lengths are metres, angles degrees.
+struct GnssPointRecord {
+    struct RealTime {
+        int epochs = 0;
+        QString solution;
+        int receiverSolution = -1; // the receiver's own solution code, -1 without one
+        double pdopMax = 0;
+        int minSatellites = 0;
+    };
+    struct Reference {
+        QString station;
+        double latitude = undefined;
+        double longitude = undefined;
+        double height = undefined;
+        QString format;
+    };
+    struct Logging {
+        QString file;
+        double milliseconds = 0;
+        int minSatellites = 0;
+    };
+    struct LoggingTime {
+        int startWeek = 0;
+        double startSecond = 0;
+        int stopWeek = 0;
+        double stopSecond = 0;
+    };
+    /// A shot from the measured position to the point itself.
+    struct Offset {
+        double azimuth = 0;
+        double zenith = 90;
+        double slope = 0;
+        double instrumentHeight = 0;
+        double targetHeight = 0;
+    };
+
+    QStringList toleranceNotes; // written before the statistics
+    std::optional<RealTime> realTime;
+    std::optional<Reference> reference;
+    std::optional<Logging> logging;
+    std::optional<LoggingTime> loggingTime;
+    std::optional<AntennaNote> antenna;
+    double measuredAntennaHeight = 0;
+
+    double time = 0; // hhmmss.ssss as one number
+    double latitude = undefined;
+    double longitude = undefined;
+    double height = undefined; // above the ellipsoid
+    double northDeviation = 0;
+    double eastDeviation = 0;
+    double verticalDeviation = 0;
+    double hdop = 0;
+    double vdop = 0;
+    int quality = 0; // quality code of the records
+    int satellites = 0;
+    std::array<double, 3> baseline{};
+    std::array<double, 6> covariance{}; // upper triangle XX XY XZ YY YZ ZZ, square metres
+    std::optional<Offset> offset; // lengths in the project's unit, as its tool took them
+    bool staked = false;
+};

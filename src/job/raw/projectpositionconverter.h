@@ -1,0 +1,52 @@
+#pragma once
+
+#include "coordsys/projectposition.h"
+#include "job/raw/rawreplay.h"
+#include "units/unitcodes.h"
+
+/// Reprocesses recorded positions with the project's coordinate system.
+class ProjectPositionConverter : public PositionConverter {
+public:
+    explicit ProjectPositionConverter(ProjectPositions positions) : m_positions(std::move(positions)) { }
+
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        const ProjectPositions::ProjectPoint point = m_positions.toProject(latitude, longitude, height);
+        return point.result == PositionFailed ? std::nullopt : std::optional(point.point);
+    }
+    GeodeticPosition toWgs84(const PntXYZ &point) override { return m_positions.toWgs84(point); }
+
+protected:
+    ProjectPositions m_positions;
+};
+
+/// Converts with the coordinate system, geoid and local transformation that the records themselves have named so far.
+class RecordedSystemConverter : public ProjectPositionConverter {
+public:
+    /// The dictionary is borrowed; the datum shift is the project's, which the records don't name.
+    RecordedSystemConverter(geodesy::Dictionary &dictionary, const QString &datumShift)
+        : ProjectPositionConverter(ProjectPositions(nullptr, {}, unit::Metre)), m_dictionary(dictionary), m_datumShift(datumShift)
+    {
+    }
+
+    void follow(const JobState &state) override
+    {
+        if (state.coordinateSystem != m_system || state.geoid != m_geoid) {
+            m_system = state.coordinateSystem;
+            m_geoid = state.geoid;
+            const auto opened = ProjectConverter::open(m_dictionary, {m_system, m_geoid, m_datumShift},
+                geodesy::LatLon{state.position.latitude, state.position.longitude});
+            const auto *converter = std::get_if<std::shared_ptr<const ProjectConverter>>(&opened);
+            m_converter = converter ? *converter : nullptr;
+        }
+        m_positions = ProjectPositions(
+            m_converter, state.station.localization, CSurveyUtility::GetUnitCode(state.units.GetDistanceUnits()));
+    }
+
+private:
+    geodesy::Dictionary &m_dictionary;
+    QString m_datumShift;
+    QString m_system;
+    QString m_geoid;
+    std::shared_ptr<const ProjectConverter> m_converter;
+};

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "job/raw/appendfile.h"
+#include "job/raw/rawlines.h"
+#include "job/raw/rawreplay.h"
+#include "job/raw/rawwriter.h"
+
+#include <QStringList>
+
+#include <functional>
+
+/// Records that belong together, worded but not written yet. Whoever changes a point hands them to the point store,
+/// which writes point and records as one step.
+class RawRecords : public RawWriter {
+public:
+    RawRecords(const JobState &job, const RawMemory &memory) : RawWriter(job, memory) { }
+
+    /// As a plain file has them.
+    const QByteArray &lines() const { return m_lines; }
+    bool isEmpty() const { return m_lines.isEmpty(); }
+    const RawMemory &memory() const { return m_memory; }
+
+protected:
+    void WriteRecord(const QString &line) override { m_lines += RawLines::plain(line); }
+    void WriteAscii(const QByteArray &line) override { m_lines += line + '\n'; }
+
+private:
+    QByteArray m_lines;
+};
+
+/// The job's raw data file: one record for every event of the survey. It only grows, and a record that was accepted
+/// is on the medium. The writers of RawWriter, called on this object, append their records at once.
+class CTDSRaw : public RawWriter {
+public:
+    /// The job and the points are the project's and outlive this object.
+    CTDSRaw(JobState &job, const PointSource &points);
+
+    /// Told whenever a record of the writers could not be written.
+    std::function<void(const Failure &)> failed;
+
+    /// Lines of the file opened next: plain, or enciphered with the key that the surveyor chose.
+    void SetEnciphered(bool enciphered, const QByteArray &key = {});
+    bool isEnciphered() const { return m_lines.isEnciphered(); }
+
+    /// Opens the file for appending and creates it when it is missing. An incomplete record at its end, as a power
+    /// cut leaves it, becomes a comment.
+    std::optional<Failure> OpenFile(const QString &path);
+    bool IsOpen() const { return m_file.isOpen(); }
+    const QString &fileName() const { return m_path; }
+    void Close();
+
+    /// An empty set of records that continues what the file says.
+    RawRecords records() const { return RawRecords(m_job, m_memory); }
+    /// Writes all of them or none.
+    std::optional<Failure> Append(const RawRecords &records);
+    /// Takes the records of the last Append back, because what they tell of did not happen. False when they stay.
+    bool TakeBack();
+
+    /// Off: records wait for flush(), once for a batch.
+    void SetFlushEachLine(bool on);
+    std::optional<Failure> flush() { return m_file.flush(); }
+
+    /// Reads the file from first to last and changes nothing; takeOver() puts the result in force.
+    std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions = nullptr,
+        const std::function<void(int percent)> &progress = {}) const;
+    void takeOver(const ReplayResult &result) { m_memory = result.memory; }
+
+    /// Hands every record to the reader, with its line counted from 1; a damaged one as it is. `from` passes over the
+    /// records that begin before that place in the file.
+    using Reader = std::function<void(qint64 line, QByteArrayView record, bool isDamaged)>;
+    std::optional<Failure> readRecords(const Reader &reader, qint64 from = 0) const;
+    qint64 size() const { return m_file.size(); }
+
+    /// Keeps the file as name_bak1 (or the next free number) and puts these records in its place. Answers the copy's
+    /// path in `backup`.
+    std::optional<Failure> BackupFile(const QStringList &records, QString *backup = nullptr);
+
+protected:
+    void WriteRecord(const QString &line) override;
+
+private:
+    std::optional<Failure> repairEnd();
+    std::optional<Failure> replaceEnd(qint64 begin, QByteArrayView rest);
+    std::optional<Failure> append(const QByteArray &bytes);
+    std::optional<Failure> load(QByteArray &bytes) const;
+    QString freeBackupName() const;
+
+    const PointSource &m_points;
+    QString m_path;
+    AppendFile m_file;
+    RawLines m_lines;
+    bool m_flushEachLine = true;
+    qint64 m_sizeBefore = 0;
+    RawMemory m_memoryBefore;
+};

@@ -1,0 +1,646 @@
+#include "job/raw/rawreplay.h"
+
+#include "job/raw/rawlines.h"
+#include "job/reduction.h"
+
+#include <algorithm>
+#include <cmath>
+
+/// The points as the replay knows them so far: its own, and behind them the project's.
+class RawReplay::Points : public PointSource {
+public:
+    Points(const PointSource &project, bool replacesAll) : m_project(project), m_replacesAll(replacesAll) { }
+
+    std::optional<Pnt> pointRecord(const QString &name) const override
+    {
+        const auto own = m_own.find(name);
+        if (own == m_own.end())
+            return m_project.pointRecord(name);
+        return own->second.exists ? std::optional<Pnt>(own->second.point.record) : std::nullopt;
+    }
+
+    /// In the second pass added coordinates are settled: their records no longer move the point back and forth.
+    void store(ReplayedPoint point, bool isSecondPass)
+    {
+        const auto [place, isFirst] = m_own.try_emplace(point.record.name);
+        Entry &entry = place->second;
+        if (isFirst) {
+            const auto stored = m_project.pointRecord(point.record.name);
+            entry.isKept = stored && !m_replacesAll;
+            entry.exists = stored.has_value();
+            if (stored)
+                entry.point.record = *stored;
+            entry.order = m_own.size();
+        }
+        const bool isSettled = isSecondPass && !entry.beginsAfresh;
+        const auto weight = isSettled && point.origin == ReplayedPoint::Added ? ReplayedPoint::Stored : point.origin;
+        if (entry.isKept || (entry.exists && standsAgainst(entry.point.origin, weight)))
+            return;
+        // A recomputed point keeps the surveyor's note, and its elevation where the records give none.
+        point.record.note = entry.point.record.note;
+        if (point.origin == ReplayedPoint::Computed && !isDefined(point.record.z))
+            point.record.z = entry.point.record.z;
+        entry.point = std::move(point);
+        entry.exists = entry.isOurs = true;
+    }
+
+    void remove(const QString &name, bool isSecondPass)
+    {
+        const auto own = m_own.find(name);
+        if (own == m_own.end() || own->second.isKept)
+            return;
+        own->second.exists = own->second.isOurs = false;
+        own->second.point.origin = ReplayedPoint::Stored;
+        own->second.beginsAfresh = isSecondPass;
+    }
+
+    std::vector<ReplayedPoint> changes()
+    {
+        std::vector<Entry *> ours;
+        for (auto &[name, entry] : m_own) {
+            if (entry.isOurs)
+                ours.push_back(&entry);
+        }
+        std::sort(ours.begin(), ours.end(), [](const Entry *a, const Entry *b) { return a->order < b->order; });
+        std::vector<ReplayedPoint> points;
+        points.reserve(ours.size());
+        for (Entry *entry : ours)
+            points.push_back(std::move(entry->point));
+        return points;
+    }
+
+private:
+    struct Entry {
+        ReplayedPoint point;
+        std::size_t order = 0;
+        bool exists = false;
+        bool isOurs = false; // the replay stored it
+        bool beginsAfresh = false; // deleted in the second pass: what comes now is another point of the name
+        bool isKept = false; // the project's point stays, whatever the records say
+    };
+
+    static bool standsAgainst(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
+    {
+        return (stored != ReplayedPoint::Stored && later == ReplayedPoint::Stored)
+            || (stored == ReplayedPoint::Added && later == ReplayedPoint::Computed);
+    }
+
+    const PointSource &m_project;
+    bool m_replacesAll;
+    std::unordered_map<QString, Entry> m_own;
+};
+
+namespace {
+
+int decimalsOf(QByteArrayView number)
+{
+    const qsizetype point = number.indexOf('.');
+    return point < 0 ? 0 : static_cast<int>(number.trimmed().size() - point - 1);
+}
+
+} // namespace
+
+RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions)
+    : m_project(project),
+      m_mode(mode),
+      m_positions(positions),
+      m_points(std::make_unique<Points>(project, mode == ReplayMode::RecomputeAll)),
+      m_result{.state = state},
+      m_state(m_result.state)
+{
+    m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
+    m_state.orientation.setPoints(m_points.get());
+}
+
+RawReplay::~RawReplay() = default;
+
+QString RawReplay::nameOf(QByteArrayView recorded) const
+{
+    return m_project.nameInRecords(recordText(recorded).trimmed());
+}
+
+void RawReplay::beginPass()
+{
+    ++m_pass;
+    m_result.lines = 0;
+    m_result.damaged.clear();
+    if (m_mode == ReplayMode::ReprocessPositions)
+        return;
+    m_state.traverse.clear();
+    TscStat::Traverse &traverse = m_state.station.traverse;
+    traverse.travStarts = 0;
+    traverse.occupied = traverse.backsight = traverse.travStation = traverse.travForesight = Pnt();
+    m_state.station.localization = {};
+    m_state.localizationPoints.clear();
+}
+
+bool RawReplay::needsSecondPass() const { return recomputes() && m_hasAddedPoints && m_pass == 0; }
+
+ReplayResult RawReplay::finish()
+{
+    m_state.lastPointName = nameOf(QByteArrayView(m_lastPoint.data(), static_cast<qsizetype>(m_lastPoint.size())));
+    if (recomputes())
+        m_result.points = m_points->changes();
+    m_state.orientation.setPoints(&m_project);
+    return std::move(m_result);
+}
+
+void RawReplay::passOver(QByteArrayView damaged)
+{
+    ++m_result.lines;
+    m_hasPosition = false;
+    remember({});
+    loseSetup(RawFields({}), damaged.size(), std::exchange(m_isAfterUnclear, false));
+}
+
+void RawReplay::remember(QByteArrayView line)
+{
+    m_result.damaged.push_back({m_result.lines, recordText(line.first(std::min<qsizetype>(line.size(), 80)))});
+}
+
+void RawReplay::read(QByteArrayView line)
+{
+    ++m_result.lines;
+    if (line.startsWith("--") || line.trimmed().isEmpty())
+        return;
+    const RawFields fields(line);
+    const bool wasUnclear = std::exchange(m_isAfterUnclear, false);
+    // A set-up has two records; when the first was unreadable, the second tells what it was.
+    if (wasUnclear && fields.is("BR"))
+        m_lacksSetup = true;
+    const bool isRead = fields.hasKnownCode()
+        && (m_mode == ReplayMode::ReprocessPositions ? interpretPosition(fields) : interpret(fields));
+    // A position belongs to the one point after it, and only when nothing between them was passed over.
+    if (!isRead || fields.is("GS") || fields.is("GK"))
+        m_hasPosition = false;
+    if (isRead)
+        return;
+    remember(line);
+    loseSetup(fields, line.size(), wasUnclear);
+}
+
+// Later observations rest on set-ups and heights. Without theirs they must not be reduced with those before: a point
+// that is missing is seen, one at a wrong place is staked out. The keys tell what a record was when its code does not.
+void RawReplay::loseSetup(Fields fields, qsizetype size, bool wasUnclear)
+{
+    constexpr qsizetype shortestShot = 34, longestRecord = 200;
+    const bool isHeights = fields.is("LS") || fields.has(1, "HI");
+    const bool isSetup = fields.is("BK") || fields.is("BR") || fields.has(2, "BP");
+    const bool isOther = fields.hasKnownCode() || fields.has(1, "PN") || fields.has(2, "FP") || fields.has(1, "OP");
+    const bool isUnclear = !isHeights && !isSetup && !isOther;
+    const bool isSeveral = isUnclear && (wasUnclear || size > longestRecord);
+    if (isHeights || isSeveral || (isUnclear && size < shortestShot))
+        m_result.memory.instrumentHeight = m_result.memory.targetHeight = m_state.orientation.instrumentHeight
+            = undefined;
+    if (isSetup || isSeveral)
+        m_lacksSetup = true;
+    m_isAfterUnclear = isUnclear;
+}
+
+bool RawReplay::interpret(Fields fields)
+{
+    const QByteArrayView code = fields.code();
+    switch (code[0] << 8 | code[1]) {
+    case 'S' << 8 | 'S':
+        return readSideshot(fields);
+    case 'S' << 8 | 'P':
+    case 'G' << 8 | 'S':
+    case 'A' << 8 | 'P':
+    case 'O' << 8 | 'C':
+        return readPoint(fields);
+    case 'G' << 8 | 'O':
+        return readOffset(fields);
+    case 'E' << 8 | 'P':
+    case 'B' << 8 | 'P':
+        return readPosition(fields);
+    case 'L' << 8 | 'S':
+        return readHeights(fields);
+    case 'B' << 8 | 'K':
+        return readBacksight(fields);
+    case 'B' << 8 | 'R':
+        return readBacksightShot(fields);
+    case 'D' << 8 | 'P':
+        return readDeleted(fields);
+    case 'T' << 8 | 'R':
+        return readTraverse(fields);
+    case 'O' << 8 | 'B':
+        return readAzimuthShot(fields);
+    case 'M' << 8 | 'O':
+        return readUnits(fields);
+    case 'C' << 8 | 'S':
+        return readCoordinateSystem(fields);
+    case 'H' << 8 | 'A':
+        return readPlanAdjustment(fields);
+    case 'V' << 8 | 'A':
+        return readHeightAdjustment(fields);
+    case 'C' << 8 | 'T':
+        return readControlPoint(fields);
+    case 'R' << 8 | 'P':
+        return readReferencePoint(fields);
+    // Records without a meaning here; one letter may have turned a set-up into such a one.
+    default:
+        return !fields.has(1, "HI") && !fields.has(3, "BS");
+    }
+}
+
+bool RawReplay::interpretPosition(Fields fields)
+{
+    if (fields.is("EP") || fields.is("BP"))
+        return readPosition(fields);
+    if (fields.is("GO"))
+        return readOffset(fields);
+    return !fields.is("GS") || reprocessPoint(fields);
+}
+
+double recordedAngle(double recorded, const CSurveyUtility &units)
+{
+    const int family = CSurveyUtility::GetAngleFamily(units.GetAngleUnits());
+    return family == unit::Gon || family == unit::Radian ? units.ConvertAngle(recorded, family, unit::Degrees)
+                                                         : ddms2d(recorded);
+}
+
+bool RawReplay::readUnits(Fields fields)
+{
+    int direction = 0, length = 0, curvature = 0, angleUnit = 0;
+    double scale = 1;
+    if (!fields.number(1, "AD", direction) || !fields.number(2, "UN", length) || !fields.number(3, "SF", scale)
+        || !fields.number(4, "EC", curvature) || !fields.number(6, "AU", angleUnit))
+        return false;
+    CSurveyUtility &units = m_state.units;
+    units.SetDirectionType(direction == 1 || direction == 2 ? direction : 0);
+    const int lengthUnit = length == 0 ? unit::Foot : length == 2 ? unit::UsFoot : unit::Metre;
+    if (CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != CSurveyUtility::GetUnitCode(lengthUnit))
+        units.SetDistanceUnits(lengthUnit);
+    const int angles = angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms;
+    if (CSurveyUtility::GetAngleFamily(units.GetAngleUnits()) != CSurveyUtility::GetAngleFamily(angles))
+        units.SetAngleUnits(angles);
+    m_state.station.scaleFactor = m_state.scale.cogoCalc_setScaleFactor(scale);
+    m_state.instrument.curvature = curvature == 1;
+    return true;
+}
+
+bool RawReplay::readCoordinateSystem(Fields fields) { return fields.text(3, "ZN", m_state.coordinateSystem); }
+
+bool RawReplay::readPosition(Fields fields)
+{
+    GnssPosition position;
+    QByteArrayView latitude;
+    if (!fields.text(2, "LA", latitude) || !fields.number(2, "LA", position.latitude)
+        || !fields.number(3, "LN", position.longitude) || !fields.number(4, "HT", position.height))
+        return false;
+    if (fields.is("EP")) {
+        const bool isRound
+            = fields.number(5, "RH", position.northDeviation) && fields.number(6, "RV", position.verticalDeviation);
+        position.eastDeviation = position.northDeviation;
+        if (!isRound
+            && !(fields.number(5, "RN", position.northDeviation) && fields.number(6, "RE", position.eastDeviation)
+                && fields.number(7, "RV", position.verticalDeviation)))
+            return false;
+    }
+    // Files of older programs have packed angles here; only decimal degrees have eleven decimals.
+    if (decimalsOf(latitude) != 11) {
+        position.latitude = angle(position.latitude);
+        position.longitude = angle(position.longitude);
+    }
+    m_state.position = position;
+    m_hasPosition = true;
+    m_offset.reset();
+    if (m_mode == ReplayMode::ReprocessPositions)
+        m_processed = m_positions ? m_positions->toProject(position.latitude, position.longitude,
+                          m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre))
+                                  : std::nullopt;
+    return true;
+}
+
+bool RawReplay::readPoint(Fields fields)
+{
+    QByteArrayView name, description;
+    ReplayedPoint point;
+    const bool isNamed = fields.is("OC") ? fields.text(1, "OP", name) : fields.text(1, "PN", name);
+    if (!isNamed || !fields.number(2, "N ", point.record.y) || !fields.number(3, "E ", point.record.x)
+        || !fields.number(4, "EL", point.record.z) || !fields.text(5, "--", description))
+        return false;
+    m_lastPoint.assign(name.data(), static_cast<std::size_t>(name.size()));
+    if (fields.is("GS"))
+        point.position = positionOfPoint();
+    if (point.position)
+        m_result.positions.insert(nameOf(name), *point.position);
+    else if (fields.is("SP") || fields.is("GS"))
+        forgetPosition(name);
+    if (!recomputes())
+        return true;
+    point.record.name = nameOf(name);
+    point.record.code = recordText(description);
+    point.role = fields.is("AP") ? 4 : fields.is("GS") ? 1 : 6;
+    if (fields.is("AP")) {
+        m_hasAddedPoints = true;
+        point.origin = ReplayedPoint::Added;
+    }
+    if (!point.record.name.isEmpty())
+        m_points->store(std::move(point), m_pass > 0);
+    return true;
+}
+
+/// The point is another one from here on.
+void RawReplay::forgetPosition(QByteArrayView name)
+{
+    if (!m_result.positions.isEmpty())
+        m_result.positions.remove(nameOf(name));
+}
+
+bool RawReplay::readDeleted(Fields fields)
+{
+    QByteArrayView name;
+    if (!fields.text(1, "PN", name))
+        return false;
+    forgetPosition(name);
+    if (recomputes())
+        m_points->remove(nameOf(name), m_pass > 0);
+    return true;
+}
+
+bool RawReplay::readBacksight(Fields fields)
+{
+    QByteArrayView occupied, backsight;
+    double azimuth = 0, circle = 0;
+    if (!fields.text(1, "OP", occupied) || !fields.text(2, "BP", backsight) || !fields.number(3, "BS", azimuth)
+        || !fields.number(4, "BC", circle))
+        return false;
+    m_lacksSetup = false;
+    COrientate &orientation = m_state.orientation;
+    orientation.Clear();
+    orientation.SetOccupiedPoint(nameOf(occupied));
+    orientation.SetBacksightPoint(nameOf(backsight));
+    orientation.backsightAzimuth = angle(azimuth);
+    orientation.backsightShot = {angle(circle), 90, 0, m_result.memory.targetHeight};
+    orientation.instrumentHeight = m_result.memory.instrumentHeight;
+    orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
+    return true;
+}
+
+bool RawReplay::readBacksightShot(Fields fields)
+{
+    QByteArrayView occupied, backsight;
+    Shot shot;
+    if (!fields.text(1, "OP", occupied) || !fields.text(2, "BP", backsight) || !fields.number(3, "AR", shot.horizontal)
+        || !fields.number(4, "ZE", shot.zenith) || !fields.number(5, "SD", shot.slope))
+        return false;
+    COrientate &orientation = m_state.orientation;
+    orientation.SetOccupiedPoint(nameOf(occupied));
+    orientation.SetBacksightPoint(nameOf(backsight));
+    orientation.backsightShot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
+    orientation.observationSet = true;
+    // The two points give the azimuth, also when the set-up record before was passed over.
+    if (m_lacksSetup && orientation.GetOccupiedPoint() && orientation.GetBacksightPoint()) {
+        orientation.instrumentHeight = m_result.memory.instrumentHeight;
+        orientation.azimuthSet = orientation.heightSet = true;
+        m_lacksSetup = false;
+    }
+    return true;
+}
+
+bool RawReplay::readHeights(Fields fields)
+{
+    double instrument = 0, target = 0;
+    if (!fields.number(1, "HI", instrument) || !fields.number(2, "HR", target))
+        return false;
+    m_result.memory.instrumentHeight = instrument;
+    m_result.memory.targetHeight = target;
+    m_state.instrument.height = m_state.units.ConvertDistance(instrument, unit::Display, unit::Metre);
+    return true;
+}
+
+bool RawReplay::readPlanAdjustment(Fields fields)
+{
+    TscStat::Localization read = m_state.station.localization;
+    if (!fields.number(1, "N ", read.originNorth) || !fields.number(2, "E ", read.originEast)
+        || !fields.number(3, "TH", read.shiftNorth) || !fields.number(4, "TE", read.shiftEast)
+        || !fields.number(5, "RT", read.rotation) || !fields.number(6, "SC", read.scale))
+        return false;
+    m_state.station.localization = read;
+    return true;
+}
+
+bool RawReplay::readHeightAdjustment(Fields fields)
+{
+    TscStat::Localization read = m_state.station.localization;
+    QString geoid;
+    if (!fields.number(4, "LZ", read.heightShift) || !fields.number(5, "SO", read.northSlope)
+        || !fields.number(6, "SA", read.eastSlope) || !fields.text(7, "GN", geoid))
+        return false;
+    m_state.station.localization = read;
+    m_state.geoid = geoid;
+    return true;
+}
+
+TscStat::LocalizationPoint &RawReplay::pairOf(const QString &name)
+{
+    auto &pairs = m_state.localizationPoints;
+    const auto found
+        = std::find_if(pairs.begin(), pairs.end(), [&](const auto &pair) { return pair.point.name == name; });
+    if (found != pairs.end())
+        return *found;
+    pairs.push_back({.point = m_points->pointRecord(name).value_or(Pnt())});
+    pairs.back().point.name = name;
+    return pairs.back();
+}
+
+bool RawReplay::readControlPoint(Fields fields)
+{
+    QString name;
+    int usage = 0;
+    if (!fields.text(1, "PN", name) || !fields.number(2, "DM", usage))
+        return false;
+    auto &pair = pairOf(m_project.nameInRecords(name.trimmed()));
+    pair.usage = usage;
+    fields.number(3, "RH", pair.planResidual);
+    fields.number(4, "RV", pair.heightResidual);
+    return true;
+}
+
+bool RawReplay::readReferencePoint(Fields fields)
+{
+    QString name;
+    double north = 0, east = 0, elevation = 0;
+    if (!fields.text(1, "PN", name) || !fields.number(2, "N ", north) || !fields.number(3, "E ", east)
+        || !fields.number(4, "EL", elevation))
+        return false;
+    auto &pair = pairOf(m_project.nameInRecords(name.trimmed()));
+    pair.sourceNorth = north;
+    pair.sourceEast = east;
+    pair.sourceElevation = elevation;
+    return true;
+}
+
+bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &observed)
+{
+    QByteArrayView name, description;
+    Shot &shot = observed.shot;
+    if (!fields.text(1, "OP", observed.from) || !fields.text(2, "FP", name)
+        || !fields.number(3, angleKey, shot.horizontal) || !fields.number(4, "ZE", shot.zenith)
+        || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
+        return false;
+    m_lastPoint.assign(name.data(), static_cast<std::size_t>(name.size()));
+    forgetPosition(name);
+    if (!recomputes() && !fields.is("TR"))
+        return true;
+    shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
+    observed.point.name = nameOf(name);
+    observed.point.code = recordText(description);
+    return true;
+}
+
+void RawReplay::reduce(Observed &observed)
+{
+    const auto station = m_state.orientation.GetOccupiedPoint();
+    if (m_lacksSetup || !station || station->name != nameOf(observed.from))
+        return;
+    const ReductionRules rules{m_state.units, m_state.scale.cogoCalc_getScaleFactor(), m_state.instrument.curvature};
+    if (const auto place = reduceObservation(observed.shot, m_state.orientation, rules))
+        static_cast<PntXYZ &>(observed.point) = *place;
+}
+
+bool RawReplay::readSideshot(Fields fields)
+{
+    Observed observed;
+    if (!readShot(fields, "AR", observed))
+        return false;
+    if (!recomputes())
+        return true;
+    reduce(observed);
+    // Without an orientation there is nothing to compute from, and no point is better than one at no place.
+    if (crds_xyDefined(observed.point))
+        m_points->store({.record = observed.point, .role = 1, .origin = ReplayedPoint::Computed}, m_pass > 0);
+    return true;
+}
+
+bool RawReplay::readTraverse(Fields fields)
+{
+    Observed observed;
+    if (!readShot(fields, "AR", observed))
+        return false;
+    reduce(observed);
+    if (recomputes() && crds_xyDefined(observed.point))
+        m_points->store({.record = observed.point, .role = 1, .origin = ReplayedPoint::Computed}, m_pass > 0);
+    continueTraverse(observed);
+    return true;
+}
+
+void RawReplay::restartTraverse()
+{
+    m_state.traverse.clear();
+    const auto occupied = m_state.orientation.GetOccupiedPoint();
+    if (!occupied || !m_state.orientation.IsComplete(true, m_state.units))
+        return;
+    TscStat::Traverse &traverse = m_state.station.traverse;
+    traverse.occupied = traverse.travStation = *occupied;
+    traverse.backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt());
+    traverse.travLength = 0;
+    traverse.travLegs = 0;
+    ++traverse.travStarts;
+    if (crds_xyDefined(traverse.backsight))
+        m_state.traverse.push_back({.point = traverse.backsight, .kind = TraverseStation::StartBacksight});
+    m_state.traverse.push_back({.point = *occupied, .kind = TraverseStation::StartStation});
+}
+
+void RawReplay::continueTraverse(const Observed &observed)
+{
+    TscStat::Traverse &traverse = m_state.station.traverse;
+    const QString from = nameOf(observed.from);
+    if (!from.isEmpty() && from == traverse.travForesight.name) {
+        const double length = hdist(traverse.travShot);
+        ++traverse.travLegs;
+        traverse.travLength += length;
+        m_state.traverse.push_back({.point = traverse.travForesight,
+            .legAzimuth = azm(traverse.travStation, traverse.travForesight),
+            .legLength = length});
+    } else if (from != traverse.travStation.name) {
+        restartTraverse();
+    }
+    const COrientate &orientation = m_state.orientation;
+    traverse.previousInstrumentHeight = orientation.instrumentHeight;
+    traverse.previousAzimuth = orientation.backsightAzimuth;
+    traverse.previousBacksightShot = orientation.backsightShot;
+    traverse.previousBacksight = orientation.GetBacksightPoint().value_or(Pnt());
+    traverse.travStation = m_points->pointRecord(from).value_or(Pnt());
+    traverse.travStation.name = from;
+    traverse.travForesight = observed.point;
+    traverse.travShot = observed.shot;
+}
+
+bool RawReplay::readAzimuthShot(Fields fields)
+{
+    Observed observed;
+    if (!readShot(fields, "AZ", observed))
+        return false;
+    const auto from = recomputes() ? m_points->pointRecord(nameOf(observed.from)) : std::nullopt;
+    if (!from)
+        return true;
+    observed.shot.targetHeight = 0;
+    calc_pt(observed.shot, 180, 0, *from, 0, observed.point, m_state.scale.cogoCalc_getScaleFactor());
+    m_points->store({.record = observed.point, .role = 0, .origin = ReplayedPoint::Computed}, m_pass > 0);
+    return true;
+}
+
+bool RawReplay::readOffset(Fields fields)
+{
+    double azimuth = 0, zenith = 0, slope = 0, instrument = 0, target = 0;
+    if (!fields.number(2, "AZ", azimuth) || !fields.number(3, "ZE", zenith) || !fields.number(4, "SD", slope)
+        || !fields.number(5, "HI", instrument) || !fields.number(6, "HR", target))
+        return false;
+    const double up = degToRad(angle(zenith));
+    m_offset = Offset{angle(azimuth), slope * std::sin(up), instrument - target + slope * std::cos(up)};
+    if (m_processed)
+        m_processed = offsetFrom(*m_processed);
+    return true;
+}
+
+PntXYZ RawReplay::offsetFrom(const PntXYZ &occupied) const
+{
+    PntXYZ point
+        = traversed(occupied, m_offset->azimuth, m_offset->distance, m_state.scale.cogoCalc_getScaleFactor());
+    point.z += m_offset->rise;
+    return point;
+}
+
+// The records keep the place that was occupied. Without a coordinate system nobody knows where the offset leads, and no
+// position is better than that of another place.
+std::optional<GnssPosition> RawReplay::positionOfPoint()
+{
+    if (!m_hasPosition)
+        return std::nullopt;
+    GnssPosition position = m_state.position;
+    if (!m_offset)
+        return position;
+    if (!m_positions)
+        return std::nullopt;
+    m_positions->follow(m_state);
+    const auto occupied = m_positions->toProject(position.latitude, position.longitude,
+        m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre));
+    const GeodeticPosition there = occupied ? m_positions->toWgs84(offsetFrom(*occupied)) : GeodeticPosition();
+    if (there.result == PositionFailed)
+        return std::nullopt;
+    position.latitude = there.latitude;
+    position.longitude = there.longitude;
+    position.height = m_state.units.ConvertDistance(there.height, unit::Metre, unit::Display);
+    return position;
+}
+
+bool RawReplay::reprocessPoint(Fields fields)
+{
+    Pnt point;
+    QByteArrayView name, description;
+    if (!fields.text(1, "PN", name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
+        || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
+        return false;
+    point.name = nameOf(name);
+    point.code = recordText(description);
+    if (!m_hasPosition || !m_processed) {
+        m_result.withoutPosition << point.name;
+        return true;
+    }
+    point = m_points->pointRecord(point.name).value_or(point);
+    static_cast<PntXYZ &>(point) = *m_processed;
+    m_result.reprocessed.push_back(point);
+    return true;
+}

@@ -1,0 +1,145 @@
+#pragma once
+
+#include "job/jobstate.h"
+#include "coordsys/projectconverter.h"
+#include "job/raw/rawfields.h"
+
+#include <QHash>
+#include <QString>
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+/// What replaying the raw data file is for.
+enum class ReplayMode {
+    RestoreState = 1, ///< the job's state; points stay as they are
+    RecomputeMissing = 2, ///< and the points that the project does not have
+    RecomputeAll = 3, ///< and all points, in place of those that the project has
+    ReprocessPositions = 4, ///< GNSS positions again, with the coordinate system of now
+};
+
+/// Turns GNSS positions into coordinates of the project, and back.
+class PositionConverter {
+public:
+    virtual ~PositionConverter() = default;
+    /// The next conversions are for records that were written in this state. Of interest only to a converter that takes
+    /// coordinate system and local transformation from them.
+    virtual void follow(const JobState &) { }
+    /// Degrees, and metres above the ellipsoid; the answer is in the project's unit, local transformation included.
+    virtual std::optional<PntXYZ> toProject(double latitude, double longitude, double height) = 0;
+    virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
+};
+
+/// A record that could not be understood and was passed over.
+struct DamagedRecord {
+    qint64 line = 0; // counted from 1
+    QString text;
+};
+
+/// A point as the records give it.
+struct ReplayedPoint {
+    /// How firmly a point stands against later records of the same name.
+    enum Origin { Stored = 0, Added = 2, Computed = 3 };
+    Pnt record;
+    int role = 0;
+    Origin origin = Stored;
+    std::optional<GnssPosition> position = std::nullopt; ///< of the point itself, also when it was measured by offset
+};
+
+struct ReplayResult {
+    JobState state;
+    RawMemory memory = {};
+    qint64 lines = 0;
+    std::vector<DamagedRecord> damaged = {};
+    std::vector<ReplayedPoint> points = {}; ///< to add or to put in place of the project's; never one to delete
+    QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
+    std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
+    QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
+};
+
+/// Degrees from an angle as records carry it in the project's angle unit.
+double recordedAngle(double recorded, const CSurveyUtility &units);
+
+/// Reads the records of a raw data file from first to last. The project is only asked, never changed: the caller
+/// takes over what it wants of the result.
+class RawReplay {
+public:
+    RawReplay(
+        const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions = nullptr);
+    ~RawReplay();
+
+    void beginPass();
+    /// The next record. One that cannot be understood is remembered and has no effect.
+    void read(QByteArrayView line);
+    void passOver(QByteArrayView damaged);
+    /// Coordinates that were added later may move the stations of earlier observations: read everything again.
+    bool needsSecondPass() const;
+    ReplayResult finish();
+
+private:
+    class Points;
+    using Fields = const RawFields &;
+
+    bool interpret(Fields fields);
+    bool interpretPosition(Fields fields);
+    void remember(QByteArrayView line);
+    QString nameOf(QByteArrayView recorded) const;
+    bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
+
+    bool readUnits(Fields fields);
+    bool readCoordinateSystem(Fields fields);
+    bool readPosition(Fields fields);
+    bool readPoint(Fields fields);
+    bool readDeleted(Fields fields);
+    bool readBacksight(Fields fields);
+    bool readBacksightShot(Fields fields);
+    bool readHeights(Fields fields);
+    bool readPlanAdjustment(Fields fields);
+    bool readHeightAdjustment(Fields fields);
+    bool readControlPoint(Fields fields);
+    bool readReferencePoint(Fields fields);
+    bool readSideshot(Fields fields);
+    bool readTraverse(Fields fields);
+    bool readAzimuthShot(Fields fields);
+    bool reprocessPoint(Fields fields);
+    bool readOffset(Fields fields);
+    PntXYZ offsetFrom(const PntXYZ &occupied) const;
+    std::optional<GnssPosition> positionOfPoint();
+
+    struct Observed {
+        QByteArrayView from;
+        Shot shot;
+        Pnt point;
+    };
+    bool readShot(Fields fields, const char (&angleKey)[3], Observed &observed);
+    void forgetPosition(QByteArrayView name);
+    void reduce(Observed &observed);
+    void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
+    void continueTraverse(const Observed &observed);
+    void restartTraverse();
+    double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
+    TscStat::LocalizationPoint &pairOf(const QString &name);
+
+    const PointSource &m_project;
+    ReplayMode m_mode;
+    PositionConverter *m_positions;
+    std::unique_ptr<Points> m_points;
+    ReplayResult m_result;
+    JobState &m_state;
+    int m_pass = -1;
+    bool m_hasAddedPoints = false;
+    bool m_hasPosition = false; // for the next GNSS point
+    bool m_lacksSetup = false; // its record was passed over
+    bool m_isAfterUnclear = false; // nobody can say what the last record was
+    struct Offset {
+        double azimuth = 0; // degrees
+        double distance = 0; // horizontal
+        double rise = 0;
+    };
+    std::optional<Offset> m_offset; // from the last position to the next GNSS point
+    std::string m_lastPoint;
+    std::optional<PntXYZ> m_processed;
+};

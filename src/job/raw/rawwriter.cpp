@@ -1,0 +1,323 @@
+#include "job/raw/rawwriter.h"
+
+#include "job/raw/rawlines.h"
+#include "foundation/text.h"
+#include "text_datamodel.h"
+#include "text_job.h"
+
+#include <QLocale>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+void addNumber(QByteArray &text, double value, int decimals)
+{
+    char digits[400];
+    const auto end
+        = std::to_chars(digits, digits + sizeof digits, toStored(value) + 0.0, std::chars_format::fixed, decimals).ptr;
+    text.append(digits, end - digits);
+}
+
+QString number(double value, int decimals)
+{
+    QByteArray digits;
+    addNumber(digits, value, decimals);
+    return QString::fromLatin1(digits);
+}
+
+/// With more decimals where the value would not come back otherwise: a whole site hangs on these numbers.
+QString exact(double value, int decimals)
+{
+    const QString usual = number(value, decimals);
+    return usual.toDouble() == toStored(value) ? usual : QString::number(toStored(value), 'f', QLocale::FloatingPointShortest);
+}
+
+bool isPrintableAscii(const QByteArray &text)
+{
+    return std::all_of(text.begin(), text.end(), [](char letter) { return letter >= ' ' && letter < '\x7F'; });
+}
+
+QString descriptionOf(const Pnt &point)
+{
+    return point.code.isEmpty() || point.code == CLoadStr(text::NoDescriptionCode) ? QString() : inRecord(point.code);
+}
+
+/// Degrees, '.', two digits of minutes, two of seconds and the decimals of the seconds.
+QString packedAngle(double degrees, int decimals)
+{
+    if (!isDefined(degrees))
+        return number(degrees, 4 + decimals);
+    const auto unitsASecond = static_cast<long long>(std::llround(std::pow(10, decimals)));
+    long long rest = std::llround(std::abs(degrees) * 3600 * static_cast<double>(unitsASecond));
+    const long long fraction = rest % unitsASecond;
+    rest /= unitsASecond;
+    const long long seconds = rest % 60, minutes = rest / 60 % 60;
+    long long whole = rest / 3600;
+    if (whole == 360 && std::abs(degrees) < 360)
+        whole = 0;
+    QString text = QString::asprintf("%lld.%02lld%02lld", whole, minutes, seconds);
+    if (decimals > 0)
+        text += QString::number(fraction).rightJustified(decimals, QLatin1Char('0'));
+    const bool isZero = whole == 0 && minutes == 0 && seconds == 0 && fraction == 0;
+    return degrees < 0 && !isZero ? QLatin1Char('-') + text : text;
+}
+
+bool changed(double value, double last)
+{
+    return !(std::abs(value - last) < 0.0001) && (isDefined(value) || isDefined(last));
+}
+
+double orZero(double value) { return isDefined(value) ? value : 0; }
+
+bool hasName(const std::optional<Pnt> &point) { return point && !point->name.isEmpty(); }
+
+} // namespace
+
+QString inRecord(const QString &text)
+{
+    QString safe = text;
+    return safe.replace(QLatin1Char(','), QLatin1Char(';'));
+}
+
+QString RawWriter::FormatAngle(double angle, int decimals) const
+{
+    switch (CSurveyUtility::GetAngleFamily(m_job.units.GetAngleUnits())) {
+    case unit::Gon:
+        return number(m_job.units.ConvertAngle(angle, unit::Degrees, unit::Gon), 5);
+    case unit::Radian:
+        return number(m_job.units.ConvertAngle(angle, unit::Degrees, unit::Radian), 6);
+    default:
+        return packedAngle(angle, decimals < 0 ? 1 : decimals);
+    }
+}
+
+double RawWriter::fromMetres(double length) const
+{
+    return m_job.units.ConvertDistance(length, unit::Metre, unit::Display);
+}
+
+void RawWriter::stamp()
+{
+    if (m_job.timeStamp)
+        WriteJob(false);
+}
+
+void RawWriter::WriteJob(bool newFile)
+{
+    if (newFile)
+        WriteComment(m_job.programBanner);
+    const QDateTime now = m_job.now();
+    const QDate day = now.date();
+    const QTime time = now.time();
+    WriteRecord(QStringLiteral("JB,NM%1,DT%2")
+                    .arg(inRecord(m_job.projectName),
+                        QString::asprintf("%02d-%02d-%d,TM%02d:%02d:%02d", day.month(), day.day(), day.year(),
+                            time.hour(), time.minute(), time.second())));
+}
+
+void RawWriter::WriteUnits(int directionType, int distanceUnit, int angleUnit, double scaleFactor, bool earthCurvature)
+{
+    const int direction = directionType == 1 || directionType == 2 ? directionType : 0;
+    const int length = CSurveyUtility::GetUnitCode(distanceUnit) == 2 ? 0
+        : CSurveyUtility::GetUnitCode(distanceUnit) == 4              ? 2
+                                                                      : 1;
+    const int family = CSurveyUtility::GetAngleFamily(angleUnit);
+    const int angle = family == unit::Gon ? 1 : family == unit::Radian ? 2 : 0;
+    WriteRecord(QString::asprintf("MO,AD%d,UN%d,SF%s,EC%d,EO0.0,AU%d", direction, length,
+        qPrintable(number(scaleFactor, 6)), earthCurvature ? 1 : 0, angle));
+}
+
+void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
+{
+    QByteArray record;
+    record.reserve(128);
+    record += code;
+    record += *code == 'O' ? ",OP" : ",PN";
+    record += inRecord(point.name).toUtf8();
+    record += ",N ";
+    addNumber(record, point.y, decimals);
+    record += ",E ";
+    addNumber(record, point.x, decimals);
+    record += ",EL";
+    addNumber(record, point.z, decimals);
+    record += ",--";
+    record += descriptionOf(point).toUtf8();
+    if (isPrintableAscii(record) && record.size() <= RawLines::longestLine)
+        WriteAscii(record);
+    else
+        WriteRecord(QString::fromUtf8(record));
+}
+
+void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsight, double backsightAzimuth,
+    const Shot &shot, bool backsightOnly)
+{
+    const QString backsightName = hasName(backsight) ? inRecord(backsight->name) : QStringLiteral("0");
+    const QString stations = QStringLiteral("OP%1,BP%2").arg(inRecord(occupied.name), backsightName);
+    if (!backsightOnly)
+        pointRecord("OC", occupied);
+    WriteRecord(
+        QStringLiteral("BK,%1,BS%2,BC%3").arg(stations, FormatAngle(backsightAzimuth), FormatAngle(shot.horizontal)));
+    if (!backsightOnly)
+        WriteRecord(QStringLiteral("BR,%1,AR%2,ZE%3,SD%4")
+                        .arg(stations, FormatAngle(shot.horizontal), FormatAngle(shot.zenith), number(shot.slope, 4)));
+    m_memory.occupied = occupied;
+    m_memory.backsight = hasName(backsight) ? *backsight : Pnt();
+}
+
+void RawWriter::WriteSetupCheck()
+{
+    const COrientate &setup = m_job.orientation;
+    const auto occupied = setup.GetOccupiedPoint();
+    if (!occupied)
+        return;
+    WriteHeights(fromMetres(m_job.instrument.height), setup.backsightShot.targetHeight, true);
+    WriteSetup(*occupied, setup.GetBacksightPoint(), setup.backsightAzimuth, setup.backsightShot);
+}
+
+void RawWriter::WriteHeights(double instrumentHeight, double targetHeight, bool force)
+{
+    if (!force && !changed(instrumentHeight, m_memory.instrumentHeight)
+        && !changed(targetHeight, m_memory.targetHeight))
+        return;
+    WriteRecord(QStringLiteral("LS,HI%1,HR%2").arg(number(instrumentHeight, 3), number(targetHeight, 3)));
+    m_memory.instrumentHeight = instrumentHeight;
+    m_memory.targetHeight = targetHeight;
+}
+
+void RawWriter::heightsOf(const Shot &shot) { WriteHeights(fromMetres(m_job.instrument.height), shot.targetHeight); }
+
+void RawWriter::WriteStorePoint(const Pnt &point)
+{
+    stamp();
+    pointRecord("SP", point);
+}
+
+void RawWriter::WriteAddPoint(const Pnt &point) { pointRecord("AP", point); }
+
+void RawWriter::WriteDeletePoint(const QString &name) { WriteRecord(QStringLiteral("DP,PN") + inRecord(name)); }
+
+void RawWriter::shotRecord(const char *code, const Pnt &occupied, const Pnt &foresight, const Shot &shot)
+{
+    const QString angle = *code == 'O' ? QStringLiteral("AZ") : QStringLiteral("AR");
+    WriteRecord(QLatin1String(code) + QStringLiteral(",OP") + inRecord(occupied.name) + QStringLiteral(",FP")
+        + inRecord(foresight.name) + QLatin1Char(',') + angle + FormatAngle(shot.horizontal) + QStringLiteral(",ZE")
+        + FormatAngle(shot.zenith) + QStringLiteral(",SD") + number(shot.slope, 4) + QStringLiteral(",--")
+        + descriptionOf(foresight));
+}
+
+void RawWriter::WriteSideshot(const Pnt &occupied, const Pnt &foresight, const Shot &shot)
+{
+    heightsOf(shot);
+    stamp();
+    shotRecord("SS", occupied, foresight, shot);
+}
+
+void RawWriter::WriteTraverse(const Pnt &occupied, const Pnt &foresight, const Shot &shot, bool writeHeights)
+{
+    if (writeHeights)
+        heightsOf(shot);
+    stamp();
+    shotRecord("TR", occupied, foresight, shot);
+}
+
+void RawWriter::WriteAzimuthShot(const Pnt &occupied, const Pnt &foresight, const Shot &azimuthShot)
+{
+    shotRecord("OB", occupied, foresight, azimuthShot);
+}
+
+void RawWriter::WriteResectionObs(const QString &name, const Shot &shot)
+{
+    QString line = QStringLiteral("RS,PN%1,CR%2").arg(inRecord(name), FormatAngle(shot.horizontal));
+    if (isDefined(shot.slope))
+        line += QStringLiteral(",ZE%1,SD%2").arg(FormatAngle(shot.zenith), number(shot.slope, 4));
+    WriteRecord(line);
+}
+
+void RawWriter::roundRecord(
+    const char *code, const Pnt &occupied, const char *key, const std::optional<Pnt> &sighted, const Shot &shot)
+{
+    const QString name = hasName(sighted) ? inRecord(sighted->name) : QStringLiteral("0");
+    const QString slope = isDefined(shot.slope) ? number(shot.slope, 4) : QString();
+    WriteRecord(
+        QStringLiteral("%1,OP%2,%3%4").arg(QLatin1String(code), inRecord(occupied.name), QLatin1String(key), name)
+        + QStringLiteral(",AR%1,ZE%2,SD%3,HR%4,--")
+              .arg(FormatAngle(shot.horizontal), FormatAngle(shot.zenith), slope, number(shot.targetHeight, 3))
+        + (sighted ? descriptionOf(*sighted) : QString()));
+}
+
+void RawWriter::WriteRoundBacksight(const Pnt &occupied, const std::optional<Pnt> &backsight, const Shot &shot)
+{
+    roundRecord("RB", occupied, "BP", backsight, shot);
+}
+
+void RawWriter::WriteRoundForesight(const Pnt &occupied, const Pnt &foresight, const Shot &shot)
+{
+    roundRecord("RF", occupied, "FP", foresight, shot);
+}
+
+void RawWriter::WriteRemoteElevation(const Pnt &occupied, const Shot &shot, double elevation)
+{
+    WriteRecord(
+        QStringLiteral("RE,OP%1,FE%2,ZE%3,SD%4,--Remote elev")
+            .arg(inRecord(occupied.name), number(elevation, 3), FormatAngle(shot.zenith), number(shot.slope, 4)));
+}
+
+void RawWriter::WriteCoordSys(const QString &group, const QString &name)
+{
+    QString plainGroup = group, plainName = name;
+    WriteRecord(QStringLiteral("CS,CO3,ZG%1,ZN%2,DN")
+                    .arg(plainGroup.remove(QLatin1Char(',')), plainName.remove(QLatin1Char(','))));
+}
+
+void RawWriter::WriteTransform2D(const TscStat::Localization &p)
+{
+    WriteRecord(
+        QStringLiteral("HA,N %1,E %2,TH%3,TE%4")
+            .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.shiftNorth, 4), exact(p.shiftEast, 4))
+        + QStringLiteral(",RT%1,SC%2").arg(exact(p.rotation, 9), exact(p.scale, 10)));
+}
+
+void RawWriter::WriteVerticalAdjust(const TscStat::Localization &p, const QString &geoid)
+{
+    WriteRecord(QStringLiteral("VA,PV3,N %1,E %2,LZ%3")
+                    .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.heightShift, 4))
+        + QStringLiteral(",SO%1,SA%2,GN%3").arg(exact(p.northSlope, 5), exact(p.eastSlope, 5), inRecord(geoid)));
+}
+
+void RawWriter::WriteControlPoint(const TscStat::LocalizationPoint &pair)
+{
+    WriteRecord(QStringLiteral("CT,PN%1,DM%2,RH%3,RV%4")
+                    .arg(inRecord(pair.point.name))
+                    .arg(pair.usage)
+                    .arg(number(pair.planResidual, 3), number(pair.heightResidual, 3)));
+}
+
+void RawWriter::WriteReferencePoint(const TscStat::LocalizationPoint &pair)
+{
+    WriteRecord(QStringLiteral("RP,PN%1,N %2,E %3,EL%4,--")
+                    .arg(inRecord(pair.point.name), number(pair.sourceNorth, 4), number(pair.sourceEast, 4),
+                        number(pair.sourceElevation, 4)));
+}
+
+void RawWriter::WriteInstrumentNote()
+{
+    const InstrumentState &now = m_job.instrument;
+    if (!changed(now.prismOffset, m_memory.prismOffset) && now.prismOffsetApplied == m_memory.prismOffsetApplied)
+        return;
+    m_memory.prismOffset = now.prismOffset;
+    m_memory.prismOffsetApplied = now.prismOffsetApplied;
+    QString note = CLoadStr(text::PrismOffsetNote).arg(number(orZero(now.prismOffset), 1));
+    if (now.constantInInstrument && now.prismOffsetApplied) {
+        note += QStringLiteral("0.0mm");
+    } else if (now.target && (now.target->kind == 1 || now.target->kind == 2)) {
+        const int constantText = now.target->kind == 1 ? text::TargetConstantNote : text::TargetConstantNote2;
+        note = CLoadStr(text::TargetNote) + now.target->name + QLatin1Char(' ') + CLoadStr(constantText)
+            + number(now.target->prismConstant, 1) + QStringLiteral("mm");
+    } else {
+        note += CLoadStr(text::PrismOffsetInInstrument);
+    }
+    WriteComment(note);
+}

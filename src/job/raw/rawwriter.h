@@ -1,0 +1,103 @@
+#pragma once
+
+#include "job/raw/gnsspointrecord.h"
+#include "job/jobstate.h"
+
+#include <QString>
+
+/// Words every record of the raw data file. Office programs read the file, so the formats are fixed. Lengths are in
+/// the project's unit, angles in degrees, unless said otherwise.
+class RawWriter {
+public:
+    virtual ~RawWriter() = default;
+
+    void WriteComment(const QString &text) { WriteRecord(QStringLiteral("--") + text); }
+    void WriteLine(const QString &text) { WriteComment(text); }
+    void WriteJob(bool newFile);
+    void WriteUnits(int directionType, int distanceUnit, int angleUnit, double scaleFactor, bool earthCurvature);
+
+    /// The occupied point and its orientation. Without a backsight the azimuth stands alone.
+    void WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsight, double backsightAzimuth,
+        const Shot &backsightShot, bool backsightOnly = false);
+    /// Writes the current set-up again, if there is one.
+    void WriteSetupCheck();
+    /// Only when a height changed by 0.0001 or more, or when forced.
+    void WriteHeights(double instrumentHeight, double targetHeight, bool force = false);
+
+    void WriteStorePoint(const Pnt &point);
+    void WriteStorePointOf(const Pnt &point) { WriteStorePoint(point); }
+    void WriteAddPoint(const Pnt &point);
+    void WriteDeletePoint(const QString &name);
+
+    void WriteSideshot(const Pnt &occupied, const Pnt &foresight, const Shot &shot);
+    void WriteTraverse(const Pnt &occupied, const Pnt &foresight, const Shot &shot, bool writeHeights);
+    void WriteAzimuthShot(const Pnt &occupied, const Pnt &foresight, const Shot &azimuthShot);
+    void WriteResectionObs(const QString &name, const Shot &shot);
+    void WriteRoundBacksight(const Pnt &occupied, const std::optional<Pnt> &backsight, const Shot &shot);
+    void WriteRoundForesight(const Pnt &occupied, const Pnt &foresight, const Shot &shot);
+    void WriteRemoteElevation(const Pnt &occupied, const Shot &shot, double elevation);
+
+    /// What a stake-out or an offset method found, chosen by the station record's method.
+    void WriteStakeRecords(const TscStat &station);
+    void WriteStakeShot(const Pnt &occupied, const std::optional<Pnt> &staked, const Shot &shot);
+    void WriteOffsetShot(const Shot &shot);
+    void WriteVertAngleOffset(double zenith);
+    void WriteRightAngleOffset(double angle);
+    void WriteHorizDistOffset(double distance);
+    void WriteLeftRightOffset(double offset);
+    void WriteElevationOffset(double offset);
+    void WriteCutFill(const TscStat::Stake &stake, bool withStation);
+    void WriteDesignPoint(const Pnt &design);
+    void WriteStakeDelta(const TscStat::Stake &stake);
+    void WriteSlopeStake(const TscStat::Stake &stake);
+    void WriteSlopeStakeOffset(const TscStat::Stake &stake);
+    void WriteOffsetElevation(double station, double elevation);
+
+    /// Everything that belongs to one stored or staked GNSS point, the point itself last.
+    void WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record);
+    void WriteGnssBase(const std::optional<Pnt> &point, double trueAntennaHeight, double measuredAntennaHeight,
+        double latitude, double longitude, double height, const std::optional<AntennaNote> &antenna = std::nullopt);
+    void WriteAntenna(double trueHeight, double measuredHeight, bool rover, const std::optional<AntennaNote> &antenna);
+    void WriteEpoch(const GnssPointRecord &record);
+    void WriteBaseline(const Pnt &point, const GnssPointRecord &record);
+    void WriteCovariance(const GnssPointRecord &record);
+    void WriteGnssOffset(const QString &name, const GnssPointRecord::Offset &offset);
+    void WriteGnssPoint(const Pnt &point);
+    void WriteGnssStakePoint(const Pnt &point);
+    void WriteBasePosition(const std::optional<Pnt> &point, double latitude, double longitude, double height);
+
+    void WriteCoordSys(const QString &group, const QString &name);
+    void WriteTransform2D(const TscStat::Localization &parameters);
+    void WriteVerticalAdjust(const TscStat::Localization &parameters, const QString &geoid);
+    void WriteControlPoint(const TscStat::LocalizationPoint &pair);
+    void WriteReferencePoint(const TscStat::LocalizationPoint &pair);
+
+    /// The prism constant in force, when it changed.
+    void WriteInstrumentNote();
+
+    /// An angle of degrees as records carry it: packed degrees, minutes and seconds, gons or radians.
+    QString FormatAngle(double angle, int decimals = -1) const;
+
+protected:
+    explicit RawWriter(const JobState &job, const RawMemory &memory) : m_memory(memory), m_job(job) { }
+
+    virtual void WriteRecord(const QString &line) = 0;
+    /// The same for a line of printable ASCII letters, as most points give.
+    virtual void WriteAscii(const QByteArray &line) { WriteRecord(QString::fromLatin1(line)); }
+
+    RawMemory m_memory;
+    const JobState &m_job;
+
+private:
+    void stamp();
+    void heightsOf(const Shot &shot);
+    void shotRecord(const char *code, const Pnt &occupied, const Pnt &foresight, const Shot &shot);
+    void roundRecord(
+        const char *code, const Pnt &occupied, const char *key, const std::optional<Pnt> &sighted, const Shot &shot);
+    void pointRecord(const char *code, const Pnt &point, int decimals = 4);
+    void realTimeNote(const GnssPointRecord &record);
+    double fromMetres(double length) const;
+};
+
+/// The words of a name or description as they go into a record: a comma would begin the next field.
+QString inRecord(const QString &text);

@@ -1,0 +1,89 @@
+#include "project/projectcoding.h"
+
+#include "drawing/ndcmodel.h"
+
+#include <QTimer>
+
+ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions)
+    : m_project(project),
+      m_model(model),
+      m_codes(model),
+      m_figures(project.points(), project.job(), m_codes, model, questions),
+      m_topo(project.points(), project.nextPointId(), m_codes, m_figures),
+      m_stakingList(project.points(), project.job(), questions)
+{
+    m_codes.units = &project.job().units;
+    m_project.addPart(this);
+    m_project.setPointRules(&m_codes);
+    m_project.points().setFollower(&m_figures);
+    connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
+    // Many codes may come at once, as in an import.
+    connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
+        if (!std::exchange(m_isRestylePending, true))
+            QTimer::singleShot(0, this, &ProjectCoding::restyle);
+    });
+}
+
+ProjectCoding::~ProjectCoding()
+{
+    m_project.OnCloseDocument();
+    m_project.removePart(this);
+    m_project.setPointRules(nullptr);
+    m_project.points().setFollower(nullptr);
+}
+
+void ProjectCoding::takeSettings()
+{
+    const ProgramSettings &settings = m_project.programSettings();
+    m_codes.fadeStakedOut = settings.staking.fadeStakedOut;
+    m_codes.showStakedStoredPoints = settings.staking.showStakedStoredPoints;
+    m_codes.codeBeforeName = settings.program.prefixCode;
+    m_codes.isWhiteMap = settings.display.mapColour != 1;
+    m_model.SetViewResolution(settings.display.viewResolution);
+}
+
+void ProjectCoding::ApplySettings()
+{
+    takeSettings();
+    m_codes.ApplyMapColours();
+    restyle();
+}
+
+void ProjectCoding::restyle()
+{
+    m_isRestylePending = false;
+    if (!m_project.isOpen())
+        return;
+    m_project.points().collection()->ApplyFeatureStyles();
+    m_figures.RedrawAll();
+}
+
+std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)
+{
+    takeSettings();
+    m_model.ClearMarkers(-1);
+    m_model.ClearConstructionLines(0);
+    m_model.DeleteSketch(QStringLiteral("*"));
+    project.design().BuildSegmentTree(m_model.ModelKey(), m_model.StyleKey({QStringLiteral("mapfont")}));
+    auto failure = m_codes.OnOpenDocument(project.MakeProjectPath(QStringLiteral("_automap.csv")));
+    m_isRestylePending = false;
+    return failure;
+}
+
+std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
+{
+    project.design().alignments().Rebuild(m_model);
+    FiguresCollectionQM &drawn = project.design().figures();
+    drawn.pointSetName = project.place().name;
+    drawn.writeFigures = [this](FStream &out) {
+        for (const auto &figure : m_figures.figures())
+            m_figures.WriteChainElement(out, *figure);
+    };
+    return m_figures.Open(project.MakeProjectPath(QStringLiteral("_figures.dbf")), drawn.segmentKey());
+}
+
+void ProjectCoding::close()
+{
+    m_figures.close();
+    m_codes.close();
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "coordsys/coordsyshost.h"
+#include "coordsys/gpsposition.h"
+#include "coordsys/projectposition.h"
+#include "project/projectsession.h"
+
+#include <functional>
+
+/// The coordinate system of the open project: keeps it with the project and in its raw data file, and puts it in force.
+class ProjectCoordSys : public CoordSysHost {
+public:
+    /// All borrowed; they outlive this object.
+    ProjectCoordSys(CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions, std::function<void()> saveSettings);
+
+    /// Opens the window in which the surveyor chooses, after telling the reason.
+    std::function<void(const QString &reason)> choose = [](const QString &) {};
+
+    /// After a project was opened. False: no system is in force, and the surveyor was told why.
+    bool apply(CGPSPosition::Report report) { return m_positions.ApplyProjectSystem(*this, report); }
+    bool hasSystem() const { return !GetProjectSystem().systemKey.isEmpty(); }
+    /// The system in force, without the local transformation; null when there is none.
+    std::shared_ptr<const ProjectConverter> converter() const { return m_positions.Converter(); }
+    /// For converting many positions, on any thread.
+    ProjectPositions positions() const;
+
+    // CoordSysHost
+    ProjectSystem GetProjectSystem() const override;
+    void SetProjectSystem(const ProjectSystem &names) override;
+    void RecordProjectSystem(const QString &groupDescription, const ProjectSystem &names) override;
+    std::optional<geodesy::LatLon> GetProjectPlace() const override;
+    void ShowNotice(const QString &title, const QString &message) override { m_questions.tell(title, message); }
+    void RunSelection(const QString &reason) override { choose(reason); }
+    ProjectSystem GetDefaultSystem() const override;
+    void SetDefaultSystem(const ProjectSystem &names) override;
+    QStringList GetCoordSysList() const override;
+    void SetCoordSysList(const QStringList &keys) override;
+    CalculatorSystems GetCalculatorSystems() const override;
+    void SetCalculatorSystems(const CalculatorSystems &systems) override;
+    double GetMapRotation() const override;
+    void SetMapRotation(double degrees) override;
+    void SaveSettings() override { m_saveSettings(); }
+
+    std::function<void()> mapRotationChanged = [] {};
+
+private:
+    CQuillmarkDoc &m_project;
+    CGPSPosition &m_positions;
+    ProjectQuestions &m_questions;
+    std::function<void()> m_saveSettings;
+};

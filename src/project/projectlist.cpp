@@ -1,0 +1,54 @@
+#include "project/projectlist.h"
+
+#include "text_app.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <algorithm>
+
+std::vector<ProjectEntry> projectsIn(const QString &projectsFolder)
+{
+    std::vector<ProjectEntry> projects;
+    for (const QFileInfo &folder : QDir(projectsFolder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const QFileInfo settings(folder.filePath() + '/' + folder.fileName() + ".ini");
+        if (settings.isFile())
+            projects.push_back({folder.fileName(), settings.lastModified()});
+    }
+    std::stable_sort(projects.begin(), projects.end(),
+        [](const ProjectEntry &a, const ProjectEntry &b) { return a.changed > b.changed; });
+    return projects;
+}
+
+std::optional<Failure> checkProjectName(const QString &projectsFolder, const QString &name)
+{
+    if (name.trimmed().isEmpty())
+        return Failure{CLoadStr(text::ProjectNameEmpty)};
+    constexpr QLatin1StringView refused(",.*?\\/:\"'<>|");
+    const bool isUnsafe = std::any_of(name.begin(), name.end(),
+        [&](QChar c) { return refused.contains(c) || c.unicode() < ' ' || c.unicode() == 0x7F; });
+    if (isUnsafe)
+        return Failure{CLoadStr(text::ProjectNameUnsafe)};
+    // The longest file of a project is named after it with 21 more characters.
+    if (name.toUtf8().size() > 200)
+        return Failure{CLoadStr(text::ProjectNameTooLong)};
+    if (QFileInfo::exists(QDir(projectsFolder).filePath(name)))
+        return Failure{CLoadStr(text::ProjectExists).arg(name)};
+    return std::nullopt;
+}
+
+std::optional<Failure> deleteProject(const QString &projectsFolder, const QString &name)
+{
+    const Failure failure{CLoadStr(text::ProjectNotDeleted).arg(QDir(projectsFolder).filePath(name))};
+    if (name.isEmpty() || name.contains('/') || name.startsWith('.'))
+        return failure;
+    // Out of the list as one step; an interruption never leaves half a project that looks whole.
+    QDir projects(projectsFolder);
+    const QString doomed = QStringLiteral(".%1.deleted").arg(name);
+    QDir(projects.filePath(doomed)).removeRecursively();
+    if (!projects.rename(name, doomed))
+        return failure;
+    if (!QDir(projects.filePath(doomed)).removeRecursively())
+        return failure;
+    return std::nullopt;
+}

@@ -1,0 +1,438 @@
+#include "project/projectsession.h"
+
+#include "coding/automap.h"
+#include "coordsys/geocscollection.h"
+#include "document/landxml.h"
+#include "job/raw/projectpositionconverter.h"
+#include "foundation/text.h"
+#include "text_app.h"
+#include "text_job.h"
+#include "foundation/files/wholefile.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+
+/// The first name of this kind that no file has: job.raw, job_2.raw, job_3.raw.
+QString freeName(const QString &folder, const QString &fileName)
+{
+    const QFileInfo wanted(fileName);
+    QString path = folder + fileName;
+    for (int number = 2; QFileInfo::exists(path); ++number)
+        path = folder + wanted.completeBaseName() + QStringLiteral("_%1.").arg(number) + wanted.suffix();
+    return path;
+}
+
+bool copyWhole(const QString &from, const QString &to)
+{
+    QFile file(from);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    const QByteArray bytes = file.readAll();
+    return bytes.size() == file.size() && !writeWholeFile(to, bytes);
+}
+
+} // namespace
+
+CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions)
+    : m_program(settings),
+      m_settingsFile(settingsFile),
+      m_questions(questions),
+      m_points(m_job, questions),
+      m_nextPointId(m_points)
+{
+}
+
+CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
+
+bool CQuillmarkDoc::CreateProject(const QString &folder)
+{
+    OnCloseDocument();
+    m_place = ProjectPlace::of(folder);
+    if (!QDir().mkdir(m_place.folder)) {
+        tell(CLoadStr(text::ProjectFolderNotMade).arg(m_place.folder));
+        DeleteContents();
+        return false;
+    }
+    const QString made = m_place.folder;
+    const auto &defaults = m_program.defaults;
+    m_settings = {};
+    m_settings.automapSource = m_program.program.projectsFolder + QStringLiteral("survey.csv");
+    m_settings.lengthUnit = defaults.lengthUnit;
+    m_settings.lengthDecimals = defaults.lengthDecimals;
+    m_settings.angleUnit = defaults.angleUnit;
+    m_settings.angleDecimals = defaults.angleDecimals;
+    const auto failure = saveProjectSettings(m_place, m_settings);
+    if (failure)
+        tell(failure->text);
+    if (!failure && OnOpenDocument(folder))
+        return true;
+    // The folder is new, so everything in it came from here; left behind it would be a project that nobody made.
+    QDir(made).removeRecursively();
+    return false;
+}
+
+bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
+{
+    OnCloseDocument();
+    if (folder.isEmpty())
+        return false;
+    m_place = ProjectPlace::of(folder);
+    m_report = {};
+    ProjectFiles files;
+    auto failure = loadProjectSettings(m_place, m_program.program.projectsFolder, m_settings);
+    if (!failure && !QFileInfo(m_place.folder).isWritable())
+        failure = Failure{CLoadStr(text::ProjectFolderReadOnly).arg(m_place.folder)};
+    if (failure)
+        tell(failure->text);
+    if (failure || !RunProjectStart(files) || !LoadProject(files)) {
+        DeleteContents();
+        return false;
+    }
+    m_isOpen = true;
+    SaveProjectIni();
+    emit opened();
+    return true;
+}
+
+bool CQuillmarkDoc::RunProjectStart(ProjectFiles &files)
+{
+    m_previousRawFile = m_settings.rawFile;
+    m_previousAutomap = m_settings.automapSource;
+    files.place = m_place;
+    files.browseFolder = m_place.projectsFolder;
+    files.rawFile = m_settings.rawFile;
+    files.automapSource = m_settings.automapSource;
+    files.featureLibrary = m_settings.featureLibrary;
+    files.isNewProject = m_settings.rawMode == RawMode::NotChosen;
+    files.isEnciphered = m_settings.rawMode == RawMode::Enciphered;
+    if (!m_questions.reviewFiles(files))
+        return false;
+    m_settings.rawFile = files.rawFile;
+    m_settings.automapSource = files.automapSource;
+    m_settings.featureLibrary = QFileInfo::exists(files.featureLibrary) ? files.featureLibrary : QString();
+    m_settings.rawMode = files.isEnciphered ? RawMode::Enciphered : RawMode::Plain;
+    if (const auto failure = saveProgramSettings(m_settingsFile, m_program))
+        tell(failure->text);
+    return true;
+}
+
+void CQuillmarkDoc::applyUnits()
+{
+    CSurveyUtility &units = m_job.units;
+    const auto &defaults = m_program.defaults;
+    for (const int selector : {0, 1}) {
+        units.SetDirectionType(defaults.directionType, selector);
+        units.SetDistanceUnits(defaults.lengthUnit, selector);
+        units.SetDistanceDecimals(defaults.lengthDecimals, selector);
+        units.SetAngleUnits(defaults.angleUnit, selector);
+        units.SetAngleDecimals(defaults.angleDecimals, selector);
+    }
+    units.SetDistanceUnits(m_settings.lengthUnit.value_or(defaults.lengthUnit));
+    units.SetDistanceDecimals(m_settings.lengthDecimals.value_or(defaults.lengthDecimals));
+    units.SetAngleUnits(m_settings.angleUnit.value_or(defaults.angleUnit));
+    units.SetAngleDecimals(m_settings.angleDecimals.value_or(defaults.angleDecimals));
+    units.stationFormat = m_program.program.stationFormat;
+    units.coordinateOrder = m_program.program.coordinateOrder;
+    m_job.projectName = m_place.name;
+    m_job.timeStamp = m_program.program.timeStamp;
+    m_job.separatePrecisions = m_program.program.separatePrecisions;
+    m_job.instrument.curvature = defaults.correction;
+    m_job.station.jobTexts = m_settings.jobTexts;
+    m_job.station.scaleFactor = m_job.scale.cogoCalc_setScaleFactor(defaults.scaleFactor);
+    m_job.scale.dcalc_applyScaleFactor(true);
+    m_points.setAlphaNumericIds(m_program.program.alphaNumericIds);
+    m_nextPointId.setRange(m_program.program.pointIdRangeMin, m_program.program.alphaNumericIds);
+}
+
+bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
+{
+    applyUnits();
+    prepareAutomap(files);
+    for (ProjectPart *part : m_parts) {
+        if (const auto failure = part->prepare(*this))
+            tell(failure->text);
+    }
+    ProjectFiles chosen = files;
+    if (!openPoints(chosen))
+        return false;
+    openDesign();
+    for (ProjectPart *part : m_parts) {
+        if (const auto failure = part->open(*this))
+            tell(failure->text);
+    }
+    if (!AttachRawFile(chosen))
+        return false;
+    checkCoordinateSystem();
+    return true;
+}
+
+// The project works with its own copy of the feature-code list, so that the common one can change without it.
+void CQuillmarkDoc::prepareAutomap(const ProjectFiles &files)
+{
+    const QString own = m_place.file(QStringLiteral("_automap.csv"));
+    if (QFileInfo::exists(own) && !files.takesNewAutomap && m_settings.automapSource == m_previousAutomap)
+        return;
+    const bool hasSource = !m_settings.automapSource.isEmpty() && QFileInfo::exists(m_settings.automapSource);
+    if (hasSource ? copyWhole(m_settings.automapSource, own) : !writeWholeFile(own, AutomapCollectionQM::standardHeader()))
+        return;
+    tell(CLoadStr(text::AutomapNotCopied).arg(m_settings.automapSource));
+}
+
+// Whatever is done, the table as it was found stays beside the new one: somebody may still save more from it.
+bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, ProjectFiles &files)
+{
+    const bool renames = problem.remedy == TableProblem::RenamePoints;
+    const QString question = CLoadStr(renames ? text::RenamePointsQuestion : text::RebuildPointsQuestion);
+    if (!m_questions.askYesNo(m_place.name, problem.text + QLatin1Char('\n') + question))
+        return false;
+    if (!renames) {
+        files.recomputesPoints = files.replacesPoints = true;
+        return QFile::rename(path, freeName(m_place.folder, m_place.name + QStringLiteral("_damaged.dbf")));
+    }
+    QStringList newNames;
+    const auto failure = CCgPointDBQM::RepairNames(path, newNames);
+    tell(failure ? failure->text : CLoadStr(text::PointsRenamed).arg(newNames.join(QLatin1Char('\n'))));
+    return !failure;
+}
+
+bool CQuillmarkDoc::openPoints(ProjectFiles &files)
+{
+    const QString path = m_place.file(QStringLiteral(".dbf"));
+    // Without this question a lost table would begin anew, and look as if every point had been deleted.
+    if (!files.isNewProject && !QFileInfo::exists(path) && QFileInfo(m_previousRawFile).size() > 0) {
+        if (!m_questions.askYesNo(m_place.name, CLoadStr(text::TableLostQuestion).arg(path)))
+            return false;
+        files.recomputesPoints = files.replacesPoints = true;
+    }
+    auto points = std::make_unique<CgPointsQM>(&m_design);
+    points->setRules(m_pointRules);
+    points->setName(m_place.name);
+    points->CreatePointsSegment(m_place.name);
+    auto problem = points->OpenPointTable(path);
+    if (problem && problem->remedy != TableProblem::None) {
+        if (!mendTable(path, *problem, files))
+            return false;
+        problem = points->OpenPointTable(path);
+    }
+    if (problem) {
+        tell(problem->text);
+        return false;
+    }
+    if (const auto failure = points->LoadPoints([this](int percent) { emit progressed(percent); })) {
+        tell(failure->text);
+        return false;
+    }
+    m_design.cgPoints().SetActiveSet(points.get());
+    m_points.Attach(std::move(points), m_place.folder);
+    return true;
+}
+
+// The project's own design; imported files are no part of it until the surveyor takes something over.
+void CQuillmarkDoc::openDesign()
+{
+    const int family = CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits());
+    m_design.EnsureUnits(family == 2 ? 0 : family == 4 ? 1 : 2);
+    const QString file = LXDocQM::designFileOf(m_place.folder);
+    m_design.setDesignFile(file);
+    if (QFileInfo::exists(file)) {
+        if (const auto failure = LandXML().Load(file, m_design))
+            tell(failure->text);
+    }
+    if (m_design.project().isEmpty())
+        m_design.project().append(std::make_unique<Project>());
+    m_design.project().first()->setName(m_place.name);
+    m_design.project().first()->setDir(m_place.folder);
+}
+
+// An unknown system stays the project's: converting with another one would put points into another zone.
+void CQuillmarkDoc::checkCoordinateSystem()
+{
+    const QString name = m_job.coordinateSystem.isEmpty() ? m_program.defaults.horizontalDatum : m_job.coordinateSystem;
+    if (!m_dictionary || m_program.coordinateSystems.contains(name, Qt::CaseInsensitive))
+        return;
+    const QString backup = m_dictionary->folder() + QStringLiteral("/BackupUserCoordSys.csmap");
+    if (!m_dictionary->find(name) && QFileInfo::exists(backup)
+        && m_questions.askYesNo(
+            CLoadStr(text::CoordinateSystemTitle), CLoadStr(text::RestoreSystemsQuestion).arg(name, backup))) {
+        CGeocsCollection::Import import;
+        if (const auto failure = CGeocsCollection(*m_dictionary).ReadCsmapFile(backup, {}, import))
+            tell(failure->text);
+    }
+    if (!m_dictionary->find(name)) {
+        m_questions.tell(CLoadStr(text::CoordinateSystemTitle), CLoadStr(text::CoordinateSystemUnknown).arg(name));
+        return;
+    }
+    m_program.coordinateSystems << name;
+    if (const auto failure = saveProgramSettings(m_settingsFile, m_program))
+        tell(failure->text);
+}
+
+// The raw data file belongs into the project's folder, and a file that is there already is never taken for another one.
+QString CQuillmarkDoc::insideProject(const QString &rawFile)
+{
+    const QFileInfo file(rawFile);
+    if (QDir(file.path()) == QDir(m_place.folder) || !file.exists())
+        return m_place.folder + file.fileName();
+    const QString copy = freeName(m_place.folder, file.fileName());
+    if (copyWhole(rawFile, copy))
+        return copy;
+    tell(CLoadStr(text::RawFileNotCopied).arg(rawFile));
+    return {};
+}
+
+// Of an older project the records must be there: a new file in their place would hide that they are gone.
+bool CQuillmarkDoc::openRawFile(bool mayCreate)
+{
+    const bool isEnciphered = m_settings.rawMode == RawMode::Enciphered;
+    rawFile().SetEnciphered(isEnciphered, m_program.program.rawFileKey.toLatin1());
+    while (true) {
+        const QString path = m_settings.rawFile;
+        const bool isMissing = !mayCreate && !QFileInfo::exists(path);
+        const auto failure = isMissing ? Failure{CLoadStr(text::RawRecordsMissing).arg(path)} : rawFile().OpenFile(path);
+        if (!failure)
+            return true;
+        const auto other = m_questions.chooseOtherRawFile(path, *failure);
+        if (!other)
+            return false;
+        m_settings.rawFile = insideProject(*other);
+        mayCreate = true;
+    }
+}
+
+bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
+{
+    const bool isOther = m_settings.rawFile != m_previousRawFile;
+    const QString mark = m_place.file(QStringLiteral("_open.mark"));
+    if (isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile)) {
+        // The new file goes on where the last one ended.
+        const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
+        if (!openRawFile(false))
+            return false;
+        if (!files.recomputesPoints)
+            m_report.interruptedPoints = m_points.settleInterruptedStep(mark);
+        if (const auto failure = Replay(files.recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState)) {
+            tell(failure->text);
+            return false;
+        }
+        m_settings.rawFile = next;
+    } else if (isOther && !files.startsNewRawFile) {
+        m_settings.rawFile = insideProject(m_settings.rawFile);
+    }
+    if (!openRawFile(files.isNewProject || files.startsNewRawFile))
+        return false;
+    // The mark speaks of the file that was in use, and of a table that held its points.
+    if (isOther || files.recomputesPoints)
+        m_points.openMark(mark);
+    else
+        m_report.interruptedPoints = m_points.settleInterruptedStep(mark);
+    const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
+        : files.replacesPoints                ? ReplayMode::RecomputeAll
+                                              : ReplayMode::RecomputeMissing;
+    const auto failure = Replay(mode);
+    if (failure)
+        tell(failure->text);
+    return !failure;
+}
+
+std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter *positions)
+{
+    ReplayResult result;
+    // Recomputed offset points get their positions by the coordinate system that the records name.
+    std::optional<RecordedSystemConverter> recorded;
+    if (!positions && m_dictionary)
+        positions = &recorded.emplace(*m_dictionary, m_settings.datumShift);
+    if (auto failure = rawFile().Replay(mode, result, positions, [this](int percent) { emit progressed(percent); }))
+        return failure;
+    if (!result.points.empty()) {
+        if (auto failure = m_points.takeOver(result.points))
+            return failure;
+    }
+    m_report.recomputedPoints = result.points.size();
+    m_report.damagedRecords = result.damaged;
+    if (mode == ReplayMode::ReprocessPositions)
+        return writeReprocessed(result);
+    takeState(result);
+    m_nextPointId.SetNextPointIdAfterReplay(result.state.lastPointName);
+    return std::nullopt;
+}
+
+std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &result)
+{
+    RawRecords records = rawFile().records();
+    for (const Pnt &point : result.reprocessed)
+        records.WriteAddPoint(point);
+    for (const QString &name : result.withoutPosition)
+        records.WriteComment(CLoadStr(text::PositionMissingNote).arg(name));
+    if (!result.withoutPosition.isEmpty())
+        m_questions.tell(CLoadStr(text::PositionsNotReprocessedTitle), CLoadStr(text::PositionsNotReprocessed));
+    return records.isEmpty() ? std::nullopt : rawFile().Append(records);
+}
+
+void CQuillmarkDoc::takeState(const ReplayResult &result)
+{
+    const JobState &read = result.state;
+    rawFile().takeOver(result);
+    m_job.units.SetDirectionType(read.units.GetDirectionType());
+    m_job.units.SetDistanceUnits(read.units.GetDistanceUnits());
+    m_job.units.SetAngleUnits(read.units.GetAngleUnits());
+    m_job.scale = read.scale;
+    m_job.station = read.station;
+    m_job.orientation = read.orientation;
+    m_job.instrument.height = read.instrument.height;
+    m_job.instrument.curvature = read.instrument.curvature;
+    m_job.traverse = read.traverse;
+    m_job.coordinateSystem = read.coordinateSystem;
+    m_job.geoid = read.geoid;
+    m_job.localizationPoints = read.localizationPoints;
+    m_job.position = read.position;
+    m_job.lastPointName = read.lastPointName;
+    m_points.takePositions(result.positions);
+}
+
+bool CQuillmarkDoc::SaveProjectIni()
+{
+    if (m_place.name.isEmpty())
+        return true;
+    m_settings.lengthUnit = m_job.units.GetDistanceUnits();
+    m_settings.lengthDecimals = m_job.units.GetDistanceDecimals();
+    m_settings.angleUnit = m_job.units.GetAngleUnits();
+    m_settings.angleDecimals = m_job.units.GetAngleDecimals();
+    m_settings.jobTexts = m_job.station.jobTexts;
+    const auto failure = saveProjectSettings(m_place, m_settings);
+    if (failure)
+        tell(failure->text);
+    return !failure;
+}
+
+void CQuillmarkDoc::OnCloseDocument()
+{
+    if (!m_isOpen)
+        return;
+    emit closing();
+    SaveProjectIni();
+    DeleteContents();
+}
+
+void CQuillmarkDoc::DeleteContents()
+{
+    for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part)
+        (*part)->close();
+    if (m_isOpen)
+        m_points.closeMark();
+    m_isOpen = false;
+    rawFile().Close();
+    m_design.cgPoints().SetActiveSet(nullptr);
+    m_points.ReleaseCollection();
+    m_design.Reset();
+    m_place = {};
+    m_settings = {};
+    m_job.orientation.Clear();
+    m_job.traverse.clear();
+    m_job.localizationPoints.clear();
+    m_job.coordinateSystem.clear();
+    m_job.geoid.clear();
+    svstate_init(m_job.station);
+}

@@ -1,0 +1,159 @@
+#pragma once
+
+#include "document/lxdocqm.h"
+#include "job/points/nextpointid.h"
+#include "job/points/pointstore.h"
+#include "project/settings/programsettings.h"
+#include "project/settings/projectsettings.h"
+
+#include <QObject>
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+/// The files that a project works with, for the surveyor to review whenever a project is created or opened.
+struct ProjectFiles {
+    ProjectPlace place;
+    QString browseFolder;
+    QString rawFile;
+    QString automapSource;
+    QString featureLibrary;
+    bool isNewProject = false; // the kind of raw data file may still be chosen
+    bool isEnciphered = false;
+
+    // What the surveyor chose besides the paths.
+    bool startsNewRawFile = false;
+    bool recomputesPoints = false; // from the chosen raw data file
+    bool replacesPoints = false; // recomputed ones take the place of stored ones
+    bool takesNewAutomap = false;
+};
+
+/// What opening a project asks. The program answers with its dialogs, a test with values.
+class ProjectQuestions : public JobQuestions {
+public:
+    /// False abandons the opening.
+    virtual bool reviewFiles(ProjectFiles &files) = 0;
+    /// The raw data file is missing or cannot be written, and without one no work begins. Another path, the same one to
+    /// begin it anew, or nothing to abandon.
+    virtual std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) = 0;
+};
+
+/// What the surveyor should know about a project that was just opened.
+struct OpeningReport {
+    std::vector<DamagedRecord> damagedRecords; // of the raw data file; passed over
+    int interruptedPoints = 0; // whose records were corrected after the last session was cut off
+    std::size_t recomputedPoints = 0;
+};
+
+namespace geodesy {
+class Dictionary;
+}
+class CQuillmarkDoc;
+
+/// The design of the open project. Its point sets are the program's own kind, which the map can show.
+class ProjectDesign : public LXDocQM {
+public:
+    std::unique_ptr<CgPoints> newPointSet() override { return std::make_unique<CgPointsQM>(); }
+};
+
+/// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
+/// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
+class ProjectPart {
+public:
+    virtual ~ProjectPart() = default;
+    /// The project's place and settings are known; its points and design are not loaded yet.
+    virtual std::optional<Failure> prepare(CQuillmarkDoc &) { return std::nullopt; }
+    /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the
+    /// part.
+    virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
+    /// Also when the opening was abandoned, however far it had come.
+    virtual void close() = 0;
+};
+
+/// The open project. One object for the program's life: it opens and closes one project after another. It needs no
+/// window; a project can be created, worked in and closed by a test.
+class CQuillmarkDoc : public QObject {
+    Q_OBJECT
+
+public:
+    /// Settings and questions are borrowed. The settings are saved to their file when opening changes them.
+    CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions);
+    ~CQuillmarkDoc() override;
+
+    void addPart(ProjectPart *part) { m_parts.push_back(part); }
+    void removePart(ProjectPart *part) { std::erase(m_parts, part); }
+    /// Where coordinate systems are looked up; without it the project's own is not checked.
+    void setDictionary(geodesy::Dictionary *dictionary) { m_dictionary = dictionary; }
+    /// How points look on the map. To be set before a project is opened.
+    void setPointRules(const PointRules *rules) { m_pointRules = rules; }
+
+    /// Makes the folder and opens it as a project. What it made goes again when that fails.
+    bool CreateProject(const QString &folder);
+    /// False: the surveyor was told why, and no project is open.
+    bool OnOpenDocument(const QString &folder);
+    void OnCloseDocument();
+    bool isOpen() const { return m_isOpen; }
+
+    const ProjectPlace &place() const { return m_place; }
+    QString MakeProjectPath(const QString &ending) const
+    {
+        return m_isOpen || !m_place.name.isEmpty() ? m_place.file(ending) : QString();
+    }
+    const OpeningReport &report() const { return m_report; }
+
+    JobState &job() { return m_job; }
+    /// Alignments, surfaces and whatever else LandXML holds. Its drawing is set by the map.
+    ProjectDesign &design() { return m_design; }
+    CSvPnts &points() { return m_points; }
+    CTDSRaw &rawFile() { return m_points.raw(); }
+    NextPointId &nextPointId() { return m_nextPointId; }
+    ProgramSettings &programSettings() { return m_program; }
+    /// To be changed in place, then saved with SaveProjectIni.
+    ProjectSettings &settings() { return m_settings; }
+    bool SaveProjectIni();
+
+    /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the
+    /// mode.
+    std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
+
+signals:
+    void opened();
+    void closing();
+    /// In percent, while a long step of opening runs.
+    void progressed(int percent);
+
+private:
+    bool RunProjectStart(ProjectFiles &files);
+    bool LoadProject(const ProjectFiles &files);
+    bool openPoints(ProjectFiles &files);
+    bool mendTable(const QString &path, const TableProblem &problem, ProjectFiles &files);
+    void prepareAutomap(const ProjectFiles &files);
+    bool AttachRawFile(const ProjectFiles &files);
+    QString insideProject(const QString &rawFile);
+    std::optional<Failure> writeReprocessed(const ReplayResult &result);
+    bool openRawFile(bool mayCreate);
+    void openDesign();
+    void checkCoordinateSystem();
+    void applyUnits();
+    void takeState(const ReplayResult &result);
+    void DeleteContents();
+    void tell(const QString &text) { m_questions.tell(m_place.name, text); }
+
+    ProgramSettings &m_program;
+    QString m_settingsFile;
+    ProjectQuestions &m_questions;
+    JobState m_job;
+    ProjectDesign m_design; // outlives the points, which hang in it
+    CSvPnts m_points;
+    NextPointId m_nextPointId;
+    ProjectPlace m_place;
+    ProjectSettings m_settings;
+    OpeningReport m_report;
+    std::vector<ProjectPart *> m_parts;
+    geodesy::Dictionary *m_dictionary = nullptr;
+    const PointRules *m_pointRules = nullptr;
+    QString m_previousRawFile;
+    QString m_previousAutomap;
+    bool m_isOpen = false;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "project/projectsession.h"
+#include "units/surveycontext.h"
+
+/// Answers what typed values ask of the open project: its points, its set-up, and a notice to the surveyor.
+class ProjectSurveyContext : public SurveyContext {
+public:
+    /// Both borrowed; they outlive this object.
+    ProjectSurveyContext(CQuillmarkDoc &project, ProjectQuestions &questions)
+        : m_project(project)
+        , m_questions(questions)
+    {
+    }
+
+    std::optional<Pnt> FindPoint(const QString &name) const override { return m_project.points().pointRecord(name); }
+    void ShowNotice(const SurveyNotice &notice) override { m_questions.tell(notice.title, notice.message); }
+    TscStat *GetCurrentStation() override { return &m_project.job().station; }
+
+private:
+    CQuillmarkDoc &m_project;
+    ProjectQuestions &m_questions;
+};

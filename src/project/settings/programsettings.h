@@ -1,0 +1,178 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "foundation/undefined.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+class IniStore;
+
+/// A key bound to an action of the keyboard shortcut map.
+struct ShortcutKey {
+    QString name; // also the entry's key in the settings file
+    int keyCode = 0;
+};
+
+/// The program's own settings, group by group as the settings file keeps them. Whoever uses a value gets it handed;
+/// changing a setting means changing it here and saving.
+struct ProgramSettings {
+    struct Program { // SETTINGS
+        QString versionNumber;
+        QString projectsFolder; // ends with a separator
+        QString recentProject;
+        QString language;
+        bool checkLanguageVersion = true;
+        bool traceLog = false;
+        bool bluetoothOff = true;
+        bool prefixCode = false;
+        int stationFormat = 1;
+        double stationInterval = 10;
+        double offsetInterval = 1;
+        bool forceTangential = true;
+        bool dynamicHorizontal = true;
+        int defaultMeasureMode = 2; // 1 or 2
+        bool quickMeasureMode = false;
+        bool traverseReciprocate = false;
+        double gpsRealTimeMaxAge = 5; // seconds
+        bool gpsAutoStats = false;
+        bool gpsAutoStore = false;
+        bool gpsPositionTagging = false;
+        bool gpsPromptRawLogging = true;
+        bool gpsSkipModemSetting = true;
+        bool separatePrecisions = true; // "EP+Record"
+        int coordinateOrder = 1;
+        bool alphaNumericIds = true;
+        int pointIdRangeMin = 1;
+        int pointIdRangeMax = 999999;
+        bool promptNewDesc = true;
+        bool timeStamp = false;
+        int startTips = 1;
+        bool viewDebug = false;
+        bool logAutoLocator = false;
+        bool showUnitSettings = true;
+        bool showUseLastSetup = true;
+        bool showGpsRefSetup = true;
+        QString rawFileKey = QStringLiteral("pZ7kR2mV"); // of enciphered raw data files, 8 characters
+    } program;
+
+    struct DxfExport {
+        bool points = true;
+        bool lines = true;
+        bool contours = true;
+        bool ids = false;
+        bool descriptions = false;
+        bool notes = false;
+        bool elevations = false;
+        QString idLayer = QStringLiteral("PNT_ID");
+        QString descriptionLayer = QStringLiteral("PNT_DESC");
+        QString noteLayer = QStringLiteral("PNT_NOTE");
+        QString elevationLayer = QStringLiteral("PNT_ELEV");
+        double textHeight = 0.2;
+    } dxf;
+
+    struct Display {
+        int theme = 0;
+        int mapColour = 2; // 1 black, otherwise white
+        int viewResolution = 10;
+        double mapRotation = 0;
+        int hudFontSize = 7;
+        int observationFontSize = 11;
+        bool largeFont = false;
+        bool menuShortcuts = false;
+        bool instrumentControls = true;
+        int inputPanel = 1; // 1: the program's own keypad
+        bool mapToolbar = false;
+        int extendedEdit = 3;
+        bool surfaceColours = true;
+        bool surfacePreserveTin = true;
+        bool labelId = true;
+        bool labelDesc = false;
+        bool labelElev = false;
+        bool labelLod = true;
+        int resolutionTestH = 640;
+        int resolutionTestV = 480;
+
+        int backgroundLevel() const { return mapColour == 1 ? 0 : 255; }
+        int foregroundLevel() const { return mapColour == 1 ? 255 : 0; }
+    } display;
+
+    struct Defaults { // what a new project begins with
+        QString automap;
+        int lengthUnit = 1;
+        int lengthDecimals = 3;
+        int angleUnit = 8;
+        int angleDecimals = 0;
+        int directionType = 0;
+        bool correction = false; // earth curvature and refraction
+        double scaleFactor = 1;
+        QString occupiedName = QStringLiteral("1");
+        QString occupiedDescription;
+        double occupiedEast = 100;
+        double occupiedNorth = 100;
+        double occupiedElevation = 100;
+        QString backsightName;
+        QString backsightDescription;
+        QString horizontalDatum = QStringLiteral("UTM83-11");
+        QString verticalDatum = QStringLiteral("Ellipsoidal");
+        QString geoCalcHorizontal1;
+        QString geoCalcHorizontal2;
+        QString geoCalcVertical1;
+        QString geoCalcVertical2;
+        double prismHeight = 0;
+        double reflectorlessHeight = 0;
+        double temporaryHeight = 0;
+        int foresightIndex = 0;
+        int backsightIndex = 0;
+    } defaults;
+
+    struct Shortcuts {
+        bool disabled = false;
+        int userButton = 24;
+        std::vector<ShortcutKey> keys = defaultKeys();
+        static std::vector<ShortcutKey> defaultKeys();
+    } shortcuts;
+
+    struct Staking {
+        int referenceModeTotalStation = 1;
+        int referenceModeGnss = 0;
+        QString addToId;
+        double tolerance = 0.03; // metres
+        bool autoDisto = false;
+        double cutSlope = 1;
+        double fillSlope = 1;
+        QString referencePoint;
+        QString referenceLine1;
+        QString referenceLine2;
+        bool turn3D = true;
+        bool roboticMode = true;
+        int lineMode = 0;
+        bool fadeStakedOut = false;
+        bool showPointResults = true;
+        bool showPointLayout = true;
+        bool storeStakePoint = false;
+        bool showStakedStoredPoints = true;
+        bool useStakeList = false;
+        bool sortStakeListById = true;
+        bool sortStakeListByPath = false;
+        bool findNextNearest = false;
+    } staking;
+
+    QStringList coordinateSystems{QStringLiteral("UTM83-11")};
+};
+
+/// Instruments keep groups of their own in the same file.
+using ReadGroups = std::function<void(const IniStore &)>;
+using WriteGroups = std::function<void(IniStore &)>;
+
+/// Reads the file over the settings as they are: what it does not say keeps its value. A missing file is created.
+std::optional<Failure> loadProgramSettings(
+    const QString &path, ProgramSettings &settings, const ReadGroups &others = {});
+
+/// Replaces the file as a whole. Groups and keys that nobody here knows are kept.
+std::optional<Failure> saveProgramSettings(
+    const QString &path, const ProgramSettings &settings, const WriteGroups &others = {});

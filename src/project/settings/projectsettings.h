@@ -1,0 +1,65 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "foundation/undefined.h"
+
+#include <QString>
+
+#include <array>
+#include <optional>
+#include <vector>
+
+/// How the lines of a project's raw data file are written.
+enum class RawMode { NotChosen = 1, Enciphered = 2, Plain = 3 };
+
+/// A background file or a surface set of the map, with the text in which its manager keeps its state.
+struct ProjectLayer {
+    QString file;
+    QString state;
+    /// Surface sets and other layers share one list.
+    bool isSurfaceSet() const { return file.mid(file.lastIndexOf(QLatin1Char('.')) + 1) == QLatin1String("nvb"); }
+};
+
+/// What a project remembers beside its points: the file named after it in its folder.
+struct ProjectSettings {
+    struct Grid { // the map's grid; undefined where not set
+        double originX = undefined;
+        double originY = undefined;
+        double originZ = undefined;
+        double lengthX = undefined;
+        double lengthY = undefined;
+        double intervalX = undefined;
+        double intervalY = undefined;
+    };
+
+    QString automapSource; // path of the feature-code list that the project's own one was copied from
+    QString featureLibrary; // path, or empty
+    QString rawFile; // path; always in the project folder
+    RawMode rawMode = RawMode::NotChosen;
+    std::array<QString, 8> jobTexts; // crew, instrument, serial number, temperature, pressure, ppm, two notes
+
+    // Codes of the survey utility; nothing where the file says nothing.
+    std::optional<int> lengthUnit;
+    std::optional<int> lengthDecimals;
+    std::optional<int> angleUnit;
+    std::optional<int> angleDecimals;
+    Grid grid;
+    QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
+    std::vector<ProjectLayer> layers;
+};
+
+/// Where a project lies: its folder is named after it, and so are the files in it.
+struct ProjectPlace {
+    QString projectsFolder; // these two end with a separator
+    QString folder;
+    QString name;
+
+    static ProjectPlace of(const QString &projectFolder);
+    /// The project's own file of this ending: ".ini", ".dbf", "_figures.dbf".
+    QString file(const QString &ending) const { return folder + name + ending; }
+};
+
+std::optional<Failure> loadProjectSettings(
+    const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings);
+/// Replaces the file as a whole; what nobody here knows is kept.
+std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const ProjectSettings &settings);

@@ -1,0 +1,53 @@
+#include "project/settings/unitchoice.h"
+
+UnitChoice UnitChoice::of(const CSurveyUtility &units, int selector)
+{
+    UnitChoice choice;
+    choice.distanceUnit = units.GetDistanceUnits(selector);
+    choice.distanceDecimals = units.GetDistanceDecimals(selector);
+    choice.angleUnit = units.GetAngleUnits(selector);
+    choice.angleDecimals = units.GetAngleDecimals(selector);
+    choice.directionType = units.GetDirectionType(selector);
+    return choice;
+}
+
+void UnitChoice::applyTo(CSurveyUtility &units, int selector) const
+{
+    units.SetDistanceUnits(distanceUnit, selector);
+    units.SetDistanceDecimals(distanceDecimals, selector);
+    units.SetAngleUnits(angleUnit, selector);
+    units.SetAngleDecimals(angleDecimals, selector);
+    units.SetDirectionType(directionType, selector);
+}
+
+std::vector<int> UnitChoice::distanceForms() const
+{
+    const int family = distanceFamily();
+    return family == 2 || family == 4 ? std::vector<int>{family, family + 1} : std::vector<int>{};
+}
+
+void UnitChoice::setDistanceUnit(int unit)
+{
+    distanceUnit = unit;
+    distanceDecimals = unit == 1 ? 3 : unit == 2 || unit == 4 ? 2 : 0;
+}
+
+int UnitChoice::angleFamily() const { return angleUnit == 11 || angleUnit == 12 ? angleUnit : 8; }
+
+std::vector<int> UnitChoice::angleForms() const
+{
+    return angleFamily() == 8 ? std::vector<int>{8, 7, 6} : std::vector<int>{};
+}
+
+void UnitChoice::setAngleUnit(int unit)
+{
+    angleUnit = unit;
+    angleDecimals = unit == 7 ? 2 : unit == 8 ? 0 : unit == 11 ? 7 : 4;
+}
+
+double scaleFactorFrom(const QString &text)
+{
+    bool isNumber = false;
+    const double factor = text.trimmed().replace(',', '.').toDouble(&isNumber);
+    return isNumber && factor >= 0.5 && factor <= 2 ? factor : undefined;
+}

@@ -1,0 +1,120 @@
+#include "project/projectcoding.h"
+
+#include "drawing/ndcmodel.h"
+#include "project/tests/projectfixture.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+struct CodedProject : testing::Test, Office {
+    NDCModel model;
+    CQuillmarkDoc project{settings, settingsFile(), surveyor};
+    ProjectCoding coding{project, model, surveyor};
+
+    CodedProject() { project.design().setScene(&model.scene()); }
+    void measure(const QString &code, int count)
+    {
+        if (coding.topo().GetDescription() != code)
+            coding.topo().SetDescription(code);
+        for (int i = 0; i < count; ++i) {
+            const double at = project.points().GetCount();
+            const auto failure = coding.topo().StorePoint({.record = Pnt(at, at * at), .role = EnumSurveyRoleType::measured});
+            ASSERT_FALSE(failure) << qPrintable(failure->text);
+        }
+    }
+};
+
+TEST_F(CodedProject, KeepsItsLineWork)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+    coding.codes().automap().AddCode("WALL")->SetConnect(true);
+    measure("WALL", 4);
+    project.OnCloseDocument();
+    EXPECT_EQ(coding.figures().GetFigureCount(), 0);
+
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    ASSERT_EQ(coding.figures().GetFigureCount(), 1);
+    const figure_rec &wall = *coding.figures().figures().front();
+    EXPECT_EQ(wall.vertices.size(), 4u);
+    // Points and lines of a code lie in segments that have its look, below those of points and figures.
+    scene::Scene &map = model.scene();
+    const scene::Key line = wall.first()->graphics, point = project.points().FindPoint("1")->segmentKey();
+    const scene::Key style = coding.codes().styleOf("WALL");
+    EXPECT_EQ(map.style(map.parent(line)), style);
+    EXPECT_EQ(map.style(map.parent(point)), style);
+    EXPECT_EQ(map.parent(map.parent(line)), project.design().figures().segmentKey());
+    // A code that is new to the list.
+    measure("POLE", 1);
+    const CgPointQM &pole = *project.points().FindPoint("5");
+    coding.codes().automap().AddCode("POLE");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(map.style(map.parent(pole.segmentKey())), coding.codes().styleOf("POLE"));
+
+    LXDocQM::Parts parts;
+    parts.figures = parts.surfaces = true;
+    ASSERT_FALSE(project.design().SaveAsLandXML(file("out.xml"), parts));
+    const QByteArray xml = read("out.xml");
+    EXPECT_TRUE(xml.contains(">1 2 3 4</Chain>")) << xml.constData();
+    EXPECT_FALSE(xml.contains("Point Database")) << "that surface is built from the points at any time";
+    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+}
+
+TEST_F(CodedProject, OpensWithoutItsCodesAndFigures)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    coding.codes().automap().AddCode("WALL")->SetConnect(true);
+    measure("WALL", 3);
+    project.OnCloseDocument();
+    const QByteArray damage("\0\1\2 no list", 12);
+    write("Job7_automap.csv", damage);
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(surveyor.told.size(), 1);
+    EXPECT_EQ(read("Job7_automap_damaged.csv"), damage);
+    EXPECT_EQ(coding.figures().GetFigureCount(), 1);
+    EXPECT_EQ(coding.figures().figures().front()->code, "WALL");
+    measure("NODESC", 1);
+    project.OnCloseDocument();
+
+    surveyor.told.clear();
+    write("Job7_figures.dbf", "no table");
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(surveyor.told.size(), 1);
+    EXPECT_EQ(project.points().GetCount(), 4);
+    measure("NODESC", 1);
+    project.OnCloseDocument();
+    EXPECT_EQ(read("Job7_figures.dbf"), "no table") << "somebody may still save something from it";
+}
+
+// The points come back out of the records only after the figures were read.
+TEST_F(CodedProject, LinesOutliveADamagedPointTable)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    coding.codes().automap().AddCode("WALL")->SetConnect(true);
+    measure("WALL", 5);
+    project.OnCloseDocument();
+    write("Job7.dbf", "no table");
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    ASSERT_EQ(project.points().GetCount(), 5);
+    ASSERT_EQ(coding.figures().GetFigureCount(), 1);
+    const figure_rec &wall = *coding.figures().figures().front();
+    EXPECT_EQ(wall.vertices.size(), 5u);
+    EXPECT_EQ(wall.last()->point.y, 16);
+    EXPECT_TRUE(model.scene().exists(wall.first()->graphics));
+}
+
+TEST_F(CodedProject, TheMapIsBuiltAnewForEachProject)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    measure("NODESC", 3);
+    for (int i = 0; i < 3; ++i) {
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        const auto below = model.scene().children(model.ModelKey());
+        ASSERT_EQ(below.size(), 1u);
+        EXPECT_EQ(model.scene().children(below.front()).size(), 9u) << "eight collections and the project's points";
+        ASSERT_EQ(project.design().surfaces().size(), 1);
+        EXPECT_EQ(project.design().surfaces().first()->surfaces().size(), 1);
+    }
+}
+
+} // namespace

@@ -1,0 +1,242 @@
+#include "project/tests/projectfixture.h"
+
+#include "kit/geodesy/dictionary.h"
+#include "foundation/text.h"
+#include "text_coordsys.h"
+
+namespace {
+
+struct Session : testing::Test, Office {
+    CQuillmarkDoc project{settings, settingsFile(), surveyor};
+
+    void add(const QString &name, double east = 1, double north = 2)
+    {
+        const auto failure = project.points().AddOrReplacePoint(
+            {.record = namedPoint(name, east, north, 3), .role = EnumSurveyRoleType::userEnteredPoint});
+        ASSERT_FALSE(failure) << qPrintable(failure->text);
+    }
+};
+
+TEST_F(Session, AProjectIsCreatedWorkedInAndReopened)
+{
+    settings.defaults.angleUnit = unit::Gon;
+    ASSERT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_EQ(project.place().name, "Job7");
+    EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "1");
+    project.rawFile().WriteJob(true);
+    add("100");
+    add("101");
+    project.job().station.jobTexts[0] = "Ann, Bob";
+    project.OnCloseDocument();
+    EXPECT_FALSE(project.isOpen());
+    EXPECT_FALSE(QFile::exists(file("Job7_open.mark")));
+    EXPECT_EQ(read("Job7_automap.csv").left(9), "KEY,DESC ");
+
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject() + '/'));
+    EXPECT_EQ(project.points().GetCount(), 2);
+    EXPECT_EQ(project.points().FindPoint("100")->getRole(), EnumSurveyRoleType::userEnteredPoint);
+    EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "102");
+    EXPECT_EQ(project.job().station.jobTexts[0], "Ann, Bob");
+    EXPECT_EQ(project.job().units.GetAngleUnits(), unit::Gon);
+    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+}
+
+TEST_F(Session, AbandoningACreationLeavesNothing)
+{
+    surveyor.yes = false;
+    EXPECT_FALSE(project.CreateProject(folderOfProject()));
+    EXPECT_FALSE(QDir(folderOfProject()).exists());
+    surveyor.yes = true;
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.OnCloseDocument();
+    EXPECT_FALSE(project.CreateProject(folderOfProject())) << "it exists";
+    EXPECT_TRUE(QFile::exists(file("Job7.dbf")));
+}
+
+TEST_F(Session, WorkDoesNotBeginWithoutARawDataFile)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1");
+    project.OnCloseDocument();
+    QFile::remove(file("Job7.raw"));
+    QDir(folderOfProject()).mkdir("Job7.raw"); // a folder cannot be written as a file
+    EXPECT_FALSE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(surveyor.told.size(), 1);
+    surveyor.otherRawFile = file("second.raw");
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    add("2");
+    EXPECT_TRUE(read("second.raw").contains("SP,PN2"));
+    project.OnCloseDocument();
+    EXPECT_TRUE(read("Job7.ini").contains("RAW=second.raw"));
+}
+
+TEST_F(Session, MissingRecordsAreNoticed)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1");
+    project.OnCloseDocument();
+    QFile::remove(file("Job7.raw"));
+    EXPECT_FALSE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_FALSE(QFile::exists(file("Job7.raw")));
+    surveyor.otherRawFile = file("Job7.raw");
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(project.points().GetCount(), 1);
+}
+
+TEST_F(Session, ADamagedTableIsRebuiltFromTheRecords)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    for (int i = 1; i <= 5; ++i)
+        add(QString::number(i), i, i);
+    project.OnCloseDocument();
+    write("Job7.dbf", "not a table");
+    surveyor.yes = true;
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_EQ(surveyor.asked.size(), 1);
+    EXPECT_EQ(project.points().GetCount(), 5);
+    EXPECT_DOUBLE_EQ(project.points().FindPoint("4")->getEasting(), 4);
+    EXPECT_EQ(read("Job7_damaged.dbf"), "not a table");
+}
+
+TEST_F(Session, ALostTableNeverLooksLikeDeletedPoints)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    for (int i = 1; i <= 5; ++i)
+        add(QString::number(i), i, i);
+    const QByteArray mark = read("Job7_open.mark"); // as a program leaves it that was killed
+    project.OnCloseDocument();
+    const QByteArray records = read("Job7.raw");
+    for (const bool wasDamaged : {false, true}) {
+        SCOPED_TRACE(wasDamaged);
+        write("Job7_open.mark", mark);
+        QFile::remove(file("Job7.dbf"));
+        if (wasDamaged)
+            write("Job7.dbf", "not a table");
+        surveyor.yes = false;
+        EXPECT_FALSE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_EQ(read("Job7.raw"), records) << "nothing is made worse";
+        surveyor.yes = true;
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_EQ(project.points().GetCount(), 5);
+        EXPECT_FALSE(read("Job7.raw").contains("DP,"));
+        project.OnCloseDocument();
+    }
+}
+
+// echo "649217.87496 5318235.61388 600" | cs2cs -f %.11f EPSG:32632 EPSG:4326
+TEST_F(Session, ARebuiltTableHasTheOwnPositionsOfOffsetPoints)
+{
+    geodesy::Dictionary dictionary;
+    ASSERT_TRUE(dictionary.openFolder(folder.path()));
+    project.setDictionary(&dictionary);
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.OnCloseDocument();
+    write("Job7.raw", "CS,CO3,ZGUTM,ZNUTM84-32N,DN\n"
+                      "VA,PV3,N 0.0000,E 0.0000,LZ0.0000,SO0.00000,SA0.00000,GN" + CLoadStr(text::EllipsoidHeights).toUtf8() + "\n"
+                      "EP,TM08:00:00.0000,LA48.00000000000,LN11.00000000000,HT600.0000,RH0.0100,RV0.0200,DH1.0,DV1.0,GM3,CL1\n"
+                      "GO,PN1,AZ90.0000,ZE90.0000,SD30.0000,HI0.000,HR0.000,--\n"
+                      "GS,PN1,N 5318235.6139,E 649217.8750,EL600.0000,--\n");
+    write("Job7.dbf", "not a table");
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+    const CgPointQM *point = project.points().FindPoint("1");
+    ASSERT_NE(point, nullptr);
+    EXPECT_NEAR(point->getLatitude(), 47.99999299891, 1e-9);
+    EXPECT_NEAR(point->getLongitude(), 11.00040192360, 1e-9);
+    EXPECT_NEAR(point->getHeight(), 600, 1e-3);
+}
+
+TEST_F(Session, ATableInUseElsewhereStaysAsItIs)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1");
+    const QByteArray before = read("Job7.dbf");
+    Surveyor other;
+    CQuillmarkDoc second(settings, settingsFile(), other);
+    EXPECT_FALSE(second.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(other.told.size(), 1);
+    EXPECT_TRUE(other.asked.isEmpty());
+    add("2");
+    EXPECT_EQ(project.points().GetCount(), 2);
+}
+
+TEST_F(Session, ForeignRawDataFilesAreCopiedUnderAFreeName)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1");
+    project.OnCloseDocument();
+    QFile foreign(folder.filePath("Job7.raw"));
+    ASSERT_TRUE(foreign.open(QIODevice::WriteOnly));
+    foreign.write("SP,PN50,N 5.0000,E 6.0000,EL7.0000,--OLD\nSP,PN1,N 9.0000,E 9.0000,EL9.0000,--\n");
+    foreign.close();
+    surveyor.review = [&](ProjectFiles &files) {
+        files.rawFile = foreign.fileName();
+        files.recomputesPoints = true;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_TRUE(read("Job7.raw").contains("SP,PN1,N 2.0000")) << "the project's own records stay";
+    EXPECT_TRUE(read("Job7_2.raw").contains("PN50"));
+    ASSERT_NE(project.points().FindPoint("50"), nullptr);
+    EXPECT_EQ(project.points().FindPoint("50")->getCode(), "OLD");
+    EXPECT_DOUBLE_EQ(project.points().FindPoint("1")->getEasting(), 1) << "stored points are kept";
+}
+
+TEST_F(Session, SpoiledRecordsAreReported)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    for (int i = 1; i <= 9; ++i)
+        add(QString::number(i));
+    project.OnCloseDocument();
+    QByteArray records = read("Job7.raw");
+    records.replace("PN4,N 2.0000", "PN4,N 2#0000");
+    write("Job7.raw", records);
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    ASSERT_EQ(project.report().damagedRecords.size(), 1u);
+    EXPECT_EQ(project.report().damagedRecords[0].line, 4);
+    EXPECT_EQ(project.points().GetCount(), 9);
+}
+
+TEST_F(Session, EncipheredProjectsOpenWithTheirKey)
+{
+    surveyor.review = [&](ProjectFiles &files) {
+        if (files.isNewProject) {
+            files.isEnciphered = true;
+            files.rawFile = file("Job7.rae");
+        }
+    };
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1");
+    project.OnCloseDocument();
+    EXPECT_FALSE(read("Job7.rae").contains("PN1"));
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "2");
+    project.OnCloseDocument();
+    const QByteArray before = read("Job7.rae");
+    settings.program.rawFileKey = "another1";
+    for (int i = 0; i < 100; ++i)
+        surveyor.otherRawFile.reset();
+    project.OnOpenDocument(folderOfProject());
+    EXPECT_TRUE(read("Job7.rae").startsWith(before)) << "with a wrong key nothing is lost";
+}
+
+TEST_F(Session, SettingsComeBack)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.settings().layers = {{file("plan.dxf"), "on"}, {"/elsewhere/ground.nvb", "set 1"}};
+    project.settings().grid.originX = 12.5;
+    ASSERT_TRUE(project.SaveProjectIni());
+    project.OnCloseDocument();
+    EXPECT_TRUE(read("Job7.ini").contains("File00=plan.dxf"));
+    write("Job7.ini", read("Job7.ini") + "[OTHER]\nkey=kept\n");
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    ASSERT_EQ(project.settings().layers.size(), 2u);
+    EXPECT_EQ(project.settings().layers[0].file, file("plan.dxf"));
+    EXPECT_TRUE(project.settings().layers[1].isSurfaceSet());
+    EXPECT_DOUBLE_EQ(project.settings().grid.originX, 12.5);
+    project.settings().layers.clear();
+    project.OnCloseDocument();
+    EXPECT_TRUE(read("Job7.ini").contains("key=kept"));
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_TRUE(project.settings().layers.empty());
+}
+
+} // namespace

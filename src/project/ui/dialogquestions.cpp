@@ -1,0 +1,33 @@
+#include "project/ui/dialogquestions.h"
+
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "project/ui/projectfilespage.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "text_app_ui.h"
+
+#include <QFileInfo>
+
+bool DialogQuestions::askYesNo(const QString &title, const QString &question)
+{
+    return CPrompt(title).AskYesNo(question) == 1;
+}
+
+void DialogQuestions::tell(const QString &title, const QString &text) { CPrompt(title).ShowMessage(text); }
+
+bool DialogQuestions::reviewFiles(ProjectFiles &files)
+{
+    return CProjStart(files, showJobPage).DoModal() == CXGDialog::Ok;
+}
+
+std::optional<QString> DialogQuestions::chooseOtherRawFile(const QString &path, const Failure &reason)
+{
+    CPrompt(CLoadStr(text::RawDataFile)).ShowMessage(reason.text);
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::NameNewRawFile));
+    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+    browser.SetPattern("*." + QFileInfo(path).suffix());
+    browser.SetStartFolder(QFileInfo(path).path());
+    if (browser.DoModal() != CXGDialog::Ok)
+        return std::nullopt;
+    return browser.GetPathName();
+}

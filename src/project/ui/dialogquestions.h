@@ -1,0 +1,14 @@
+#pragma once
+
+#include "project/projectsession.h"
+
+/// Asks the surveyor with the program's dialogs what an open project wants to know.
+class DialogQuestions : public ProjectQuestions {
+public:
+    bool askYesNo(const QString &title, const QString &question) override;
+    void tell(const QString &title, const QString &text) override;
+    bool reviewFiles(ProjectFiles &files) override;
+    std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) override;
+
+    std::function<void()> showJobPage = [] {};
+};

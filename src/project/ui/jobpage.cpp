@@ -1,0 +1,27 @@
+#include "project/ui/jobpage.h"
+
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/form.h"
+#include "text_app_ui.h"
+
+CPageProjJob::CPageProjJob(const Texts &texts, QWidget *parent)
+    : CXGDialog(parent)
+{
+    constexpr int labels[] = {text::CrewMembers, text::InstrumentName, text::InstrumentSerial, text::Temperature,
+        text::Pressure, text::PartsPerMillion, text::FirstNote, text::SecondNote};
+    SetTitle(CLoadStr(text::JobTitle));
+    SetHelpPage("job_info.htm");
+    SetOkButton(CLoadStr(text::SaveJob), "check-lg");
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        m_fields[i] = form()->addText(CLoadStr(labels[i]), texts[i]);
+        m_fields[i]->setMaxLength(64);
+    }
+}
+
+CPageProjJob::Texts CPageProjJob::texts() const
+{
+    Texts texts;
+    for (std::size_t i = 0; i < texts.size(); ++i)
+        texts[i] = m_fields[i]->text();
+    return texts;
+}

@@ -1,0 +1,185 @@
+#include "project/ui/projectfilespage.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "text_app_ui.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+
+namespace {
+
+constexpr int jobCommand = 2815;
+
+bool exists(const QString &path) { return QFileInfo(path).isFile(); }
+
+QString ending(bool isEnciphered) { return isEnciphered ? QStringLiteral(".rae") : QStringLiteral(".raw"); }
+
+} // namespace
+
+CProjStart::CProjStart(ProjectFiles &files, std::function<void()> showJobPage, QWidget *parent)
+    : CXGDialog(parent)
+    , m_files(files)
+    , m_showJobPage(std::move(showJobPage))
+{
+    // The common list is only proposed: without one a new project simply has no codes yet.
+    if (files.isNewProject && !exists(files.automapSource))
+        files.automapSource.clear();
+    SetTitle(CLoadStr(text::ProjectFilesTitle));
+    SetSubtitle(files.place.name);
+    SetHelpPage("review_project_files.htm");
+    SetOkButton(CLoadStr(text::StartWork), "check-lg");
+    SetCancelButton(CLoadStr(text::LeaveProject), "x-lg");
+    addButton(CLoadStr(text::JobTitle), "info-circle", jobCommand);
+
+    const auto addFile = [this](int label, const QString &icon) {
+        form()->addHeading(CLoadStr(label));
+        return form()->addButtons({{QString(), icon}}).first();
+    };
+    m_raw = addFile(text::RawDataFile, "journal-text");
+    m_enciphered = form()->addSwitch(CLoadStr(text::EncipheredRawFile), files.isEnciphered);
+    form()->setShown(m_enciphered, files.isNewProject);
+    m_automap = addFile(text::AutomapList, "tags");
+    m_features = addFile(text::FeatureLibrary, "card-list");
+    ShowNames();
+    setFirstField(okButton()); // most days nothing changes here
+
+    connect(m_raw, &CBtn::clicked, this, &CProjStart::chooseRawFile);
+    connect(m_automap, &CBtn::clicked, this, &CProjStart::chooseAutomap);
+    connect(m_features, &CBtn::clicked, this, &CProjStart::chooseFeatureLibrary);
+    connect(m_enciphered, &SwitchBtn::clicked, this, [this](bool isOn) { encipher(isOn); });
+}
+
+void CProjStart::ShowNames()
+{
+    const auto show = [](CBtn *button, const QString &path) {
+        button->setText(path.isEmpty() ? CLoadStr(text::NoFileChosen) : QFileInfo(path).fileName());
+    };
+    show(m_raw, m_files.rawFile);
+    show(m_automap, m_files.automapSource);
+    show(m_features, m_files.featureLibrary);
+}
+
+void CProjStart::encipher(bool isEnciphered)
+{
+    m_files.isEnciphered = isEnciphered;
+    if (m_files.rawFile.endsWith(ending(!isEnciphered)))
+        m_files.rawFile = m_files.rawFile.chopped(4) + ending(isEnciphered);
+    m_enciphered->setChecked(isEnciphered);
+    ShowNames();
+}
+
+QString CProjStart::browse(int title, const QString &pattern)
+{
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(title));
+    browser.SetPattern(pattern);
+    browser.SetStartFolder(m_files.browseFolder);
+    return browser.DoModal() == Ok ? browser.GetPathName() : QString();
+}
+
+void CProjStart::chooseRawFile()
+{
+    CMenuPage menu(CLoadStr(text::RawDataFile), m_files.place.name, this);
+    menu.addEntry(CLoadStr(text::NewRawFile), "file-earmark-plus", text::NewRawFile);
+    menu.addEntry(CLoadStr(text::ExistingRawFile), "folder2-open", text::ExistingRawFile);
+    const int choice = menu.DoModal();
+    if (choice == text::NewRawFile)
+        nameNewRawFile();
+    else if (choice == text::ExistingRawFile)
+        chooseExistingRawFile();
+}
+
+void CProjStart::nameNewRawFile()
+{
+    const QString proposal = m_files.place.name + QDateTime::currentDateTime().toString("_yyyy-MM-dd_HHmmss");
+    CPrompt prompt(CLoadStr(text::RawDataFile));
+    if (prompt.PromptInput(CLoadStr(text::NameNewRawFile), proposal, 120) != 1)
+        return;
+    QString name = prompt.input().section('.', 0, 0).trimmed();
+    name.remove('/').remove('\\').remove(',');
+    if (name.isEmpty())
+        name = proposal;
+    m_files.rawFile = m_files.place.folder + name + ending(m_files.isEnciphered);
+    m_files.startsNewRawFile = true;
+    m_files.recomputesPoints = m_files.replacesPoints = false;
+    ShowNames();
+}
+
+void CProjStart::chooseExistingRawFile()
+{
+    const QString path = browse(text::ChooseRawFile, '*' + ending(m_files.isEnciphered));
+    if (path.isEmpty())
+        return;
+    m_files.rawFile = path;
+    m_files.startsNewRawFile = false;
+    CPrompt question(CLoadStr(text::RawFileQuestionTitle));
+    m_files.recomputesPoints = question.AskYesNo(CLoadStr(text::RecomputeQuestion), 0) == 1;
+    m_files.replacesPoints = m_files.recomputesPoints
+        && CPrompt(CLoadStr(text::RawFileQuestionTitle)).AskYesNo(CLoadStr(text::ReplaceComputedQuestion), 0) == 1;
+    ShowNames();
+}
+
+void CProjStart::chooseAutomap()
+{
+    CMenuPage menu(CLoadStr(text::AutomapList), m_files.place.name, this);
+    menu.addEntry(CLoadStr(text::NoAutomap), "slash-circle", text::NoAutomap);
+    menu.addEntry(CLoadStr(text::BrowseAutomap), "folder2-open", text::BrowseAutomap);
+    const int choice = menu.DoModal();
+    if (choice == text::NoAutomap) {
+        m_files.automapSource.clear();
+    } else if (choice == text::BrowseAutomap) {
+        const QString path = browse(text::ChooseAutomap, "*.csv");
+        if (path.isEmpty())
+            return;
+        m_files.automapSource = path;
+        m_files.takesNewAutomap = true;
+    }
+    ShowNames();
+}
+
+void CProjStart::chooseFeatureLibrary()
+{
+    const QString path = browse(text::ChooseFeatureLibrary, "*.fea");
+    if (!path.isEmpty())
+        m_files.featureLibrary = path;
+    ShowNames();
+}
+
+void CProjStart::OnCommand(int command) { command == jobCommand ? m_showJobPage() : CXGDialog::OnCommand(command); }
+
+bool CProjStart::acceptFiles()
+{
+    const auto refuse = [this](int message, const QString &path) {
+        CPrompt(title()).ShowMessage(CLoadStr(message).arg(path));
+        return false;
+    };
+    if (!m_files.isNewProject && !m_files.startsNewRawFile && !exists(m_files.rawFile))
+        return refuse(text::RawFileMissing, m_files.rawFile);
+    if (m_files.isNewProject && m_files.isEnciphered && CPrompt(title()).AskYesNo(CLoadStr(text::EncipherQuestion)) != 1) {
+        encipher(false);
+        return false;
+    }
+    if (!m_files.automapSource.isEmpty() && !exists(m_files.automapSource)) {
+        if (m_files.isNewProject)
+            return refuse(text::AutomapMissing, m_files.automapSource);
+        if (!exists(m_files.place.file("_automap.csv")))
+            return refuse(text::AutomapMissingToo, m_files.automapSource);
+    }
+    if (!m_files.featureLibrary.isEmpty() && !exists(m_files.featureLibrary)) {
+        if (CPrompt(title()).AskYesNo(CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary)) != 1)
+            return false;
+        m_files.featureLibrary.clear();
+    }
+    return true;
+}
+
+void CProjStart::OnOK()
+{
+    if (acceptFiles())
+        CXGDialog::OnOK();
+}

@@ -1,0 +1,181 @@
+#include "project/ui/projectmanager.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/lists/gridview.h"
+#include "project/projectlist.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/rowmodel.h"
+#include "text_app_ui.h"
+
+#include <QDir>
+#include <QLocale>
+#include <QVBoxLayout>
+
+namespace {
+
+QString shortDate(const QDateTime &time)
+{
+    if (!time.isValid())
+        return CLoadStr(text::ProjectDateUnknown);
+    const QLocale locale;
+    const qint64 days = time.date().daysTo(QDate::currentDate());
+    if (days == 0)
+        return CLoadStr(text::Today).arg(locale.toString(time.time(), "HH:mm"));
+    if (days == 1)
+        return CLoadStr(text::Yesterday).arg(locale.toString(time.time(), "HH:mm"));
+    return locale.toString(time.date(), "d MMM yyyy");
+}
+
+QString withSeparator(const QString &folder) { return folder.isEmpty() || folder.endsWith('/') ? folder : folder + '/'; }
+
+} // namespace
+
+CDlgStart::CDlgStart(const QString &projectsFolder, const QString &recentName, const QString &openName, QWidget *parent)
+    : CXGDialog(parent)
+    , m_folder(withSeparator(projectsFolder))
+    , m_name(recentName.contains('/') ? QString() : recentName)
+    , m_openName(openName)
+    , m_projects(new RowModel({CLoadStr(text::ProjectColumn), CLoadStr(text::ProjectChangedColumn)}, this))
+    , m_list(new GridView(m_projects))
+    , m_folderButton(new CBtn({}, "folder2-open"))
+{
+    SetTitle(CLoadStr(text::ProjectsTitle));
+    SetHelpPage("project_manager.htm");
+    SetOkButton(CLoadStr(text::OpenProject), "folder2-open");
+    SetCancelButton(CLoadStr(openName.isEmpty() ? text::ExitProgram : text::ExitProjects), "box-arrow-right");
+    m_newButton = addButton(CLoadStr(text::NewProject), "plus-lg", New);
+    m_deleteButton = addButton(CLoadStr(text::DeleteProject), "trash", Delete);
+
+    m_list->setSortable(true);
+    m_list->sortByColumn(1, Qt::DescendingOrder);
+    m_list->setEmptyText(CLoadStr(text::NoProjectsYet));
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(8);
+    layout->addWidget(m_folderButton);
+    layout->addWidget(m_list, 1);
+    setContent(page);
+
+    connect(m_folderButton, &CBtn::clicked, this, &CDlgStart::OnBrowseFolder);
+    connect(m_list, &GridView::chosen, this, &CDlgStart::OnOK);
+}
+
+void CDlgStart::OnInitDialog()
+{
+    FillProjectList();
+    setFirstField(m_projects->rowOf(m_name) >= 0 ? okButton() : m_newButton);
+}
+
+void CDlgStart::FillProjectList()
+{
+    m_folderButton->setText(CLoadStr(text::ChangeFolder).arg(QDir::toNativeSeparators(m_folder)));
+    QList<RowModel::Row> rows;
+    for (const ProjectEntry &project : projectsIn(m_folder))
+        rows.append({.texts = {project.name, shortDate(project.changed)}, .data = project.name, .sortValues = {{1, project.changed}}});
+    m_projects->setRows(rows);
+    if (!rows.isEmpty())
+        m_list->selectRow(std::max(0, m_projects->rowOf(m_name)));
+    okButton()->setEnabled(!rows.isEmpty());
+    m_deleteButton->setEnabled(!rows.isEmpty());
+
+    if (!QDir(m_folder).exists()
+        && CPrompt(CLoadStr(text::ProjectsFolderTitle)).AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder)) == 1)
+        OnBrowseFolder();
+}
+
+QString CDlgStart::selectedName() const
+{
+    const int row = m_list->selectedRow();
+    return row < 0 ? QString() : m_list->model()->index(row, 0).data(RowModel::DataRole).toString();
+}
+
+void CDlgStart::OnOK()
+{
+    const QString name = selectedName();
+    if (name.isEmpty())
+        return;
+    if (name == m_openName) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::ProjectAlreadyOpen).arg(name));
+        return;
+    }
+    m_name = name;
+    EndDialog(OpenExisting);
+}
+
+void CDlgStart::OnCommand(int command)
+{
+    if (command == New)
+        OnNewProject();
+    else if (command == Delete)
+        OnDeleteProject();
+    else
+        CXGDialog::OnCommand(command);
+}
+
+void CDlgStart::OnNewProject()
+{
+    CDlgNewProj dialog(m_folder, this);
+    if (dialog.DoModal() != Ok)
+        return;
+    m_name = dialog.name();
+    EndDialog(CreateNew);
+}
+
+void CDlgStart::OnDeleteProject()
+{
+    const QString name = selectedName();
+    if (name.isEmpty())
+        return;
+    if (name == m_openName) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::OpenProjectNotDeleted).arg(name));
+        return;
+    }
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::DeleteProjectQuestion).arg(name), 0, {}, CLoadStr(text::DeleteProject),
+            CLoadStr(text::KeepProject)) != 1)
+        return;
+    if (const auto failure = deleteProject(m_folder, name))
+        CPrompt(title()).ShowMessage(failure->text);
+    FillProjectList();
+}
+
+void CDlgStart::OnBrowseFolder()
+{
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::ProjectsFolderTitle));
+    browser.SetOptions(CFileBrowse::ChooseFolder);
+    browser.SetStartFolder(m_folder);
+    if (browser.DoModal() != Ok)
+        return;
+    m_folder = withSeparator(browser.GetChosenFolder());
+    FillProjectList();
+}
+
+CDlgNewProj::CDlgNewProj(const QString &projectsFolder, QWidget *parent)
+    : CXGDialog(parent)
+    , m_folder(projectsFolder)
+{
+    SetTitle(CLoadStr(text::NewProjectTitle));
+    SetHelpPage("new_project.htm");
+    SetOkButton(CLoadStr(text::CreateProject), "check-lg");
+    m_edit = form()->addText(CLoadStr(text::ProjectName));
+    setFirstField(m_edit);
+}
+
+void CDlgNewProj::OnOK()
+{
+    QString name = m_edit->text();
+    while (name.endsWith(' '))
+        name.chop(1);
+    m_edit->setText(name);
+    if (const auto failure = checkProjectName(m_folder, name)) {
+        CPrompt(title()).ShowMessage(failure->text);
+        form()->refuse(m_edit);
+        return;
+    }
+    m_name = name;
+    CXGDialog::OnOK();
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CBtn;
+class GridView;
+class RowModel;
+
+/// The projects of a folder: open one, begin a new one, delete one. It creates and opens nothing itself; its caller does
+/// so with the folder and name that it leaves.
+class CDlgStart : public CXGDialog {
+    Q_OBJECT
+
+public:
+    enum Result { CreateNew = 57600, OpenExisting = 57601 };
+
+    /// The open project cannot be opened again or deleted; empty while none is open.
+    CDlgStart(const QString &projectsFolder, const QString &recentName, const QString &openName, QWidget *parent = nullptr);
+
+    QString projectsFolder() const { return m_folder; } ///< ends with a separator
+    QString projectName() const { return m_name; }
+    QString projectPath() const { return m_folder + m_name; }
+
+protected:
+    void OnInitDialog() override;
+    void OnOK() override;
+    void OnCommand(int command) override;
+
+private:
+    enum Command { New = 2807, Delete = 1188 };
+    void FillProjectList();
+    void OnNewProject();
+    void OnDeleteProject();
+    void OnBrowseFolder();
+    QString selectedName() const;
+
+    QString m_folder;
+    QString m_name;
+    QString m_openName;
+    RowModel *m_projects;
+    GridView *m_list;
+    CBtn *m_folderButton;
+    CBtn *m_newButton;
+    CBtn *m_deleteButton;
+};
+
+/// Asks for the name of a new project and checks it.
+class CDlgNewProj : public CXGDialog {
+    Q_OBJECT
+
+public:
+    explicit CDlgNewProj(const QString &projectsFolder, QWidget *parent = nullptr);
+    QString name() const { return m_name; }
+
+protected:
+    void OnOK() override;
+
+private:
+    QString m_folder;
+    QString m_name;
+    class CEditEx *m_edit;
+};

@@ -1,0 +1,132 @@
+#include "project/ui/unitspage.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "text_app_ui.h"
+#include "text_document.h"
+
+#include <QSignalBlocker>
+
+namespace {
+
+void fillDecimals(CComboEx *list, int most)
+{
+    list->clear();
+    for (int decimals = 0; decimals <= most; ++decimals)
+        list->AddItem(QString::number(decimals), decimals);
+}
+
+QString angleForm(int unit)
+{
+    return unit == 8 ? QStringLiteral("DDD°MM'SS.s\"") : unit == 7 ? QStringLiteral("DDD°MM.m'") : QStringLiteral("DDD.d°");
+}
+
+} // namespace
+
+CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject, QWidget *parent)
+    : CXGDialog(parent)
+    , m_choice(choice)
+    , m_isNewProject(isNewProject)
+{
+    SetTitle(CLoadStr(text::UnitsTitle));
+    SetHelpPage("units_scale.htm");
+    SetHeaderStyle(isNewProject ? OkCancel : OkExtraCancel);
+    SetOkButton(CLoadStr(text::UseUnits), "check-lg");
+    // A new project has units whichever way this page is left.
+    isNewProject ? SetCancelButton(CLoadStr(text::SaveAsDefault), "bookmark") : SetExtraButton(CLoadStr(text::SaveAsDefault), "bookmark");
+
+    m_distanceFamily = form()->addCombo(CLoadStr(text::LengthFamily));
+    m_distanceFamily->AddItem(CLoadStr(text::LandXmlMetre), 1);
+    m_distanceFamily->AddItem(CLoadStr(text::LandXmlFoot), 2);
+    m_distanceFamily->AddItem(CLoadStr(text::LandXmlSurveyFoot), 4);
+    m_distanceForm = form()->addCombo(CLoadStr(text::LengthForm));
+    m_distanceDecimals = form()->addCombo(CLoadStr(text::LengthDecimals));
+    m_angleFamily = form()->addCombo(CLoadStr(text::AngleFamily));
+    m_angleFamily->AddItem(CLoadStr(text::Degrees), 8);
+    m_angleFamily->AddItem(CLoadStr(text::Gon), 12);
+    m_angleFamily->AddItem(CLoadStr(text::Mil), 11);
+    m_angleForm = form()->addCombo(CLoadStr(text::AngleForm));
+    m_angleDecimals = form()->addCombo(CLoadStr(text::AngleDecimals));
+    m_directions = form()->addCombo(CLoadStr(text::Directions));
+    m_directions->AddItem(CLoadStr(text::AzimuthFromNorth), 0);
+    m_directions->AddItem(CLoadStr(text::AzimuthFromSouth), 1);
+    m_directions->AddItem(CLoadStr(text::QuadrantBearing), 2);
+    m_scale = form()->addNumber(CLoadStr(text::ScaleFactor), QString::number(choice.scaleFactor, 'f', 6));
+    m_correction = form()->addSwitch(CLoadStr(text::EarthCorrection), choice.correction);
+    refill();
+    if (isNewProject)
+        setFirstField(okButton()); // the units of the last project are mostly right
+
+    const auto hear = [this](CComboEx *list, auto change) {
+        connect(list, &QComboBox::activated, this, [this, list, change] {
+            change(list->GetSelectedData());
+            refill();
+        });
+    };
+    hear(m_distanceFamily, [this](int unit) { m_choice.setDistanceUnit(unit); });
+    hear(m_distanceForm, [this](int unit) { m_choice.setDistanceUnit(unit); });
+    hear(m_distanceDecimals, [this](int decimals) { m_choice.distanceDecimals = decimals; });
+    hear(m_angleFamily, [this](int unit) { m_choice.setAngleUnit(unit); });
+    hear(m_angleForm, [this](int unit) { m_choice.setAngleUnit(unit); });
+    hear(m_angleDecimals, [this](int decimals) { m_choice.angleDecimals = decimals; });
+    hear(m_directions, [this](int type) { m_choice.directionType = type; });
+}
+
+void CPageSettingsMisc::refill()
+{
+    m_distanceFamily->SelectData(m_choice.distanceFamily());
+    m_distanceFamily->setEnabled(m_isNewProject);
+    m_distanceForm->clear();
+    for (const int unit : m_choice.distanceForms())
+        m_distanceForm->AddItem(CLoadStr(unit == 2 || unit == 4 ? text::DecimalFeet : text::FeetAndInches), unit);
+    form()->setShown(m_distanceForm, m_distanceForm->count() > 0);
+    if (m_distanceForm->count())
+        m_distanceForm->SelectData(m_choice.distanceUnit);
+    fillDecimals(m_distanceDecimals, 6);
+    m_distanceDecimals->SelectData(m_choice.distanceDecimals);
+    form()->setShown(m_distanceDecimals, m_choice.hasDistanceDecimals());
+
+    m_angleFamily->SelectData(m_choice.angleFamily());
+    m_angleFamily->setEnabled(m_isNewProject);
+    m_angleForm->clear();
+    for (const int unit : m_choice.angleForms())
+        m_angleForm->AddItem(angleForm(unit), unit);
+    form()->setShown(m_angleForm, m_angleForm->count() > 0);
+    if (m_angleForm->count())
+        m_angleForm->SelectData(m_choice.angleUnit);
+    fillDecimals(m_angleDecimals, 8);
+    m_angleDecimals->SelectData(m_choice.angleDecimals);
+    m_directions->SelectData(m_choice.directionType);
+}
+
+bool CPageSettingsMisc::takeScale()
+{
+    // The field shows six decimals; untouched it changes nothing.
+    const double factor = m_scale->isModified() ? scaleFactorFrom(m_scale->text()) : m_choice.scaleFactor;
+    if (!isDefined(factor)) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::ScaleFactorWrong));
+        form()->refuse(m_scale);
+        return false;
+    }
+    m_choice.scaleFactor = factor;
+    m_choice.correction = m_correction->isChecked();
+    return true;
+}
+
+void CPageSettingsMisc::finish(bool isDefault)
+{
+    if (!takeScale())
+        return;
+    m_isDefault = isDefault;
+    EndDialog(Ok);
+}
+
+void CPageSettingsMisc::OnOK() { finish(false); }
+
+void CPageSettingsMisc::OnCancel() { m_isNewProject ? finish(true) : CXGDialog::OnCancel(); }
+
+void CPageSettingsMisc::OnCommand(int command) { command == Extra ? finish(true) : CXGDialog::OnCommand(command); }

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "project/settings/unitchoice.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class CEditEx;
+class SwitchBtn;
+
+/// Units, decimals, directions and scale factor of the project. For a new project everything can be chosen; later the
+/// families of units stay.
+class CPageSettingsMisc : public CXGDialog {
+    Q_OBJECT
+
+public:
+    CPageSettingsMisc(const UnitChoice &choice, bool isNewProject, QWidget *parent = nullptr);
+
+    const UnitChoice &choice() const { return m_choice; }
+    /// The surveyor wants new projects to begin with these units, too.
+    bool isDefault() const { return m_isDefault; }
+
+protected:
+    void OnOK() override;
+    void OnCancel() override;
+    void OnCommand(int command) override;
+
+private:
+    void refill();
+    bool takeScale();
+    void finish(bool isDefault);
+
+    UnitChoice m_choice;
+    bool m_isNewProject;
+    bool m_isDefault = false;
+    CComboEx *m_distanceFamily;
+    CComboEx *m_distanceForm;
+    CComboEx *m_distanceDecimals;
+    CComboEx *m_angleFamily;
+    CComboEx *m_angleForm;
+    CComboEx *m_angleDecimals;
+    CComboEx *m_directions;
+    CEditEx *m_scale;
+    SwitchBtn *m_correction;
+};

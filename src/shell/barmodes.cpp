@@ -1,0 +1,72 @@
+#include "shell/barmodes.h"
+
+namespace {
+
+bool needsInstrument(const BarSituation &now)
+{
+    switch (now.mode) {
+    case TopoMode:
+    case StakeMode:
+    case MapToolbarMode:
+    case SectionViewMode:
+    case ResectionMode:
+        return true;
+    case CompactTopoMode:
+        return now.compactShowsInstrumentBar;
+    default:
+        return false;
+    }
+}
+
+bool canMeasure(const BarSituation &now)
+{
+    constexpr int totalStation = 2, none = 64, distanceMeter = 256;
+    if (now.instrumentKind == none)
+        return false;
+    return !(now.measuresDistancesOnly && (now.instrumentKind == totalStation || now.instrumentKind == distanceMeter));
+}
+
+} // namespace
+
+ShownBars barsFor(const BarSituation &now)
+{
+    ShownBars bars;
+    if (now.mode >= TopoMode && now.mode < barModeCount && now.mode != NoBarMode)
+        bars.tool = now.mode == SectionViewMode ? int(StakeMode) : now.mode;
+    bars.sectionView = now.mode == SectionViewMode;
+    bars.viewControl = now.mode != SectionViewMode && (now.mode != CompactTopoMode || now.compactShowsViewBar);
+    bars.instrument = needsInstrument(now) && canMeasure(now);
+    bars.observation = now.wantsObservationBar;
+    if (!now.isProjectOpen) {
+        bars.viewControl = bars.instrument = false;
+        if (bars.tool == TopoMode)
+            bars.tool = 0;
+    }
+    return bars;
+}
+
+void BarModes::show(int tool)
+{
+    m_before[tool] = m_mode;
+    m_mode = tool;
+}
+
+void BarModes::hide(int tool)
+{
+    // Shown from itself, or never shown: nothing to go back to but the resting mode.
+    if (m_before[tool] == tool || m_before[tool] == 0)
+        m_before[tool] = TopoMode;
+    m_mode = m_before[tool];
+}
+
+const char *barHelpPage(int mode)
+{
+    static const char *const pages[barModeCount] = {"display_toolbar.htm", "Robotic_Instrument_Toolbar.htm", "GPS_Toolbar.htm",
+        "Topo_Toolbar.htm", "Mini_Toolbar_Control.htm", "Point_Toolbar.htm", "Line_Toolbar.htm", "Point_Staking_Toolbar.htm",
+        "Traverse_Intersect.htm", "Point_Chooser.htm", "Select_Line_Toolbar.htm", "Offset_Intersection.htm", "Offset_Tool.htm",
+        "3D_View_Toolbar.htm", "Add_Invert.htm", nullptr, "Draw_Tool.htm", "Point_Patterns.htm", "Inverse.htm",
+        "Map_Select_Toolbar.htm", nullptr, nullptr, "Alignment_Slope_Staking.htm", "Area.htm", "Baseline_Offset.htm",
+        "Volume_Calculation.htm", "measurement-mode-reference-point.htm", "partition.htm", "template-export.htm",
+        "template-import.htm"};
+    return mode >= 0 && mode < barModeCount ? pages[mode] : nullptr;
+}

@@ -1,0 +1,261 @@
+#include "shell/ui/mainframe.h"
+
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/helppage.h"
+#include "shell/keymap.h"
+#include "uikit/ui/kitservices.h"
+#include "mapview/ui/mapwidget.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "datamodel/points/points.h"
+#include "shell/ui/quillmarkview.h"
+#include "uikit/ui/theme/theme.h"
+#include "shell/ui/viewcontrolbar.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QFile>
+#include <QKeyEvent>
+#include <QPainter>
+
+CMainFrame::CMainFrame(QWidget *parent)
+    : QWidget(parent)
+    , m_pages(new PageStack(this))
+{
+    setObjectName("ground");
+    setFocusPolicy(Qt::StrongFocus);
+    // The drawing behind dialogs need not be kept up to date.
+    connect(m_pages, &PageStack::coveredChanged, this, [this](bool isCovered) {
+        if (m_map)
+            m_map->setVisible(!isCovered);
+    });
+}
+
+CMainFrame::~CMainFrame() = default;
+
+void CMainFrame::setMap(MapWidget *map, CQuillmarkView *view)
+{
+    m_map = map;
+    m_view = view;
+    map->setParent(this);
+    map->lower();
+    map->show();
+    arrange();
+}
+
+void CMainFrame::adopt(QPointer<QWidget> &place, QWidget *bar)
+{
+    delete place;
+    place = bar;
+    if (!bar)
+        return;
+    bar->setParent(this);
+    bar->hide();
+    RecalcBars();
+}
+
+void CMainFrame::setReadout(QWidget *readout) { adopt(m_readout, readout); }
+void CMainFrame::setViewBar(QWidget *bar) { adopt(m_viewBar, bar); }
+void CMainFrame::setMeasuringBar(QWidget *bar) { adopt(m_measuringBar, bar); }
+void CMainFrame::addToolbar(int mode, QWidget *bar) { adopt(m_toolbars[std::size_t(mode)], bar); }
+
+void CMainFrame::setMeasuringBarRight(bool isRight)
+{
+    m_isMeasuringBarRight = isRight;
+    arrange();
+}
+
+void CMainFrame::showTool(int mode)
+{
+    m_modes.show(mode);
+    RecalcBars();
+}
+
+void CMainFrame::hideTool(int mode)
+{
+    if (m_modes.mode() != mode)
+        return;
+    endPick();
+    m_modes.hide(mode);
+    RecalcBars();
+    emit toolEnded(mode);
+}
+
+void CMainFrame::RecalcBars()
+{
+    m_situation.mode = m_modes.mode();
+    m_shown = barsFor(m_situation);
+    const auto show = [](QWidget *bar, bool isShown) {
+        if (bar)
+            bar->setVisible(isShown);
+    };
+    show(m_readout, m_shown.observation);
+    show(m_viewBar, m_shown.viewControl);
+    show(m_measuringBar, m_shown.instrument);
+    for (std::size_t mode = 0; mode < m_toolbars.size(); ++mode)
+        show(m_toolbars[mode], int(mode) == m_shown.tool);
+    arrange();
+}
+
+int CMainFrame::arrangeTool(const QRect &room)
+{
+    QWidget *bar = m_shown.tool ? m_toolbars[std::size_t(m_shown.tool)].data() : nullptr;
+    if (!bar || bar->isHidden())
+        return 0;
+    const int height = bar->hasHeightForWidth() ? bar->heightForWidth(room.width()) : bar->sizeHint().height();
+    bar->setGeometry(room.left(), room.bottom() + 1 - height, room.width(), height);
+    return height;
+}
+
+void CMainFrame::arrange()
+{
+    const auto isUp = [](const QPointer<QWidget> &bar) { return bar && !bar->isHidden(); };
+    const bool isPortrait = height() > width();
+    QRect room = rect();
+
+    // On a wide screen the measuring bar stands beside everything, on a high one beside the map alone.
+    const auto placeMeasuringBar = [&] {
+        if (!isUp(m_measuringBar))
+            return;
+        const int wide = Theme::current().measuringBarWidth();
+        m_measuringBar->setGeometry(m_isMeasuringBarRight ? room.right() + 1 - wide : room.left(), room.top(), wide, room.height());
+        m_isMeasuringBarRight ? room.setRight(room.right() - wide) : room.setLeft(room.left() + wide);
+    };
+    if (!isPortrait)
+        placeMeasuringBar();
+    room.setBottom(room.bottom() - arrangeTool(room));
+    if (isUp(m_readout)) {
+        const int high = m_readout->hasHeightForWidth() ? m_readout->heightForWidth(room.width()) : m_readout->sizeHint().height();
+        m_readout->setGeometry(room.left(), room.top(), room.width(), high);
+        room.setTop(room.top() + high);
+    }
+    if (isUp(m_viewBar)) {
+        const int thick = isPortrait ? m_viewBar->sizeHint().height() : m_viewBar->sizeHint().width();
+        m_viewBar->setGeometry(room.left(), room.top(), isPortrait ? room.width() : thick, isPortrait ? thick : room.height());
+        isPortrait ? room.setTop(room.top() + thick) : room.setLeft(room.left() + thick);
+    }
+    if (isPortrait)
+        placeMeasuringBar();
+    if (m_map)
+        m_map->setGeometry(room);
+    update();
+}
+
+void CMainFrame::resizeEvent(QResizeEvent *event)
+{
+    Theme::current().fitScreen(event->size());
+    arrange();
+}
+
+void CMainFrame::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground));
+}
+
+void CMainFrame::closeEvent(QCloseEvent *event)
+{
+    m_pages->cancelAll();
+    emit closing();
+    event->accept();
+}
+
+void CMainFrame::keyPressEvent(QKeyEvent *event)
+{
+    auto *viewBar = qobject_cast<CViewControlDlg *>(m_viewBar.data());
+    if (viewBar && viewBar->handleKey(event->key()))
+        return;
+    if (shortcut(KeyMap::codeOf(event->key())))
+        return;
+    constexpr int keyPadAction = 29;
+    const KitServices &services = KitServices::current();
+    if (!services.FindShortcut(keyPadAction, event->key()))
+        return QWidget::keyPressEvent(event);
+    if (auto *field = qobject_cast<CEditEx *>(QApplication::focusWidget()); field && services.IsKeyPadEnabled())
+        field->RunMode(CEditEx::FromKeyPad);
+}
+
+QString CMainFrame::GetToolbarHelpTopic(int mode) const
+{
+    const char *page = barHelpPage(mode);
+    const QString path = page ? KitServices::current().GetHelpFolder() + QLatin1String(page) : QString();
+    return QFile::exists(path) ? path : QString();
+}
+
+void CMainFrame::ShowHelp(int mode)
+{
+    if (const QString page = GetToolbarHelpTopic(mode); !page.isEmpty())
+        HelpPage(page, this).DoModal();
+}
+
+void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver)
+{
+    m_receiver = std::move(receiver);
+    if (!m_view)
+        return;
+    m_view->SetPickMode(mode);
+    m_view->map().SetTitle(title, 1);
+}
+
+void CMainFrame::endPick()
+{
+    m_receiver = nullptr;
+    if (!m_view)
+        return;
+    m_view->map().SetTitle({}, 1);
+    m_view->SetPickMode(PickMode::Everything);
+}
+
+void CMainFrame::hand(const MapPick &pick)
+{
+    // The receiver may begin another pick.
+    const PickReceiver receiver = m_receiver;
+    if (!receiver)
+        return;
+    const bool wantsMore = receiver(pick);
+    if (!wantsMore && m_receiver.target_type() == receiver.target_type())
+        endPick();
+}
+
+namespace {
+
+MapPick pickOf(const CgPoint &point, scene::Key key)
+{
+    return {.pointName = point.getName(), .place = {point.getEasting(), point.getNorthing(), point.getElevation()}, .key = key};
+}
+
+} // namespace
+
+void CMainFrame::NotifyPointPicked(Object *object, scene::Key key)
+{
+    if (const auto *point = dynamic_cast<const CgPoint *>(object))
+        hand(pickOf(*point, key));
+    else
+        hand({.kind = MapPick::Place, .key = key});
+}
+
+void CMainFrame::FigurePicked(scene::Key key, bool isForTool)
+{
+    if (isForTool)
+        hand({.kind = MapPick::Line, .key = key});
+    else
+        emit figureSelected(key);
+}
+
+void CMainFrame::BackgroundLinePicked(Object &, scene::Key key, bool isForTool)
+{
+    if (isForTool)
+        hand({.kind = MapPick::Line, .key = key});
+}
+
+void CMainFrame::SelectPoint(Object &object)
+{
+    const auto *point = dynamic_cast<const CgPoint *>(&object);
+    if (!point)
+        return;
+    m_pickedPointName = point->getName();
+    if (GetBarMode() >= TopoMode && GetBarMode() <= LineCommandMode)
+        emit pointSelected(m_pickedPointName);
+}
+
+void CMainFrame::AlignmentPicked(Object &object) { emit alignmentSelected(&object); }
+
+void CMainFrame::CancelPick() { hand({.kind = MapPick::BatchEnds}); }

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "mapview/documentmap.h"
+#include "job/jobstate.h"
+#include "project/settings/programsettings.h"
+
+#include <functional>
+
+/// The map of the program: it knows the settings, the instrument in use and where it stands, and how the project's
+/// system is oriented.
+class ProgramMapHost : public DocumentMapHost {
+public:
+    /// Borrowed.
+    explicit ProgramMapHost(const ProgramSettings &settings) : m_settings(settings) { }
+    void setJob(const JobState *job) { m_job = job; }
+
+    int instrumentKind = NoInstrument;
+    std::function<bool()> isSouthOriented = [] { return false; };
+    /// Shows a menu at a place of the map.
+    std::function<int(const QStringList &titleAndEntries, const QPointF &at)> choose = [](const QStringList &, const QPointF &) { return 0; };
+
+    int GetInstrumentKind() const override { return instrumentKind; }
+    bool SouthOriented() const override { return isSouthOriented(); }
+    double GetMapRotation() const override { return m_settings.display.mapRotation; }
+    std::optional<PntXYZ> GetOccupiedPoint() const override;
+    int ChooseFrom(const QStringList &titleAndEntries, const QPointF &at) override { return choose(titleAndEntries, at); }
+
+protected:
+    bool IsAlwaysLabelled(const CgPoint &point) const override;
+
+private:
+    const ProgramSettings &m_settings;
+    const JobState *m_job = nullptr;
+};

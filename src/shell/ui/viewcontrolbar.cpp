@@ -1,0 +1,199 @@
+#include "shell/ui/viewcontrolbar.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "mapview/ndcview.h"
+#include "shell/ui/quillmarkview.h"
+#include "text_app_ui.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QPainter>
+
+#include <algorithm>
+
+CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent)
+    : QWidget(parent)
+    , m_view(view)
+{
+    addButton(PageSwitch, "three-dots", text::MoreMapButtons, 2, false);
+    addButton(ObservationBar, "eye", text::ShowReadout, 0, true, false);
+    addButton(ZoomExtents, "arrows-fullscreen", text::ShowWholeMap, 0, false);
+    addButton(RealtimeZoom, "zoom-in", text::ZoomMap, 0, true);
+    addButton(ZoomWindow, "bounding-box-circles", text::ZoomToWindow, 0, true);
+    addButton(PanMap, "arrows-move", text::MoveMap, 0, true);
+    addButton(PreviousView, "arrow-counterclockwise", text::GoToPreviousView, 0, false);
+    addButton(ColourMode, "palette", text::MuteColours, 1, true);
+    addButton(View3D, "box", text::OrbitMap, 1, true, false);
+    addButton(BackgroundLayers, "layers", text::ShowBackgrounds, 1, false, false);
+    addButton(Surfaces, "triangle", text::ShowSurfaces, 1, false, false);
+    addButton(MapSettings, "gear", text::ShowMapSettings, 1, false, false);
+    addButton(Help, "question-circle", text::HelpForBars, 1, false);
+}
+
+void CViewControlDlg::addButton(Command command, const QString &icon, int tip, int page, bool isToggle, bool isOffered)
+{
+    auto *button = new CBtn({}, icon, this);
+    button->setRole(CBtn::Flat);
+    button->setTip(CLoadStr(tip));
+    button->setAccessibleName(CLoadStr(tip));
+    button->setCheckable(isToggle);
+    button->setFocusPolicy(Qt::NoFocus);
+    connect(button, &CBtn::clicked, this, [this, command] { run(command); });
+    m_places.append({button, command, page, isOffered});
+}
+
+CBtn *CViewControlDlg::button(Command command) const
+{
+    const auto found = std::find_if(m_places.begin(), m_places.end(), [=](const Place &place) { return place.command == command; });
+    return found == m_places.end() ? nullptr : found->button;
+}
+
+void CViewControlDlg::offer(Command command, bool isOffered)
+{
+    for (Place &place : m_places) {
+        if (place.command == command)
+            place.isOffered = isOffered;
+    }
+    arrange();
+}
+
+void CViewControlDlg::run(Command command)
+{
+    switch (command) {
+    case PageSwitch:
+        ++m_page;
+        arrange();
+        break;
+    case ZoomExtents:
+        m_navigation = 0;
+        m_isOrbitOn = false;
+        m_view.ZoomExtents();
+        break;
+    case RealtimeZoom:
+        toggle(CQuillmarkView::Zoom);
+        break;
+    case ZoomWindow:
+        toggle(CQuillmarkView::ZoomBox);
+        break;
+    case PanMap:
+        toggle(CQuillmarkView::Pan);
+        break;
+    case PreviousView:
+        m_view.PushCameraHistory(0);
+        break;
+    case ColourMode:
+        SetViewMode(1 - m_colourMode);
+        m_view.map().UpdateSafe();
+        break;
+    default:
+        emit commandGiven(command);
+    }
+    showMarks();
+}
+
+void CViewControlDlg::SetViewMode(int colourMode)
+{
+    if (colourMode == m_colourMode)
+        return;
+    m_colourMode = colourMode;
+    m_view.map().SetColorMode(colourMode, 1);
+    showMarks();
+}
+
+void CViewControlDlg::toggle(int mode) { setNavigationMode(m_navigation == mode ? 0 : mode); }
+
+void CViewControlDlg::setNavigationMode(int mode)
+{
+    m_navigation = mode;
+    if (mode == CQuillmarkView::Zoom)
+        m_view.SetZoomOperator(true);
+    else if (mode == CQuillmarkView::ZoomBox)
+        m_view.SetZoomBoxOperator(true);
+    else if (mode == CQuillmarkView::Pan)
+        m_view.SetPanOperator(true);
+    else if (mode == CQuillmarkView::Orbit || m_isOrbitOn)
+        m_view.SetOrbitMode(true);
+    else
+        m_view.RestoreDefaultOperator();
+    showMarks();
+}
+
+void CViewControlDlg::showMarks()
+{
+    button(RealtimeZoom)->setChecked(m_navigation == CQuillmarkView::Zoom);
+    button(ZoomWindow)->setChecked(m_navigation == CQuillmarkView::ZoomBox);
+    button(PanMap)->setChecked(m_navigation == CQuillmarkView::Pan);
+    button(View3D)->setChecked(m_isOrbitOn);
+    button(ColourMode)->setChecked(m_colourMode == 0);
+}
+
+bool CViewControlDlg::handleKey(int key)
+{
+    if (m_navigation == 0)
+        return false;
+    if (key == Qt::Key_Escape) {
+        toggle(m_navigation);
+        return true;
+    }
+    NDCView &map = m_view.map();
+    const int right = key == Qt::Key_Left ? 1 : key == Qt::Key_Right ? -1 : 0;
+    const int up = key == Qt::Key_Up ? -1 : key == Qt::Key_Down ? 1 : 0;
+    if (right == 0 && up == 0)
+        return false;
+    if (m_navigation == CQuillmarkView::Orbit)
+        map.OrbitCamera(right, up);
+    else if (m_navigation == CQuillmarkView::Zoom && up != 0)
+        map.ZoomCamera(-up);
+    else if (m_navigation != CQuillmarkView::ZoomBox)
+        map.PanCamera(right, up);
+    return true;
+}
+
+QSize CViewControlDlg::sizeHint() const
+{
+    const int thick = Theme::current().screen() == Theme::Tablet ? 64 : 56;
+    return {thick, thick};
+}
+
+QList<CBtn *> CViewControlDlg::buttonsOfPage(int room)
+{
+    QList<CBtn *> all, firstPage;
+    for (const Place &place : m_places) {
+        if (!place.isOffered || place.command == PageSwitch)
+            continue;
+        all.append(place.button);
+        if (place.page == 0)
+            firstPage.append(place.button);
+    }
+    // Low screens have more pages instead of smaller buttons.
+    const int most = std::max(1, room / Theme::smallestTarget - 1);
+    const int onFirst = std::min(most, int(firstPage.size()));
+    const int pages = 1 + (int(all.size()) - onFirst + most - 1) / most;
+    m_page %= pages;
+    return m_page == 0 ? all.mid(0, onFirst) : all.mid(onFirst + (m_page - 1) * most, most);
+}
+
+void CViewControlDlg::arrange()
+{
+    constexpr int margin = 4;
+    const int thick = std::min(width(), height()) - 2 * margin;
+    const int length = (isColumn() ? height() : width()) - 2 * margin;
+    QList<CBtn *> shown{button(PageSwitch)};
+    shown += buttonsOfPage(length);
+    for (const Place &place : m_places)
+        place.button->setVisible(shown.contains(place.button));
+    // Side by side they share the whole width; below each other they stay together at the top.
+    const int step = isColumn() ? std::min(thick + 8, length / int(shown.size())) : length / int(shown.size());
+    const int size = isColumn() ? std::min(step, thick) : std::min(step, 68);
+    for (int i = 0; i < shown.size(); ++i) {
+        const int at = margin + i * step;
+        shown[i]->setGeometry(isColumn() ? QRect(margin, at, thick, size) : QRect(at + (step - size) / 2, margin, size, thick));
+    }
+}
+
+void CViewControlDlg::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
+    painter.setPen(Theme::current().colour(Tone::Hair));
+    isColumn() ? painter.drawLine(width() - 1, 0, width() - 1, height()) : painter.drawLine(0, height() - 1, width(), height() - 1);
+}

@@ -1,0 +1,205 @@
+#include "uikit/ui/bars/xgtoolbar.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QKeyEvent>
+#include <QPainter>
+
+static constexpr int plainHeight = 56;
+
+// Buttons with an icon above their caption need more.
+static int heightOf(const QWidget *piece)
+{
+    const auto *button = qobject_cast<const CBtn *>(piece);
+    return button && !button->text().isEmpty() && !button->iconName().isEmpty() ? Theme::current().rowHeight() : plainHeight;
+}
+
+CXGToolbar::CXGToolbar(QWidget *parent) : QWidget(parent)
+{
+    QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        ApplyScaling();
+        updateGeometry();
+        place(width(), true);
+        update();
+    });
+}
+
+void CXGToolbar::add(QWidget *piece, int share)
+{
+    piece->setParent(this);
+    piece->show();
+    m_pieces.append({piece, share, m_breaksNext});
+    m_breaksNext = false;
+    updateGeometry();
+    place(width(), true);
+}
+
+void CXGToolbar::breakRow() { m_breaksNext = true; }
+
+CBtn *CXGToolbar::addButton(const QString &caption, const QString &icon, int command)
+{
+    auto *button = new CBtn(caption, icon);
+    button->setIconAbove(!caption.isEmpty() && !icon.isEmpty());
+    connect(button, &CBtn::clicked, this, [this, command] { emit commandGiven(command); });
+    add(button, caption.isEmpty() ? 0 : 1);
+    return button;
+}
+
+CEditEx *CXGToolbar::addEdit(const QString &label, const QString &value, const QString &unit, int modes)
+{
+    auto *edit = new CEditEx;
+    edit->Init(CEditEx::FromKeyPad | modes, this);
+    edit->setText(value);
+    add(new FormField(label, edit, unit), 2);
+    return edit;
+}
+
+CComboEx *CXGToolbar::addCombo(const QString &label, const QStringList &items)
+{
+    auto *combo = new CComboEx;
+    for (int i = 0; i < items.size(); ++i)
+        combo->AddItem(items[i], i);
+    add(new FormField(label, combo), 3);
+    return combo;
+}
+
+void CXGToolbar::setDefaultControl(QWidget *control, int command)
+{
+    m_defaultControl = control;
+    m_defaultCommand = command;
+}
+
+int CXGToolbar::widthOf(const Piece &piece) const
+{
+    if (qobject_cast<const FormField *>(piece.widget))
+        return 168;
+    const int hint = piece.widget->sizeHint().width();
+    const auto *button = qobject_cast<const CBtn *>(piece.widget);
+    return button && button->text().isEmpty() ? plainHeight : qMax(hint, piece.widget->minimumSizeHint().width());
+}
+
+int CXGToolbar::place(int width, bool moves) const
+{
+    constexpr int gap = Theme::gap;
+    const int room = width - gap;
+    int whole = 0;
+    for (const Piece &piece : m_pieces)
+        whole += piece.widget && !piece.widget->isHidden() ? widthOf(piece) + gap : 0;
+    const bool isNarrow = Theme::current().screen() == Theme::Portrait || whole > room;
+    QList<QList<Piece>> rows;
+    int used = 0;
+    for (const Piece &piece : m_pieces) {
+        if (!piece.widget || piece.widget->isHidden())
+            continue;
+        const int needed = widthOf(piece) + gap;
+        if (rows.isEmpty() || used + needed > room || (isNarrow && piece.beginsRow)) {
+            rows.append(QList<Piece>());
+            used = 0;
+        }
+        rows.last().append(piece);
+        used += needed;
+    }
+    int y = gap;
+    for (const QList<Piece> &row : std::as_const(rows)) {
+        int spare = room;
+        int shares = 0;
+        for (const Piece &piece : row) {
+            spare -= widthOf(piece) + gap;
+            shares += piece.share;
+        }
+        int rowHeight = plainHeight;
+        for (const Piece &piece : row)
+            rowHeight = qMax(rowHeight, heightOf(piece.widget));
+        int x = gap;
+        for (const Piece &piece : row) {
+            const int extra = shares ? qMax(0, spare) * piece.share / shares : 0;
+            spare -= extra;
+            shares -= piece.share;
+            const int pieceWidth = qMin(widthOf(piece) + extra, width - gap - x);
+            if (moves)
+                piece.widget->setGeometry(x, y, pieceWidth, rowHeight);
+            x += pieceWidth + gap;
+        }
+        y += rowHeight + gap;
+    }
+    return rows.isEmpty() ? 0 : y;
+}
+
+QSize CXGToolbar::sizeHint() const { return {480, place(width() > 0 ? width() : 480, false)}; }
+QSize CXGToolbar::minimumSizeHint() const { return {0, place(width() > 0 ? width() : 480, false)}; }
+
+void CXGToolbar::resizeEvent(QResizeEvent *)
+{
+    const int needed = place(width(), true);
+    if (needed != height())
+        updateGeometry(); // another width may need another number of rows
+}
+
+void CXGToolbar::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
+    painter.fillRect(0, 0, width(), 1, Theme::current().colour(Tone::Hair));
+}
+
+bool CXGToolbar::event(QEvent *event)
+{
+    if (event->type() == QEvent::LayoutRequest) {
+        updateGeometry();
+        place(width(), true);
+    }
+    return QWidget::event(event);
+}
+
+void CXGToolbar::keyPressEvent(QKeyEvent *event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!m_keysActive || (!isEnter && event->key() != Qt::Key_Escape)) {
+        QWidget::keyPressEvent(event);
+        return;
+    }
+    event->accept();
+    if (!isEnter)
+        emit commandGiven(m_escapeCommand);
+    else if (m_defaultControl && m_defaultControl->hasFocus())
+        emit commandGiven(m_defaultCommand);
+    else if (m_enterMovesOn)
+        focusNextPrevChild(true);
+}
+
+void CXGToolbar::keyReleaseEvent(QKeyEvent *event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    event->setAccepted(m_keysActive && isEnter);
+}
+
+// Tab stays in the bar while its keys are active, else it goes on through the window.
+bool CXGToolbar::focusNextPrevChild(bool next)
+{
+    if (!m_keysActive)
+        return QWidget::focusNextPrevChild(next);
+    QList<QWidget *> stops;
+    for (const Piece &piece : std::as_const(m_pieces)) {
+        if (!piece.widget)
+            continue;
+        const auto *field = qobject_cast<const FormField *>(piece.widget);
+        QWidget *stop = field ? field->editor() : piece.widget.data();
+        if (stop->isVisibleTo(this) && stop->isEnabled() && (stop->focusPolicy() & Qt::TabFocus))
+            stops.append(stop);
+    }
+    if (stops.isEmpty())
+        return false;
+    const qsizetype count = stops.size();
+    const qsizetype at = stops.indexOf(QApplication::focusWidget());
+    stops[at < 0 ? 0 : (at + (next ? 1 : count - 1)) % count]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
+}

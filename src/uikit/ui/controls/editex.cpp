@@ -1,0 +1,249 @@
+#include "uikit/ui/controls/editex.h"
+
+#include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/kitservices.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "text_uikit.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <QMenu>
+#include <QMouseEvent>
+#include <bit>
+
+namespace {
+constexpr int picksOnMap = CEditEx::DistanceFromMap | CEditEx::DirectionFromMap | CEditEx::SecondDistanceFromMap
+    | CEditEx::SecondDirectionFromMap;
+
+struct Source {
+    int mode;
+    int text;
+};
+constexpr Source sources[] = {
+    {CEditEx::FromCalculator, text::FetchFromCalculator},
+    {CEditEx::FromKeyPad, text::FetchFromKeyPad},
+    {CEditEx::SecondDistanceFromMap, text::FetchFromMap},
+    {CEditEx::SecondDirectionFromMap, text::FetchFromMap},
+    {CEditEx::DistanceFromMap, text::FetchFromMap},
+    {CEditEx::DirectionFromMap, text::FetchFromMap},
+    {CEditEx::FromPointList, text::FetchFromPointList},
+    {CEditEx::FromDatabase, text::FetchFromDatabase},
+    {CEditEx::NewPoint, text::FetchNewPoint},
+    {CEditEx::SeedPoint, text::FetchSeedPoint},
+    {CEditEx::FromInstrument, text::FetchFromInstrument},
+};
+} // namespace
+
+CEditEx::CEditEx(QWidget *parent) : QLineEdit(parent) {}
+
+CEditEx::~CEditEx()
+{
+    if (m_isReadingPending)
+        KitServices::current().SetInstrumentReceiver(nullptr);
+}
+
+void CEditEx::Init(int modes, QWidget *parent)
+{
+    m_modes = modes & FromKeyPadOnLeft ? int(FromKeyPad) : modes;
+    m_parent = parent;
+    const int tap = KitServices::current().GetTapMode();
+    if (m_modes & (FromPointList | FromDatabase | NewPoint))
+        setPlaceholderText(tap == 2 ? CLoadStr(text::TapForChoices) : tap == 3 ? CLoadStr(text::TapTwiceForChoices) : QString());
+}
+
+void CEditEx::setTyping(Typing typing)
+{
+    m_typing = typing;
+    setInputMethodHints(typing == Letters ? Qt::ImhNoPredictiveText
+                            : typing == DigitsOnly ? Qt::ImhDigitsOnly : Qt::ImhFormattedNumbersOnly);
+}
+
+void CEditEx::SetReadOnly(bool on)
+{
+    setReadOnly(on);
+    setFocusPolicy(on ? Qt::ClickFocus : Qt::StrongFocus);
+}
+
+bool CEditEx::SetFontName(const QString &face)
+{
+    QFont changed = font();
+    changed.setFamily(face);
+    setFont(changed);
+    return font().family() == face;
+}
+
+QString CEditEx::GetPoint() { return std::exchange(m_chosenPoint, {}); }
+
+void CEditEx::mousePressEvent(QMouseEvent *event)
+{
+    QLineEdit::mousePressEvent(event);
+    if (event->button() == Qt::LeftButton && KitServices::current().GetTapMode() == 2)
+        QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
+}
+
+void CEditEx::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    QLineEdit::mouseDoubleClickEvent(event);
+    if (event->button() == Qt::LeftButton && KitServices::current().GetTapMode() == 3)
+        QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
+}
+
+void CEditEx::focusOutEvent(QFocusEvent *event)
+{
+    if (m_isReadingPending && event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason) {
+        cancelReading();
+        clear();
+    }
+    QLineEdit::focusOutEvent(event);
+}
+
+int CEditEx::askForMode()
+{
+    QMenu menu(this);
+    for (const Source &source : sources) {
+        if (!(modes() & source.mode))
+            continue;
+        const QString caption = CLoadStr(source.text);
+        menu.addAction(source.mode == FromInstrument ? caption.arg(KitServices::current().GetInstrumentWaitText()) : caption)
+            ->setData(source.mode);
+    }
+    menu.addSeparator();
+    menu.addAction(CLoadStr(text::FetchNothing))->setData(NoMode);
+
+    // Below the edit, unless there is more room above it.
+    const QPoint top = mapToGlobal(QPoint(0, 0));
+    const int roomAbove = top.y() - window()->mapToGlobal(QPoint(0, 0)).y();
+    const int needed = menu.sizeHint().height();
+    const QAction *chosen = menu.exec(roomAbove < needed ? top + QPoint(0, height()) : top - QPoint(0, needed));
+    return chosen ? chosen->data().toInt() : -1;
+}
+
+int CEditEx::modes() const { return m_modes & KitServices::current().GetFetchWays(); }
+
+void CEditEx::chooseSource()
+{
+    if (m_isBusy || isReadOnly() || !isEnabled())
+        return;
+    if ((m_modes & FromInstrument) && KitServices::current().CannotReadInstrument())
+        m_modes &= ~FromInstrument;
+    constexpr int alwaysAsks = FromPointList | FromDatabase | NewPoint;
+    const int offered = modes();
+    if (offered == NoMode)
+        return;
+    const bool isSingle = std::has_single_bit(unsigned(offered)) && !(offered & alwaysAsks);
+    const int mode = isSingle ? offered : askForMode();
+    if (mode >= 0)
+        RunMode(mode);
+}
+
+void CEditEx::RunMode(int mode)
+{
+    if (m_isBusy)
+        return;
+    m_isBusy = true;
+    m_lastMode = mode;
+    m_chosenPoint.clear();
+    const QPointer<CEditEx> self(this);
+    KitServices &services = KitServices::current();
+    std::optional<QString> fetched;
+    if (mode == FromCalculator) {
+        if (const QString result = services.ShowCalculator(text(), 1); !result.isEmpty())
+            fetched = result;
+    } else if (mode & (picksOnMap | FromPointList)) {
+        // The answer comes with ModeReturn; until then the dialogs leave the map free.
+        PageStack *stack = stackToStepAside();
+        if (stack)
+            stack->stepAside();
+        const bool started = mode == FromPointList
+            ? services.StartPointList(CLoadStr(text::ChoosePoint), m_listText.isEmpty() ? text() : m_listText, 1, this)
+            : services.StartMapPick(this, mode);
+        if (!started && stack)
+            stack->comeBack();
+    } else if (mode == FromDatabase) {
+        fetched = services.ChoosePointName();
+        if (fetched && self)
+            m_chosenPoint = *fetched;
+    } else if (mode == NewPoint) {
+        fetched = services.EnterNewPoint(text());
+    } else if (mode == SeedPoint) {
+        setText(m_seedPoint);
+    } else if (mode == FromInstrument) {
+        setText(services.GetInstrumentWaitText());
+        setFocus();
+        selectAll();
+        m_isReadingPending = true;
+        services.SetInstrumentReceiver(this);
+    } else if (mode == FromKeyPad) {
+        if (services.IsKeyPadEnabled())
+            CKeyPadDlg::typeInto(this);
+    } else {
+        cancelReading();
+        clear();
+    }
+    if (!self)
+        return; // its dialog was closed meanwhile
+    m_isBusy = false;
+    if (fetched)
+        take(*fetched);
+}
+
+PageStack *CEditEx::stackToStepAside() const
+{
+    const QWidget *place = m_parent ? m_parent.data() : this;
+    for (; place; place = place->parentWidget())
+        if (auto *dialog = qobject_cast<const CXGDialog *>(place))
+            return &PageStack::of(const_cast<CXGDialog *>(dialog));
+    return nullptr; // in a docked bar, which stays beside the map
+}
+
+void CEditEx::take(const QString &text)
+{
+    setFocus();
+    setText(text);
+    setModified(true);
+    emit textEdited(text);
+    if (m_movesOn)
+        moveOn();
+}
+
+void CEditEx::moveOn()
+{
+    for (QWidget *parent = parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *dialog = qobject_cast<CXGDialog *>(parent)) {
+            dialog->moveOn();
+            return;
+        }
+    focusNextPrevChild(true);
+}
+
+void CEditEx::ModeReturn(const QString &text, double value)
+{
+    m_returnedValue = value;
+    if (PageStack *stack = stackToStepAside())
+        stack->comeBack();
+    if (m_lastMode == FromPointList)
+        m_chosenPoint = text;
+    setFocus();
+    setText(text);
+    setModified(true);
+    emit textEdited(text);
+    if (m_movesOn && (m_lastMode & picksOnMap))
+        moveOn();
+}
+
+void CEditEx::cancelReading()
+{
+    if (!m_isReadingPending)
+        return;
+    m_isReadingPending = false;
+    KitServices::current().SetInstrumentReceiver(nullptr);
+}
+
+void CEditEx::ReadingReady()
+{
+    if (!m_isReadingPending)
+        return;
+    cancelReading();
+    setText(KitServices::current().GetInstrumentReadingText().value_or(QString()));
+    setModified(true);
+    emit textEdited(text());
+}

@@ -1,0 +1,350 @@
+#include "uikit/ui/controls/keypad.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/kitservices.h"
+#include "text_uikit.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QStackedLayout>
+
+namespace {
+
+struct Cell {
+    int column;
+    int row;
+};
+
+struct Key {
+    char normal;
+    char shifted;
+    Cell wide; // 8 columns, 8 rows
+    Cell tall; // 5 columns, 12 rows
+};
+
+constexpr Key keys[48] = {
+    {'A', 'a', {0, 1}, {0, 1}}, {'B', 'b', {1, 1}, {1, 1}}, {'C', 'c', {2, 1}, {2, 1}}, {'D', 'd', {3, 1}, {3, 1}},
+    {'E', 'e', {4, 1}, {4, 1}}, {'F', 'f', {0, 2}, {0, 2}}, {'G', 'g', {1, 2}, {1, 2}}, {'H', 'h', {2, 2}, {2, 2}},
+    {'I', 'i', {3, 2}, {3, 2}}, {'J', 'j', {4, 2}, {4, 2}}, {'K', 'k', {0, 3}, {0, 3}}, {'L', 'l', {1, 3}, {1, 3}},
+    {'M', 'm', {2, 3}, {2, 3}}, {'N', 'n', {3, 3}, {3, 3}}, {'O', 'o', {4, 3}, {4, 3}}, {'P', 'p', {0, 4}, {0, 4}},
+    {'Q', 'q', {1, 4}, {1, 4}}, {'R', 'r', {2, 4}, {2, 4}}, {'S', 's', {3, 4}, {3, 4}}, {'T', 't', {4, 4}, {4, 4}},
+    {'U', 'u', {0, 5}, {0, 5}}, {'V', 'v', {1, 5}, {1, 5}}, {'W', 'w', {2, 5}, {2, 5}}, {'X', 'x', {3, 5}, {3, 5}},
+    {'Y', 'y', {4, 5}, {4, 5}}, {'Z', 'z', {0, 6}, {0, 6}}, {'1', '!', {5, 3}, {0, 9}}, {'2', '[', {6, 3}, {1, 9}},
+    {'3', ']', {7, 3}, {2, 9}}, {'4', '$', {5, 2}, {0, 8}}, {'5', '(', {6, 2}, {1, 8}}, {'6', ')', {7, 2}, {2, 8}},
+    {'7', '&', {5, 1}, {0, 7}}, {'8', '%', {6, 1}, {1, 7}}, {'9', '^', {7, 1}, {2, 7}}, {'0', '@', {5, 4}, {0, 10}},
+    {'.', '>', {6, 4}, {1, 10}}, {',', '<', {7, 4}, {2, 10}}, {'-', '_', {5, 5}, {3, 7}}, {'+', ';', {6, 5}, {4, 7}},
+    {'/', '\\', {7, 5}, {3, 8}}, {' ', ' ', {1, 6}, {1, 6}}, {'*', '{', {2, 6}, {3, 9}}, {'#', '}', {3, 6}, {4, 9}},
+    {'?', '|', {4, 6}, {3, 10}}, {'=', ':', {5, 6}, {4, 8}}, {'\'', '~', {6, 6}, {4, 10}}, {'"', '`', {7, 6}, {4, 11}},
+};
+
+struct Span {
+    Cell at;
+    int columns;
+};
+
+Span cellsOf(CharacterKeys::Place place, bool isWide)
+{
+    switch (place) {
+    case CharacterKeys::Line: return {{0, 0}, 5};
+    case CharacterKeys::Backspace: return isWide ? Span{{5, 0}, 1} : Span{{2, 6}, 1};
+    case CharacterKeys::Shift: return isWide ? Span{{6, 0}, 2} : Span{{3, 6}, 2};
+    case CharacterKeys::Accept: return isWide ? Span{{0, 7}, 3} : Span{{0, 11}, 2};
+    case CharacterKeys::Calculator: return isWide ? Span{{3, 7}, 2} : Span{{2, 11}, 1};
+    case CharacterKeys::Leave: return isWide ? Span{{5, 7}, 3} : Span{{3, 11}, 1};
+    }
+    return {{0, 0}, 1};
+}
+
+QString caption(char character)
+{
+    return character == ' ' ? CLoadStr(text::KeySpace) : QString(QLatin1Char(character)).replace('&', QLatin1String("&&"));
+}
+
+CBtn *makeKey(const QString &caption, const QString &icon, QWidget *parent)
+{
+    auto *key = new CBtn(caption, icon, parent);
+    key->setRole(CBtn::Key);
+    key->setFocusPolicy(Qt::NoFocus); // typing leaves the focus in the field
+    key->setAutoRepeat(true);
+    return key;
+}
+
+} // namespace
+
+// ---- The keys
+
+CharacterKeys::CharacterKeys(QWidget *parent) : QWidget(parent)
+{
+    for (const Key &key : keys) {
+        CBtn *button = makeKey(caption(key.normal), {}, this);
+        m_keys.append(button);
+        connect(button, &CBtn::clicked, this,
+            [this, key] { emit typed(QString(QLatin1Char(m_isShifted ? key.shifted : key.normal))); });
+    }
+}
+
+void CharacterKeys::setPlace(Place place, QWidget *widget)
+{
+    widget->setParent(this);
+    m_places.append({place, widget});
+}
+
+void CharacterKeys::setShifted(bool isShifted)
+{
+    m_isShifted = isShifted;
+    for (int i = 0; i < m_keys.size(); ++i)
+        m_keys[i]->setText(caption(isShifted ? keys[i].shifted : keys[i].normal));
+    setDigitsOnly(m_digitsOnly);
+}
+
+void CharacterKeys::setDigitsOnly(bool digitsOnly)
+{
+    m_digitsOnly = digitsOnly;
+    for (int i = 0; i < m_keys.size(); ++i) {
+        const char character = m_isShifted ? keys[i].shifted : keys[i].normal;
+        m_keys[i]->setEnabled(!digitsOnly || (character >= '0' && character <= '9'));
+    }
+}
+
+CBtn *CharacterKeys::key(QChar normal) const
+{
+    for (int i = 0; i < m_keys.size(); ++i)
+        if (QLatin1Char(keys[i].normal) == normal)
+            return m_keys[i];
+    return nullptr;
+}
+
+void CharacterKeys::resizeEvent(QResizeEvent *)
+{
+    const bool isWide = width() > height() * 3 / 4;
+    const int columns = isWide ? 8 : 5;
+    const int rows = isWide ? 8 : 12;
+    const int gap = height() >= rows * 56 - 8 ? 8 : 4;
+    const int tall = qMin((height() + gap) / rows - gap, isWide ? 96 : 72) / 4 * 4;
+    const auto put = [&](QWidget *widget, Cell at, int span) {
+        const int left = (width() + gap) * at.column / columns;
+        const int right = (width() + gap) * (at.column + span) / columns - gap;
+        widget->setGeometry(left, at.row * (tall + gap), right - left, tall);
+    };
+    for (int i = 0; i < m_keys.size(); ++i)
+        put(m_keys[i], isWide ? keys[i].wide : keys[i].tall, 1);
+    for (const auto &[place, widget] : std::as_const(m_places)) {
+        const Span span = cellsOf(place, isWide);
+        if (widget)
+            put(widget, span.at, span.columns);
+    }
+}
+
+// ---- Beside the form
+
+KeyPadPanel::KeyPadPanel(CXGDialog *dialog) : QWidget(dialog), m_dialog(dialog), m_pages(new QStackedLayout(this))
+{
+    m_pages->setContentsMargins(0, 0, 0, 0);
+    m_pages->addWidget(makeNumbers());
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { follow(now); });
+    follow(QApplication::focusWidget());
+}
+
+QWidget *KeyPadPanel::makeNumbers()
+{
+    class Grid : public QWidget {
+    protected:
+        void resizeEvent(QResizeEvent *) override
+        {
+            const int tall = ((height() + Theme::gap) / 4 - Theme::gap) / 4 * 4;
+            const int room = width() + Theme::gap;
+            int i = 0;
+            for (CBtn *key : findChildren<CBtn *>(QString(), Qt::FindDirectChildrenOnly)) {
+                const int column = i % 4;
+                const int left = room * column / 4;
+                key->setGeometry(left, i / 4 * (tall + Theme::gap), room * (column + 1) / 4 - left - Theme::gap, tall);
+                ++i;
+            }
+        }
+    };
+    auto *grid = new Grid;
+    for (const char *text : {"7", "8", "9", "<", "4", "5", "6", "+", "1", "2", "3", "-", "0", "."}) {
+        const QString typed = QLatin1String(text);
+        const bool isBackspace = typed == QLatin1String("<");
+        CBtn *key = makeKey(isBackspace ? QString() : typed == QLatin1String("-") ? QString(QChar(0x2212)) : typed,
+            isBackspace ? QStringLiteral("backspace") : QString(), grid);
+        connect(key, &CBtn::clicked, this,
+            [this, typed, isBackspace] { type(isBackspace ? Qt::Key_Backspace : 0, isBackspace ? QString() : typed); });
+        if (isBackspace)
+            key->setAccessibleName(CLoadStr(text::KeyBackspace));
+    }
+    m_unit = makeKey(CLoadStr(text::KeyCapitals), {}, grid);
+    connect(m_unit, &CBtn::clicked, this, [this] {
+        const QString unit = m_unit->property("unit").toString();
+        unit.isEmpty() ? toggleLetters() : type(0, unit);
+    });
+    CBtn *next = makeKey(CLoadStr(text::KeyNext), {}, grid);
+    next->setRole(CBtn::Tonal);
+    connect(next, &CBtn::clicked, this, [this] { type(Qt::Key_Return, {}); });
+    return grid;
+}
+
+QWidget *KeyPadPanel::makeLetters()
+{
+    m_letters = new CharacterKeys;
+    connect(m_letters, &CharacterKeys::typed, this, [this](const QString &text) { type(0, text); });
+    CBtn *backspace = makeKey({}, QStringLiteral("backspace"), m_letters);
+    backspace->setAccessibleName(CLoadStr(text::KeyBackspace));
+    connect(backspace, &CBtn::clicked, this, [this] { type(Qt::Key_Backspace, {}); });
+    CBtn *shift = makeKey({}, QStringLiteral("shift"), m_letters);
+    shift->setCheckable(true);
+    shift->setAccessibleName(CLoadStr(text::KeySmall));
+    connect(shift, &CBtn::toggled, m_letters, &CharacterKeys::setShifted);
+    CBtn *numbers = makeKey(QStringLiteral("123"), {}, m_letters);
+    connect(numbers, &CBtn::clicked, this, &KeyPadPanel::toggleLetters);
+    CBtn *next = makeKey(CLoadStr(text::KeyNext), {}, m_letters);
+    next->setRole(CBtn::Tonal);
+    connect(next, &CBtn::clicked, this, [this] { type(Qt::Key_Return, {}); });
+    m_letters->setPlace(CharacterKeys::Backspace, backspace);
+    m_letters->setPlace(CharacterKeys::Shift, shift);
+    m_letters->setPlace(CharacterKeys::Accept, numbers);
+    m_letters->setPlace(CharacterKeys::Leave, next);
+    return m_letters;
+}
+
+bool KeyPadPanel::showsLetters() const { return m_pages->currentIndex() == 1; }
+
+void KeyPadPanel::toggleLetters() { showPage(!showsLetters()); }
+
+void KeyPadPanel::showPage(bool letters)
+{
+    if (letters && !m_letters)
+        m_pages->addWidget(makeLetters());
+    m_pages->setCurrentIndex(letters ? 1 : 0);
+}
+
+void KeyPadPanel::follow(QWidget *focus)
+{
+    auto *edit = qobject_cast<QLineEdit *>(focus);
+    if (!edit || !m_dialog->isAncestorOf(edit) || edit == m_target)
+        return;
+    m_target = edit;
+    const auto *field = qobject_cast<const CEditEx *>(edit);
+    const QString unit = field && field->typing() == CEditEx::Numbers ? field->unit() : QString();
+    // A unit such as "m" can be typed after a value; without one the key leads to the letters.
+    m_unit->setProperty("unit", unit);
+    m_unit->setText(unit.isEmpty() ? CLoadStr(text::KeyCapitals) : unit);
+    showPage(!field || field->typing() == CEditEx::Letters);
+}
+
+void KeyPadPanel::type(int key, const QString &text)
+{
+    if (!m_target)
+        return;
+    m_target->setFocus();
+    QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, text);
+    QApplication::sendEvent(m_target, &press);
+}
+
+// ---- As a page
+
+CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new CharacterKeys), m_line(new QLineEdit)
+{
+    SetTitle(CLoadStr(text::KeyPadTitle));
+    SetHelpPage(QStringLiteral("Keypad.htm"));
+    SetHeaderStyle(NoButtons);
+    setZone(CXGHeader::Keyboard, false);
+    setZone(CXGHeader::Calculator, false);
+
+    CBtn *accept = makeKey(CLoadStr(text::Accept), {}, m_keys);
+    accept->setRole(CBtn::Primary);
+    CBtn *calculator = makeKey({}, QStringLiteral("calculator"), m_keys);
+    calculator->setAccessibleName(CLoadStr(text::CalculatorShort));
+    calculator->setEnabled(KitServices::current().GetFetchWays() & CEditEx::FromCalculator);
+    CBtn *leave = makeKey({}, QStringLiteral("x-lg"), m_keys);
+    leave->setAccessibleName(CLoadStr(text::Cancel));
+    CBtn *backspace = makeKey({}, QStringLiteral("backspace"), m_keys);
+    backspace->setAccessibleName(CLoadStr(text::KeyBackspace));
+    CBtn *shift = makeKey({}, QStringLiteral("shift"), m_keys);
+    shift->setCheckable(true);
+    shift->setAccessibleName(CLoadStr(text::KeySmall));
+    for (CBtn *button : {accept, calculator, leave, backspace, shift}) // these work by keys alone too
+        button->setFocusPolicy(Qt::TabFocus);
+
+    m_keys->setPlace(CharacterKeys::Line, m_line);
+    m_keys->setPlace(CharacterKeys::Accept, accept);
+    m_keys->setPlace(CharacterKeys::Calculator, calculator);
+    m_keys->setPlace(CharacterKeys::Leave, leave);
+    m_keys->setPlace(CharacterKeys::Backspace, backspace);
+    m_keys->setPlace(CharacterKeys::Shift, shift);
+    connect(m_keys, &CharacterKeys::typed, this, [this](const QString &text) {
+        m_line->insert(text);
+        m_line->setFocus();
+    });
+    connect(accept, &CBtn::clicked, this, [this] { OnOK(); });
+    connect(leave, &CBtn::clicked, this, [this] { OnCancel(); });
+    connect(calculator, &CBtn::clicked, this, &CKeyPadDlg::calculate);
+    connect(backspace, &CBtn::clicked, this, [this] {
+        m_line->backspace();
+        m_line->setFocus();
+    });
+    connect(shift, &CBtn::toggled, this, [this](bool isOn) {
+        m_keys->setShifted(isOn);
+        m_line->setFocus();
+    });
+    connect(m_line, &QLineEdit::returnPressed, this, [this] { OnOK(); });
+    setContent(m_keys);
+    setFirstField(m_line);
+}
+
+QString CKeyPadDlg::text() const { return m_line->text(); }
+
+int CKeyPadDlg::Run(const QString &text, bool digitsOnly, int selectionStart, int selectionEnd, bool isPassword)
+{
+    m_digitsOnly = digitsOnly;
+    m_keys->setDigitsOnly(digitsOnly);
+    m_line->setEchoMode(isPassword ? QLineEdit::Password : QLineEdit::Normal);
+    m_line->setText(text);
+    const int end = selectionEnd < 0 ? int(text.size()) : selectionEnd;
+    // The focus selects everything on its way in.
+    QMetaObject::invokeMethod(this, [=, this] { m_line->setSelection(selectionStart, end - selectionStart); }, Qt::QueuedConnection);
+    return DoModal();
+}
+
+void CKeyPadDlg::typeInto(QLineEdit *field)
+{
+    if (!field->isEnabled() || field->isReadOnly())
+        return;
+    const auto *edit = qobject_cast<const CEditEx *>(field);
+    const QPointer<QLineEdit> target(field);
+    CKeyPadDlg pad(field->window());
+    pad.m_line->setMaxLength(field->maxLength());
+    const int result = pad.Run(field->text(), edit && edit->typing() == CEditEx::DigitsOnly, 0, -1,
+        field->echoMode() == QLineEdit::Password);
+    if (!target)
+        return;
+    target->setFocus();
+    if (result != Ok)
+        return;
+    target->selectAll();
+    target->insert(pad.text()); // as if typed: validator, textEdited and undo work
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QApplication::sendEvent(target, &enter);
+}
+
+bool CKeyPadDlg::PreTranslateMessage(QKeyEvent *key)
+{
+    const QString typed = key->text();
+    const bool isPrintable = !typed.isEmpty() && typed[0].isPrint();
+    if (m_digitsOnly && isPrintable && (typed[0] < u'0' || typed[0] > u'9') && QApplication::focusWidget() == m_line)
+        return true;
+    return CXGDialog::PreTranslateMessage(key);
+}
+
+void CKeyPadDlg::calculate()
+{
+    const QString result = KitServices::current().ShowCalculator(text(), 1);
+    if (result.isEmpty()) {
+        OnCancel();
+        return;
+    }
+    m_line->setText(result);
+    OnOK();
+}

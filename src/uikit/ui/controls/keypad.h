@@ -1,0 +1,86 @@
+#pragma once
+
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <QPointer>
+
+class QLineEdit;
+class QStackedLayout;
+
+/// The 48 keys for letters, digits and signs, with room for a few buttons of the owner between them.
+class CharacterKeys : public QWidget {
+    Q_OBJECT
+public:
+    /// Cells of the grid that hold no character: the typed line and the buttons around the keys.
+    enum Place { Line, Backspace, Shift, Accept, Calculator, Leave };
+
+    explicit CharacterKeys(QWidget *parent = nullptr);
+
+    /// Puts a widget of the owner into its cells.
+    void setPlace(Place place, QWidget *widget);
+    void setShifted(bool isShifted);
+    bool isShifted() const { return m_isShifted; }
+    /// Only the keys 0 to 9 can be used.
+    void setDigitsOnly(bool digitsOnly);
+    CBtn *key(QChar normal) const;
+
+signals:
+    void typed(const QString &text);
+
+protected:
+    void resizeEvent(QResizeEvent *) override;
+
+private:
+    QList<CBtn *> m_keys;
+    QList<std::pair<Place, QPointer<QWidget>>> m_places;
+    bool m_isShifted = false;
+    bool m_digitsOnly = false;
+};
+
+/// The key pad beside a form on a wide screen: numbers for values, letters for names. It types into the field that
+/// has the focus.
+class KeyPadPanel : public QWidget {
+    Q_OBJECT
+public:
+    explicit KeyPadPanel(CXGDialog *dialog);
+
+    void toggleLetters();
+    bool showsLetters() const;
+
+private:
+    void showPage(bool letters);
+    void follow(QWidget *focus);
+    void type(int key, const QString &text);
+    QWidget *makeNumbers();
+    QWidget *makeLetters();
+
+    CXGDialog *m_dialog;
+    QStackedLayout *m_pages;
+    CharacterKeys *m_letters = nullptr;
+    CBtn *m_unit = nullptr;
+    QPointer<QLineEdit> m_target;
+};
+
+/// The key pad as a page of its own, where there is no room beside the form.
+class CKeyPadDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CKeyPadDlg(QWidget *parent = nullptr);
+
+    /// Edits a text; the selection runs from start to end, 0 to -1 for all of it. Ok when it was accepted.
+    int Run(const QString &text, bool digitsOnly = false, int selectionStart = 0, int selectionEnd = -1,
+        bool isPassword = false);
+    QString text() const;
+
+    /// Edits what stands in a field and goes on to the next one when it was accepted.
+    static void typeInto(QLineEdit *field);
+
+    bool PreTranslateMessage(QKeyEvent *key) override;
+
+private:
+    void calculate();
+
+    CharacterKeys *m_keys;
+    QLineEdit *m_line;
+    bool m_digitsOnly = false;
+};

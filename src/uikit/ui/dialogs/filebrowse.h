@@ -1,0 +1,103 @@
+#pragma once
+
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CEditEx;
+class FileModel;
+class FolderTree;
+class FormField;
+class GridView;
+
+/// Chooses a file or a folder.
+///     CFileBrowse browser;
+///     browser.SetTitle(CLoadStr(text::ExportPoints));
+///     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+///     browser.SetPattern("*.csv");
+///     browser.SetStartFolder(folder);
+///     if (browser.DoModal() == CXGDialog::Ok && !exportPoints(browser.GetPathName())) browser.ShowFileWritten();
+class CFileBrowseQM : public CXGDialog {
+    Q_OBJECT
+public:
+    enum Option {
+        ChooseFolder = 1,
+        Open = 2,
+        Save = 4,
+        MayReplace = 16, ///< with Save: an existing file is replaced after a question, else refused
+        CanView = 32,    ///< a button that shows the file's text
+        NoSize = 256,
+        NoDate = 512
+    };
+
+    explicit CFileBrowseQM(QWidget *parent = nullptr);
+    ~CFileBrowseQM() override;
+
+    void SetOptions(int options);
+    void SetPattern(const QString &patternList) { m_patterns = patternList; }
+    void SetStartFolder(const QString &folder);
+    void SetFileName(const QString &name);
+
+    QString folder() const { return m_folder; } ///< with a slash at its end
+    QString name() const { return m_name; }
+    QString path() const { return m_path; }
+
+    // For tests and for the keys of the surveyor.
+    FolderTree *folders() const { return m_tree; }
+    GridView *files() const { return m_list; }
+
+protected:
+    void OnInitDialog() override;
+    void OnOK() override;
+    void OnCommand(int command) override;
+
+private:
+    void enterFolder(const QString &folder);
+    void takeFile(int row);
+    void takeTypedName();
+    void setReady(bool isReady);
+    bool acceptTypedName();
+    void viewFile();
+
+    int m_options = Open;
+    QString m_patterns = QStringLiteral("*");
+    QString m_folder;
+    QString m_name;
+    QString m_path;
+    FolderTree *m_tree;
+    FileModel *m_files;
+    GridView *m_list;
+    FormField *m_nameField;
+    CEditEx *m_nameEdit;
+};
+
+/// What callers use: made on the stack, set up, run, asked for the result.
+class CFileBrowse {
+public:
+    enum Option {
+        ChooseFolder = CFileBrowseQM::ChooseFolder,
+        Open = CFileBrowseQM::Open,
+        Save = CFileBrowseQM::Save,
+        MayReplace = CFileBrowseQM::MayReplace,
+        CanView = CFileBrowseQM::CanView,
+        NoSize = CFileBrowseQM::NoSize,
+        NoDate = CFileBrowseQM::NoDate
+    };
+
+    void SetTitle(const QString &title) { m_dialog.SetTitle(title); }
+    void SetHelpPage(const QString &page) { m_dialog.SetHelpPage(page); }
+    void SetOptions(int options) { m_dialog.SetOptions(options); }
+    /// One or more patterns, parted by commas.
+    void SetPattern(const QString &patternList) { m_dialog.SetPattern(patternList); }
+    void SetStartFolder(const QString &folder) { m_dialog.SetStartFolder(folder); }
+    void SetFileName(const QString &name) { m_dialog.SetFileName(name); }
+    int DoModal() { return m_dialog.DoModal(); }
+
+    QString GetChosenFolder() const { return m_dialog.folder(); }
+    QString GetChosenName() const { return m_dialog.name(); }
+    QString GetPathName() const { return m_dialog.path(); }
+    /// In small letters, without the point.
+    QString GetFileExt() const;
+    void ShowFileWritten();
+
+private:
+    CFileBrowseQM m_dialog;
+};

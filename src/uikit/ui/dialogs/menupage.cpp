@@ -1,0 +1,114 @@
+#include "uikit/ui/dialogs/menupage.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/theme/theme.h"
+#include "uikit/ui/controls/touchscroll.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+static const QString entryKeys = QStringLiteral("123456789ABC");
+
+CMenuPage::CMenuPage(const QString &title, const QString &subtitle, QWidget *parent) : CXGDialog(parent), m_page(new QWidget)
+{
+    SetTitle(title);
+    SetSubtitle(subtitle);
+    SetHeaderStyle(BackOnly);
+    auto *scroll = new TouchScroll;
+    scroll->setPage(m_page);
+    scroll->setWidgetResizable(false);
+    setContent(scroll);
+}
+
+CBtn *CMenuPage::add(const QString &caption, const QString &icon)
+{
+    auto *entry = new CBtn(caption, icon, m_page);
+    entry->setRole(CBtn::Entry);
+    entry->show();
+    m_entries.append(entry);
+    placeEntries();
+    return entry;
+}
+
+CBtn *CMenuPage::addEntry(const QString &caption, const QString &icon, int command)
+{
+    CBtn *entry = add(caption, icon);
+    connect(entry, &CBtn::clicked, this, [this, command] { EndDialog(command); });
+    return entry;
+}
+
+CBtn *CMenuPage::addEntry(const QString &caption, const QString &icon, std::function<void()> action)
+{
+    CBtn *entry = add(caption, icon);
+    connect(entry, &CBtn::clicked, this, std::move(action));
+    return entry;
+}
+
+void CMenuPage::setMenuShortcuts(bool areOn)
+{
+    m_hasShortcuts = areOn;
+    placeEntries();
+}
+
+void CMenuPage::arrange()
+{
+    CXGDialog::arrange();
+    placeEntries();
+}
+
+void CMenuPage::placeEntries()
+{
+    QList<CBtn *> shown;
+    for (CBtn *entry : std::as_const(m_entries))
+        if (!entry->isHidden())
+            shown.append(entry);
+    if (shown.isEmpty() || !content())
+        return;
+    constexpr int gap = Theme::gap;
+    const QSize room = content()->size();
+    const int smallest = Theme::current().rowHeight();
+    const int count = int(shown.size());
+    const int columns = count * (smallest + gap) - gap <= room.height() ? 1 : 2;
+    const int rows = (count + columns - 1) / columns;
+    const int tall = qBound(smallest, (room.height() + gap) / rows - gap, 120) / 4 * 4;
+    m_page->resize(room.width(), rows * (tall + gap) - gap);
+
+    const bool showsKeys = m_hasShortcuts && Theme::current().screen() == Theme::Tablet;
+    for (int i = 0; i < count; ++i) {
+        const int column = i / rows;
+        const int left = (room.width() + gap) * column / columns;
+        const int width = (room.width() + gap) * (column + 1) / columns - left - gap;
+        shown[i]->setGeometry(left, i % rows * (tall + gap), width, tall);
+        shown[i]->setKeyHint(showsKeys && i < entryKeys.size() ? QString(entryKeys[i]) : QString());
+    }
+}
+
+bool CMenuPage::PreTranslateMessage(QKeyEvent *key)
+{
+    const qsizetype at = m_hasShortcuts && key->text().size() == 1 ? entryKeys.indexOf(key->text().toUpper()) : -1;
+    int place = 0;
+    for (CBtn *entry : std::as_const(m_entries)) {
+        if (entry->isHidden() || place++ != at)
+            continue;
+        entry->click();
+        return true;
+    }
+    return CXGDialog::PreTranslateMessage(key);
+}
+
+// On a page of entries Enter presses the one that has the focus; there is nothing to go on to.
+void CMenuPage::keyPressEvent(QKeyEvent *event)
+{
+    auto *focus = qobject_cast<CBtn *>(QApplication::focusWidget());
+    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && m_entries.contains(focus)) {
+        event->accept();
+        focus->click();
+        return;
+    }
+    if (event->key() == Qt::Key_Down || event->key() == Qt::Key_Up) {
+        event->accept();
+        focusNextPrevChild(event->key() == Qt::Key_Down);
+        return;
+    }
+    CXGDialog::keyPressEvent(event);
+}

@@ -1,0 +1,172 @@
+#include "uikit/ui/dialogs/pagestack.h"
+
+#include "uikit/ui/theme/theme.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QKeyEvent>
+
+namespace {
+
+/// Carries dialogs when the program has no main frame yet, and in tests.
+class PlainWindow : public QWidget {
+public:
+    PlainWindow() : m_stack(this)
+    {
+        setAttribute(Qt::WA_DeleteOnClose);
+        const Theme::Screen screen = Theme::current().screen();
+        resize(screen == Theme::Portrait ? QSize(480, 800) : screen == Theme::Landscape ? QSize(800, 480)
+                                                                                        : QSize(1280, 800));
+        connect(&m_stack, &PageStack::coveredChanged, this, [this](bool isCovered) {
+            if (isCovered)
+                show();
+            else if (!m_stack.isAside())
+                close();
+        });
+    }
+
+protected:
+    void closeEvent(QCloseEvent *event) override
+    {
+        m_stack.cancelAll();
+        event->accept();
+    }
+
+private:
+    PageStack m_stack;
+};
+
+PageStack *stackIn(const QWidget *window)
+{
+    return window ? window->findChild<PageStack *>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
+}
+
+} // namespace
+
+PageStack::PageStack(QWidget *window) : QObject(window), m_window(window)
+{
+    window->installEventFilter(this);
+    qApp->installEventFilter(this);
+}
+
+PageStack::~PageStack()
+{
+    // Dialogs often live on their caller's stack: the window must not delete them.
+    for (CXGDialog *page : m_window->findChildren<CXGDialog *>(QString(), Qt::FindDirectChildrenOnly)) {
+        page->hide();
+        if (!page->hasOwner())
+            page->setParent(nullptr);
+    }
+}
+
+PageStack *PageStack::existing(const QWidget *widget)
+{
+    if (widget)
+        if (PageStack *stack = stackIn(widget->window()))
+            return stack;
+    if (PageStack *stack = stackIn(QApplication::activeWindow()))
+        return stack;
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        if (PageStack *stack = window->isVisible() ? stackIn(window) : nullptr)
+            return stack;
+    return nullptr;
+}
+
+PageStack &PageStack::of(QWidget *widget)
+{
+    PageStack *stack = existing(widget);
+    return stack ? *stack : *stackIn(new PlainWindow);
+}
+
+void PageStack::open(CXGDialog *page)
+{
+    if (m_pages.isEmpty())
+        m_focusBefore = m_window->focusWidget();
+    m_pages.removeOne(page);
+    m_pages.append(page);
+    if (page->parentWidget() != m_window)
+        page->setParent(m_window);
+    Theme::current().fitScreen(m_window->size());
+    page->setGeometry(m_window->rect());
+    m_isAside = false;
+    page->show();
+    page->raise();
+    tellCovered();
+}
+
+void PageStack::close(CXGDialog *page)
+{
+    if (!m_pages.removeOne(page))
+        return;
+    page->hide();
+    if (CXGDialog *next = top())
+        next->restoreFocus();
+    else if (m_focusBefore && m_focusBefore->isVisibleTo(m_window))
+        m_focusBefore->setFocus();
+    else
+        m_window->setFocus(); // so that its keys work again
+    tellCovered();
+}
+
+void PageStack::stepAside()
+{
+    if (m_isAside || m_pages.isEmpty())
+        return;
+    m_focusAside = m_window->focusWidget();
+    m_isAside = true;
+    for (CXGDialog *page : std::as_const(m_pages))
+        page->hide();
+    tellCovered();
+}
+
+void PageStack::comeBack()
+{
+    if (!m_isAside)
+        return;
+    m_isAside = false;
+    for (CXGDialog *page : std::as_const(m_pages)) {
+        page->show();
+        page->raise();
+    }
+    if (m_focusAside)
+        m_focusAside->setFocus();
+    tellCovered();
+}
+
+void PageStack::cancelAll()
+{
+    while (CXGDialog *page = top()) {
+        page->EndDialog(CXGDialog::Cancel);
+        close(page); // whatever the page made of it
+    }
+}
+
+void PageStack::tellCovered()
+{
+    const bool isCovered = !m_isAside && !m_pages.isEmpty();
+    if (isCovered == m_isCovered)
+        return;
+    m_isCovered = isCovered;
+    emit coveredChanged(isCovered);
+}
+
+void PageStack::fitPages()
+{
+    Theme::current().fitScreen(m_window->size());
+    for (CXGDialog *page : std::as_const(m_pages))
+        page->setGeometry(m_window->rect());
+}
+
+bool PageStack::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_window && event->type() == QEvent::Resize)
+        fitPages();
+    // The top dialog sees each key before the control that has the focus.
+    if (event->type() == QEvent::KeyPress && watched->isWidgetType() && watched == QApplication::focusWidget()) {
+        CXGDialog *page = m_isAside ? nullptr : top();
+        if (page && (watched == page || page->isAncestorOf(static_cast<QWidget *>(watched))))
+            return page->PreTranslateMessage(static_cast<QKeyEvent *>(event));
+    }
+    return false;
+}

@@ -1,0 +1,31 @@
+#include "uikit/ui/dialogs/patientprogress.h"
+
+#include "uikit/ui/dialogs/progresswnd.h"
+
+constexpr int momentMs = 300;
+
+PatientProgress::PatientProgress(const QString &title, const QString &text, int end, QWidget *parent)
+    : m_title(title),
+      m_text(text),
+      m_end(end),
+      m_parent(parent)
+{
+    m_time.start();
+}
+
+PatientProgress::~PatientProgress() = default;
+
+bool PatientProgress::operator()(int position)
+{
+    if (!m_window && m_time.elapsed() < momentMs)
+        return true;
+    if (!m_window) {
+        m_window = std::make_unique<CProgressWnd>(m_parent, m_title);
+        m_window->SetText(m_text);
+        m_window->SetRange(0, m_end);
+    }
+    m_window->SetPos(position);
+    return !m_window->PeekAndPump();
+}
+
+void PatientProgress::hide() { m_window.reset(); }

@@ -1,0 +1,147 @@
+#include "uikit/ui/dialogs/progresswnd.h"
+
+#include "foundation/baseapp.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/buttonbar.h"
+#include "uikit/ui/kitservices.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/controls/staticex.h"
+#include "text_uikit.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QProgressBar>
+
+CProgressWnd::CProgressWnd(QWidget *parent, const QString &title, bool hasCancel)
+    : QWidget(PageStack::of(parent).window()),
+      m_title(new CStaticEx(title.isEmpty() ? CLoadStr(text::WorkingTitle) : title, 22, 700, Tone::Text, this)),
+      m_message(new CStaticEx({}, 18, 400, Tone::Soft, this)), m_bar(new QProgressBar(this)), m_buttons(new ButtonBar(this)),
+      m_cancel(new CBtn(CLoadStr(text::CancelWork), {}, m_buttons))
+{
+    hide();
+    m_title->setWordWrap(true);
+    m_message->setWordWrap(true);
+    m_bar->setTextVisible(false);
+    m_buttons->setButtons({m_cancel});
+    m_buttons->setVisible(hasCancel);
+    connect(m_cancel, &CBtn::clicked, this, &CProgressWnd::cancel);
+    parentWidget()->installEventFilter(this);
+    SetRange(0, 100);
+    Show();
+}
+
+CProgressWnd::~CProgressWnd() { Hide(); }
+
+void CProgressWnd::SetRange(int lower, int upper, int step)
+{
+    m_lower = lower;
+    m_upper = upper;
+    m_step = step;
+    m_bar->setRange(lower, qMax(lower + 1, upper));
+}
+
+int CProgressWnd::SetPos(int position)
+{
+    const int before = m_position;
+    m_position = position;
+    const double part = m_upper > m_lower ? 100.0 * (double(position) - m_lower) / (double(m_upper) - m_lower) : 0;
+    m_percent = m_upper > m_lower ? int(part + 0.5) : 0;
+    m_bar->setValue(position);
+    if (!m_isCancelled)
+        Show();
+    return before;
+}
+
+void CProgressWnd::SetTitle(const QString &title)
+{
+    m_title->setText(title);
+    arrange();
+}
+
+QString CProgressWnd::SetText(const QString &message)
+{
+    const QString before = m_message->text();
+    m_message->setText(message);
+    arrange();
+    if (CQMBaseApp *app = CQMBaseApp::Current(); app && app->GetDisplayOption() == 1)
+        app->TraceText(message);
+    return before;
+}
+
+void CProgressWnd::Show()
+{
+    if (isVisible())
+        return;
+    setGeometry(parentWidget()->rect());
+    parentWidget()->show();
+    show();
+    raise();
+    arrange();
+    m_cancel->setFocus();
+    if (CQMBaseMainFrame *frame = KitServices::current().GetMainFrame())
+        frame->SetBlockingWindow(this);
+}
+
+void CProgressWnd::Hide()
+{
+    if (isHidden())
+        return;
+    hide();
+    if (CQMBaseMainFrame *frame = KitServices::current().GetMainFrame())
+        frame->ReleaseBlockingWindow(this);
+}
+
+void CProgressWnd::Clear()
+{
+    m_message->setText({});
+    m_position = m_lower;
+    m_percent = 0;
+    m_bar->setValue(m_lower);
+    m_isCancelled = false;
+    arrange();
+}
+
+bool CProgressWnd::ShowCancelBtn(bool isShown)
+{
+    const bool before = !m_buttons->isHidden();
+    m_buttons->setVisible(isShown);
+    arrange();
+    return before;
+}
+
+bool CProgressWnd::PeekAndPump(bool cancelOnEscape)
+{
+    m_cancelsOnEscape = cancelOnEscape;
+    QApplication::processEvents();
+    return m_isCancelled;
+}
+
+void CProgressWnd::cancel()
+{
+    m_isCancelled = true;
+    Hide();
+}
+
+void CProgressWnd::keyPressEvent(QKeyEvent *event)
+{
+    event->accept();
+    if (event->key() == Qt::Key_Escape && m_cancelsOnEscape)
+        cancel();
+    else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && m_cancel->hasFocus())
+        cancel();
+}
+
+bool CProgressWnd::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::Resize && watched == parentWidget())
+        setGeometry(parentWidget()->rect());
+    return QWidget::eventFilter(watched, event);
+}
+
+void CProgressWnd::arrange()
+{
+    m_place = sheet::place(*this, *m_buttons, {m_title, m_message, m_bar});
+    update();
+}
+
+void CProgressWnd::paintEvent(QPaintEvent *) { sheet::paint(*this, m_place, QStringLiteral("hourglass-split"), Tone::AccentSoft); }

@@ -1,0 +1,145 @@
+#include "uikit/ui/dialogs/prompt.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/buttonbar.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/kitservices.h"
+#include "uikit/ui/controls/staticex.h"
+#include "text_foundation.h"
+#include "text_uikit.h"
+#include "uikit/ui/controls/touchscroll.h"
+
+#include <QCheckBox>
+#include <QKeyEvent>
+
+CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
+    : CXGDialog(parent), m_soundEvent(soundEvent), m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
+      m_scroll(new TouchScroll(this)), m_message(new CStaticEx({}, 18, 400, Tone::Text)), m_check(new QCheckBox(this)),
+      m_input(new CEditEx(this))
+{
+    SetTitle(title);
+    // The program's name says nothing that the surveyor does not know.
+    if (title == CLoadStr(text::ProgramName))
+        m_heading->setText({});
+    header()->hide();
+    m_heading->setWordWrap(true);
+    m_message->setWordWrap(true);
+    m_message->setAlignment(Qt::AlignTop | Qt::AlignLeft);
+    m_scroll->setPage(m_message);
+    m_check->hide();
+    m_input->hide();
+    m_input->Init(CEditEx::FromKeyPad, this);
+    for (CBtn *button : {okButton(), cancelButton(), extraButton()})
+        button->SetIcon({});
+}
+
+bool CPrompt::isChecked() const { return m_check->isChecked(); }
+QString CPrompt::input() const { return m_input->text(); }
+
+int CPrompt::DoPrompt(const QString &message, int firstIsDefault, const QString &checkBox)
+{
+    m_message->setText(message);
+    m_firstIsDefault = firstIsDefault != 0;
+    m_check->setText(checkBox);
+    m_check->setVisible(!checkBox.isEmpty());
+    m_input->setVisible(m_isEntry);
+    return DoModal();
+}
+
+int CPrompt::Prompt(const QString &message, int firstIsDefault, const QString &checkBox)
+{
+    return DoPrompt(message, firstIsDefault, checkBox);
+}
+
+int CPrompt::PromptWithExtraButton(const QString &message, int firstIsDefault, const QString &checkBox)
+{
+    SetHeaderStyle(OkExtraCancel);
+    return DoPrompt(message, firstIsDefault, checkBox);
+}
+
+int CPrompt::AskYesNo(const QString &message, int yesIsDefault, const QString &checkBox, const QString &yes, const QString &no)
+{
+    SetHeaderStyle(OkCancel);
+    SetOkButton(yes.isEmpty() ? CLoadStr(text::Yes) : yes);
+    SetCancelButton(no.isEmpty() ? CLoadStr(text::No) : no);
+    return DoPrompt(message, yesIsDefault, checkBox);
+}
+
+int CPrompt::AskOkCancel(const QString &message, const QString &checkBox)
+{
+    SetHeaderStyle(OkCancel);
+    SetOkButton(CLoadStr(text::ContinueNotice));
+    return DoPrompt(message, 1, checkBox);
+}
+
+void CPrompt::ShowMessage(const QString &message, const QString &checkBox, const QString &button)
+{
+    m_kind = Caution;
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(button.isEmpty() ? CLoadStr(text::Continue) : button);
+    DoPrompt(message, 0, checkBox);
+}
+
+void CPrompt::ShowNotice(const QString &message, const QString &checkBox, const QString &button)
+{
+    m_kind = Notice;
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(button.isEmpty() ? CLoadStr(text::ContinueNotice) : button);
+    DoPrompt(message, 0, checkBox);
+}
+
+int CPrompt::PromptInput(const QString &message, const QString &initial, int maximumLength)
+{
+    m_isEntry = true;
+    m_kind = Entry;
+    if (maximumLength > 0)
+        m_input->setMaxLength(maximumLength);
+    m_input->setText(initial);
+    const int result = DoPrompt(message, 0, {});
+    m_isEntry = false;
+    return result;
+}
+
+void CPrompt::OnInitDialog()
+{
+    const bool hasFirst = headerStyle() != CancelOnly && headerStyle() != BackOnly;
+    setFirstField(m_isEntry ? static_cast<QWidget *>(m_input)
+                            : hasFirst && m_firstIsDefault ? okButton() : cancelButton());
+    // The filled button is the one that Enter presses.
+    if (hasFirst && !m_isEntry) {
+        okButton()->setRole(m_firstIsDefault ? CBtn::Primary : CBtn::Plain);
+        cancelButton()->setRole(m_firstIsDefault ? CBtn::Plain : CBtn::Primary);
+    }
+    arrange();
+    KitServices::current().PlaySoundEvent(m_soundEvent);
+}
+
+int CPrompt::DoModal()
+{
+    // A question that nobody saw must not count as a yes.
+    const int result = CXGDialog::DoModal();
+    return result == Cancel || result == Failed ? 0 : result;
+}
+
+bool CPrompt::PreTranslateMessage(QKeyEvent *key)
+{
+    if (m_isEntry && m_input->hasFocus() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)) {
+        OnOK();
+        return true;
+    }
+    return CXGDialog::PreTranslateMessage(key);
+}
+
+void CPrompt::arrange()
+{
+    const bool isAlone = m_heading->text().isEmpty() && m_check->isHidden() && m_input->isHidden();
+    m_message->setAlignment(Qt::AlignLeft | (isAlone ? Qt::AlignVCenter : Qt::AlignTop));
+    m_place = sheet::place(*this, *buttonBar(), {m_heading, m_scroll, m_check, m_input});
+    update();
+}
+
+void CPrompt::paintEvent(QPaintEvent *)
+{
+    const char *icon = m_kind == Caution ? "exclamation-triangle-fill" : m_kind == Entry ? "pencil" : "info-circle";
+    sheet::paint(*this, m_place, QLatin1String(icon), m_kind == Caution ? Tone::Amber : Tone::AccentSoft);
+}

@@ -1,0 +1,99 @@
+#include "uikit/ui/dialogs/waitdlg.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/buttonbar.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/controls/staticex.h"
+#include "text_uikit.h"
+
+#include <QProgressBar>
+
+static constexpr int stepMs = 500;
+static constexpr int steps = 10;
+
+CWaitDlg::CWaitDlg(const QString &title, const QString &text, QWidget *parent)
+    : CXGDialog(parent), m_queue(std::make_shared<WaitQueue>()), m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
+      m_text(new CStaticEx(text, 18, 400, Tone::Soft, this)), m_bar(new QProgressBar(this))
+{
+    SetTitle(title);
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(CLoadStr(text::CancelWork));
+    cancelButton()->setRole(CBtn::Plain);
+    header()->hide();
+    m_heading->setWordWrap(true);
+    m_text->setWordWrap(true);
+    m_bar->setTextVisible(false);
+    m_bar->setRange(0, steps);
+    m_stepTimer.setInterval(stepMs);
+    connect(&m_stepTimer, &QTimer::timeout, this, &CWaitDlg::step);
+    if (!text.isEmpty())
+        m_queue->setText(text);
+    connect(m_queue.get(), &WaitQueue::news, this, &CWaitDlg::showNews, Qt::QueuedConnection);
+}
+
+void CWaitDlg::setCancellable(bool isCancellable)
+{
+    SetHeaderStyle(isCancellable ? CancelOnly : NoButtons);
+    cancelButton()->setRole(CBtn::Plain);
+}
+
+int CWaitDlg::DoModal()
+{
+    m_isEnding = false;
+    m_stepTimer.start();
+    // The worker may have finished before anybody looked.
+    QMetaObject::invokeMethod(this, &CWaitDlg::showNews, Qt::QueuedConnection);
+    const int result = CXGDialog::DoModal();
+    m_stepTimer.stop();
+    m_queue->cancel(); // however it ended, nobody waits any more
+    const WaitQueue::News news = m_queue->take();
+    const QString last = news.errorText.isEmpty() ? news.doneText : news.errorText;
+    if (!last.isEmpty() && news.isFinished) {
+        CPrompt box(title());
+        news.errorText.isEmpty() ? box.ShowNotice(last) : box.ShowMessage(last);
+    }
+    return result;
+}
+
+void CWaitDlg::OnCancel()
+{
+    m_queue->cancel();
+    cancelButton()->setEnabled(false);
+}
+
+// How far it is when the worker tells, else a bar that keeps moving.
+void CWaitDlg::step()
+{
+    if (m_bar->property("isCounted").toBool())
+        return;
+    m_bar->setValue((m_bar->value() + 1) % (steps + 1));
+}
+
+void CWaitDlg::showNews()
+{
+    const WaitQueue::News news = m_queue->take();
+    QString text = news.text;
+    const bool isCounted = news.total > 0;
+    m_bar->setProperty("isCounted", isCounted);
+    m_bar->setRange(0, isCounted ? news.total : steps);
+    if (isCounted) {
+        m_bar->setValue(news.done);
+        const QString count = CLoadStr(text::ProgressOf).arg(news.done).arg(news.total);
+        text = text.isEmpty() ? count : text + QLatin1Char('\n') + count;
+    }
+    if (text != m_text->text()) {
+        m_text->setText(text);
+        arrange();
+    }
+    if (!news.isFinished || !isModalRun() || std::exchange(m_isEnding, true))
+        return;
+    EndDialog(news.errorText.isEmpty() && !m_queue->isCancelled() ? Ok : Cancel);
+}
+
+void CWaitDlg::arrange()
+{
+    m_place = sheet::place(*this, *buttonBar(), {m_heading, m_text, m_bar});
+    update();
+}
+
+void CWaitDlg::paintEvent(QPaintEvent *) { sheet::paint(*this, m_place, QStringLiteral("hourglass-split"), Tone::AccentSoft); }

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "uikit/ui/dialogs/sheet.h"
+#include "uikit/waitqueue.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <memory>
+
+class CStaticEx;
+class QProgressBar;
+
+/// Shown while a worker runs: what it does, how far it is, and Cancel. The worker reports through the queue, which it
+/// shares; it may outlive the dialog.
+///     CWaitDlg wait(CLoadStr(text::ConnectingReceiver));
+///     std::jthread worker([queue = wait.queue()] { ...; queue->setProgress(7, 10); ...; queue->finish(); });
+///     if (wait.DoModal() == CXGDialog::Ok) ...
+class CWaitDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CWaitDlg(const QString &title, const QString &text = {}, QWidget *parent = nullptr);
+
+    const std::shared_ptr<WaitQueue> &queue() const { return m_queue; }
+    /// Work that cannot be stopped half way has no Cancel.
+    void setCancellable(bool isCancellable);
+
+    /// Ok when the work ended without an error, Cancel otherwise. An error or a closing text is shown first. After
+    /// Cancel was pressed the dialog stays until the worker has finished.
+    int DoModal() override;
+
+protected:
+    void OnInitDialog() override { showNews(); }
+    void OnOK() override {}
+    void OnCancel() override;
+    void arrange() override;
+    void paintEvent(QPaintEvent *) override;
+
+private:
+    void showNews();
+    void step();
+
+    std::shared_ptr<WaitQueue> m_queue;
+    CStaticEx *m_heading;
+    CStaticEx *m_text;
+    QProgressBar *m_bar;
+    QTimer m_stepTimer;
+    sheet::Place m_place;
+    bool m_isEnding = false;
+};

@@ -1,0 +1,500 @@
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/buttonbar.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/dialogs/helppage.h"
+#include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/kitservices.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "text_foundation.h"
+#include "text_uikit.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QEventLoop>
+#include <QFileInfo>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QShortcut>
+#include <QTextEdit>
+
+namespace {
+constexpr int batteryPeriodMs = 10'000;
+enum KeyAction { KeyPadKey = 29, AcceptKey = 47, CancelKey = 48 };
+} // namespace
+
+// Moving a dialog with all its controls from one parent to another costs more than making it.
+static QWidget *windowFor(QWidget *parent)
+{
+    const PageStack *stack = PageStack::existing(parent);
+    return stack ? stack->window() : parent;
+}
+
+CXGDialog::CXGDialog(QWidget *parent)
+    : QWidget(windowFor(parent)), m_header(new CXGHeader(this)), m_bar(new ButtonBar(this)),
+      m_first(makeButton(Ok, CLoadStr(text::Accept), QStringLiteral("check-lg"))),
+      m_second(makeButton(Cancel, CLoadStr(text::Cancel), QStringLiteral("x-lg"))), m_extra(makeButton(Extra, {}, {})),
+      m_title(CLoadStr(text::ProgramName)),
+      m_zones(CXGHeader::Help | CXGHeader::Calculator | CXGHeader::Keyboard | CXGHeader::Battery), m_hasOwner(parent)
+{
+    hide(); // else it would appear together with its parent
+    if (parentWidget())
+        resize(parentWidget()->size()); // its content is laid out once, at the size it will have
+    if (parent && parent != parentWidget())
+        connect(parent, &QObject::destroyed, this, [this] { delete this; });
+    setFocusPolicy(Qt::NoFocus);
+    m_header->setTitle(m_title, m_subtitle);
+    connect(m_header, &CXGHeader::zoneTapped, this, &CXGDialog::zoneTapped);
+    connect(&Theme::current(), &Theme::changed, this, [this] { arrange(); update(); });
+    // Who comes back to this dialog finds the focus where it was; the tools in the header do not count.
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+        if (now && isAncestorOf(now) && !m_header->isAncestorOf(now))
+            m_lastFocus = now;
+    });
+    m_batteryTimer.setInterval(batteryPeriodMs);
+    connect(&m_batteryTimer, &QTimer::timeout, this, &CXGDialog::refreshBattery);
+    applyZones();
+    applyStyle();
+}
+
+CXGDialog::~CXGDialog()
+{
+    if (m_loop)
+        m_loop->exit();
+    if (m_stack)
+        m_stack->close(this);
+}
+
+CBtn *CXGDialog::makeButton(int command, const QString &caption, const QString &icon)
+{
+    auto *button = new CBtn(caption, icon, m_bar);
+    button->setFollowsLargeFont(true);
+    connect(button, &CBtn::clicked, this, [this, command] {
+        if (command == Ok)
+            OnOK();
+        else if (command == Cancel)
+            OnCancel();
+        else
+            OnCommand(command);
+    });
+    return button;
+}
+
+// ---- Looks
+
+void CXGDialog::SetTitle(const QString &title)
+{
+    m_title = title;
+    m_header->setTitle(m_title, m_subtitle);
+}
+
+void CXGDialog::SetSubtitle(const QString &subtitle)
+{
+    m_subtitle = subtitle;
+    m_header->setTitle(m_title, m_subtitle);
+}
+
+void CXGDialog::SetHelpPage(const QString &page)
+{
+    const QString folder = KitServices::current().GetHelpFolder();
+    const QString path = page.contains(folder) ? page : folder + page;
+    m_helpPage = !page.isEmpty() && QFileInfo(path).isFile() ? path : QString();
+    applyZones();
+}
+
+void CXGDialog::setLook(CBtn *button, const QString &caption, const QString &icon)
+{
+    button->setText(caption);
+    if (!icon.isNull())
+        button->SetIcon(icon);
+}
+
+void CXGDialog::SetOkButton(const QString &caption, const QString &icon)
+{
+    setLook(m_first, caption, icon);
+    UpdateHeaderButtons();
+}
+
+void CXGDialog::SetCancelButton(const QString &caption, const QString &icon)
+{
+    setLook(m_second, caption, icon);
+    UpdateHeaderButtons();
+}
+
+void CXGDialog::SetExtraButton(const QString &caption, const QString &icon)
+{
+    setLook(m_extra, caption, icon);
+    UpdateHeaderButtons();
+}
+
+void CXGDialog::SetOkTip(const QString &tip) { m_first->setTip(tip); }
+void CXGDialog::SetExtraTip(const QString &tip) { m_extra->setTip(tip); }
+
+void CXGDialog::UpdateHeaderButtons() { m_bar->arrange(); }
+
+CBtn *CXGDialog::addButton(const QString &caption, const QString &icon, int command)
+{
+    CBtn *button = makeButton(command, caption, icon);
+    m_others.append(button);
+    applyStyle();
+    return button;
+}
+
+void CXGDialog::SetHeaderStyle(int style)
+{
+    m_style = style;
+    if (style == BackOnly)
+        setLook(m_second, CLoadStr(text::Back), QStringLiteral("arrow-left"));
+    applyStyle();
+}
+
+void CXGDialog::applyStyle()
+{
+    const bool hasFirst = m_style == OkCancel || m_style == OkExtraCancel || m_style == OkNarrowCancel || m_style == OkOnly;
+    const bool hasExtra = m_style == OkExtraCancel || m_style == OkNarrowCancel;
+    const bool hasSecond = m_style != NoButtons && m_style != OkOnly;
+    m_first->setVisible(hasFirst);
+    m_extra->setVisible(hasExtra);
+    m_second->setVisible(hasSecond);
+    m_first->setRole(CBtn::Primary);
+    // The only button of a dialog is its main action, even if all it does is leave.
+    m_second->setRole(hasFirst ? CBtn::Plain : CBtn::Primary);
+    m_bar->setShares(m_style == OkNarrowCancel && m_others.isEmpty() ? QList<int>{2, 1, 2} : QList<int>());
+    QList<CBtn *> buttons{m_first, m_extra};
+    m_bar->setButtons(buttons + m_others + QList<CBtn *>{m_second});
+    m_bar->setVisible(m_style != NoButtons || !m_others.isEmpty());
+    arrange();
+}
+
+void CXGDialog::setZone(CXGHeader::Zone zone, bool isOn)
+{
+    m_zones = isOn ? m_zones | zone : m_zones & ~zone;
+    applyZones();
+}
+
+void CXGDialog::applyZones()
+{
+    int zones = m_helpPage.isEmpty() ? m_zones & ~CXGHeader::Help : m_zones;
+    if (!(KitServices::current().GetFetchWays() & CEditEx::FromCalculator))
+        zones &= ~CXGHeader::Calculator;
+    m_header->setZones(zones);
+}
+
+void CXGDialog::arrange()
+{
+    const Theme &theme = Theme::current();
+    const int top = theme.headerHeight();
+    const int bottom = m_bar->isHidden() ? height() : height() - ButtonBar::barHeight();
+    m_header->setGeometry(0, 0, width(), top);
+    m_bar->setGeometry(0, bottom, width(), height() - bottom);
+    m_bar->arrange();
+
+    constexpr int gap = Theme::gap;
+    QRect room(gap, top + gap, width() - 2 * gap, bottom - top - 2 * gap);
+    const bool hasKeyPad = width() >= 1100 && wantsKeyPad();
+    if (hasKeyPad && !m_keyPad)
+        m_keyPad = new KeyPadPanel(this);
+    if (m_keyPad)
+        m_keyPad->setVisible(hasKeyPad);
+    if (hasKeyPad) {
+        const int half = (room.width() - gap) / 2;
+        m_keyPad->setGeometry(room.right() + 1 - half, room.y(), half, room.height());
+        room.setWidth(half);
+    }
+    if (m_content)
+        m_content->setGeometry(room);
+}
+
+void CXGDialog::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground));
+}
+
+// ---- Content
+
+CForm *CXGDialog::form()
+{
+    if (!m_form)
+        setContent(m_form = new CForm);
+    return m_form;
+}
+
+void CXGDialog::setContent(QWidget *content)
+{
+    if (m_content && m_content != content)
+        m_content->deleteLater();
+    m_content = content;
+    content->setParent(this);
+    content->show();
+    arrange();
+}
+
+bool CXGDialog::wantsKeyPad() const
+{
+    if (!m_content || !(m_zones & CXGHeader::Keyboard) || !KitServices::current().IsKeyPadEnabled())
+        return false;
+    for (const CEditEx *edit : m_content->findChildren<CEditEx *>())
+        if (!edit->isReadOnly() && edit->isVisibleTo(m_content))
+            return true;
+    return false;
+}
+
+// ---- Focus and keys
+
+QList<QWidget *> CXGDialog::focusOrder() const
+{
+    struct Stop {
+        int part;
+        QPoint at;
+        QWidget *widget;
+    };
+    QList<Stop> stops;
+    for (QWidget *widget : findChildren<QWidget *>()) {
+        const bool takesFocus = (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() && widget->isEnabled();
+        if (!takesFocus || !widget->isVisibleTo(this) || widget->window() != window())
+            continue;
+        const int part = m_header->isAncestorOf(widget) ? 2 : m_bar->isAncestorOf(widget) ? 1 : 0;
+        stops.append({part, widget->mapTo(this, QPoint(0, widget->height() / 2)), widget});
+    }
+    // Neighbours in one row may differ by a few pixels in height.
+    std::stable_sort(stops.begin(), stops.end(), [](const Stop &a, const Stop &b) {
+        return std::tuple(a.part, a.at.y() / 8, a.at.x()) < std::tuple(b.part, b.at.y() / 8, b.at.x());
+    });
+    QList<QWidget *> order;
+    for (const Stop &stop : std::as_const(stops))
+        order.append(stop.widget);
+    return order;
+}
+
+bool CXGDialog::step(bool next, bool fieldsOnly)
+{
+    QWidget *focus = QApplication::focusWidget();
+    QList<QWidget *> order = focusOrder();
+    if (fieldsOnly) { // buttons among the fields are not on the way from one to the next
+        const bool isInField = qobject_cast<QLineEdit *>(focus);
+        order.removeIf([&](const QWidget *stop) {
+            const bool isAmongFields = m_content && m_content->isAncestorOf(stop) && qobject_cast<const CBtn *>(stop);
+            return stop != focus && (FormField::isFetchButton(stop) || (isInField && isAmongFields));
+        });
+    }
+    if (order.isEmpty())
+        return false;
+    qsizetype at = -1;
+    for (; focus && focus != this && at < 0; focus = focus->parentWidget())
+        at = order.indexOf(focus);
+    const qsizetype count = order.size();
+    QWidget *target = order[at < 0 ? (next ? 0 : count - 1) : (at + (next ? 1 : count - 1)) % count];
+    target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    if (m_form && m_form->isAncestorOf(target))
+        m_form->ensureWidgetVisible(target, 0, Theme::gap);
+    return true;
+}
+
+void CXGDialog::restoreFocus()
+{
+    if (m_lastFocus && m_lastFocus->isVisibleTo(this) && m_lastFocus->isEnabled()) {
+        m_lastFocus->setFocus();
+        return;
+    }
+    QWidget *target = m_firstField;
+    const QList<QWidget *> order = focusOrder();
+    for (QWidget *candidate : order)
+        if (!target && m_content && m_content->isAncestorOf(candidate))
+            target = candidate;
+    if (!target)
+        target = m_first->isVisibleTo(this) && m_first->isEnabled() ? m_first : m_second;
+    target->setFocus(Qt::TabFocusReason);
+    if (auto *edit = qobject_cast<QLineEdit *>(target))
+        edit->selectAll(); // the focus itself comes later when the window is not active yet
+}
+
+bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
+{
+    const KitServices &services = KitServices::current();
+    if (key->key() == Qt::Key_Escape || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
+        return false;
+    if (services.FindShortcut(KeyPadKey, key->key())) {
+        if (m_zones & CXGHeader::Keyboard)
+            ToggleInputPanel();
+        return true;
+    }
+    if (services.FindShortcut(AcceptKey, key->key())) {
+        OnOK();
+        return true;
+    }
+    if (services.FindShortcut(CancelKey, key->key())) {
+        OnCancel();
+        return true;
+    }
+    return false;
+}
+
+void CXGDialog::keyPressEvent(QKeyEvent *event)
+{
+    // Whatever the dialog does not use must not reach the map below it; Escape closes nothing.
+    event->accept();
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        return;
+    QWidget *focus = QApplication::focusWidget();
+    if (auto *button = qobject_cast<CBtn *>(focus); button && button != m_extra && m_bar->isAncestorOf(button))
+        button->click();
+    else
+        moveOn();
+}
+
+bool CXGDialog::event(QEvent *event)
+{
+    // Shortcuts of the main window sleep while a dialog covers it.
+    if (event->type() == QEvent::ShortcutOverride && findChildren<QShortcut *>().isEmpty())
+        event->accept();
+    return QWidget::event(event);
+}
+
+void CXGDialog::zoneTapped(int zone)
+{
+    KitServices &services = KitServices::current();
+    switch (zone) {
+    case CXGHeader::Logo: services.ShowAboutBox(); break;
+    case CXGHeader::Help: ShowHelp(); break;
+    case CXGHeader::Calculator: services.ShowCalculator({}, 0); break;
+    case CXGHeader::Keyboard: ToggleInputPanel(); break;
+    case CXGHeader::Battery: ShowBatteryStatus(); break;
+    }
+}
+
+void CXGDialog::ToggleInputPanel()
+{
+    if (m_keyPad && !m_keyPad->isHidden()) {
+        m_keyPad->toggleLetters();
+        return;
+    }
+    QWidget *focus = QApplication::focusWidget();
+    if (!focus || !isAncestorOf(focus) || !qobject_cast<QLineEdit *>(focus))
+        focus = m_lastFocus;
+    if (auto *edit = qobject_cast<QLineEdit *>(focus); edit && KitServices::current().IsKeyPadEnabled())
+        CKeyPadDlg::typeInto(edit);
+}
+
+void CXGDialog::ShowHelp()
+{
+    if (m_helpPage.isEmpty() || !QFileInfo(m_helpPage).isFile())
+        CPrompt(CLoadStr(text::ProgramName)).ShowMessage(CLoadStr(text::NoHelpPage));
+    else
+        HelpPage(m_helpPage, this).DoModal();
+}
+
+void CXGDialog::ShowBatteryStatus()
+{
+    const QString state = KitServices::current().GetBatteryState().text;
+    CPrompt(CLoadStr(text::Battery)).ShowNotice(state.isEmpty() ? CLoadStr(text::BatteryUnknown) : state);
+}
+
+void CXGDialog::refreshBattery()
+{
+    const KitServices::Battery battery = KitServices::current().GetBatteryState();
+    m_header->SetBatteryState(battery.state, battery.percent);
+}
+
+// ---- Life
+
+void CXGDialog::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    arrange();
+    if (!(m_zones & CXGHeader::Battery))
+        return;
+    refreshBattery();
+    m_batteryTimer.start();
+}
+
+void CXGDialog::hideEvent(QHideEvent *event)
+{
+    QWidget::hideEvent(event);
+    m_batteryTimer.stop();
+}
+
+void CXGDialog::begin(PageStack &stack)
+{
+    if (!stack.contains(this))
+        m_home = parentWidget();
+    m_stack = &stack;
+    stack.open(this);
+    restoreFocus();
+}
+
+int CXGDialog::DoModal()
+{
+    if (m_loop)
+        return Failed; // it is running already, further up the stack of calls
+    OnInitDialog();
+    m_isInitialised = true;
+    m_result = Cancel;
+    m_lastFocus = nullptr;
+    QEventLoop loop;
+    m_loop = &loop;
+    const QPointer<CXGDialog> self(this);
+    begin(PageStack::of(parentWidget()));
+    loop.exec();
+    if (!self)
+        return Cancel;
+    m_loop = nullptr;
+    if (m_stack)
+        m_stack->close(this);
+    goHome();
+    emit finished(m_result);
+    return m_result;
+}
+
+int CXGDialog::ShowModeless(int activate)
+{
+    if (!m_isInitialised) {
+        OnInitDialog();
+        m_isInitialised = true;
+    }
+    if (activate == 1 && !m_loop)
+        begin(PageStack::of(parentWidget()));
+    return 1;
+}
+
+void CXGDialog::EndModeless()
+{
+    if (!m_stack || !m_stack->contains(this))
+        return;
+    m_stack->close(this);
+    goHome();
+}
+
+void CXGDialog::goHome()
+{
+    if (parentWidget() != m_home)
+        setParent(m_home);
+}
+
+void CXGDialog::CloseModeless()
+{
+    EndModeless();
+    m_isInitialised = false;
+    m_lastFocus = nullptr;
+}
+
+void CXGDialog::EndDialog(int result)
+{
+    m_result = result;
+    if (m_loop) {
+        m_loop->exit();
+        return;
+    }
+    EndModeless();
+    emit finished(result);
+}
+
+void CXGDialog::OnOK() { EndDialog(Ok); }
+void CXGDialog::OnCancel() { EndDialog(Cancel); }
+void CXGDialog::OnCommand(int command) { emit commandGiven(command); }

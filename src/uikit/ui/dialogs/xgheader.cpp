@@ -1,0 +1,163 @@
+#include "uikit/ui/dialogs/xgheader.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/kitservices.h"
+#include "text_uikit.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QPainter>
+
+CXGHeader::CXGHeader(QWidget *parent) : QWidget(parent)
+{
+    const std::pair<const char *, int> looks[] = {{"compass", text::About}, {"battery-half", text::Battery},
+        {"keyboard", text::KeyPad}, {"calculator", text::Calculator}, {"question-circle", text::Help}};
+    for (size_t i = 0; i < std::size(allZones); ++i) {
+        auto *button = new CBtn({}, QLatin1String(looks[i].first), this);
+        button->setRole(CBtn::Flat);
+        button->setFocusPolicy(Qt::TabFocus); // a tap leaves the field its focus
+        button->setAccessibleName(CLoadStr(looks[i].second));
+        button->setTip(button->accessibleName());
+        button->hide();
+        connect(button, &CBtn::clicked, this, [this, zone = allZones[i]] { emit zoneTapped(zone); });
+        m_buttons.append(button);
+    }
+    connect(&Theme::current(), &Theme::changed, this, &CXGHeader::placeZones);
+}
+
+CBtn *CXGHeader::button(int zone) const
+{
+    return m_buttons[std::find(std::begin(allZones), std::end(allZones), zone) - std::begin(allZones)];
+}
+
+void CXGHeader::setTitle(const QString &title, const QString &subtitle)
+{
+    m_title = title;
+    m_subtitle = subtitle;
+    update();
+}
+
+void CXGHeader::setZones(int zones)
+{
+    m_zones = zones;
+    placeZones();
+}
+
+QString CXGHeader::batteryIcon(int state)
+{
+    switch (state) {
+    case KitServices::High: return QStringLiteral("battery-full");
+    case KitServices::Low: return QStringLiteral("battery-half");
+    case KitServices::Charging: return QStringLiteral("battery-charging");
+    default: return QStringLiteral("battery");
+    }
+}
+
+void CXGHeader::SetBatteryState(int state, int percent)
+{
+    CBtn *battery = button(Battery);
+    const QString icon = batteryIcon(state);
+    if (icon != battery->iconName())
+        battery->SetIcon(icon);
+    const QString charge = percent < 0 ? QString() : CLoadStr(text::Percent).arg(percent);
+    if (battery->property("charge").toString() == charge)
+        return;
+    battery->setProperty("charge", charge);
+    placeZones();
+}
+
+int CXGHeader::HitTestZone(QPoint point) const
+{
+    for (size_t i = 0; i < std::size(allZones); ++i)
+        if (!m_buttons[i]->isHidden() && m_buttons[i]->geometry().contains(point))
+            return allZones[i];
+    return 0;
+}
+
+void CXGHeader::placeZones()
+{
+    const bool isWide = Theme::current().screen() == Theme::Tablet;
+    const int pitch = isWide ? 56 : 48;
+    const int size = isWide ? 56 : 48;
+    const int top = (height() - size) / 2 / 4 * 4;
+    int right = width() - (isWide ? 4 : 4);
+    for (size_t i = std::size(allZones); i-- > 0;) {
+        CBtn *button = m_buttons[i];
+        const bool isOn = m_zones & allZones[i];
+        button->setVisible(isOn);
+        if (!isOn || allZones[i] == Logo)
+            continue;
+        // The charge is worth its room only on a wide screen.
+        const QString charge = isWide ? button->property("charge").toString() : QString();
+        button->setText(charge);
+        const int width = charge.isEmpty() ? pitch : 112;
+        right -= width;
+        button->setGeometry(right, top, width, size);
+    }
+    if (m_zones & Logo)
+        button(Logo)->setGeometry(0, top, size, size);
+    m_titleRight = right - 4;
+    update();
+}
+
+CXGHeader::Titles CXGHeader::titles() const
+{
+    const Theme &theme = Theme::current();
+    const int left = m_zones & Logo ? 60 : 16;
+    const QRect room(left, 0, m_titleRight - left, height() - 1);
+    Titles result;
+    for (const int size : {22, 18, 16}) {
+        result.font = theme.font(size, 700);
+        const QFontMetrics metrics(result.font);
+        result.fits = metrics.horizontalAdvance(m_title) <= room.width();
+        if (result.fits)
+            break;
+    }
+    if (m_subtitle.isEmpty()) {
+        result.title = room;
+        if (!result.fits) { // two lines fit a strip without subtitle
+            const QRect box = QFontMetrics(result.font).boundingRect(room, Qt::TextWordWrap, m_title);
+            result.fits = box.height() <= room.height() && box.width() <= room.width();
+        }
+        return result;
+    }
+    const int titleHeight = QFontMetrics(result.font).height();
+    const int subtitleHeight = QFontMetrics(theme.font(16)).height();
+    if (titleHeight + subtitleHeight > room.height()) { // a low strip has them side by side
+        const int width = qMin(room.width(), QFontMetrics(result.font).horizontalAdvance(m_title));
+        result.title = QRect(left, 0, width, room.height());
+        result.subtitle = QRect(left + width + 16, 1, qMax(0, room.width() - width - 16), room.height());
+        return result;
+    }
+    const int top = qMax(0, (room.height() - titleHeight - subtitleHeight) / 2);
+    result.title = QRect(left, top, room.width(), titleHeight);
+    result.subtitle = QRect(left, top + titleHeight - 1, room.width(), subtitleHeight);
+    return result;
+}
+
+// The subtitle often carries a name from the field and may end in dots; the title must fit.
+QString CXGHeader::cutText() const { return titles().fits ? QString() : m_title; }
+
+void CXGHeader::mapTexts(const std::function<QString(const QString &)> &change)
+{
+    setTitle(change(m_title), change(m_subtitle));
+}
+
+void CXGHeader::paintEvent(QPaintEvent *)
+{
+    const Theme &theme = Theme::current();
+    QPainter painter(this);
+    painter.fillRect(rect(), theme.colour(Tone::Surface));
+    painter.fillRect(0, height() - 1, width(), 1, theme.colour(Tone::Hair));
+
+    const Titles place = titles();
+    painter.setPen(theme.colour(Tone::Text));
+    painter.setFont(place.font);
+    painter.drawText(place.title, Qt::AlignLeft | Qt::AlignVCenter | (m_subtitle.isEmpty() ? Qt::TextWordWrap : 0),
+        place.fits ? m_title : QFontMetrics(place.font).elidedText(m_title, Qt::ElideRight, place.title.width()));
+    if (m_subtitle.isEmpty())
+        return;
+    painter.setPen(theme.colour(Tone::Soft));
+    painter.setFont(theme.font(16));
+    painter.drawText(place.subtitle, Qt::AlignLeft | Qt::AlignVCenter,
+        QFontMetrics(painter.font()).elidedText(m_subtitle, Qt::ElideMiddle, place.subtitle.width()));
+}

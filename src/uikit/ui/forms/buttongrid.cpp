@@ -1,0 +1,55 @@
+#include "uikit/ui/forms/buttongrid.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/theme/theme.h"
+
+ButtonGrid::ButtonGrid(int columns, QWidget *parent) : QWidget(parent), m_columns(columns)
+{
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        arrange();
+    });
+}
+
+CBtn *ButtonGrid::add(const QString &caption, const QString &icon)
+{
+    m_buttons.append(new CBtn(caption, icon, this));
+    return m_buttons.last();
+}
+
+QList<CBtn *> ButtonGrid::shown() const
+{
+    QList<CBtn *> buttons;
+    for (CBtn *button : m_buttons) {
+        if (!button->isHidden())
+            buttons.append(button);
+    }
+    return buttons;
+}
+
+void ButtonGrid::setShown(CBtn *button, bool isShown)
+{
+    button->setVisible(isShown);
+    setVisible(!shown().isEmpty());
+    updateGeometry();
+    arrange();
+}
+
+QSize ButtonGrid::sizeHint() const
+{
+    const int rows = (int(shown().size()) + m_columns - 1) / m_columns;
+    return {224, rows * (Theme::current().rowHeight() + Theme::gap) - Theme::gap};
+}
+
+void ButtonGrid::arrange()
+{
+    const QList<CBtn *> buttons = shown();
+    const int high = Theme::current().rowHeight(), room = width() + Theme::gap;
+    for (int i = 0; i < int(buttons.size()); ++i) {
+        const int row = i / m_columns;
+        const int inRow = qMin(m_columns, int(buttons.size()) - row * m_columns);
+        const int column = i % m_columns, left = room * column / inRow;
+        buttons[i]->setGeometry(left, row * (high + Theme::gap), room * (column + 1) / inRow - left - Theme::gap, high);
+    }
+}

@@ -1,0 +1,165 @@
+#include "uikit/ui/forms/form.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/forms/formlayout.h"
+#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/controls/switchbtn.h"
+
+namespace {
+
+/// Buttons of equal width in one row.
+class ButtonRow : public QWidget {
+public:
+    ButtonRow()
+    {
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); });
+    }
+
+    QSize sizeHint() const override { return {224, Theme::current().rowHeight()}; }
+    QSize minimumSizeHint() const override { return {int(m_buttons.size()) * 56, Theme::current().rowHeight()}; }
+    void add(CBtn *button) { m_buttons.append(button); }
+
+protected:
+    void resizeEvent(QResizeEvent *) override
+    {
+        const int count = int(m_buttons.size());
+        const int room = width() + Theme::gap;
+        for (int i = 0; i < count; ++i) {
+            const int left = room * i / count;
+            m_buttons[i]->setGeometry(left, 0, room * (i + 1) / count - left - Theme::gap, height());
+        }
+    }
+
+private:
+    QList<CBtn *> m_buttons;
+};
+
+} // namespace
+
+CForm::CForm(QWidget *parent) : TouchScroll(parent)
+{
+    auto *page = new QWidget;
+    m_layout = new FormLayout(page);
+    setPage(page);
+}
+
+QSize CForm::sizeHint() const { return m_layout->sizeHint(); }
+
+template <class Editor> Editor *CForm::addField(Editor *editor, const QString &label, const QString &unit)
+{
+    m_layout->add(new FormField(label, editor, unit, widget()), true);
+    return editor;
+}
+
+CEditEx *CForm::addText(const QString &label, const QString &value)
+{
+    auto *edit = new CEditEx;
+    edit->Init(CEditEx::FromKeyPad);
+    edit->setText(value);
+    return addField(edit, label);
+}
+
+CEditEx *CForm::addPointName(const QString &label, const QString &value, int modes)
+{
+    auto *edit = new CEditEx;
+    edit->Init(modes ? modes : int(CEditEx::PointName));
+    edit->setText(value);
+    return addField(edit, label);
+}
+
+CEditEx *CForm::addNumber(const QString &label, const QString &value, const QString &unit, int modes)
+{
+    auto *edit = new CEditEx;
+    edit->Init(CEditEx::FromKeyPad | modes);
+    edit->setTyping(CEditEx::Numbers);
+    edit->setText(value);
+    return addField(edit, label, unit);
+}
+
+CEditEx *CForm::addPassword(const QString &label)
+{
+    CEditEx *edit = addText(label);
+    edit->SetPassword(true);
+    return edit;
+}
+
+CComboEx *CForm::addCombo(const QString &label, const QStringList &items, int selected)
+{
+    auto *combo = new CComboEx;
+    for (int i = 0; i < items.size(); ++i)
+        combo->AddItem(items[i], i);
+    combo->setCurrentIndex(qMin(selected, int(items.size()) - 1));
+    return addField(combo, label);
+}
+
+SwitchBtn *CForm::addSwitch(const QString &label, bool isOn)
+{
+    auto *button = new SwitchBtn(label, isOn, widget());
+    m_layout->add(button, true);
+    return button;
+}
+
+ValueCard *CForm::addValues(const QVector<ValueCard::Row> &rows)
+{
+    auto *card = new ValueCard(rows, widget());
+    m_layout->add(card, false);
+    return card;
+}
+
+QList<CBtn *> CForm::addButtons(const QList<std::pair<QString, QString>> &buttons)
+{
+    auto *row = new ButtonRow;
+    QList<CBtn *> made;
+    for (const auto &[caption, icon] : buttons) {
+        made.append(new CBtn(caption, icon, row));
+        row->add(made.last());
+    }
+    m_layout->add(row, false);
+    return made;
+}
+
+QLabel *CForm::addHeading(const QString &text)
+{
+    auto *label = new CStaticEx(text, 18, 700, Tone::Text, widget());
+    label->setWordWrap(true);
+    label->setContentsMargins(8, 8, 8, 0);
+    m_layout->add(label, false);
+    return label;
+}
+
+QLabel *CForm::addNote(const QString &text)
+{
+    auto *label = new CStaticEx(text, 16, 400, Tone::Soft, widget());
+    label->setWordWrap(true);
+    label->setContentsMargins(8, 0, 8, 0);
+    m_layout->add(label, false);
+    return label;
+}
+
+void CForm::addWidget(QWidget *widget, bool isHalf)
+{
+    widget->setParent(this->widget());
+    m_layout->add(widget, isHalf);
+}
+
+QWidget *CForm::blockOf(QWidget *piece)
+{
+    QWidget *field = FormField::of(piece);
+    return field ? field : piece;
+}
+
+void CForm::setShown(QWidget *piece, bool isShown) { blockOf(piece)->setVisible(isShown); }
+
+void CForm::refuse(QWidget *editor)
+{
+    if (FormField *field = FormField::of(editor))
+        field->setError(true);
+    editor->setFocus(Qt::OtherFocusReason);
+    if (auto *edit = qobject_cast<QLineEdit *>(editor))
+        edit->selectAll();
+    ensureWidgetVisible(blockOf(editor), 0, Theme::gap);
+}

@@ -1,0 +1,232 @@
+#include "uikit/ui/forms/formfield.h"
+
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/staticex.h"
+#include "text_uikit.h"
+
+#include <QAbstractItemModel>
+#include <QMouseEvent>
+#include <QPainter>
+
+static constexpr int margin = 16;
+
+FormField::FormField(const QString &label, QWidget *editor, const QString &unit, QWidget *parent)
+    : QWidget(parent), m_label(new CStaticEx(label, 18, 400, Tone::Soft, this)), m_editor(editor),
+      m_unit(new CStaticEx(unit, 18, 400, Tone::Soft, this))
+{
+    editor->setParent(this);
+    editor->installEventFilter(this);
+    editor->setAccessibleName(label);
+    m_label->setWordWrap(true);
+    m_label->setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_unit->setAttribute(Qt::WA_TransparentForMouseEvents);
+    QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+
+    if (auto *edit = qobject_cast<CEditEx *>(editor)) {
+        edit->setProperty("bare", true);
+        edit->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        edit->setUnit(unit);
+        connect(edit, &QLineEdit::textChanged, this, [this] { setError(false); arrange(); });
+        if (edit->modes() & ~(CEditEx::FromKeyPad | CEditEx::FromKeyPadOnLeft)) {
+            m_fetch = new CBtn({}, QStringLiteral("list-ul"), this);
+            m_fetch->setRole(CBtn::Flat);
+            m_fetch->setFocusPolicy(Qt::TabFocus);
+            m_fetch->setAccessibleName(CLoadStr(text::FetchValue));
+            m_fetch->setTip(m_fetch->accessibleName());
+            connect(m_fetch, &CBtn::clicked, edit, &CEditEx::chooseSource);
+        }
+    } else if (auto *combo = qobject_cast<CComboEx *>(editor)) {
+        combo->setBare(true);
+        const auto measureAgain = [this] {
+            m_widestChoice = -1;
+            updateGeometry();
+        };
+        connect(combo->model(), &QAbstractItemModel::rowsInserted, this, measureAgain);
+        connect(combo->model(), &QAbstractItemModel::rowsRemoved, this, measureAgain);
+        connect(combo->model(), &QAbstractItemModel::modelReset, this, measureAgain);
+        connect(combo, &QComboBox::currentIndexChanged, this, [this] { setError(false); });
+    }
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        m_widestChoice = -1;
+        updateGeometry();
+        arrange();
+        update();
+    });
+}
+
+FormField *FormField::of(const QWidget *editor)
+{
+    return editor ? qobject_cast<FormField *>(editor->parentWidget()) : nullptr;
+}
+
+bool FormField::isFetchButton(const QWidget *widget)
+{
+    const auto *field = qobject_cast<const FormField *>(widget->parentWidget());
+    return field && field->m_fetch == widget;
+}
+
+void FormField::setLabel(const QString &label)
+{
+    m_label->setText(label);
+    m_editor->setAccessibleName(label);
+    arrange();
+}
+
+void FormField::setUnit(const QString &unit)
+{
+    m_unit->setText(unit);
+    if (auto *edit = qobject_cast<CEditEx *>(m_editor))
+        edit->setUnit(unit);
+    arrange();
+}
+
+void FormField::setError(bool isWrong)
+{
+    if (isWrong == m_hasError)
+        return;
+    m_hasError = isWrong;
+    update();
+}
+
+// All choices count, so that choosing another one moves nothing.
+int FormField::widestChoice(const QComboBox &combo) const
+{
+    if (m_widestChoice >= 0)
+        return m_widestChoice;
+    const QFontMetrics metrics(Theme::current().font(20, 500));
+    m_widestChoice = 0;
+    for (int i = 0; i < combo.count(); ++i)
+        m_widestChoice = qMax(m_widestChoice, metrics.horizontalAdvance(combo.itemText(i)));
+    return m_widestChoice;
+}
+
+int FormField::valueWidth() const
+{
+    int value = 72;
+    if (const auto *edit = qobject_cast<const QLineEdit *>(m_editor))
+        value = qMax(value, QFontMetrics(Theme::current().font(20, 500)).horizontalAdvance(edit->displayText()) + 12);
+    else if (const auto *combo = qobject_cast<const QComboBox *>(m_editor))
+        value = qMax(value, widestChoice(*combo) + 48);
+    return value;
+}
+
+// With this width everything stands in one line; a form gives the whole row to a field that needs more than half.
+QSize FormField::sizeHint() const
+{
+    const int unit = m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width() + 8;
+    const int label = m_label->GetTextExtent().width() + 12;
+    return {16 + label + valueWidth() + unit + (m_fetch ? 56 : 16), Theme::current().rowHeight()};
+}
+
+QSize FormField::minimumSizeHint() const { return {120, Theme::current().rowHeight()}; }
+
+int FormField::sharedWidth(int width) const
+{
+    const int unit = m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width() + 8;
+    return width - margin - (m_fetch ? 56 : margin) - unit;
+}
+
+// The label yields to the value and takes a second line if it must.
+int FormField::labelWidth(int width) const
+{
+    if (m_label->text().isEmpty())
+        return 0;
+    const int shared = sharedWidth(width);
+    return qMin(m_label->GetTextExtent().width() + 4, qMax(shared - valueWidth() - 8, shared * 2 / 5));
+}
+
+// A label that needs more than two lines beside the value stands above it.
+bool FormField::isLabelAbove(int width) const
+{
+    const int label = labelWidth(width);
+    const QRect needed = m_label->fontMetrics().boundingRect(QRect(0, 0, label, 4096), Qt::TextWordWrap, m_label->text());
+    const bool fits = needed.width() <= label && needed.height() <= Theme::current().rowHeight() - 8;
+    return label > 0 && (!fits || label + 8 + valueWidth() > sharedWidth(width) + 8);
+}
+
+int FormField::heightForWidth(int width) const
+{
+    const int tall = Theme::current().rowHeight();
+    return isLabelAbove(width) ? tall + (m_label->heightForWidth(width - 2 * margin) + 3) / 4 * 4 : tall;
+}
+
+void FormField::arrange()
+{
+    int top = 4;
+    int left = margin;
+    const int label = labelWidth(width());
+    if (isLabelAbove(width()) && height() > Theme::current().rowHeight()) {
+        const int labelHeight = height() - Theme::current().rowHeight();
+        m_label->setGeometry(margin, 8, width() - 2 * margin, labelHeight);
+        top = labelHeight + 4;
+    } else {
+        m_label->setGeometry(margin, top, label, height() - 8);
+        left += label ? label + 8 : 0;
+    }
+    const int tall = height() - top - 4;
+    const int unit = m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width();
+    const int right = margin + sharedWidth(width());
+    m_unit->setGeometry(right + 8, top, unit, tall);
+    if (m_fetch)
+        m_fetch->setGeometry(width() - 52, top + (tall - 48) / 2, 48, 48);
+    // The edit keeps 2 pixels free at its ends.
+    const int slack = qobject_cast<QLineEdit *>(m_editor) ? 3 : 0;
+    m_editor->setGeometry(left, top, right - left + slack, tall);
+}
+
+void FormField::paintEvent(QPaintEvent *)
+{
+    const Theme &theme = Theme::current();
+    const auto *edit = qobject_cast<const QLineEdit *>(m_editor);
+    const bool isFixed = edit && edit->isReadOnly();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const bool hasFocus = m_editor->hasFocus();
+    const bool isStrong = (hasFocus && !isFixed) || m_hasError;
+    QPen edge(theme.colour(m_hasError ? Tone::Bad : isStrong ? Tone::Accent : Tone::Line), isStrong ? 3 : 2);
+    if (!m_editor->isEnabled())
+        edge.setStyle(Qt::DashLine);
+    painter.setPen(isFixed && !isStrong ? QPen(Qt::NoPen) : edge);
+    painter.setBrush(theme.colour(m_editor->isEnabled() ? Tone::Surface : Tone::Ground));
+    const qreal inset = edge.widthF() / 2;
+    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), Theme::radius - inset, Theme::radius - inset);
+}
+
+bool FormField::event(QEvent *event)
+{
+    // Another label or unit may need another height.
+    if (event->type() == QEvent::LayoutRequest) {
+        updateGeometry();
+        arrange();
+    }
+    return QWidget::event(event);
+}
+
+void FormField::mousePressEvent(QMouseEvent *event)
+{
+    event->accept();
+    if (!m_editor->isEnabled())
+        return;
+    m_editor->setFocus(Qt::MouseFocusReason);
+    if (auto *edit = qobject_cast<QLineEdit *>(m_editor))
+        edit->selectAll();
+    else if (auto *combo = qobject_cast<QComboBox *>(m_editor))
+        combo->showPopup();
+}
+
+bool FormField::eventFilter(QObject *watched, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+    case QEvent::EnabledChange:
+    case QEvent::ReadOnlyChange: update(); break;
+    case QEvent::FontChange: arrange(); break;
+    default: break;
+    }
+    return QWidget::eventFilter(watched, event);
+}

@@ -1,0 +1,113 @@
+#include "uikit/ui/forms/limitslist.h"
+
+#include "uikit/ui/theme/icons.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QPainter>
+
+LimitsList::LimitsList(QWidget *parent) : QWidget(parent)
+{
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
+}
+
+int LimitsList::addRow(const Row &row)
+{
+    m_rows.append(row);
+    updateGeometry();
+    return int(m_rows.size()) - 1;
+}
+
+void LimitsList::setRow(int row, const Row &content)
+{
+    m_rows[row] = content;
+    update();
+}
+
+void LimitsList::setValue(int row, const QString &value, State state)
+{
+    if (m_rows[row].value == value && m_rows[row].state == state)
+        return;
+    m_rows[row].value = value;
+    m_rows[row].state = state;
+    update();
+}
+
+QSize LimitsList::sizeHint() const { return {464, int(m_rows.size()) * Theme::current().rowHeight()}; }
+
+// High rows, on a large screen, give their room to larger figures and put the limit below the name.
+LimitsList::Place LimitsList::place(int index) const
+{
+    const Theme &theme = Theme::current();
+    const Row &row = m_rows[index];
+    const int tall = height() / int(m_rows.size()) / 4 * 4;
+    const int top = index * tall;
+    const bool isHigh = tall >= 96;
+    const int icon = isHigh ? 48 : 28;
+    Place place;
+    place.icon = QRect(isHigh ? 24 : 12, top + (tall - icon) / 2, icon, icon);
+    const int left = place.icon.right() + 1 + (isHigh ? 20 : 12);
+    const int right = width() - (isHigh ? 24 : 16);
+    place.valueFont = theme.font(isHigh ? 36 : 22, 700);
+    const int value = QFontMetrics(place.valueFont).horizontalAdvance(row.value) + 1;
+    place.value = QRect(right - value, top, value, tall);
+
+    const QFontMetrics small(theme.font(16));
+    const QFontMetrics medium(theme.font(18, 500));
+    const int room = place.value.left() - 16 - left;
+    const int limit = small.horizontalAdvance(row.limit) + 1;
+    const int name = medium.horizontalAdvance(row.name) + 1;
+    // Limits stand in a column of their own if both texts fit beside each other.
+    const int column = right - 112;
+    const bool isBeside = !isHigh && name + 12 + limit <= qMin(room, column - 16 - left);
+    if (isBeside || row.limit.isEmpty()) {
+        place.name = QRect(left, top, isBeside ? name : room, tall);
+        place.limit = QRect(qMin(column, place.value.left()) - 16 - limit, top, limit, tall);
+    } else {
+        const int height = medium.height() + small.height();
+        place.name = QRect(left, top + (tall - height) / 2, room, medium.height());
+        place.limit = QRect(left, place.name.bottom() + 1, room, small.height());
+    }
+    place.fits = name <= place.name.width() && limit <= place.limit.width();
+    return place;
+}
+
+QString LimitsList::cutText() const
+{
+    for (int i = 0; i < m_rows.size(); ++i)
+        if (!place(i).fits)
+            return m_rows[i].name;
+    return {};
+}
+
+void LimitsList::mapTexts(const std::function<QString(const QString &)> &change)
+{
+    for (Row &row : m_rows)
+        row.name = change(row.name);
+    update();
+}
+
+void LimitsList::paintEvent(QPaintEvent *)
+{
+    const Theme &theme = Theme::current();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    theme.paintCard(painter, rect());
+    for (int i = 0; i < m_rows.size(); ++i) {
+        const Row &row = m_rows[i];
+        const Place at = place(i);
+        const char *icon = row.state == Good ? "check-circle-fill" : row.state == Bad ? "exclamation-triangle-fill" : "hourglass-split";
+        const Tone tone = row.state == Good ? Tone::Good : row.state == Bad ? Tone::Bad : Tone::Soft;
+        painter.drawPixmap(at.icon.topLeft(), icons::pixmap(QLatin1String(icon), at.icon.width(), theme.colour(tone), devicePixelRatioF()));
+        painter.setPen(theme.colour(Tone::Text));
+        painter.setFont(theme.font(18, 500));
+        painter.drawText(at.name, Qt::AlignLeft | Qt::AlignVCenter, row.name);
+        painter.setFont(at.valueFont);
+        painter.drawText(at.value, Qt::AlignRight | Qt::AlignVCenter, row.value);
+        painter.setPen(theme.colour(Tone::Soft));
+        painter.setFont(theme.font(16));
+        painter.drawText(at.limit, Qt::AlignLeft | Qt::AlignVCenter, row.limit);
+        if (i + 1 < m_rows.size())
+            painter.fillRect(0, at.value.bottom(), width(), 1, theme.colour(Tone::Hair));
+    }
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "uikit/ui/controls/touchscroll.h"
+
+/// Two parts of a screen: side by side on a tablet, where they fill the height; elsewhere below each other, scrolling.
+///     auto *panes = new Panes;
+///     panes->addLeft(progress);  panes->addLeft(logging);  panes->addRight(limits);
+///     dialog.setContent(panes);
+class Panes : public TouchScroll {
+    Q_OBJECT
+public:
+    explicit Panes(QWidget *parent = nullptr);
+
+    /// With a share above 0 the piece takes that part of the spare height on a tablet.
+    void addLeft(QWidget *piece, int share = 0);
+    void addRight(QWidget *piece, int share = 1);
+};

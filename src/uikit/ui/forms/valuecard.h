@@ -1,0 +1,45 @@
+#pragma once
+
+#include "uikit/ui/theme/paintstext.h"
+
+#include <QVector>
+#include <QWidget>
+
+/// Measured or computed values on a card without border: they can be read, not changed.
+///     auto *card = form->addValues({{northing, "48213.764", "m"}, {easting, "21987.310", "m"}});
+///     card->setValue(0, "48213.771");
+class ValueCard : public QWidget, public PaintsText {
+    Q_OBJECT
+public:
+    struct Row {
+        QString label;
+        QString value = {};
+        QString unit = {};
+    };
+    explicit ValueCard(const QVector<Row> &rows = {}, QWidget *parent = nullptr);
+
+    int addRow(const Row &row);
+    void setValue(int row, const QString &value);
+    void setRow(int row, const Row &content);
+    void setRows(const QVector<Row> &rows);
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return {160, sizeHint().height()}; }
+    QString cutText() const override;
+    void mapTexts(const std::function<QString(const QString &)> &change) override;
+
+protected:
+    void paintEvent(QPaintEvent *) override;
+
+private:
+    struct Place {
+        QRect label;
+        QRect value;
+        QRect unit;
+        QFont valueFont;
+        bool fits;
+    };
+    Place place(int row) const;
+
+    QVector<Row> m_rows;
+};

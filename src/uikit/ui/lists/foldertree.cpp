@@ -1,0 +1,166 @@
+#include "uikit/ui/lists/foldertree.h"
+
+#include "uikit/ui/theme/icons.h"
+#include "text_uikit.h"
+#include "foundation/text.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScroller>
+#include <QStandardItemModel>
+#include <QStyledItemDelegate>
+
+namespace {
+
+enum Role { PathRole = Qt::UserRole + 1, LoadedRole };
+constexpr int indentStep = 20;
+constexpr int chevronWidth = 44; // from the left edge of a row to its icon
+constexpr int iconSize = 24;
+constexpr auto folders = QDir::Dirs | QDir::NoDotAndDotDot;
+
+int depthOf(QModelIndex index)
+{
+    int depth = 0;
+    while ((index = index.parent()).isValid())
+        ++depth;
+    return depth;
+}
+
+class Rows : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return {0, 56}; }
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const Theme &theme = Theme::current();
+        const QRect row = option.rect;
+        const bool isSelected = option.state & QStyle::State_Selected;
+        const QColor ink = theme.colour(Tone::Text);
+        const qreal ratio = painter->device()->devicePixelRatio();
+        painter->fillRect(row, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
+        painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Hair));
+        if (isSelected)
+            painter->fillRect(row.x(), row.y(), 6, row.height() - 1, theme.colour(Tone::Accent));
+        // Deep folders keep room for their names.
+        const int left = row.x() + qMin(depthOf(index) * indentStep, row.width() / 3);
+        const int top = row.center().y() - iconSize / 2;
+        const bool isOpen = option.state & QStyle::State_Open;
+        if (index.model()->hasChildren(index))
+            painter->drawPixmap(left + 12, top, icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), 20, ink, ratio));
+        painter->drawPixmap(left + chevronWidth, top, icons::pixmap(QLatin1String(isOpen ? "folder2-open" : "folder"), iconSize, ink, ratio));
+        const QRect text(left + chevronWidth + iconSize + 12, row.y(), row.right() - left - chevronWidth - iconSize - 20, row.height());
+        painter->setPen(ink);
+        painter->setFont(theme.font(18, isSelected ? 700 : 500));
+        painter->drawText(text, Qt::AlignLeft | Qt::AlignVCenter, painter->fontMetrics().elidedText(index.data().toString(), Qt::ElideMiddle, text.width()));
+    }
+};
+
+} // namespace
+
+FolderTree::FolderTree(QWidget *parent) : QTreeView(parent), m_folders(new QStandardItemModel(this))
+{
+    setModel(m_folders);
+    setItemDelegate(new Rows(this));
+    setHeaderHidden(true);
+    setIndentation(0);
+    setItemsExpandable(false);
+    setExpandsOnDoubleClick(false);
+    setUniformRowHeights(true);
+    setEditTriggers(NoEditTriggers);
+    setFrameShape(NoFrame);
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    QScroller::grabGesture(viewport(), QScroller::TouchGesture);
+    connect(this, &QTreeView::expanded, this, [this](const QModelIndex &index) { load(m_folders->itemFromIndex(index)); });
+    connect(this, &QTreeView::doubleClicked, this, [this](const QModelIndex &index) { emit folderChosen(index.data(PathRole).toString()); });
+
+    QStandardItem *root = makeItem(QStringLiteral("/"), CLoadStr(text::StorageRoot));
+    m_folders->appendRow(root);
+    expand(root->index());
+}
+
+QStandardItem *FolderTree::makeItem(const QString &path, const QString &name) const
+{
+    auto *item = new QStandardItem(name);
+    item->setData(path, PathRole);
+    // A child of its own makes the row look as if it could be opened; load() replaces it.
+    if (QDirIterator(path, folders).hasNext())
+        item->appendRow(new QStandardItem);
+    return item;
+}
+
+void FolderTree::load(QStandardItem *item)
+{
+    if (!item || item->data(LoadedRole).toBool())
+        return;
+    item->setData(true, LoadedRole);
+    const QString path = item->data(PathRole).toString();
+    item->removeRows(0, item->rowCount());
+    QList<QStandardItem *> children;
+    for (const QString &name : QDir(path).entryList(folders, QDir::Name | QDir::IgnoreCase))
+        children.append(makeItem(path + name + QLatin1Char('/'), name));
+    item->appendRows(children);
+}
+
+void FolderTree::showFolder(const QString &path)
+{
+    QStandardItem *item = m_folders->item(0);
+    for (const QString &name : QDir::cleanPath(path).split(QLatin1Char('/'), Qt::SkipEmptyParts)) {
+        load(item);
+        QStandardItem *next = nullptr;
+        for (int row = 0; row < item->rowCount() && !next; ++row)
+            if (item->child(row)->text() == name)
+                next = item->child(row);
+        // Hidden folders are not listed, but the way may lead through one.
+        const QString folder = item->data(PathRole).toString() + name + QLatin1Char('/');
+        if (!next && QDir(folder).exists())
+            item->appendRow(next = makeItem(folder, name));
+        if (!next)
+            break;
+        expand(item->index());
+        item = next;
+    }
+    expand(item->index());
+    setCurrentIndex(item->index());
+    scrollTo(item->index(), PositionAtCenter);
+}
+
+QString FolderTree::folder() const { return currentIndex().data(PathRole).toString(); }
+
+void FolderTree::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTreeView::currentChanged(current, previous);
+    if (current.isValid())
+        emit folderSelected(folder());
+}
+
+void FolderTree::toggle(const QModelIndex &index) { setExpanded(index, !isExpanded(index)); }
+
+void FolderTree::mouseReleaseEvent(QMouseEvent *event)
+{
+    QTreeView::mouseReleaseEvent(event);
+    const QPoint at = event->position().toPoint();
+    const QModelIndex index = indexAt(at);
+    if (index.isValid() && index == currentIndex() && at.x() < depthOf(index) * indentStep + chevronWidth)
+        toggle(index);
+}
+
+void FolderTree::keyPressEvent(QKeyEvent *event)
+{
+    const QModelIndex index = currentIndex();
+    if (event->key() == Qt::Key_Space && index.isValid())
+        toggle(index);
+    else if (event->key() == Qt::Key_Right && index.isValid() && !isExpanded(index))
+        expand(index);
+    else if (event->key() == Qt::Key_Left && index.isValid() && isExpanded(index))
+        collapse(index);
+    else
+        QTreeView::keyPressEvent(event);
+}

@@ -1,0 +1,300 @@
+#include "uikit/ui/lists/gridview.h"
+
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/theme/icons.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QEvent>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QMetaMethod>
+#include <QPainter>
+#include <QScrollBar>
+#include <QScroller>
+#include <QStyledItemDelegate>
+#include <QTimer>
+
+namespace {
+
+constexpr int margin = 16;
+constexpr int iconSize = 28;
+constexpr int boxSize = 28;
+constexpr int rowsMeasured = 100; // the look of a column shows in its first rows
+
+class Cells : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    static QFont fontOf(const QModelIndex &index, bool isSelected)
+    {
+        const Theme &theme = Theme::current();
+        return index.column() == 0 ? theme.font(20, isSelected ? 700 : 500) : theme.font(18, isSelected ? 500 : 400);
+    }
+
+    static int widthOf(const QModelIndex &index)
+    {
+        int width = 2 * margin + QFontMetrics(fontOf(index, true)).horizontalAdvance(index.data().toString());
+        if (!index.data(RowModel::IconRole).toString().isEmpty())
+            width += iconSize + 12;
+        if (index.data(Qt::CheckStateRole).isValid())
+            width += boxSize + (index.data().toString().isEmpty() ? 0 : 12);
+        return width + 2;
+    }
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const Theme &theme = Theme::current();
+        const bool isSelected = option.state & QStyle::State_Selected;
+        const qreal ratio = painter->device()->devicePixelRatio();
+        QRect cell = option.rect;
+        painter->fillRect(cell, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
+        painter->fillRect(cell.x(), cell.bottom(), cell.width(), 1, theme.colour(Tone::Hair));
+        if (isSelected && index.column() == 0)
+            painter->fillRect(cell.x(), cell.y(), 6, cell.height() - 1, theme.colour(Tone::Accent));
+        cell.adjust(margin, 0, -margin, 0);
+
+        if (const QVariant check = index.data(Qt::CheckStateRole); check.isValid()) {
+            const QRect box(cell.x(), cell.center().y() - boxSize / 2, boxSize, boxSize);
+            paintBox(*painter, box, check.toInt() == Qt::Checked, ratio);
+            cell.setLeft(box.right() + 12);
+        }
+        if (const QString icon = index.data(RowModel::IconRole).toString(); !icon.isEmpty()) {
+            painter->drawPixmap(cell.x(), cell.center().y() - iconSize / 2, icons::pixmap(icon, iconSize, theme.colour(Tone::Text), ratio));
+            cell.setLeft(cell.x() + iconSize + 12);
+        }
+        painter->setFont(fontOf(index, isSelected));
+        painter->setPen(theme.colour(index.column() == 0 || isSelected ? Tone::Text : Tone::Soft));
+        const QVariant aligned = index.data(Qt::TextAlignmentRole);
+        const bool isLast = index.column() == index.model()->columnCount() - 1 && index.column() > 0;
+        const int alignment = aligned.isValid() ? aligned.toInt() : int(isLast ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter;
+        painter->drawText(cell, alignment, painter->fontMetrics().elidedText(index.data().toString(), option.textElideMode, cell.width()));
+    }
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &) const override
+    {
+        auto *edit = new CEditEx(parent);
+        edit->Init(CEditEx::FromKeyPad);
+        edit->setFrame(false);
+        return edit;
+    }
+
+    // A touch anywhere in the cell of a box turns it.
+    bool editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &, const QModelIndex &index) override
+    {
+        if (!(index.flags() & Qt::ItemIsUserCheckable))
+            return false;
+        const bool isTap = event->type() == QEvent::MouseButtonRelease;
+        const bool isKey = event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space;
+        if (!isTap && !isKey)
+            return false;
+        const bool isOn = index.data(Qt::CheckStateRole).toInt() == Qt::Checked;
+        return model->setData(index, isOn ? Qt::Unchecked : Qt::Checked, Qt::CheckStateRole);
+    }
+
+private:
+    static void paintBox(QPainter &painter, const QRect &box, bool isOn, qreal ratio)
+    {
+        const Theme &theme = Theme::current();
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(theme.colour(isOn ? Tone::Accent : Tone::Line), 2));
+        painter.setBrush(theme.colour(isOn ? Tone::Accent : Tone::Surface));
+        painter.drawRoundedRect(QRectF(box).adjusted(1, 1, -1, -1), 6, 6);
+        if (isOn)
+            painter.drawPixmap(box.x() + 4, box.y() + 4, icons::pixmap(QStringLiteral("check-lg"), boxSize - 8, theme.colour(Tone::OnAccent), ratio));
+        painter.restore();
+    }
+};
+
+class Headings : public QHeaderView {
+public:
+    explicit Headings(QWidget *parent) : QHeaderView(Qt::Horizontal, parent) {}
+
+protected:
+    QSize sizeHint() const override { return {0, Theme::current().rowHeight() - 8}; }
+
+    void paintSection(QPainter *painter, const QRect &rect, int section) const override
+    {
+        const Theme &theme = Theme::current();
+        painter->fillRect(rect, theme.colour(Tone::Surface));
+        painter->fillRect(rect.x(), rect.bottom(), rect.width(), 1, theme.colour(Tone::Hair));
+        const bool isSorted = isSortIndicatorShown() && sortIndicatorSection() == section;
+        QRect text = rect.adjusted(margin, 0, -margin, 0);
+        if (isSorted) {
+            const QString arrow = QLatin1String(sortIndicatorOrder() == Qt::AscendingOrder ? "arrow-up" : "arrow-down");
+            painter->drawPixmap(text.right() - 19, text.center().y() - 10, icons::pixmap(arrow, 20, theme.colour(Tone::Text), painter->device()->devicePixelRatio()));
+            text.setRight(text.right() - 26);
+        }
+        painter->setFont(theme.font(18, isSorted ? 700 : 400));
+        painter->setPen(theme.colour(isSorted ? Tone::Text : Tone::Soft));
+        const QString caption = model()->headerData(section, Qt::Horizontal).toString();
+        const auto side = section > 0 && section == count() - 1 ? Qt::AlignRight : Qt::AlignLeft;
+        painter->drawText(text, side | Qt::AlignVCenter, painter->fontMetrics().elidedText(caption, Qt::ElideRight, text.width()));
+    }
+};
+
+} // namespace
+
+GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(parent), m_fitTimer(new QTimer(this))
+{
+    setItemDelegate(new Cells(this));
+    setHorizontalHeader(new Headings(this));
+    horizontalHeader()->setSectionsClickable(true);
+    horizontalHeader()->setSortIndicatorShown(false);
+    verticalHeader()->hide();
+    // Rows of one fixed height: a list of 100,000 knows its length without asking each row.
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    setShowGrid(false);
+    setFrameShape(NoFrame);
+    setWordWrap(false);
+    setCornerButtonEnabled(false);
+    setTabKeyNavigation(false);
+    setSelectionBehavior(SelectRows);
+    setSelectionMode(SingleSelection);
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setEditTriggers(DoubleClicked | EditKeyPressed);
+    QScroller::grabGesture(viewport(), QScroller::TouchGesture);
+    connect(this, &QTableView::doubleClicked, this, [this](const QModelIndex &index) {
+        if (!(index.flags() & Qt::ItemIsEditable))
+            emit chosen(index.row());
+    });
+    m_fitTimer->setSingleShot(true);
+    connect(m_fitTimer, &QTimer::timeout, this, &GridView::fitColumns);
+    connect(horizontalHeader(), &QHeaderView::sortIndicatorChanged, this, &GridView::fitColumns); // the arrow needs room
+    connect(&Theme::current(), &Theme::changed, this, &GridView::applyTheme);
+    applyTheme();
+    if (model)
+        setModel(model);
+}
+
+void GridView::applyTheme()
+{
+    verticalHeader()->setMinimumSectionSize(Theme::current().rowHeight());
+    verticalHeader()->setDefaultSectionSize(Theme::current().rowHeight());
+    fitColumns();
+    viewport()->update();
+}
+
+void GridView::setModel(QAbstractItemModel *model)
+{
+    QTableView::setModel(model);
+    // Many changes in a row are measured once.
+    const auto fitSoon = [this] { m_fitTimer->start(0); };
+    if (model) {
+        connect(model, &QAbstractItemModel::modelReset, this, fitSoon);
+        connect(model, &QAbstractItemModel::rowsInserted, this, fitSoon);
+        connect(model, &QAbstractItemModel::dataChanged, this, fitSoon);
+    }
+    fitColumns();
+}
+
+void GridView::setWideColumn(int column)
+{
+    m_wideColumn = column;
+    fitColumns();
+}
+
+void GridView::setSortable(bool isSortable)
+{
+    horizontalHeader()->setSortIndicatorShown(isSortable);
+    setSortingEnabled(isSortable);
+}
+
+void GridView::setEmptyText(const QString &text)
+{
+    m_emptyText = text;
+    viewport()->update();
+}
+
+int GridView::selectedRow() const
+{
+    const QModelIndexList rows = selectionModel() ? selectionModel()->selectedRows() : QModelIndexList();
+    return rows.isEmpty() ? -1 : rows.first().row();
+}
+
+void GridView::selectRow(int row)
+{
+    if (row < 0 || !model() || row >= model()->rowCount()) {
+        clearSelection();
+        return;
+    }
+    setCurrentIndex(model()->index(row, 0));
+    QTableView::selectRow(row);
+    scrollTo(model()->index(row, 0));
+}
+
+void GridView::fitColumns()
+{
+    if (!model() || !model()->columnCount())
+        return;
+    const int columns = model()->columnCount();
+    const int rows = qMin(rowsMeasured, model()->rowCount());
+    const QFontMetrics heading(Theme::current().font(18, 700));
+    QList<int> widths;
+    int total = 0;
+    for (int column = 0; column < columns; ++column) {
+        int width = 2 * margin + 2 + (horizontalHeader()->isHidden() ? 0 : heading.horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()));
+        if (horizontalHeader()->isSortIndicatorShown() && column == horizontalHeader()->sortIndicatorSection())
+            width += 26;
+        for (int row = 0; row < rows; ++row)
+            width = qMax(width, Cells::widthOf(model()->index(row, column)));
+        widths.append(width);
+        total += width;
+    }
+    const int room = viewport()->width();
+    const int wide = qBound(0, m_wideColumn, columns - 1);
+    // The wide column gives way too, down to a third of the room; beyond that the grid scrolls sideways.
+    widths[wide] = qMax(qMin(widths[wide], room / 3), widths[wide] + room - total);
+    for (int column = 0; column < columns; ++column)
+        setColumnWidth(column, widths[column]);
+}
+
+void GridView::resizeEvent(QResizeEvent *event)
+{
+    QTableView::resizeEvent(event);
+    fitColumns();
+}
+
+void GridView::paintEvent(QPaintEvent *event)
+{
+    const Theme &theme = Theme::current();
+    {
+        QPainter painter(viewport());
+        painter.fillRect(event->rect(), theme.colour(Tone::Surface));
+        if (!m_emptyText.isEmpty() && (!model() || model()->rowCount() == 0)) {
+            painter.setFont(theme.font(18));
+            painter.setPen(theme.colour(Tone::Soft));
+            painter.drawText(viewport()->rect().adjusted(margin, margin, -margin, -margin), Qt::AlignTop | Qt::AlignHCenter | Qt::TextWordWrap, m_emptyText);
+        }
+    }
+    QTableView::paintEvent(event);
+}
+
+void GridView::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+        if (state() == EditingState)
+            return; // it has ended the entry
+        // Enter goes on like in every dialog, unless somebody waits for a choice.
+        static const QMetaMethod chosenSignal = QMetaMethod::fromSignal(&GridView::chosen);
+        if (isSignalConnected(chosenSignal) && selectedRow() >= 0)
+            emit chosen(selectedRow());
+        else
+            event->ignore();
+        return;
+    }
+    // The first arrow key selects the first row instead of passing over it.
+    if (event->key() == Qt::Key_Down && selectedRow() < 0) {
+        selectRow(0);
+        return;
+    }
+    QTableView::keyPressEvent(event);
+}
+
+void GridView::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    QTableView::selectionChanged(selected, deselected);
+    emit rowSelected(selectedRow());
+}

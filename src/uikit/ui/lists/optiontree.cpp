@@ -1,0 +1,408 @@
+#include "uikit/ui/lists/optiontree.h"
+
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/theme/icons.h"
+#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "text_uikit.h"
+
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QScroller>
+#include <QStyledItemDelegate>
+#include <QTimer>
+
+namespace {
+
+constexpr int labelLeft = 54;
+constexpr int margin = 16;
+constexpr int iconSize = 24;
+
+COptionTreeItem *itemOf(const QModelIndex &index) { return static_cast<COptionTreeItem *>(index.internalPointer()); }
+
+class Rows : public QStyledItemDelegate {
+public:
+    explicit Rows(COptionTreeModel &model, QObject *parent) : QStyledItemDelegate(parent), m_model(model) {}
+
+    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &index) const override
+    {
+        const auto *edit = dynamic_cast<const COptionTreeItemEdit *>(itemOf(index));
+        const bool isTall = edit && (edit->options() & COptionTreeItemEdit::MultiLine);
+        return {0, Theme::current().rowHeight() * (isTall ? 3 : 1)};
+    }
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const Theme &theme = Theme::current();
+        const COptionTreeItem &item = *itemOf(index);
+        const QRect row = option.rect;
+        const bool isHeading = !index.parent().isValid() && item.GetItemType() == COptionTreeItem::Plain;
+        const bool isSelected = option.state & QStyle::State_Selected;
+        const qreal ratio = painter->device()->devicePixelRatio();
+        painter->fillRect(row, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
+        painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Hair));
+        if (isSelected)
+            painter->fillRect(row.x(), row.y(), 6, row.height() - 1, theme.colour(Tone::Accent));
+
+        if (index.model()->hasChildren(index)) {
+            const bool isOpen = option.state & QStyle::State_Open;
+            painter->drawPixmap(row.x() + margin, row.center().y() - iconSize / 2,
+                icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), iconSize, theme.colour(Tone::Text), ratio));
+        }
+        int right = row.right() - margin;
+        if (!isHeading)
+            right = paintValue(*painter, item, row, ratio);
+
+        const QRect label(row.x() + labelLeft, row.y(), right - row.x() - labelLeft - 8, row.height() - 1);
+        painter->setFont(theme.font(isHeading ? 20 : 18, isHeading || isSelected ? 700 : 400));
+        painter->setPen(theme.colour(item.IsReadOnly() ? Tone::Soft : Tone::Text));
+        drawWrapped(*painter, label, Qt::AlignLeft, item.GetLabelText());
+    }
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
+    {
+        COptionTreeItem *item = itemOf(index);
+        if (auto *list = dynamic_cast<COptionTreeItemComboBox *>(item)) {
+            auto *combo = new CComboEx(parent);
+            combo->setBare(true);
+            for (int i = 0; i < list->entries().size(); ++i)
+                combo->AddItem(list->entries()[i], i);
+            combo->setCurrentIndex(list->selected());
+            auto *self = const_cast<Rows *>(this);
+            connect(combo, &QComboBox::activated, self, [self, combo] {
+                emit self->commitData(combo);
+                emit self->closeEditor(combo);
+            });
+            QTimer::singleShot(0, combo, &QComboBox::showPopup);
+            return combo;
+        }
+        const auto *text = dynamic_cast<const COptionTreeItemEdit *>(item);
+        if (!text)
+            return nullptr;
+        if (text->options() & COptionTreeItemEdit::MultiLine)
+            return new QPlainTextEdit(parent);
+        auto *edit = new CEditEx(parent);
+        edit->Init(CEditEx::FromKeyPad);
+        edit->setMovesOn(false);
+        edit->setAlignment(Qt::AlignRight);
+        edit->SetPassword(text->options() & COptionTreeItemEdit::Password);
+        if (text->options() & COptionTreeItemEdit::DigitsOnly)
+            edit->setTyping(CEditEx::DigitsOnly);
+        return edit;
+    }
+
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override
+    {
+        const auto *text = dynamic_cast<const COptionTreeItemEdit *>(itemOf(index));
+        if (auto *edit = qobject_cast<QLineEdit *>(editor); edit && text) {
+            edit->setText(text->GetEditText());
+            edit->selectAll();
+        } else if (auto *lines = qobject_cast<QPlainTextEdit *>(editor); lines && text) {
+            lines->setPlainText(text->GetEditText());
+        }
+    }
+
+    void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const override
+    {
+        COptionTreeItem *item = itemOf(index);
+        if (const auto *combo = qobject_cast<const QComboBox *>(editor))
+            m_model.enter(item, combo->currentIndex());
+        else if (const auto *edit = qobject_cast<const QLineEdit *>(editor))
+            m_model.enter(item, edit->text());
+        else if (const auto *lines = qobject_cast<const QPlainTextEdit *>(editor))
+            m_model.enter(item, lines->toPlainText());
+    }
+
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &) const override
+    {
+        const QRect place = OptionTreeList::valuePlace(option.rect);
+        editor->setGeometry(place.adjusted(0, 4, -8, -5));
+    }
+
+private:
+    static void drawWrapped(QPainter &painter, const QRect &place, Qt::Alignment side, const QString &text)
+    {
+        const QRect needed = painter.fontMetrics().boundingRect(place, Qt::TextWordWrap, text);
+        const bool fits = needed.height() <= place.height() && needed.width() <= place.width();
+        painter.drawText(place, int(side | Qt::AlignVCenter) | (fits ? int(Qt::TextWordWrap) : 0),
+            fits ? text : painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
+    }
+
+    /// Answers where the value begins.
+    static int paintValue(QPainter &painter, const COptionTreeItem &item, const QRect &row, qreal ratio)
+    {
+        const Theme &theme = Theme::current();
+        int right = row.right() + 1 - margin;
+        const auto putIcon = [&](const char *name) {
+            right -= iconSize;
+            painter.drawPixmap(right, row.center().y() - iconSize / 2, icons::pixmap(QLatin1String(name), iconSize, theme.colour(Tone::Text), ratio));
+            right -= 12;
+        };
+        if (item.IsReadOnly())
+            putIcon("lock");
+        else if (item.GetItemType() == COptionTreeItem::ComboBox)
+            putIcon("chevron-down");
+        if (const auto *check = dynamic_cast<const COptionTreeItemCheckBox *>(&item); check && check->drawsBox()) {
+            const QSize size = SwitchBtn::switchSize();
+            right -= size.width();
+            SwitchBtn::paintSwitch(painter, {QPoint(right, row.center().y() - size.height() / 2), size}, check->GetCheck(), !item.IsReadOnly());
+            right -= 12;
+        }
+        const QString value = item.valueText();
+        if (value.isEmpty())
+            return right;
+        painter.setFont(theme.font(18, 700));
+        painter.setPen(theme.colour(item.IsReadOnly() ? Tone::Soft : Tone::Text));
+        const int width = qMin(painter.fontMetrics().horizontalAdvance(value) + 2, row.width() / 2 - (row.right() - right));
+        drawWrapped(painter, {right - width, row.y(), width, row.height() - 1}, Qt::AlignRight, value);
+        return right - width;
+    }
+
+    COptionTreeModel &m_model;
+};
+
+} // namespace
+
+// ---- The list
+
+OptionTreeList::OptionTreeList(COptionTree *tree) : QTreeView(tree), m_tree(*tree)
+{
+    setModel(&tree->model());
+    setItemDelegate(new Rows(tree->model(), this));
+    setHeaderHidden(true);
+    setIndentation(0);
+    setRootIsDecorated(false);
+    setItemsExpandable(false);
+    setExpandsOnDoubleClick(false);
+    setEditTriggers(NoEditTriggers);
+    setFrameShape(NoFrame);
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    QScroller::grabGesture(viewport(), QScroller::TouchGesture);
+}
+
+QRect OptionTreeList::valuePlace(const QRect &row) { return row.adjusted(row.width() / 2, 0, 0, 0); }
+
+void OptionTreeList::toggle(const QModelIndex &index)
+{
+    COptionTreeItem *item = itemOf(index);
+    if (!m_tree.m_mayExpand || m_tree.m_mayExpand(item))
+        setExpanded(index, !isExpanded(index));
+}
+
+void OptionTreeList::startEditing(const QModelIndex &index)
+{
+    COptionTreeItem *item = index.isValid() ? itemOf(index) : nullptr;
+    if (!item || item->IsReadOnly() || (m_tree.m_mayEdit && !m_tree.m_mayEdit(item)))
+        return;
+    if (auto *check = dynamic_cast<COptionTreeItemCheckBox *>(item))
+        m_tree.model().enter(item, !check->GetCheck());
+    else if (item->GetItemType() == COptionTreeItem::ComboBox || item->GetItemType() == COptionTreeItem::Edit)
+        edit(index);
+}
+
+// A drag scrolls the list; only a tap in one place selects, opens or edits.
+void OptionTreeList::mousePressEvent(QMouseEvent *event)
+{
+    m_pressed = indexAt(event->position().toPoint());
+    m_pressedAt = event->position().toPoint();
+    setFocus(Qt::MouseFocusReason);
+}
+
+void OptionTreeList::mouseReleaseEvent(QMouseEvent *event)
+{
+    const QPoint at = event->position().toPoint();
+    const QModelIndex index = indexAt(at);
+    if (!index.isValid() || index != m_pressed || (at - m_pressedAt).manhattanLength() > 16)
+        return;
+    setCurrentIndex(index);
+    if (model()->hasChildren(index))
+        toggle(index);
+    else if (valuePlace(visualRect(index)).contains(at))
+        startEditing(index);
+}
+
+void OptionTreeList::keyPressEvent(QKeyEvent *event)
+{
+    if (state() == EditingState) {
+        // Enter has ended the entry; the next row is next.
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            QMetaObject::invokeMethod(this, [this] { setCurrentIndex(indexBelow(currentIndex())); }, Qt::QueuedConnection);
+        return;
+    }
+    const QModelIndex index = currentIndex();
+    const bool hasChildren = index.isValid() && model()->hasChildren(index);
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Space:
+        if (hasChildren)
+            toggle(index);
+        else
+            startEditing(index);
+        return;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        if (hasChildren && isExpanded(index) == (event->key() == Qt::Key_Left)) {
+            toggle(index);
+            return;
+        }
+        setCurrentIndex(event->key() == Qt::Key_Left ? indexAbove(index) : indexBelow(index));
+        return;
+    default: QTreeView::keyPressEvent(event);
+    }
+}
+
+void OptionTreeList::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTreeView::currentChanged(current, previous);
+    if (m_tree.m_list != this)
+        return; // the tree is still being made
+    m_tree.showInfo();
+    emit m_tree.selectionChanged(current.isValid() ? itemOf(current) : nullptr);
+}
+
+// ---- The tree
+
+COptionTree::COptionTree(QWidget *parent)
+    : QWidget(parent), m_list(nullptr), m_infoTitle(new CStaticEx({}, 20, 700, Tone::Text, this)),
+      m_info(new CStaticEx({}, 18, 400, Tone::Text, this))
+{
+    m_list = new OptionTreeList(this);
+    m_infoTitle->setWordWrap(true);
+    m_info->setWordWrap(true);
+    m_info->setAlignment(Qt::AlignTop | Qt::AlignLeft);
+    connect(&m_model, &COptionTreeModel::committed, this, &COptionTree::committed);
+    connect(&m_model, &COptionTreeModel::hiddenChanged, this, [this](COptionTreeItem *item) {
+        m_list->setRowHidden(item->row(), m_model.parent(m_model.indexOf(item)), item->IsHidden());
+    });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        m_list->doItemsLayout();
+        arrange();
+        update();
+    });
+}
+
+COptionTreeItem *COptionTree::addGroup(const QString &label, bool isOpen)
+{
+    COptionTreeItem *group = InsertItem(std::make_unique<COptionTreeItem>(), nullptr, label);
+    m_list->setExpanded(m_model.indexOf(group), isOpen);
+    return group;
+}
+
+COptionTreeItemStatic *COptionTree::addText(COptionTreeItem *group, const QString &label, const QString &text, const QString &info)
+{
+    auto *item = InsertItem(std::make_unique<COptionTreeItemStatic>(), group, label);
+    item->SetStaticText(text);
+    item->SetInfoText(info);
+    return item;
+}
+
+COptionTreeItemCheckBox *COptionTree::addCheck(COptionTreeItem *group, const QString &label, bool isOn, const QString &info)
+{
+    auto *item = InsertItem(std::make_unique<COptionTreeItemCheckBox>(), group, label);
+    item->CreateCheckBoxItem(isOn);
+    item->SetInfoText(info);
+    return item;
+}
+
+COptionTreeItemComboBox *COptionTree::addCombo(COptionTreeItem *group, const QString &label, const QStringList &entries, int selected, const QString &info)
+{
+    auto *item = InsertItem(std::make_unique<COptionTreeItemComboBox>(), group, label);
+    item->CreateComboBoxItem();
+    for (int i = 0; i < entries.size(); ++i)
+        item->AddItem(entries[i], i);
+    item->select(selected);
+    item->SetInfoText(info);
+    return item;
+}
+
+COptionTreeItemEdit *COptionTree::addEdit(COptionTreeItem *group, const QString &label, const QString &value, const QString &info, int options)
+{
+    auto *item = InsertItem(std::make_unique<COptionTreeItemEdit>(), group, label);
+    item->CreateEditItem(options);
+    item->SetEditText(value);
+    item->SetInfoText(info);
+    return item;
+}
+
+COptionTreeItem *COptionTree::GetSelectedItem() const { return m_model.item(m_list->currentIndex()); }
+
+void COptionTree::SetSelectedItem(COptionTreeItem *item)
+{
+    if (item)
+        EnsureVisible(item);
+    m_list->setCurrentIndex(m_model.indexOf(item));
+}
+
+void COptionTree::EnsureVisible(COptionTreeItem *item) { m_list->scrollTo(m_model.indexOf(item)); }
+void COptionTree::ExpandAll() { m_list->expandAll(); }
+
+void COptionTree::ExpandItem(COptionTreeItem *item)
+{
+    m_list->expandRecursively(m_model.indexOf(item));
+    m_list->scrollTo(m_model.indexOf(item), QAbstractItemView::PositionAtTop);
+}
+
+bool COptionTree::isExpanded(COptionTreeItem *item) const { return m_list->isExpanded(m_model.indexOf(item)); }
+
+void COptionTree::setInfoShown(bool isShown)
+{
+    m_isInfoShown = isShown;
+    arrange();
+}
+
+void COptionTree::showInfo()
+{
+    const COptionTreeItem *item = GetSelectedItem();
+    m_infoTitle->setText(item ? item->GetLabelText() : CLoadStr(text::NoItemSelected));
+    m_info->setText(item ? item->GetInfoText() : CLoadStr(text::SelectItemForInfo));
+    arrange();
+}
+
+void COptionTree::arrange()
+{
+    constexpr int gap = Theme::gap;
+    const bool isBeside = width() >= 1000;
+    QRect list = rect();
+    m_infoPlace = {};
+    if (isBeside) {
+        m_infoPlace = QRect(width() - 400, 0, 400, height());
+        list.setWidth(width() - 400 - gap);
+    } else if (m_isInfoShown) {
+        const int tall = Theme::current().rowHeight() * 2;
+        m_infoPlace = QRect(0, height() - tall, width(), tall);
+        list.setHeight(height() - tall - gap);
+    }
+    m_list->setGeometry(list);
+    const bool isShown = !m_infoPlace.isEmpty();
+    m_infoTitle->setVisible(isShown);
+    m_info->setVisible(isShown);
+    const int inset = isBeside ? 24 : 12;
+    const QRect inner = m_infoPlace.adjusted(inset, inset, -inset, -inset);
+    const int title = isShown ? m_infoTitle->heightForWidth(inner.width()) : 0;
+    m_infoTitle->setGeometry(inner.x(), inner.y(), inner.width(), title);
+    m_info->setGeometry(inner.x(), inner.y() + title + 4, inner.width(), inner.height() - title - 4);
+    update();
+}
+
+void COptionTree::showEvent(QShowEvent *)
+{
+    // What was selected before the tree had its size has scrolled it too far.
+    m_list->scrollToTop();
+    m_list->scrollTo(m_list->currentIndex());
+}
+
+void COptionTree::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(Theme::current().colour(Tone::Surface));
+    if (!m_infoPlace.isEmpty())
+        painter.drawRoundedRect(m_infoPlace, Theme::radius, Theme::radius);
+}

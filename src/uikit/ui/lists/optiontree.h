@@ -1,0 +1,102 @@
+#pragma once
+
+#include "uikit/optiontreemodel.h"
+
+#include <QTreeView>
+
+class CStaticEx;
+class OptionTreeList;
+
+/// The settings tree: headings that open and close, below them rows with a label and a value that is edited in its
+/// place. The description of the selected row stands beside it on a wide screen.
+///     auto *tree = new COptionTree;
+///     auto *names = tree->addGroup(CLoadStr(text::PointNames));
+///     auto *letters = tree->addCheck(names, CLoadStr(text::LettersInNames), true, CLoadStr(text::LettersInNamesInfo));
+///     auto *lowest = tree->addEdit(names, CLoadStr(text::LowestNumber), "1");
+///     dialog.setContent(tree);
+class COptionTree : public QWidget {
+    Q_OBJECT
+public:
+    explicit COptionTree(QWidget *parent = nullptr);
+
+    COptionTreeItem *addGroup(const QString &label, bool isOpen = true);
+    COptionTreeItemStatic *addText(COptionTreeItem *group, const QString &label, const QString &text, const QString &info = {});
+    COptionTreeItemCheckBox *addCheck(COptionTreeItem *group, const QString &label, bool isOn, const QString &info = {});
+    COptionTreeItemComboBox *addCombo(COptionTreeItem *group, const QString &label, const QStringList &entries, int selected = 0, const QString &info = {});
+    COptionTreeItemEdit *addEdit(COptionTreeItem *group, const QString &label, const QString &value, const QString &info = {}, int options = 0);
+
+    /// For kinds of your own; the add functions above do the rest.
+    template <class Item> Item *InsertItem(std::unique_ptr<Item> item, COptionTreeItem *parent, const QString &label)
+    {
+        Item *added = item.get();
+        m_model.InsertItem(std::move(item), parent, label);
+        return added;
+    }
+    void DeleteItem(COptionTreeItem *item) { m_model.DeleteItem(item); }
+    void DeleteAllItems() { m_model.DeleteAllItems(); }
+
+    COptionTreeItem *GetSelectedItem() const;
+    void SetSelectedItem(COptionTreeItem *item);
+    /// Opens what hides the row and scrolls to it.
+    void EnsureVisible(COptionTreeItem *item);
+    void ExpandAll();
+    /// Opens the row with everything below it.
+    void ExpandItem(COptionTreeItem *item);
+    bool isExpanded(COptionTreeItem *item) const;
+    COptionTreeModel &model() { return m_model; }
+    OptionTreeList *list() const { return m_list; }
+
+    /// Asked before a heading opens or closes, and before a value is edited; false keeps things as they are.
+    void setExpandQuestion(std::function<bool(COptionTreeItem *)> question) { m_mayExpand = std::move(question); }
+    void setEditQuestion(std::function<bool(COptionTreeItem *)> question) { m_mayEdit = std::move(question); }
+    /// The description below the list, on screens that are too narrow for it beside the list.
+    void setInfoShown(bool isShown);
+
+signals:
+    /// The surveyor has changed the value of a row.
+    void committed(COptionTreeItem *item);
+    void selectionChanged(COptionTreeItem *item);
+
+protected:
+    void resizeEvent(QResizeEvent *) override { arrange(); }
+    void showEvent(QShowEvent *) override;
+    void paintEvent(QPaintEvent *) override;
+
+private:
+    friend class OptionTreeList;
+    void arrange();
+    void showInfo();
+
+    COptionTreeModel m_model;
+    OptionTreeList *m_list;
+    CStaticEx *m_infoTitle;
+    CStaticEx *m_info;
+    QRect m_infoPlace;
+    bool m_isInfoShown = false;
+    std::function<bool(COptionTreeItem *)> m_mayExpand;
+    std::function<bool(COptionTreeItem *)> m_mayEdit;
+};
+
+/// The list inside COptionTree.
+class OptionTreeList : public QTreeView {
+    Q_OBJECT
+public:
+    explicit OptionTreeList(COptionTree *tree);
+
+    /// Where a tap edits the value; left of it only selects the row.
+    static QRect valuePlace(const QRect &row);
+    void startEditing(const QModelIndex &index);
+    void toggle(const QModelIndex &index);
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+    void drawBranches(QPainter *, const QRect &, const QModelIndex &) const override {}
+
+private:
+    COptionTree &m_tree;
+    QPersistentModelIndex m_pressed;
+    QPoint m_pressedAt;
+};

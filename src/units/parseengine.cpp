@@ -1,0 +1,244 @@
+#include "units/parseengine.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "units/surveyutility.h"
+#include "foundation/text.h"
+#include "text_numbers.h"
+#include "units/typedvalues.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr QStringView separator = u"..";
+/// More readings than any sensible text has; a row of dots would otherwise keep the program busy.
+constexpr std::size_t mostChains = 200;
+
+using Words = std::vector<CParseWord>;
+
+CParseWord unresolved(QStringView text) { return {.text = text}; }
+
+/// 12..15..17 at each of its separators in turn.
+void splitAtSeparators(QStringView text, std::vector<Words> &readings)
+{
+    for (qsizetype at = text.indexOf(separator, 1); at > 0 && at < text.size() - 2;
+         at = text.indexOf(separator, at + 1)) {
+        readings.push_back({unresolved(text.first(at)), {.text = text.sliced(at, 2), .kind = CParseWord::Separator},
+            unresolved(text.sliced(at + 2))});
+    }
+}
+
+/// At the operation, a sign at the start apart. Several dashes belong to degrees, minutes and seconds.
+void splitAtOperator(QStringView text, std::vector<Words> &readings)
+{
+    const qsizetype dash = text.indexOf(u'-', 1);
+    if (dash > 0 && text.indexOf(u'-', dash + 1) > 0)
+        return;
+    for (const char16_t operation : {u'+', u'-', u'*', u'/'}) {
+        const qsizetype at = text.indexOf(QChar(operation), 1);
+        if (at <= 0)
+            continue;
+        if (at < text.size() - 1) {
+            readings.push_back({unresolved(text.first(at)),
+                {.text = text.sliced(at, 1), .kind = CParseWord::Operator, .operation = operation},
+                unresolved(text.sliced(at + 1))});
+        }
+        return;
+    }
+}
+
+double computed(double a, char16_t operation, double b)
+{
+    switch (operation) {
+    case u'+':
+        return a + b;
+    case u'-':
+        return a - b;
+    case u'*':
+        return a * b;
+    default:
+        return b == 0 ? undefined : a / b;
+    }
+}
+
+std::optional<std::size_t> firstUnresolved(const CParseChain &chain)
+{
+    const auto word = std::find_if(
+        chain.words.begin(), chain.words.end(), [](const CParseWord &w) { return w.kind == CParseWord::Unresolved; });
+    return word == chain.words.end() ? std::nullopt : std::optional<std::size_t>(word - chain.words.begin());
+}
+
+} // namespace
+
+bool CParseChain::refersToPoints() const
+{
+    return std::any_of(words.begin(), words.end(), [](const CParseWord &word) {
+        return word.kind == CParseWord::Separator
+            || (word.kind == CParseWord::Unresolved && word.text.contains(separator));
+    });
+}
+
+CParseChain CParseChain::replaced(std::size_t place, const std::vector<CParseWord> &by) const
+{
+    CParseChain chain;
+    chain.words.reserve(words.size() + by.size());
+    chain.words.insert(chain.words.end(), words.begin(), words.begin() + place);
+    chain.words.insert(chain.words.end(), by.begin(), by.end());
+    chain.words.insert(chain.words.end(), words.begin() + place + 1, words.end());
+    return chain;
+}
+
+std::optional<double> CParseEngine::ParseDirection(const QString &text, QString *error, int input, int output,
+    bool quadrantNumbers, bool pointsAllowed, bool arithmeticAllowed, bool azimuthOnly)
+{
+    m_input = input != 0 ? input : m_utility.GetAngleUnits();
+    m_output = output != 0 ? output : unit::Degrees;
+    return Evaluate(
+        quadrantNumbers && !azimuthOnly ? Bearing : Direction, text, error, pointsAllowed, arithmeticAllowed);
+}
+
+std::optional<double> CParseEngine::ParseDistance(
+    const QString &text, QString *error, int input, int output, bool pointsAllowed, bool arithmeticAllowed)
+{
+    m_input = input != 0 ? input : m_utility.GetDistanceUnits();
+    m_output = output != 0 ? output : m_utility.GetDistanceUnits();
+    return Evaluate(arithmeticAllowed ? Distance : Station, text, error, pointsAllowed, arithmeticAllowed);
+}
+
+std::optional<double> CParseEngine::Evaluate(
+    Mode mode, const QString &text, QString *error, bool pointsAllowed, bool arithmeticAllowed)
+{
+    m_mode = mode;
+    auto value = readValue(text);
+    if (!value)
+        value = search(text, pointsAllowed, arithmeticAllowed);
+    if (!value && error) {
+        *error = mode == Bearing ? CLoadStr(text::BearingNotRead).arg(text)
+                                 : CLoadStr(mode == Station ? text::StationNotRead : text::ValueNotRead) + u' ' + text;
+    }
+    return value;
+}
+
+std::optional<double> CParseEngine::search(QStringView text, bool pointsAllowed, bool arithmeticAllowed)
+{
+    std::deque<CParseChain> chains{{{unresolved(text)}}};
+    for (std::size_t i = 0; i < chains.size(); ++i) {
+        while (const auto place = firstUnresolved(chains[i])) {
+            const auto readings = readingsOf(chains[i], *place, pointsAllowed, arithmeticAllowed);
+            if (readings.empty()) {
+                chains[i].words[*place].kind = CParseWord::Invalid;
+                break;
+            }
+            for (std::size_t other = 1; other < readings.size() && chains.size() < mostChains; ++other)
+                chains.push_back(chains[i].replaced(*place, readings[other]));
+            chains[i] = chains[i].replaced(*place, readings.front());
+            if (chains[i].words.size() > CParseChain::longest)
+                break;
+        }
+        if (const auto value = valueOf(chains[i]))
+            return value;
+    }
+    return std::nullopt;
+}
+
+std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) const
+{
+    switch (m_mode) {
+    case Direction:
+        return readAngle(text, m_input, m_output);
+    case Bearing:
+        return isOffset ? readAngle(text, m_input, m_output) : readBearing(text, m_input, m_output);
+    case Distance:
+        return readDistance(text, m_input, m_output);
+    case Station:
+        return readStation(text, m_input, m_output);
+    }
+    return std::nullopt;
+}
+
+std::optional<PntXYZ> CParseEngine::readPoint(QStringView text) const
+{
+    return m_points && !text.isEmpty() ? m_points->FindPoint(text.toString()) : std::nullopt;
+}
+
+std::vector<Words> CParseEngine::readingsOf(
+    const CParseChain &chain, std::size_t place, bool pointsAllowed, bool arithmeticAllowed) const
+{
+    const auto &words = chain.words;
+    const QStringView text = words[place].text;
+    const auto isKind
+        = [&words](std::size_t i, CParseWord::Kind kind) { return i < words.size() && words[i].kind == kind; };
+    const bool isBesideSeparator = isKind(place - 1, CParseWord::Separator) || isKind(place + 1, CParseWord::Separator);
+
+    std::vector<Words> readings;
+    if (pointsAllowed && isBesideSeparator) {
+        if (const auto point = readPoint(text))
+            readings.push_back({{.text = text, .kind = CParseWord::Point, .point = *point}});
+    }
+    if (pointsAllowed)
+        splitAtSeparators(text, readings);
+    if (arithmeticAllowed)
+        splitAtOperator(text, readings);
+    if (!readings.empty())
+        return readings;
+
+    // What is added to a direction is an angle: in N45E+10 the 1 is no quadrant.
+    const bool isOffset = isKind(place - 1, CParseWord::Operator)
+        || (isKind(place + 1, CParseWord::Operator) && chain.refersToPoints());
+    if (const auto value = readValue(text, isOffset))
+        readings.push_back({{.text = text, .kind = CParseWord::Value, .value = *value}});
+    return readings;
+}
+
+std::optional<double> CParseEngine::valueOf(const CParseChain &chain) const
+{
+    const auto &words = chain.words;
+    if (words.size() > CParseChain::longest)
+        return std::nullopt;
+    std::size_t place = 0;
+    auto value = termOf(chain, place);
+    if (value && place < words.size() && words[place].kind == CParseWord::Operator) {
+        const char16_t operation = words[place++].operation;
+        const auto second = termOf(chain, place);
+        value = second ? std::optional(computed(*value, operation, *second)) : std::nullopt;
+    }
+    return value && place == words.size() && isDefined(*value) ? value : std::nullopt;
+}
+
+/// A value, a pair or a triple of points; moves the place behind it.
+std::optional<double> CParseEngine::termOf(const CParseChain &chain, std::size_t &place) const
+{
+    const auto &words = chain.words;
+    if (place < words.size() && words[place].kind == CParseWord::Value)
+        return words[place++].value;
+
+    const auto isPointAt = [&words](std::size_t i) { return i < words.size() && words[i].kind == CParseWord::Point; };
+    const auto isNextPoint
+        = [&](std::size_t i) { return isPointAt(i + 2) && words[i + 1].kind == CParseWord::Separator; };
+    const std::size_t first = place;
+    if (!isPointAt(first) || !isNextPoint(first))
+        return std::nullopt;
+    const bool isTriple = isNextPoint(first + 2);
+    place += isTriple ? 5 : 3;
+    return isTriple ? joined(words[first].point, words[first + 2].point, words[first + 4].point)
+                    : legOf(words[first].point, words[first + 2].point);
+}
+
+double CParseEngine::legOf(const PntXYZ &from, const PntXYZ &to) const
+{
+    if (!isAngle())
+        return m_utility.ConvertDistance(dist(from, to), unit::Display, m_output);
+    // Between coincident points there is no direction.
+    const double azimuth = cogoCalc_samePnts(from, to) == 0 ? azm(from, to) : undefined;
+    return unit::convertAngle(m_utility.ApplyDirectionType(azimuth), unit::Degrees, m_output);
+}
+
+/// The angle at the second point, clockwise from the first to the third; of distances both legs together.
+double CParseEngine::joined(const PntXYZ &first, const PntXYZ &second, const PntXYZ &third) const
+{
+    if (!isAngle())
+        return legOf(first, second) + legOf(second, third);
+    const double turn = unit::fullTurn(m_output) > 0 ? unit::fullTurn(m_output) : 360;
+    const double angle = legOf(second, third) - legOf(second, first);
+    return angle < 0 ? angle + turn : angle;
+}

@@ -1,0 +1,33 @@
+#include "units/surveyutility.h"
+
+#include "units/parseengine.h"
+#include "foundation/text.h"
+#include "text_numbers.h"
+
+std::optional<double> CSurveyUtility::RecallDistance(const QString &text, int input, int output, bool prompt,
+    QString *error, bool pointsAllowed, bool arithmeticAllowed) const
+{
+    QString reason;
+    const auto value
+        = CParseEngine(*this, m_context).ParseDistance(text, &reason, input, output, pointsAllowed, arithmeticAllowed);
+    if (!value && prompt && !text.trimmed().isEmpty())
+        notify({CLoadStr(text::DistanceEntryTitle), reason, QStringLiteral("Distance_Recall.htm")});
+    if (!value && error)
+        *error = reason;
+    return value;
+}
+
+std::optional<double> CSurveyUtility::RecallDirection(const QString &text, int input, int output, bool prompt,
+    QString *error, bool pointsAllowed, bool arithmeticAllowed, bool azimuthOnly) const
+{
+    const bool quadrantNumbers = m_display.directionType == 2;
+    QString reason;
+    const auto value = CParseEngine(*this, m_context)
+                           .ParseDirection(text, &reason, input, output, quadrantNumbers, pointsAllowed,
+                               arithmeticAllowed, azimuthOnly);
+    if (!value && prompt && !text.trimmed().isEmpty())
+        notify({CLoadStr(text::DirectionEntryTitle), reason, QStringLiteral("Direction_and_Angle_Recall.htm")});
+    if (!value && error)
+        *error = reason;
+    return value;
+}

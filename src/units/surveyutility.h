@@ -1,0 +1,173 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+#include "units/surveycontext.h"
+#include "units/unitcodes.h"
+
+#include <QByteArray>
+#include <QDateTime>
+#include <QString>
+#include <optional>
+#include <utility>
+
+/// Turns numbers into text and typed text into numbers, in the project's units.
+///
+/// There is a display and a second set of units, directions and decimals: selector 0 means the display set, any other
+/// the second one. A unit argument 0 (unit::Display) means the display unit. Instrument threads may convert between
+/// named units and use the static functions; everything else belongs to the thread that changes the settings.
+class CSurveyUtility {
+public:
+    explicit CSurveyUtility(SurveyContext *context = nullptr);
+    /// Everything as at the start of the program.
+    void SetDefaults();
+    /// With a context the object speaks for the project: set-up record and geometry follow its units.
+    void SetContext(SurveyContext *context);
+
+    // Settings. The display distance unit also chooses the area and volume units.
+    void SetDistanceUnits(int unit, int selector = 0);
+    int GetDistanceUnits(int selector = 0) const { return of(selector).distanceUnit; }
+    void SetAngleUnits(int unit, int selector = 0) { of(selector).angleUnit = unit; }
+    int GetAngleUnits(int selector = 0) const { return of(selector).angleUnit; }
+    /// 0 azimuth from north, 1 azimuth from south, 2 quadrant bearing.
+    void SetDirectionType(int type, int selector = 0);
+    int GetDirectionType(int selector = 0) const { return of(selector).directionType; }
+    /// A negative count means the usual one for the display unit.
+    void SetDistanceDecimals(int decimals, int selector = 0);
+    int GetDistanceDecimals(int selector = 0) const { return of(selector).distanceDecimals; }
+    void SetAngleDecimals(int decimals, int selector = 0);
+    int GetAngleDecimals(int selector = 0) const { return of(selector).angleDecimals; }
+    void SetAreaUnit(int unit) { m_areaUnit = unit; }
+    int GetAreaUnit() const { return m_areaUnit; }
+    void SetVolumeUnit(int unit) { m_volumeUnit = unit; }
+    int GetVolumeUnit() const { return m_volumeUnit; }
+
+    int DefaultDistanceDecimals(int unit = 0) const;
+    int DefaultAngleDecimals(int unit = 0) const;
+    /// The count that a unit can show: 16 (the inch fraction) where inches are shown.
+    static int LimitDecimals(int decimals, int unit);
+    /// 1 metre, 2 international foot, 4 US survey foot, 0 otherwise.
+    static int GetUnitCode(int unit);
+    static int GetAngleFamily(int unit);
+    /// The area unit that goes with the display distance unit.
+    int GetAreaUnitFor() const;
+
+    // Conversions.
+    double ConvertDistance(double value, int from, int to) const;
+    double ConvertAngle(double value, int from, int to) const;
+    double ConvertArea(double value, int from, int to) const;
+    double ConvertVolume(double value, int from, int to) const;
+    static double ConvertTemperature(double value, int from, int to); // 0 Celsius, 1 Fahrenheit, 2 Kelvin
+    static double ConvertPressure(double value, int from, int to); // 0 hPa, 1 mmHg, 2 inHg, 3 atmosphere
+
+    /// Into a full turn from 0, in the unit given.
+    double NormalizeAngle(double value, int unit = 0) const;
+    /// Above minus half a turn to half a turn.
+    double NormalizeAngleSigned(double value, int unit = 0) const;
+    /// The azimuth in degrees as the project counts it, from north or from south.
+    double ApplyDirectionType(double azimuth) const;
+    static double RoundToDecimals(double value, int decimals);
+    static bool IsValidNumber(double value) { return isDefined(value); }
+
+    struct AngleParts {
+        int sign = 1;
+        double degrees = 0;
+        double minutes = 0; // with decimals when there are no seconds
+        double seconds = 0;
+    };
+    /// Decimal degrees in parts, rounded to the decimals of the last one with the carry; negative decimals do not
+    /// round.
+    static AngleParts SplitAngle(double degrees, int decimals, bool withSeconds = true);
+
+    struct FeetInches {
+        int sign = 1;
+        long long feet = 0;
+        int inches = 0;
+        int numerator = 0;
+        int denominator = 16;
+    };
+    /// Feet in feet, inches and the nearest sixteenth, reduced.
+    static FeetInches SplitFeetInches(double feet);
+
+    // Text forms. A missing value gives an empty text.
+    QString FormatDistance(double value, bool stationForm = false, int from = 0, int to = 0, int decimals = -1) const;
+    /// `from` 0 means decimal degrees here. A direction is shown in the project's direction type.
+    QString FormatAngle(double value, bool asDirection = false, int from = 0, int to = 0, int decimals = -1) const;
+    QString FormatArea(double value, int from = 0, int to = 0) const;
+    QString FormatVolume(double value, int from = 0, int to = 0) const;
+
+    // Typed values: no value when the text cannot be read. The reason goes into `error` and, with `prompt`, to the
+    // surveyor. `input` is the unit of a number typed without one; `output` 0 means the display distance unit, or
+    // decimal degrees. Distances without arithmetic are stations: 12+34.5 is 1234.5.
+    std::optional<double> RecallDistance(const QString &text, int input = 0, int output = 0, bool prompt = true,
+        QString *error = nullptr, bool pointsAllowed = true, bool arithmeticAllowed = true) const;
+    std::optional<double> RecallDirection(const QString &text, int input = 0, int output = 0, bool prompt = true,
+        QString *error = nullptr, bool pointsAllowed = true, bool arithmeticAllowed = true,
+        bool azimuthOnly = false) const;
+
+    // Points by name, always looked up afresh. With `prompt` the surveyor is told when there is none.
+    std::optional<Pnt> FindPoint(const QString &name, bool prompt = true) const;
+    /// Leaves the record as it was when there is no such point.
+    bool GetPointCoords(const QString &name, Pnt &record, bool prompt = true) const;
+    bool PointExists(const QString &name, bool prompt = true) const { return FindPoint(name, prompt).has_value(); }
+
+    // The current position, shown in the project's coordinate order. `which` is 0 first, 1 second, 2 elevation.
+    void SetCurrentCoords(double northing, double easting, double elevation);
+    void SetCurrentCoordsFromPnt(const PntXYZ &point) { SetCurrentCoords(point.y, point.x, point.z); }
+    QString FormatCoordinate(int which, int from = 0, int to = 0, int decimals = -1) const;
+    /// `kind` 0 long, 1 short, 2 one letter. Padded with blanks to the width.
+    QString GetCoordinateLabel(int which, int kind = 0, bool colon = false, int width = -1) const;
+
+    // A value typed as the first or second coordinate goes where the order says.
+    void SetFirstCoordinate(double value, double &northing, double &easting) const;
+    void SetFirstCoordinate(double value, PntXYZ &record) const { SetFirstCoordinate(value, record.y, record.x); }
+    void SetSecondCoordinate(double value, double &northing, double &easting) const;
+    void SetSecondCoordinate(double value, PntXYZ &record) const { SetSecondCoordinate(value, record.y, record.x); }
+    void SetElevationCoordinate(double value, double &elevation) const;
+    void SetElevationCoordinate(double value, PntXYZ &record) const { SetElevationCoordinate(value, record.z); }
+
+    /// The number at the start of a text, blanks skipped; missing when there is none.
+    static double TextToDouble(const QString &text);
+    /// 8-bit text for devices and records; a size other than 0 leaves room for the terminator. What has no 8-bit
+    /// character becomes a question mark.
+    static QByteArray StringToChars(const QString &text, qsizetype size = 0);
+    static QString CharsToString(QByteArrayView chars, qsizetype length = 0);
+    static QString FormatDate(const QDateTime &time);
+    bool IsDeviceModel() const;
+    static void LogMessage(const QString &) { }
+
+    // Plane geometry; nothing for points in line, parallel lines and a line that misses.
+    static std::optional<PntXYZ> CircleCentre(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c);
+    static std::optional<PntXYZ> IntersectTwoLines(
+        const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const PntXYZ &b2);
+    static std::optional<std::pair<PntXYZ, PntXYZ>> IntersectLineCircle(
+        const PntXYZ &a, const PntXYZ &b, const PntXYZ &centre, double radius);
+
+    // Program settings that others read and write directly.
+    int stationFormat = 1; // "+" before the last 2 (0) or 3 (1) whole digits, none otherwise
+    int coordinateOrder = 1; // 1 northing, easting; 2 easting, northing; 3 as 2 with labels of its own
+    bool showUnitSettings = true;
+    double currentNorthing = undefined;
+    double currentEasting = undefined;
+    double currentElevation = undefined;
+
+private:
+    struct Settings {
+        int distanceUnit = unit::Metre;
+        int angleUnit = unit::Dms;
+        int directionType = 0;
+        int distanceDecimals = 3;
+        int angleDecimals = 0;
+    };
+    Settings &of(int selector) { return selector == 0 ? m_display : m_second; }
+    const Settings &of(int selector) const { return selector == 0 ? m_display : m_second; }
+    void tellProgram();
+    void notify(const SurveyNotice &notice) const;
+
+    SurveyContext *m_context; // borrowed: the program outlives this object
+    Settings m_display;
+    Settings m_second;
+    AngleFormats m_angleFormats;
+    int m_lengthUnit = 2;
+    int m_areaUnit = unit::SquareMetre;
+    int m_volumeUnit = unit::CubicMetre;
+};

@@ -1,0 +1,84 @@
+// Whatever is shown can be typed back: random values in every unit, always the same ones.
+#include "units/surveyutility.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+constexpr int cases = 20000;
+
+struct ShownAndTyped : testing::Test {
+    std::mt19937_64 engine {20260314};
+    double random(double from, double to) { return std::uniform_real_distribution<double>(from, to)(engine); }
+    /// Sizes from a thousandth up, and now and then a whole number or one just below it.
+    double randomValue(double largest)
+    {
+        const double value = random(-1, 1) * std::pow(10, random(-3, std::log10(largest)));
+        const double whole = std::round(value);
+        return engine() % 8 == 0 ? whole : engine() % 8 == 1 ? whole - 1e-7 : value;
+    }
+    CSurveyUtility utility;
+};
+
+} // namespace
+
+TEST_F(ShownAndTyped, Distances)
+{
+    const struct { int unit; double finest; } units[] = {{unit::Metre, 0}, {unit::Foot, 0}, {unit::UsFoot, 0}, {unit::Millimetre, 0},
+        {unit::FootInches, 1 / 192.0}, {unit::UsFootInches, 1 / 192.0}, {unit::Inch, 1 / 16.0}};
+    for (const auto &[unit, finest] : units) {
+        utility.SetDistanceUnits(unit);
+        for (int i = 0; i < cases; ++i) {
+            const int decimals = i % 6;
+            const double value = randomValue(1e7), step = finest > 0 ? finest : std::pow(10, -decimals);
+            const QString shown = utility.FormatDistance(value, false, 0, 0, decimals);
+            const auto typed = utility.RecallDistance(shown, 0, 0, false);
+            ASSERT_TRUE(typed) << shown.toStdString();
+            ASSERT_NEAR(*typed, value, step * 0.5000001 + 1e-8) << shown.toStdString();
+            ASSERT_EQ(utility.FormatDistance(*typed, false, 0, 0, decimals), shown);
+        }
+    }
+}
+
+TEST_F(ShownAndTyped, Stations)
+{
+    for (const int unit : {unit::Metre, unit::Foot}) {
+        utility.SetDistanceUnits(unit);
+        for (int i = 0; i < cases; ++i) {
+            utility.stationFormat = i % 3;
+            const int decimals = i % 5;
+            const double value = randomValue(1e6);
+            const QString shown = utility.FormatDistance(value, true, 0, 0, decimals);
+            const auto typed = utility.RecallDistance(shown, 0, 0, false, nullptr, true, false);
+            ASSERT_TRUE(typed) << shown.toStdString();
+            ASSERT_NEAR(*typed, value, std::pow(10, -decimals) * 0.5000001 + 1e-8) << shown.toStdString();
+        }
+    }
+}
+
+TEST_F(ShownAndTyped, AnglesAndDirections)
+{
+    const struct { int unit; double perDegree; int mostDecimals; } units[] = {{unit::Degrees, 1, 7}, {unit::DegreesMinutes, 60, 5},
+        {unit::Dms, 3600, 5}, {unit::Latitude, 3600, 5}, {unit::Longitude, 3600, 5}, {unit::Radian, 3.141592653589793 / 180, 9},
+        {unit::Gon, 1 / 0.9, 6}, {unit::PackedDms, 3600, 4}};
+    for (const auto &[unit, perDegree, mostDecimals] : units) {
+        const int input = unit == unit::PackedDms ? unit::Dms : unit;
+        for (int type = 0; type < 3; ++type) {
+            utility.SetDirectionType(type);
+            // Hemispheres and packed angles are no directions.
+            const bool asDirection = type > 0 && unit != unit::PackedDms && unit != unit::Latitude && unit != unit::Longitude;
+            for (int i = 0; i < cases; ++i) {
+                const int decimals = unit == unit::Radian ? 3 + i % 5 : i % (mostDecimals + 1);
+                double value = asDirection ? random(0, 360) : random(-360, 360);
+                if (i % 10 == 0) // 359-59-59.99999 and its like
+                    value = std::round(value) - 0.00001 / 3600;
+                const QString shown = utility.FormatAngle(value, asDirection, 0, unit, decimals);
+                const auto typed = utility.RecallDirection(shown, input, 0, false, nullptr, true, true, true);
+                ASSERT_TRUE(typed) << shown.toStdString() << " of " << value;
+                const double step = std::pow(10, -decimals) / perDegree;
+                ASSERT_LE(std::abs(std::remainder(*typed - value, 360)), step * 0.5000001 + 1e-9) << shown.toStdString() << " of " << value;
+            }
+        }
+    }
+}

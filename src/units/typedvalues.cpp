@@ -1,0 +1,451 @@
+#include "units/typedvalues.h"
+
+#include "foundation/undefined.h"
+#include "units/unitcodes.h"
+
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <string_view>
+
+namespace {
+
+constexpr char degreeSign = '\xB0';
+
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
+
+/// The typed text in small letters on the stack: surveyors type a few characters, and dialogs read them at every key.
+class Typed {
+public:
+    explicit Typed(QStringView text)
+    {
+        text = text.trimmed();
+        if (text.size() > static_cast<qsizetype>(m_chars.size()))
+            return;
+        for (const QChar c : text) {
+            const char16_t code = c.unicode();
+            m_chars[m_size++] = code >= u'A' && code <= u'Z' ? static_cast<char>(code + 32)
+                : code > 0 && code < 256                     ? static_cast<char>(code)
+                                                             : '?'; // no value holds one
+        }
+        m_end = m_size;
+    }
+
+    std::string_view view() const { return {m_chars.data() + m_begin, static_cast<std::size_t>(m_end - m_begin)}; }
+    int size() const { return m_end - m_begin; }
+    bool isEmpty() const { return m_begin == m_end; }
+    char front() const { return m_chars[m_begin]; }
+    char back() const { return m_chars[m_end - 1]; }
+    void dropFront() { ++m_begin; }
+    void dropBack() { --m_end; }
+    void blank(std::size_t from, std::size_t count)
+    {
+        for (std::size_t i = 0; i < count; ++i)
+            m_chars[m_begin + from + i] = ' ';
+    }
+    void remove(std::size_t place)
+    {
+        std::copy(m_chars.begin() + m_begin + place + 1, m_chars.begin() + m_end, m_chars.begin() + m_begin + place);
+        --m_end;
+    }
+    void trim()
+    {
+        while (!isEmpty() && front() == ' ')
+            dropFront();
+        while (!isEmpty() && back() == ' ')
+            dropBack();
+    }
+    bool has(char c) const { return view().find(c) != std::string_view::npos; }
+    bool hasTwoPoints() const { return view().find('.') != view().rfind('.'); }
+
+private:
+    std::array<char, 64> m_chars{};
+    int m_size = 0;
+    int m_begin = 0;
+    int m_end = 0;
+};
+
+double numberOf(std::string_view digits)
+{
+    double value = undefined;
+    const auto [end, error]
+        = std::from_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::fixed);
+    return error == std::errc() && end == digits.data() + digits.size() ? value : undefined;
+}
+
+/// The numbers of a text and what stood before each of them.
+struct Words {
+    std::array<double, 4> value{};
+    std::array<bool, 4> afterSlash{};
+    std::array<std::string_view, 4> text{};
+    int count = 0; // -1 when there are too many, or something that is no number
+
+    double fraction(int numerator) const
+    {
+        const bool isFraction = afterSlash[numerator + 1] && value[numerator + 1] != 0;
+        return isFraction ? value[numerator] / value[numerator + 1] : undefined;
+    }
+};
+
+/// Numbers parted by blanks and by the marks given.
+Words wordsOf(std::string_view text, std::string_view marks)
+{
+    Words words;
+    bool slash = false;
+    for (std::size_t i = 0; i < text.size();) {
+        const char c = text[i];
+        if (!isDigit(c) && c != '.') {
+            if (c != ' ' && marks.find(c) == std::string_view::npos)
+                return {.count = -1};
+            slash |= c == '/';
+            ++i;
+            continue;
+        }
+        std::size_t end = i;
+        while (end < text.size() && (isDigit(text[end]) || text[end] == '.'))
+            ++end;
+        const std::string_view word = text.substr(i, end - i);
+        const double value = numberOf(word);
+        if (words.count == 4 || !isDefined(value))
+            return {.count = -1};
+        words.value[words.count] = value;
+        words.text[words.count] = word;
+        words.afterSlash[words.count] = slash;
+        ++words.count;
+        slash = false;
+        i = end;
+    }
+    return slash ? Words{.count = -1} : words;
+}
+
+std::optional<double> ifDefined(double value) { return isDefined(value) ? std::optional(value) : std::nullopt; }
+
+/// The one run of letters in a text, where it begins, and whether there are more.
+struct Letters {
+    std::string_view run;
+    std::size_t place = 0;
+    bool isOnly = true;
+};
+
+Letters lettersOf(std::string_view text)
+{
+    Letters letters;
+    std::size_t i = 0;
+    while (i < text.size() && !isLetter(text[i]))
+        ++i;
+    letters.place = i;
+    while (i < text.size() && isLetter(text[i]))
+        ++i;
+    letters.run = text.substr(letters.place, i - letters.place);
+    while (i < text.size())
+        letters.isOnly &= !isLetter(text[i++]);
+    return letters;
+}
+
+// Angles
+
+/// Takes the letters of N45E out of the text; 0 when it is no quadrant bearing.
+int takeQuadrant(Typed &text)
+{
+    const std::string_view view = text.view();
+    const std::size_t ns = view.find_first_of("ns"), ew = view.find_first_of("ew"), last = view.size() - 1;
+    if (ns == std::string_view::npos || ew == std::string_view::npos || ns > ew)
+        return 0;
+    const bool isAround = ns == 0 && ew == last;
+    const bool isTogether = ew == ns + 1 && (ns == 0 || ew == last);
+    if (!isAround && !isTogether)
+        return 0;
+    const bool isNorth = view[ns] == 'n', isEast = view[ew] == 'e';
+    text.blank(ns, 1);
+    text.blank(ew, 1);
+    text.trim();
+    return isNorth ? (isEast ? 1 : 4) : (isEast ? 2 : 3);
+}
+
+double fromQuadrant(int quadrant, double degrees)
+{
+    if (!(degrees >= 0 && degrees <= 90))
+        return undefined;
+    switch (quadrant) {
+    case 1:
+        return degrees;
+    case 2:
+        return 180 - degrees;
+    case 3:
+        return 180 + degrees;
+    case 4:
+        return 360 - degrees;
+    default:
+        return undefined;
+    }
+}
+
+/// Takes a unit that was typed out of the text. False when the letters are no angle unit.
+bool takeAngleUnit(Typed &text, int &valueUnit)
+{
+    const Letters letters = lettersOf(text.view());
+    if (text.size() > 2 && text.view().ends_with("_\xB0")) { // how the calculator marks decimal degrees
+        text.dropBack();
+        text.dropBack();
+        valueUnit = unit::Degrees;
+        return letters.run.empty();
+    }
+    if (letters.run.empty())
+        return true;
+    if (!letters.isOnly)
+        return false;
+    const bool isLast = letters.place + letters.run.size() == text.view().size();
+    if (isLast && (letters.run == "g" || letters.run == "gon" || letters.run == "grad"))
+        valueUnit = unit::Gon;
+    else if (isLast && (letters.run == "r" || letters.run == "rad"))
+        valueUnit = unit::Radian;
+    else if (letters.run == "dms")
+        valueUnit = unit::Dms;
+    else if (letters.run == "dm")
+        valueUnit = unit::DegreesMinutes;
+    else if (letters.run == "d")
+        valueUnit = unit::Degrees;
+    else
+        return false;
+    text.blank(letters.place, letters.run.size());
+    return true;
+}
+
+double twoDigits(std::string_view digits, std::size_t place)
+{
+    const auto digit = [digits](std::size_t i) { return i < digits.size() ? digits[i] - '0' : 0; };
+    return 10 * digit(place) + digit(place + 1);
+}
+
+/// What follows the digits at a place, as decimals.
+double decimalsAfter(std::string_view digits, std::size_t place)
+{
+    double value = 0, weight = 0.1;
+    for (std::size_t i = place; i < digits.size(); ++i, weight /= 10)
+        value += (digits[i] - '0') * weight;
+    return value;
+}
+
+/// Degrees from DDD.MMmm or DDD.MMSSss or degrees, minutes and seconds in words.
+double degreesOf(const Words &words, int valueUnit)
+{
+    double degrees = words.value[0], minutes = words.value[1], seconds = words.value[2];
+    const std::size_t point = words.text[0].find('.');
+    if (words.count == 1 && point != std::string_view::npos && valueUnit != unit::Degrees) {
+        const std::string_view digits = words.text[0].substr(point + 1);
+        degrees = std::floor(degrees);
+        minutes = twoDigits(digits, 0);
+        if (valueUnit == unit::DegreesMinutes)
+            minutes += decimalsAfter(digits, 2);
+        else
+            seconds = twoDigits(digits, 2) + decimalsAfter(digits, 4);
+    }
+    // 45.75 typed for decimal degrees is refused rather than read as 46 degrees 15 minutes.
+    return minutes < 60 && seconds < 60 ? degrees + minutes / 60 + seconds / 3600 : undefined;
+}
+
+/// The number in its value unit; degrees of every form as decimal degrees.
+double angleOf(Typed &text, int &valueUnit)
+{
+    text.trim();
+    if (text.isEmpty())
+        return undefined;
+    const double sign = text.front() == '-' ? -1 : 1;
+    if (text.front() == '-' || text.front() == '+')
+        text.dropFront();
+
+    const bool isDegrees = valueUnit != unit::Gon && valueUnit != unit::Radian;
+    if (!isDegrees && text.has(degreeSign))
+        valueUnit = unit::Degrees;
+    else if (!isDegrees) {
+        text.trim();
+        return sign * numberOf(text.view());
+    }
+    const Words words = wordsOf(text.view(), "\xB0^'\"-");
+    return words.count >= 1 && words.count <= 3 ? sign * degreesOf(words, valueUnit) : undefined;
+}
+
+/// Takes the hemisphere letter out of a latitude or longitude and returns its sign.
+double takeHemisphere(Typed &text, char positive, char negative)
+{
+    const char letter = isLetter(text.front()) ? text.front() : text.back();
+    if (letter != positive && letter != negative)
+        return 1;
+    text.blank(letter == text.front() ? 0 : text.size() - 1, 1);
+    return letter == negative ? -1 : 1;
+}
+
+// Distances
+
+struct DistanceUnitName {
+    std::string_view name;
+    int code;
+};
+constexpr DistanceUnitName distanceUnitNames[] = {
+    {"mm", unit::Millimetre},
+    {"cm", unit::Centimetre},
+    {"m", unit::Metre},
+    {"ftus", unit::UsFoot},
+    {"usft", unit::UsFoot},
+    {"ft", unit::Foot},
+    {"in", unit::Inch},
+};
+
+bool isFeet(int distanceUnit) { return distanceUnit >= unit::Foot && distanceUnit <= unit::UsFootInches; }
+
+/// Takes a unit that was typed out of the text; 0 when there is none, -1 when the letters are no distance unit.
+int takeDistanceUnit(Typed &text)
+{
+    const Letters letters = lettersOf(text.view());
+    if (letters.run.empty())
+        return 0;
+    for (const auto &[name, code] : distanceUnitNames) {
+        if (letters.isOnly && letters.run == name) {
+            text.blank(letters.place, letters.run.size());
+            text.trim();
+            return code;
+        }
+    }
+    return -1;
+}
+
+/// What unit the marks in a text without unit letters stand for; -1 for two bare numbers in metric input.
+int unitFromMarks(const Typed &text, int input)
+{
+    const int feet = isFeet(input) ? input : unit::Foot;
+    if (text.has('\''))
+        return feet;
+    if (text.has('"'))
+        return unit::Inch;
+    if (text.has(' '))
+        return isFeet(input) || input == unit::Inch ? input : -1;
+    return input;
+}
+
+double feetOf(const Words &words)
+{
+    const auto &value = words.value;
+    switch (words.count) {
+    case 1:
+        return value[0];
+    case 2:
+        return value[0] + value[1] / 12;
+    case 3:
+        return value[0] + words.fraction(1) / 12;
+    case 4:
+        return value[0] + (value[1] + words.fraction(2)) / 12;
+    default:
+        return undefined;
+    }
+}
+
+double inchesOf(const Words &words)
+{
+    switch (words.count) {
+    case 1:
+        return words.value[0];
+    case 2:
+        return words.fraction(0);
+    case 3:
+        return words.value[0] + words.fraction(1);
+    default:
+        return undefined;
+    }
+}
+
+std::optional<double> distanceOf(Typed &text, int input, int output)
+{
+    if (text.isEmpty() || text.hasTwoPoints() || (text.has('.') && text.has('/')))
+        return std::nullopt;
+    const double sign = text.front() == '-' ? -1 : 1;
+    if (text.front() == '-' || text.front() == '+')
+        text.dropFront();
+    text.trim();
+    int valueUnit = takeDistanceUnit(text);
+    if (valueUnit == 0 || (valueUnit == unit::Inch && text.has('\'')))
+        valueUnit = unitFromMarks(text, input);
+    if (valueUnit < 0)
+        return std::nullopt;
+
+    const Words words = wordsOf(text.view(), "'\"/");
+    // The inch mark means a twelfth of the project's foot.
+    if (valueUnit == unit::Inch && text.has('"') && isFeet(input))
+        return ifDefined(unit::convertDistance(sign * inchesOf(words) / 12, input, output));
+    const double value = isFeet(valueUnit) ? feetOf(words)
+        : valueUnit == unit::Inch          ? inchesOf(words)
+        : words.count == 1                 ? words.value[0]
+                                           : undefined;
+    return ifDefined(unit::convertDistance(sign * value, valueUnit, output));
+}
+
+} // namespace
+
+std::optional<double> readAngle(QStringView typed, int input, int output)
+{
+    Typed text(typed);
+    if (text.isEmpty() || text.hasTwoPoints())
+        return std::nullopt;
+
+    int valueUnit = input;
+    double sign = 1;
+    int quadrant = 0;
+    if (input == unit::Latitude || input == unit::Longitude) {
+        sign = input == unit::Latitude ? takeHemisphere(text, 'n', 's') : takeHemisphere(text, 'e', 'w');
+        valueUnit = unit::Dms;
+    } else {
+        static constexpr std::string_view cardinals = "nesw";
+        if (text.size() == 1 && cardinals.find(text.front()) != std::string_view::npos)
+            return unit::convertAngle(90.0 * cardinals.find(text.front()), unit::Degrees, output);
+        quadrant = takeQuadrant(text);
+    }
+    if (!takeAngleUnit(text, valueUnit))
+        return std::nullopt;
+    double value = sign * angleOf(text, valueUnit);
+    if (quadrant != 0) {
+        const double angle = unit::convertAngle(value, valueUnit, unit::Degrees);
+        // A right angle rounded to 1.571 radians is a little more than one.
+        value = fromQuadrant(quadrant, valueUnit == unit::Radian && angle < 90.03 ? std::min(angle, 90.0) : angle);
+        valueUnit = unit::Degrees;
+    }
+    return ifDefined(unit::convertAngle(value, valueUnit, output));
+}
+
+std::optional<double> readBearing(QStringView typed, int input, int output)
+{
+    const QStringView text = typed.trimmed();
+    if (text.isEmpty() || text.front() == u'-')
+        return std::nullopt;
+    for (const QChar c : text) {
+        if (!(c >= u'0' && c <= u'9') && c != u'.')
+            return readAngle(text, input, output);
+    }
+    if (text.size() == 2 && text.contains(u'.'))
+        return std::nullopt;
+    const auto angle = readAngle(text.sliced(1), input, unit::Degrees);
+    const double direction = angle ? fromQuadrant(text.front().unicode() - u'0', *angle) : undefined;
+    return ifDefined(unit::convertAngle(direction, unit::Degrees, output));
+}
+
+std::optional<double> readDistance(QStringView typed, int input, int output)
+{
+    Typed text(typed);
+    return distanceOf(text, input, output);
+}
+
+std::optional<double> readStation(QStringView typed, int input, int output)
+{
+    Typed text(typed);
+    const std::string_view view = text.view();
+    const std::size_t plus = view.find('+');
+    if (plus != std::string_view::npos) {
+        // Stations have two or three digits after the plus: 12+5 could be 125 or 1205.
+        const std::string_view rest = view.substr(plus + 1);
+        const std::size_t digits = std::min(rest.find_first_not_of("0123456789"), rest.size());
+        if (plus == 0 || !isDigit(view[plus - 1]) || view.substr(0, plus).find('.') != std::string_view::npos
+            || digits < 2 || digits > 3)
+            return std::nullopt;
+        text.remove(plus);
+    }
+    return distanceOf(text, input, output);
+}
