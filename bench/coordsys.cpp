@@ -17,8 +17,7 @@ struct Case {
     LatLon position;
 };
 constexpr Case cases[] = {{"UTM83-11", "EPSG:26911", "EPSG:4269", {49.25, -116.5}},
-    {"RGF93.LAMBERT-93", "EPSG:2154", "EPSG:4171", {46, 2}},
-    {"AMERSFOORT.RD-NEW", "EPSG:28992", "EPSG:4289", {52, 5}}};
+    {"RGF93.LAMBERT-93", "EPSG:2154", "EPSG:4171", {46, 2}}, {"AMERSFOORT.RD-NEW", "EPSG:28992", "EPSG:4289", {52, 5}}};
 
 /// A walk over a few kilometres, so that nothing is computed twice.
 LatLon next(LatLon position, int step)
@@ -56,14 +55,15 @@ void proj(benchmark::State &state, PJ_DIRECTION direction)
     PJ *raw = proj_create_crs_to_crs(context, example.geographic, example.epsg, nullptr);
     PJ *operation = proj_normalize_for_visualization(context, raw);
     const LatLon position = example.position;
-    const PJ_COORD start = proj_trans(operation, PJ_FWD, proj_coord(position.longitude, position.latitude, 0, HUGE_VAL));
+    const PJ_COORD start
+        = proj_trans(operation, PJ_FWD, proj_coord(position.longitude, position.latitude, 0, HUGE_VAL));
     int step = 0;
     for (auto _ : state) {
         ++step;
         const LatLon there = next(position, step);
-        benchmark::DoNotOptimize(proj_trans(operation, direction, direction == PJ_FWD
-                ? proj_coord(there.longitude, there.latitude, 0, HUGE_VAL)
-                : proj_coord(start.xy.x + step % 1000, start.xy.y + step % 997, 0, HUGE_VAL)));
+        benchmark::DoNotOptimize(proj_trans(operation, direction,
+            direction == PJ_FWD ? proj_coord(there.longitude, there.latitude, 0, HUGE_VAL)
+                                : proj_coord(start.xy.x + step % 1000, start.xy.y + step % 997, 0, HUGE_VAL)));
     }
     state.SetLabel(example.key);
     proj_destroy(operation);

@@ -1,10 +1,10 @@
 // From the tap to the painted screen, and a page of scrolling in a list of 100,000 rows.
 //   QT_QPA_PLATFORM=offscreen build/bench/bench_dialogs
 #include "galleryscreens.h"
-#include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/theme/theme.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
 #include <QScrollBar>
@@ -42,7 +42,8 @@ void scroll(benchmark::State &state)
 {
     Frame frame({1280, 800});
     const auto &screens = galleryScreens();
-    const auto longList = std::find_if(screens.begin(), screens.end(), [](const GalleryScreen &screen) { return screen.name == "long-list"; });
+    const auto longList = std::find_if(
+        screens.begin(), screens.end(), [](const GalleryScreen &screen) { return screen.name == "long-list"; });
     QTimer::singleShot(0, &frame.window, [&] {
         auto *list = frame.window.findChild<GridView *>();
         QScrollBar *bar = list->verticalScrollBar();
@@ -64,7 +65,8 @@ int main(int argc, char **argv)
     for (const GalleryScreen &screen : galleryScreens())
         for (const QSize size : {QSize(480, 800), QSize(1280, 800)})
             benchmark::RegisterBenchmark(("open/" + screen.name + '/' + QString::number(size.width())).toLatin1(),
-                [&screen, size](benchmark::State &state) { open(state, screen, size); })->Unit(benchmark::kMillisecond);
+                [&screen, size](benchmark::State &state) { open(state, screen, size); })
+                ->Unit(benchmark::kMillisecond);
     benchmark::RegisterBenchmark("scroll/100000 rows", scroll)->Unit(benchmark::kMillisecond);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

@@ -1,6 +1,6 @@
 // From the bytes of a GNSS receiver to its state. gpsdecode needs about 25 microseconds for such an epoch.
-#include "link/framing.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
+#include "link/framing.h"
 #include "nmeasource.h"
 #include <benchmark/benchmark.h>
 
@@ -14,7 +14,8 @@ std::vector<QByteArray> epochs(int count)
     for (int i = 0; i < count; ++i) {
         QByteArray wanted;
         for (const QByteArray &line : source.next().sentences.split('\n'))
-            if (line.contains("GGA") || line.contains("GST") || line.contains("GSA,") || line.contains("GPGSV") || line.contains("RMC"))
+            if (line.contains("GGA") || line.contains("GST") || line.contains("GSA,") || line.contains("GPGSV")
+                || line.contains("RMC"))
                 wanted += line + '\n';
         epochs.push_back(wanted);
     }

@@ -1,7 +1,7 @@
-// Reading and writing LandXML, beside expat alone with empty handlers on the same file. `memory` is the peak while reading,
-// as a part of the file's size.
-#include "datamodel/xml/fstream.h"
+// Reading and writing LandXML, beside expat alone with empty handlers on the same file. `memory` is the peak while
+// reading, as a part of the file's size.
 #include "document/landxml.h"
+#include "datamodel/xml/fstream.h"
 
 #include <benchmark/benchmark.h>
 #include <expat.h>
@@ -21,8 +21,10 @@ QString makeFile(const QString &name, void (*content)(FStream &))
     const QString path = folder.filePath(name);
     if (!QFile::exists(path)) {
         FStream out(path);
-        out.write("<?xml version=\"1.0\"?>\n<LandXML xmlns=\"http://www.landxml.org/schema/LandXML-1.2\" version=\"1.2\">\n"
-                  "<Units><Metric linearUnit=\"meter\" angularUnit=\"decimal degrees\" directionUnit=\"decimal degrees\"/></Units>\n");
+        out.write(
+            "<?xml version=\"1.0\"?>\n<LandXML xmlns=\"http://www.landxml.org/schema/LandXML-1.2\" version=\"1.2\">\n"
+            "<Units><Metric linearUnit=\"meter\" angularUnit=\"decimal degrees\" directionUnit=\"decimal "
+            "degrees\"/></Units>\n");
         content(out);
         out.write("</LandXML>\n");
         if (out.commit())
@@ -43,13 +45,14 @@ QString surfaceFile()
         out.write("<Surfaces><Surface name=\"ground\"><Definition surfType=\"TIN\"><Pnts>\n");
         for (int row = 0; row < side; ++row)
             for (int column = 0; column < side; ++column)
-                writeText(out, "<P id=\"%d\">%.3f %.3f %.3f</P>\n", row * side + column + 1, 5000000 + row * 1.001, 400000 + column * 0.999,
-                          100 + (row * 7 + column * 13) % 1000 * 0.013);
+                writeText(out, "<P id=\"%d\">%.3f %.3f %.3f</P>\n", row * side + column + 1, 5000000 + row * 1.001,
+                    400000 + column * 0.999, 100 + (row * 7 + column * 13) % 1000 * 0.013);
         out.write("</Pnts><Faces>\n");
         for (int row = 0; row + 1 < side; ++row)
             for (int column = 0; column + 1 < side; ++column) {
                 const int corner = row * side + column + 1;
-                writeText(out, "<F>%d %d %d</F>\n<F>%d %d %d</F>\n", corner, corner + 1, corner + side, corner + 1, corner + side + 1, corner + side);
+                writeText(out, "<F>%d %d %d</F>\n<F>%d %d %d</F>\n", corner, corner + 1, corner + side, corner + 1,
+                    corner + side + 1, corner + side);
             }
         out.write("</Faces></Definition></Surface></Surfaces>\n");
     });
@@ -60,8 +63,8 @@ QString pointFile()
     return makeFile("points.xml", [](FStream &out) {
         out.write("<CgPoints name=\"survey\">\n");
         for (int i = 1; i <= 500000; ++i)
-            writeText(out, "<CgPoint name=\"%d\" code=\"%s\" role=\"measured\">%.4f %.4f %.4f</CgPoint>\n", i, i % 3 ? "TREE" : "EDGE",
-                      5000000 + i * 0.0123, 400000 + i * 0.0321, 100 + i % 977 * 0.01);
+            writeText(out, "<CgPoint name=\"%d\" code=\"%s\" role=\"measured\">%.4f %.4f %.4f</CgPoint>\n", i,
+                i % 3 ? "TREE" : "EDGE", 5000000 + i * 0.0123, 400000 + i * 0.0321, 100 + i % 977 * 0.01);
         out.write("</CgPoints>\n");
     });
 }
@@ -92,7 +95,8 @@ void expatAlone(benchmark::State &state, const QString &path)
         if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
             std::abort();
         const XML_Parser parser = XML_ParserCreate(nullptr);
-        XML_SetElementHandler(parser, [](void *, const char *, const char **) {}, [](void *, const char *) {});
+        XML_SetElementHandler(
+            parser, [](void *, const char *, const char **) {}, [](void *, const char *) {});
         XML_SetCharacterDataHandler(parser, [](void *, const char *, int) {});
         QByteArray bytes(64 * 1024, Qt::Uninitialized);
         for (qint64 length = 1; length > 0;) {

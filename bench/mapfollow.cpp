@@ -15,7 +15,8 @@ namespace {
 
 void Follow(benchmark::State &state)
 {
-    struct Program : MapHost, MapPicks {} program;
+    struct Program : MapHost, MapPicks {
+    } program;
     NDCModel model;
     CSurveyUtility units;
     NDCView view(model, units, program, program);
@@ -52,7 +53,7 @@ void Follow(benchmark::State &state)
     }
 }
 
-}
+} // namespace
 
 BENCHMARK(Follow)->Unit(benchmark::kMillisecond);
 

@@ -1,8 +1,8 @@
 // How long the texts beside points take when the project is large and the map shows a corner of it.
-#include "document/points/cgpointsqm.h"
-#include "mapview/documentmap.h"
 #include "document/lxdocqm.h"
+#include "document/points/cgpointsqm.h"
 #include "kit/scene/scene.h"
+#include "mapview/documentmap.h"
 
 #include <benchmark/benchmark.h>
 

@@ -21,12 +21,14 @@ void fillTown(Scene &scene, int points, int labels, int pieces)
 {
     std::mt19937 random(1);
     const Key dots = scene.segment(scene.root(), "points"), lines = scene.segment(scene.root(), "lines");
-    const auto place = [&] { return Point{500000 + 10000 * unit(random), 5538000 + 6250 * unit(random), 100 * unit(random)}; };
+    const auto place = [&] {
+        return Point{500000 + 10000 * unit(random), 5538000 + 6250 * unit(random), 100 * unit(random)};
+    };
     for (int i = 0; i < points; ++i)
         scene.insertMarker(dots, place());
     for (int i = 0; i < labels; ++i)
         scene.insertText(dots, place(), QString::number(1000 + i));
-    for (int i = 0; i < pieces / 10; ++i) {   // ten pieces each, 10 to 30 m long
+    for (int i = 0; i < pieces / 10; ++i) { // ten pieces each, 10 to 30 m long
         Point p = place();
         std::vector<Point> line{p};
         for (int j = 0; j < 10; ++j) {
@@ -55,7 +57,8 @@ void draw(benchmark::State &state, const Scene &scene, const Camera &camera, boo
     for (auto _ : state) {
         image.fill(Qt::white);
         QPainter painter(&image);
-        scenePainter.paint(painter, scene, scene.root(), View(turns ? camera.orbited(angle += 2, 40) : camera, window), {});
+        scenePainter.paint(
+            painter, scene, scene.root(), View(turns ? camera.orbited(angle += 2, 40) : camera, window), {});
     }
     state.counters["pieces"] = double(scenePainter.pieces());
     state.counters["markers"] = double(scenePainter.markers());
@@ -132,14 +135,14 @@ void AddOnePoint(benchmark::State &state)
 void Pick(benchmark::State &state)
 {
     Scene scene;
-    fillTown(scene, 500000, 0, 5000000);   // a million items
+    fillTown(scene, 500000, 0, 5000000); // a million items
     std::size_t hits = 0;
     for (auto _ : state)
         hits = pick(scene, scene.root(), View(above(1), window), {600, 400}, 15).size();
     state.counters["hits"] = double(hits);
 }
 
-}
+} // namespace
 
 BENCHMARK(TownInView)->Unit(benchmark::kMillisecond);
 BENCHMARK(TownAtOnePercent)->Unit(benchmark::kMillisecond);

@@ -64,7 +64,7 @@ void readTable(const fs::path &table, Texts &texts, std::set<std::string> &names
             fail(place, "not a number and a name");
         if (!names.insert(name).second)
             fail(place, "the name " + name + " is taken");
-        if (const auto [at, isNew] = texts.emplace(id, Text {name, line.substr(second + 1), table}); !isNew)
+        if (const auto [at, isNew] = texts.emplace(id, Text{name, line.substr(second + 1), table}); !isNew)
             fail(place,
                 "the number " + std::to_string(id) + " is taken by " + at->second.name + " in "
                     + at->second.table.string());

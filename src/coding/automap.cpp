@@ -2,11 +2,11 @@
 
 #include "coding/edfcfdoc.h"
 #include "datamodel/tables/featurecodes.h"
-#include "foundation/files/filetext.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/files/filetext.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_coding.h"
-#include "foundation/files/wholefile.h"
 
 #include <algorithm>
 
@@ -147,8 +147,10 @@ bool AutomapObjectQM::ApplyLineColour(int index)
     if (index < 0 || index > 255)
         return false;
     m_feature->lineColour = static_cast<short>(index);
-    m_list.model().scene().attributes(styleSegment()).colour(
-        scene::Edges | scene::Lines | scene::Faces, m_list.visible(index));
+    m_list.model()
+        .scene()
+        .attributes(styleSegment())
+        .colour(scene::Edges | scene::Lines | scene::Faces, m_list.visible(index));
     return true;
 }
 

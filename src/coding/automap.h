@@ -15,8 +15,8 @@ class AutomapCollectionQM;
 class CEdFcfDoc;
 class NDCModel;
 
-/// How the map shows a feature code: its line of the project's code list, and the segment that its points take their look
-/// from. Fields that this program does not know are kept.
+/// How the map shows a feature code: its line of the project's code list, and the segment that its points take their
+/// look from. Fields that this program does not know are kept.
 ///
 /// The Set operations are the surveyor's changes. They are in the file on return; a failure says why not, and the look
 /// on the map has changed all the same. Values out of range change nothing.

@@ -1,7 +1,7 @@
 #include "coding/edfcfdoc.h"
 
-#include "foundation/files/filetext.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/files/filetext.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "text_coding.h"
@@ -199,9 +199,8 @@ QStringList CEdFcfDoc::codes() const
     for (const FEATURE_CONTROL &feature : std::as_const(m_library))
         texts << entry(feature.code, feature.description);
     texts.front() = CLoadStr(text::NoDescriptionCode);
-    std::stable_sort(texts.begin() + 1, texts.end(), [](const QString &a, const QString &b) {
-        return firstWord(a).compare(firstWord(b), Qt::CaseInsensitive) < 0;
-    });
+    std::stable_sort(texts.begin() + 1, texts.end(),
+        [](const QString &a, const QString &b) { return firstWord(a).compare(firstWord(b), Qt::CaseInsensitive) < 0; });
     return texts;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "coding/automap.h"
-#include "document/points/cgpointqm.h"
 #include "datamodel/tables/featurecodes.h"
+#include "document/points/cgpointqm.h"
 
 #include <QObject>
 
@@ -16,7 +16,8 @@ public:
     explicit CEdFcfDoc(NDCModel &model);
     ~CEdFcfDoc() override;
 
-    /// Replaces the codes. With a failure there is only the feature without code, and points can be stored all the same.
+    /// Replaces the codes. With a failure there is only the feature without code, and points can be stored all the
+    /// same.
     std::optional<Failure> OnOpenDocument(const QString &path);
     /// Writes a feature-code file. A code list is saved by its collection with each change.
     std::optional<Failure> OnSaveDocument(const QString &path);

@@ -1,10 +1,10 @@
 // Lengths, areas and places along figures.
+#include "coding/figures.h"
 #include "foundation/geometry/arcs.h"
 #include "foundation/geometry/figurearea.h"
-#include "coding/figures.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
 #include "text_coding.h"
+#include "units/surveyutility.h"
 
 #include <cmath>
 
@@ -41,8 +41,7 @@ double CFigures::GetSegmentLength(const FigureVertex *vertex, bool planOnly) con
 {
     const auto segment = SetupSegmentGeometry(vertex);
     const double length = segment ? segment->stacalc_getTotallen() : 0;
-    return planOnly || !segment ? length
-                                : withHeight(length, vertex->point.z, GetSegmentEndVertex(vertex)->point.z);
+    return planOnly || !segment ? length : withHeight(length, vertex->point.z, GetSegmentEndVertex(vertex)->point.z);
 }
 
 double CFigures::GetFigureLength(const figure_rec *figure, bool planOnly) const
@@ -167,11 +166,11 @@ QString CFigures::lineInfo(const FigureVertex &vertex) const
         + QStringLiteral("\r\n");
     if (!isDefined(rise))
         return info;
-    const QString grade = length > 0.001 ? QStringLiteral("%1%").arg(rise / length * 100, 0, 'f', 1)
-                                         : CLoadStr(text::InfoVertical);
+    const QString grade
+        = length > 0.001 ? QStringLiteral("%1%").arg(rise / length * 100, 0, 'f', 1) : CLoadStr(text::InfoVertical);
     return info
-        + CLoadStr(text::InfoSlope).arg(
-            units.FormatDistance(std::hypot(length, rise)), grade, units.FormatDistance(rise))
+        + CLoadStr(text::InfoSlope)
+              .arg(units.FormatDistance(std::hypot(length, rise)), grade, units.FormatDistance(rise))
         + QStringLiteral("\r\n");
 }
 

@@ -1,5 +1,5 @@
-// Renaming and deleting points changes two tables: that of the figures, then that of the points. Should the program end in
-// between, a file beside the figures tells how they were, so that no line is lost for a change that never happened.
+// Renaming and deleting points changes two tables: that of the figures, then that of the points. Should the program end
+// in between, a file beside the figures tells how they were, so that no line is lost for a change that never happened.
 #include "coding/figures.h"
 #include "foundation/files/wholefile.h"
 
@@ -25,8 +25,8 @@ QByteArray packed(Figures figures)
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(streamVersion);
     for (const figure_rec *figure : figures) {
-        out << figure->id << figure->index << figure->type << figure->status << text(figure->code)
-            << text(figure->name) << quint32(figure->vertices.size());
+        out << figure->id << figure->index << figure->type << figure->status << text(figure->code) << text(figure->name)
+            << quint32(figure->vertices.size());
         for (const FigureVertex &vertex : figure->vertices)
             out << vertex.point.name << vertex.kind;
     }

@@ -2,8 +2,8 @@
 // when that has succeeded the map is drawn anew. If it fails, memory goes back to what it was.
 #include "coding/figures.h"
 
-#include "foundation/geometry/arcs.h"
 #include "coding/edfcfdoc.h"
+#include "foundation/geometry/arcs.h"
 #include "foundation/text.h"
 #include "text_coding.h"
 
@@ -29,8 +29,8 @@ int kindWhenReversed(const std::vector<FigureVertex> &vertices, std::size_t i)
         return kind == SplineCurve ? kind : int(Straight);
     if (!isArcKind(kind))
         return isArcKind(vertices[i + 1].kind) ? int(Straight) : vertices[i + 1].kind;
-    const bool isHalfCircle = kind != ArcThrough && i > 0
-        && crvdir(vertices[i - 1].point, vertices[i].point, vertices[i + 1].point) == 0;
+    const bool isHalfCircle
+        = kind != ArcThrough && i > 0 && crvdir(vertices[i - 1].point, vertices[i].point, vertices[i + 1].point) == 0;
     return isHalfCircle ? ShortArc + LongArc - kind : kind;
 }
 
@@ -47,7 +47,11 @@ const FigureVertex *FigureVertex::previous() const
 }
 
 CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &model, JobQuestions &questions)
-    : m_points(points), m_job(job), m_codes(codes), m_model(model), m_questions(questions)
+    : m_points(points),
+      m_job(job),
+      m_codes(codes),
+      m_model(model),
+      m_questions(questions)
 {
     connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::tellNews);
 }
@@ -142,9 +146,9 @@ const FigureVertex *CFigures::GetSegmentStart(const FigureVertex *vertex)
 
 bool CFigures::HasSplineSegment(const figure_rec *figure)
 {
-    return figure
-        && std::any_of(figure->vertices.begin(), figure->vertices.end(),
-            [](const FigureVertex &vertex) { return vertex.kind == SplineCurve; });
+    return figure && std::any_of(figure->vertices.begin(), figure->vertices.end(), [](const FigureVertex &vertex) {
+        return vertex.kind == SplineCurve;
+    });
 }
 
 // Steps
@@ -489,11 +493,10 @@ void CFigures::ReportMissingPoint(const QString &name)
 
 bool CFigures::ConfirmDeleteFigure(const figure_rec &figure)
 {
-    const QString question = figure.vertices.empty()
-        ? CLoadStr(text::DeleteEmptyFigureQuestion)
-        : CLoadStr(text::DeleteFigureQuestion)
-              .arg(figure.first()->point.name, figure.last()->point.name)
-              .arg(figure.vertices.size() - 1);
+    const QString question = figure.vertices.empty() ? CLoadStr(text::DeleteEmptyFigureQuestion)
+                                                     : CLoadStr(text::DeleteFigureQuestion)
+                                                           .arg(figure.first()->point.name, figure.last()->point.name)
+                                                           .arg(figure.vertices.size() - 1);
     return m_questions.askYesNo(CLoadStr(text::DeleteFigureTitle), question) && DeleteFigure(figure);
 }
 
@@ -504,7 +507,7 @@ bool CFigures::ConfirmRemoveSegment(const FigureVertex &vertex)
         return false;
     const FigureVertex *end = GetSegmentEndVertex(&vertex);
     const bool isArc = isArcKind(next->kind);
-    const int line = !isArc ? text::SegmentOfLine
+    const int line = !isArc        ? text::SegmentOfLine
         : next->kind == ArcThrough ? (end ? text::SegmentOfArcThrough : text::SegmentOfOpenArcThrough)
                                    : (end ? text::SegmentOfArcAbout : text::SegmentOfOpenArcAbout);
     QString segment = CLoadStr(line).arg(vertex.point.name);
@@ -620,9 +623,8 @@ void CFigures::joinStored(const QString &name)
         return;
     const FigureJoin join = std::exchange(m_join, {});
     const auto point = m_points.pointRecord(name);
-    if (figure_rec *figure = point
-            ? joinPoint(*point, join.command, join.feature, m_byId.value(join.figure), join.isLongWay)
-            : nullptr)
+    if (figure_rec *figure
+        = point ? joinPoint(*point, join.command, join.feature, m_byId.value(join.figure), join.isLongWay) : nullptr)
         m_active = figure;
 }
 

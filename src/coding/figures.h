@@ -1,11 +1,11 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
 #include "datamodel/tables/figuretable.h"
+#include "foundation/geometry/cogorecords.h"
+#include "foundation/geometry/stationcalc.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "kit/scene/scene.h"
-#include "foundation/geometry/stationcalc.h"
 
 #include <QHash>
 #include <QObject>
@@ -71,9 +71,9 @@ struct FigureJoin {
     bool isLongWay = false;
 };
 
-/// The open project's figures. They follow the project's points: a renamed or moved point takes its vertices along, and a
-/// deleted one goes out of the line work in the same step. Each change is in the figure table on return; where that fails,
-/// the surveyor is told and nothing has changed.
+/// The open project's figures. They follow the project's points: a renamed or moved point takes its vertices along, and
+/// a deleted one goes out of the line work in the same step. Each change is in the figure table on return; where that
+/// fails, the surveyor is told and nothing has changed.
 ///
 /// Lengths are in the project's unit and in the plan, azimuths in degrees.
 class CFigures : public QObject, public PointFollower {
@@ -114,7 +114,10 @@ public:
 
     // Along a figure. Null and 0 at its end.
     static const FigureVertex *GetLastVertex(const figure_rec *figure) { return figure ? figure->last() : nullptr; }
-    static int CountVertices(const figure_rec *figure) { return figure ? static_cast<int>(figure->vertices.size()) : 0; }
+    static int CountVertices(const figure_rec *figure)
+    {
+        return figure ? static_cast<int>(figure->vertices.size()) : 0;
+    }
     /// The kind of the segment that starts here; -1 when none does.
     static int GetSegmentType(const FigureVertex *vertex);
     static const FigureVertex *GetSegmentEndVertex(const FigureVertex *vertex);
@@ -125,8 +128,8 @@ public:
     static bool HasSplineSegment(const figure_rec *figure);
 
     // Changes
-    /// The point becomes the figure's next vertex; without a figure it begins a new one. Answers the figure, also when it
-    /// refuses the point: an arc needs a start and an end, and no segment is too short to have a direction.
+    /// The point becomes the figure's next vertex; without a figure it begins a new one. Answers the figure, also when
+    /// it refuses the point: an arc needs a start and an end, and no segment is too short to have a direction.
     const figure_rec *AddPointToFigure(const Pnt &point, int command, const FEATURE_CONTROL *feature,
         const figure_rec *figure = nullptr, bool isLongWay = false);
     /// The next point stored under that name joins a figure in the same step. An empty name forgets it.

@@ -1,7 +1,7 @@
 // The figures in their table: one record a vertex, each with everything about its figure.
 #include "coding/edfcfdoc.h"
-#include "datamodel/xml/enumerations.h"
 #include "coding/figures.h"
+#include "datamodel/xml/enumerations.h"
 #include "datamodel/xml/fstream.h"
 #include "foundation/text.h"
 #include "text_coding.h"
@@ -152,14 +152,14 @@ void CFigures::settle()
         if (gone.empty())
             continue;
         touch(figure);
-        std::erase_if(figure.vertices, [&](const FigureVertex &vertex) {
-            return std::binary_search(gone.begin(), gone.end(), vertex.id);
-        });
+        std::erase_if(figure.vertices,
+            [&](const FigureVertex &vertex) { return std::binary_search(gone.begin(), gone.end(), vertex.id); });
         renumber(figure);
         if (figure.vertices.empty())
             drop(figure);
     }
-    // A point that was being stored when the program was cut off leaves one. More of them tell of a damaged point table.
+    // A point that was being stored when the program was cut off leaves one. More of them tell of a damaged point
+    // table.
     if (lost > 1)
         keepCopy();
     finish();

@@ -33,7 +33,9 @@ bool isStaked(const CgPointQM &point)
 } // namespace
 
 StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &questions)
-    : m_points(points), m_job(job), m_questions(questions)
+    : m_points(points),
+      m_job(job),
+      m_questions(questions)
 {
     connect(&m_points, &CSvPnts::pointsChanged, this, &StakingListQM::follow);
     connect(&m_points, &CSvPnts::pointsReplaced, this, &StakingListQM::changed);
@@ -122,8 +124,8 @@ void StakingListQM::number(const std::vector<CgPointQM *> &order)
 void StakingListQM::MoveItem(const QString &name, bool up)
 {
     std::vector<CgPointQM *> order = entries();
-    const auto item = std::find_if(
-        order.begin(), order.end(), [&](const CgPointQM *point) { return point->getName() == name; });
+    const auto item
+        = std::find_if(order.begin(), order.end(), [&](const CgPointQM *point) { return point->getName() == name; });
     if (item == order.end() || (up ? item == order.begin() : item + 1 == order.end()))
         return;
     std::iter_swap(item, up ? item - 1 : item + 1);
@@ -140,8 +142,8 @@ void StakingListQM::OrderByName()
 void StakingListQM::OrderByNearest(const QString &start)
 {
     std::vector<CgPointQM *> order = entries();
-    auto next = std::find_if(
-        order.begin(), order.end(), [&](const CgPointQM *point) { return point->getName() == start; });
+    auto next
+        = std::find_if(order.begin(), order.end(), [&](const CgPointQM *point) { return point->getName() == start; });
     if (next == order.end())
         return;
     for (auto placed = order.begin(); placed != order.end(); ++placed) {

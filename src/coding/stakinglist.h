@@ -8,8 +8,8 @@
 #include <optional>
 #include <vector>
 
-/// The points that the surveyor wants to stake out, in their order. Each point carries its own place in the list, so the
-/// list is as lasting as the points. Points that are stored to be staked out join it by themselves.
+/// The points that the surveyor wants to stake out, in their order. Each point carries its own place in the list, so
+/// the list is as lasting as the points. Points that are stored to be staked out join it by themselves.
 ///
 /// Changes go through the point store; where one fails the surveyor is told.
 class StakingListQM : public QObject {
@@ -37,8 +37,8 @@ public:
     /// The point keeps its place, and is passed over from now on.
     void MarkStaked(const QString &name);
 
-    /// The next or previous point that is still to be staked out, from the other end after the last one. The station and
-    /// the backsight are passed over.
+    /// The next or previous point that is still to be staked out, from the other end after the last one. The station
+    /// and the backsight are passed over.
     std::optional<Pnt> GetNextPoint(const QString &current) const { return neighbour(current, true); }
     std::optional<Pnt> GetPreviousPoint(const QString &current) const { return neighbour(current, false); }
     CgPointQM *FindNearestPoint(double northing, double easting) const;

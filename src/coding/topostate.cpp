@@ -1,13 +1,16 @@
 #include "coding/topostate.h"
 
 #include "coding/edfcfdoc.h"
-#include "job/points/nextpointid.h"
 #include "foundation/text.h"
+#include "job/points/nextpointid.h"
 #include "text_coding.h"
 #include "text_datamodel.h"
 
 TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, CFigures &figures)
-    : m_points(points), m_nextPoint(nextPoint), m_codes(codes), m_figures(figures)
+    : m_points(points),
+      m_nextPoint(nextPoint),
+      m_codes(codes),
+      m_figures(figures)
 {
     connect(&m_nextPoint, &NextPointId::changed, this, &TopoState::changed);
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, &TopoState::changed);

@@ -7,8 +7,8 @@
 class CEdFcfDoc;
 class NextPointId;
 
-/// What the next stored point gets: its name, its code, and the figure that it joins. The topo toolbars show it, and every
-/// tool that measures or computes points stores them through it.
+/// What the next stored point gets: its name, its code, and the figure that it joins. The topo toolbars show it, and
+/// every tool that measures or computes points stores them through it.
 class TopoState : public QObject {
     Q_OBJECT
 

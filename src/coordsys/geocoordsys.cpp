@@ -1,9 +1,9 @@
 #include "coordsys/geocoordsys.h"
 
 #include "coordsys/parametersets.h"
+#include "foundation/text.h"
 #include "kit/geodesy/predefinedrecords.h"
 #include "kit/geodesy/projectiontable.h"
-#include "foundation/text.h"
 #include "text_coordsys.h"
 
 #include <algorithm>
@@ -46,7 +46,8 @@ QString problemText(DefinitionProblem problem)
     }
 }
 
-void apply(DefinitionRecord &record, const std::vector<ParameterField> &fields, const std::vector<ParameterValue> &values)
+void apply(
+    DefinitionRecord &record, const std::vector<ParameterField> &fields, const std::vector<ParameterValue> &values)
 {
     for (const ParameterValue &value : values)
         for (const ParameterField &field : fields)
@@ -79,10 +80,7 @@ QString ellipsoidText(const DefinitionRecord &ellipsoid)
 
 } // namespace
 
-CGeoCoordSys::CGeoCoordSys(Dictionary &dictionary, const QString &key)
-    : m_dictionary(dictionary), m_key(key)
-{
-}
+CGeoCoordSys::CGeoCoordSys(Dictionary &dictionary, const QString &key) : m_dictionary(dictionary), m_key(key) { }
 
 bool CGeoCoordSys::Exists() const { return m_dictionary.open(GetKeyName()) != nullptr; }
 
@@ -306,9 +304,10 @@ std::optional<UserDefinition> CGeoCoordSys::WriteDefinition() const
 std::vector<NamedCode> CGeoCoordSys::ListProjections()
 {
     std::vector<NamedCode> list;
-    for (const int code : {LambertOneParallel, LambertTwoParallels, TransverseMercator, Utm, AlbersEqualArea, ObliqueMercator,
-             Mercator, MercatorScaled, AzimuthalEqualArea, AzimuthalEquidistant, Miller, ObliqueStereographic,
-             PolarStereographic, Sinusoidal, EquidistantCylindrical, Cassini, Robinson, Bonne, Krovak})
+    for (const int code :
+        {LambertOneParallel, LambertTwoParallels, TransverseMercator, Utm, AlbersEqualArea, ObliqueMercator, Mercator,
+            MercatorScaled, AzimuthalEqualArea, AzimuthalEquidistant, Miller, ObliqueStereographic, PolarStereographic,
+            Sinusoidal, EquidistantCylindrical, Cassini, Robinson, Bonne, Krovak})
         list.push_back({code, GetProjectionDescription(code)});
     return list;
 }
@@ -326,7 +325,8 @@ std::vector<ParameterRow> CGeoCoordSys::GetProjectionParameters(const CGeoCoordS
 {
     const auto records = system ? system->describingRecords() : std::nullopt;
     return rowsOf(projectionFields(projection), records ? &records->system : nullptr,
-        records ? projectionFields(projectionCode(records->system.get(sf::projection))) : std::vector<ParameterField>());
+        records ? projectionFields(projectionCode(records->system.get(sf::projection)))
+                : std::vector<ParameterField>());
 }
 
 std::vector<ParameterRow> CGeoCoordSys::GetDatumParameters(const CGeoCoordSys *system, int method)

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kit/geodesy/dictionary.h"
 #include "foundation/failure.h"
 #include "foundation/undefined.h"
+#include "kit/geodesy/dictionary.h"
 
 #include <QString>
 #include <optional>

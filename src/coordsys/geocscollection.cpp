@@ -1,8 +1,8 @@
 #include "coordsys/geocscollection.h"
 
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
-#include "foundation/files/wholefile.h"
 
 #include <QDir>
 #include <QFile>
@@ -97,8 +97,8 @@ std::optional<Failure> CGeocsCollection::WriteCsmapFile(const QString &path, int
     return writeWholeFile(path, writeCsmap(systems));
 }
 
-std::optional<Failure> CGeocsCollection::ReadCsmapFile(const QString &path, const ReplaceQuestion &mayReplace,
-    Import &import)
+std::optional<Failure> CGeocsCollection::ReadCsmapFile(
+    const QString &path, const ReplaceQuestion &mayReplace, Import &import)
 {
     const auto systems = readWhole(path);
     if (!systems)

@@ -10,7 +10,7 @@
 /// deleted until the choice is confirmed.
 class CGeocsCollection {
 public:
-    explicit CGeocsCollection(geodesy::Dictionary &dictionary) : m_dictionary(dictionary) {}
+    explicit CGeocsCollection(geodesy::Dictionary &dictionary) : m_dictionary(dictionary) { }
 
     int GetCount() const { return int(m_keys.size()); }
     /// Empty for a position outside the list.

@@ -26,10 +26,7 @@ std::optional<double> numberOf(const QString &text)
 
 } // namespace
 
-CGeocsField::CGeocsField(const CSurveyUtility &utility, const ParameterRow &row)
-    : m_utility(utility), m_row(row)
-{
-}
+CGeocsField::CGeocsField(const CSurveyUtility &utility, const ParameterRow &row) : m_utility(utility), m_row(row) { }
 
 QString CGeocsField::GetText() const
 {

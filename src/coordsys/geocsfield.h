@@ -16,8 +16,8 @@ public:
     void SetValue(double value) { m_row.value = value; }
 
     QString GetText() const;
-    /// False, and nothing changes, for a text that cannot be read. The text that the field shows keeps the value with all
-    /// its digits; an empty one takes the value away.
+    /// False, and nothing changes, for a text that cannot be read. The text that the field shows keeps the value with
+    /// all its digits; an empty one takes the value away.
     bool SetText(const QString &text);
 
     /// The flattening follows from the two axes; without both there is none.

@@ -5,8 +5,10 @@
 #include "text_coordsys.h"
 #include "units/unitcodes.h"
 
-GeodeticCalculator::GeodeticCalculator(CGPSPosition &positions, CSurveyUtility &utility, const CalculatorSystems &systems)
-    : m_positions(positions), m_utility(utility)
+GeodeticCalculator::GeodeticCalculator(
+    CGPSPosition &positions, CSurveyUtility &utility, const CalculatorSystems &systems)
+    : m_positions(positions),
+      m_utility(utility)
 {
     setSystems(systems);
 }
@@ -82,8 +84,8 @@ GeodeticCalculator::Outcome GeodeticCalculator::convertFrom(Side side)
         return {};
     Point &first = m_points[First];
     Point &second = m_points[Second];
-    switch (m_positions.ConvertBetweenSystems(m_systems.system1, &first.north, &first.east, &first.height, m_systems.system2,
-        &second.north, &second.east, &second.height, side == First ? 1 : 0)) {
+    switch (m_positions.ConvertBetweenSystems(m_systems.system1, &first.north, &first.east, &first.height,
+        m_systems.system2, &second.north, &second.east, &second.height, side == First ? 1 : 0)) {
     case PositionConverted:
         return {true, {}};
     case PositionOutsideRange:

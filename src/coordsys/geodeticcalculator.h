@@ -40,7 +40,7 @@ public:
 private:
     struct Point {
         double north = undefined; // or latitude
-        double east = undefined;  // or longitude
+        double east = undefined; // or longitude
         double height = undefined;
     };
 

@@ -14,7 +14,8 @@ void put(double *target, double value)
 } // namespace
 
 CGPSPosition::CGPSPosition(geodesy::Dictionary &dictionary)
-    : m_dictionary(dictionary), m_lastError(CLoadStr(text::ProjectHasNoSystem))
+    : m_dictionary(dictionary),
+      m_lastError(CLoadStr(text::ProjectHasNoSystem))
 {
 }
 
@@ -25,8 +26,8 @@ std::optional<Failure> CGPSPosition::SetMappingFolder(const QString &folder)
     return Failure{CLoadStr(text::MappingFolderNotUsable)};
 }
 
-std::optional<Failure> CGPSPosition::SetCoordinateSystem(const ProjectSystem &names,
-    std::optional<geodesy::LatLon> place)
+std::optional<Failure> CGPSPosition::SetCoordinateSystem(
+    const ProjectSystem &names, std::optional<geodesy::LatLon> place)
 {
     const auto opened = ProjectConverter::open(m_dictionary, names, place);
     if (const auto *failure = std::get_if<Failure>(&opened))
@@ -77,8 +78,8 @@ int CGPSPosition::fail(const QString &error) const
     return PositionFailed;
 }
 
-int CGPSPosition::ProcessPosition(double latitude, double longitude, double height, double *north, double *east,
-    double *elevation) const
+int CGPSPosition::ProcessPosition(
+    double latitude, double longitude, double height, double *north, double *east, double *elevation) const
 {
     const auto converter = Converter();
     if (!converter)
@@ -92,8 +93,8 @@ int CGPSPosition::ProcessPosition(double latitude, double longitude, double heig
     return point.result;
 }
 
-int CGPSPosition::ProjectToLatLon(double north, double east, double elevation, double *latitude, double *longitude,
-    double *height) const
+int CGPSPosition::ProjectToLatLon(
+    double north, double east, double elevation, double *latitude, double *longitude, double *height) const
 {
     const auto converter = Converter();
     if (!converter)

@@ -18,8 +18,8 @@ struct ChoiceList {
 /// The position processor: converts between a receiver's WGS 84 positions and the project's coordinate system.
 ///
 /// Any thread may convert while another replaces the system. Results are PositionResult values; outputs, each of which
-/// may be null, are written only with numbers to write. Grid values are metres: the caller turns them into the project's
-/// unit and passes them through the local transformation, or lets ProjectPositions do all of it.
+/// may be null, are written only with numbers to write. Grid values are metres: the caller turns them into the
+/// project's unit and passes them through the local transformation, or lets ProjectPositions do all of it.
 class CGPSPosition {
 public:
     explicit CGPSPosition(geodesy::Dictionary &dictionary);
@@ -41,10 +41,10 @@ public:
     /// The system in force for a thread's own use, or null. Its names() are what the project stores.
     std::shared_ptr<const ProjectConverter> Converter() const;
 
-    int ProcessPosition(double latitude, double longitude, double height, double *north, double *east,
-        double *elevation) const;
-    int ProjectToLatLon(double north, double east, double elevation, double *latitude, double *longitude,
-        double *height) const;
+    int ProcessPosition(
+        double latitude, double longitude, double height, double *north, double *east, double *elevation) const;
+    int ProjectToLatLon(
+        double north, double east, double elevation, double *latitude, double *longitude, double *height) const;
     static int XyzToLatLonHeight(double x, double y, double z, double *latitude, double *longitude, double *height);
     static int LatLonHeightToXyz(double latitude, double longitude, double height, double *x, double *y, double *z);
 
@@ -76,10 +76,11 @@ public:
     /// The geoids of ConvertBetweenSystems. A name that opens no file means no geoid.
     void OpenGeoidFiles(const QString &first, const QString &second);
     void CloseGeoidFiles();
-    /// Direction 1 converts the first point into the second, any other the second into the first. Only the geoids change
-    /// the elevation. On failure both points stay.
+    /// Direction 1 converts the first point into the second, any other the second into the first. Only the geoids
+    /// change the elevation. On failure both points stay.
     int ConvertBetweenSystems(const QString &firstKey, double *firstNorth, double *firstEast, double *firstElevation,
-        const QString &secondKey, double *secondNorth, double *secondEast, double *secondElevation, int direction) const;
+        const QString &secondKey, double *secondNorth, double *secondEast, double *secondElevation,
+        int direction) const;
 
     static double SelectLarger(double first, double second) { return first > second ? first : second; }
 

@@ -18,19 +18,21 @@ QString descriptionOf(const geodesy::Group &group)
 
 std::shared_ptr<const geodesy::GeoidModel> geoidOf(const QString &folder, const QString &name)
 {
-    return name.isEmpty() || isNoGeoid(name) ? nullptr : geodesy::openGeoid(QDir(folder).filePath(QFileInfo(name).fileName()));
+    return name.isEmpty() || isNoGeoid(name) ? nullptr
+                                             : geodesy::openGeoid(QDir(folder).filePath(QFileInfo(name).fileName()));
 }
 
 /// The system with the datum shift that suits the place best; several metres lie between those of an old datum.
-std::shared_ptr<const geodesy::CoordinateSystem> systemAt(geodesy::Dictionary &dictionary, const QString &key,
-    geodesy::LatLon position)
+std::shared_ptr<const geodesy::CoordinateSystem> systemAt(
+    geodesy::Dictionary &dictionary, const QString &key, geodesy::LatLon position)
 {
     auto system = dictionary.open(key);
     const bool hasShift = system && !system->definition().datumShiftName.isEmpty() && system->isInUsefulRange(position);
     return hasShift ? dictionary.open(key, {{}, position}) : system;
 }
 
-std::optional<geodesy::GridFactors> factorsAt(geodesy::Dictionary &dictionary, const QString &key, double north, double east)
+std::optional<geodesy::GridFactors> factorsAt(
+    geodesy::Dictionary &dictionary, const QString &key, double north, double east)
 {
     const auto system = dictionary.open(key);
     const auto position = system ? system->toWgs84({east, north}) : std::nullopt;
@@ -126,7 +128,8 @@ ChoiceList CGPSPosition::FillGeoidCombo(const QString &selectedName, bool isShor
     add(CLoadStr(text::EllipsoidHeights), Qt::CaseSensitive);
     const QDir folder(m_dictionary.folder());
     for (const char *pattern : {"*.byn", "*.bin", "*.geo", "*.gtx", "*.tif"})
-        for (const QString &name : folder.entryList({QLatin1String(pattern)}, QDir::Files, QDir::Name | QDir::IgnoreCase))
+        for (const QString &name :
+            folder.entryList({QLatin1String(pattern)}, QDir::Files, QDir::Name | QDir::IgnoreCase))
             add(name, Qt::CaseInsensitive);
     return list;
 }

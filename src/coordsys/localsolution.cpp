@@ -34,8 +34,7 @@ QString namesOf(const std::vector<const structPntPairs *> &pairs)
     return names.join(QStringLiteral(", "));
 }
 
-template <typename Value>
-auto meanOf(const std::vector<const structPntPairs *> &pairs, Value value)
+template <typename Value> auto meanOf(const std::vector<const structPntPairs *> &pairs, Value value)
 {
     decltype(value(*pairs.front())) sum{};
     for (const structPntPairs *pair : pairs)
@@ -144,7 +143,8 @@ std::optional<PntXYZ> TransformPointBack(const TscStat::Localization &parameters
     const Plane turned(local.x - parameters.shiftEast, local.y - parameters.shiftNorth);
     const Plane offset = turned * std::polar(1 / parameters.scale, parameters.rotation * radians);
     return PntXYZ{parameters.originEast + offset.real(), parameters.originNorth + offset.imag(),
-        local.z - parameters.heightShift - parameters.eastSlope * offset.real() - parameters.northSlope * offset.imag()};
+        local.z - parameters.heightShift - parameters.eastSlope * offset.real()
+            - parameters.northSlope * offset.imag()};
 }
 
 bool IsIdentity(const TscStat::Localization &p)
@@ -153,12 +153,14 @@ bool IsIdentity(const TscStat::Localization &p)
         && p.scale == 1 && p.heightShift == 0 && p.eastSlope == 0 && p.northSlope == 0;
 }
 
-std::optional<Failure> SolvePairs(const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution)
+std::optional<Failure> SolvePairs(
+    const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution)
 {
     LocalSolution found;
     if (auto failure = solvePlan(usedFor(pairs, PairHorizontal), options.fixesScale, found.parameters, found.remark))
         return failure;
-    if (auto failure = solveHeights(usedFor(pairs, PairVertical), options.shiftsHeightsOnly, found.parameters, found.remark))
+    if (auto failure
+        = solveHeights(usedFor(pairs, PairVertical), options.shiftsHeightsOnly, found.parameters, found.remark))
         return failure;
     solution = found;
     return std::nullopt;

@@ -6,10 +6,7 @@
 
 #include <cmath>
 
-CLTParam::CLTParam(const ControlPoints &points)
-    : m_points(points)
-{
-}
+CLTParam::CLTParam(const ControlPoints &points) : m_points(points) { }
 
 void CLTParam::LoadParameters(TscStat &station) { m_parameters = &station.localization; }
 
@@ -45,8 +42,8 @@ void CLTParam::ComputeResiduals()
         const auto point = m_points.FindPoint(pair.point.name);
         if (point)
             pair.point = *point;
-        pair.isValid = point && isDefined(pair.sourceNorth) && isDefined(pair.sourceEast) && isDefined(pair.sourceElevation)
-            && isDefined(pair.point.x) && isDefined(pair.point.y);
+        pair.isValid = point && isDefined(pair.sourceNorth) && isDefined(pair.sourceEast)
+            && isDefined(pair.sourceElevation) && isDefined(pair.point.x) && isDefined(pair.point.y);
         pair.planResidual = 0;
         pair.heightResidual = 0;
         if (!pair.isValid)
@@ -93,8 +90,8 @@ Pnt CLTParam::FindNearestPoint(const Pnt &position, double maximumDistance) cons
     return nearest;
 }
 
-std::optional<QString> CLTParam::SetCombinedScaleFactor(const CGPSPosition &positions, double latitude, double longitude,
-    double height)
+std::optional<QString> CLTParam::SetCombinedScaleFactor(
+    const CGPSPosition &positions, double latitude, double longitude, double height)
 {
     const double gridFactor = positions.GridToEllipsoidFactor(latitude, longitude);
     const double elevationFactor = CGPSPosition::EllipsoidToGroundFactor(latitude, longitude, height);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
 #include "foundation/failure.h"
+#include "foundation/geometry/cogorecords.h"
 
 #include <optional>
 #include <vector>
@@ -46,7 +46,8 @@ struct SolveOptions {
     bool shiftsHeightsOnly = false;
 };
 /// Invalid pairs take no part. Fails, and names the reason, when the pairs cannot determine what they are used for.
-std::optional<Failure> SolvePairs(const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution);
+std::optional<Failure> SolvePairs(
+    const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution);
 
 /// The program's one local transformation: the parameters of the current set-up, and the point pairs behind them.
 /// It belongs to the window thread; a worker thread takes a copy of the parameters.
@@ -78,8 +79,8 @@ public:
 
     /// Sets the scale that turns grid lengths into ground lengths; the text tells both factors. Nothing changes without
     /// factors.
-    std::optional<QString> SetCombinedScaleFactor(const class CGPSPosition &positions, double latitude, double longitude,
-        double height);
+    std::optional<QString> SetCombinedScaleFactor(
+        const class CGPSPosition &positions, double latitude, double longitude, double height);
 
     /// The parameters differ from what the raw data file holds.
     bool isModified() const { return m_isModified; }
@@ -89,7 +90,7 @@ private:
     structPntPairs &pairOf(const QString &name, int usageOfNewPair);
 
     const ControlPoints &m_points; // borrowed: the project outlives this object
-    TscStat::Localization m_own;   // until a set-up is loaded
+    TscStat::Localization m_own; // until a set-up is loaded
     TscStat::Localization *m_parameters = &m_own;
     std::vector<structPntPairs> m_pairs;
     bool m_isModified = false;

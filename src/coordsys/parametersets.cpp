@@ -74,9 +74,9 @@ std::vector<ParameterField> projectionFields(int projection)
         return {longitude, latitude, falseEasting, falseNorthing};
     case Krovak:
     case SouthOrientedKrovak:
-        return {{FieldPoleLatitude, text::LabelPoleLatitude, second}, {FieldPoleLongitude, text::LabelPoleLongitude, first},
-            {FieldConeParallel, text::LabelConeParallel, third}, longitude, latitude, scaleReduction, falseEasting,
-            falseNorthing};
+        return {{FieldPoleLatitude, text::LabelPoleLatitude, second},
+            {FieldPoleLongitude, text::LabelPoleLongitude, first}, {FieldConeParallel, text::LabelConeParallel, third},
+            longitude, latitude, scaleReduction, falseEasting, falseNorthing};
     case ObliqueMercator:
     case ObliqueMercatorFromCentre:
         return {centralMeridian, {FieldLatitude, text::LabelOriginLatitude, second},
@@ -100,7 +100,8 @@ std::vector<ParameterField> datumFields(int method)
         return {shiftX, shiftY, shiftZ, datumScale};
     case MolodenskyBadekas:
         return {shiftX, shiftY, shiftZ, datumScale, rotationX, rotationY, rotationZ,
-            {FieldOriginX, text::LabelRotationOriginX, df::originX}, {FieldOriginY, text::LabelRotationOriginY, df::originY},
+            {FieldOriginX, text::LabelRotationOriginX, df::originX},
+            {FieldOriginY, text::LabelRotationOriginY, df::originY},
             {FieldOriginZ, text::LabelRotationOriginZ, df::originZ}};
     }
     return {};

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kit/geodesy/definitionrecord.h"
 #include "coordsys/geocoordsys.h"
+#include "kit/geodesy/definitionrecord.h"
 
 /// One parameter of a set: its field, its label and where the records keep it.
 struct ParameterField {

@@ -13,11 +13,13 @@ namespace {
 QString englishText(int number)
 {
     const BaseText *end = baseTexts + baseTextCount;
-    const BaseText *found = std::find_if(baseTexts, end, [number](const BaseText &text) { return text.number == number; });
+    const BaseText *found
+        = std::find_if(baseTexts, end, [number](const BaseText &text) { return text.number == number; });
     return found == end ? QString() : QString::fromUtf8(found->wording);
 }
 
-std::variant<std::shared_ptr<const geodesy::GeoidModel>, Failure> openGeoidOf(const QString &folder, const QString &name)
+std::variant<std::shared_ptr<const geodesy::GeoidModel>, Failure> openGeoidOf(
+    const QString &folder, const QString &name)
 {
     if (isNoGeoid(name))
         return nullptr;
@@ -45,8 +47,8 @@ bool isNoGeoid(const QString &geoidName)
     return stored == englishText(text::EllipsoidHeights) || stored == englishText(text::NoGeoidModel);
 }
 
-ProjectConverter::Opened ProjectConverter::open(geodesy::Dictionary &dictionary, const ProjectSystem &names,
-    std::optional<geodesy::LatLon> place)
+ProjectConverter::Opened ProjectConverter::open(
+    geodesy::Dictionary &dictionary, const ProjectSystem &names, std::optional<geodesy::LatLon> place)
 {
     if (names.systemKey.isEmpty() || names.geoidName.isEmpty())
         return Failure{CLoadStr(text::ProjectHasNoSystem)};
@@ -54,8 +56,9 @@ ProjectConverter::Opened ProjectConverter::open(geodesy::Dictionary &dictionary,
         return Failure{CLoadStr(text::SystemNotKnown) + names.systemKey};
     const auto system = dictionary.open(names.systemKey, {names.datumShift, place});
     if (!system)
-        return Failure{names.datumShift.isEmpty() ? CLoadStr(text::SystemNotKnown) + names.systemKey
-                                                  : CLoadStr(text::DatumShiftNotKnown).arg(names.systemKey, names.datumShift)};
+        return Failure{names.datumShift.isEmpty()
+                ? CLoadStr(text::SystemNotKnown) + names.systemKey
+                : CLoadStr(text::DatumShiftNotKnown).arg(names.systemKey, names.datumShift)};
     const auto geoid = openGeoidOf(dictionary.folder(), names.geoidName);
     if (const auto *failure = std::get_if<Failure>(&geoid))
         return *failure;
@@ -69,7 +72,8 @@ ProjectConverter::Opened ProjectConverter::open(geodesy::Dictionary &dictionary,
 }
 
 ProjectConverter::ProjectConverter(geodesy::Dictionary &dictionary, ProjectSystem names)
-    : m_dictionary(dictionary), m_names(std::move(names))
+    : m_dictionary(dictionary),
+      m_names(std::move(names))
 {
 }
 

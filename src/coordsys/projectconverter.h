@@ -1,9 +1,9 @@
 #pragma once
 
-#include "kit/geodesy/dictionary.h"
 #include "foundation/failure.h"
-#include "kit/geodesy/geoidmodel.h"
 #include "foundation/undefined.h"
+#include "kit/geodesy/dictionary.h"
+#include "kit/geodesy/geoidmodel.h"
 
 #include <QString>
 #include <atomic>
@@ -14,13 +14,13 @@
 enum PositionResult : int {
     PositionConverted = 1,
     PositionOutsideRange = 2, // converted, but outside the area that the coordinate system is made for
-    PositionFailed = 4        // there are no numbers; the error says why
+    PositionFailed = 4 // there are no numbers; the error says why
 };
 
 /// The names under which a project keeps its coordinate system.
 struct ProjectSystem {
     QString systemKey;
-    QString geoidName;  // a geoid file of the mapping folder, or one of the texts for "no geoid"
+    QString geoidName; // a geoid file of the mapping folder, or one of the texts for "no geoid"
     QString datumShift; // the shift between WGS 84 and an old datum that the project began with; empty for most systems
 };
 
@@ -55,14 +55,15 @@ public:
     using Opened = std::variant<std::shared_ptr<const ProjectConverter>, Failure>;
 
     /// The place helps to choose between several datum shifts when the project has none yet.
-    static Opened open(geodesy::Dictionary &dictionary, const ProjectSystem &names,
-        std::optional<geodesy::LatLon> place = {});
+    static Opened open(
+        geodesy::Dictionary &dictionary, const ProjectSystem &names, std::optional<geodesy::LatLon> place = {});
 
     /// With the name of the datum shift as soon as one is chosen. The project must keep it.
     ProjectSystem names() const;
     const geodesy::CoordinateSystem &system() const { return *m_system.load(); }
 
-    /// Without a height there is no elevation. With a height but without a separation from the geoid there is no result.
+    /// Without a height there is no elevation. With a height but without a separation from the geoid there is no
+    /// result.
     GridPosition toGrid(double latitude, double longitude, double height) const;
     GeodeticPosition toGeodetic(double north, double east, double elevation) const;
 

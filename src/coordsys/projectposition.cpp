@@ -5,9 +5,11 @@
 #include "text_coordsys.h"
 #include "units/unitcodes.h"
 
-ProjectPositions::ProjectPositions(std::shared_ptr<const ProjectConverter> converter,
-    const TscStat::Localization &localization, int unit)
-    : m_converter(std::move(converter)), m_localization(localization), m_unit(unit)
+ProjectPositions::ProjectPositions(
+    std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization, int unit)
+    : m_converter(std::move(converter)),
+      m_localization(localization),
+      m_unit(unit)
 {
 }
 
@@ -20,8 +22,8 @@ ProjectPositions::ProjectPoint ProjectPositions::toProject(double latitude, doub
         return {PositionFailed, {}, grid.error};
     const auto inProjectUnit = [this](double metres) { return unit::convertDistance(metres, unit::Metre, m_unit); };
     return {grid.result,
-        TransformPoint(m_localization,
-            {inProjectUnit(grid.east), inProjectUnit(grid.north), inProjectUnit(grid.elevation)}),
+        TransformPoint(
+            m_localization, {inProjectUnit(grid.east), inProjectUnit(grid.north), inProjectUnit(grid.elevation)}),
         {}};
 }
 

@@ -1,15 +1,16 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
 #include "coordsys/projectconverter.h"
+#include "foundation/geometry/cogorecords.h"
 
 /// All steps between a receiver's position and a project point: coordinate system and geoid, the project's length unit,
 /// the local transformation. A value: a worker thread takes a copy and needs no lock.
 class ProjectPositions {
 public:
-    /// Without a converter (CGPSPosition::Converter() before a system is set) every answer is a failure. The unit is that
-    /// of the project's coordinates: unit::Metre, unit::Foot or unit::UsFoot.
-    ProjectPositions(std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization, int unit);
+    /// Without a converter (CGPSPosition::Converter() before a system is set) every answer is a failure. The unit is
+    /// that of the project's coordinates: unit::Metre, unit::Foot or unit::UsFoot.
+    ProjectPositions(
+        std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization, int unit);
 
     struct ProjectPoint {
         PositionResult result = PositionFailed;

@@ -43,8 +43,13 @@ QString copyName(const geodesy::Dictionary &dictionary, const QString &key)
 
 } // namespace
 
-SystemEditor::SystemEditor(geodesy::Dictionary &dictionary, const CSurveyUtility &utility, Mode mode, const QString &key)
-    : m_dictionary(dictionary), m_utility(utility), m_mode(mode), m_source(dictionary, key), m_hasSource(!key.isEmpty())
+SystemEditor::SystemEditor(
+    geodesy::Dictionary &dictionary, const CSurveyUtility &utility, Mode mode, const QString &key)
+    : m_dictionary(dictionary),
+      m_utility(utility),
+      m_mode(mode),
+      m_source(dictionary, key),
+      m_hasSource(!key.isEmpty())
 {
     if (m_hasSource) {
         m_name = mode == Copy ? copyName(dictionary, key) : key;
@@ -63,7 +68,8 @@ void SystemEditor::setProjection(int projection)
     if (projection == m_projection)
         return;
     m_projection = projection;
-    m_projectionFields = fieldsOf(m_utility, CGeoCoordSys::GetProjectionParameters(m_hasSource ? &m_source : nullptr, projection));
+    m_projectionFields
+        = fieldsOf(m_utility, CGeoCoordSys::GetProjectionParameters(m_hasSource ? &m_source : nullptr, projection));
 }
 
 void SystemEditor::setDatumMethod(int method)

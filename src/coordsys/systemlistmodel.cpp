@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-SystemListModel::SystemListModel(const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut,
-    QObject *parent)
+SystemListModel::SystemListModel(
+    const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut, QObject *parent)
     : QAbstractTableModel(parent)
 {
     for (const geodesy::Group &group : dictionary.groups()) {
@@ -11,7 +11,8 @@ SystemListModel::SystemListModel(const geodesy::Dictionary &dictionary, bool wit
             continue;
         for (const geodesy::SystemEntry &system : dictionary.systemsOf(group.name))
             if (!leaveOut.contains(system.key, Qt::CaseInsensitive))
-                m_systems.push_back({system, (system.key + u' ' + system.description + u' ' + group.description).toLower()});
+                m_systems.push_back(
+                    {system, (system.key + u' ' + system.description + u' ' + group.description).toLower()});
     }
     refresh();
 }

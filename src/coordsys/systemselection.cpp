@@ -4,7 +4,9 @@
 #include "text_coordsys.h"
 
 SystemSelection::SystemSelection(CGPSPosition &positions, CoordSysHost &host)
-    : m_positions(positions), m_host(host), m_keys(host.GetCoordSysList())
+    : m_positions(positions),
+      m_host(host),
+      m_keys(host.GetCoordSysList())
 {
     ProjectSystem names = host.GetProjectSystem();
     if (names.systemKey.isEmpty() && names.geoidName.isEmpty())
@@ -33,7 +35,8 @@ void SystemSelection::takeList(const CGeocsCollection &list, bool hasNewSystem)
         if (!m_pendingDeletions.contains(key, Qt::CaseInsensitive))
             m_pendingDeletions.append(key);
     for (const QString &key : std::as_const(m_keys))
-        m_pendingDeletions.removeIf([&key](const QString &waiting) { return waiting.compare(key, Qt::CaseInsensitive) == 0; });
+        m_pendingDeletions.removeIf(
+            [&key](const QString &waiting) { return waiting.compare(key, Qt::CaseInsensitive) == 0; });
     m_needsBackup |= hasNewSystem;
     setKey(m_key);
 }
@@ -71,7 +74,8 @@ std::optional<Failure> SystemSelection::confirm()
         if (CGeoCoordSys(m_positions.dictionary(), key).DeleteFromDictionaries())
             kept.append(key);
     if (!kept.isEmpty())
-        m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), CLoadStr(text::SystemNotDeleted).arg(kept.join(QStringLiteral(", "))));
+        m_host.ShowNotice(
+            CLoadStr(text::ProjectSystemTitle), CLoadStr(text::SystemNotDeleted).arg(kept.join(QStringLiteral(", "))));
     if (m_needsBackup || !m_pendingDeletions.isEmpty())
         if (const auto failure = BackupUserCoordSys(m_positions.dictionary()))
             m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), failure->text);

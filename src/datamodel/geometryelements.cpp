@@ -218,7 +218,8 @@ std::vector<PlanPiece> Chain::pieces() const
 }
 
 /// Between the first two places of a row that lie apart.
-template<class Names> static std::optional<std::pair<PntXYZ, PntXYZ>> firstStep(const Object &chain, const Names &names)
+template <class Names>
+static std::optional<std::pair<PntXYZ, PntXYZ>> firstStep(const Object &chain, const Names &names)
 {
     std::optional<PntXYZ> first;
     for (const QString &name : names) {

@@ -5,14 +5,16 @@
 
 class QIODevice;
 
-#define APPLICATION_ATTRIBUTES(A)                                                                                       \
-    A(Text, Name, "name") A(Text, Desc, "desc") A(Text, Manufacturer, "manufacturer") A(Text, Version, "version")       \
-    A(Text, ManufacturerURL, "manufacturerURL") A(Text, TimeStamp, "timeStamp")
+#define APPLICATION_ATTRIBUTES(A)                                                                                      \
+    A(Text, Name, "name")                                                                                              \
+    A(Text, Desc, "desc")                                                                                              \
+    A(Text, Manufacturer, "manufacturer") A(Text, Version, "version") A(Text, ManufacturerURL, "manufacturerURL")      \
+        A(Text, TimeStamp, "timeStamp")
 
 /// A program that wrote the file, or a part of it.
 class Application : public Element {
     OBJECT_ATTRIBUTES(Element, APPLICATION_ATTRIBUTES)
-    explicit Application(Object *parent = nullptr) : Element(parent) {}
+    explicit Application(Object *parent = nullptr) : Element(parent) { }
     OBJECT_ELEMENT(Application, "Application")
 };
 
@@ -20,7 +22,7 @@ class Application : public Element {
 
 class Project : public Element {
     OBJECT_ATTRIBUTES(Element, PROJECT_ATTRIBUTES)
-    explicit Project(Object *parent = nullptr) : Element(parent) {}
+    explicit Project(Object *parent = nullptr) : Element(parent) { }
     OBJECT_ELEMENT(Project, "Project")
 
     FeatureCollection Feature() const { return childList<LXFeature>(); }
@@ -37,9 +39,11 @@ using ApplicationCollection = CollectionOf<Application>;
 using ProjectCollection = CollectionOf<Project>;
 using RoadwaysCollection = CollectionOf<Roadways>;
 
-#define LXDOC_ATTRIBUTES(A)                                                                                             \
-    A(Text, Date, "date") A(Text, Time, "time") A(Text, Version, "version") A(Text, Language, "language")               \
-    A(Flag, ReadOnly, "readOnly") A(Integer, LandXMLId, "LandXMLId") A(Integer, Crc, "crc")
+#define LXDOC_ATTRIBUTES(A)                                                                                            \
+    A(Text, Date, "date")                                                                                              \
+    A(Text, Time, "time")                                                                                              \
+    A(Text, Version, "version") A(Text, Language, "language") A(Flag, ReadOnly, "readOnly")                            \
+        A(Integer, LandXMLId, "LandXMLId") A(Integer, Crc, "crc")
 
 /// The root of LandXML data: what it says of itself, and the collections that every file has.
 class LXDoc : public Object {
@@ -58,7 +62,7 @@ class LXDoc : public Object {
 
 protected:
     /// An empty collection of the document, complete from the start.
-    template<class T> void renew(std::unique_ptr<T> &collection)
+    template <class T> void renew(std::unique_ptr<T> &collection)
     {
         collection = std::make_unique<T>(this);
         collection->raiseBits(complete);
@@ -74,13 +78,13 @@ private:
 /// The points to be staked, in the order in which the points themselves say it (CgPoint::GetStakeOrder).
 class StakingList : public Object {
 public:
-    explicit StakingList(LXDoc *document) : Object(document) {}
+    explicit StakingList(LXDoc *document) : Object(document) { }
 };
 
 /// How the points of one feature code look on the map.
 class AutomapObject : public Object {
 public:
-    AutomapObject() : Object(nullptr, kindAutomap, newObject | complete) {}
+    AutomapObject() : Object(nullptr, kindAutomap, newObject | complete) { }
 
     /// Borrowed from the feature-code library.
     void setFeature(const FEATURE_CONTROL *feature) { m_feature = feature; }

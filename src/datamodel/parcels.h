@@ -2,20 +2,24 @@
 
 #include "datamodel/roads/alignment.h"
 
-#define PARCEL_ATTRIBUTES(A)                                                                                            \
-    A(Text, Name, "name") A(Text, OID, "oID") A(Area, Area, "area") A(Text, Desc, "desc")                               \
-    A(Direction, DirClosure, "dirClosure") A(Length, DistClosure, "distClosure") A(Text, Owner, "owner")                \
-    A(Text, ParcelType, "parcelType") A(Length, SetbackFront, "setbackFront") A(Length, SetbackRear, "setbackRear")     \
-    A(Length, SetbackSide, "setbackSide") A(Choice<EnumParcelStateType>, State, "state") A(Text, TaxId, "taxId")        \
-    A(Choice<EnumParcelClass>, Class, "class") A(Text, UseOfParcel, "useOfParcel") A(Text, ParcelFormat, "parcelFormat") \
-    A(Text, BuildingNo, "buildingNo") A(Text, BuildingLevelNo, "buildingLevelNo") A(Text, VolumeText, "volume")         \
-    A(Text, PclRef, "pclRef") A(Text, LotEntitlements, "lotEntitlements")                                               \
-    A(Text, LiabilityApportionment, "liabilityApportionment")
+#define PARCEL_ATTRIBUTES(A)                                                                                           \
+    A(Text, Name, "name")                                                                                              \
+    A(Text, OID, "oID")                                                                                                \
+    A(Area, Area, "area") A(Text, Desc, "desc") A(Direction, DirClosure, "dirClosure")                                 \
+        A(Length, DistClosure, "distClosure") A(Text, Owner, "owner") A(Text, ParcelType, "parcelType")                \
+            A(Length, SetbackFront, "setbackFront") A(Length, SetbackRear, "setbackRear")                              \
+                A(Length, SetbackSide, "setbackSide") A(Choice<EnumParcelStateType>, State, "state")                   \
+                    A(Text, TaxId, "taxId") A(Choice<EnumParcelClass>, Class, "class")                                 \
+                        A(Text, UseOfParcel, "useOfParcel") A(Text, ParcelFormat, "parcelFormat")                      \
+                            A(Text, BuildingNo, "buildingNo") A(Text, BuildingLevelNo, "buildingLevelNo")              \
+                                A(Text, VolumeText, "volume") A(Text, PclRef, "pclRef")                                \
+                                    A(Text, LotEntitlements, "lotEntitlements")                                        \
+                                        A(Text, LiabilityApportionment, "liabilityApportionment")
 
 /// A lot of land: its centre, its boundary and who owns it.
 class Parcel : public Element {
     OBJECT_ATTRIBUTES(Element, PARCEL_ATTRIBUTES)
-    explicit Parcel(Object *parent = nullptr) : Element(parent, kindParcel, graphic | parsed) {}
+    explicit Parcel(Object *parent = nullptr) : Element(parent, kindParcel, graphic | parsed) { }
     OBJECT_ELEMENT(Parcel, "Parcel")
 
     Center *getCenter() const { return child<Center>(); }
@@ -25,7 +29,7 @@ class Parcel : public Element {
 
 class Parcels : public Element {
     OBJECT_ATTRIBUTES(Element, SET_ATTRIBUTES)
-    explicit Parcels(Object *parent = nullptr) : Element(parent, kindParcels) {}
+    explicit Parcels(Object *parent = nullptr) : Element(parent, kindParcels) { }
     OBJECT_ELEMENT(Parcels, "Parcels")
 
     FeatureCollection Feature() const { return childList<LXFeature>(); }
@@ -36,38 +40,40 @@ class Parcels : public Element {
 /// A kerb, a fence, the outline of a building: something to be seen on a plan.
 class PlanFeature : public Element {
     OBJECT_ATTRIBUTES(Element, FEATURE_SET_ATTRIBUTES)
-    explicit PlanFeature(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) {}
+    explicit PlanFeature(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) { }
     OBJECT_ELEMENT(PlanFeature, "PlanFeature")
 };
 
 class PlanFeatures : public Element {
     OBJECT_ATTRIBUTES(Element, FEATURE_SET_ATTRIBUTES)
-    explicit PlanFeatures(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) {}
+    explicit PlanFeatures(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) { }
     OBJECT_ELEMENT(PlanFeatures, "PlanFeatures")
 };
 
 /// Where a plan feature is, when it has no outline.
 class Location : public PointType {
 public:
-    explicit Location(Object *parent = nullptr) : PointType(parent) {}
+    explicit Location(Object *parent = nullptr) : PointType(parent) { }
     OBJECT_ELEMENT(Location, "Location")
 };
 
-#define ROADWAY_ATTRIBUTES(A)                                                                                           \
-    A(Filled, Name, "name") A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Filled, Desc, "desc")         \
-    A(Choice<EnumRoadTerrainType>, RoadTerrain, "roadTerrain") A(State, State, "state")                                 \
-    A(Text, AlignmentRefs, "alignmentRefs") A(Text, GradeModelRefs, "gradeModelRefs") A(Text, SurfaceRefs, "surfaceRefs")
+#define ROADWAY_ATTRIBUTES(A)                                                                                          \
+    A(Filled, Name, "name")                                                                                            \
+    A(Length, StaStart, "staStart")                                                                                    \
+    A(Length, StaEnd, "staEnd") A(Filled, Desc, "desc") A(Choice<EnumRoadTerrainType>, RoadTerrain, "roadTerrain")     \
+        A(State, State, "state") A(Text, AlignmentRefs, "alignmentRefs") A(Text, GradeModelRefs, "gradeModelRefs")     \
+            A(Text, SurfaceRefs, "surfaceRefs")
 
 class Roadway : public Element {
     OBJECT_ATTRIBUTES(Element, ROADWAY_ATTRIBUTES)
-    explicit Roadway(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) {}
+    explicit Roadway(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) { }
     OBJECT_ELEMENT(Roadway, "Roadway")
 };
 using RoadwayCollection = ChildList<Roadway>;
 
 class Roadways : public Element {
     OBJECT_ATTRIBUTES(Element, FEATURE_SET_ATTRIBUTES)
-    explicit Roadways(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) {}
+    explicit Roadways(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) { }
     OBJECT_ELEMENT(Roadways, "Roadways")
 
     RoadwayCollection roadways() const { return childList<Roadway>(); }

@@ -11,9 +11,9 @@ namespace {
 
 ReadCheck readCheck(NumberCheck check)
 {
-    return check == NumberCheck::tooLarge ? ReadCheck::numberTooLarge
-         : check == NumberCheck::notANumber ? ReadCheck::notANumber
-                                            : ReadCheck::fine;
+    return check == NumberCheck::tooLarge  ? ReadCheck::numberTooLarge
+        : check == NumberCheck::notANumber ? ReadCheck::notANumber
+                                           : ReadCheck::fine;
 }
 
 /// Ids are whole numbers from 1.
@@ -59,14 +59,15 @@ const LXPnts::P *LXPnts::find(quint32 id) const
     if (m_points.isEmpty())
         return nullptr;
     if (!m_byId.isEmpty()) {
-        const auto place = std::lower_bound(m_byId.cbegin(), m_byId.cend(), id,
-                                            [&](quint32 at, quint32 wanted) { return points[at].id < wanted; });
+        const auto place = std::lower_bound(
+            m_byId.cbegin(), m_byId.cend(), id, [&](quint32 at, quint32 wanted) { return points[at].id < wanted; });
         return place == m_byId.cend() ? nullptr : match(points[*place]);
     }
     // Most files count their points through.
     if (const quint32 place = id - points->id; id >= points->id && place < m_points.size() && points[place].id == id)
         return points + place;
-    const auto place = std::lower_bound(m_points.cbegin(), m_points.cend(), id, [](const P &p, quint32 wanted) { return p.id < wanted; });
+    const auto place = std::lower_bound(
+        m_points.cbegin(), m_points.cend(), id, [](const P &p, quint32 wanted) { return p.id < wanted; });
     return place == m_points.cend() ? nullptr : match(*place);
 }
 
@@ -206,7 +207,7 @@ void Faces::setFaces(QList<F> faces)
 const char *Faces::details(qsizetype face) const
 {
     const auto place = std::lower_bound(m_details.cbegin(), m_details.cend(), face,
-                                        [](const Details &said, qsizetype wanted) { return said.face < wanted; });
+        [](const Details &said, qsizetype wanted) { return said.face < wanted; });
     return place != m_details.cend() && place->face == face ? m_detailTexts.constData() + place->at : "";
 }
 

@@ -12,7 +12,7 @@
 
 class LXP : public PointType {
     OBJECT_ATTRIBUTES(PointType, LXP_ATTRIBUTES)
-    explicit LXP(Object *parent = nullptr) : PointType(parent) {}
+    explicit LXP(Object *parent = nullptr) : PointType(parent) { }
     OBJECT_ELEMENT(LXP, "P")
 };
 
@@ -28,7 +28,7 @@ public:
         quint32 padding = 0;
     };
 
-    explicit LXPnts(Object *parent = nullptr) : Object(parent, kindPnts, parsed) {}
+    explicit LXPnts(Object *parent = nullptr) : Object(parent, kindPnts, parsed) { }
     OBJECT_ELEMENT(LXPnts, "Pnts")
 
     const QList<P> &points() const { return m_points; }
@@ -70,7 +70,7 @@ class Faces : public Element {
         bool isTriangle() const { return ids[3] == 0; }
     };
 
-    explicit Faces(Object *parent = nullptr) : Element(parent, noKind, parsed) {}
+    explicit Faces(Object *parent = nullptr) : Element(parent, noKind, parsed) { }
     OBJECT_ELEMENT(Faces, "Faces")
 
     const QList<F> &faces() const { return m_faces; }
@@ -100,14 +100,15 @@ private:
     QByteArray m_detailTexts;
 };
 
-#define DEFINITION_ATTRIBUTES(A)                                                                                        \
-    A(Choice<EnumSurfTypeEnum>, SurfType, "surfType") A(Area, Area2DSurf, "area2DSurf") A(Area, Area3DSurf, "area3DSurf") \
-    A(Length, ElevMax, "elevMax") A(Length, ElevMin, "elevMin")
+#define DEFINITION_ATTRIBUTES(A)                                                                                       \
+    A(Choice<EnumSurfTypeEnum>, SurfType, "surfType")                                                                  \
+    A(Area, Area2DSurf, "area2DSurf")                                                                                  \
+    A(Area, Area3DSurf, "area3DSurf") A(Length, ElevMax, "elevMax") A(Length, ElevMin, "elevMin")
 
 /// The surface itself: its points and faces.
 class Definition : public Element {
     OBJECT_ATTRIBUTES(Element, DEFINITION_ATTRIBUTES)
-    explicit Definition(Object *parent = nullptr) : Element(parent, noKind, parsed) {}
+    explicit Definition(Object *parent = nullptr) : Element(parent, noKind, parsed) { }
     OBJECT_ELEMENT(Definition, "Definition")
 
     LXPnts *getPnts() const { return child<LXPnts>(); }
@@ -119,45 +120,49 @@ class Definition : public Element {
 /// Triples of northing, easting and elevation.
 class PntList3D : public NumberList {
 public:
-    explicit PntList3D(Object *parent = nullptr) : NumberList(parent) {}
+    explicit PntList3D(Object *parent = nullptr) : NumberList(parent) { }
     OBJECT_ELEMENT(PntList3D, "PntList3D")
     int getCount() const { return int(m_values.size() / 3); }
 };
 
-#define BREAKLINE_ATTRIBUTES(A) A(Text, BrkType, "brkType") A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state")
-#define BOUNDARY_ATTRIBUTES(A)                                                                                          \
-    A(Text, BndType, "bndType") A(Flag, EdgeTrim, "edgeTrim") A(Area, Area, "area") A(Text, Desc, "desc")               \
-    A(Text, Name, "name") A(State, State, "state")
+#define BREAKLINE_ATTRIBUTES(A)                                                                                        \
+    A(Text, BrkType, "brkType") A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state")
+#define BOUNDARY_ATTRIBUTES(A)                                                                                         \
+    A(Text, BndType, "bndType")                                                                                        \
+    A(Flag, EdgeTrim, "edgeTrim")                                                                                      \
+    A(Area, Area, "area") A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state")
 #define CONTOUR_ATTRIBUTES(A) A(Length, Elev, "elev")
-#define DATAPOINTS_ATTRIBUTES(A)                                                                                        \
-    A(Text, Name, "name") A(Text, Desc, "desc") A(Text, Code, "code") A(State, State, "state") A(Text, PntRef, "pntRef") \
-    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                    \
-    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
+#define DATAPOINTS_ATTRIBUTES(A)                                                                                       \
+    A(Text, Name, "name")                                                                                              \
+    A(Text, Desc, "desc")                                                                                              \
+    A(Text, Code, "code") A(State, State, "state") A(Text, PntRef, "pntRef")                                           \
+        A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                               \
+            A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
 
 class Breakline : public Element {
     OBJECT_ATTRIBUTES(Element, BREAKLINE_ATTRIBUTES)
-    explicit Breakline(Object *parent = nullptr) : Element(parent) {}
+    explicit Breakline(Object *parent = nullptr) : Element(parent) { }
     OBJECT_ELEMENT(Breakline, "Breakline")
     NumberList *vertices() const { return child<NumberList>(); }
 };
 
 class Boundary : public Element {
     OBJECT_ATTRIBUTES(Element, BOUNDARY_ATTRIBUTES)
-    explicit Boundary(Object *parent = nullptr) : Element(parent) {}
+    explicit Boundary(Object *parent = nullptr) : Element(parent) { }
     OBJECT_ELEMENT(Boundary, "Boundary")
     NumberList *vertices() const { return child<NumberList>(); }
 };
 
 class Contour : public Element {
     OBJECT_ATTRIBUTES(Element, CONTOUR_ATTRIBUTES)
-    explicit Contour(Object *parent = nullptr) : Element(parent) {}
+    explicit Contour(Object *parent = nullptr) : Element(parent) { }
     OBJECT_ELEMENT(Contour, "Contour")
     NumberList *vertices() const { return child<NumberList>(); }
 };
 
 class DataPoints : public Element {
     OBJECT_ATTRIBUTES(Element, DATAPOINTS_ATTRIBUTES)
-    explicit DataPoints(Object *parent = nullptr) : Element(parent, kindDataPoints) {}
+    explicit DataPoints(Object *parent = nullptr) : Element(parent, kindDataPoints) { }
     OBJECT_ELEMENT(DataPoints, "DataPoints")
     ChildList<NumberList> vertices() const { return childList<NumberList>(); }
 };
@@ -165,7 +170,7 @@ class DataPoints : public Element {
 /// What a surface was made from. Break lines, boundaries and contours stand in groups of their kind.
 class SourceData : public Element {
 public:
-    explicit SourceData(Object *parent = nullptr) : Element(parent, kindSourceData) {}
+    explicit SourceData(Object *parent = nullptr) : Element(parent, kindSourceData) { }
     OBJECT_ELEMENT(SourceData, "SourceData")
 
     ChildList<Chain> Chains() const { return childList<Chain>(); }
@@ -175,7 +180,7 @@ public:
 
 class Surface : public Element {
     OBJECT_ATTRIBUTES(Element, SURFACE_ATTRIBUTES)
-    explicit Surface(Object *parent = nullptr) : Element(parent, kindSurface) {}
+    explicit Surface(Object *parent = nullptr) : Element(parent, kindSurface) { }
     OBJECT_ELEMENT(Surface, "Surface")
 
     /// Where the surface comes from.
@@ -196,7 +201,7 @@ private:
 
 class Surfaces : public Element {
     OBJECT_ATTRIBUTES(Element, SET_ATTRIBUTES)
-    explicit Surfaces(Object *parent = nullptr) : Element(parent, kindSurfaces) {}
+    explicit Surfaces(Object *parent = nullptr) : Element(parent, kindSurfaces) { }
     OBJECT_ELEMENT(Surfaces, "Surfaces")
 
     ChildList<class Surface> surfaces() const { return childList<class Surface>(); }
@@ -206,7 +211,7 @@ class Surfaces : public Element {
 /// One layer of a drawing behind the map.
 class DXFObject : public Object {
 public:
-    explicit DXFObject(Object *parent = nullptr) : Object(parent, kindDXFObject) {}
+    explicit DXFObject(Object *parent = nullptr) : Object(parent, kindDXFObject) { }
 
     QString getFile() const { return m_file; }
     void setFile(const QString &file) { m_file = file; }

@@ -6,7 +6,7 @@
 namespace {
 
 /// Calls the function with the metric or imperial system, whichever it is.
-template<class Function> void visit(UnitSystem *system, Function function)
+template <class Function> void visit(UnitSystem *system, Function function)
 {
     if (const auto metric = dynamic_cast<Metric *>(system))
         function(*metric);
@@ -86,8 +86,8 @@ double Units::getVolumeScale() const
 {
     constexpr double cubicFoot = 0.3048 * 0.3048 * 0.3048;
     static constexpr double metric[] = {0, 1, 0.001, 10000};
-    static constexpr double imperial[] = {0, 0.003785411784, 0.00454609, 0.0254 * 0.0254 * 0.0254, cubicFoot, 27 * cubicFoot,
-                                          43560 * cubicFoot};
+    static constexpr double imperial[]
+        = {0, 0.003785411784, 0.00454609, 0.0254 * 0.0254 * 0.0254, cubicFoot, 27 * cubicFoot, 43560 * cubicFoot};
     int unit = 0;
     visit(getSelectedUnits(), [&](auto &system) { unit = system.getVolumeUnit(); });
     const double length = getLinearScale();
@@ -95,7 +95,8 @@ double Units::getVolumeScale() const
         return length * length * length;
     if (getSelectedUnits()->kind() == kindMetric)
         return metric[unit];
-    const bool surveyFoot = linearUnit() && linearUnit()->value == EnumImpLinear::USSurveyFoot && unit > EnumImpVolume::IMP_gallon;
+    const bool surveyFoot
+        = linearUnit() && linearUnit()->value == EnumImpLinear::USSurveyFoot && unit > EnumImpVolume::IMP_gallon;
     const double foot = surveyFoot ? length / 0.3048 : 1;
     return imperial[unit] * foot * foot * foot;
 }

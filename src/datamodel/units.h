@@ -3,21 +3,27 @@
 #include "datamodel/xml/element.h"
 
 /// What LandXML says a number of a file is measured in.
-#define METRIC_ATTRIBUTES(A)                                                                                            \
-    A(Choice<EnumMetArea>, AreaUnit, "areaUnit") A(Choice<EnumMetLinear>, LinearUnit, "linearUnit")                     \
-    A(Choice<EnumMetVolume>, VolumeUnit, "volumeUnit") A(Choice<EnumMetTemperature>, TemperatureUnit, "temperatureUnit") \
-    A(Choice<EnumMetPressure>, PressureUnit, "pressureUnit") A(Choice<EnumMetDiameter>, DiameterUnit, "diameterUnit")   \
-    A(Choice<EnumMetWidth>, WidthUnit, "widthUnit") A(Choice<EnumMetHeight>, HeightUnit, "heightUnit")                  \
-    A(Choice<EnumMetVelocity>, VelocityUnit, "velocityUnit") A(Choice<EnumMetFlow>, FlowUnit, "flowUnit")               \
-    A(Choice<EnumAngularType>, AngularUnit, "angularUnit") A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
+#define METRIC_ATTRIBUTES(A)                                                                                           \
+    A(Choice<EnumMetArea>, AreaUnit, "areaUnit")                                                                       \
+    A(Choice<EnumMetLinear>, LinearUnit, "linearUnit")                                                                 \
+    A(Choice<EnumMetVolume>, VolumeUnit, "volumeUnit") A(Choice<EnumMetTemperature>, TemperatureUnit,                  \
+        "temperatureUnit") A(Choice<EnumMetPressure>, PressureUnit, "pressureUnit")                                    \
+        A(Choice<EnumMetDiameter>, DiameterUnit, "diameterUnit") A(Choice<EnumMetWidth>, WidthUnit, "widthUnit")       \
+            A(Choice<EnumMetHeight>, HeightUnit, "heightUnit")                                                         \
+                A(Choice<EnumMetVelocity>, VelocityUnit, "velocityUnit") A(Choice<EnumMetFlow>, FlowUnit, "flowUnit")  \
+                    A(Choice<EnumAngularType>, AngularUnit, "angularUnit")                                             \
+                        A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
 
-#define IMPERIAL_ATTRIBUTES(A)                                                                                          \
-    A(Choice<EnumImpArea>, AreaUnit, "areaUnit") A(Choice<EnumImpLinear>, LinearUnit, "linearUnit")                     \
-    A(Choice<EnumImpVolume>, VolumeUnit, "volumeUnit") A(Choice<EnumImpTemperature>, TemperatureUnit, "temperatureUnit") \
-    A(Choice<EnumImpPressure>, PressureUnit, "pressureUnit") A(Choice<EnumImpDiameter>, DiameterUnit, "diameterUnit")   \
-    A(Choice<EnumImpWidth>, WidthUnit, "widthUnit") A(Choice<EnumImpHeight>, HeightUnit, "heightUnit")                  \
-    A(Choice<EnumImpVelocity>, VelocityUnit, "velocityUnit") A(Choice<EnumImpFlow>, FlowUnit, "flowUnit")               \
-    A(Choice<EnumAngularType>, AngularUnit, "angularUnit") A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
+#define IMPERIAL_ATTRIBUTES(A)                                                                                         \
+    A(Choice<EnumImpArea>, AreaUnit, "areaUnit")                                                                       \
+    A(Choice<EnumImpLinear>, LinearUnit, "linearUnit")                                                                 \
+    A(Choice<EnumImpVolume>, VolumeUnit, "volumeUnit") A(Choice<EnumImpTemperature>, TemperatureUnit,                  \
+        "temperatureUnit") A(Choice<EnumImpPressure>, PressureUnit, "pressureUnit")                                    \
+        A(Choice<EnumImpDiameter>, DiameterUnit, "diameterUnit") A(Choice<EnumImpWidth>, WidthUnit, "widthUnit")       \
+            A(Choice<EnumImpHeight>, HeightUnit, "heightUnit")                                                         \
+                A(Choice<EnumImpVelocity>, VelocityUnit, "velocityUnit") A(Choice<EnumImpFlow>, FlowUnit, "flowUnit")  \
+                    A(Choice<EnumAngularType>, AngularUnit, "angularUnit")                                             \
+                        A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
 
 /// One of the two unit systems.
 class UnitSystem : public Element {
@@ -27,19 +33,19 @@ public:
 
 class Metric : public UnitSystem {
     OBJECT_ATTRIBUTES(UnitSystem, METRIC_ATTRIBUTES)
-    explicit Metric(Object *parent = nullptr) : UnitSystem(parent, kindMetric, parsed) {}
+    explicit Metric(Object *parent = nullptr) : UnitSystem(parent, kindMetric, parsed) { }
     OBJECT_ELEMENT(Metric, "Metric")
 };
 
 class Imperial : public UnitSystem {
     OBJECT_ATTRIBUTES(UnitSystem, IMPERIAL_ATTRIBUTES)
-    explicit Imperial(Object *parent = nullptr) : UnitSystem(parent, kindImperial, parsed) {}
+    explicit Imperial(Object *parent = nullptr) : UnitSystem(parent, kindImperial, parsed) { }
     OBJECT_ELEMENT(Imperial, "Imperial")
 };
 
 class Units : public Element {
 public:
-    explicit Units(Object *parent = nullptr) : Element(parent, kindUnits) {}
+    explicit Units(Object *parent = nullptr) : Element(parent, kindUnits) { }
     OBJECT_ELEMENT(Units, "Units")
 
     UnitSystem *getSelectedUnits() const { return child<UnitSystem>(); }
@@ -61,8 +67,8 @@ public:
 
     /// What brings numbers in these units to numbers in the others; its angles are always decimal degrees.
     UnitChange changeTo(const Units &others) const;
-    /// The units of a project by its length unit, as crds_distUnits counts them: 0 foot, 1 US survey foot, 2 metre. Null
-    /// for anything else.
+    /// The units of a project by its length unit, as crds_distUnits counts them: 0 foot, 1 US survey foot, 2 metre.
+    /// Null for anything else.
     static std::unique_ptr<Units> forLengthUnit(int unit);
 
 private:

@@ -1,13 +1,13 @@
 #include "document/elements.h"
 
-#include "document/roads/coordgeomqm.h"
-#include "document/roads/grademodelqm.h"
 #include "datamodel/lxdoc.h"
+#include "datamodel/roads/profiles.h"
+#include "datamodel/surfaces.h"
 #include "document/parcelsqm.h"
 #include "document/planfeaturesqm.h"
-#include "datamodel/roads/profiles.h"
+#include "document/roads/coordgeomqm.h"
+#include "document/roads/grademodelqm.h"
 #include "document/sourcedataqm.h"
-#include "datamodel/surfaces.h"
 
 #include <algorithm>
 #include <string_view>
@@ -19,16 +19,23 @@ struct ElementMaker {
     std::unique_ptr<Object> (*make)();
 };
 
-template<class T> std::unique_ptr<Object> make() { return std::make_unique<T>(); }
-template<const char *name> std::unique_ptr<Object> makeGroup() { return std::make_unique<GroupElement>(name); }
-template<const char *name> std::unique_ptr<Object> makeLength() { return std::make_unique<ValueElement>(name, AttributeKind::length); }
-template<const char *name> std::unique_ptr<Object> makeNumber() { return std::make_unique<ValueElement>(name, AttributeKind::number); }
+template <class T> std::unique_ptr<Object> make() { return std::make_unique<T>(); }
+template <const char *name> std::unique_ptr<Object> makeGroup() { return std::make_unique<GroupElement>(name); }
+template <const char *name> std::unique_ptr<Object> makeLength()
+{
+    return std::make_unique<ValueElement>(name, AttributeKind::length);
+}
+template <const char *name> std::unique_ptr<Object> makeNumber()
+{
+    return std::make_unique<ValueElement>(name, AttributeKind::number);
+}
 
 constexpr char alignPIs[] = "AlignPIs", alignPI[] = "AlignPI", inSpiral[] = "InSpiral", connSpiral[] = "ConnSpiral",
                outSpiral[] = "OutSpiral", curve1[] = "Curve1", curve2[] = "Curve2", breaklines[] = "Breaklines",
-               boundaries[] = "Boundaries", contours[] = "Contours", station[] = "Station", beginRunoutSta[] = "BeginRunoutSta",
-               beginRunoffSta[] = "BeginRunoffSta", fullSuperSta[] = "FullSuperSta", fullSuperelev[] = "FullSuperelev",
-               runoffSta[] = "RunoffSta", startofRunoutSta[] = "StartofRunoutSta", endofRunoutSta[] = "EndofRunoutSta";
+               boundaries[] = "Boundaries", contours[] = "Contours", station[] = "Station",
+               beginRunoutSta[] = "BeginRunoutSta", beginRunoffSta[] = "BeginRunoffSta",
+               fullSuperSta[] = "FullSuperSta", fullSuperelev[] = "FullSuperelev", runoffSta[] = "RunoffSta",
+               startofRunoutSta[] = "StartofRunoutSta", endofRunoutSta[] = "EndofRunoutSta";
 
 // In order of the names, for the search.
 constexpr ElementMaker makers[] = {
@@ -111,18 +118,21 @@ constexpr ElementMaker makers[] = {
     {"ZoneWidth", make<ZoneWidth>},
     {"Zones", make<ZonesQM>},
 };
-static_assert(std::is_sorted(std::begin(makers), std::end(makers), [](const auto &a, const auto &b) { return a.name < b.name; }));
+static_assert(
+    std::is_sorted(std::begin(makers), std::end(makers), [](const auto &a, const auto &b) { return a.name < b.name; }));
 
 } // namespace
 
 std::unique_ptr<Object> newElement(QByteArrayView &name)
 {
     const std::string_view wanted(name.data(), std::size_t(name.size()));
-    auto maker = std::lower_bound(std::begin(makers), std::end(makers), wanted, [](const auto &m, auto n) { return m.name < n; });
+    auto maker = std::lower_bound(
+        std::begin(makers), std::end(makers), wanted, [](const auto &m, auto n) { return m.name < n; });
     if (maker == std::end(makers) || maker->name != wanted) {
         // Some programs write element names in other letters.
         maker = std::find_if(std::begin(makers), std::end(makers), [&](const auto &m) {
-            return m.name.size() == wanted.size() && qstrnicmp(m.name.data(), m.name.size(), name.data(), name.size()) == 0;
+            return m.name.size() == wanted.size()
+                && qstrnicmp(m.name.data(), m.name.size(), name.data(), name.size()) == 0;
         });
     }
     if (maker == std::end(makers))

@@ -1,10 +1,10 @@
 #include "document/landxmlparser.h"
 
-#include "document/elements.h"
 #include "datamodel/xml/keptxml.h"
+#include "datamodel/xml/xmlnumber.h"
+#include "document/elements.h"
 #include "foundation/text.h"
 #include "text_document.h"
-#include "datamodel/xml/xmlnumber.h"
 
 #include <iconv.h>
 
@@ -48,21 +48,38 @@ void appendEscaped(QByteArray &xml, QByteArrayView text, bool isAttribute)
 {
     for (const char c : text) {
         switch (c) {
-        case '&': xml += "&amp;"; break;
-        case '<': xml += "&lt;"; break;
-        case '>': xml += "&gt;"; break;
-        case '\r': xml += "&#13;"; break;
-        case '"': isAttribute ? xml += "&quot;" : xml += c; break;
-        case '\n': isAttribute ? xml += "&#10;" : xml += c; break;
-        case '\t': isAttribute ? xml += "&#9;" : xml += c; break;
-        default: xml += c;
+        case '&':
+            xml += "&amp;";
+            break;
+        case '<':
+            xml += "&lt;";
+            break;
+        case '>':
+            xml += "&gt;";
+            break;
+        case '\r':
+            xml += "&#13;";
+            break;
+        case '"':
+            isAttribute ? xml += "&quot;" : xml += c;
+            break;
+        case '\n':
+            isAttribute ? xml += "&#10;" : xml += c;
+            break;
+        case '\t':
+            isAttribute ? xml += "&#9;" : xml += c;
+            break;
+        default:
+            xml += c;
         }
     }
 }
 
 } // namespace
 
-LandXMLParser::LandXMLParser(LXDocQM &document, const char *encoding) : m_parser(XML_ParserCreate(encoding)), m_document(document)
+LandXMLParser::LandXMLParser(LXDocQM &document, const char *encoding)
+    : m_parser(XML_ParserCreate(encoding)),
+      m_document(document)
 {
     XML_SetUserData(m_parser, this);
     XML_SetElementHandler(
@@ -207,7 +224,7 @@ void LandXMLParser::startRoot(const char *name, const char **attributes)
             if (edition == "1.1" || edition == "1.2" || edition == "2.0")
                 m_document.setEdition(QString::fromLatin1(edition));
         } else if (attribute != "xmlns" && attribute != "xmlns:quillmark" && !attribute.endsWith(":schemaLocation")
-                   && value != schemaInstanceNamespace && value != ownNamespace) {
+            && value != schemaInstanceNamespace && value != ownNamespace) {
             said.insert(said.end(), {attributes[0], attributes[1]});
         }
     }
@@ -308,7 +325,8 @@ void LandXMLParser::startKept(const char *name, const char **attributes)
         if (m_open.back().children)
             keepText();
         m_kept.resize(0);
-        m_isHexagon = m_open.back().object == &m_document && ElementIndex(local.sliced(local.lastIndexOf(':') + 1)) == kindHexagonLandXML;
+        m_isHexagon = m_open.back().object == &m_document
+            && ElementIndex(local.sliced(local.lastIndexOf(':') + 1)) == kindHexagonLandXML;
     } else if (m_keptTagIsOpen) {
         m_kept += '>';
     }

@@ -6,8 +6,8 @@
 
 #include <string>
 
-/// What the XML parser calls while it goes through a LandXML file: opens an object for each element that the program knows,
-/// hands it its attributes and text, and keeps everything else as it stands.
+/// What the XML parser calls while it goes through a LandXML file: opens an object for each element that the program
+/// knows, hands it its attributes and text, and keeps everything else as it stands.
 class LandXMLParser {
 public:
     /// `encoding`: what the file is written in when it doesn't say, or null for UTF-8.
@@ -26,8 +26,8 @@ private:
     struct Open {
         Object *object = nullptr;
         std::unique_ptr<Object> owned; // until its element ends
-        Element *children = nullptr;   // the object, when it takes children
-        CgPoints *points = nullptr;    // the object, when it is a point set
+        Element *children = nullptr; // the object, when it takes children
+        CgPoints *points = nullptr; // the object, when it is a point set
     };
 
     void startElement(const char *name, const char **attributes);

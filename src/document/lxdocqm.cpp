@@ -2,8 +2,8 @@
 
 #include "datamodel/xml/fstream.h"
 #include "datamodel/xml/keptxml.h"
-#include "kit/scene/scene.h"
 #include "foundation/text.h"
+#include "kit/scene/scene.h"
 #include "text_document.h"
 #include "text_foundation.h"
 
@@ -114,8 +114,8 @@ std::unique_ptr<CgPoints> LXDocQM::newPointSet() { return std::make_unique<CgPoi
 
 std::vector<Element *> LXDocQM::collections() const
 {
-    return {m_cgPoints.get(), m_alignments.get(),   m_gradeModels.get(), m_parcels.get(),
-            m_planFeatures.get(), &roadways(), m_surfaces.get(),    m_kept.get()};
+    return {m_cgPoints.get(), m_alignments.get(), m_gradeModels.get(), m_parcels.get(), m_planFeatures.get(),
+        &roadways(), m_surfaces.get(), m_kept.get()};
 }
 
 Object *LXDocQM::add(std::unique_ptr<Object> element)
@@ -191,7 +191,10 @@ QByteArray identity(const Object &object, bool isSet)
     return object.elementName() + ('\0' + (name.isEmpty() && !isSet ? fingerprint(object) : name.toByteArray()));
 }
 
-bool isSet(const Object &object) { return dynamic_cast<const Element *>(&object) && !dynamic_cast<const GradeModel *>(&object); }
+bool isSet(const Object &object)
+{
+    return dynamic_cast<const Element *>(&object) && !dynamic_cast<const GradeModel *>(&object);
+}
 
 } // namespace
 
@@ -327,8 +330,14 @@ QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
 
 LXDocQM::Parts LXDocQM::Parts::design()
 {
-    return {.alignments = true, .pointSets = true, .gradeModels = true, .parcels = true, .planFeatures = true,
-            .surfaces = true, .roadways = true, .kept = true};
+    return {.alignments = true,
+        .pointSets = true,
+        .gradeModels = true,
+        .parcels = true,
+        .planFeatures = true,
+        .surfaces = true,
+        .roadways = true,
+        .kept = true};
 }
 
 void LXDocQM::FillApplicationRecord()

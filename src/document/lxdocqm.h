@@ -35,8 +35,8 @@ public:
 
     /// The drawing of the open project; borrowed. Documents that are only read have none.
     void setScene(scene::Scene *scene) { m_scene = scene; }
-    /// Gives the document and its collections fresh places in the drawing, below `model`; texts have the look of `font`.
-    /// To be called before a project's points and design are loaded.
+    /// Gives the document and its collections fresh places in the drawing, below `model`; texts have the look of
+    /// `font`. To be called before a project's points and design are loaded.
     void BuildSegmentTree(quint32 model, quint32 font);
     scene::Scene *scene() const override { return m_scene; }
     /// An empty point set of the kind that the program uses.

@@ -1,7 +1,7 @@
 #include "document/parcelsqm.h"
 
-#include "kit/scene/scene.h"
 #include "foundation/text.h"
+#include "kit/scene/scene.h"
 #include "text_document.h"
 
 void ParcelQM::getHUDInfo(QString &info) const
@@ -22,9 +22,11 @@ void ParcelQM::drawName()
     if (!drawing)
         return;
     drawing->clear(segmentKey(), scene::Scene::Items);
-    if (const Center *centre = getCenter(); centre && isDefined(centre->getEasting()) && isDefined(centre->getNorthing())) {
+    if (const Center *centre = getCenter();
+        centre && isDefined(centre->getEasting()) && isDefined(centre->getNorthing())) {
         const double elevation = centre->getElevation();
-        drawing->insertText(segmentKey(), {centre->getEasting(), centre->getNorthing(), isDefined(elevation) ? elevation : 0}, getName());
+        drawing->insertText(segmentKey(),
+            {centre->getEasting(), centre->getNorthing(), isDefined(elevation) ? elevation : 0}, getName());
     }
     raiseBits(drawn);
 }

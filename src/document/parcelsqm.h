@@ -5,7 +5,7 @@
 /// The program's parcel: with its boundary, its name on the map and what the map says when it is picked.
 class ParcelQM : public Parcel {
 public:
-    explicit ParcelQM(Object *parent = nullptr) : Parcel(parent) {}
+    explicit ParcelQM(Object *parent = nullptr) : Parcel(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ParcelQM>(); }
 
     CoordGeom *getCoordGeom() const { return child<CoordGeom>(); }
@@ -24,7 +24,7 @@ using ParcelCollectionQM = ChildList<ParcelQM>;
 
 class ParcelsQM : public Parcels {
 public:
-    explicit ParcelsQM(Object *parent = nullptr) : Parcels(parent) {}
+    explicit ParcelsQM(Object *parent = nullptr) : Parcels(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ParcelsQM>(); }
 
     ParcelCollectionQM parcels() const { return childList<ParcelQM>(); }

@@ -5,7 +5,7 @@
 /// The program's plan feature: its shape is coordinate geometry.
 class PlanFeatureQM : public PlanFeature {
 public:
-    explicit PlanFeatureQM(Object *parent = nullptr) : PlanFeature(parent) {}
+    explicit PlanFeatureQM(Object *parent = nullptr) : PlanFeature(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<PlanFeatureQM>(); }
 
     ChildList<CoordGeom> coordGeom() const { return childList<CoordGeom>(); }
@@ -13,7 +13,7 @@ public:
 
 class PlanFeaturesQM : public PlanFeatures {
 public:
-    explicit PlanFeaturesQM(Object *parent = nullptr) : PlanFeatures(parent) {}
+    explicit PlanFeaturesQM(Object *parent = nullptr) : PlanFeatures(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<PlanFeaturesQM>(); }
 
     ChildList<PlanFeatureQM> planFeatures() const { return childList<PlanFeatureQM>(); }

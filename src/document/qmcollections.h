@@ -1,11 +1,11 @@
 #pragma once
 
-#include "foundation/failure.h"
-#include "document/roads/grademodelqm.h"
 #include "datamodel/lxdoc.h"
+#include "datamodel/surfaces.h"
 #include "document/parcelsqm.h"
 #include "document/planfeaturesqm.h"
-#include "datamodel/surfaces.h"
+#include "document/roads/grademodelqm.h"
+#include "foundation/failure.h"
 
 #include <functional>
 
@@ -34,7 +34,7 @@ private:
 
 class CoordGeomCollectionQM : public CollectionOf<CoordGeom> {
 public:
-    explicit CoordGeomCollectionQM(Object *parent = nullptr) : CollectionOf(parent, kindCoordgeomCollection) {}
+    explicit CoordGeomCollectionQM(Object *parent = nullptr) : CollectionOf(parent, kindCoordgeomCollection) { }
 };
 
 class SurfacesCollectionQM : public CollectionOf<Surfaces> {
@@ -59,7 +59,7 @@ using PlanFeaturesCollectionQM = CollectionOf<PlanFeaturesQM>;
 /// The figures of the project, which live in its figure list. Whoever keeps that list writes them, each as a Chain.
 class FiguresCollectionQM : public CollectionOf<SourceData> {
 public:
-    explicit FiguresCollectionQM(Object *parent = nullptr) : CollectionOf(parent, kindFigures) {}
+    explicit FiguresCollectionQM(Object *parent = nullptr) : CollectionOf(parent, kindFigures) { }
 
     std::function<void(FStream &out)> writeFigures;
     QString pointSetName; // the surface that the figures are source data of is named after the project's point set

@@ -7,7 +7,7 @@ class NDCModel;
 /// What a surface was made from, with its chains of survey points on the map.
 class SourceDataQM : public SourceData {
 public:
-    explicit SourceDataQM(Object *parent = nullptr) : SourceData(parent) {}
+    explicit SourceDataQM(Object *parent = nullptr) : SourceData(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<SourceDataQM>(); }
 
     void DrawChains(NDCModel &model);

@@ -15,7 +15,7 @@ inline scene::Key dp_InsertMarker(scene::Scene &scene, scene::Key segment, const
     return scene.insertMarker(segment, place);
 }
 inline scene::Key dp_InsertCircularArc(scene::Scene &scene, scene::Key segment, const scene::Point &start,
-                                       const scene::Point &middle, const scene::Point &end)
+    const scene::Point &middle, const scene::Point &end)
 {
     return scene.insertArc(segment, start, middle, end);
 }

@@ -1,8 +1,8 @@
 #include "drawing/ndcmodel.h"
 
-#include "foundation/geometry/cogocalc.h"
 #include "drawing/mappalette.h"
 #include "drawing/runs.h"
+#include "foundation/geometry/cogocalc.h"
 
 #include <utility>
 
@@ -126,23 +126,27 @@ NDCModel::Key NDCModel::InsertCurveArc(Key segment, const PntXYZ &start, const P
     return m_scene.insertPolyline(segment, line);
 }
 
-NDCModel::Key NDCModel::InsertShell(Key segment, scene::Net faces) { return m_scene.insertSurface(segment, std::move(faces)); }
+NDCModel::Key NDCModel::InsertShell(Key segment, scene::Net faces)
+{
+    return m_scene.insertSurface(segment, std::move(faces));
+}
 
-NDCModel::Key NDCModel::InsertFigure(Key segment, std::span<const PntXYZ> run, const PntXYZ *before, const PntXYZ *after)
+NDCModel::Key NDCModel::InsertFigure(
+    Key segment, std::span<const PntXYZ> run, const PntXYZ *before, const PntXYZ *after)
 {
     if (run.size() < 2)
         return 0;
     return InsertPolyline(segment, smoothVertices(run, before, after, m_viewResolution));
 }
 
-NDCModel::Key NDCModel::InsertFigureArc(Key segment, const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end,
-                                        bool isLongWay, bool *isCounterClockwise)
+NDCModel::Key NDCModel::InsertFigureArc(
+    Key segment, const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay, bool *isCounterClockwise)
 {
     return InsertFigureArcThrough(segment, start, middleOfArc(start, centre, end, isLongWay), end, isCounterClockwise);
 }
 
-NDCModel::Key NDCModel::InsertFigureArcThrough(Key segment, const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end,
-                                               bool *isCounterClockwise)
+NDCModel::Key NDCModel::InsertFigureArcThrough(
+    Key segment, const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, bool *isCounterClockwise)
 {
     if (!crds_xyDefined(start) || !crds_xyDefined(middle) || !crds_xyDefined(end))
         return 0;

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "drawing/updatelock.h"
 #include "foundation/geometry/cogorecords.h"
 #include "kit/scene/scene.h"
-#include "drawing/updatelock.h"
 
 #include <functional>
 #include <span>
@@ -12,7 +12,7 @@ struct SketchLine {
     scene::Colour colour = scene::Colour::Accent;
     scene::LinePattern pattern = scene::LinePattern::Solid;
     double weight = 1;
-    bool hasArrow = false;   // at the end; for arcs in the direction in which they run
+    bool hasArrow = false; // at the end; for arcs in the direction in which they run
 };
 
 /// The project's drawing: one scene that holds the project's objects ("model") and, in the work area, what the active
@@ -30,9 +30,9 @@ public:
     scene::Scene &scene() { return m_scene; }
     const scene::Scene &scene() const { return m_scene; }
     MapRedrawSwitch &redrawSwitch() { return m_redraw; }
-    Key SceneKey() const { return m_sceneKey; }        // all that the map shows
-    Key ModelKey() const { return m_modelKey; }        // in it the project's objects
-    Key WorkareaKey() const { return m_workareaKey; }  // in it markers, construction lines, sketches, position
+    Key SceneKey() const { return m_sceneKey; } // all that the map shows
+    Key ModelKey() const { return m_modelKey; } // in it the project's objects
+    Key WorkareaKey() const { return m_workareaKey; } // in it markers, construction lines, sketches, position
     /// A segment that others take their look from, such as {"featurecodes", code}; created when missing.
     Key StyleKey(std::initializer_list<QString> path);
     /// A segment that is shown through includes only, such as {"block", name}.
@@ -61,27 +61,29 @@ public:
     // Runs of a figure. The direction tells whether an arc turns counter-clockwise.
     /// A smooth curve through all points. A closed figure gives its last vertex as `before` and its first following one
     /// as `after`; without them the ends run out straight.
-    Key InsertFigure(Key segment, std::span<const PntXYZ> run, const PntXYZ *before = nullptr, const PntXYZ *after = nullptr);
+    Key InsertFigure(
+        Key segment, std::span<const PntXYZ> run, const PntXYZ *before = nullptr, const PntXYZ *after = nullptr);
     Key InsertFigureArc(Key segment, const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay,
-                        bool *isCounterClockwise = nullptr);
-    Key InsertFigureArcThrough(Key segment, const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end,
-                               bool *isCounterClockwise = nullptr);
+        bool *isCounterClockwise = nullptr);
+    Key InsertFigureArcThrough(
+        Key segment, const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, bool *isCounterClockwise = nullptr);
 
     /// While a receiver is set, lines and figure runs go to it, vertex by vertex, instead of into the scene.
     using BreakLineReceiver = std::function<void(const PntXYZ &vertex, bool startsLine)>;
     void CaptureBreakLines(BreakLineReceiver receiver);
 
     // Markers of the active tool, in categories 0 to 13. The picture's number chooses symbol and colour.
-    void InsertPointMarker(const Pnt &point, int picture, int category, bool showName = false, const QString &title = {});
+    void InsertPointMarker(
+        const Pnt &point, int picture, int category, bool showName = false, const QString &title = {});
     /// Of one category, or of all when it is negative.
     void ClearMarkers(int category);
 
     // Construction lines, in numbered groups; 0 is no group. Types: 1 dashed, 2 dotted, 8 heavy, others plain.
     Key InsertConstructionLine(const PntXYZ &from, const PntXYZ &to, scene::Colour colour, int type, int group = 0);
     Key InsertConstructionArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay,
-                              scene::Colour colour, int type, int group = 0);
-    Key InsertConstructionArcThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, scene::Colour colour,
-                                     int type, int group = 0);
+        scene::Colour colour, int type, int group = 0);
+    Key InsertConstructionArcThrough(
+        const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, scene::Colour colour, int type, int group = 0);
     /// Of one group, or all when it is 0.
     void ClearConstructionLines(int group);
     /// A line in the pattern of a construction-line type, into any segment.
@@ -96,15 +98,16 @@ public:
     void SetTemplateSelectability(Key segment, bool markers, bool lines);
     Key InsertSketchLine(Key sketch, const PntXYZ &from, const PntXYZ &to, const SketchLine &look);
     /// Straight, or the arc through the middle point when that lies off the line.
-    Key InsertLineWithArrows(Key sketch, const PntXYZ &from, const PntXYZ &to, const PntXYZ &middle, const SketchLine &look);
+    Key InsertLineWithArrows(
+        Key sketch, const PntXYZ &from, const PntXYZ &to, const PntXYZ &middle, const SketchLine &look);
     /// The arc of the angle at the vertex, from the first point to the second.
     Key InsertCurveArrow(Key sketch, const PntXYZ &first, const PntXYZ &second, const PntXYZ &vertex,
-                         bool isCounterClockwise, const SketchLine &look);
+        bool isCounterClockwise, const SketchLine &look);
     Key InsertStakeFace(Key sketch, const PntXYZ &centre, double radius, const SketchLine &edge,
-                        const std::optional<scene::Colour> &fill = std::nullopt);
+        const std::optional<scene::Colour> &fill = std::nullopt);
     /// A symbol of fixed size on the screen; with a contrast width a smaller one in a second colour lies on it.
     Key InsertSketchMarker(Key sketch, const PntXYZ &place, scene::Colour colour, const QString &symbol, double size,
-                           double contrastWidth = 0, scene::Colour contrast = scene::Colour::Background);
+        double contrastWidth = 0, scene::Colour contrast = scene::Colour::Background);
     static bool IsArcCounterClockwise(const PntXYZ &start, const PntXYZ &end, const PntXYZ &middle);
 
 private:
@@ -122,7 +125,10 @@ private:
     Key m_libraryKey = 0;
     int m_viewResolution = 10;
     BreakLineReceiver m_breakLines;
-    struct Ink { Key segment = 0, line = 0; PntXYZ last; } m_ink;
+    struct Ink {
+        Key segment = 0, line = 0;
+        PntXYZ last;
+    } m_ink;
 };
 
 inline scene::Point scenePoint(const PntXYZ &p) { return {p.x, p.y, p.z}; }

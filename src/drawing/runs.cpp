@@ -1,8 +1,8 @@
 #include "drawing/runs.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "kit/scene/geometry3d.h"
 #include "foundation/geometry/splinespan.h"
+#include "kit/scene/geometry3d.h"
 
 bool isBent(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end)
 {

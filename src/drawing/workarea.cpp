@@ -1,6 +1,6 @@
-#include "foundation/geometry/cogocalc.h"
 #include "drawing/ndcmodel.h"
 #include "drawing/runs.h"
+#include "foundation/geometry/cogocalc.h"
 
 // What the active tool shows on the map: markers, construction lines and sketches.
 
@@ -8,29 +8,57 @@ using scene::Colour;
 
 namespace {
 
-struct MarkerLook { int picture; const char *symbol; double size; Colour colour; };
+struct MarkerLook {
+    int picture;
+    const char *symbol;
+    double size;
+    Colour colour;
+};
 
 /// The first number of each pair is the picture's name on small screens, the second on large ones.
 MarkerLook lookOf(int picture)
 {
     switch (picture) {
-    case 521: case 3175: return {picture, "(*)", 2, Colour::Accent};       // the first or only point of a task
-    case 1443: case 3176: return {picture, "(.)", 2, Colour::Accent};      // further points
-    case 1445: case 3177: return {picture, "[.]", 2, Colour::Accent};      // the end
-    case 1448: case 3178: return {picture, "<.>", 2, Colour::Accent};      // observed points
-    case 2742: case 3186: return {picture, "(x)", 3, Colour::Accent};      // a place on the map
-    case 2866: case 2867: return {picture, "/.\\", 3, Colour::Accent};     // instrument stations
+    case 521:
+    case 3175:
+        return {picture, "(*)", 2, Colour::Accent}; // the first or only point of a task
+    case 1443:
+    case 3176:
+        return {picture, "(.)", 2, Colour::Accent}; // further points
+    case 1445:
+    case 3177:
+        return {picture, "[.]", 2, Colour::Accent}; // the end
+    case 1448:
+    case 3178:
+        return {picture, "<.>", 2, Colour::Accent}; // observed points
+    case 2742:
+    case 3186:
+        return {picture, "(x)", 3, Colour::Accent}; // a place on the map
+    case 2866:
+    case 2867:
+        return {picture, "/.\\", 3, Colour::Accent}; // instrument stations
     // The vertices of the figure being drawn: the end that grows, centres, points on arcs and on curves, all others.
-    case 346: case 3174: return {picture, "(*)", 3, Colour::Accent};
-    case 1978: case 3182: return {picture, "(+)", 2, Colour::Accent};
-    case 1972: case 3180: return {picture, "<.>", 1, Colour::Accent};
-    case 1975: case 3181: return {picture, "()", 1, Colour::Accent};
-    case 1969: case 3179: return {picture, "(.)", 1, Colour::Accent};
-    default: return {picture, "(.)", 2, Colour::Accent};
+    case 346:
+    case 3174:
+        return {picture, "(*)", 3, Colour::Accent};
+    case 1978:
+    case 3182:
+        return {picture, "(+)", 2, Colour::Accent};
+    case 1972:
+    case 3180:
+        return {picture, "<.>", 1, Colour::Accent};
+    case 1975:
+    case 3181:
+        return {picture, "()", 1, Colour::Accent};
+    case 1969:
+    case 3179:
+        return {picture, "(.)", 1, Colour::Accent};
+    default:
+        return {picture, "(.)", 2, Colour::Accent};
     }
 }
 
-}
+} // namespace
 
 NDCModel::Key NDCModel::MarkPosition(Key segment, const Pnt &point, int picture)
 {
@@ -101,14 +129,14 @@ NDCModel::Key NDCModel::InsertConstructionLine(const PntXYZ &from, const PntXYZ 
     return m_scene.insertLine(constructionSegment(colour, type, group), scenePoint(from), scenePoint(to));
 }
 
-NDCModel::Key NDCModel::InsertConstructionArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end,
-                                              bool isLongWay, Colour colour, int type, int group)
+NDCModel::Key NDCModel::InsertConstructionArc(
+    const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay, Colour colour, int type, int group)
 {
     return InsertConstructionArcThrough(start, middleOfArc(start, centre, end, isLongWay), end, colour, type, group);
 }
 
-NDCModel::Key NDCModel::InsertConstructionArcThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end,
-                                                     Colour colour, int type, int group)
+NDCModel::Key NDCModel::InsertConstructionArcThrough(
+    const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, Colour colour, int type, int group)
 {
     if (!crds_xyDefined(start) || !crds_xyDefined(middle) || !crds_xyDefined(end))
         return 0;
@@ -185,8 +213,8 @@ NDCModel::Key NDCModel::InsertSketchLine(Key sketch, const PntXYZ &from, const P
     return item;
 }
 
-NDCModel::Key NDCModel::InsertLineWithArrows(Key sketch, const PntXYZ &from, const PntXYZ &to, const PntXYZ &middle,
-                                             const SketchLine &look)
+NDCModel::Key NDCModel::InsertLineWithArrows(
+    Key sketch, const PntXYZ &from, const PntXYZ &to, const PntXYZ &middle, const SketchLine &look)
 {
     if (!crds_xyDefined(from) || !crds_xyDefined(to))
         return 0;
@@ -198,7 +226,7 @@ NDCModel::Key NDCModel::InsertLineWithArrows(Key sketch, const PntXYZ &from, con
 }
 
 NDCModel::Key NDCModel::InsertCurveArrow(Key sketch, const PntXYZ &first, const PntXYZ &second, const PntXYZ &vertex,
-                                         bool isCounterClockwise, const SketchLine &look)
+    bool isCounterClockwise, const SketchLine &look)
 {
     const double radius = dist(vertex, first);
     if (!crds_xyDefined(second) || !(radius > 0))
@@ -212,8 +240,8 @@ NDCModel::Key NDCModel::InsertCurveArrow(Key sketch, const PntXYZ &first, const 
     return item;
 }
 
-NDCModel::Key NDCModel::InsertStakeFace(Key sketch, const PntXYZ &centre, double radius, const SketchLine &edge,
-                                        const std::optional<Colour> &fill)
+NDCModel::Key NDCModel::InsertStakeFace(
+    Key sketch, const PntXYZ &centre, double radius, const SketchLine &edge, const std::optional<Colour> &fill)
 {
     if (!crds_xyDefined(centre) || !(radius > 0))
         return 0;
@@ -221,12 +249,12 @@ NDCModel::Key NDCModel::InsertStakeFace(Key sketch, const PntXYZ &centre, double
     if (fill)
         m_scene.attributes(item).colour(scene::Faces, *fill);
     m_scene.insertCircle(item, {centre.x, centre.y + radius, centre.z}, {centre.x + radius, centre.y, centre.z},
-                         {centre.x, centre.y - radius, centre.z}, fill.has_value());
+        {centre.x, centre.y - radius, centre.z}, fill.has_value());
     return item;
 }
 
 NDCModel::Key NDCModel::InsertSketchMarker(Key sketch, const PntXYZ &place, Colour colour, const QString &symbol,
-                                           double size, double contrastWidth, Colour contrast)
+    double size, double contrastWidth, Colour contrast)
 {
     if (!m_scene.exists(sketch) || !crds_xyDefined(place))
         return 0;

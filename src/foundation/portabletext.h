@@ -40,6 +40,6 @@ template <typename Item> bool mem_insertItems(int index, int count, std::vector<
 {
     if (index < 0 || count < 0 || static_cast<std::size_t>(index) > items.size())
         return false;
-    items.insert(items.begin() + index, static_cast<std::size_t>(count), Item {});
+    items.insert(items.begin() + index, static_cast<std::size_t>(count), Item{});
     return true;
 }

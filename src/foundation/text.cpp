@@ -1,6 +1,5 @@
 #include "foundation/text.h"
 
-
 #include <QDir>
 #include <QFile>
 

@@ -1,10 +1,10 @@
 #include "gnss/g2.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "gnss/data/solutiontext.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
+#include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
+#include "units/surveyutility.h"
 #include "units/unitcodes.h"
 #include <QFile>
 
@@ -18,7 +18,10 @@ constexpr int pointRecordedSound = 2;
 
 } // namespace
 
-G2::G2(GnssHost &host, G2DriverFactory factory, QObject *parent) : QObject(parent), m_host(host), m_factory(std::move(factory))
+G2::G2(GnssHost &host, G2DriverFactory factory, QObject *parent)
+    : QObject(parent),
+      m_host(host),
+      m_factory(std::move(factory))
 {
     m_clock.start();
 }
@@ -129,7 +132,7 @@ void G2::onFinished(const G2Result &result)
     const G2Task task = *std::exchange(m_task, std::nullopt);
     const bool isDone = isAccepted(result.Verdict);
     const QString message = isDone || result.Verdict == G2Verdict::Cancelled ? QString()
-                            : result.Message.isEmpty()                       ? task.failure
+        : result.Message.isEmpty()                                           ? task.failure
                                                                              : result.Message;
     if (std::exchange(m_isConnecting, false)) {
         if (isDone)
@@ -157,14 +160,16 @@ void G2::onConnected()
     offers.rawLogging = Settings.GPSPromptRawLogging && Config.Model.RawFormats;
     if (mode == ROVER) {
         const int solution = m_receiver->GetDataSnapshot().Position.SolutionType;
-        const bool hasCorrections = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED) && Settings.GPSSkipModemSetting;
+        const bool hasCorrections
+            = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED) && Settings.GPSSkipModemSetting;
         if (hasCorrections)
             Request([](G2Base &driver) {
                 driver.SetLinkState(1);
                 return G2Verdict::Accepted;
             });
         const quint32 model = Config.Profile.GNSSModel;
-        offers.correctionLink = model != plainNmea && model != lBandModel && !hasCorrections && DriverState().SupportsLinkSettings;
+        offers.correctionLink
+            = model != plainNmea && model != lBandModel && !hasCorrections && DriverState().SupportsLinkSettings;
     }
     offers.baseSetup = mode == REFERENCE && Settings.ShowGPSRefSetup;
     emit refreshed();
@@ -217,8 +222,8 @@ void G2::onNewData(G2Data data)
     if (hasPosition && !std::exchange(m_isConversionChecked, true))
         checkConversion(data);
     if (DriverState().LinkState && !checkReferenceStation(data))
-        emit notified(CLoadStr(text::ReferenceStation), CLoadStr(text::WrongReferenceStation)
-                                                            .arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first));
+        emit notified(CLoadStr(text::ReferenceStation),
+            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first));
     const Place place = placeOf(data);
     const bool isPlaced = hasPosition && place.result != PositionFailed;
     if (isPlaced)
@@ -264,7 +269,8 @@ void G2::completeTrack(G2Data &data, const PntXYZ &point)
     G2DataPosition &position = data.Position;
     if (position.Speed != unknownSpeed || position.Course != unknownSpeed)
         return;
-    const double metres = unit::convertDistance(1, CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits()), unit::Metre);
+    const double metres
+        = unit::convertDistance(1, CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits()), unit::Metre);
     const PntXYZ here{point.x * metres, point.y * metres, point.z * metres};
     const qint64 now = m_clock.elapsed();
     position.Speed = position.Course = 0;
@@ -283,7 +289,8 @@ int G2::GetSolutionStatus() const
         return SOLUTION_UNAVAILABLE;
     G2Data data = m_receiver->GetDataSnapshot();
     const bool isStarFire = Config.Model.ModelCode == starFireModel;
-    data.ApplyCorrectionAgeLimit(Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isStarFire, isStarFire);
+    data.ApplyCorrectionAgeLimit(
+        Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isStarFire, isStarFire);
     return data.Position.SolutionType;
 }
 
@@ -312,8 +319,8 @@ QString G2::GetDopText()
     if (!m_isConnected)
         return CLoadStr(text::NoDop);
     const G2DataSatelliteList satellites = m_receiver->GetDataSnapshot().Satellites;
-    const std::pair<const char *, double> kinds[] = {
-        {"PDOP", satellites.PDOP}, {"HDOP", satellites.HDOP}, {"VDOP", satellites.VDOP}};
+    const std::pair<const char *, double> kinds[]
+        = {{"PDOP", satellites.PDOP}, {"HDOP", satellites.HDOP}, {"VDOP", satellites.VDOP}};
     for (int tried = 0; tried < 3; ++tried, NextDopKind()) {
         const auto &[name, value] = kinds[m_dopKind];
         if (value > 0)
@@ -375,20 +382,25 @@ G2::Opens G2::ShowMeasureDialog(int mode, bool hasPendingPick)
     case StakeOut:
     case Topo:
     case OffsetPoint:
-    case LocalizationPair: return Opens::MeasureDialog;
-    case CheckShot: return hasPendingPick ? Opens::MeasureDialog : Opens::MapPick;
-    case BaseKnown: return Opens::BaseKnownDialog;
+    case LocalizationPair:
+        return Opens::MeasureDialog;
+    case CheckShot:
+        return hasPendingPick ? Opens::MeasureDialog : Opens::MapPick;
+    case BaseKnown:
+        return Opens::BaseKnownDialog;
     case BaseAverage:
-    case BaseAverageWithPoint: return Opens::BaseAverageDialog;
+    case BaseAverageWithPoint:
+        return Opens::BaseAverageDialog;
     case AutoRecord: {
         const structToleranceG2 &tolerance = Config.Profile.activeTolerance();
         const structAutoRecordG2 &record = Config.Profile.AutoRecord;
         m_gate.SetAutoRecordParameters({tolerance.Solution, tolerance.SVs, tolerance.PDOP, record.AutoRecordMode,
-                                        double(record.AutoRecordTime), record.AutoRecordDistance});
+            double(record.AutoRecordTime), record.AutoRecordDistance});
         SetRecording(true);
         return Opens::Nothing;
     }
-    default: return Opens::Nothing;
+    default:
+        return Opens::Nothing;
     }
 }
 
@@ -421,7 +433,8 @@ OccupationTerms G2::Terms() const
 
 void G2::recordWhenDue(const G2Data &data)
 {
-    if (m_gate.CheckAutoRecord(data, Config.Profile.Reference.ReferenceID, Conversion(), m_clock.elapsed()).records == false)
+    if (m_gate.CheckAutoRecord(data, Config.Profile.Reference.ReferenceID, Conversion(), m_clock.elapsed()).records
+        == false)
         return;
     const Place place = placeOf(data);
     if (place.result == PositionFailed)

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "gnss/measure/autorecordgate.h"
 #include "gnss/driverfactory.h"
-#include "gnss/profile/g2config.h"
 #include "gnss/drivers/g2tasks.h"
 #include "gnss/gnsshost.h"
+#include "gnss/measure/autorecordgate.h"
+#include "gnss/profile/g2config.h"
 #include <QElapsedTimer>
 #include <QObject>
 
@@ -21,9 +21,9 @@ struct GnssSettings {
 
 /// What the window shows after a connection was made.
 struct G2ConnectionOffers {
-    bool rawLogging = false;     // ask whether to log raw data
+    bool rawLogging = false; // ask whether to log raw data
     bool correctionLink = false; // open the correction link page
-    bool baseSetup = false;      // tell that the base needs its position
+    bool baseSetup = false; // tell that the base needs its position
 };
 
 /// The GNSS receiver for the rest of the program: connects it, hands every position on, shows its state in words,
@@ -67,8 +67,17 @@ public:
     bool RequirePosition();
 
     // Measuring
-    enum MeasureMode { StakeOut = 17, CheckShot = 23, Topo = 29, AutoRecord = 30, OffsetPoint = 31, LocalizationPair = 32,
-                       BaseKnown = 33, BaseAverage = 34, BaseAverageWithPoint = 35 };
+    enum MeasureMode {
+        StakeOut = 17,
+        CheckShot = 23,
+        Topo = 29,
+        AutoRecord = 30,
+        OffsetPoint = 31,
+        LocalizationPair = 32,
+        BaseKnown = 33,
+        BaseAverage = 34,
+        BaseAverageWithPoint = 35
+    };
     enum class Opens { Nothing, MeasureDialog, MapPick, BaseKnownDialog, BaseAverageDialog, AntennaPage };
     /// What the measure button does; the window opens what it answers. Ends automatic recording when that runs. Without
     /// the antenna's dimensions no point is measured: the antenna page comes first, then the button is pressed again.
@@ -85,14 +94,14 @@ public:
     bool FollowsPosition() const { return m_followsPosition; }
 
 signals:
-    void refreshed();                        // buttons and status fields
+    void refreshed(); // buttons and status fields
     /// With isAboutSystem the surveyor should be let choose the coordinate system then.
     void notified(const QString &title, const QString &text, bool isAboutSystem = false);
     void taskStarted(const QString &title, const QString &text);
     void taskProgressed(const QString &text);
     void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled
     void connected(bool isConnected, const G2ConnectionOffers &offers);
-    void newData(const G2Data &data);        // each position, speed and course completed
+    void newData(const G2Data &data); // each position, speed and course completed
     void positionMoved(const PntXYZ &point, double speed, double course);
     void panned(const PntXYZ &point);
     void trackCleared();

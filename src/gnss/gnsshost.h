@@ -1,8 +1,8 @@
 #pragma once
 
+#include "coordsys/projectposition.h"
 #include "foundation/geometry/cogocalc.h"
 #include "gnss/data/g2data.h"
-#include "coordsys/projectposition.h"
 
 /// A measured point on its way into the project.
 struct GnssPoint {
@@ -12,14 +12,14 @@ struct GnssPoint {
         double zenith = 90;
         double slopeDistance = 0;
     };
-    Pnt record;                   // name, description, and the place in the project's unit
-    G2DataPosGeod geodetic;       // of the point itself
-    G2DataStatistics statistics;  // their position is the occupied one
-    double antennaHeight = 0;         // up to the phase centre, metres
+    Pnt record; // name, description, and the place in the project's unit
+    G2DataPosGeod geodetic; // of the point itself
+    G2DataStatistics statistics; // their position is the occupied one
+    double antennaHeight = 0; // up to the phase centre, metres
     double measuredAntennaHeight = 0; // metres
     std::optional<Offset> offset;
-    QStringList toleranceNotes;   // to be written before the point, when they changed
-    bool replaces = false;        // takes the place of a point with the same name
+    QStringList toleranceNotes; // to be written before the point, when they changed
+    bool replaces = false; // takes the place of a point with the same name
     bool isStaked = false;
 };
 

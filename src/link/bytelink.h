@@ -19,15 +19,14 @@ public:
     virtual Arrival read(QByteArray &bytes, int timeoutMs, Waker &waker) = 0;
     /// True when every byte was handed to the device.
     virtual bool write(QByteArrayView bytes, Waker &waker) = 0;
-    virtual void setBreak(bool) {}
+    virtual void setBreak(bool) { }
 
     /// For the trace: what is connected.
     virtual QString description() const = 0;
 };
 
 /// Opened, or why not. A wait for a connection ends when woken.
-template <class LinkKind>
-using Opened = std::variant<std::unique_ptr<LinkKind>, Failure>;
+template <class LinkKind> using Opened = std::variant<std::unique_ptr<LinkKind>, Failure>;
 
 /// The device is a path such as /dev/ttyUSB0. With its line settings kept, only speed and format are changed:
 /// no handshake is set and nothing is thrown away.

@@ -83,7 +83,8 @@ bool frameBracketBlock(QByteArrayView terminators, char byte, QByteArray &frame)
     // Only the text before the first zero counts as the name.
     const qsizetype bracket = frame.indexOf(']');
     const qsizetype zero = frame.indexOf('\0');
-    if (frame.size() >= 4 && frame[0] == '[' && bracket > 0 && (zero < 0 || zero > bracket) && frame[bracket - 1] == 'B') {
+    if (frame.size() >= 4 && frame[0] == '[' && bracket > 0 && (zero < 0 || zero > bracket)
+        && frame[bracket - 1] == 'B') {
         const qsizetype data = bracket + 1;
         return frame.size() - data >= 9 && frame.size() == data + wordAt(frame, data) + 5;
     }
@@ -178,18 +179,30 @@ bool FrameByte(int mode, QByteArrayView terminators, char byte, QByteArray &fram
     case FRAMING_BYTE:
         frame += byte;
         return true;
-    case FRAMING_STX: return frameStx(byte, frame);
-    case FRAMING_TEXT_AT_BLOCK: return frameTextAtBlock(byte, frame);
-    case FRAMING_CARET: return frameCaret(byte, frame);
-    case FRAMING_OEM_BINARY_TEXT: return frameOemBinaryText(terminators, byte, frame);
-    case FRAMING_BRACKET_BLOCK: return frameBracketBlock(terminators, byte, frame);
-    case FRAMING_DOLLAR_LEN4: return frameDollar(byte, frame, 4, true);
-    case FRAMING_OEM_BINARY_TEXT2: return frameOemBinaryText2(terminators, byte, frame);
-    case FRAMING_55AB: return frame55Ab(byte, frame);
-    case FRAMING_BIN_TEXT: return frameBinText(terminators, byte, frame);
-    case FRAMING_DOLLAR_LEN5: return frameDollar(byte, frame, 5, false);
-    case FRAMING_HASH_BINARY: return frameHashBinary(byte, frame);
-    default: return false;
+    case FRAMING_STX:
+        return frameStx(byte, frame);
+    case FRAMING_TEXT_AT_BLOCK:
+        return frameTextAtBlock(byte, frame);
+    case FRAMING_CARET:
+        return frameCaret(byte, frame);
+    case FRAMING_OEM_BINARY_TEXT:
+        return frameOemBinaryText(terminators, byte, frame);
+    case FRAMING_BRACKET_BLOCK:
+        return frameBracketBlock(terminators, byte, frame);
+    case FRAMING_DOLLAR_LEN4:
+        return frameDollar(byte, frame, 4, true);
+    case FRAMING_OEM_BINARY_TEXT2:
+        return frameOemBinaryText2(terminators, byte, frame);
+    case FRAMING_55AB:
+        return frame55Ab(byte, frame);
+    case FRAMING_BIN_TEXT:
+        return frameBinText(terminators, byte, frame);
+    case FRAMING_DOLLAR_LEN5:
+        return frameDollar(byte, frame, 5, false);
+    case FRAMING_HASH_BINARY:
+        return frameHashBinary(byte, frame);
+    default:
+        return false;
     }
 }
 

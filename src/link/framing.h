@@ -7,19 +7,19 @@
 
 /// How the bytes of the device that talks now make messages. One at a time; the owner may switch at any moment.
 enum FramingMode {
-    FRAMING_CHUNK = 1,           // whatever one read brings is a message
-    FRAMING_TEXT_LINE = 2,       // printable characters up to a terminator
-    FRAMING_TEXT_RAW = 4,        // everything up to and with a terminator
-    FRAMING_BYTE = 8,            // each byte is a message
-    FRAMING_STX = 16,            // STX ... ETX packets, ACK and NAK
-    FRAMING_TEXT_AT_BLOCK = 32,  // text replies and "$@" blocks
-    FRAMING_CARET = 64,          // '^' packets of an internal radio
+    FRAMING_CHUNK = 1, // whatever one read brings is a message
+    FRAMING_TEXT_LINE = 2, // printable characters up to a terminator
+    FRAMING_TEXT_RAW = 4, // everything up to and with a terminator
+    FRAMING_BYTE = 8, // each byte is a message
+    FRAMING_STX = 16, // STX ... ETX packets, ACK and NAK
+    FRAMING_TEXT_AT_BLOCK = 32, // text replies and "$@" blocks
+    FRAMING_CARET = 64, // '^' packets of an internal radio
     FRAMING_OEM_BINARY_TEXT = 128,
     FRAMING_BRACKET_BLOCK = 256, // text lines and "[NAMEB]" blocks
-    FRAMING_DOLLAR_LEN4 = 512,   // "$$" packets with their length at byte 4, and text lines
+    FRAMING_DOLLAR_LEN4 = 512, // "$$" packets with their length at byte 4, and text lines
     FRAMING_OEM_BINARY_TEXT2 = 1024,
     FRAMING_55AB = 2048,
-    FRAMING_BIN_TEXT = 4096,     // "$BIN" messages and text
+    FRAMING_BIN_TEXT = 4096, // "$BIN" messages and text
     FRAMING_DOLLAR_LEN5 = 8192,
     FRAMING_HASH_BINARY = 16384, // '#' packets, OEM binary logs and text lines
 };

@@ -129,8 +129,11 @@ std::optional<PortMessage> CGPSSerial::TakeMessage(int timeoutMs)
         const int wait = left < 0 ? untilSilence : untilSilence < 0 ? left : std::min(left, untilSilence);
         QByteArray bytes;
         switch (m_link->read(bytes, wait, m_waker)) {
-        case ByteLink::Bytes: accept(bytes); break;
-        case ByteLink::Interrupted: return std::nullopt;
+        case ByteLink::Bytes:
+            accept(bytes);
+            break;
+        case ByteLink::Interrupted:
+            return std::nullopt;
         case ByteLink::Lost:
             m_isLost = true;
             return handOver(PortMessage{.kind = PortMessage::Lost, .bytes = {}});
@@ -169,12 +172,18 @@ std::optional<PortMessage> CGPSSerial::silence()
 PortMessage CGPSSerial::handOver(PortMessage message)
 {
     switch (message.kind) {
-    case PortMessage::Data: m_trace.write(PortTrace::Received, message.bytes); break;
+    case PortMessage::Data:
+        m_trace.write(PortTrace::Received, message.bytes);
+        break;
     case PortMessage::Silent:
         m_trace.write(PortTrace::Received, "COM_INACTIVE " + QByteArray::number(message.silentSeconds));
         break;
-    case PortMessage::Lost: m_trace.write(PortTrace::Received, "COM_DEAD"); break;
-    case PortMessage::TooLong: m_trace.write(PortTrace::Received, "COM_OVERRUN_MESSAGE"); break;
+    case PortMessage::Lost:
+        m_trace.write(PortTrace::Received, "COM_DEAD");
+        break;
+    case PortMessage::TooLong:
+        m_trace.write(PortTrace::Received, "COM_OVERRUN_MESSAGE");
+        break;
     }
     return message;
 }

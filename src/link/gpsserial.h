@@ -12,9 +12,9 @@
 /// What comes from an instrument: its messages, and what the connection itself has to report.
 struct PortMessage {
     enum Kind {
-        Data,    // a whole message
-        Silent,  // nothing for so many seconds; repeated at every interval
-        Lost,    // the port or the other end is gone; reported once, the surveyor connects again
+        Data, // a whole message
+        Silent, // nothing for so many seconds; repeated at every interval
+        Lost, // the port or the other end is gone; reported once, the surveyor connects again
         TooLong, // a message longer than any that exists
     };
     Kind kind = Data;

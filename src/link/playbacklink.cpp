@@ -1,9 +1,9 @@
 #include "link/bytelink.h"
 
-#include "link/epochreader.h"
 #include "foundation/text.h"
-#include "text_link.h"
+#include "link/epochreader.h"
 #include "link/waker.h"
+#include "text_link.h"
 #include <QElapsedTimer>
 #include <QFile>
 
@@ -13,7 +13,7 @@ constexpr int longestLine = 2000;
 
 class PlaybackLink : public ByteLink {
 public:
-    explicit PlaybackLink(const QString &path) : m_file(path) {}
+    explicit PlaybackLink(const QString &path) : m_file(path) { }
 
     bool open() { return m_file.open(QIODevice::ReadOnly); }
     QString problem() const { return m_file.errorString(); }

@@ -45,7 +45,7 @@ bool PortTrace::start()
     m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
     m_file.write(QStringLiteral("** TRACE STARTED %1 ** %2 ** %3 v%4 **\n")
                      .arg(QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH:mm"), m_description,
-                          QCoreApplication::applicationName(), QCoreApplication::applicationVersion())
+                         QCoreApplication::applicationName(), QCoreApplication::applicationVersion())
                      .toUtf8());
     m_sinceStart.start();
     m_lastLineMs = 0;
@@ -64,7 +64,7 @@ void PortTrace::write(Kind kind, QByteArrayView bytes)
     const double pause = std::min((now - m_lastLineMs) * 0.001, 99.999);
     m_lastLineMs = now;
     m_file.write(QByteArray(direction) + QString::asprintf(":%08.2f:%05.2f:", now * 0.001, pause).toLatin1()
-                 + readable(shown) + '\n');
+        + readable(shown) + '\n');
 }
 
 QByteArray PortTrace::readable(QByteArrayView bytes)

@@ -1,8 +1,8 @@
 #include "link/bytelink.h"
 
 #include "foundation/text.h"
-#include "text_link.h"
 #include "link/waker.h"
+#include "text_link.h"
 #include <QDeadlineTimer>
 #include <QSerialPort>
 
@@ -75,8 +75,8 @@ public:
     QString description() const override
     {
         const char parity = m_settings.Parity == 1 ? 'O' : m_settings.Parity == 2 ? 'E' : 'N';
-        return QString::asprintf("COM%d-%d-%d-%c-%d", m_settings.Port, m_settings.Baud, m_settings.DataBits, parity,
-                                 m_settings.StopBits);
+        return QString::asprintf(
+            "COM%d-%d-%d-%c-%d", m_settings.Port, m_settings.Baud, m_settings.DataBits, parity, m_settings.StopBits);
     }
 
 private:

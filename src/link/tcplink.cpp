@@ -1,8 +1,8 @@
 #include "link/bytelink.h"
 
 #include "foundation/text.h"
-#include "text_link.h"
 #include "link/waker.h"
+#include "text_link.h"
 #include <QDeadlineTimer>
 #include <QHostAddress>
 #include <QHostInfo>
@@ -101,6 +101,7 @@ Opened<ByteLink> openTcpLink(const QString &host, quint16 port, Waker &waker)
         return Failure{CLoadStr(text::HostNotFound).arg(host)};
     auto link = std::make_unique<TcpLink>();
     if (!link->connectTo(address, port, waker))
-        return Failure{CLoadStr(text::HostNotConnected).arg(host).arg(port).arg(QString::fromLocal8Bit(strerror(errno)))};
+        return Failure{
+            CLoadStr(text::HostNotConnected).arg(host).arg(port).arg(QString::fromLocal8Bit(strerror(errno)))};
     return link;
 }

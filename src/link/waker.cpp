@@ -7,7 +7,7 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
-Waker::Waker() : m_event(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
+Waker::Waker() : m_event(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) { }
 
 Waker::~Waker() { close(m_event); }
 

@@ -1,11 +1,11 @@
 #include "mapview/documentmap.h"
 
-#include "document/points/cgpointsqm.h"
 #include "document/lxdocqm.h"
-#include "kit/scene/picking.h"
-#include "units/surveyutility.h"
+#include "document/points/cgpointsqm.h"
 #include "foundation/text.h"
+#include "kit/scene/picking.h"
 #include "text_datamodel.h"
+#include "units/surveyutility.h"
 
 #include <cmath>
 
@@ -59,8 +59,8 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(const View &view, bool al
         const auto *set = dynamic_cast<const CgPointsQM *>(each);
         if (!set || !set->scene() || !set->segmentKey())
             continue;
-        const auto markers = pickArea(*set->scene(), set->segmentKey(), view, QRectF(QPointF(0, 0), view.size()), Markers,
-                                      thinsOut ? 4 * room + 1 : ~std::size_t(0), false);
+        const auto markers = pickArea(*set->scene(), set->segmentKey(), view, QRectF(QPointF(0, 0), view.size()),
+            Markers, thinsOut ? 4 * room + 1 : ~std::size_t(0), false);
         std::vector<const CgPointQM *> points = pointsOf(*set, markers);
         std::erase_if(points, [&](const CgPointQM *point) { return !isLabelled(*set, *point, all); });
         if (thinsOut) {
@@ -80,7 +80,8 @@ bool DocumentMapHost::isLabelled(const CgPointsQM &set, const CgPointQM &point, 
     return !isFaded && (all || IsAlwaysLabelled(point)) && point.LabelsShown();
 }
 
-void DocumentMapHost::addLabels(const CgPointsQM &set, const CgPointQM &point, const View &view, std::vector<MapLabel> &labels) const
+void DocumentMapHost::addLabels(
+    const CgPointsQM &set, const CgPointQM &point, const View &view, std::vector<MapLabel> &labels) const
 {
     const QPointF at = view.toPixel(Point{point.getEasting(), point.getNorthing(), point.getElevation()});
     using Side = scene::Alignment;
@@ -91,5 +92,6 @@ void DocumentMapHost::addLabels(const CgPointsQM &set, const CgPointQM &point, c
     if (!code.trimmed().isEmpty() && code != CLoadStr(text::NoDescriptionCode) && code != CLoadStr(text::NoDescription))
         labels.push_back({at + QPointF(8, 0), code, below});
     if (m_labels.elevations && point.hasValue_Elevation() && set.rules().units)
-        labels.push_back({at - QPointF(8, 0), set.rules().units->FormatDistance(point.getElevation()), {Side::End, Side::Bottom}});
+        labels.push_back(
+            {at - QPointF(8, 0), set.rules().units->FormatDistance(point.getElevation()), {Side::End, Side::Bottom}});
 }

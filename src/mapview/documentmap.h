@@ -1,7 +1,7 @@
 #pragma once
 
-#include "mapview/maphost.h"
 #include "kit/scene/picking.h"
+#include "mapview/maphost.h"
 
 class CgPoint;
 class CgPointQM;
@@ -13,8 +13,8 @@ struct LabelSettings {
     bool names = true;
     bool codes = false;
     bool elevations = false;
-    bool thinOut = true;   // none at all when they would cover the map
-    double size = 16;      // pixels of the design
+    bool thinOut = true; // none at all when they would cover the map
+    double size = 16; // pixels of the design
 };
 
 /// Answers what the map asks about the project document: the texts beside its points, and the point behind a marker.
@@ -35,7 +35,8 @@ protected:
 private:
     static std::vector<const CgPointQM *> pointsOf(const CgPointsQM &set, const std::vector<scene::Hit> &markers);
     bool isLabelled(const CgPointsQM &set, const CgPointQM &point, bool all) const;
-    void addLabels(const CgPointsQM &set, const CgPointQM &point, const scene::View &view, std::vector<MapLabel> &labels) const;
+    void addLabels(
+        const CgPointsQM &set, const CgPointQM &point, const scene::View &view, std::vector<MapLabel> &labels) const;
 
     const LXDocQM *m_document = nullptr;
     LabelSettings m_labels;

@@ -1,5 +1,5 @@
-#include "mapview/ndcview.h"
 #include "foundation/files/wholefile.h"
+#include "mapview/ndcview.h"
 
 #include <QBuffer>
 #include <QPageLayout>
@@ -12,13 +12,15 @@ using namespace scene;
 
 std::optional<Failure> NDCView::ExportDrawing(ExportPart part, const QString &path)
 {
-    const QSizeF page(1123, 794);   // A4 across, 96 dots per inch
+    const QSizeF page(1123, 794); // A4 across, 96 dots per inch
     const QSizeF size = std::exchange(m_size, page);
     const Camera camera = m_camera;
-    const MapTheme theme = std::exchange(m_theme, MapTheme());   // paper is white
+    const MapTheme theme = std::exchange(m_theme, MapTheme()); // paper is white
     const auto position = m_position;
     if (part != ExportPart::MapAsShown) {
-        m_camera = fitted(m_camera, m_model.scene().extents(part == ExportPart::Project ? m_model.ModelKey() : m_model.SceneKey(), true), aspect());
+        m_camera = fitted(m_camera,
+            m_model.scene().extents(part == ExportPart::Project ? m_model.ModelKey() : m_model.SceneKey(), true),
+            aspect());
         m_position.reset();
     }
 

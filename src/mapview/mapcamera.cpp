@@ -15,7 +15,8 @@ Camera fitted(const Camera &camera, const Box &box, double aspect)
     const Point size = box.size();
     const double room = size.x <= 2 && size.y <= 2 ? 500 : 1;
     // On a map that is turned the corners reach farther.
-    const double turn = std::atan2(camera.up.x, camera.up.y), c = std::abs(std::cos(turn)), s = std::abs(std::sin(turn));
+    const double turn = std::atan2(camera.up.x, camera.up.y), c = std::abs(std::cos(turn)),
+                 s = std::abs(std::sin(turn));
     const bool isTurned = camera.up.z == 0 && s > 1e-12;
     const double width = (isTurned ? size.x * c + size.y * s : size.x) * (1 + 0.1 * room);
     const double height = (isTurned ? size.x * s + size.y * c : size.y) * (1 + 0.1 * room);
@@ -44,8 +45,9 @@ Camera zoomedTo(const Camera &camera, const Box &box, bool fromAbove)
     result.target = middle;
     const double away = 2.5 * (extent > 0 ? extent : camera.width);
     const Point sight = normalised(middle - camera.position, camera.direction() * -1);
-    result.position = fromAbove ? middle + Point{0, 0, std::max(std::abs(sight.z), 0.01) * away} : middle - sight * away;
-    if (extent > 0)   // a single point has none: the scale stays
+    result.position
+        = fromAbove ? middle + Point{0, 0, std::max(std::abs(sight.z), 0.01) * away} : middle - sight * away;
+    if (extent > 0) // a single point has none: the scale stays
         result.width = result.height = extent;
     return result;
 }
@@ -60,7 +62,8 @@ Camera centredOn(const Camera &camera, const PntXYZ &point)
     return result;
 }
 
-Camera showingBoth(const Camera &camera, const PntXYZ &first, const PntXYZ &second, double margin, double aspect, double topAzimuth)
+Camera showingBoth(
+    const Camera &camera, const PntXYZ &first, const PntXYZ &second, double margin, double aspect, double topAzimuth)
 {
     const double apart = dist(first, second);
     if (!(apart >= 0.01))
@@ -68,7 +71,8 @@ Camera showingBoth(const Camera &camera, const PntXYZ &first, const PntXYZ &seco
     Camera result = camera;
     result.target = {first.x + (second.x - first.x) / 2, first.y + (second.y - first.y) / 2, camera.target.z};
     const Point direction = camera.direction();
-    result.position = {result.target.x + direction.x * 2.5 * apart, result.target.y + direction.y * 2.5 * apart, camera.position.z};
+    result.position
+        = {result.target.x + direction.x * 2.5 * apart, result.target.y + direction.y * 2.5 * apart, camera.position.z};
     const double angle = degToRad(azm(second, first) - topAzimuth);
     const double up = std::abs(std::cos(angle) * apart), across = std::abs(std::sin(angle) * apart);
     const bool isWide = across > up * aspect;
@@ -80,9 +84,16 @@ Camera showingBoth(const Camera &camera, const PntXYZ &first, const PntXYZ &seco
 Camera seenFrom(const Camera &camera, ViewMode mode)
 {
     static constexpr double diagonal = 0.5774;
-    static const struct { Point direction, up; } views[] = {
-        {{0, 0, 1}, {0, 1, 0}},  {{0, 0, -1}, {0, 1, 0}}, {{0, -1, 0}, {0, 0, 1}}, {{0, 1, 0}, {0, 0, 1}},
-        {{1, 0, 0}, {0, 0, 1}},  {{-1, 0, 0}, {0, 0, 1}}, {{diagonal, diagonal, diagonal}, {0, 1, 0}},
+    static const struct {
+        Point direction, up;
+    } views[] = {
+        {{0, 0, 1}, {0, 1, 0}},
+        {{0, 0, -1}, {0, 1, 0}},
+        {{0, -1, 0}, {0, 0, 1}},
+        {{0, 1, 0}, {0, 0, 1}},
+        {{1, 0, 0}, {0, 0, 1}},
+        {{-1, 0, 0}, {0, 0, 1}},
+        {{diagonal, diagonal, diagonal}, {0, 1, 0}},
     };
     if (mode < TopView || mode > Isometric)
         return camera;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kit/scene/camera.h"
 #include "foundation/geometry/cogorecords.h"
+#include "kit/scene/camera.h"
 
 #include <optional>
 
@@ -22,7 +22,7 @@ scene::Camera centredOn(const scene::Camera &camera, const PntXYZ &point);
 
 /// Both points in view, whichever way the map is turned: `topAzimuth` is the azimuth that points up on the screen.
 scene::Camera showingBoth(const scene::Camera &camera, const PntXYZ &first, const PntXYZ &second, double margin,
-                          double aspect, double topAzimuth);
+    double aspect, double topAzimuth);
 
 scene::Camera seenFrom(const scene::Camera &camera, ViewMode mode);
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kit/scene/camera.h"
-#include "foundation/geometry/cogorecords.h"
 #include "datamodel/xml/object.h"
+#include "foundation/geometry/cogorecords.h"
+#include "kit/scene/camera.h"
 #include "kit/scene/scene.h"
 
 #include <QPainter>
@@ -14,7 +14,7 @@ inline bool isGnssKind(int kind) { return kind == 4 || kind == 16 || kind == 32;
 
 /// A text beside a point, in pixels of the window.
 struct MapLabel {
-    QPointF at;   // the end of its base line that the alignment names
+    QPointF at; // the end of its base line that the alignment names
     QString text;
     scene::Alignment alignment;
 };
@@ -39,7 +39,7 @@ public:
     virtual std::vector<MapLabel> DrawPointLabels(const scene::View &, bool /*all*/) { return {}; }
     virtual double GetLabelSize() const { return 16; }
     /// What the stake-out bar draws over the map.
-    virtual void DrawStakingSketch(QPainter &, const scene::View &) {}
+    virtual void DrawStakingSketch(QPainter &, const scene::View &) { }
 
     /// The point of a collection that has this marker, or none.
     virtual Object *FindPointByMarker(Object & /*points*/, scene::Key /*marker*/) { return nullptr; }
@@ -56,18 +56,18 @@ public:
     virtual ~MapPicks() = default;
     virtual int GetBarMode() const { return 0; }
     /// A point for the tool that asked for one, or only the key of what lies there.
-    virtual void NotifyPointPicked(Object *, scene::Key) {}
+    virtual void NotifyPointPicked(Object *, scene::Key) { }
     /// A piece of a figure. `isForTool`: the active tool asked for lines.
-    virtual void FigurePicked(scene::Key, bool /*isForTool*/) {}
+    virtual void FigurePicked(scene::Key, bool /*isForTool*/) { }
     /// A line or arc of a background drawing.
-    virtual void BackgroundLinePicked(Object &, scene::Key, bool /*isForTool*/) {}
+    virtual void BackgroundLinePicked(Object &, scene::Key, bool /*isForTool*/) { }
     /// A point while no tool asked for one.
-    virtual void SelectPoint(Object &) {}
-    virtual void AlignmentPicked(Object &) {}
-    virtual void ShowParcelTool(Object &) {}
+    virtual void SelectPoint(Object &) { }
+    virtual void AlignmentPicked(Object &) { }
+    virtual void ShowParcelTool(Object &) { }
     /// The end of a batch.
-    virtual void CancelPick() {}
+    virtual void CancelPick() { }
     /// Whether a tap offers the map toolbar at that place.
     virtual bool OffersMapToolbar() const { return false; }
-    virtual void ShowMapToolbar(const PntXYZ &) {}
+    virtual void ShowMapToolbar(const PntXYZ &) { }
 };

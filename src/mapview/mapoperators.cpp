@@ -185,7 +185,8 @@ int NDCOpCameraZoomBox::OnLButtonUp(const MapTouch &touch)
         return Done;
     m_view.PushCameraHistory(1);
     Camera camera = m_view.GetCamera();
-    camera = camera.moved(view.toWorld(area.center()) - view.toWorld({view.size().width() / 2, view.size().height() / 2}));
+    camera
+        = camera.moved(view.toWorld(area.center()) - view.toWorld({view.size().width() / 2, view.size().height() / 2}));
     // The whole rectangle, in the window's proportions.
     const double aspect = view.size().width() / view.size().height();
     const double width = std::max({area.width(), area.height() * aspect}) * unit;
@@ -218,10 +219,19 @@ NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType) : NDCOpera
     if (!view.AreLinesSelectable())
         kinds &= ~Lines;
     switch (pickType) {
-    case 0: case 5: kinds = 0; break;
-    case 2: kinds = Markers; break;
-    case 3: kinds = Lines; break;
-    case 4: kinds = Markers | Lines; break;
+    case 0:
+    case 5:
+        kinds = 0;
+        break;
+    case 2:
+        kinds = Markers;
+        break;
+    case 3:
+        kinds = Lines;
+        break;
+    case 4:
+        kinds = Markers | Lines;
+        break;
     }
     letSelectOnly(view, kinds);
 }
@@ -240,7 +250,8 @@ int NDCOpSelectAperture::OnLButtonDown(const MapTouch &touch)
         if (bar == MapPicks::MapToolBar)
             offerMapToolbar(picked, touch.pixel);
         tellObject(picked);
-    } else if (hits.empty() && (bar == MapPicks::FullTopoBar || bar == MapPicks::CompactTopoBar || bar == MapPicks::MapToolBar)) {
+    } else if (hits.empty()
+        && (bar == MapPicks::FullTopoBar || bar == MapPicks::CompactTopoBar || bar == MapPicks::MapToolBar)) {
         offerMapToolbar(picked, touch.pixel);
     }
     return Done;
@@ -259,7 +270,8 @@ bool NDCOpSelectAperture::offerMapToolbar(const NDCView::Picked &picked, const Q
 
 void NDCOpSelectAperture::tellPoint(Object &point, Key key)
 {
-    const bool isForTool = (m_pickType == 2 || m_pickType == 4) && m_view.picks().GetBarMode() != MapPicks::PointToolBar;
+    const bool isForTool
+        = (m_pickType == 2 || m_pickType == 4) && m_view.picks().GetBarMode() != MapPicks::PointToolBar;
     if (isForTool)
         m_view.picks().NotifyPointPicked(&point, key);
     else
@@ -277,21 +289,26 @@ void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)
         break;
     case kindCgPoints:
     case kindFigures:
-    case kindFigure: m_view.picks().FigurePicked(picked.key, wantsLines); break;
+    case kindFigure:
+        m_view.picks().FigurePicked(picked.key, wantsLines);
+        break;
     case kindSpiral:
     case kindCurve:
     case kindLine:
         if (object.parent() && object.parent()->kind() == kindCoordGeom)
             tellGeometry(*object.parent());
         break;
-    case kindCoordGeom: tellGeometry(object); break;
+    case kindCoordGeom:
+        tellGeometry(object);
+        break;
     case kindDXFObject:
         if (picked.kind == Markers)
             tellPoint(object, picked.key);
         else if (picked.kind == Lines)
             m_view.picks().BackgroundLinePicked(object, picked.key, m_pickType == 3);
         break;
-    default: break;
+    default:
+        break;
     }
 }
 
@@ -374,7 +391,7 @@ void NDCOpSelectArea::paintSelection(QPainter &painter)
         const auto points = m_view.model().scene().points(key);
         if (points.size() == 1)
             Symbols::draw(painter, view.toPixel(points[0]),
-                          {markerSymbol(u"(*)"), 14, m_view.GetTheme().accent.rgba(), m_view.GetTheme().background.rgba()});
+                {markerSymbol(u"(*)"), 14, m_view.GetTheme().accent.rgba(), m_view.GetTheme().background.rgba()});
         for (std::size_t i = 0; i < points.size(); ++i)
             i == 0 ? lines.moveTo(view.seen(points[i])) : lines.lineTo(view.seen(points[i]));
         if (points.size() > 1)

@@ -15,7 +15,7 @@ public:
     /// What became of a move.
     enum Result { NotUsed = 1, Cancelled = 2, Done = 3 };
 
-    explicit NDCOperator(NDCView &view) : m_view(view) {}
+    explicit NDCOperator(NDCView &view) : m_view(view) { }
     virtual ~NDCOperator() = default;
     virtual QString GetName() const = 0;
     virtual int OnLButtonDown(const MapTouch &touch);
@@ -23,7 +23,7 @@ public:
     virtual int OnLButtonDownAndMove(const MapTouch &touch);
     virtual int OnLButtonUp(const MapTouch &touch);
     /// What the tool shows over the map while it is at work.
-    virtual void Paint(QPainter &) {}
+    virtual void Paint(QPainter &) { }
     bool IsStarted() const { return m_isStarted; }
 
 protected:
@@ -33,7 +33,7 @@ protected:
 
     NDCView &m_view;
     bool m_isStarted = false;
-    QPointF m_start;     // pixels
+    QPointF m_start; // pixels
     QPointF m_current;
 };
 
@@ -44,6 +44,7 @@ public:
     QString GetName() const override { return "Realtime 2D Camera Pan"; }
     int OnLButtonDown(const MapTouch &touch) override;
     int OnLButtonDownAndMove(const MapTouch &touch) override;
+
 private:
     scene::Camera m_camera;
 };
@@ -55,6 +56,7 @@ public:
     QString GetName() const override { return "Realtime Zoom"; }
     int OnLButtonDown(const MapTouch &touch) override;
     int OnLButtonDownAndMove(const MapTouch &touch) override;
+
 private:
     scene::Camera m_camera;
 };
@@ -69,6 +71,7 @@ public:
     int OnLButtonUp(const MapTouch &touch) override;
     void Paint(QPainter &painter) override;
     void SetShowBox(bool on) { m_showsBox = on; }
+
 private:
     bool m_showsBox = true;
     scene::Box m_box;
@@ -91,6 +94,7 @@ public:
     QString GetName() const override { return "Select By Aperture"; }
     int OnLButtonDown(const MapTouch &touch) override;
     int OnLButtonUp(const MapTouch &touch) override;
+
 private:
     void tellObject(const NDCView::Picked &picked);
     void tellPoint(Object &point, scene::Key key);
@@ -109,6 +113,7 @@ public:
     void Paint(QPainter &painter) override;
     /// Highlighted so far, with shift held.
     const std::vector<scene::Key> &selection() const { return m_selection; }
+
 private:
     void paintSelection(QPainter &painter);
     int m_pickType;

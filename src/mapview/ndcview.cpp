@@ -1,18 +1,22 @@
 #include "mapview/ndcview.h"
 
+#include "datamodel/points/points.h"
 #include "foundation/geometry/cogocalc.h"
 #include "mapview/mapoperators.h"
-#include "datamodel/points/points.h"
 
 #include <cmath>
 
 using namespace scene;
 
 static constexpr std::size_t historySize = 10;
-static constexpr double pickRadius = 24;   // pixels: a gloved finger
+static constexpr double pickRadius = 24; // pixels: a gloved finger
 
 NDCView::NDCView(NDCModel &model, const CSurveyUtility &units, MapHost &host, MapPicks &picks, QObject *parent)
-    : QObject(parent), m_model(model), m_units(units), m_host(host), m_picks(picks)
+    : QObject(parent),
+      m_model(model),
+      m_units(units),
+      m_host(host),
+      m_picks(picks)
 {
     model.redrawSwitch().redraw = [this] { UpdateSafe(); };
     RefreshViewRotation();
@@ -24,11 +28,14 @@ void NDCView::UpdateSafe()
 {
     if (m_isRedrawAsked.exchange(true))
         return;
-    QMetaObject::invokeMethod(this, [this] {
-        m_isRedrawAsked = false;
-        if (m_model.redrawSwitch().isOn())
-            emit redrawNeeded();
-    }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            m_isRedrawAsked = false;
+            if (m_model.redrawSwitch().isOn())
+                emit redrawNeeded();
+        },
+        Qt::QueuedConnection);
 }
 
 void NDCView::SetWindowSize(const QSizeF &pixels) { m_size = pixels; }
@@ -39,7 +46,10 @@ void NDCView::SetTheme(const MapTheme &theme)
     SetColorMode(m_colorMode);
 }
 
-double NDCView::aspect() const { return m_size.width() > 0 && m_size.height() > 0 ? m_size.width() / m_size.height() : 1; }
+double NDCView::aspect() const
+{
+    return m_size.width() > 0 && m_size.height() > 0 ? m_size.width() / m_size.height() : 1;
+}
 
 /// Points that were never levelled lie on the lowest ground, not at zero far below a mountain village.
 double NDCView::unknownElevation() const
@@ -79,7 +89,7 @@ Box NDCView::extents() const
     if (const auto layers = m_host.RefreshLayers())
         return *layers;
     Box box = m_model.scene().extents(m_model.SceneKey(), true);
-    if (box.isEmpty() && m_position)   // nothing stored yet: at least where one stands
+    if (box.isEmpty() && m_position) // nothing stored yet: at least where one stands
         box.add(scenePoint(m_position->place));
     return box;
 }
@@ -132,7 +142,7 @@ void NDCView::PanCamera(int right, int up)
     const View now = view();
     const Point middle = now.toWorld({m_size.width() / 2, m_size.height() / 2});
     const Point there = now.toWorld({m_size.width() / 2 + 0.1 * right * m_camera.width * now.pixelsPerUnit(),
-                                     m_size.height() / 2 - 0.1 * up * m_camera.height * now.pixelsPerUnit()});
+        m_size.height() / 2 - 0.1 * up * m_camera.height * now.pixelsPerUnit()});
     SetCamera(m_camera.moved(middle - there));
     UpdateSafe();
 }
@@ -154,7 +164,8 @@ void NDCView::ZoomAbout(const QPointF &pixel, double factor)
 {
     // Below a twentieth of a unit nothing more can be seen; beyond the Earth neither.
     const double width = m_camera.width / factor, height = m_camera.height / factor;
-    if (!(factor > 0) || (factor > 1 && std::min(width, height) < 0.05) || (factor < 1 && std::max(width, height) > 1e9))
+    if (!(factor > 0) || (factor > 1 && std::min(width, height) < 0.05)
+        || (factor < 1 && std::max(width, height) > 1e9))
         return;
     const Point before = view().toWorld(pixel);
     const Camera nearer = m_camera.zoomed(factor);
@@ -222,10 +233,12 @@ void NDCView::SetTitle(const QString &title, int mode)
 void NDCView::UpdatePositionMarker(double northing, double easting, double elevation, double speed, double heading)
 {
     const int kind = m_host.GetInstrumentKind();
-    const bool reportsAll = kind == SimulatedTotalStation || ((kind == TotalStation || kind == DistanceMeter) && !m_host.CanTurn());
+    const bool reportsAll
+        = kind == SimulatedTotalStation || ((kind == TotalStation || kind == DistanceMeter) && !m_host.CanTurn());
     const PntXYZ place{easting, northing, elevation};
     const auto isSame = [](double a, double b) { return std::abs(a - b) <= 0.001 || (std::isnan(a) && std::isnan(b)); };
-    const bool stands = isSame(place.x, m_lastPlace.x) && isSame(place.y, m_lastPlace.y) && isSame(place.z, m_lastPlace.z);
+    const bool stands
+        = isSame(place.x, m_lastPlace.x) && isSame(place.y, m_lastPlace.y) && isSame(place.z, m_lastPlace.z);
     m_lastPlace = place;
     if (m_position && !reportsAll && stands && !m_forcePosition)
         return;
@@ -240,8 +253,9 @@ void NDCView::updateArrow(const Position &position)
         return;
     if (m_position) {
         const double tolerance = 0.01 * std::min(m_camera.width, m_camera.height);
-        if (std::abs(position.place.x - m_position->place.x) < tolerance && std::abs(position.place.y - m_position->place.y) < tolerance
-            && position.speed < 0.1 && m_position->speed < 0.1)
+        if (std::abs(position.place.x - m_position->place.x) < tolerance
+            && std::abs(position.place.y - m_position->place.y) < tolerance && position.speed < 0.1
+            && m_position->speed < 0.1)
             return;
     }
     m_position = position;
@@ -263,7 +277,8 @@ void NDCView::ShowInstrumentArrow()
     if (isGnssKind(kind))
         SetTitle({});
     const Key orientation = m_model.scene().segment(m_model.WorkareaKey(), "orientation");
-    m_model.scene().attributes(orientation).isHidden = kind != TotalStation && kind != SimulatedTotalStation && kind != DistanceMeter;
+    m_model.scene().attributes(orientation).isHidden
+        = kind != TotalStation && kind != SimulatedTotalStation && kind != DistanceMeter;
     HideDirectionArrow();
 }
 
@@ -309,7 +324,10 @@ std::vector<Hit> NDCView::Select(const QPointF &pixel) const
     return pick(m_model.scene(), m_model.SceneKey(), view(), pixel, pickRadius);
 }
 
-static Object *ownerOf(const Scene &scene, Key key) { return reinterpret_cast<Object *>(std::uintptr_t(scene.owner(key))); }
+static Object *ownerOf(const Scene &scene, Key key)
+{
+    return reinterpret_cast<Object *>(std::uintptr_t(scene.owner(key)));
+}
 
 Object *NDCView::ObjectFromKey(Key key) const
 {

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "foundation/failure.h"
-#include "mapview/mapcamera.h"
-#include "mapview/maphost.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/failure.h"
 #include "kit/scene/picking.h"
 #include "kit/scene/scenepainter.h"
+#include "mapview/mapcamera.h"
+#include "mapview/maphost.h"
 
 #include <QObject>
 
@@ -111,7 +111,8 @@ public:
         PntXYZ place;
     };
     std::vector<scene::Hit> Select(const QPointF &pixel) const;
-    /// The survey object among what lies under the finger. With a place of the window the surveyor chooses among points.
+    /// The survey object among what lies under the finger. With a place of the window the surveyor chooses among
+    /// points.
     Picked PickObject(const std::vector<scene::Hit> &hits, const std::optional<QPointF> &place);
     Object *ObjectFromKey(scene::Key key) const;
     /// The place on the map below a pixel.
@@ -168,8 +169,8 @@ private:
     bool m_showsScaleBar = true;
     bool m_markersSelectable = true, m_linesSelectable = true;
 
-    std::optional<Position> m_position;   // as drawn; none while hidden
-    PntXYZ m_lastPlace;                   // as last reported
+    std::optional<Position> m_position; // as drawn; none while hidden
+    PntXYZ m_lastPlace; // as last reported
     double m_accuracy = undefined;
     bool m_forcePosition = false;
 

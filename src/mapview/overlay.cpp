@@ -1,10 +1,10 @@
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/text.h"
 #include "mapview/mapoperators.h"
 #include "mapview/ndcview.h"
 #include "mapview/scalebar.h"
-#include "units/surveyutility.h"
-#include "foundation/text.h"
 #include "text_mapview.h"
+#include "units/surveyutility.h"
 
 #include <QPainterPath>
 

@@ -17,7 +17,7 @@ ScaleBar scaleBarFor(double target)
     } else if (target >= 10) {
         step = 10;
     }
-    const double steps = std::ceil(target / step * (1 - 1e-12));   // 0.3 / 0.1 is a little more than 3
+    const double steps = std::ceil(target / step * (1 - 1e-12)); // 0.3 / 0.1 is a little more than 3
     const double length = target < 1 ? steps / std::pow(10.0, -power) : steps * step;
     return {length, length == 1 ? 0 : decimals};
 }

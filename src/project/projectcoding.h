@@ -2,12 +2,12 @@
 
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
-#include "project/projectsession.h"
 #include "coding/stakinglist.h"
 #include "coding/topostate.h"
+#include "project/projectsession.h"
 
-/// Everything that feature codes bring into a project: its code list, figures, staking list, and what the next point gets.
-/// To be made once, after the project's document; it opens and closes with each project.
+/// Everything that feature codes bring into a project: its code list, figures, staking list, and what the next point
+/// gets. To be made once, after the project's document; it opens and closes with each project.
 class ProjectCoding : public QObject, public ProjectPart {
     Q_OBJECT
 

@@ -1,17 +1,19 @@
 #include "project/projectcoordsys.h"
 
-ProjectCoordSys::ProjectCoordSys(CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions, std::function<void()> saveSettings)
-    : m_project(project)
-    , m_positions(positions)
-    , m_questions(questions)
-    , m_saveSettings(std::move(saveSettings))
+ProjectCoordSys::ProjectCoordSys(
+    CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions, std::function<void()> saveSettings)
+    : m_project(project),
+      m_positions(positions),
+      m_questions(questions),
+      m_saveSettings(std::move(saveSettings))
 {
 }
 
 ProjectPositions ProjectCoordSys::positions() const
 {
     const JobState &job = m_project.job();
-    return {m_positions.Converter(), job.station.localization, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())};
+    return {
+        m_positions.Converter(), job.station.localization, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())};
 }
 
 ProjectSystem ProjectCoordSys::GetProjectSystem() const
@@ -68,7 +70,8 @@ void ProjectCoordSys::SetCoordSysList(const QStringList &keys) { m_project.progr
 CalculatorSystems ProjectCoordSys::GetCalculatorSystems() const
 {
     const auto &defaults = m_project.programSettings().defaults;
-    return {defaults.geoCalcHorizontal1, defaults.geoCalcVertical1, defaults.geoCalcHorizontal2, defaults.geoCalcVertical2};
+    return {
+        defaults.geoCalcHorizontal1, defaults.geoCalcVertical1, defaults.geoCalcHorizontal2, defaults.geoCalcVertical2};
 }
 
 void ProjectCoordSys::SetCalculatorSystems(const CalculatorSystems &systems)

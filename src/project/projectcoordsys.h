@@ -11,7 +11,8 @@
 class ProjectCoordSys : public CoordSysHost {
 public:
     /// All borrowed; they outlive this object.
-    ProjectCoordSys(CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions, std::function<void()> saveSettings);
+    ProjectCoordSys(CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions,
+        std::function<void()> saveSettings);
 
     /// Opens the window in which the surveyor chooses, after telling the reason.
     std::function<void(const QString &reason)> choose = [](const QString &) {};

@@ -3,11 +3,11 @@
 #include "coding/automap.h"
 #include "coordsys/geocscollection.h"
 #include "document/landxml.h"
-#include "job/raw/projectpositionconverter.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
+#include "job/raw/projectpositionconverter.h"
 #include "text_app.h"
 #include "text_job.h"
-#include "foundation/files/wholefile.h"
 
 #include <QDir>
 #include <QFile>
@@ -176,7 +176,8 @@ void CQuillmarkDoc::prepareAutomap(const ProjectFiles &files)
     if (QFileInfo::exists(own) && !files.takesNewAutomap && m_settings.automapSource == m_previousAutomap)
         return;
     const bool hasSource = !m_settings.automapSource.isEmpty() && QFileInfo::exists(m_settings.automapSource);
-    if (hasSource ? copyWhole(m_settings.automapSource, own) : !writeWholeFile(own, AutomapCollectionQM::standardHeader()))
+    if (hasSource ? copyWhole(m_settings.automapSource, own)
+                  : !writeWholeFile(own, AutomapCollectionQM::standardHeader()))
         return;
     tell(CLoadStr(text::AutomapNotCopied).arg(m_settings.automapSource));
 }
@@ -291,7 +292,8 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
     while (true) {
         const QString path = m_settings.rawFile;
         const bool isMissing = !mayCreate && !QFileInfo::exists(path);
-        const auto failure = isMissing ? Failure{CLoadStr(text::RawRecordsMissing).arg(path)} : rawFile().OpenFile(path);
+        const auto failure
+            = isMissing ? Failure{CLoadStr(text::RawRecordsMissing).arg(path)} : rawFile().OpenFile(path);
         if (!failure)
             return true;
         const auto other = m_questions.chooseOtherRawFile(path, *failure);

@@ -8,8 +8,8 @@ class ProjectSurveyContext : public SurveyContext {
 public:
     /// Both borrowed; they outlive this object.
     ProjectSurveyContext(CQuillmarkDoc &project, ProjectQuestions &questions)
-        : m_project(project)
-        , m_questions(questions)
+        : m_project(project),
+          m_questions(questions)
     {
     }
 

@@ -36,18 +36,18 @@ enum BarMode {
 struct BarSituation {
     int mode = TopoMode;
     bool isProjectOpen = false;
-    int instrumentKind = 64;            // 64: none
+    int instrumentKind = 64; // 64: none
     bool measuresDistancesOnly = false; // the connected total station
     bool wantsObservationBar = false;
-    bool compactShowsViewBar = true;    // chosen on the compact topo bar
+    bool compactShowsViewBar = true; // chosen on the compact topo bar
     bool compactShowsInstrumentBar = true;
 };
 
 struct ShownBars {
-    int tool = 0;              // the mode whose tool bar is shown; 0 for none
+    int tool = 0; // the mode whose tool bar is shown; 0 for none
     bool viewControl = false;
-    bool instrument = false;   // the measuring bar beside the map
-    bool observation = false;  // the read-out above the map
+    bool instrument = false; // the measuring bar beside the map
+    bool observation = false; // the read-out above the map
     bool sectionView = false;
     bool operator==(const ShownBars &) const = default;
 };

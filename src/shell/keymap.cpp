@@ -64,7 +64,8 @@ const std::vector<KeyAction> &KeyMap::actions()
 int KeyMap::keyOf(int action) const
 {
     const auto &list = actions();
-    const auto found = std::find_if(list.begin(), list.end(), [=](const KeyAction &entry) { return entry.id == action; });
+    const auto found
+        = std::find_if(list.begin(), list.end(), [=](const KeyAction &entry) { return entry.id == action; });
     const auto index = std::size_t(found - list.begin());
     return index < m_settings.keys.size() ? m_settings.keys[index].keyCode : 0;
 }
@@ -73,7 +74,8 @@ bool KeyMap::HandleKey(int key, int barMode) const
 {
     if (m_settings.disabled || key == 0)
         return false;
-    const auto found = std::find_if(actions().begin(), actions().end(), [&](const KeyAction &entry) { return keyOf(entry.id) == key; });
+    const auto found = std::find_if(
+        actions().begin(), actions().end(), [&](const KeyAction &entry) { return keyOf(entry.id) == key; });
     return found != actions().end() && RunAction(found->id, key, barMode);
 }
 
@@ -83,7 +85,10 @@ bool KeyMap::RunAction(int action, int key, int barMode) const
     return run != m_runs.end() && run->second(barMode, key);
 }
 
-bool KeyMap::FindShortcut(int action, int key) const { return !m_settings.disabled && key != 0 && keyOf(action) == key; }
+bool KeyMap::FindShortcut(int action, int key) const
+{
+    return !m_settings.disabled && key != 0 && keyOf(action) == key;
+}
 
 QString KeyMap::KeyName(int key)
 {
@@ -118,10 +123,11 @@ QString KeyMap::KeyName(int key)
 
 int KeyMap::codeOf(int qtKey)
 {
-    static const std::map<int, int> codes{{Qt::Key_Return, 13}, {Qt::Key_Enter, 13}, {Qt::Key_Escape, 27}, {Qt::Key_Tab, 9},
-        {Qt::Key_Backspace, 8}, {Qt::Key_Shift, 16}, {Qt::Key_Control, 17}, {Qt::Key_Alt, 18}, {Qt::Key_Space, 32},
-        {Qt::Key_PageUp, 33}, {Qt::Key_PageDown, 34}, {Qt::Key_End, 35}, {Qt::Key_Home, 36}, {Qt::Key_Left, 37},
-        {Qt::Key_Up, 38}, {Qt::Key_Right, 39}, {Qt::Key_Down, 40}, {Qt::Key_Insert, 45}, {Qt::Key_Delete, 46}};
+    static const std::map<int, int> codes{{Qt::Key_Return, 13}, {Qt::Key_Enter, 13}, {Qt::Key_Escape, 27},
+        {Qt::Key_Tab, 9}, {Qt::Key_Backspace, 8}, {Qt::Key_Shift, 16}, {Qt::Key_Control, 17}, {Qt::Key_Alt, 18},
+        {Qt::Key_Space, 32}, {Qt::Key_PageUp, 33}, {Qt::Key_PageDown, 34}, {Qt::Key_End, 35}, {Qt::Key_Home, 36},
+        {Qt::Key_Left, 37}, {Qt::Key_Up, 38}, {Qt::Key_Right, 39}, {Qt::Key_Down, 40}, {Qt::Key_Insert, 45},
+        {Qt::Key_Delete, 46}};
     if ((qtKey >= Qt::Key_0 && qtKey <= Qt::Key_9) || (qtKey >= Qt::Key_A && qtKey <= Qt::Key_Z))
         return qtKey;
     if (qtKey >= Qt::Key_F1 && qtKey <= Qt::Key_F12)

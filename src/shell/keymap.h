@@ -22,10 +22,7 @@ public:
     /// Answers whether the action could run in the present bar mode; `key` is the code that called it, or 0.
     using Run = std::function<bool(int barMode, int key)>;
 
-    explicit KeyMap(ProgramSettings::Shortcuts &settings)
-        : m_settings(settings)
-    {
-    }
+    explicit KeyMap(ProgramSettings::Shortcuts &settings) : m_settings(settings) { }
 
     static const std::vector<KeyAction> &actions();
     void bind(int action, Run run) { m_runs[action] = std::move(run); }

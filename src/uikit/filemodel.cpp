@@ -1,8 +1,8 @@
 #include "uikit/filemodel.h"
 
-#include "uikit/filechoice.h"
 #include "foundation/text.h"
 #include "text_uikit.h"
+#include "uikit/filechoice.h"
 
 void FileModel::setColumns(bool hasSize, bool hasDate)
 {
@@ -28,9 +28,12 @@ QVariant FileModel::data(const QModelIndex &index, int role) const
         return {};
     const QFileInfo &file = m_files[index.row()];
     switch (m_columns[index.column()]) {
-    case Name: return file.fileName();
-    case Size: return filechoice::sizeText(file.size());
-    case Date: return filechoice::dateText(file.lastModified());
+    case Name:
+        return file.fileName();
+    case Size:
+        return filechoice::sizeText(file.size());
+    case Date:
+        return filechoice::dateText(file.lastModified());
     }
     return {};
 }
@@ -40,5 +43,7 @@ QVariant FileModel::headerData(int section, Qt::Orientation orientation, int rol
     if (orientation != Qt::Horizontal || role != Qt::DisplayRole)
         return {};
     const Column column = m_columns.value(section);
-    return CLoadStr(column == Name ? text::FileNameColumn : column == Size ? text::FileSizeColumn : text::FileDateColumn);
+    return CLoadStr(column == Name ? text::FileNameColumn
+            : column == Size       ? text::FileSizeColumn
+                                   : text::FileDateColumn);
 }

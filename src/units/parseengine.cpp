@@ -1,9 +1,9 @@
 #include "units/parseengine.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
 #include "text_numbers.h"
+#include "units/surveyutility.h"
 #include "units/typedvalues.h"
 
 #include <algorithm>

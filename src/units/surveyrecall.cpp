@@ -1,8 +1,8 @@
 #include "units/surveyutility.h"
 
-#include "units/parseengine.h"
 #include "foundation/text.h"
 #include "text_numbers.h"
+#include "units/parseengine.h"
 
 std::optional<double> CSurveyUtility::RecallDistance(const QString &text, int input, int output, bool prompt,
     QString *error, bool pointsAllowed, bool arithmeticAllowed) const

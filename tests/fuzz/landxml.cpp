@@ -1,7 +1,7 @@
 // Attacks the LandXML reader: what it accepts must survive writing, reading again and moving to other units.
 // Built and run by landxml.sh.
-#include "datamodel/xml/fstream.h"
 #include "document/landxml.h"
+#include "datamodel/xml/fstream.h"
 
 #include <QBuffer>
 

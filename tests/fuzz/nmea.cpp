@@ -1,8 +1,8 @@
 // Throws any bytes at framing, playback and the NMEA decoder. Built and run by nmea.sh.
-#include "link/framing.h"
 #include "gnss/drivers/messagehelpers.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
 #include "link/epochreader.h"
+#include "link/framing.h"
 #include <cstdlib>
 
 namespace {

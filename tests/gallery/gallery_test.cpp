@@ -2,15 +2,15 @@
 
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/screencheck.h"
 #include "uikit/ui/dialogs/waitdlg.h"
+#include "uikit/ui/screencheck.h"
 
 #include <QApplication>
 #include <QTest>
 #include <QTimer>
 #include <gtest/gtest.h>
 
-class Gallery : public testing::TestWithParam<GalleryScreen> {};
+class Gallery : public testing::TestWithParam<GalleryScreen> { };
 
 TEST_P(Gallery, IsReadableAtEverySizeInBothThemesAndInLongerLanguages)
 {

@@ -1,25 +1,25 @@
 #include "galleryscreens.h"
 
+#include "uikit/rowmodel.h"
+#include "uikit/ui/bars/readout.h"
+#include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/controls/keypad.h"
-#include "uikit/ui/forms/limitslist.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/dialogs/menupage.h"
-#include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/forms/panes.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/bars/readout.h"
-#include "uikit/rowmodel.h"
-#include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/dialogs/waitdlg.h"
-#include "uikit/ui/bars/xgtoolbar.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/limitslist.h"
+#include "uikit/ui/forms/panes.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/lists/optiontree.h"
 
 #include <QApplication>
 #include <QDir>
@@ -37,9 +37,10 @@ void openMainMenu()
     menu.SetOkButton("Back to map", "map");
     menu.SetCancelButton("Exit", "box-arrow-right");
     int command = 100;
-    for (const auto &[caption, icon] : {std::pair{"Projects", "folder2-open"}, {"Settings", "gear"}, {"Measure", "prism"},
-             {"Survey", "total-station"}, {"Calculate", "calculator"}, {"Stake out", "stake"}, {"Roads", "curve"},
-             {"Points and data", "database"}, {"Import, export", "arrow-down-up"}, {"About", "info-circle"}})
+    for (const auto &[caption, icon] :
+        {std::pair{"Projects", "folder2-open"}, {"Settings", "gear"}, {"Measure", "prism"}, {"Survey", "total-station"},
+            {"Calculate", "calculator"}, {"Stake out", "stake"}, {"Roads", "curve"}, {"Points and data", "database"},
+            {"Import, export", "arrow-down-up"}, {"About", "info-circle"}})
         menu.addEntry(caption, icon, command++);
     menu.DoModal();
 }
@@ -111,7 +112,8 @@ void openButtons()
     dialog.SetExtraButton({}, "trash");
     CForm *form = dialog.form();
     const auto row = [&](CBtn::Role role, const QString &name) {
-        const QList<CBtn *> buttons = form->addButtons({{name, "check-lg"}, {"Pressed", "check-lg"}, {"Off", "check-lg"}});
+        const QList<CBtn *> buttons
+            = form->addButtons({{name, "check-lg"}, {"Pressed", "check-lg"}, {"Off", "check-lg"}});
         for (CBtn *button : buttons)
             button->setRole(role);
         buttons[1]->setCheckable(true);
@@ -137,7 +139,8 @@ void openProjects()
     RowModel projects({"Project", "Last change"});
     for (const auto &[name, change] : {std::pair{"Harbour Road", "Today 14:32"}, {"Harbour Road drainage", "Yesterday"},
              {"Mill Lane 14", "12 May 2025"}, {"North quarry volumes", "9 May 2025"}, {"Parcel 1187-4", "28 Apr 2025"},
-             {"River wall monitoring", "17 Apr 2025"}, {"School extension", "3 Apr 2025"}, {"Station square", "21 Mar 2025"}})
+             {"River wall monitoring", "17 Apr 2025"}, {"School extension", "3 Apr 2025"},
+             {"Station square", "21 Mar 2025"}})
         projects.addRow({name, change}, name);
     auto *list = new GridView(&projects);
     dialog.setContent(list);
@@ -154,7 +157,8 @@ void openGrid()
     RowModel rows({"Point", "Use", "Direction", "Distance", "Height"});
     rows.setEditable(4);
     for (int i = 0; i < 30; ++i) {
-        rows.addRow({QString::number(1020 + i), {}, QStringLiteral("%1.2418").arg(12 * i), QStringLiteral("%1.316 m").arg(40 + i), "1.500"},
+        rows.addRow({QString::number(1020 + i), {}, QStringLiteral("%1.2418").arg(12 * i),
+                        QStringLiteral("%1.316 m").arg(40 + i), "1.500"},
             i, i % 3 ? "prism" : "total-station");
         rows.setChecked(i, 1, i % 4);
     }
@@ -175,7 +179,8 @@ public:
     {
         if (role != Qt::DisplayRole)
             return {};
-        return index.column() == 0 ? QVariant(QString::number(index.row() + 1)) : QVariant(QStringLiteral("%1.250 m").arg(index.row() % 300));
+        return index.column() == 0 ? QVariant(QString::number(index.row() + 1))
+                                   : QVariant(QStringLiteral("%1.250 m").arg(index.row() % 300));
     }
     QVariant headerData(int section, Qt::Orientation, int role) const override
     {
@@ -206,7 +211,8 @@ void openSettings()
     COptionTreeItem *names = tree->addGroup("Point names");
     tree->addCombo(names, "Coordinate order", {"North, east", "East, north"});
     auto *letters = tree->addCheck(names, "Letters in names", true,
-        "Allow names such as A12 or TP-3. When this is off, a name is a whole number between the lowest and the highest number.");
+        "Allow names such as A12 or TP-3. When this is off, a name is a whole number between the lowest and the "
+        "highest number.");
     tree->addEdit(names, "Lowest number", "1")->SetReadOnly(true);
     tree->addEdit(names, "Highest number", "999999")->SetReadOnly(true);
     tree->addCheck(names, "Ask about new codes", true);
@@ -256,10 +262,12 @@ public:
         header()->hide();
         m_readout = new Readout(this);
         if (isStakeOut)
-            m_readout->setCells({{"North", {}, "1.243", "m", Readout::Off, "arrow-up"}, {"East", {}, "0.318", "m", Readout::Off, "arrow-right"},
+            m_readout->setCells({{"North", {}, "1.243", "m", Readout::Off, "arrow-up"},
+                {"East", {}, "0.318", "m", Readout::Off, "arrow-right"},
                 {"Fill", {}, "0.004", "m", Readout::On, "arrow-bar-up"}});
         else
-            m_readout->setCells({{"Northing", "N", "48213.764", "m"}, {"Easting", "E", "21987.310", "m"}, {"Elevation", "Elev.", "12.482", "m"}});
+            m_readout->setCells({{"Northing", "N", "48213.764", "m"}, {"Easting", "E", "21987.310", "m"},
+                {"Elevation", "Elev.", "12.482", "m"}});
 
         m_side = new QWidget(this);
         auto *column = new QVBoxLayout(m_side);
@@ -284,7 +292,8 @@ public:
         // Any of its buttons leads back to the gallery.
         connect(m_bar, &CXGToolbar::commandGiven, this, [this] { EndDialog(Cancel); });
         if (isStakeOut) {
-            for (const auto &[caption, icon] : {std::pair{"Info", "info-circle"}, {"Zoom", "zoom-in"}, {"Settings", "gear"}, {"Stop", "x-lg"}})
+            for (const auto &[caption, icon] :
+                {std::pair{"Info", "info-circle"}, {"Zoom", "zoom-in"}, {"Settings", "gear"}, {"Stop", "x-lg"}})
                 m_bar->addButton(caption, icon, 300);
             return;
         }
@@ -342,13 +351,17 @@ void openFiles(int options)
     QTemporaryDir folder;
     QDir(folder.path()).mkpath("Harbour Road/Photos");
     QDir(folder.path()).mkpath("Mill Lane 14");
-    for (const QString &name : {QString("points.csv"), QString("check points.csv"), QString("a very long name that somebody has typed on a quiet afternoon in the office.csv"), QString("notes.txt")}) {
+    for (const QString &name : {QString("points.csv"), QString("check points.csv"),
+             QString("a very long name that somebody has typed on a quiet afternoon in the office.csv"),
+             QString("notes.txt")}) {
         QFile file(folder.filePath(name));
         if (file.open(QIODevice::WriteOnly))
             file.write(QByteArray(1536, 'x'));
     }
     CFileBrowse browser;
-    browser.SetTitle(options & CFileBrowse::Save ? "Export points" : options & CFileBrowse::ChooseFolder ? "Choose a folder" : "Import points");
+    browser.SetTitle(options & CFileBrowse::Save  ? "Export points"
+            : options & CFileBrowse::ChooseFolder ? "Choose a folder"
+                                                  : "Import points");
     browser.SetOptions(options);
     browser.SetPattern("*.csv");
     browser.SetStartFolder(folder.path());
@@ -381,16 +394,21 @@ const QList<GalleryScreen> &galleryScreens()
         {"map", "Bars around the map", "map", [] { MapScreen(false).DoModal(); }},
         {"stake-out", "Staking out", "stake", [] { MapScreen(true).DoModal(); }},
         {"prompt-three", "Question", "question-circle", askThree},
-        {"prompt-notice", "Notice", "info-circle", [] { CPrompt("Quillmark").ShowNotice("1043 points were exported."); }},
+        {"prompt-notice", "Notice", "info-circle",
+            [] { CPrompt("Quillmark").ShowNotice("1043 points were exported."); }},
         {"prompt-long", "Long message", "exclamation-triangle", tellLong},
-        {"prompt-input", "Typed answer", "pencil", [] { CPrompt("Rename point").PromptInput("Type the new name of point 1042.", "1042", 32); }},
+        {"prompt-input", "Typed answer", "pencil",
+            [] { CPrompt("Rename point").PromptInput("Type the new name of point 1042.", "1042", 32); }},
         {"wait", "Waiting", "hourglass-split", openWait},
         {"file-open", "Open a file", "file-earmark", [] { openFiles(CFileBrowse::Open | CFileBrowse::CanView); }},
         {"file-save", "Save a file", "save", [] { openFiles(CFileBrowse::Save | CFileBrowse::MayReplace); }},
         {"file-folder", "Choose a folder", "folder", [] { openFiles(CFileBrowse::ChooseFolder); }},
         {"key-pad", "Key pad", "keyboard", [] { CKeyPadDlg().Run("CURB-3"); }},
         {"help", "Help page", "question-circle", [] { HelpPage(":/help/en/Keypad.htm").DoModal(); }},
-        {"text", "Report", "file-earmark-text", [] { TextPage("Report", "Point        Northing     Easting\n1042        48213.764   21987.310\n").DoModal(); }},
+        {"text", "Report", "file-earmark-text",
+            [] {
+                TextPage("Report", "Point        Northing     Easting\n1042        48213.764   21987.310\n").DoModal();
+            }},
     };
     return screens;
 }

@@ -1,11 +1,11 @@
+#include "app/ui/quillmarkapp.h"
+#include "mapview/ui/mapwidget.h"
+#include "shell/ui/mainframe.h"
+#include "surveyorhand.h"
 #include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
-#include "shell/ui/mainframe.h"
-#include "mapview/ui/mapwidget.h"
-#include "uikit/ui/dialogs/pagestack.h"
-#include "app/ui/quillmarkapp.h"
-#include "surveyorhand.h"
 
 #include <QApplication>
 #include <QDir>
@@ -19,9 +19,7 @@ namespace {
 /// The program over a folder of its own, started as main() does.
 class Program {
 public:
-    explicit Program(const QString &folder)
-        : app({folder, folder + "/Projects"})
-        , hand(app.frame())
+    explicit Program(const QString &folder) : app({folder, folder + "/Projects"}), hand(app.frame())
     {
         QDir().mkpath(folder + "/Projects");
         app.frame().resize(480, 800);
@@ -79,7 +77,8 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Menu").tap("Survey");
         hand.at("Survey").tap("Key in points");
         hand.at("New point").then([&] { program.app.coding().topo().SetSelectionMode(DrawLine); });
-        for (const QStringList &point : {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
+        for (const QStringList &point :
+            {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
             for (const QString &coordinate : point)
                 hand.type(coordinate).press(Qt::Key_Return);
             hand.tap("Store");
@@ -87,7 +86,12 @@ TEST(Program, APointGoesAllTheWay)
         hand.tap("Cancel");
         hand.at("Menu").tap("Import and export");
         hand.at("Import and export").tap("Import points");
-        hand.at("Import points").tap("Choose a file").then([&] { program.chooseFile(coordinates); }).tap("Open").tap("Import").tap("Continue");
+        hand.at("Import points")
+            .tap("Choose a file")
+            .then([&] { program.chooseFile(coordinates); })
+            .tap("Open")
+            .tap("Import")
+            .tap("Continue");
         hand.at("Menu").tap("Map");
         const auto verticesInLines = [&] {
             int count = 0;
@@ -96,14 +100,24 @@ TEST(Program, APointGoesAllTheWay)
             return count;
         };
         // A tap on a point changes it. It joins no line, though one is being drawn.
-        hand.at({}).then([&] { EXPECT_EQ(verticesInLines(), 3); program.tapMap({1000.5, 5000.125, 0}); });
+        hand.at({}).then([&] {
+            EXPECT_EQ(verticesInLines(), 3);
+            program.tapMap({1000.5, 5000.125, 0});
+        });
         hand.at("Edit point").tap("Store");
-        hand.at({}).then([&] { EXPECT_EQ(verticesInLines(), 3); program.tapMap({1005, 5040, 0}); });
+        hand.at({}).then([&] {
+            EXPECT_EQ(verticesInLines(), 3);
+            program.tapMap({1005, 5040, 0});
+        });
         hand.at("Edit point").press(Qt::Key_Return).type("5041").tap("Store");
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Data");
         hand.at("Data").tap("Points");
-        hand.at("Points").then([&] { program.app.frame().pages().top()->findChild<GridView *>()->selectRow(1); }).tap("Delete").tap("Delete").tap("Close");
+        hand.at("Points")
+            .then([&] { program.app.frame().pages().top()->findChild<GridView *>()->selectRow(1); })
+            .tap("Delete")
+            .tap("Delete")
+            .tap("Close");
         hand.at("Menu").tap("Import and export");
         hand.at("Import and export").tap("Export points");
         hand.at("Export points").tap("Export").tap("Save").tap("Continue");
@@ -129,8 +143,11 @@ TEST(Program, APointGoesAllTheWay)
         EXPECT_EQ(program.app.document().place().name, "Mill Lane");
         EXPECT_EQ(points.GetCount(), 4);
         EXPECT_FALSE(points.PointExists("2"));
-        const struct { const char *name; double north, east, elevation; } rows[]
-            = {{"1", 5000.125, 1000.5, 12.25}, {"3", 5041, 1005, 11}, {"101", 5010.5, 1020.25, 7.125}, {"102", 5030, 1040, undefined}};
+        const struct {
+            const char *name;
+            double north, east, elevation;
+        } rows[] = {{"1", 5000.125, 1000.5, 12.25}, {"3", 5041, 1005, 11}, {"101", 5010.5, 1020.25, 7.125},
+            {"102", 5030, 1040, undefined}};
         for (const auto &row : rows) {
             SCOPED_TRACE(row.name);
             const auto point = points.pointRecord(row.name);
@@ -160,7 +177,13 @@ TEST(Program, TwoPointsUnderOneFinger)
     hand.at({}).press(Qt::Key_W);
     hand.at("New point");
     for (const char *north : {"100", "100.001", "120"})
-        hand.type(north).press(Qt::Key_Return).type("100").press(Qt::Key_Return).type("5").press(Qt::Key_Return).press(Qt::Key_Return);
+        hand.type(north)
+            .press(Qt::Key_Return)
+            .type("100")
+            .press(Qt::Key_Return)
+            .type("5")
+            .press(Qt::Key_Return)
+            .press(Qt::Key_Return);
     hand.tap("Cancel");
     QString edited;
     hand.at({}).then([&] { program.tapMap({100, 100, 0}); }).choose("2");
@@ -177,7 +200,8 @@ TEST(Program, WhatStayedElsewhereIsToldAndNotForgotten)
     QTemporaryDir home;
     QFile settings(home.filePath("Tarvesta.ini"));
     ASSERT_TRUE(settings.open(QIODevice::WriteOnly));
-    settings.write("[SETTINGS]\nDataPath=/media/card/\nStartTips=-1\n[COORDSYSLIST]\nCSListCount=2\nCSList00=UTM83-11\nCSList01=MYSITE\n");
+    settings.write("[SETTINGS]\nDataPath=/media/card/"
+                   "\nStartTips=-1\n[COORDSYSLIST]\nCSListCount=2\nCSList00=UTM83-11\nCSList01=MYSITE\n");
     settings.close();
     {
         Program program(home.path());

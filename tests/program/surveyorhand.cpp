@@ -1,7 +1,7 @@
 #include "surveyorhand.h"
 
-#include "uikit/ui/controls/btn.h"
 #include "shell/ui/mainframe.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -18,10 +18,7 @@ constexpr int mostWaits = 6000; // 30 seconds for one step, also on a loaded mac
 
 } // namespace
 
-SurveyorHand::SurveyorHand(CMainFrame &frame)
-    : m_frame(frame)
-{
-}
+SurveyorHand::SurveyorHand(CMainFrame &frame) : m_frame(frame) { }
 
 CXGDialog *SurveyorHand::top() const { return m_frame.pages().top(); }
 
@@ -42,7 +39,8 @@ SurveyorHand &SurveyorHand::tap(const QString &caption)
     return add("tap " + caption, [this, caption] {
         const QWidget *place = top() ? static_cast<QWidget *>(top()) : &m_frame;
         for (CBtn *button : place->findChildren<CBtn *>()) {
-            if (!button->isVisible() || !button->isEnabled() || (button->text() != caption && button->accessibleName() != caption))
+            if (!button->isVisible() || !button->isEnabled()
+                || (button->text() != caption && button->accessibleName() != caption))
                 continue;
             QTest::mouseClick(button, Qt::LeftButton);
             return true;
@@ -112,7 +110,8 @@ void SurveyorHand::work()
     }
     if (++m_waits < mostWaits)
         return;
-    m_problem = QStringLiteral("\"%1\" does not come to: %2. On top is \"%3\".").arg(step.title, step.what, top() ? top()->title() : QString());
+    m_problem = QStringLiteral("\"%1\" does not come to: %2. On top is \"%3\".")
+                    .arg(step.title, step.what, top() ? top()->title() : QString());
     m_steps.clear();
     m_frame.pages().cancelAll();
 }

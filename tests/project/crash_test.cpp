@@ -1,5 +1,5 @@
-#include "linework.h"
 #include "drawing/ndcmodel.h"
+#include "linework.h"
 #include "project/projectcoding.h"
 #include "silentsurveyor.h"
 
@@ -239,8 +239,9 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
     }
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
     RecordProperty("acknowledged", acknowledged);
-    std::printf("%d changes acknowledged, %d under way when killed, records corrected %d times, %zu points, %zu pieces of line "
-                "work\n",
+    std::printf(
+        "%d changes acknowledged, %d under way when killed, records corrected %d times, %zu points, %zu pieces of line "
+        "work\n",
         acknowledged, interrupted, corrected, expected.points.size(), expected.lines.size());
 }
 

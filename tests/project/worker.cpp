@@ -1,10 +1,10 @@
 // Works in a project like two busy people until it is killed: project_worker PROJECT_FOLDER SEED [POINTS]
 //
-// Before each change it says on its output what the change means ("b" and the points that will then be there or gone, and
-// with + and - the pieces of line work), and after the project accepted it "d". The words come from a list that it keeps
-// by itself, not from the project. With a number of points it ends in an orderly way when there are so many.
-#include "linework.h"
+// Before each change it says on its output what the change means ("b" and the points that will then be there or gone,
+// and with + and - the pieces of line work), and after the project accepted it "d". The words come from a list that it
+// keeps by itself, not from the project. With a number of points it ends in an orderly way when there are so many.
 #include "drawing/ndcmodel.h"
+#include "linework.h"
 #include "project/projectcoding.h"
 #include "silentsurveyor.h"
 
@@ -28,7 +28,10 @@ using Effect = std::map<QString, std::optional<Place>>; // nothing: the point is
 class Worker {
 public:
     Worker(CQuillmarkDoc &project, ProjectCoding &coding, unsigned seed)
-        : m_project(project), m_coding(coding), m_random(seed), m_lines(lineWorkOf(coding.figures()))
+        : m_project(project),
+          m_coding(coding),
+          m_random(seed),
+          m_lines(lineWorkOf(coding.figures()))
     {
         for (const CgPoint *point : project.points().collection()->points())
             m_points[point->getName()] = {point->getEasting(), point->getNorthing(), point->getElevation()};

@@ -13,13 +13,13 @@ public:
     struct Settings {
         double latitude = 51.0890;
         double longitude = -115.3590;
-        double height = 1310.0;     // ellipsoidal, of the antenna
-        double separation = -16.0;  // of the geoid
+        double height = 1310.0; // ellipsoidal, of the antenna
+        double separation = -16.0; // of the geoid
         QDateTime start = QDateTime(QDate(2026, 6, 1), QTime(16, 0), Qt::UTC);
-        int rate = 1;               // epochs a second
+        int rate = 1; // epochs a second
         Track track = Standing;
-        int quality = 4;            // as in GGA
-        double sigmaNorth = 0.008;  // metres
+        int quality = 4; // as in GGA
+        double sigmaNorth = 0.008; // metres
         double sigmaEast = 0.006;
         double sigmaUp = 0.015;
         unsigned seed = 1;
@@ -29,7 +29,7 @@ public:
 
     struct Epoch {
         QByteArray sentences;
-        double latitude;  // as sent, with its noise
+        double latitude; // as sent, with its noise
         double longitude;
         double height;
     };

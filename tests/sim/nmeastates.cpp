@@ -1,7 +1,7 @@
 // Reads NMEA sentences from the standard input, through framing and decoder, and prints the receiver's state after
 // each epoch: time, latitude, longitude, height, solution, sigmas, satellites in use. compare_gpsdecode.py uses it.
-#include "link/framing.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
+#include "link/framing.h"
 
 #include <cstdio>
 #include <vector>
@@ -12,9 +12,9 @@ void print(const G2Data &data)
 {
     const G2DataPosition &position = data.Position;
     const G2DataPosGeod &geodetic = position.Geodetic;
-    std::printf("%s %.9f %.9f %.4f %d %.4f %.4f %.4f %d", qPrintable(position.Time.toString(Qt::ISODate)), geodetic.Latitude,
-                geodetic.Longitude, geodetic.Height, position.SolutionType, geodetic.SigmaLatitude, geodetic.SigmaLongitude,
-                geodetic.SigmaHeight, data.Satellites.SatellitesUsed);
+    std::printf("%s %.9f %.9f %.4f %d %.4f %.4f %.4f %d", qPrintable(position.Time.toString(Qt::ISODate)),
+        geodetic.Latitude, geodetic.Longitude, geodetic.Height, position.SolutionType, geodetic.SigmaLatitude,
+        geodetic.SigmaLongitude, geodetic.SigmaHeight, data.Satellites.SatellitesUsed);
     for (const G2DataSatellite &satellite : data.Satellites.List)
         std::printf(" %d:%d:%d", satellite.System, satellite.Number, satellite.Used);
     std::printf("\n");

@@ -36,16 +36,13 @@ int main(int argc, char **argv)
     parser.setApplicationDescription(QStringLiteral("Sends NMEA sentences as a GNSS receiver would.\n") + commands);
     parser.addHelpOption();
     parser.addOptions({{"pty", "Virtual serial port with a link at this path.", "path"},
-                       {"tcp", "Serve on this port of the local machine.", "port"},
-                       {"write", "Write into a file, without waiting.", "file"},
-                       {"epochs", "How many to write.", "number", "300"},
-                       {"rate", "Epochs a second.", "number", "1"},
-                       {"track", "stand, walk or circle.", "kind", "stand"},
-                       {"place", "Where: latitude,longitude,height.", "place", "51.0890,-115.3590,1310"},
-                       {"sigma", "Noise in metres: north,east,up.", "metres", "0.008,0.006,0.015"},
-                       {"quality", "Solution as in GGA.", "number", "4"},
-                       {"seed", "Of the noise.", "number", "1"},
-                       {"start", "Time of the first epoch; now, when not written to a file.", "iso"}});
+        {"tcp", "Serve on this port of the local machine.", "port"},
+        {"write", "Write into a file, without waiting.", "file"}, {"epochs", "How many to write.", "number", "300"},
+        {"rate", "Epochs a second.", "number", "1"}, {"track", "stand, walk or circle.", "kind", "stand"},
+        {"place", "Where: latitude,longitude,height.", "place", "51.0890,-115.3590,1310"},
+        {"sigma", "Noise in metres: north,east,up.", "metres", "0.008,0.006,0.015"},
+        {"quality", "Solution as in GGA.", "number", "4"}, {"seed", "Of the noise.", "number", "1"},
+        {"start", "Time of the first epoch; now, when not written to a file.", "iso"}});
     parser.process(app);
 
     NmeaSource::Settings settings;
@@ -62,7 +59,9 @@ int main(int argc, char **argv)
     settings.rate = std::max(1, parser.value("rate").toInt());
     settings.quality = parser.value("quality").toInt();
     settings.seed = parser.value("seed").toUInt();
-    settings.track = track == "walk" ? NmeaSource::Walking : track == "circle" ? NmeaSource::Circling : NmeaSource::Standing;
+    settings.track = track == "walk" ? NmeaSource::Walking
+        : track == "circle"          ? NmeaSource::Circling
+                                     : NmeaSource::Standing;
     if (parser.isSet("start"))
         settings.start = QDateTime::fromString(parser.value("start"), Qt::ISODate).toUTC();
     else if (!parser.isSet("write"))
@@ -85,7 +84,7 @@ int main(int argc, char **argv)
         return source.next().sentences;
     };
     SimulatedPort port(parser.isSet("tcp") ? SimulatedPort::Tcp : SimulatedPort::Pty, next, settings.rate,
-                       parser.value("tcp").toInt());
+        parser.value("tcp").toInt());
     offer(port.name(), parser.value("pty"));
 
     bool silent = false, damaged = false, cut = false, noisy = false;

@@ -12,7 +12,10 @@
 using namespace std::chrono_literals;
 
 SimulatedPort::SimulatedPort(Kind kind, Source source, int epochsPerSecond, int tcpPort)
-    : m_kind(kind), m_source(std::move(source)), m_rate(epochsPerSecond), m_tcpPort(tcpPort)
+    : m_kind(kind),
+      m_source(std::move(source)),
+      m_rate(epochsPerSecond),
+      m_tcpPort(tcpPort)
 {
     open();
     m_thread = std::thread([this] { work(); });
@@ -101,7 +104,8 @@ void SimulatedPort::work()
             send(spoil(epoch));
         next += std::chrono::microseconds(1000000 / m_rate);
         while (!m_isStopping && !m_isNoisy && std::chrono::steady_clock::now() < next)
-            std::this_thread::sleep_for(std::min<std::chrono::nanoseconds>(next - std::chrono::steady_clock::now(), 20ms));
+            std::this_thread::sleep_for(
+                std::min<std::chrono::nanoseconds>(next - std::chrono::steady_clock::now(), 20ms));
     }
 }
 

@@ -21,13 +21,13 @@ public:
 
     // Faults, from now on
     void setSilent(bool on) { m_isSilent = on; }
-    void setDamaged(bool on) { m_isDamaged = on; }    // one digit in each sentence changes
-    void setCut(bool on) { m_isCut = on; }            // sentences end anywhere
-    void setNoisy(bool on) { m_isNoisy = on; }        // garbage instead of sentences, as fast as it goes
-    void vanish();                                    // as when the cable is pulled
-    void returnAgain();                               // a virtual serial port gets another name
+    void setDamaged(bool on) { m_isDamaged = on; } // one digit in each sentence changes
+    void setCut(bool on) { m_isCut = on; } // sentences end anywhere
+    void setNoisy(bool on) { m_isNoisy = on; } // garbage instead of sentences, as fast as it goes
+    void vanish(); // as when the cable is pulled
+    void returnAgain(); // a virtual serial port gets another name
 
-    QByteArray received();                            // what was written to the device since the last call
+    QByteArray received(); // what was written to the device since the last call
 
 private:
     void open();

@@ -1,8 +1,8 @@
-#include "shell/ui/mainframe.h"
 #include "app/ui/quillmarkapp.h"
-#include "kit/device/singleinstance.h"
-#include "text_foundation.h"
 #include "app/version.h"
+#include "kit/device/singleinstance.h"
+#include "shell/ui/mainframe.h"
+#include "text_foundation.h"
 
 #include <QApplication>
 #include <QMessageBox>

@@ -1,28 +1,28 @@
 #include "app/ui/quillmarkapp.h"
 
-#include "shell/barmodes.h"
 #include "app/batterytext.h"
-#include "coordsys/ui/csmapcommands.h"
-#include "coordsys/geocscollection.h"
-#include "coordsys/ui/geoselectdlg.h"
-#include "gnss/ui/gnsstools.h"
-#include "foundation/files/inistore.h"
-#include "shell/ui/mainframe.h"
-#include "mapview/ui/mapwidget.h"
-#include "shell/ui/menuapp.h"
-#include "mapview/ui/menupopup.h"
-#include "job/ui/pointdatabase.h"
-#include "project/ui/projectmanager.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "shell/ui/quillmarkview.h"
-#include "shell/ui/selectpointbar.h"
 #include "app/startlanguage.h"
 #include "app/ui/starttipsdlg.h"
+#include "coordsys/geocscollection.h"
+#include "coordsys/ui/csmapcommands.h"
+#include "coordsys/ui/geoselectdlg.h"
+#include "foundation/files/inistore.h"
+#include "gnss/ui/gnsstools.h"
+#include "job/ui/pointdatabase.h"
+#include "mapview/ui/mapwidget.h"
+#include "mapview/ui/menupopup.h"
+#include "project/ui/projectmanager.h"
+#include "shell/barmodes.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/selectpointbar.h"
+#include "shell/ui/viewcontrolbar.h"
 #include "text_app.h"
 #include "text_app_ui.h"
 #include "text_foundation.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/theme/theme.h"
-#include "shell/ui/viewcontrolbar.h"
 
 #include <QDir>
 
@@ -32,8 +32,7 @@ QString settingsFileOf(const DeviceFolders &folders) { return QDir(folders.data)
 
 } // namespace
 
-CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
-    : m_folders(folders)
+CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders) : m_folders(folders)
 {
     if (const auto failure = loadProgramSettings(settingsFileOf(folders), m_settings))
         m_startFailures << failure->text;
@@ -99,7 +98,8 @@ CQuillmarkApp::~CQuillmarkApp()
 
 bool CQuillmarkApp::SaveSettings()
 {
-    const auto failure = saveProgramSettings(settingsFileOf(m_folders), m_settings, [this](IniStore &file) { m_gnss->writeSettings(file); });
+    const auto failure = saveProgramSettings(
+        settingsFileOf(m_folders), m_settings, [this](IniStore &file) { m_gnss->writeSettings(file); });
     if (failure)
         m_questions.tell(CLoadStr(text::ProgramName), failure->text);
     return !failure;
@@ -108,8 +108,9 @@ bool CQuillmarkApp::SaveSettings()
 void CQuillmarkApp::buildGnss()
 {
     m_mapHost.isSouthOriented = [this] { return m_positions.SouthOriented(); };
-    m_gnss = std::make_unique<GnssTools>(GnssSurroundings{*m_document, *m_coordSys, *m_desk, m_coding->topo(), m_settings, m_questions, *m_frame, *m_viewBar, *m_map,
-        m_mapHost, m_keys, m_folders.data, [this] { SaveSettings(); }, [this](int event) { PlaySoundEvent(event); }});
+    m_gnss = std::make_unique<GnssTools>(GnssSurroundings{*m_document, *m_coordSys, *m_desk, m_coding->topo(),
+        m_settings, m_questions, *m_frame, *m_viewBar, *m_map, m_mapHost, m_keys, m_folders.data,
+        [this] { SaveSettings(); }, [this](int event) { PlaySoundEvent(event); }});
     IniStore file;
     file.config_setIniFileName(settingsFileOf(m_folders));
     if (file.config_openIniFile() && file.config_loadAllGroups())
@@ -134,7 +135,10 @@ void CQuillmarkApp::applyDisplay()
     m_menu->setShortcuts(display.menuShortcuts);
     m_frame->setMeasuringBarRight(display.instrumentControls);
     m_coding->ApplySettings();
-    m_mapHost.setLabels({.names = display.labelId, .codes = display.labelDesc, .elevations = display.labelElev, .thinOut = display.labelLod,
+    m_mapHost.setLabels({.names = display.labelId,
+        .codes = display.labelDesc,
+        .elevations = display.labelElev,
+        .thinOut = display.labelLod,
         .size = display.hudFontSize * 16.0 / 7});
     m_map->SetTheme(mapTheme());
     m_map->UpdateSafe();
@@ -167,7 +171,8 @@ void CQuillmarkApp::checkOwnSystems()
     const QString message = CLoadStr(text::SystemsMissing).arg(missing.mid(0, mostNames).join('\n'));
     if (!QFile::exists(backup))
         m_questions.tell(CLoadStr(text::CoordinateSystemTitle), message);
-    else if (m_questions.askYesNo(CLoadStr(text::CoordinateSystemTitle), message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup)))
+    else if (m_questions.askYesNo(CLoadStr(text::CoordinateSystemTitle),
+                 message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup)))
         ImportUserCoordSys(m_dictionary);
     for (const QString &key : missing) {
         if (!m_dictionary.find(key))
@@ -183,7 +188,8 @@ QString CQuillmarkApp::findProjectsFolder()
     const QString &folder = m_settings.program.projectsFolder;
     if (QDir(folder).exists())
         return folder;
-    CPrompt(CLoadStr(text::ProgramName)).ShowMessage(CLoadStr(text::ProjectsFolderGone).arg(folder, m_folders.projects));
+    CPrompt(CLoadStr(text::ProgramName))
+        .ShowMessage(CLoadStr(text::ProjectsFolderGone).arg(folder, m_folders.projects));
     QDir().mkpath(m_folders.projects);
     return m_folders.projects;
 }
@@ -214,7 +220,10 @@ bool CQuillmarkApp::NewProject(const QString &folder)
         return false;
     ShowUnitSettings(true);
     PrepareProject();
-    if (CPrompt(m_document->place().name).AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow), CLoadStr(text::ChooseSystemLater)) == 1)
+    if (CPrompt(m_document->place().name)
+            .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
+                CLoadStr(text::ChooseSystemLater))
+        == 1)
         ChooseCoordinateSystem();
     return true;
 }

@@ -1,21 +1,21 @@
 #pragma once
 
-#include "foundation/baseapp.h"
-#include "kit/device/devicefolders.h"
-#include "project/ui/dialogquestions.h"
-#include "kit/device/eventsounds.h"
-#include "uikit/ui/kitservices.h"
-#include "kit/geodesy/dictionary.h"
-#include "shell/keymap.h"
 #include "drawing/ndcmodel.h"
-#include "mapview/ndcview.h"
+#include "foundation/baseapp.h"
 #include "job/ui/pointdesk.h"
-#include "shell/ui/programmaphost.h"
-#include "project/settings/programsettings.h"
+#include "kit/device/devicefolders.h"
+#include "kit/device/eventsounds.h"
+#include "kit/geodesy/dictionary.h"
+#include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
-#include "project/projectsurveycontext.h"
 #include "project/projectsession.h"
+#include "project/projectsurveycontext.h"
+#include "project/settings/programsettings.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/keymap.h"
+#include "shell/ui/programmaphost.h"
+#include "uikit/ui/kitservices.h"
 
 #include <memory>
 

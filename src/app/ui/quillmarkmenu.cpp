@@ -1,23 +1,23 @@
 #include "app/ui/quillmarkapp.h"
 
-#include "shell/barmodes.h"
-#include "uikit/ui/controls/btn.h"
+#include "app/ui/settingsdlg.h"
+#include "app/version.h"
+#include "coding/ui/topotoolbar.h"
 #include "coordsys/ui/csmapcommands.h"
 #include "coordsys/ui/geocalcdlg.h"
 #include "gnss/ui/gnsstools.h"
+#include "mapview/ui/menupopup.h"
+#include "project/ui/projectmanager.h"
+#include "shell/barmodes.h"
 #include "shell/ui/keymapdlg.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
-#include "mapview/ui/menupopup.h"
-#include "project/ui/projectmanager.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "app/ui/settingsdlg.h"
+#include "shell/ui/viewcontrolbar.h"
 #include "text_app_ui.h"
 #include "text_foundation.h"
 #include "text_gnss_ui.h"
-#include "coding/ui/topotoolbar.h"
-#include "app/version.h"
-#include "shell/ui/viewcontrolbar.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 // The ways to the tools: main menu, keys and the buttons of the resting bars.
 
@@ -25,47 +25,87 @@ void CQuillmarkApp::buildMenu()
 {
     using Menu = CMenuApp;
     m_menu = std::make_unique<CMenuApp>();
-    m_menu->add(Menu::Main, text::MenuProjects, "folder2-open", [this] {
-        return ShowProjectStart() == CDlgStart::CreateNew ? Menu::Closes : Menu::Stays;
-    });
+    m_menu->add(Menu::Main, text::MenuProjects, "folder2-open",
+        [this] { return ShowProjectStart() == CDlgStart::CreateNew ? Menu::Closes : Menu::Stays; });
     m_menu->addPage(Menu::Settings, text::MenuSettings, "gear", "settings_menu.htm");
-    m_menu->add(Menu::Settings, text::MenuProgramSettings, "sliders", [this] { ShowSettingsDlg(CSettingsDlg::AllBranches); return Menu::Stays; });
-    m_menu->add(Menu::Settings, text::MenuInstrument, "rover", [this] { m_gnss->ChooseInstrument(); return Menu::Stays; });
-    m_menu->add(Menu::Settings, text::MenuUnits, "rulers", [this] { ShowUnitSettings(false); return Menu::Stays; });
-    m_menu->add(Menu::Settings, text::MenuCoordinateSystem, "globe", [this] { ChooseCoordinateSystem(); return Menu::Stays; });
+    m_menu->add(Menu::Settings, text::MenuProgramSettings, "sliders", [this] {
+        ShowSettingsDlg(CSettingsDlg::AllBranches);
+        return Menu::Stays;
+    });
+    m_menu->add(Menu::Settings, text::MenuInstrument, "rover", [this] {
+        m_gnss->ChooseInstrument();
+        return Menu::Stays;
+    });
+    m_menu->add(Menu::Settings, text::MenuUnits, "rulers", [this] {
+        ShowUnitSettings(false);
+        return Menu::Stays;
+    });
+    m_menu->add(Menu::Settings, text::MenuCoordinateSystem, "globe", [this] {
+        ChooseCoordinateSystem();
+        return Menu::Stays;
+    });
     m_menu->add(Menu::Settings, text::MenuKeys, "keyboard", [this] {
         if (CKeyMapDlg(m_keys, m_settings.shortcuts, m_frame.get()).DoModal() == CXGDialog::Ok)
             SaveSettings();
         return Menu::Stays;
     });
-    m_menu->add(Menu::Settings, text::MenuJob, "info-circle", [this] { ShowJobInfo(); return Menu::Stays; });
+    m_menu->add(Menu::Settings, text::MenuJob, "info-circle", [this] {
+        ShowJobInfo();
+        return Menu::Stays;
+    });
     m_menu->addPage(Menu::Survey, text::MenuSurvey, "geo-alt", "survey_traverse_menu.htm");
     m_menu->add(Menu::Survey, text::MenuStorePoints, "plus-circle", [this] {
         KeyInPoints();
         return Menu::Stays;
     });
-    m_menu->add(Menu::Survey, text::MenuUndoPoint, "arrow-counterclockwise", [this] { points().UndoLastPoint(); return Menu::Stays; });
-    m_menu->add(Menu::Survey, text::MenuHistory, "clock-history", [this] { ShowCogoHistory(); return Menu::Stays; });
+    m_menu->add(Menu::Survey, text::MenuUndoPoint, "arrow-counterclockwise", [this] {
+        points().UndoLastPoint();
+        return Menu::Stays;
+    });
+    m_menu->add(Menu::Survey, text::MenuHistory, "clock-history", [this] {
+        ShowCogoHistory();
+        return Menu::Stays;
+    });
     m_menu->addPage(Menu::Calculations, text::MenuCalculations, "calculator", "calculations_menu.htm");
     m_menu->add(Menu::Calculations, text::MenuGeoCalculator, "globe2", [this] {
         CGeoCalcDlg(m_positions, *m_coordSys, units(), m_frame.get()).DoModal();
         return Menu::Stays;
     });
     m_menu->addPage(Menu::Data, text::MenuData, "table", "data_management_menu.htm");
-    m_menu->add(Menu::Data, text::MenuDatabase, "list-ul", [this] { ShowDatabase(); return Menu::ClosesForTool; });
+    m_menu->add(Menu::Data, text::MenuDatabase, "list-ul", [this] {
+        ShowDatabase();
+        return Menu::ClosesForTool;
+    });
     m_menu->addPage(Menu::Exchange, text::MenuExchange, "arrow-left-right", "Import_Export_Menu.htm");
-    m_menu->add(Menu::Exchange, text::MenuImportPoints, "box-arrow-in-down", [this] { ImportCoordinates(); return Menu::Stays; });
-    m_menu->add(Menu::Exchange, text::MenuExportPoints, "box-arrow-up", [this] { ExportCoordinates(); return Menu::Stays; });
-    m_menu->add(Menu::Exchange, text::MenuExportLandXml, "filetype-xml", [this] { ExportLandXML(); return Menu::Stays; });
-    m_menu->add(Menu::Exchange, text::MenuImportSystems, "box-arrow-in-down", [this] { ImportUserCoordSys(m_dictionary); return Menu::Stays; });
+    m_menu->add(Menu::Exchange, text::MenuImportPoints, "box-arrow-in-down", [this] {
+        ImportCoordinates();
+        return Menu::Stays;
+    });
+    m_menu->add(Menu::Exchange, text::MenuExportPoints, "box-arrow-up", [this] {
+        ExportCoordinates();
+        return Menu::Stays;
+    });
+    m_menu->add(Menu::Exchange, text::MenuExportLandXml, "filetype-xml", [this] {
+        ExportLandXML();
+        return Menu::Stays;
+    });
+    m_menu->add(Menu::Exchange, text::MenuImportSystems, "box-arrow-in-down", [this] {
+        ImportUserCoordSys(m_dictionary);
+        return Menu::Stays;
+    });
     m_menu->add(Menu::Exchange, text::MenuExportSystems, "box-arrow-up", [this] {
         ExportUserCoordSys(m_dictionary, m_document->place().folder);
         return Menu::Stays;
     });
-    m_menu->add(Menu::Main, text::MenuAbout, "info-circle", [this] { ShowAboutBox(); return Menu::Stays; });
+    m_menu->add(Menu::Main, text::MenuAbout, "info-circle", [this] {
+        ShowAboutBox();
+        return Menu::Stays;
+    });
     m_menu->setExit([this] {
         const QString question = CLoadStr(text::ExitQuestion).arg(CLoadStr(text::ProgramName));
-        if (CPrompt(m_document->place().name).AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram)) != 1)
+        if (CPrompt(m_document->place().name)
+                .AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram))
+            != 1)
             return false;
         QuitFromStart();
         return true;
@@ -152,7 +192,11 @@ void CQuillmarkApp::showBarHelp()
 {
     const ShownBars bars = barsFor(m_frame->situation());
     const bool isGnss = isGnssKind(m_frame->situation().instrumentKind);
-    const std::pair<int, int> topics[] = {{text::HelpForViewButtons, 0}, {text::HelpForMeasuringBar, !bars.instrument ? -1 : isGnss ? 2 : 1},
+    const std::pair<int, int> topics[] = {{text::HelpForViewButtons, 0},
+        {text::HelpForMeasuringBar,
+            !bars.instrument ? -1
+                : isGnss     ? 2
+                             : 1},
         {text::HelpForToolbar, m_frame->GetBarMode()}};
     QStringList entries;
     QList<int> modes;

@@ -1,13 +1,13 @@
 #include "app/ui/quillmarkapp.h"
 
 #include "project/cogohistory.h"
-#include "uikit/ui/dialogs/filebrowse.h"
 #include "project/ui/jobpage.h"
-#include "shell/ui/mainframe.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "text_app_ui.h"
-#include "uikit/ui/dialogs/textpage.h"
 #include "project/ui/unitspage.h"
+#include "shell/ui/mainframe.h"
+#include "text_app_ui.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/textpage.h"
 
 // The pages of the open project: job, units, results, LandXML.
 
@@ -19,8 +19,9 @@ void CQuillmarkApp::ShowJobInfo()
         return;
     const auto texts = page.texts();
     if (texts != saved) {
-        constexpr int lines[] = {text::JobCrewRecord, text::JobInstrumentRecord, text::JobSerialRecord, text::JobTemperatureRecord,
-            text::JobPressureRecord, text::JobPpmRecord, text::JobFirstNoteRecord, text::JobSecondNoteRecord};
+        constexpr int lines[]
+            = {text::JobCrewRecord, text::JobInstrumentRecord, text::JobSerialRecord, text::JobTemperatureRecord,
+                text::JobPressureRecord, text::JobPpmRecord, text::JobFirstNoteRecord, text::JobSecondNoteRecord};
         CTDSRaw &raw = m_document->rawFile();
         RawRecords records = raw.records();
         for (std::size_t i = 0; i < texts.size(); ++i)
@@ -110,7 +111,8 @@ void CQuillmarkApp::AppendCogoHistory(const QString &report)
 void CQuillmarkApp::ShowCogoHistory(const QString &title)
 {
     const QString history = readCogoHistory(m_document->place());
-    TextPage page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title, history.isEmpty() ? CLoadStr(text::NoHistory) : history, m_frame.get());
+    TextPage page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title,
+        history.isEmpty() ? CLoadStr(text::NoHistory) : history, m_frame.get());
     page.SetHelpPage("COGO_History.htm");
     page.DoModal();
 }

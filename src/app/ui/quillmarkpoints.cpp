@@ -1,17 +1,17 @@
 #include "app/ui/quillmarkapp.h"
 
-#include "uikit/ui/controls/editex.h"
-#include "job/ui/editpoints.h"
+#include "coding/ui/topotoolbar.h"
 #include "exchange/ui/exportxyzpage.h"
 #include "exchange/ui/importxyz.h"
+#include "job/raw/projectpositionconverter.h"
+#include "job/ui/editpoints.h"
+#include "job/ui/pointdatabase.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
-#include "job/ui/pointdatabase.h"
-#include "job/raw/projectpositionconverter.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/selectpointbar.h"
 #include "text_app_ui.h"
-#include "coding/ui/topotoolbar.h"
+#include "uikit/ui/controls/editex.h"
 
 // The windows of points, and what they need of the rest of the program.
 
@@ -55,9 +55,11 @@ void CQuillmarkApp::buildCodeTools()
     tools.canEndArc = [&topo] { return topo.canDrawArc(); };
     tools.joinFigure = [&codes, &figures](const Pnt &point, int command) {
         const figure_rec *figure = figures.activeFigure();
-        figures.JoinWhenStored(command == NoLineCommand
-                ? FigureJoin()
-                : FigureJoin{.point = point.name, .command = command, .feature = &codes.featureOf(point.code), .figure = figure ? figure->id : 0});
+        figures.JoinWhenStored(command == NoLineCommand ? FigureJoin()
+                                                        : FigureJoin{.point = point.name,
+                                                            .command = command,
+                                                            .feature = &codes.featureOf(point.code),
+                                                            .figure = figure ? figure->id : 0});
     };
 }
 
@@ -149,5 +151,6 @@ std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name)
 
 int CQuillmarkApp::GetFetchWays() const
 {
-    return CEditEx::FromKeyPad | CEditEx::FromKeyPadOnLeft | CEditEx::SeedPoint | CEditEx::FromPointList | CEditEx::FromDatabase | CEditEx::NewPoint;
+    return CEditEx::FromKeyPad | CEditEx::FromKeyPadOnLeft | CEditEx::SeedPoint | CEditEx::FromPointList
+        | CEditEx::FromDatabase | CEditEx::NewPoint;
 }

@@ -1,18 +1,18 @@
 #include "app/ui/settingsdlg.h"
 
-#include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "app/startlanguage.h"
 #include "text_app_ui.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/optiontree.h"
 
 #include <QFileInfo>
 
 #include <algorithm>
 
 CSettingsDlg::CSettingsDlg(ProgramSettings &settings, Page page, const QString &languageFolder, QWidget *parent)
-    : CXGDialog(parent)
-    , m_settings(settings)
-    , m_tree(new COptionTree)
+    : CXGDialog(parent),
+      m_settings(settings),
+      m_tree(new COptionTree)
 {
     SetTitle(CLoadStr(text::SettingsTitle));
     SetHelpPage("Program_Settings.htm");
@@ -35,7 +35,8 @@ void CSettingsDlg::addSwitch(COptionTreeItem *branch, int label, bool &value, in
     m_takes.push_back([row, &value] { value = row->GetCheck(); });
 }
 
-void CSettingsDlg::addChoice(COptionTreeItem *branch, int label, const std::vector<Choice> &choices, int value, std::function<void(int)> take, int info)
+void CSettingsDlg::addChoice(COptionTreeItem *branch, int label, const std::vector<Choice> &choices, int value,
+    std::function<void(int)> take, int info)
 {
     auto *row = m_tree->addCombo(branch, CLoadStr(label), {}, -1, info ? CLoadStr(info) : QString());
     for (const Choice &choice : choices)
@@ -48,7 +49,8 @@ void CSettingsDlg::addDisplay()
 {
     auto &display = m_settings.display;
     auto *branch = m_tree->addGroup(CLoadStr(text::SettingsDisplay));
-    addChoice(branch, text::ScreenColours, {{text::LightColours, 2}, {text::DarkColours, 1}}, display.mapColour,
+    addChoice(
+        branch, text::ScreenColours, {{text::LightColours, 2}, {text::DarkColours, 1}}, display.mapColour,
         [&display](int colour) { display.mapColour = colour; }, text::ScreenColoursInfo);
     addSwitch(branch, text::BoldCaptions, display.largeFont);
 }
@@ -57,11 +59,12 @@ void CSettingsDlg::addOperation()
 {
     auto &display = m_settings.display;
     auto *branch = m_tree->addGroup(CLoadStr(text::SettingsOperation));
-    addChoice(branch, text::TapOpensChoices, {{text::NoTap, 1}, {text::OneTap, 2}, {text::TwoTaps, 3}}, display.extendedEdit,
+    addChoice(
+        branch, text::TapOpensChoices, {{text::NoTap, 1}, {text::OneTap, 2}, {text::TwoTaps, 3}}, display.extendedEdit,
         [&display](int taps) { display.extendedEdit = taps; }, text::TapOpensChoicesInfo);
     addSwitch(branch, text::MenusHearKeys, display.menuShortcuts, text::MenusHearKeysInfo);
-    addChoice(branch, text::MeasuringBarPlace, {{text::PlaceRight, 1}, {text::PlaceLeft, 0}}, display.instrumentControls,
-        [&display](int isRight) { display.instrumentControls = isRight; });
+    addChoice(branch, text::MeasuringBarPlace, {{text::PlaceRight, 1}, {text::PlaceLeft, 0}},
+        display.instrumentControls, [&display](int isRight) { display.instrumentControls = isRight; });
 }
 
 void CSettingsDlg::addLabels()
@@ -72,7 +75,8 @@ void CSettingsDlg::addLabels()
     addSwitch(branch, text::LabelCodes, display.labelDesc);
     addSwitch(branch, text::LabelElevations, display.labelElev);
     addSwitch(branch, text::LabelsThinOut, display.labelLod, text::LabelsThinOutInfo);
-    auto *size = m_tree->addEdit(branch, CLoadStr(text::LabelSize), QString::number(display.hudFontSize), CLoadStr(text::LabelSizeInfo), COptionTreeItemEdit::DigitsOnly);
+    auto *size = m_tree->addEdit(branch, CLoadStr(text::LabelSize), QString::number(display.hudFontSize),
+        CLoadStr(text::LabelSizeInfo), COptionTreeItemEdit::DigitsOnly);
     m_takes.push_back([size, &display] {
         if (const int wanted = size->GetEditInt(); wanted > 0)
             display.hudFontSize = std::clamp(wanted, 5, 25);
@@ -89,7 +93,8 @@ void CSettingsDlg::addSystem(const QString &languageFolder)
         languages << library;
         names << QFileInfo(library).completeBaseName();
     }
-    const auto *language = m_tree->addCombo(branch, CLoadStr(text::Language), names, std::max(0, int(languages.indexOf(program.language))), CLoadStr(text::LanguageInfo));
+    const auto *language = m_tree->addCombo(branch, CLoadStr(text::Language), names,
+        std::max(0, int(languages.indexOf(program.language))), CLoadStr(text::LanguageInfo));
     m_takes.push_back([this, language, languages, before = language->selected()] {
         if (language->selected() == before)
             return;

@@ -33,7 +33,8 @@ private:
     void addLabels();
     void addSystem(const QString &languageFolder);
     void addSwitch(COptionTreeItem *branch, int label, bool &value, int info = 0);
-    void addChoice(COptionTreeItem *branch, int label, const std::vector<Choice> &choices, int value, std::function<void(int)> take, int info = 0);
+    void addChoice(COptionTreeItem *branch, int label, const std::vector<Choice> &choices, int value,
+        std::function<void(int)> take, int info = 0);
 
     ProgramSettings &m_settings;
     COptionTree *m_tree;

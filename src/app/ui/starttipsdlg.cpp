@@ -1,14 +1,14 @@
 #include "app/ui/starttipsdlg.h"
 
+#include "text_app_ui.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/forms/form.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "text_app_ui.h"
+#include "uikit/ui/forms/form.h"
 
 CStartTipsDlg::CStartTipsDlg(const QStringList &tips, int &number, QWidget *parent)
-    : CXGDialog(parent)
-    , m_tips(tips, number)
+    : CXGDialog(parent),
+      m_tips(tips, number)
 {
     SetTitle(CLoadStr(text::StartTipTitle));
     SetOkButton(CLoadStr(text::CloseTips), "check-lg");

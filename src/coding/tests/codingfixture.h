@@ -1,9 +1,9 @@
 #pragma once
 
-#include "job/tests/answers.h"
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "drawing/ndcmodel.h"
+#include "job/tests/answers.h"
 
 #include <QTemporaryDir>
 
@@ -36,8 +36,8 @@ struct Coding {
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return *points.pointRecord(name);
     }
-    /// "A-B-C~D": straight from A over B to C, then a curve to D. "A-(M-E" is an arc through M, "A-<M-E" and "A->M-E" are
-    /// arcs about M, the short and the long way. Points that do not exist yet are made, in a row.
+    /// "A-B-C~D": straight from A over B to C, then a curve to D. "A-(M-E" is an arc through M, "A-<M-E" and "A->M-E"
+    /// are arcs about M, the short and the long way. Points that do not exist yet are made, in a row.
     const figure_rec *draw(const QString &chain, const QString &code = "KERB")
     {
         const figure_rec *figure = nullptr;

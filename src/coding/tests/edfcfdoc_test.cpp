@@ -30,7 +30,8 @@ TEST_F(Codes, AreReadFromTheList)
           "\"10\"\" PIPE\"\n"
           "NEW,,,,,,,,,,,1\n");
     ASSERT_FALSE(codes.OnOpenDocument(path()));
-    const FEATURE_CONTROL tree = codes.featureOf("tree"), kerb = codes.featureOf("KERB"), wall = codes.featureOf("WALL");
+    const FEATURE_CONTROL tree = codes.featureOf("tree"), kerb = codes.featureOf("KERB"),
+                          wall = codes.featureOf("WALL");
     EXPECT_EQ(tree.description, "Oak");
     EXPECT_FALSE(tree.isConnected());
     EXPECT_EQ(tree.lineLayer, "0");
@@ -51,7 +52,8 @@ TEST_F(Codes, AreReadFromTheList)
     EXPECT_FALSE(codes.hasFeature("XYZ"));
     EXPECT_EQ(codes.styleOf("XYZ"), codes.styleOf(""));
     EXPECT_EQ(codes.codes(),
-        QStringList({CLoadStr(text::NoDescriptionCode), "10\" PIPE", "kerb,Stone, grey \"A\"", "NEW", "TREE,Oak", "WALL"}));
+        QStringList(
+            {CLoadStr(text::NoDescriptionCode), "10\" PIPE", "kerb,Stone, grey \"A\"", "NEW", "TREE,Oak", "WALL"}));
     const scene::Attributes &look = model.scene().attributes(codes.styleOf("KERB"));
     EXPECT_EQ(look.markerSymbol, scene::markerSymbol(u"[x]"));
     EXPECT_EQ(look.markerColour, scene::Colour(scene::Colour::Foreground)) << "white on a white map";
@@ -69,7 +71,8 @@ TEST_F(Codes, ChangesAreInTheFileAtOnceAndKeepForeignFields)
     EXPECT_FALSE(kerb.SetMarkerSymbol(99));
     EXPECT_FALSE(kerb.SetLineColour(256));
     EXPECT_EQ(written().toStdString(),
-        "HEADER\nKERB,\"Kerb, \"\"high\"\"\"" + rest + ",,99,9.990000,,,,,,,,,,\nTREE,Oak" + QByteArray(30, ',').toStdString() + "\n");
+        "HEADER\nKERB,\"Kerb, \"\"high\"\"\"" + rest + ",,99,9.990000,,,,,,,,,,\nTREE,Oak"
+            + QByteArray(30, ',').toStdString() + "\n");
     EXPECT_EQ(kerb.feature().symbolNumber, 10);
     ASSERT_FALSE(codes.OnOpenDocument(path()));
     EXPECT_EQ(codes.featureOf("KERB").description, "Kerb, \"high\"");

@@ -170,7 +170,11 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
     EXPECT_TRUE(points.RenamePoint("3", "7"));
     EXPECT_EQ(drawn(), before);
     figures.JoinWhenStored({.point = "9", .command = DrawLine, .figure = 1});
-    EXPECT_TRUE(points.AddOrReplacePoint({.record = [] { Pnt p(1, 1); p.name = "9"; return p; }()}));
+    EXPECT_TRUE(points.AddOrReplacePoint({.record = [] {
+        Pnt p(1, 1);
+        p.name = "9";
+        return p;
+    }()}));
     EXPECT_EQ(drawn(), before);
     EXPECT_EQ(figures.activeFigure()->id, 1);
     for (const FigureVertex &vertex : figures.activeFigure()->vertices)
@@ -259,7 +263,11 @@ TEST_F(Figures, CollectedChangesAreWrittenTogether)
     put("1", 0, 0), put("2", 1, 1), put("3", 2, 0);
     figures.SetRedraw(false);
     draw("1-2-3");
-    const QByteArray before = [&] { QFile file(table()); (void)file.open(QIODevice::ReadOnly); return file.readAll(); }();
+    const QByteArray before = [&] {
+        QFile file(table());
+        (void)file.open(QIODevice::ReadOnly);
+        return file.readAll();
+    }();
     EXPECT_FALSE(before.contains("KERB"));
     figures.MakeFigureSpline(*figures.FindFigureById(1));
     EXPECT_TRUE(figures.SetRedraw(true));
@@ -276,12 +284,9 @@ TEST_F(Figures, Geometry)
         const char *chain;
         double length, incoming;
     } rows[] = {
-        {"N-E", std::sqrt(200.0), 135},
-        {"N-<O-E", quarter, 180}, // clockwise
+        {"N-E", std::sqrt(200.0), 135}, {"N-<O-E", quarter, 180}, // clockwise
         {"N->O-E", 3 * quarter, 0}, // the other way round
-        {"N-(NE-E", quarter, 180},
-        {"N-(W-E", 3 * quarter, 0},
-        {"N-(O-S", 20, 180}, // in line
+        {"N-(NE-E", quarter, 180}, {"N-(W-E", 3 * quarter, 0}, {"N-(O-S", 20, 180}, // in line
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.chain);
@@ -364,7 +369,8 @@ TEST_F(Figures, AreWrittenAsChains)
     };
     EXPECT_EQ(chain(draw("1-2-A&B")),
         "<Chain name=\"KERB1\" desc=\"KERB\" code=\"KERB\" DTMAttribute=\"ground\">1 2 A&amp;B</Chain>");
-    EXPECT_EQ(chain(draw("1-2", "unknown")), "<Chain name=\"NODESC1\" code=\"NODESC\" DTMAttribute=\"ground\">1 2</Chain>");
+    EXPECT_EQ(
+        chain(draw("1-2", "unknown")), "<Chain name=\"NODESC1\" code=\"NODESC\" DTMAttribute=\"ground\">1 2</Chain>");
     codes.codeBeforeName = true;
     EXPECT_TRUE(chain(draw("1-2")).contains(">NODESC1 NODESC2<"));
 }
@@ -392,7 +398,8 @@ TEST_F(Figures, PointsThatComeLaterFindTheirLines)
     ASSERT_FALSE(file.DBOpen(folder.filePath("old.dbf")));
     QStringList records;
     for (bool isThere = file.RecFirst(); isThere; isThere = file.RecNext())
-        records << QStringLiteral("%1.%2 %3").arg(file.RecGet().figure).arg(file.RecGet().number).arg(file.RecGet().point);
+        records
+            << QStringLiteral("%1.%2 %3").arg(file.RecGet().figure).arg(file.RecGet().number).arg(file.RecGet().point);
     EXPECT_EQ(records, QStringList({"1.1 1", "1.2 2", "1.3 4"}));
 }
 

@@ -1,11 +1,11 @@
 #include "coding/tests/codingfixture.h"
 
-#include "job/points/nextpointid.h"
 #include "coding/stakinglist.h"
+#include "coding/topostate.h"
 #include "foundation/text.h"
+#include "job/points/nextpointid.h"
 #include "text_coding.h"
 #include "text_datamodel.h"
-#include "coding/topostate.h"
 
 namespace {
 
@@ -81,7 +81,10 @@ struct Staking : testing::Test, Coding {
 
     Staking()
     {
-        const struct { const char *name; double east; } rows[] = {{"10", 0}, {"9", 30}, {"A", 11}, {"2", 20}, {"X", 5}};
+        const struct {
+            const char *name;
+            double east;
+        } rows[] = {{"10", 0}, {"9", 30}, {"A", 11}, {"2", 20}, {"X", 5}};
         for (const auto &row : rows)
             put(row.name, row.east, 0);
     }

@@ -1,12 +1,12 @@
 #include "coding/ui/topotoolbar.h"
 
-#include "uikit/ui/controls/btn.h"
 #include "coding/edfcfdoc.h"
-#include "uikit/ui/controls/editex.h"
 #include "coding/figures.h"
-#include "uikit/ui/dialogs/listchoice.h"
-#include "text_app_ui.h"
 #include "coding/topostate.h"
+#include "text_app_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/listchoice.h"
 
 std::optional<QString> chooseCode(const CEdFcfDoc &codes, const QString &present, QWidget *parent)
 {
@@ -15,15 +15,16 @@ std::optional<QString> chooseCode(const CEdFcfDoc &codes, const QString &present
         const QString code = entry.section(',', 0, 0);
         rows.append({.texts = {code, entry.section(',', 1)}, .data = code});
     }
-    const auto chosen = chooseFromList(CLoadStr(text::NextCode), {CLoadStr(text::CodeColumn), CLoadStr(text::CodeMeaning)}, rows, present, {}, parent);
+    const auto chosen = chooseFromList(
+        CLoadStr(text::NextCode), {CLoadStr(text::CodeColumn), CLoadStr(text::CodeMeaning)}, rows, present, {}, parent);
     return chosen ? std::optional(chosen->toString()) : std::nullopt;
 }
 
 CTopoToolbar1::CTopoToolbar1(TopoState &state, CEdFcfDoc &codes, CFigures &figures, QWidget *parent)
-    : CXGToolbar(parent)
-    , m_state(state)
-    , m_codes(codes)
-    , m_figures(figures)
+    : CXGToolbar(parent),
+      m_state(state),
+      m_codes(codes),
+      m_figures(figures)
 {
     addButton({}, "list", MainMenu)->setAccessibleName(CLoadStr(text::MainMenu));
     m_pointId = addEdit(CLoadStr(text::NextPoint), {}, {}, CEditEx::FromKeyPad);
@@ -89,16 +90,16 @@ void CTopoToolbar1::ChooseFigure()
 {
     QList<RowModel::Row> rows{{.texts = {CLoadStr(text::BeginFigure)}, .data = 0}};
     for (const auto &figure : m_figures.figures())
-        rows.append({.texts = {m_figures.GetFigureLabel(figure.get()), QString::number(figure->vertices.size())}, .data = figure->id});
+        rows.append({.texts = {m_figures.GetFigureLabel(figure.get()), QString::number(figure->vertices.size())},
+            .data = figure->id});
     const figure_rec *active = m_figures.activeFigure();
-    const auto chosen = chooseFromList(CLoadStr(text::CurrentFigure), {CLoadStr(text::FigureColumn), CLoadStr(text::FigurePoints)}, rows,
-        active ? active->id : 0, {}, this);
+    const auto chosen = chooseFromList(CLoadStr(text::CurrentFigure),
+        {CLoadStr(text::FigureColumn), CLoadStr(text::FigurePoints)}, rows, active ? active->id : 0, {}, this);
     if (chosen)
         m_state.SelectFigure(m_figures.FindFigureById(chosen->toInt()));
 }
 
-CTopoToolbar2::CTopoToolbar2(QWidget *parent)
-    : CXGToolbar(parent)
+CTopoToolbar2::CTopoToolbar2(QWidget *parent) : CXGToolbar(parent)
 {
     addButton({}, "chevron-bar-up", Full)->setAccessibleName(CLoadStr(text::LargerBar));
     addButton(CLoadStr(text::MainMenu), "list", MainMenu);

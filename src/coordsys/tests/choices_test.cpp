@@ -1,8 +1,8 @@
-#include "coordsys/tests/fakehost.h"
 #include "coordsys/geodeticcalculator.h"
 #include "coordsys/systemeditor.h"
 #include "coordsys/systemlistmodel.h"
 #include "coordsys/systemselection.h"
+#include "coordsys/tests/fakehost.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 #include "units/unitcodes.h"
@@ -96,7 +96,8 @@ TEST_F(Choices, EditorLeadsToTheFirstProblem)
     EXPECT_EQ(editor.save()->field, FieldProjectionChoice);
     editor.setProjection(geodesy::Utm);
     EXPECT_EQ(editor.save()->field, FieldUtmZone);
-    for (const auto &[id, text] : {std::pair(FieldUtmZone, "33"), {FieldHemisphere, "1"}, {FieldFalseEasting, "0"}, {FieldFalseNorthing, "0"}})
+    for (const auto &[id, text] :
+        {std::pair(FieldUtmZone, "33"), {FieldHemisphere, "1"}, {FieldFalseEasting, "0"}, {FieldFalseNorthing, "0"}})
         EXPECT_TRUE(editor.setText(id, text));
     EXPECT_EQ(editor.save()->field, FieldDatumChoice);
     editor.setDatumMethod(geodesy::NoDatumShift);
@@ -127,7 +128,8 @@ TEST_F(Choices, SearchLooksAtNamesDescriptionsAndGroups)
     EXPECT_EQ(model.rowOf("UTM83-12"), -1) << "left out";
     const struct {
         const char *words, *key;
-    } rows[] = {{"nad83 11n", "UTM83-11"}, {"FRANCE lambert-93", "RGF93.LAMBERT-93"}, {"dutch", ""}, {"site", "SITE:1"}, {"ll84", ""}};
+    } rows[] = {{"nad83 11n", "UTM83-11"}, {"FRANCE lambert-93", "RGF93.LAMBERT-93"}, {"dutch", ""}, {"site", "SITE:1"},
+        {"ll84", ""}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.words);
         model.setSearch(row.words);

@@ -1,7 +1,7 @@
 #include "coordsys/geocscollection.h"
 #include "coordsys/geocsfield.h"
-#include "kit/geodesy/projectiontable.h"
 #include "foundation/text.h"
+#include "kit/geodesy/projectiontable.h"
 #include "text_coordsys.h"
 
 #include <gtest/gtest.h>
@@ -25,12 +25,12 @@ struct GeoCoordSys : testing::Test {
         CGeoCoordSys system(dictionary);
         EXPECT_FALSE(system.CreateUserDefinition(key, "Site"));
         EXPECT_TRUE(system.ApplyProjectionParameters(geodesy::TransverseMercator,
-            {{FieldLongitude, centralMeridian}, {FieldLatitude, 0}, {FieldScaleReduction, 1}, {FieldFalseEasting, 500000},
-                {FieldFalseNorthing, 0}}));
-        EXPECT_TRUE(system.ApplyDatumParameters(geodesy::ThreeParameters,
-            {{FieldShiftX, 582}, {FieldShiftY, 105}, {FieldShiftZ, 414}}));
-        EXPECT_TRUE(system.ApplyEllipsoidParameters(
-            {{FieldSemiMajorAxis, 6377397.155}, {FieldSemiMinorAxis, 6356078.962818}, {FieldFlattening, 1 / 299.1528128}}));
+            {{FieldLongitude, centralMeridian}, {FieldLatitude, 0}, {FieldScaleReduction, 1},
+                {FieldFalseEasting, 500000}, {FieldFalseNorthing, 0}}));
+        EXPECT_TRUE(system.ApplyDatumParameters(
+            geodesy::ThreeParameters, {{FieldShiftX, 582}, {FieldShiftY, 105}, {FieldShiftZ, 414}}));
+        EXPECT_TRUE(system.ApplyEllipsoidParameters({{FieldSemiMajorAxis, 6377397.155},
+            {FieldSemiMinorAxis, 6356078.962818}, {FieldFlattening, 1 / 299.1528128}}));
         return system;
     }
     int problemField(const CGeoCoordSys &system) const
@@ -96,7 +96,8 @@ TEST_F(GeoCoordSys, NamesTheFieldThatIsWrong)
         {"zone", geodesy::Utm, {{FieldUtmZone, 61}, {FieldHemisphere, 1}}, FieldUtmZone},
         {"hemisphere", geodesy::Utm, {{FieldUtmZone, 33}, {FieldHemisphere, 0}}, FieldHemisphere},
         {"scale", geodesy::TransverseMercator, {{FieldScaleReduction, 9996}}, FieldScaleReduction},
-        {"parallels", geodesy::LambertTwoParallels, {{FieldFirstParallel, 40}, {FieldSecondParallel, -40}}, FieldFirstParallel},
+        {"parallels", geodesy::LambertTwoParallels, {{FieldFirstParallel, 40}, {FieldSecondParallel, -40}},
+            FieldFirstParallel},
         {"pole", geodesy::PolarStereographic, {{FieldLatitude, 60}}, FieldLatitude},
         {"longitude", geodesy::LambertOneParallel, {{FieldLatitude, 60}, {FieldLongitude, 400}}, FieldLongitude},
         {"good", geodesy::Utm, {{FieldUtmZone, 33}, {FieldHemisphere, -1}}, 0},
@@ -132,10 +133,9 @@ TEST_F(GeoCoordSys, CopiesOfPredefinedSystemsComputeTheSame)
     const struct {
         const char *key;
         geodesy::LatLon position;
-    } rows[] = {
-        {"UTM83-11", {49.25, -116.5}}, {"CA83-VI", {33, -117}}, {"GDM2000.PENINSULA-RSO", {4, 102}}, {"NAD83.CONUS-ALBERS", {40, -100}},
-        {"S-JTSK.KROVAK-EN", {50, 14.5}}, {"OSGB36.BNG", {52, -1}}, {"AMERSFOORT.RD-NEW", {52, 5}},
-        {"RGF93.LAMBERT-93", {46, 2}}, {"ETRS89.LAEA-EUROPE", {50, 5}},
+    } rows[] = {{"UTM83-11", {49.25, -116.5}}, {"CA83-VI", {33, -117}}, {"GDM2000.PENINSULA-RSO", {4, 102}},
+        {"NAD83.CONUS-ALBERS", {40, -100}}, {"S-JTSK.KROVAK-EN", {50, 14.5}}, {"OSGB36.BNG", {52, -1}},
+        {"AMERSFOORT.RD-NEW", {52, 5}}, {"RGF93.LAMBERT-93", {46, 2}}, {"ETRS89.LAEA-EUROPE", {50, 5}},
         {"WGS84.ANTARCTIC-PS", {-75, 120}}, {"BD72.BELGIAN-LAMBERT-72", {50.5, 4.5}}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.key);
@@ -152,7 +152,8 @@ TEST_F(GeoCoordSys, CopiesOfPredefinedSystemsComputeTheSame)
         };
         CGeoCoordSys copy(dictionary);
         ASSERT_FALSE(copy.CreateUserDefinition("COPY:1", {}));
-        copy.ApplyProjectionParameters(projection, valuesOf(CGeoCoordSys::GetProjectionParameters(&original, projection)));
+        copy.ApplyProjectionParameters(
+            projection, valuesOf(CGeoCoordSys::GetProjectionParameters(&original, projection)));
         copy.ApplyDatumParameters(method, valuesOf(CGeoCoordSys::GetDatumParameters(&original, method)));
         copy.ApplyEllipsoidParameters(valuesOf(CGeoCoordSys::GetEllipsoidParameters(&original)));
         const auto problems = copy.Validate();
@@ -190,7 +191,8 @@ TEST_F(GeoCoordSys, CsmapFilesCarryUserSystemsOnly)
     EXPECT_EQ(other.open("SITE:2")->fromWgs84({50, 9})->x, dictionary.open("SITE:2")->fromWgs84({50, 9})->x);
 
     result = {};
-    ASSERT_FALSE(imported.ReadCsmapFile(path, [](const QString &key) { return key == "SITE:2"; }, result));
+    ASSERT_FALSE(imported.ReadCsmapFile(
+        path, [](const QString &key) { return key == "SITE:2"; }, result));
     EXPECT_EQ(result.stored, 1) << "existing systems are replaced only when the surveyor agrees";
 
     // A cut file, and a record that would pose as a predefined system.
@@ -218,7 +220,8 @@ TEST_F(GeoCoordSys, ReadsOlderCsmapFiles)
 {
     CGeoCoordSys system = made("OLD:1");
     const auto bytes = system.records()->toBytes();
-    const QByteArray older = QByteArray("\1\0\0\0", 4) + bytes.left(728 + 340) + QByteArray(12, 'x') + bytes.mid(728 + 364);
+    const QByteArray older
+        = QByteArray("\1\0\0\0", 4) + bytes.left(728 + 340) + QByteArray(12, 'x') + bytes.mid(728 + 364);
     QFile file(folder.filePath("old.csmap"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(older) == 4 + 1288);
     file.close();

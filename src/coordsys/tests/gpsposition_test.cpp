@@ -1,6 +1,6 @@
-#include "coordsys/tests/fakehost.h"
 #include "coordsys/gpsposition.h"
 #include "coordsys/projectposition.h"
+#include "coordsys/tests/fakehost.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 #include "units/unitcodes.h"
@@ -55,8 +55,9 @@ TEST_F(Position, TakesSystemAndGeoidTogetherOrNotAtAll)
     QFile broken(folder.filePath("broken.byn"));
     ASSERT_TRUE(broken.open(QIODevice::WriteOnly) && broken.write("no geoid") > 0);
     broken.close();
-    for (const ProjectSystem &names : {ProjectSystem{"UTM83-99", noGeoid, {}}, ProjectSystem{"UTM83-12", "missing.byn", {}},
-             ProjectSystem{"UTM83-12", "broken.byn", {}}, ProjectSystem{"", noGeoid, {}}, ProjectSystem{"UTM83-12", "", {}}}) {
+    for (const ProjectSystem &names : {ProjectSystem{"UTM83-99", noGeoid, {}},
+             ProjectSystem{"UTM83-12", "missing.byn", {}}, ProjectSystem{"UTM83-12", "broken.byn", {}},
+             ProjectSystem{"", noGeoid, {}}, ProjectSystem{"UTM83-12", "", {}}}) {
         const auto failure = position.SetCoordinateSystem(names);
         ASSERT_TRUE(failure) << qPrintable(names.systemKey + ' ' + names.geoidName);
         EXPECT_FALSE(failure->text.isEmpty());
@@ -143,10 +144,12 @@ TEST_F(Position, ConvertsBetweenSystems)
     // An old datum, with the shift for Bohemia.
     position.CloseGeoidFiles();
     n1 = 50, e1 = 14.5;
-    ASSERT_EQ(position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "S-JTSK.KROVAK", &n2, &e2, &z2, 1), PositionConverted);
+    ASSERT_EQ(
+        position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "S-JTSK.KROVAK", &n2, &e2, &z2, 1), PositionConverted);
     EXPECT_NEAR(e2, 738542.865, 0.001);
     EXPECT_NEAR(n2, 1053416.550, 0.001);
-    ASSERT_EQ(position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "S-JTSK.KROVAK", &n2, &e2, &z2, 0), PositionConverted);
+    ASSERT_EQ(
+        position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "S-JTSK.KROVAK", &n2, &e2, &z2, 0), PositionConverted);
     EXPECT_NEAR(n1, 50, 1e-10);
 }
 

@@ -40,7 +40,8 @@ struct LocalTransformation : testing::Test {
     }
 };
 
-constexpr PntXYZ grid[] = {{500000, 5400000, 100}, {500900, 5400100, 120}, {500700, 5400800, 90}, {500100, 5400600, 110}};
+constexpr PntXYZ grid[]
+    = {{500000, 5400000, 100}, {500900, 5400100, 120}, {500700, 5400800, 90}, {500100, 5400600, 110}};
 
 /// Written out from the definition: clockwise rotation, scale, shift, tilted plane.
 PntXYZ localOf(const PntXYZ &p, double clockwise, double scale)

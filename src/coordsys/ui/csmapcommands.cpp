@@ -1,10 +1,10 @@
 #include "coordsys/ui/csmapcommands.h"
 
-#include "uikit/ui/dialogs/filebrowse.h"
 #include "coordsys/geocscollection.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <optional>
 
@@ -30,7 +30,8 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary)
         if (answerForAll)
             return *answerForAll;
         CPrompt question(CLoadStr(text::ReplaceSystemTitle));
-        const bool answer = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 1, CLoadStr(text::SameForAll)) == 1;
+        const bool answer
+            = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 1, CLoadStr(text::SameForAll)) == 1;
         if (question.isChecked())
             answerForAll = answer;
         return answer;

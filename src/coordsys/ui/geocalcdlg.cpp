@@ -1,18 +1,18 @@
 #include "coordsys/ui/geocalcdlg.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/forms/formfield.h"
 #include "coordsys/geocoordsys.h"
 #include "coordsys/ui/geocsdetailsdlg.h"
 #include "coordsys/ui/geopredefdlg.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textpage.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/formfield.h"
 
 #include <QLabel>
 
@@ -26,7 +26,10 @@ constexpr GeodeticCalculator::Coordinate coordinates[]
 } // namespace
 
 CGeoCalcDlg::CGeoCalcDlg(CGPSPosition &positions, CoordSysHost &host, CSurveyUtility &utility, QWidget *parent)
-    : CXGDialog(parent), m_positions(positions), m_host(host), m_utility(utility),
+    : CXGDialog(parent),
+      m_positions(positions),
+      m_host(host),
+      m_utility(utility),
       m_calculator(positions, utility, host.GetCalculatorSystems())
 {
     SetTitle(CLoadStr(text::GeodeticCalculatorTitle));
@@ -69,8 +72,9 @@ void CGeoCalcDlg::refresh()
 {
     for (const Side side : {GeodeticCalculator::First, GeodeticCalculator::Second}) {
         SideFields &fields = m_sides[side];
-        fields.heading->setText(CLoadStr(side == GeodeticCalculator::First ? text::SystemOneHeading : text::SystemTwoHeading)
-                                    .arg(m_calculator.key(side)));
+        fields.heading->setText(
+            CLoadStr(side == GeodeticCalculator::First ? text::SystemOneHeading : text::SystemTwoHeading)
+                .arg(m_calculator.key(side)));
         for (const auto coordinate : coordinates) {
             FormField::of(fields.edits[coordinate])->setLabel(m_calculator.label(side, coordinate));
             fields.edits[coordinate]->setText(m_calculator.text(side, coordinate));
@@ -137,7 +141,8 @@ void CGeoCalcDlg::OnCommand(int command)
 }
 
 CGeoCalcSelectDlg::CGeoCalcSelectDlg(CGPSPosition &positions, const CalculatorSystems &systems, QWidget *parent)
-    : CXGDialog(parent), m_positions(positions)
+    : CXGDialog(parent),
+      m_positions(positions)
 {
     SetTitle(CLoadStr(text::CalculatorSystemsTitle));
     SetHelpPage(QStringLiteral("coordinate_calculator.htm"));

@@ -1,11 +1,11 @@
 #include "coordsys/ui/geocsdetailsdlg.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/optiontree.h"
 
 #include <QCoreApplication>
 
@@ -52,9 +52,11 @@ QString infoOf(const CGeocsField &field)
 
 } // namespace
 
-CGeocsDetailsDlg::CGeocsDetailsDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &utility, SystemEditor::Mode mode,
-    const QString &key, QWidget *parent)
-    : CXGDialog(parent), m_editor(dictionary, utility, mode, key), m_tree(new COptionTree)
+CGeocsDetailsDlg::CGeocsDetailsDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &utility,
+    SystemEditor::Mode mode, const QString &key, QWidget *parent)
+    : CXGDialog(parent),
+      m_editor(dictionary, utility, mode, key),
+      m_tree(new COptionTree)
 {
     SetTitle(titleOf(mode, CGeoCoordSys(dictionary, key).IsUserDefined()));
     SetHelpPage(QStringLiteral("system_details.htm"));
@@ -85,7 +87,8 @@ void CGeocsDetailsDlg::addFields(COptionTreeItem *group, const SystemEditor::Fie
     }
 }
 
-void CGeocsDetailsDlg::addChoice(COptionTreeItem *group, int field, int label, const std::vector<NamedCode> &choices, int chosen)
+void CGeocsDetailsDlg::addChoice(
+    COptionTreeItem *group, int field, int label, const std::vector<NamedCode> &choices, int chosen)
 {
     const QString info = field == FieldDatumChoice ? CLoadStr(text::DatumMethodInfo) : QString();
     auto *combo = m_tree->addCombo(group, CLoadStr(label), {}, 0, info);
@@ -107,7 +110,8 @@ void CGeocsDetailsDlg::fill()
     if (m_editor.hasFixedName())
         m_fields[m_tree->addText(names, CLoadStr(text::SystemNameColumn), m_editor.name())] = FieldKeyName;
     else
-        m_fields[m_tree->addEdit(names, CLoadStr(text::KeyNameLabel), m_editor.name(), CLoadStr(text::KeyNameNeedsColon))]
+        m_fields[m_tree->addEdit(
+            names, CLoadStr(text::KeyNameLabel), m_editor.name(), CLoadStr(text::KeyNameNeedsColon))]
             = FieldKeyName;
     if (isReadOnly)
         m_fields[m_tree->addText(names, CLoadStr(text::DescriptionLabel), m_editor.description())] = FieldDescription;
@@ -118,15 +122,17 @@ void CGeocsDetailsDlg::fill()
 
     auto *datum = m_tree->addGroup(CLoadStr(text::DatumGroup));
     if (isReadOnly)
-        m_tree->addText(datum, CLoadStr(text::DatumMethodLabel), CGeoCoordSys::GetDatumMethodName(m_editor.datumMethod()));
+        m_tree->addText(
+            datum, CLoadStr(text::DatumMethodLabel), CGeoCoordSys::GetDatumMethodName(m_editor.datumMethod()));
     else
-        addChoice(datum, FieldDatumChoice, text::DatumMethodLabel, CGeoCoordSys::ListDatumMethods(), m_editor.datumMethod());
+        addChoice(
+            datum, FieldDatumChoice, text::DatumMethodLabel, CGeoCoordSys::ListDatumMethods(), m_editor.datumMethod());
     addFields(datum, m_editor.datumFields());
 
     auto *projection = m_tree->addGroup(CLoadStr(text::ProjectionGroup));
     if (isReadOnly)
-        m_tree->addText(projection, CLoadStr(text::ProjectionLabel),
-            CGeoCoordSys::GetProjectionDescription(m_editor.projection()));
+        m_tree->addText(
+            projection, CLoadStr(text::ProjectionLabel), CGeoCoordSys::GetProjectionDescription(m_editor.projection()));
     else
         addChoice(projection, FieldProjectionChoice, text::ProjectionLabel, CGeoCoordSys::ListProjections(),
             m_editor.projection());

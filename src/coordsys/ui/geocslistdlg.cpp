@@ -1,14 +1,14 @@
 #include "coordsys/ui/geocslistdlg.h"
 
-#include "uikit/ui/forms/actiongrid.h"
-#include "uikit/ui/controls/btn.h"
 #include "coordsys/ui/geocsdetailsdlg.h"
 #include "coordsys/ui/geopredefdlg.h"
-#include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "coordsys/ui/systemrows.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/actiongrid.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QVBoxLayout>
 
@@ -20,7 +20,10 @@ enum Action { Add, New, EditOwn, DeleteOwn, Remove, CopyOne };
 
 CGeocsListDlg::CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &utility, const QStringList &keys,
     const QString &selectedKey, QWidget *parent)
-    : CXGDialog(parent), m_dictionary(dictionary), m_utility(utility), m_collection(dictionary),
+    : CXGDialog(parent),
+      m_dictionary(dictionary),
+      m_utility(utility),
+      m_collection(dictionary),
       m_rows({CLoadStr(text::SystemListHeading)})
 {
     SetTitle(CLoadStr(text::SystemListTitle));
@@ -32,9 +35,10 @@ CGeocsListDlg::CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     m_list->setItemDelegate(new SystemRows(m_list));
     m_list->setHeadingsShown(false);
     m_actions = new ActionGrid(content);
-    const std::pair<int, void (CGeocsListDlg::*)()> actions[] = {{text::AddPredefined, &CGeocsListDlg::addPredefined},
-        {text::NewUserDefined, &CGeocsListDlg::newSystem}, {text::EditUserDefined, &CGeocsListDlg::editSystem},
-        {text::DeleteUserDefined, nullptr}, {text::RemoveFromList, nullptr}, {text::CopyPredefined, &CGeocsListDlg::copyPredefined}};
+    const std::pair<int, void (CGeocsListDlg::*)()> actions[]
+        = {{text::AddPredefined, &CGeocsListDlg::addPredefined}, {text::NewUserDefined, &CGeocsListDlg::newSystem},
+            {text::EditUserDefined, &CGeocsListDlg::editSystem}, {text::DeleteUserDefined, nullptr},
+            {text::RemoveFromList, nullptr}, {text::CopyPredefined, &CGeocsListDlg::copyPredefined}};
     for (const auto &[caption, action] : actions) {
         CBtn *button = m_actions->add(CLoadStr(caption));
         if (action)

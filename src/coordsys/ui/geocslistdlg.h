@@ -2,8 +2,8 @@
 
 #include "coordsys/geocscollection.h"
 #include "uikit/rowmodel.h"
-#include "units/surveyutility.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "units/surveyutility.h"
 
 class ActionGrid;
 class GridView;

@@ -1,16 +1,16 @@
 #include "coordsys/ui/geopredefdlg.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/formfield.h"
-#include "uikit/ui/forms/formlayout.h"
 #include "coordsys/geocoordsys.h"
-#include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/controls/staticex.h"
 #include "coordsys/ui/systemrows.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/forms/formlayout.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QSignalBlocker>
 #include <QVBoxLayout>
@@ -32,7 +32,10 @@ public:
 
 CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &selectedKey, Offer offer,
     const QStringList &excludedKeys, QWidget *parent)
-    : CXGDialog(parent), m_dictionary(dictionary), m_model(dictionary, offer == AllSystems, excludedKeys), m_key(selectedKey)
+    : CXGDialog(parent),
+      m_dictionary(dictionary),
+      m_model(dictionary, offer == AllSystems, excludedKeys),
+      m_key(selectedKey)
 {
     SetTitle(CLoadStr(text::PredefinedTitle));
     SetHelpPage(QStringLiteral("predefined_systems.htm"));

@@ -1,19 +1,24 @@
 #include "coordsys/ui/geoselectdlg.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/forms/form.h"
 #include "coordsys/ui/geocsdetailsdlg.h"
 #include "coordsys/ui/geocslistdlg.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
 
 #include <QLabel>
 #include <QSignalBlocker>
 
-CGeoSelectDlg::CGeoSelectDlg(CGPSPosition &positions, CoordSysHost &host, const CSurveyUtility &utility, QWidget *parent)
-    : CXGDialog(parent), m_positions(positions), m_host(host), m_utility(utility), m_selection(positions, host)
+CGeoSelectDlg::CGeoSelectDlg(
+    CGPSPosition &positions, CoordSysHost &host, const CSurveyUtility &utility, QWidget *parent)
+    : CXGDialog(parent),
+      m_positions(positions),
+      m_host(host),
+      m_utility(utility),
+      m_selection(positions, host)
 {
     SetTitle(CLoadStr(text::ProjectSystemTitle));
     SetHelpPage(QStringLiteral("Coordinate_System.htm"));
@@ -24,7 +29,8 @@ CGeoSelectDlg::CGeoSelectDlg(CGPSPosition &positions, CoordSysHost &host, const 
     m_system = form()->addCombo(CLoadStr(text::SystemLabel));
     m_geoid = form()->addCombo(CLoadStr(text::GeoidLabel));
     m_description = form()->addNote({});
-    const auto buttons = form()->addButtons({{CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
+    const auto buttons
+        = form()->addButtons({{CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
     m_details = buttons[0];
     setFirstField(m_system);
 
@@ -57,7 +63,8 @@ void CGeoSelectDlg::refresh()
     m_geoid->setCurrentIndex(std::max(geoids.selected, 0));
     m_selection.setGeoidName(m_geoid->currentText());
 
-    m_description->setText(m_selection.key().isEmpty() ? CLoadStr(text::ChooseSystemFromList) : m_selection.descriptionLines());
+    m_description->setText(
+        m_selection.key().isEmpty() ? CLoadStr(text::ChooseSystemFromList) : m_selection.descriptionLines());
     m_details->setEnabled(!m_selection.key().isEmpty());
 }
 
@@ -67,8 +74,8 @@ void CGeoSelectDlg::takeSystem(int entry)
     refresh();
     const auto rotation = m_selection.wantedMapRotation();
     if (rotation
-        && CPrompt(title()).AskYesNo(CLoadStr(*rotation == 0 ? text::TurnMapBackQuestion : text::TurnMapQuestion), 1, {},
-            CLoadStr(text::TurnMap), CLoadStr(text::LeaveMap))) {
+        && CPrompt(title()).AskYesNo(CLoadStr(*rotation == 0 ? text::TurnMapBackQuestion : text::TurnMapQuestion), 1,
+            {}, CLoadStr(text::TurnMap), CLoadStr(text::LeaveMap))) {
         m_host.SetMapRotation(*rotation);
         m_host.SaveSettings();
     }

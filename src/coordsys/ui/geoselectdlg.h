@@ -1,8 +1,8 @@
 #pragma once
 
-#include "units/surveyutility.h"
 #include "coordsys/systemselection.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "units/surveyutility.h"
 
 class CBtn;
 class CComboEx;
@@ -12,7 +12,8 @@ class QLabel;
 class CGeoSelectDlg : public CXGDialog {
     Q_OBJECT
 public:
-    CGeoSelectDlg(CGPSPosition &positions, CoordSysHost &host, const CSurveyUtility &utility, QWidget *parent = nullptr);
+    CGeoSelectDlg(
+        CGPSPosition &positions, CoordSysHost &host, const CSurveyUtility &utility, QWidget *parent = nullptr);
 
     /// Tells first why the surveyor has to choose, if there is a reason. Ok: the choice is in force.
     int RunSelection(const QString &reason = {});

@@ -1,9 +1,9 @@
 #include "datamodel/points/pointrecords.h"
 
-#include "datamodel/tables/longtext.h"
 #include "datamodel/points/points.h"
-#include "foundation/portabletext.h"
+#include "datamodel/tables/longtext.h"
 #include "foundation/files/tablefailure.h"
+#include "foundation/portabletext.h"
 #include "text_datamodel.h"
 
 #include <QFile>

@@ -100,8 +100,8 @@ void CgPoint::ToPnt(Pnt &record) const
     record.z = m_elevation;
 }
 
-void CgPoint::SetGeodetic(double latitude, double longitude, double height, double latitudeDeviation, double longitudeDeviation,
-                          double heightDeviation)
+void CgPoint::SetGeodetic(double latitude, double longitude, double height, double latitudeDeviation,
+    double longitudeDeviation, double heightDeviation)
 {
     setLatitude(latitude);
     setLongitude(longitude);
@@ -126,14 +126,15 @@ void CgPoint::Init(const Pnt &record, int link, const FEATURE_CONTROL *feature)
 
 double CgPoint::Distance(const CgPoint &other, int threeD, double scaleFactor) const
 {
-    const double horizontal =
-        std::hypot(other.getEasting() - getEasting(), other.getNorthing() - getNorthing()) / scaleFactor;
+    const double horizontal
+        = std::hypot(other.getEasting() - getEasting(), other.getNorthing() - getNorthing()) / scaleFactor;
     return threeD == 1 ? std::hypot(horizontal, other.getElevation() - getElevation()) : horizontal;
 }
 
 double CgPoint::Direction(const CgPoint &other) const
 {
-    const double degrees = std::atan2(other.getEasting() - getEasting(), other.getNorthing() - getNorthing()) * (180 / M_PI);
+    const double degrees
+        = std::atan2(other.getEasting() - getEasting(), other.getNorthing() - getNorthing()) * (180 / M_PI);
     return degrees < 0 ? degrees + 360 : degrees;
 }
 
@@ -182,7 +183,8 @@ std::size_t CgPointCollection::placeOf(const CgPoint *point) const
 {
     const QByteArrayView name = point ? point->rawName() : QByteArrayView();
     if (name.isEmpty())
-        return point ? std::size_t(std::find(m_points.begin(), m_points.end(), point) - m_points.begin()) : m_points.size();
+        return point ? std::size_t(std::find(m_points.begin(), m_points.end(), point) - m_points.begin())
+                     : m_points.size();
     if (m_slots.empty())
         rebuild();
     const std::size_t mask = m_slots.size() - 1;

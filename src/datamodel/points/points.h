@@ -1,24 +1,24 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
 #include "datamodel/xml/element.h"
+#include "foundation/geometry/cogorecords.h"
 
 struct FEATURE_CONTROL;
 
 /// A point with the attributes that LandXML gives every kind of point. It has coordinates of its own, or names a survey
 /// point that has them. Only attributes that are set take room.
-#define POINT_ATTRIBUTES(A)                                                                                             \
-    A(Filled, Name, "name")                                                                                             \
-    A(Filled, Desc, "desc")                                                                                             \
-    A(Filled, Code, "code")                                                                                             \
-    A(State, State, "state")                                                                                            \
-    A(Text, StoredPntRef, "pntRef")                                                                                     \
-    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                    \
-    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")                                                       \
-    A(Filled, TimeStamp, "timeStamp")                                                                                   \
-    A(Choice<EnumSurveyRoleType>, Role, "role")                                                                         \
-    A(Length, NorthingStdError, "northingStdError")                                                                     \
-    A(Length, EastingStdError, "eastingStdError")                                                                       \
+#define POINT_ATTRIBUTES(A)                                                                                            \
+    A(Filled, Name, "name")                                                                                            \
+    A(Filled, Desc, "desc")                                                                                            \
+    A(Filled, Code, "code")                                                                                            \
+    A(State, State, "state")                                                                                           \
+    A(Text, StoredPntRef, "pntRef")                                                                                    \
+    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                   \
+    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")                                                      \
+    A(Filled, TimeStamp, "timeStamp")                                                                                  \
+    A(Choice<EnumSurveyRoleType>, Role, "role")                                                                        \
+    A(Length, NorthingStdError, "northingStdError")                                                                    \
+    A(Length, EastingStdError, "eastingStdError")                                                                      \
     A(Length, ElevationStdError, "elevationStdError")
 
 class PointType : public DoubleCollection {
@@ -57,53 +57,53 @@ private:
 /// The defining points of geometry.
 class Start : public PointType {
 public:
-    explicit Start(Object *parent = nullptr) : PointType(parent, kindStart, parsed) {}
+    explicit Start(Object *parent = nullptr) : PointType(parent, kindStart, parsed) { }
     OBJECT_ELEMENT(Start, "Start")
 };
 
 class End : public PointType {
 public:
-    explicit End(Object *parent = nullptr) : PointType(parent, kindEnd) {}
+    explicit End(Object *parent = nullptr) : PointType(parent, kindEnd) { }
     OBJECT_ELEMENT(End, "End")
 };
 
 class Center : public PointType {
 public:
-    explicit Center(Object *parent = nullptr) : PointType(parent, kindCenter) {}
+    explicit Center(Object *parent = nullptr) : PointType(parent, kindCenter) { }
     OBJECT_ELEMENT(Center, "Center")
 };
 
 class POI : public PointType {
 public:
-    explicit POI(Object *parent = nullptr) : PointType(parent) {}
+    explicit POI(Object *parent = nullptr) : PointType(parent) { }
     OBJECT_ELEMENT(POI, "PI")
 };
 
 /// A survey point. Note and geodetic position are this program's own additions to LandXML.
-#define SURVEY_POINT_ATTRIBUTES(A)                                                                                      \
-    A(Text, OID, "oID")                                                                                                 \
-    A(Text, SurveyOrder, "surveyOrder")                                                                                 \
-    A(Choice<EnumSurvPntType>, PntSurv, "pntSurv")                                                                      \
-    A(Positive, ZoneNumber, "zoneNumber")                                                                                   \
-    A(Text, SurveyHorizontalOrder, "surveyHorizontalOrder")                                                             \
-    A(Text, SurveyVerticalOrder, "surveyVerticalOrder")                                                                 \
-    A(Filled, Note, "quillmark:note")                                                                                   \
-    A(Positive, StakeOrder, "quillmark:stakeOrder")                                                                        \
-    A(Number, Latitude, "quillmark:latitude")                                                                           \
-    A(Number, Longitude, "quillmark:longitude")                                                                         \
-    A(Number, Height, "quillmark:height")                                                                               \
-    A(Number, LatitudeDeviation, "quillmark:latitudeDeviation")                                                         \
-    A(Number, LongitudeDeviation, "quillmark:longitudeDeviation")                                                       \
+#define SURVEY_POINT_ATTRIBUTES(A)                                                                                     \
+    A(Text, OID, "oID")                                                                                                \
+    A(Text, SurveyOrder, "surveyOrder")                                                                                \
+    A(Choice<EnumSurvPntType>, PntSurv, "pntSurv")                                                                     \
+    A(Positive, ZoneNumber, "zoneNumber")                                                                              \
+    A(Text, SurveyHorizontalOrder, "surveyHorizontalOrder")                                                            \
+    A(Text, SurveyVerticalOrder, "surveyVerticalOrder")                                                                \
+    A(Filled, Note, "quillmark:note")                                                                                  \
+    A(Positive, StakeOrder, "quillmark:stakeOrder")                                                                    \
+    A(Number, Latitude, "quillmark:latitude")                                                                          \
+    A(Number, Longitude, "quillmark:longitude")                                                                        \
+    A(Number, Height, "quillmark:height")                                                                              \
+    A(Number, LatitudeDeviation, "quillmark:latitudeDeviation")                                                        \
+    A(Number, LongitudeDeviation, "quillmark:longitudeDeviation")                                                      \
     A(Number, HeightDeviation, "quillmark:heightDeviation")
 
 class CgPoint : public PointType {
     OBJECT_ATTRIBUTES(PointType, SURVEY_POINT_ATTRIBUTES)
 
-    explicit CgPoint(Object *parent = nullptr) : PointType(parent, kindCgPoint) {}
+    explicit CgPoint(Object *parent = nullptr) : PointType(parent, kindCgPoint) { }
     OBJECT_ELEMENT(CgPoint, "CgPoint")
 
     /// Builds or refreshes the point's marker on the map; the program's own point does.
-    virtual void UpdateMarker() {}
+    virtual void UpdateMarker() { }
     /// Fills a plain record; the program's own point adds code, note and name.
     virtual void ToPnt(Pnt &record) const;
     void GetPnt(Pnt &record) const { ToPnt(record); }
@@ -117,15 +117,15 @@ class CgPoint : public PointType {
     void setElevation(double value) { m_elevation = value; }
 
     /// Degrees and metres; the height above the ellipsoid.
-    void SetGeodetic(double latitude, double longitude, double height, double latitudeDeviation, double longitudeDeviation,
-                     double heightDeviation);
+    void SetGeodetic(double latitude, double longitude, double height, double latitudeDeviation,
+        double longitudeDeviation, double heightDeviation);
     bool hasGeodetic() const { return hasValue_Latitude(); }
     /// The point's place in the staking list, from 1; 0 takes it off.
     void SetStakeOrder(long order) { setStakeOrder(order > 0 ? int(order) : 0); }
     long GetStakeOrder() const { return getStakeOrder(); }
 
-    /// Takes code, note and coordinates from the record, and for a new point (link 1, record without identifier) its name;
-    /// from the feature of its code the zone, if that has one.
+    /// Takes code, note and coordinates from the record, and for a new point (link 1, record without identifier) its
+    /// name; from the feature of its code the zone, if that has one.
     void Init(const Pnt &record, int link, const FEATURE_CONTROL *feature = nullptr);
     /// Horizontal, or with threeD 1 the distance in space. The horizontal part is divided by the scale factor.
     double Distance(const CgPoint &other, int threeD, double scaleFactor = 1.0) const;
@@ -134,7 +134,8 @@ class CgPoint : public PointType {
 };
 
 /// The points of a set in their order, found by name without a copy of the names. A million points take 8 MB besides
-/// the points themselves, and as much again from the first search on. To rename a point of a collection, ask the collection.
+/// the points themselves, and as much again from the first search on. To rename a point of a collection, ask the
+/// collection.
 class CgPointCollection {
 public:
     CgPointCollection() = default;
@@ -158,11 +159,20 @@ public:
     public:
         Iterator(CgPoint *const *at, CgPoint *const *end) : m_at(at), m_end(end) { skip(); }
         CgPoint *operator*() const { return *m_at; }
-        Iterator &operator++() { ++m_at; skip(); return *this; }
+        Iterator &operator++()
+        {
+            ++m_at;
+            skip();
+            return *this;
+        }
         bool operator==(const Iterator &other) const { return m_at == other.m_at; }
 
     private:
-        void skip() { while (m_at != m_end && !*m_at) ++m_at; }
+        void skip()
+        {
+            while (m_at != m_end && !*m_at)
+                ++m_at;
+        }
         CgPoint *const *m_at;
         CgPoint *const *m_end;
     };
@@ -179,7 +189,7 @@ private:
     std::vector<CgPoint *> m_points; // null where a point was taken
     struct Slot {
         quint32 place = 0; // plus 2; 0 is free, 1 was taken
-        quint32 hash = 0;  // of the name, so that a search looks at few points
+        quint32 hash = 0; // of the name, so that a search looks at few points
     };
     mutable std::vector<Slot> m_slots; // by the hash; empty until somebody searches
     mutable quint32 m_usedSlots = 0;
@@ -187,18 +197,18 @@ private:
 };
 
 /// A set of survey points. The program's own set makes its own kind of points and keeps them in the point table.
-#define POINT_SET_ATTRIBUTES(A)                                                                                         \
-    A(Text, Desc, "desc")                                                                                               \
-    A(Text, Name, "name")                                                                                               \
-    A(State, State, "state")                                                                                            \
-    A(Text, Code, "code")                                                                                               \
-    A(Integer, ZoneNumber, "zoneNumber")                                                                                \
+#define POINT_SET_ATTRIBUTES(A)                                                                                        \
+    A(Text, Desc, "desc")                                                                                              \
+    A(Text, Name, "name")                                                                                              \
+    A(State, State, "state")                                                                                           \
+    A(Text, Code, "code")                                                                                              \
+    A(Integer, ZoneNumber, "zoneNumber")                                                                               \
     A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
 
 class CgPoints : public Element {
     OBJECT_ATTRIBUTES(Element, POINT_SET_ATTRIBUTES)
 
-    explicit CgPoints(Object *parent = nullptr) : Element(parent, kindCgPoints) {}
+    explicit CgPoints(Object *parent = nullptr) : Element(parent, kindCgPoints) { }
     OBJECT_ELEMENT(CgPoints, "CgPoints")
 
     CgPointCollection &points() { return m_points; }

@@ -1,9 +1,9 @@
 #include "datamodel/roads/alignment.h"
 
 #include "datamodel/roads/crosssections.h"
+#include "datamodel/roads/profiles.h"
 #include "datamodel/xml/fstream.h"
 #include "datamodel/xml/keptxml.h"
-#include "datamodel/roads/profiles.h"
 #include "datamodel/xml/xmlnumber.h"
 
 #include <QUrl>

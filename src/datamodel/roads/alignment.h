@@ -1,7 +1,7 @@
 #pragma once
 
-#include "datamodel/roads/alignmentgeometry.h"
 #include "datamodel/points/points.h"
+#include "datamodel/roads/alignmentgeometry.h"
 
 /// What the elements of coordinate geometry have in common: a start and an end.
 class CoordGeomType : public Element {
@@ -36,7 +36,7 @@ public:
     /// Moves the element to begin at a point, and when asked to turns it to begin in a direction. Its shape stays.
     /// False when it cannot be computed, or is of a kind that isn't moved.
     virtual bool UpdateStart(const PointType *, double, bool) { return false; }
-    virtual void setElementStart(double) {}
+    virtual void setElementStart(double) { }
     /// Brings what the element says about itself in line with its points.
     virtual bool Validate() { return false; }
 
@@ -50,20 +50,22 @@ protected:
     /// In the plan; the elevation stays.
     static void moveTo(PointType &point, const PntXYZ &place);
     /// The child, made where there is none.
-    template<class T> T &have()
+    template <class T> T &have()
     {
         T *point = child<T>();
         return point ? *point : *setChild(std::make_unique<T>());
     }
 };
 
-#define LINE_ATTRIBUTES(A)                                                                                              \
-    A(Text, Desc, "desc") A(Direction, StoredDir, "dir") A(Length, StoredLength, "length") A(Text, Name, "name")        \
-    A(Length, StaStart, "staStart") A(State, State, "state") A(Text, OID, "oID")
+#define LINE_ATTRIBUTES(A)                                                                                             \
+    A(Text, Desc, "desc")                                                                                              \
+    A(Direction, StoredDir, "dir")                                                                                     \
+    A(Length, StoredLength, "length") A(Text, Name, "name") A(Length, StaStart, "staStart") A(State, State, "state")   \
+        A(Text, OID, "oID")
 
 class Line : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, LINE_ATTRIBUTES)
-    explicit Line(Object *parent = nullptr) : CoordGeomType(parent, kindLine) {}
+    explicit Line(Object *parent = nullptr) : CoordGeomType(parent, kindLine) { }
     OBJECT_ELEMENT(Line, "Line")
 
     /// What was set, else what the points give.
@@ -95,7 +97,7 @@ protected:
 /// A line of many vertices between its start and end.
 class IrregularLine : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, LINE_ATTRIBUTES)
-    explicit IrregularLine(Object *parent = nullptr) : CoordGeomType(parent, kindIrregularLine) {}
+    explicit IrregularLine(Object *parent = nullptr) : CoordGeomType(parent, kindIrregularLine) { }
     OBJECT_ELEMENT(IrregularLine, "IrregularLine")
 
     std::vector<PlanPiece> pieces() const override;
@@ -105,17 +107,19 @@ protected:
     double lengthInFile() const override { return getStoredLength(); }
 };
 
-#define CURVE_ATTRIBUTES(A)                                                                                             \
-    A(Choice<EnumClockwise>, Rot, "rot") A(Length, Chord, "chord") A(Choice<EnumCurveType>, CrvType, "crvType")         \
-    A(Angle, Delta, "delta") A(Text, Desc, "desc") A(Direction, DirEnd, "dirEnd") A(Direction, DirStart, "dirStart")    \
-    A(Length, External, "external") A(Length, StoredLength, "length") A(Length, MidOrd, "midOrd") A(Text, Name, "name")       \
-    A(Length, Radius, "radius") A(Length, StaStart, "staStart") A(State, State, "state") A(Length, Tangent, "tangent")  \
-    A(Text, OID, "oID")
+#define CURVE_ATTRIBUTES(A)                                                                                            \
+    A(Choice<EnumClockwise>, Rot, "rot")                                                                               \
+    A(Length, Chord, "chord")                                                                                          \
+    A(Choice<EnumCurveType>, CrvType, "crvType") A(Angle, Delta, "delta") A(Text, Desc, "desc")                        \
+        A(Direction, DirEnd, "dirEnd") A(Direction, DirStart, "dirStart") A(Length, External, "external")              \
+            A(Length, StoredLength, "length") A(Length, MidOrd, "midOrd") A(Text, Name, "name")                        \
+                A(Length, Radius, "radius") A(Length, StaStart, "staStart") A(State, State, "state")                   \
+                    A(Length, Tangent, "tangent") A(Text, OID, "oID")
 
 /// A circular arc. An editor sets the values that it knows, names them in calcMask and lets CalcCurv find the others.
 class Curve : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, CURVE_ATTRIBUTES)
-    explicit Curve(Object *parent = nullptr) : CoordGeomType(parent, kindCurve) {}
+    explicit Curve(Object *parent = nullptr) : CoordGeomType(parent, kindCurve) { }
     OBJECT_ELEMENT(Curve, "Curve")
 
     Center *getCenter() const { return child<Center>(); }
@@ -130,13 +134,22 @@ class Curve : public CoordGeomType {
 
     /// What CalcCurv starts from: the three points with the rotation, or start, rotation, start direction and two more.
     enum Given {
-        fromStart = 1, fromCenter = 2, fromEnd = 4, fromRot = 8, fromRadius = 16, fromLength = 32, fromChord = 64,
-        fromDegArc = 256, fromDegChord = 512, fromDelta = 1024, fromDirStart = 2048,
+        fromStart = 1,
+        fromCenter = 2,
+        fromEnd = 4,
+        fromRot = 8,
+        fromRadius = 16,
+        fromLength = 32,
+        fromChord = 64,
+        fromDegArc = 256,
+        fromDegChord = 512,
+        fromDelta = 1024,
+        fromDirStart = 2048,
         fromPoints = fromStart | fromCenter | fromEnd | fromRot,
         fromRadiusAndLength = fromStart | fromRot | fromDirStart | fromRadius | fromLength
     };
     int calcMask = fromRadiusAndLength;
-    double degArc = 0;   // the turn over an arc of 100
+    double degArc = 0; // the turn over an arc of 100
     double degChord = 0; // over a chord of 100
     double chordDir = 0; // azimuth from start to end
 
@@ -161,18 +174,20 @@ private:
     void storeValues(double radius, double delta);
 };
 
-#define SPIRAL_ATTRIBUTES(A)                                                                                            \
-    A(Length, Length, "length") A(Radius, RadiusEnd, "radiusEnd") A(Radius, RadiusStart, "radiusStart")                 \
-    A(Choice<EnumClockwise>, Rot, "rot") A(Choice<EnumSpiralType>, SpiType, "spiType") A(Length, Chord, "chord")        \
-    A(Length, Constant, "constant") A(Text, Desc, "desc") A(Direction, DirEnd, "dirEnd")                                \
-    A(Direction, DirStart, "dirStart") A(Text, Name, "name") A(Angle, Theta, "theta") A(Length, TotalY, "totalY")       \
-    A(Length, TotalX, "totalX") A(Length, StaStart, "staStart") A(State, State, "state") A(Length, TanLong, "tanLong")  \
-    A(Length, TanShort, "tanShort") A(Text, OID, "oID")
+#define SPIRAL_ATTRIBUTES(A)                                                                                           \
+    A(Length, Length, "length")                                                                                        \
+    A(Radius, RadiusEnd, "radiusEnd")                                                                                  \
+    A(Radius, RadiusStart, "radiusStart") A(Choice<EnumClockwise>, Rot, "rot")                                         \
+        A(Choice<EnumSpiralType>, SpiType, "spiType") A(Length, Chord, "chord") A(Length, Constant, "constant")        \
+            A(Text, Desc, "desc") A(Direction, DirEnd, "dirEnd") A(Direction, DirStart, "dirStart")                    \
+                A(Text, Name, "name") A(Angle, Theta, "theta") A(Length, TotalY, "totalY") A(Length, TotalX, "totalX") \
+                    A(Length, StaStart, "staStart") A(State, State, "state") A(Length, TanLong, "tanLong")             \
+                        A(Length, TanShort, "tanShort") A(Text, OID, "oID")
 
 /// A transition between a tangent and an arc, or between two arcs. The radius of a tangent is infinite, "INF" in files.
 class Spiral : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, SPIRAL_ATTRIBUTES)
-    explicit Spiral(Object *parent = nullptr) : CoordGeomType(parent, kindSpiral) {}
+    explicit Spiral(Object *parent = nullptr) : CoordGeomType(parent, kindSpiral) { }
     OBJECT_ELEMENT(Spiral, "Spiral")
 
     POI *getPI() const { return child<POI>(); }
@@ -190,8 +205,8 @@ class Spiral : public CoordGeomType {
 
     /// A clothoid from a tangent, clockwise, its three points at the origin.
     void Init();
-    /// Only clothoids between a tangent and a radius. False, and nothing has changed, for others and for values that make
-    /// none; `hasSize` then tells whether length and radius were there.
+    /// Only clothoids between a tangent and a radius. False, and nothing has changed, for others and for values that
+    /// make none; `hasSize` then tells whether length and radius were there.
     bool CalcSpiral(bool *hasSize = nullptr);
     void Copy(const Object &other) override;
 
@@ -208,17 +223,18 @@ private:
     bool calcFromStart(bool *hasSize);
 };
 
-#define CHAIN_ATTRIBUTES(A)                                                                                             \
-    A(Text, Name, "name") A(Text, Desc, "desc") A(Text, Code, "code") A(State, State, "state")                          \
-    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                    \
-    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute") A(Text, TimeStamp, "timeStamp")                       \
-    A(Choice<EnumSurveyRoleType>, Role, "role") A(Length, Station, "station") A(Text, Zone, "zone")                     \
-    A(Text, Status, "status") A(Text, PointNames, "quillmark:points")
+#define CHAIN_ATTRIBUTES(A)                                                                                            \
+    A(Text, Name, "name")                                                                                              \
+    A(Text, Desc, "desc")                                                                                              \
+    A(Text, Code, "code") A(State, State, "state") A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")    \
+        A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute") A(Text, TimeStamp, "timeStamp")                  \
+            A(Choice<EnumSurveyRoleType>, Role, "role") A(Length, Station, "station") A(Text, Zone, "zone")            \
+                A(Text, Status, "status") A(Text, PointNames, "quillmark:points")
 
 /// A line through survey points, by their names.
 class Chain : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, CHAIN_ATTRIBUTES)
-    explicit Chain(Object *parent = nullptr) : CoordGeomType(parent, kindChain) {}
+    explicit Chain(Object *parent = nullptr) : CoordGeomType(parent, kindChain) { }
     OBJECT_ELEMENT(Chain, "Chain")
 
     const std::vector<QString> &pointRefs() const { return m_pointRefs; }
@@ -254,7 +270,7 @@ private:
 /// Lines, curves, spirals and chains in the order of travel.
 class CoordGeom : public Element {
     OBJECT_ATTRIBUTES(Element, COORDGEOM_ATTRIBUTES)
-    explicit CoordGeom(Object *parent = nullptr) : Element(parent, kindCoordGeom, graphic | parsed) {}
+    explicit CoordGeom(Object *parent = nullptr) : Element(parent, kindCoordGeom, graphic | parsed) { }
     OBJECT_ELEMENT(CoordGeom, "CoordGeom")
 
     ChildList<CoordGeomType> GeomList() const { return childList<CoordGeomType>(); }
@@ -264,14 +280,15 @@ class CoordGeom : public Element {
     double getLength() const;
 };
 
-#define STAEQUATION_ATTRIBUTES(A)                                                                                       \
-    A(Length, StaAhead, "staAhead") A(Length, StaBack, "staBack") A(Length, StaInternal, "staInternal")                 \
-    A(Text, StaIncrement, "staIncrement") A(Text, Desc, "desc")
+#define STAEQUATION_ATTRIBUTES(A)                                                                                      \
+    A(Length, StaAhead, "staAhead")                                                                                    \
+    A(Length, StaBack, "staBack")                                                                                      \
+    A(Length, StaInternal, "staInternal") A(Text, StaIncrement, "staIncrement") A(Text, Desc, "desc")
 
 /// From the internal station on, the stations of an alignment count from the ahead station.
 class StaEquation : public Element {
     OBJECT_ATTRIBUTES(Element, STAEQUATION_ATTRIBUTES)
-    explicit StaEquation(Object *parent = nullptr) : Element(parent) {}
+    explicit StaEquation(Object *parent = nullptr) : Element(parent) { }
     OBJECT_ELEMENT(StaEquation, "StaEquation")
 };
 using StaEquationCollection = ChildList<StaEquation>;
@@ -279,7 +296,7 @@ using StaEquationCollection = ChildList<StaEquation>;
 /// An element that holds one number: a station, a slope.
 class ValueElement : public DoubleCollection {
 public:
-    ValueElement(const char *name, AttributeKind kind) : m_name(name), m_valueKind(kind) {}
+    ValueElement(const char *name, AttributeKind kind) : m_name(name), m_valueKind(kind) { }
     const char *elementName() const override { return m_name; }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ValueElement>(m_name, m_valueKind); }
     double value() const { return m_northing; }
@@ -295,7 +312,7 @@ private:
 /// An element that only holds others together.
 class GroupElement : public Element {
 public:
-    explicit GroupElement(const char *name) : m_name(name) {}
+    explicit GroupElement(const char *name) : m_name(name) { }
     const char *elementName() const override { return m_name; }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<GroupElement>(m_name); }
 
@@ -308,14 +325,15 @@ private:
 /// Where the cross fall of a road changes: its children are stations and slopes.
 class SuperelevationEntry : public Element {
     OBJECT_ATTRIBUTES(Element, SUPERELEVATION_ATTRIBUTES)
-    explicit SuperelevationEntry(Object *parent = nullptr) : Element(parent) {}
+    explicit SuperelevationEntry(Object *parent = nullptr) : Element(parent) { }
     OBJECT_ELEMENT(SuperelevationEntry, "Superelevation")
 };
 using SuperelevationCollection = ChildList<SuperelevationEntry>;
 
-#define ALIGNMENT_ATTRIBUTES(A)                                                                                         \
-    A(Text, Name, "name") A(Length, Length, "length") A(Length, StaStart, "staStart") A(Text, Desc, "desc")             \
-    A(Text, OID, "oID") A(State, State, "state")
+#define ALIGNMENT_ATTRIBUTES(A)                                                                                        \
+    A(Text, Name, "name")                                                                                              \
+    A(Length, Length, "length")                                                                                        \
+    A(Length, StaStart, "staStart") A(Text, Desc, "desc") A(Text, OID, "oID") A(State, State, "state")
 
 class Profile;
 class CrossSects;
@@ -323,7 +341,7 @@ class CrossSects;
 /// A horizontal alignment with everything that hangs on it.
 class Alignment : public Element {
     OBJECT_ATTRIBUTES(Element, ALIGNMENT_ATTRIBUTES)
-    explicit Alignment(Object *parent = nullptr) : Element(parent, kindAlignment) {}
+    explicit Alignment(Object *parent = nullptr) : Element(parent, kindAlignment) { }
     OBJECT_ELEMENT(Alignment, "Alignment")
 
     Start *getStart() const { return child<Start>(); }
@@ -346,7 +364,7 @@ class Alignment : public Element {
 /// A set of alignments.
 class Alignments : public Element {
     OBJECT_ATTRIBUTES(Element, SET_ATTRIBUTES)
-    explicit Alignments(Object *parent = nullptr) : Element(parent, kindAlignments) {}
+    explicit Alignments(Object *parent = nullptr) : Element(parent, kindAlignments) { }
     OBJECT_ELEMENT(Alignments, "Alignments")
 
     ChildList<class Alignment> Alignment() const { return childList<class Alignment>(); }

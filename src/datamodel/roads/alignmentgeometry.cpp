@@ -159,7 +159,9 @@ struct AlignmentGeometry::Nearest {
 
 double AlignmentGeometry::distanceTo(const PntXYZ &p, const Circle &circle) const
 {
-    return circle.radius < 0 ? HUGE_VAL : std::sqrt((p.x - circle.x) * (p.x - circle.x) + (p.y - circle.y) * (p.y - circle.y)) - circle.radius;
+    return circle.radius < 0
+        ? HUGE_VAL
+        : std::sqrt((p.x - circle.x) * (p.x - circle.x) + (p.y - circle.y) * (p.y - circle.y)) - circle.radius;
 }
 
 /// Looks first where the line may be nearest, and leaves out what cannot be nearer than what it has.
@@ -232,7 +234,8 @@ std::optional<StationOffset> AlignmentGeometry::DistanceOffsetOfPoint(
 
     // Lines at the ends run on.
     const auto considerLine = [&](const Element &element, auto isBeyond) {
-        const auto foot = element.isLine && element.pieceCount ? piece(element.firstPiece).footOnLine(point) : std::nullopt;
+        const auto foot
+            = element.isLine && element.pieceCount ? piece(element.firstPiece).footOnLine(point) : std::nullopt;
         if (!foot || !isBeyond(foot->station))
             return;
         const double distance = element.start + foot->station;

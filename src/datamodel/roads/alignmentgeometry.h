@@ -8,15 +8,16 @@ class Alignment;
 class CoordGeom;
 
 /// How the stations along an alignment count. A distance runs along the line from its start. Files hold internal
-/// stations, the start station plus the distance, for everything along the line: profiles, sections, templates. What the
-/// surveyor reads and types are stations that follow the station equations.
+/// stations, the start station plus the distance, for everything along the line: profiles, sections, templates. What
+/// the surveyor reads and types are stations that follow the station equations.
 class StationNumbers {
 public:
     StationNumbers() = default;
     /// `length` is that of the line.
     StationNumbers(const Alignment &alignment, double length);
 
-    /// A station that an equation repeats is the one farther along; one that it leaves out counts on from the part before.
+    /// A station that an equation repeats is the one farther along; one that it leaves out counts on from the part
+    /// before.
     double StationToDistance(double station) const;
     /// At an equation itself the station back.
     double DistanceToStation(double distance) const;
@@ -27,18 +28,18 @@ public:
 private:
     /// Between two equations.
     struct Part {
-        double begin;   // internal
+        double begin; // internal
         double end;
         double station; // at the begin
-        int direction;  // -1 where stations count down
+        int direction; // -1 where stations count down
     };
     double m_start = 0;
     std::vector<Part> m_parts; // none without equations
 };
 
-/// The horizontal line of an alignment as it is now: a value that answers questions, from any thread, and doesn't follow
-/// later changes. Only the alignment's first geometry counts. An element that cannot be computed (a spiral between two
-/// radii, a missing point) keeps its length, so that the stations behind it are right, and has no points.
+/// The horizontal line of an alignment as it is now: a value that answers questions, from any thread, and doesn't
+/// follow later changes. Only the alignment's first geometry counts. An element that cannot be computed (a spiral
+/// between two radii, a missing point) keeps its length, so that the stations behind it are right, and has no points.
 class AlignmentGeometry {
 public:
     AlignmentGeometry() = default;
@@ -49,8 +50,8 @@ public:
     double length() const { return m_length; }
     const StationNumbers &stations() const { return m_stations; }
 
-    /// The point at a station. Unless `strict`, the first element also answers for stations before it, and the last one,
-    /// if it is a line, for stations beyond it.
+    /// The point at a station. Unless `strict`, the first element also answers for stations before it, and the last
+    /// one, if it is a line, for stations beyond it.
     std::optional<PntXYZ> PointAtStation(double station, double offset = 0, bool strict = false) const;
     std::optional<PntXYZ> PointAtDistance(double distance, double offset = 0, bool strict = false) const;
 
@@ -73,11 +74,11 @@ public:
     double StationAtElementStart(int number) const;
 
     struct Element {
-        double start;  // distance
+        double start; // distance
         double length;
         int firstPiece;
         int pieceCount;
-        bool isLine;   // a single one
+        bool isLine; // a single one
         double end() const { return start + length; }
     };
     const std::vector<Element> &elements() const { return m_elements; }

@@ -44,9 +44,9 @@ ReadCheck NumberList::OnEndElement(QByteArrayView text)
         m_values.push_back(value);
     m_values.shrink_to_fit();
     finishElement();
-    return check == NumberCheck::none       ? ReadCheck::fine
-         : check == NumberCheck::tooLarge   ? ReadCheck::numberTooLarge
-                                            : ReadCheck::notANumber;
+    return check == NumberCheck::none    ? ReadCheck::fine
+        : check == NumberCheck::tooLarge ? ReadCheck::numberTooLarge
+                                         : ReadCheck::notANumber;
 }
 
 void NumberList::convertUnits(const UnitChange &change)

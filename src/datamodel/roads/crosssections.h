@@ -25,7 +25,7 @@ protected:
 /// Pairs of numbers: offset or station and elevation, or northing and easting.
 class PntList2D : public NumberList {
 public:
-    explicit PntList2D(Object *parent = nullptr) : NumberList(parent, kindPntList2D, graphic | parsed) {}
+    explicit PntList2D(Object *parent = nullptr) : NumberList(parent, kindPntList2D, graphic | parsed) { }
     OBJECT_ELEMENT(PntList2D, "PntList2D")
 
     int getCount() const { return int(m_values.size() / 2); }
@@ -42,7 +42,7 @@ using PntList2DCollection = ChildList<PntList2D>;
 /// One surface across the line of a section, as offset and elevation; with a new list after each gap.
 class CrossSectSurf : public Element {
     OBJECT_ATTRIBUTES(Element, CROSSSECTSURF_ATTRIBUTES)
-    explicit CrossSectSurf(Object *parent = nullptr) : Element(parent, kindCrossSectSurf, parsed) {}
+    explicit CrossSectSurf(Object *parent = nullptr) : Element(parent, kindCrossSectSurf, parsed) { }
     OBJECT_ELEMENT(CrossSectSurf, "CrossSectSurf")
 
     PntList2DCollection getPntList2D() const { return childList<PntList2D>(); }
@@ -67,31 +67,34 @@ class CrossSectSurf : public Element {
     Extents CalcMinMax() const;
 };
 
-#define CROSSSECT_ATTRIBUTES(A)                                                                                         \
-    A(Length, Sta, "sta") A(Angle, AngleSkew, "angleSkew") A(Area, AreaCut, "areaCut") A(Area, AreaFill, "areaFill")    \
-    A(Length, CentroidCut, "centroidCut") A(Length, CentroidFill, "centroidFill") A(Text, Desc, "desc")                 \
-    A(Text, Name, "name") A(Text, SectType, "sectType") A(Volume, VolumeCut, "volumeCut")                               \
-    A(Volume, VolumeFill, "volumeFill")
+#define CROSSSECT_ATTRIBUTES(A)                                                                                        \
+    A(Length, Sta, "sta")                                                                                              \
+    A(Angle, AngleSkew, "angleSkew")                                                                                   \
+    A(Area, AreaCut, "areaCut") A(Area, AreaFill, "areaFill") A(Length, CentroidCut, "centroidCut")                    \
+        A(Length, CentroidFill, "centroidFill") A(Text, Desc, "desc") A(Text, Name, "name")                            \
+            A(Text, SectType, "sectType") A(Volume, VolumeCut, "volumeCut") A(Volume, VolumeFill, "volumeFill")
 
 /// The section at one station.
 class CrossSect : public Element {
     OBJECT_ATTRIBUTES(Element, CROSSSECT_ATTRIBUTES)
-    explicit CrossSect(Object *parent = nullptr) : Element(parent, kindCrossSect, parsed) {}
+    explicit CrossSect(Object *parent = nullptr) : Element(parent, kindCrossSect, parsed) { }
     OBJECT_ELEMENT(CrossSect, "CrossSect")
 
     ChildList<CrossSectSurf> surfaces() const { return childList<CrossSectSurf>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
 };
 
-#define CROSSSECTS_ATTRIBUTES(A)                                                                                        \
-    A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state")                                                \
-    A(Choice<EnumXsVolCalcMethodType>, CalcMethod, "calcMethod") A(Flag, CurveCorrection, "curveCorrection")            \
-    A(Number, SwellFactor, "swellFactor") A(Number, ShrinkFactor, "shrinkFactor")
+#define CROSSSECTS_ATTRIBUTES(A)                                                                                       \
+    A(Text, Desc, "desc")                                                                                              \
+    A(Text, Name, "name")                                                                                              \
+    A(State, State, "state") A(Choice<EnumXsVolCalcMethodType>, CalcMethod, "calcMethod")                              \
+        A(Flag, CurveCorrection, "curveCorrection") A(Number, SwellFactor, "swellFactor")                              \
+            A(Number, ShrinkFactor, "shrinkFactor")
 
 /// The sections along an alignment. Written only when there are any, as LandXML wants it.
 class CrossSects : public Element {
     OBJECT_ATTRIBUTES(Element, CROSSSECTS_ATTRIBUTES)
-    explicit CrossSects(Object *parent = nullptr) : Element(parent, kindCrossSects) {}
+    explicit CrossSects(Object *parent = nullptr) : Element(parent, kindCrossSects) { }
     OBJECT_ELEMENT(CrossSects, "CrossSects")
 
     ChildList<CrossSect> sections() const { return childList<CrossSect>(); }

@@ -5,10 +5,7 @@
 
 namespace {
 
-int directionOf(int rotation)
-{
-    return rotation == EnumClockwise::cw ? 1 : rotation == EnumClockwise::ccw ? -1 : 0;
-}
+int directionOf(int rotation) { return rotation == EnumClockwise::cw ? 1 : rotation == EnumClockwise::ccw ? -1 : 0; }
 
 double radiusOfDegArc(double degree) { return cogo_radToDeg(100 / degree); }
 double radiusOfDegChord(double degree) { return 50 / std::sin(degToRad(degree / 2)); }
@@ -40,7 +37,8 @@ void Curve::Init()
 void Curve::Init(const PntXYZ &start, const PntXYZ &center, const PntXYZ &end, bool isClockwise)
 {
     Init();
-    const std::pair<PointType *, const PntXYZ *> places[] = {{getStart(), &start}, {getCenter(), &center}, {getEnd(), &end}};
+    const std::pair<PointType *, const PntXYZ *> places[]
+        = {{getStart(), &start}, {getCenter(), &center}, {getEnd(), &end}};
     for (const auto &[point, place] : places) {
         moveTo(*point, *place);
         if (isDefined(place->z))
@@ -113,17 +111,33 @@ bool Curve::calcFromStart()
     const int given = calcMask & ~always;
     const int size = given & (fromLength | fromChord | fromDelta);
     switch (given & ~size) {
-    case fromCenter: radius = dist(start, center); break;
-    case fromRadius: radius = getRadius(); break;
-    case fromDegArc: radius = radiusOfDegArc(degArc); break;
-    case fromDegChord: radius = radiusOfDegChord(degChord); break;
-    case 0: break;
-    default: return false;
+    case fromCenter:
+        radius = dist(start, center);
+        break;
+    case fromRadius:
+        radius = getRadius();
+        break;
+    case fromDegArc:
+        radius = radiusOfDegArc(degArc);
+        break;
+    case fromDegChord:
+        radius = radiusOfDegChord(degChord);
+        break;
+    case 0:
+        break;
+    default:
+        return false;
     }
     switch (size) {
-    case fromDelta: delta = getDelta(); break;
-    case fromLength: delta = cogo_radToDeg(getStoredLength() / radius); break;
-    case fromChord: delta = 2 * cogo_radToDeg(std::asin(getChord() / 2 / radius)); break;
+    case fromDelta:
+        delta = getDelta();
+        break;
+    case fromLength:
+        delta = cogo_radToDeg(getStoredLength() / radius);
+        break;
+    case fromChord:
+        delta = 2 * cogo_radToDeg(std::asin(getChord() / 2 / radius));
+        break;
     case fromDelta | fromLength:
         delta = getDelta();
         radius = given == size ? getStoredLength() / degToRad(delta) : undefined;
@@ -132,7 +146,8 @@ bool Curve::calcFromStart()
         delta = getDelta();
         radius = given == size ? getChord() / 2 / std::sin(degToRad(delta / 2)) : undefined;
         break;
-    default: return false;
+    default:
+        return false;
     }
     if (!(radius > smallest) || !isDefined(radius) || !(delta >= 0 && delta <= 360))
         return false;
@@ -258,7 +273,8 @@ bool Spiral::calcFromStart(bool *hasSize)
     const double chordAzimuth = getDirStart() + direction * (isEntry ? deflection : theta - deflection);
     const PntXYZ end = traversed(start, chordAzimuth, getChord());
     moveTo(have<End>(), end);
-    moveTo(have<POI>(), isEntry ? traversed(start, getDirStart(), longTangent) : traversed(end, getDirEnd() + 180, longTangent));
+    moveTo(have<POI>(),
+        isEntry ? traversed(start, getDirStart(), longTangent) : traversed(end, getDirEnd() + 180, longTangent));
     // What a file said of the old spiral.
     if (hasValue_TanLong())
         setTanLong(longTangent);

@@ -1,7 +1,7 @@
 #include "datamodel/roads/grademodel.h"
 
 // A vertical value is a length only where its type says so; a slope in percent holds in every unit.
-template<class T> static void convertVerticalValues(T &zone, const UnitChange &change)
+template <class T> static void convertVerticalValues(T &zone, const UnitChange &change)
 {
     if (zone.getStartVertType() == EnumZoneVertType::vertDistance)
         zone.setStartVertValue(zone.getStartVertValue() * change.length);

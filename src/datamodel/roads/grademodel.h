@@ -6,71 +6,81 @@
 #include <optional>
 
 /// Road templates: strips beside the hinge line of an alignment, from the centre outwards by their priority.
-/// Widths are lengths; a vertical value is a slope in percent or a length, as its type says. Stations are internal ones.
+/// Widths are lengths; a vertical value is a slope in percent or a length, as its type says. Stations are internal
+/// ones.
 
-#define ZONEWIDTH_ATTRIBUTES(A)                                                                                         \
-    A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Length, StartWidth, "startWidth")                     \
-    A(Length, EndWidth, "endWidth")
+#define ZONEWIDTH_ATTRIBUTES(A)                                                                                        \
+    A(Length, StaStart, "staStart")                                                                                    \
+    A(Length, StaEnd, "staEnd") A(Length, StartWidth, "startWidth") A(Length, EndWidth, "endWidth")
 
 class ZoneWidth : public Element {
     OBJECT_ATTRIBUTES(Element, ZONEWIDTH_ATTRIBUTES)
-    explicit ZoneWidth(Object *parent = nullptr) : Element(parent, noKind, parsed) {}
+    explicit ZoneWidth(Object *parent = nullptr) : Element(parent, noKind, parsed) { }
     OBJECT_ELEMENT(ZoneWidth, "ZoneWidth")
 };
 
-#define ZONESLOPE_ATTRIBUTES(A)                                                                                         \
-    A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Number, StartVertValue, "startVertValue")             \
-    A(Choice<EnumZoneVertType>, StartVertType, "startVertType") A(Number, EndVertValue, "endVertValue")                 \
-    A(Choice<EnumZoneVertType>, EndVertType, "endVertType")                                                             \
-    A(Length, ParabolicStartStation, "parabolicStartStation") A(Length, ParabolicEndStation, "parabolicEndStation")
+#define ZONESLOPE_ATTRIBUTES(A)                                                                                        \
+    A(Length, StaStart, "staStart")                                                                                    \
+    A(Length, StaEnd, "staEnd")                                                                                        \
+    A(Number, StartVertValue, "startVertValue") A(Choice<EnumZoneVertType>, StartVertType, "startVertType")            \
+        A(Number, EndVertValue, "endVertValue") A(Choice<EnumZoneVertType>, EndVertType, "endVertType")                \
+            A(Length, ParabolicStartStation, "parabolicStartStation")                                                  \
+                A(Length, ParabolicEndStation, "parabolicEndStation")
 
 class ZoneSlope : public Element {
     OBJECT_ATTRIBUTES(Element, ZONESLOPE_ATTRIBUTES)
-    explicit ZoneSlope(Object *parent = nullptr) : Element(parent, noKind, parsed) {}
+    explicit ZoneSlope(Object *parent = nullptr) : Element(parent, noKind, parsed) { }
     OBJECT_ELEMENT(ZoneSlope, "ZoneSlope")
     void convertUnits(const UnitChange &change) override;
 };
 
-#define ZONECUTFILL_ATTRIBUTES(A)                                                                                       \
-    A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Number, CutSlope, "cutSlope") A(Number, FillSlope, "fillSlope")
+#define ZONECUTFILL_ATTRIBUTES(A)                                                                                      \
+    A(Length, StaStart, "staStart")                                                                                    \
+    A(Length, StaEnd, "staEnd") A(Number, CutSlope, "cutSlope") A(Number, FillSlope, "fillSlope")
 
 class ZoneCutFill : public Element {
     OBJECT_ATTRIBUTES(Element, ZONECUTFILL_ATTRIBUTES)
-    explicit ZoneCutFill(Object *parent = nullptr) : Element(parent, noKind, parsed) {}
+    explicit ZoneCutFill(Object *parent = nullptr) : Element(parent, noKind, parsed) { }
     OBJECT_ELEMENT(ZoneCutFill, "ZoneCutFill")
 };
 
-#define ZONEMATERIAL_ATTRIBUTES(A) A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Text, Material, "material")
+#define ZONEMATERIAL_ATTRIBUTES(A)                                                                                     \
+    A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Text, Material, "material")
 
 class ZoneMaterial : public Element {
     OBJECT_ATTRIBUTES(Element, ZONEMATERIAL_ATTRIBUTES)
-    explicit ZoneMaterial(Object *parent = nullptr) : Element(parent, kindZoneMaterial, parsed) {}
+    explicit ZoneMaterial(Object *parent = nullptr) : Element(parent, kindZoneMaterial, parsed) { }
     OBJECT_ELEMENT(ZoneMaterial, "ZoneMaterial")
 };
 
-#define ZONECROSSSECTSTRUCTURE_ATTRIBUTES(A)                                                                            \
-    A(Text, Name, "name") A(Text, InnerConnectPnt, "innerConnectPnt") A(Text, OuterConnectPnt, "outerConnectPnt")       \
-    A(Text, OffsetMode, "offsetMode") A(Length, StartOffset, "startOffset") A(Length, StartOffsetElev, "startOffsetElev") \
-    A(Length, EndOffset, "endOffset") A(Length, EndOffsetElev, "endOffsetElev") A(Text, Transition, "transition")       \
-    A(Text, Placement, "placement") A(Text, CatalogReference, "catalogReference")
+#define ZONECROSSSECTSTRUCTURE_ATTRIBUTES(A)                                                                           \
+    A(Text, Name, "name")                                                                                              \
+    A(Text, InnerConnectPnt, "innerConnectPnt")                                                                        \
+    A(Text, OuterConnectPnt, "outerConnectPnt") A(Text, OffsetMode, "offsetMode")                                      \
+        A(Length, StartOffset, "startOffset") A(Length, StartOffsetElev, "startOffsetElev")                            \
+            A(Length, EndOffset, "endOffset") A(Length, EndOffsetElev, "endOffsetElev")                                \
+                A(Text, Transition, "transition") A(Text, Placement, "placement")                                      \
+                    A(Text, CatalogReference, "catalogReference")
 
 class ZoneCrossSectStructure : public Element {
     OBJECT_ATTRIBUTES(Element, ZONECROSSSECTSTRUCTURE_ATTRIBUTES)
-    explicit ZoneCrossSectStructure(Object *parent = nullptr) : Element(parent, kindZoneCrossSectStructure, parsed) {}
+    explicit ZoneCrossSectStructure(Object *parent = nullptr) : Element(parent, kindZoneCrossSectStructure, parsed) { }
     OBJECT_ELEMENT(ZoneCrossSectStructure, "ZoneCrossSectStructure")
     PntList2D *getPntList2D() const { return child<PntList2D>(); }
 };
 
-#define ZONE_ATTRIBUTES(A)                                                                                              \
-    A(Filled, Name, "name") A(Filled, Desc, "desc") A(State, State, "state") A(Integer, Priority, "priority")           \
-    A(Choice<EnumZoneCategoryType>, Category, "category") A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd")   \
-    A(Length, StartWidth, "startWidth") A(Number, StartVertValue, "startVertValue")                                     \
-    A(Choice<EnumZoneVertType>, StartVertType, "startVertType") A(Length, EndWidth, "endWidth")                         \
-    A(Number, EndVertValue, "endVertValue") A(Choice<EnumZoneVertType>, EndVertType, "endVertType")
+#define ZONE_ATTRIBUTES(A)                                                                                             \
+    A(Filled, Name, "name")                                                                                            \
+    A(Filled, Desc, "desc")                                                                                            \
+    A(State, State, "state") A(Integer, Priority, "priority") A(Choice<EnumZoneCategoryType>, Category, "category")    \
+        A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Length, StartWidth, "startWidth")                \
+            A(Number, StartVertValue, "startVertValue") A(Choice<EnumZoneVertType>, StartVertType, "startVertType")    \
+                A(Length, EndWidth, "endWidth") A(Number, EndVertValue, "endVertValue")                                \
+                    A(Choice<EnumZoneVertType>, EndVertType, "endVertType")
 
 class Zone : public Element {
     OBJECT_ATTRIBUTES(Element, ZONE_ATTRIBUTES)
-    explicit Zone(Object *parent = nullptr) : Element(parent, noKind, parsed) {}
+    explicit Zone(Object *parent = nullptr) : Element(parent, noKind, parsed) { }
     OBJECT_ELEMENT(Zone, "Zone")
     void convertUnits(const UnitChange &change) override;
 
@@ -103,23 +113,23 @@ private:
 };
 using ZoneCollection = ChildList<Zone>;
 
-#define ZONEHINGE_ATTRIBUTES(A)                                                                                         \
-    A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Text, HingeType, "hingeType")                         \
-    A(Integer, ZonePriorityRef, "zonePriorityRef")
+#define ZONEHINGE_ATTRIBUTES(A)                                                                                        \
+    A(Length, StaStart, "staStart")                                                                                    \
+    A(Length, StaEnd, "staEnd") A(Text, HingeType, "hingeType") A(Integer, ZonePriorityRef, "zonePriorityRef")
 
 class ZoneHinge : public Element {
     OBJECT_ATTRIBUTES(Element, ZONEHINGE_ATTRIBUTES)
-    explicit ZoneHinge(Object *parent = nullptr) : Element(parent, kindZoneHinge, parsed) {}
+    explicit ZoneHinge(Object *parent = nullptr) : Element(parent, kindZoneHinge, parsed) { }
     OBJECT_ELEMENT(ZoneHinge, "ZoneHinge")
 };
 using ZoneHingeCollection = ChildList<ZoneHinge>;
 
-#define ZONES_ATTRIBUTES(A)                                                                                             \
+#define ZONES_ATTRIBUTES(A)                                                                                            \
     A(Choice<EnumSideofRoadType>, Side, "side") A(Filled, Name, "name") A(Filled, Desc, "desc") A(State, State, "state")
 
 class Zones : public Element {
     OBJECT_ATTRIBUTES(Element, ZONES_ATTRIBUTES)
-    explicit Zones(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) {}
+    explicit Zones(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) { }
     OBJECT_ELEMENT(Zones, "Zones")
 
     ZoneCollection zone() const { return childList<Zone>(); }
@@ -147,15 +157,16 @@ class Zones : public Element {
     std::vector<Edge> edgesAt(Station station) const;
 };
 
-#define GRADESURFACE_ATTRIBUTES(A)                                                                                      \
-    A(Text, AlignmentRef, "alignmentRef") A(Text, StationAlignmentRef, "stationAlignmentRef")                           \
-    A(Choice<EnumZoneSurfaceType>, SurfaceType, "surfaceType") A(Text, SurfaceRef, "surfaceRef")                        \
-    A(Text, SurfaceRefs, "surfaceRefs") A(Text, CgPointRefs, "cgPointRefs") A(Text, Name, "name") A(Text, Desc, "desc") \
-    A(State, State, "state")
+#define GRADESURFACE_ATTRIBUTES(A)                                                                                     \
+    A(Text, AlignmentRef, "alignmentRef")                                                                              \
+    A(Text, StationAlignmentRef, "stationAlignmentRef")                                                                \
+    A(Choice<EnumZoneSurfaceType>, SurfaceType, "surfaceType") A(Text, SurfaceRef, "surfaceRef")                       \
+        A(Text, SurfaceRefs, "surfaceRefs") A(Text, CgPointRefs, "cgPointRefs") A(Text, Name, "name")                  \
+            A(Text, Desc, "desc") A(State, State, "state")
 
 class GradeSurface : public Element {
     OBJECT_ATTRIBUTES(Element, GRADESURFACE_ATTRIBUTES)
-    explicit GradeSurface(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) {}
+    explicit GradeSurface(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) { }
     OBJECT_ELEMENT(GradeSurface, "GradeSurface")
 
     Start *getStart() const { return child<Start>(); }
@@ -166,7 +177,7 @@ class GradeSurface : public Element {
 
 class GradeModel : public Element {
     OBJECT_ATTRIBUTES(Element, SET_ATTRIBUTES)
-    explicit GradeModel(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) {}
+    explicit GradeModel(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) { }
     OBJECT_ELEMENT(GradeModel, "GradeModel")
 
     ChildList<GradeSurface> gradeSurfaces() const { return childList<GradeSurface>(); }

@@ -13,14 +13,15 @@ constexpr double shortest = 1e-6;
 
 struct Direction {
     double sine, cosine;
-    explicit Direction(double azimuth) : sine(std::sin(degToRad(azimuth))), cosine(std::cos(degToRad(azimuth))) {}
+    explicit Direction(double azimuth) : sine(std::sin(degToRad(azimuth))), cosine(std::cos(degToRad(azimuth))) { }
 };
 
 /// How far p lies ahead of `from` and to the right of it.
 struct Beside {
     double ahead, right;
     Beside(const PntXYZ &from, double sine, double cosine, const PntXYZ &p)
-        : ahead((p.x - from.x) * sine + (p.y - from.y) * cosine), right((p.x - from.x) * cosine - (p.y - from.y) * sine)
+        : ahead((p.x - from.x) * sine + (p.y - from.y) * cosine),
+          right((p.x - from.x) * cosine - (p.y - from.y) * sine)
     {
     }
 };
@@ -142,8 +143,8 @@ std::optional<StationOffset> PlanPiece::footOf(const PntXYZ &p) const
         if (const auto foot = squareFoot(p))
             return foot;
 
-    // Where pieces meet, coordinates rounded in a file leave a gap between the two normals. A point in it belongs to the
-    // end of a piece: nothing of the line is nearer.
+    // Where pieces meet, coordinates rounded in a file leave a gap between the two normals. A point in it belongs to
+    // the end of a piece: nothing of the line is nearer.
     const auto isInGap = [](double gap, double aside) { return gap >= 0 && gap <= 0.00005 + 0.0005 * std::abs(aside); };
     const bool isBehind = isInGap(-start.ahead, start.right), isBeyond = isInGap(end.ahead, end.right);
     if (isBehind && (!isBeyond || std::abs(start.right) < std::abs(end.right)))

@@ -46,7 +46,7 @@ private:
     double m_length = 0;
     PntXYZ m_start;
     PntXYZ m_end;
-    StationCalc m_calc;        // of lines and arcs
+    StationCalc m_calc; // of lines and arcs
     Clothoid m_clothoid;
     bool m_isLargeArc = false;
     bool m_runsToTangent = false; // the clothoid runs from its tangent point back to the start

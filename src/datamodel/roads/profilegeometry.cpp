@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double nearest = 0.00001; // elements at one station have no grade between them
-constexpr double beyondEnd = 0.01;  // how far the grades at the profile's ends still count
+constexpr double beyondEnd = 0.01; // how far the grades at the profile's ends still count
 constexpr double touching = 0.0005; // curves that meet may overlap by a rounding
 
 double gradeBetween(const ProfileGeometry::Vertex &a, const ProfileGeometry::Vertex &b)

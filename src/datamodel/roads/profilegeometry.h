@@ -8,9 +8,10 @@
 class ProfAlign;
 class StationNumbers;
 
-/// The elevations of a designed profile as it is now: a value that answers questions, from any thread, and doesn't follow
-/// later changes. Distances run along the alignment. Where the design gives no elevation there is none: in a curve at the
-/// profile's end, between elements at one station, where curves overlap, in an arc whose radius and length disagree.
+/// The elevations of a designed profile as it is now: a value that answers questions, from any thread, and doesn't
+/// follow later changes. Distances run along the alignment. Where the design gives no elevation there is none: in a
+/// curve at the profile's end, between elements at one station, where curves overlap, in an arc whose radius and length
+/// disagree.
 class ProfileGeometry {
 public:
     ProfileGeometry() = default;
@@ -44,7 +45,8 @@ public:
         std::optional<KeyPoint> turningPoint() const;
     };
     const std::vector<Vertex> &vertices() const { return m_vertices; }
-    /// The first element that doesn't lie behind the one before it, or whose curve reaches into a neighbour's; -1 without.
+    /// The first element that doesn't lie behind the one before it, or whose curve reaches into a neighbour's; -1
+    /// without.
     int FindOverlap() const;
 
 private:

@@ -1,14 +1,15 @@
 #include "datamodel/roads/profiles.h"
 
+#include "datamodel/xml/xmlnumber.h"
 #include "foundation/geometry/angles.h"
 #include "foundation/text.h"
 #include "text_roads.h"
-#include "datamodel/xml/xmlnumber.h"
 
 void ProfileElement::getHUDInfo(QString &info) const
 {
     DoubleCollection::getHUDInfo(info);
-    info += (info.isEmpty() ? "" : "\n") + CLoadStr(kind() == kindParaCurve ? text::ProfileCurveInfo : text::ProfileBreakInfo) + d2sta(getStation());
+    info += (info.isEmpty() ? "" : "\n")
+        + CLoadStr(kind() == kindParaCurve ? text::ProfileCurveInfo : text::ProfileBreakInfo) + d2sta(getStation());
 }
 
 ReadCheck ProfileElement::OnEndElement(QByteArrayView text)

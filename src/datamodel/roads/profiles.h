@@ -3,8 +3,8 @@
 #include "datamodel/roads/crosssections.h"
 #include "datamodel/roads/profilegeometry.h"
 
-/// An element of a designed profile: a station, kept in the northing, and an elevation. The station is internal, without
-/// station equations, as everything along an alignment is in a file (see StationNumbers).
+/// An element of a designed profile: a station, kept in the northing, and an elevation. The station is internal,
+/// without station equations, as everything along an alignment is in a file (see StationNumbers).
 class ProfileElement : public DoubleCollection {
 public:
     using DoubleCollection::DoubleCollection;
@@ -17,34 +17,35 @@ public:
 
 #define PVI_ATTRIBUTES(A) A(Text, Desc, "desc")
 #define PARACURVE_ATTRIBUTES(A) A(Length, Length, "length") A(Text, Desc, "desc")
-#define UNSYMPARACURVE_ATTRIBUTES(A) A(Length, LengthIn, "lengthIn") A(Length, LengthOut, "lengthOut") A(Text, Desc, "desc")
+#define UNSYMPARACURVE_ATTRIBUTES(A)                                                                                   \
+    A(Length, LengthIn, "lengthIn") A(Length, LengthOut, "lengthOut") A(Text, Desc, "desc")
 #define CIRCCURVE_ATTRIBUTES(A) A(Length, Length, "length") A(Length, Radius, "radius") A(Text, Desc, "desc")
 
 /// A break of grade without a curve.
 class PVI : public ProfileElement {
     OBJECT_ATTRIBUTES(ProfileElement, PVI_ATTRIBUTES)
-    explicit PVI(Object *parent = nullptr) : ProfileElement(parent, kindPVI, graphic | parsed) {}
+    explicit PVI(Object *parent = nullptr) : ProfileElement(parent, kindPVI, graphic | parsed) { }
     OBJECT_ELEMENT(PVI, "PVI")
 };
 
 /// A parabola around a break of grade.
 class ParaCurve : public ProfileElement {
     OBJECT_ATTRIBUTES(ProfileElement, PARACURVE_ATTRIBUTES)
-    explicit ParaCurve(Object *parent = nullptr) : ProfileElement(parent, kindParaCurve, 0x80) {}
+    explicit ParaCurve(Object *parent = nullptr) : ProfileElement(parent, kindParaCurve, 0x80) { }
     OBJECT_ELEMENT(ParaCurve, "ParaCurve")
 };
 
 /// A parabola with legs of different length.
 class UnsymParaCurve : public ProfileElement {
     OBJECT_ATTRIBUTES(ProfileElement, UNSYMPARACURVE_ATTRIBUTES)
-    explicit UnsymParaCurve(Object *parent = nullptr) : ProfileElement(parent, kindUnsymParaCurve, 0x80) {}
+    explicit UnsymParaCurve(Object *parent = nullptr) : ProfileElement(parent, kindUnsymParaCurve, 0x80) { }
     OBJECT_ELEMENT(UnsymParaCurve, "UnsymParaCurve")
 };
 
 /// A circular arc around a break of grade.
 class CircCurve : public ProfileElement {
     OBJECT_ATTRIBUTES(ProfileElement, CIRCCURVE_ATTRIBUTES)
-    explicit CircCurve(Object *parent = nullptr) : ProfileElement(parent, kindCircCurve, 0x80) {}
+    explicit CircCurve(Object *parent = nullptr) : ProfileElement(parent, kindCircCurve, 0x80) { }
     OBJECT_ELEMENT(CircCurve, "CircCurve")
 };
 
@@ -55,7 +56,7 @@ using PVIElementCollection = ChildList<ProfileElement>;
 /// A designed profile.
 class ProfAlign : public Element {
     OBJECT_ATTRIBUTES(Element, PROFILE_PART_ATTRIBUTES)
-    explicit ProfAlign(Object *parent = nullptr) : Element(parent, kindProfAlign, parsed) {}
+    explicit ProfAlign(Object *parent = nullptr) : Element(parent, kindProfAlign, parsed) { }
     OBJECT_ELEMENT(ProfAlign, "ProfAlign")
 
     PVIElementCollection PVIElements() const { return childList<ProfileElement>(); }
@@ -68,20 +69,20 @@ class ProfAlign : public Element {
 /// A profile measured along a surface: pairs of station and elevation, with a new list after each gap.
 class ProfSurf : public Element {
     OBJECT_ATTRIBUTES(Element, PROFILE_PART_ATTRIBUTES)
-    explicit ProfSurf(Object *parent = nullptr) : Element(parent, kindProfSurf) {}
+    explicit ProfSurf(Object *parent = nullptr) : Element(parent, kindProfSurf) { }
     OBJECT_ELEMENT(ProfSurf, "ProfSurf")
 
     PntList2DCollection getPntList2D() const { return childList<PntList2D>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
 };
 
-#define PROFILE_ATTRIBUTES(A)                                                                                           \
+#define PROFILE_ATTRIBUTES(A)                                                                                          \
     A(Text, Desc, "desc") A(Text, Name, "name") A(Length, StaStart, "staStart") A(State, State, "state")
 
 /// The vertical geometry of an alignment.
 class Profile : public Element {
     OBJECT_ATTRIBUTES(Element, PROFILE_ATTRIBUTES)
-    explicit Profile(Object *parent = nullptr) : Element(parent, kindProfile) {}
+    explicit Profile(Object *parent = nullptr) : Element(parent, kindProfile) { }
     OBJECT_ELEMENT(Profile, "Profile")
 
     ChildList<ProfSurf> profSurf() const { return childList<ProfSurf>(); }

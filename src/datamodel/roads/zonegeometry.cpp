@@ -12,10 +12,11 @@ constexpr double rounding = 0.0001;
 double between(double station, double start, double end, double startValue, double endValue)
 {
     const double length = end - start;
-    return length > 0 && isDefined(endValue) ? startValue + (station - start) / length * (endValue - startValue) : startValue;
+    return length > 0 && isDefined(endValue) ? startValue + (station - start) / length * (endValue - startValue)
+                                             : startValue;
 }
 
-template<class T> bool covers(const T &range, double station)
+template <class T> bool covers(const T &range, double station)
 {
     return range.getStaStart() <= station && station <= range.getStaEnd();
 }
@@ -36,7 +37,7 @@ struct Vertical {
 };
 
 /// What is left out at one end is as at the other; without a type the values are slopes.
-template<class T> std::pair<Vertical, Vertical> verticalOf(const T &zone)
+template <class T> std::pair<Vertical, Vertical> verticalOf(const T &zone)
 {
     int startType = zone.getStartVertType(), endType = zone.getEndVertType();
     startType = startType ? startType : endType ? endType : int(EnumZoneVertType::slope);
@@ -68,7 +69,8 @@ double Zone::getWidthAtSta(double station) const
     double width = between(*sta, getStaStart(), getStaEnd(), getStartWidth(), getEndWidth());
     for (const ZoneWidth *change : zonewidth())
         if (covers(*change, *sta))
-            width = between(*sta, change->getStaStart(), change->getStaEnd(), change->getStartWidth(), change->getEndWidth());
+            width = between(
+                *sta, change->getStaStart(), change->getStaEnd(), change->getStartWidth(), change->getEndWidth());
     return width;
 }
 
@@ -116,8 +118,8 @@ std::optional<Zone::VertValue> Zone::getVertValueAtSta(double station) const
     for (const ZoneSlope *change : zoneslope())
         if (covers(*change, *sta)) {
             const auto [first, last] = verticalOf(*change);
-            value = between(*sta, change->getStaStart(), change->getStaEnd(), first.as(type, widthAt(change->getStaStart())),
-                last.as(type, widthAt(change->getStaEnd())));
+            value = between(*sta, change->getStaStart(), change->getStaEnd(),
+                first.as(type, widthAt(change->getStaStart())), last.as(type, widthAt(change->getStaEnd())));
         }
     return VertValue{value, type};
 }
@@ -128,7 +130,8 @@ std::vector<Zone *> Zones::zonesByPriority() const
     for (Zone *each : zone())
         if (each->getPriority() != 0)
             zones.push_back(each);
-    std::stable_sort(zones.begin(), zones.end(), [](const Zone *a, const Zone *b) { return a->getPriority() < b->getPriority(); });
+    std::stable_sort(
+        zones.begin(), zones.end(), [](const Zone *a, const Zone *b) { return a->getPriority() < b->getPriority(); });
     return zones;
 }
 

@@ -2,9 +2,9 @@
 
 #include "foundation/baseapp.h"
 #include "foundation/files/filetext.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/portabletext.h"
 #include "text_datamodel.h"
-#include "foundation/files/wholefile.h"
 
 #include <QFile>
 #include <QStringList>

@@ -2,8 +2,8 @@
 
 #include "datamodel/tables/featurecodes.h"
 #include "datamodel/tables/longtext.h"
-#include "kit/table/tableengine.h"
 #include "foundation/files/tablefailure.h"
+#include "kit/table/tableengine.h"
 #include "text_datamodel.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
 #include "foundation/failure.h"
+#include "foundation/geometry/cogorecords.h"
 #include "kit/table/table.h"
 
 #include <optional>

@@ -1,8 +1,8 @@
 #include "datamodel/tables/pointtable.h"
 
 #include "datamodel/tables/longtext.h"
-#include "kit/table/tableengine.h"
 #include "foundation/files/tablefailure.h"
+#include "kit/table/tableengine.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -309,7 +309,8 @@ QString CCgPointDB::columnText(const TableRecord &record, int column) const
 std::vector<int> CCgPointDB::RelateRecords(int column) const
 {
     const int count = static_cast<int>(RecCount());
-    const int field = std::abs(column) <= RelateFieldCount() && column != 0 ? m_columns[std::abs(column) - 1] : m_places[Name];
+    const int field
+        = std::abs(column) <= RelateFieldCount() && column != 0 ? m_columns[std::abs(column) - 1] : m_places[Name];
     if (!m_table.isOpen() || field != m_places[Name])
         return m_table.isOpen() ? m_table.sorted(field, column < 0) : std::vector<int>();
     std::vector<int> records(static_cast<std::size_t>(count));

@@ -66,8 +66,9 @@ TEST_F(Road, StationsFollowTheEquations)
     // The second one stands where 1400 is reached, 300 along; from the third on the stations count down.
     equation(5000, 1400);
     equation(2000, 5200, 1500, "decreasing");
-    const struct { double distance, station; } rows[] = {
-        {50, 1050}, {99, 1099}, {101, 1201}, {299, 1399}, {301, 5001}, {499, 5199}, {501, 1999}, {900, 1600}};
+    const struct {
+        double distance, station;
+    } rows[] = {{50, 1050}, {99, 1099}, {101, 1201}, {299, 1399}, {301, 5001}, {499, 5199}, {501, 1999}, {900, 1600}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.distance);
         EXPECT_NEAR(road.DistanceToStation(row.distance), row.station, 1e-9);
@@ -93,7 +94,9 @@ TEST_F(Road, AnswersBeforeBehindAndBesideItself)
     expectPlace(line.PointAtStation(line.length() + 10, 5), 210, 195);
     expectPlace(line.PointAtStation(line.length(), 0, true), 200, 200);
 
-    const auto place = [&line](double x, double y, bool strict = false) { return line.StationOffsetOfPoint({x, y}, strict); };
+    const auto place = [&line](double x, double y, bool strict = false) {
+        return line.StationOffsetOfPoint({x, y}, strict);
+    };
     EXPECT_NEAR(place(-5, -10)->station, -10, 1e-9);
     EXPECT_FALSE(place(-5, -10, true));
     EXPECT_NEAR(place(-3, 100)->offset, -3, 1e-9);
@@ -115,11 +118,15 @@ TEST_F(Road, APointWithoutAFootSaysSo)
     const AlignmentGeometry line(road);
     EXPECT_FALSE(line.StationOffsetOfPoint({-10, 110})) << "outside the corner";
     EXPECT_NEAR(line.StationOffsetOfPoint({10, 95})->station, 110, 1e-9) << "inside it the nearer one counts";
-    EXPECT_NEAR(line.StationOffsetOfPoint({10, 95}, false, 95)->station, 95, 1e-9) << "unless a station near the other is expected";
+    EXPECT_NEAR(line.StationOffsetOfPoint({10, 95}, false, 95)->station, 95, 1e-9)
+        << "unless a station near the other is expected";
     EXPECT_FALSE(line.StationOffsetOfPoint({}));
 
     Alignment curve;
-    curve.coordGeom().append(std::make_unique<CoordGeom>())->GeomList().append(curveAbout({0, 0}, {50, 0}, {50, 50}, true));
+    curve.coordGeom()
+        .append(std::make_unique<CoordGeom>())
+        ->GeomList()
+        .append(curveAbout({0, 0}, {50, 0}, {50, 50}, true));
     EXPECT_FALSE(AlignmentGeometry(curve).StationOffsetOfPoint({80, 30})) << "beyond the end of an arc";
     EXPECT_FALSE(AlignmentGeometry(curve).PointAtStation(80));
     EXPECT_FALSE(AlignmentGeometry(Alignment()).PointAtStation(0));
@@ -143,7 +150,8 @@ TEST_F(Road, AnElementThatCannotBeComputedKeepsItsLength)
     geometry->GeomList().append(lineBetween({10, 159}, {20, 259}));
     const AlignmentGeometry line(road);
     EXPECT_FALSE(line.PointAtStation(130));
-    expectPlace(line.PointAtStation(160.001), 10 + 0.001 * 10 / std::hypot(10, 100), 159 + 0.001 * 100 / std::hypot(10, 100));
+    expectPlace(
+        line.PointAtStation(160.001), 10 + 0.001 * 10 / std::hypot(10, 100), 159 + 0.001 * 100 / std::hypot(10, 100));
 }
 
 TEST_F(Road, LinesCrossOnlyWhereTheElementsAre)

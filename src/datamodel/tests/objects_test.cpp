@@ -1,5 +1,5 @@
-#include "datamodel/xml/fstream.h"
 #include "datamodel/points/points.h"
+#include "datamodel/xml/fstream.h"
 #include "datamodel/xml/xmlnumber.h"
 
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 
 namespace {
 
-template<class T> QByteArray xmlOf(const T &object)
+template <class T> QByteArray xmlOf(const T &object)
 {
     QByteArray xml;
     {
@@ -33,11 +33,23 @@ struct Document : Element {
 
 TEST(XmlNumber, ReadsWholeNumbersOnly)
 {
-    const struct { const char *text; NumberCheck check; double value; } rows[] = {
-        {" 12.5\n", NumberCheck::number, 12.5},   {"+1e3", NumberCheck::number, 1000},  {"-.5", NumberCheck::number, -0.5},
-        {"1e-999", NumberCheck::number, 0},       {"1e999", NumberCheck::tooLarge, 0},  {"-1e999", NumberCheck::tooLarge, 0},
-        {"", NumberCheck::none, 0},               {"12,5", NumberCheck::notANumber, 0}, {"1 2", NumberCheck::notANumber, 0},
-        {"0x10", NumberCheck::notANumber, 0},     {"nan", NumberCheck::notANumber, 0},  {"INF", NumberCheck::notANumber, 0},
+    const struct {
+        const char *text;
+        NumberCheck check;
+        double value;
+    } rows[] = {
+        {" 12.5\n", NumberCheck::number, 12.5},
+        {"+1e3", NumberCheck::number, 1000},
+        {"-.5", NumberCheck::number, -0.5},
+        {"1e-999", NumberCheck::number, 0},
+        {"1e999", NumberCheck::tooLarge, 0},
+        {"-1e999", NumberCheck::tooLarge, 0},
+        {"", NumberCheck::none, 0},
+        {"12,5", NumberCheck::notANumber, 0},
+        {"1 2", NumberCheck::notANumber, 0},
+        {"0x10", NumberCheck::notANumber, 0},
+        {"nan", NumberCheck::notANumber, 0},
+        {"INF", NumberCheck::notANumber, 0},
         {"+-1", NumberCheck::notANumber, 0},
     };
     for (const auto &row : rows) {
@@ -52,7 +64,8 @@ TEST(XmlNumber, ReadsWholeNumbersOnly)
 
 TEST(XmlNumber, WritesWhatReadsBackExactly)
 {
-    for (const double value : {0.1, 1145.99755444, 500000.123456789, 1.0 / 3, -0.0, 1e-300, 1.7e308, 5e-324, 123456789012345678.0}) {
+    for (const double value :
+        {0.1, 1145.99755444, 500000.123456789, 1.0 / 3, -0.0, 1e-300, 1.7e308, 5e-324, 123456789012345678.0}) {
         char text[32];
         const QByteArray written(text, formatNumber(text, value));
         SCOPED_TRACE(written.constData());
@@ -89,7 +102,11 @@ TEST(Points, OwnCoordinatesOrThoseOfTheirReference)
 
 TEST(Points, ReadTheirText)
 {
-    const struct { const char *text; ReadCheck check; double north, east, elevation; } rows[] = {
+    const struct {
+        const char *text;
+        ReadCheck check;
+        double north, east, elevation;
+    } rows[] = {
         {"100.5 200.25 10", ReadCheck::fine, 100.5, 200.25, 10},
         {"\n100.5\t200.25\r\n", ReadCheck::fine, 100.5, 200.25, undefined},
         {"100.5 200.25 -99999", ReadCheck::fine, 100.5, 200.25, undefined},
@@ -110,7 +127,8 @@ TEST(Points, ReadTheirText)
 
 TEST(Points, KeepWhatTheyDoNotKnow)
 {
-    const char *attributes[] = {"NAME", "<\"7\">&\n", "role", "staked out", "state", "rebuilt", "x:colour", "red", "zoneNumber", "0", nullptr};
+    const char *attributes[] = {
+        "NAME", "<\"7\">&\n", "role", "staked out", "state", "rebuilt", "x:colour", "red", "zoneNumber", "0", nullptr};
     CgPoint point;
     ASSERT_EQ(point.OnStartElement(attributes), ReadCheck::fine);
     ASSERT_EQ(point.OnEndElement("1 2"), ReadCheck::fine);
@@ -118,8 +136,9 @@ TEST(Points, KeepWhatTheyDoNotKnow)
     EXPECT_EQ(point.getRole(), EnumSurveyRoleType::stakedOut);
     EXPECT_FALSE(point.hasValue_State());
     EXPECT_FALSE(point.hasValue_ZoneNumber());
-    EXPECT_EQ(xmlOf(point), "<CgPoint name=\"&lt;&quot;7&quot;&gt;&amp;&#10;\" role=\"staked out\" state=\"rebuilt\" x:colour=\"red\""
-                            " zoneNumber=\"0\">1 2</CgPoint>");
+    EXPECT_EQ(xmlOf(point),
+        "<CgPoint name=\"&lt;&quot;7&quot;&gt;&amp;&#10;\" role=\"staked out\" state=\"rebuilt\" x:colour=\"red\""
+        " zoneNumber=\"0\">1 2</CgPoint>");
     point.setState(EnumStateType::proposed);
     EXPECT_EQ(xmlOf(point).count(" state="), 1);
 }
@@ -182,7 +201,8 @@ TEST(Points, DistanceAndDirection)
 
 TEST(Enumerations, ReadEarlierWordsAndWriteTheStandards)
 {
-    EXPECT_EQ(EnumZoneCategoryType::parseString("road_curb_gutter"), EnumZoneCategoryType::parseString("road curb-gutter"));
+    EXPECT_EQ(
+        EnumZoneCategoryType::parseString("road_curb_gutter"), EnumZoneCategoryType::parseString("road curb-gutter"));
     EXPECT_EQ(EnumZoneVertType::String(EnumZoneVertType::vertDistance), "vertical distance");
     EXPECT_EQ(EnumStateType::parseString("Existing"), -1);
     EXPECT_EQ(EnumSurveyRoleType::String(EnumSurveyRoleType::storedDuringStakeOut), "staked out");

@@ -4,12 +4,13 @@
 
 #include <random>
 
-/// A road of lines, spirals and arcs that turn both ways, each element beginning in the direction in which the one before
-/// it ends.
+/// A road of lines, spirals and arcs that turn both ways, each element beginning in the direction in which the one
+/// before it ends.
 inline std::unique_ptr<Alignment> randomRoad(int elements, unsigned seed, double smallestRadius = 60)
 {
     std::mt19937 engine(seed);
-    const auto between = [&engine](double low, double high) { return std::uniform_real_distribution(low, high)(engine); };
+    const auto between
+        = [&engine](double low, double high) { return std::uniform_real_distribution(low, high)(engine); };
     auto road = std::make_unique<Alignment>();
     road->setStaStart(1000);
     CoordGeom *geometry = road->coordGeom().append(std::make_unique<CoordGeom>());

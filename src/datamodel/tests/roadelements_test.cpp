@@ -6,8 +6,10 @@
 TEST(Curve, FollowsFromWhatIsGiven)
 {
     // Radius 100, a quarter turn to the right from north.
-    const struct { int mask; const char *given; } rows[] = {
-        {2091, "centre, length"}, {2105, "radius, length"}, {2123, "centre, chord"}, {2137, "radius, chord"},
+    const struct {
+        int mask;
+        const char *given;
+    } rows[] = {{2091, "centre, length"}, {2105, "radius, length"}, {2123, "centre, chord"}, {2137, "radius, chord"},
         {2345, "length, degree of arc"}, {2377, "chord, degree of arc"}, {2601, "length, degree of chord"},
         {2633, "chord, degree of chord"}, {3083, "centre, delta"}, {3097, "radius, delta"}, {3113, "length, delta"},
         {3145, "chord, delta"}, {3337, "degree of arc, delta"}, {3593, "degree of chord, delta"}};
@@ -67,7 +69,11 @@ TEST(Curve, ThatCannotBeStaysAsItWas)
 // Ends from the curvature, summed up in 200,000 steps.
 TEST(Spiral, FollowsFromLengthAndRadius)
 {
-    const struct { bool isEntry; int rotation; double endX, endY, theta, dirEnd; } rows[] = {
+    const struct {
+        bool isEntry;
+        int rotation;
+        double endX, endY, theta, dirEnd;
+    } rows[] = {
         {true, EnumClockwise::cw, 3.3309, 99.9000, 5.7295780, 5.7295780},
         {true, EnumClockwise::ccw, -3.3309, 99.9000, -5.7295780, 354.2704220},
         {false, EnumClockwise::cw, 6.6591, 99.7335, -5.7295780, 5.7295780},
@@ -104,7 +110,7 @@ TEST(Spiral, FollowsFromLengthAndRadius)
 namespace {
 
 struct Design {
-    template<class T> T *add(double station, double elevation)
+    template <class T> T *add(double station, double elevation)
     {
         auto element = std::make_unique<T>();
         element->setStation(station);
@@ -117,15 +123,18 @@ struct Design {
 
 } // namespace
 
-// Ghilani and Wolf, Elementary Surveying, vertical curves: equal tangents of 300 feet, and tangents of 400 and 600 feet.
+// Ghilani and Wolf, Elementary Surveying, vertical curves: equal tangents of 300 feet, and tangents of 400 and 600
+// feet.
 TEST(Profile, TextbookCurves)
 {
     Design crest;
     crest.add<PVI>(4000, 853.48 - 0.03 * 670);
     crest.add<ParaCurve>(4670, 853.48)->setLength(600);
     crest.add<PVI>(5500, 853.48 - 0.024 * 830);
-    const struct { double station, elevation; } table[] = {{4370, 844.48}, {4400, 845.34}, {4500, 847.62}, {4600, 849.00},
-        {4700, 849.48}, {4800, 849.06}, {4900, 847.74}, {4970, 846.28}, {5070, 843.88}};
+    const struct {
+        double station, elevation;
+    } table[] = {{4370, 844.48}, {4400, 845.34}, {4500, 847.62}, {4600, 849.00}, {4700, 849.48}, {4800, 849.06},
+        {4900, 847.74}, {4970, 846.28}, {5070, 843.88}};
     for (const auto &row : table)
         EXPECT_NEAR(crest.geometry().ElevationAtDistance(row.station), row.elevation, 0.005) << row.station;
     const auto high = crest.geometry().KeyPoints().at(1);
@@ -245,7 +254,11 @@ TEST(Template, WorkedByHand)
     footway->setEndWidth(2.5);
     addZone(zones, 0, 99, 0, EnumZoneVertType::slope);
 
-    const struct { const Zone *zone; std::optional<double> station; double offset, inner, outer; } rows[] = {
+    const struct {
+        const Zone *zone;
+        std::optional<double> station;
+        double offset, inner, outer;
+    } rows[] = {
         {lane, 50, 3.5, 0, -0.07},
         {kerb, 50, 3.5, -0.07, 0.08},
         {footway, 50, 5.5, 0.08, 0.05},

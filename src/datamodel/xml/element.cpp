@@ -33,8 +33,9 @@ constexpr ChildOrder childOrders[] = {
     {"Curve", "Start Center End PI Feature"},
     {"Spiral", "Start PI End Feature"},
     {"StaEquation", "Feature"},
-    {"Superelevation", "BeginRunoutSta BeginRunoffSta FullSuperSta FullSuperelev RunoffSta StartofRunoutSta EndofRunoutSta AdverseSE "
-                       "Feature"},
+    {"Superelevation",
+        "BeginRunoutSta BeginRunoffSta FullSuperSta FullSuperelev RunoffSta StartofRunoutSta EndofRunoutSta AdverseSE "
+        "Feature"},
     {"Profile", "ProfSurf|ProfAlign Feature"},
     {"ProfSurf", "PntList2D Feature"},
     {"ProfAlign", "PVI|ParaCurve|UnsymParaCurve|CircCurve Feature"},
@@ -98,7 +99,10 @@ int rank(std::string_view order, std::string_view name)
 
 } // namespace
 
-bool mayContain(const char *element, const char *child) { return element && child && rank(childrenOf(element), child) >= 0; }
+bool mayContain(const char *element, const char *child)
+{
+    return element && child && rank(childrenOf(element), child) >= 0;
+}
 
 Object *Element::appendChild(std::unique_ptr<Object> child)
 {
@@ -112,20 +116,23 @@ Object *Element::addChild(std::unique_ptr<Object> child)
     const int wanted = child->elementName() ? rank(order, child->elementName()) : -1;
     if (wanted < 0)
         return appendChild(std::move(child));
-    const auto rankOf = [&](const auto &other) { return other->elementName() ? rank(order, other->elementName()) : -1; };
+    const auto rankOf
+        = [&](const auto &other) { return other->elementName() ? rank(order, other->elementName()) : -1; };
     // After the last one that may stand before it, else before the first one that must follow.
     auto place = m_children.end();
     while (place != m_children.begin() && (rankOf(*std::prev(place)) < 0 || rankOf(*std::prev(place)) > wanted))
         --place;
     if (place == m_children.begin())
-        place = std::find_if(m_children.begin(), m_children.end(), [&](const auto &other) { return rankOf(other) > wanted; });
+        place = std::find_if(
+            m_children.begin(), m_children.end(), [&](const auto &other) { return rankOf(other) > wanted; });
     child->setParent(this);
     return m_children.insert(place, std::move(child))->get();
 }
 
 std::unique_ptr<Object> Element::takeChild(const Object *child)
 {
-    const auto place = std::find_if(m_children.begin(), m_children.end(), [&](const auto &other) { return other.get() == child; });
+    const auto place
+        = std::find_if(m_children.begin(), m_children.end(), [&](const auto &other) { return other.get() == child; });
     if (place == m_children.end())
         return nullptr;
     std::unique_ptr<Object> taken = std::move(*place);

@@ -24,9 +24,10 @@ private:
     QByteArray m_xml;
 };
 
-template<class T> class ChildList;
+template <class T> class ChildList;
 
-/// An object with child elements, which it owns. They stay in the order of the file; new ones go where LandXML wants them.
+/// An object with child elements, which it owns. They stay in the order of the file; new ones go where LandXML wants
+/// them.
 class Element : public Object {
 public:
     using Object::Object;
@@ -42,7 +43,7 @@ public:
     void clearChildren() { m_children.clear(); }
 
     /// The first child of a class, or null.
-    template<class T> T *child() const
+    template <class T> T *child() const
     {
         for (const auto &child : m_children)
             if (const auto match = dynamic_cast<T *>(child.get()))
@@ -50,8 +51,8 @@ public:
         return nullptr;
     }
     /// Puts the new child in the place of the first one of its class; null only removes that.
-    template<class T> T *setChild(std::unique_ptr<T> child);
-    template<class T> ChildList<T> childList() const { return ChildList<T>(const_cast<Element &>(*this)); }
+    template <class T> T *setChild(std::unique_ptr<T> child);
+    template <class T> ChildList<T> childList() const { return ChildList<T>(const_cast<Element &>(*this)); }
 
     void Copy(const Object &other) override;
     void keepContent(QByteArrayView xml) override;
@@ -69,16 +70,21 @@ private:
 bool mayContain(const char *element, const char *child);
 
 /// The children of one class, in order: a view of what their parent holds, and the way to change it.
-template<class T> class ChildList {
+template <class T> class ChildList {
 public:
-    explicit ChildList(Element &owner) : m_owner(&owner) {}
+    explicit ChildList(Element &owner) : m_owner(&owner) { }
 
     class Iterator {
     public:
         using Place = std::vector<std::unique_ptr<Object>>::const_iterator;
         Iterator(Place at, Place end) : m_at(at), m_end(end) { match(); }
         T *operator*() const { return m_match; }
-        Iterator &operator++() { ++m_at; match(); return *this; }
+        Iterator &operator++()
+        {
+            ++m_at;
+            match();
+            return *this;
+        }
         bool operator==(const Iterator &other) const { return m_at == other.m_at; }
 
     private:
@@ -131,7 +137,7 @@ private:
     Element *m_owner;
 };
 
-template<class T> T *Element::setChild(std::unique_ptr<T> child)
+template <class T> T *Element::setChild(std::unique_ptr<T> child)
 {
     T *added = child.get();
     if (T *old = this->child<T>()) {
@@ -156,13 +162,13 @@ template<class T> T *Element::setChild(std::unique_ptr<T> child)
 /// Additional information in a standard wrapping. Its properties are kept as they stand.
 class LXFeature : public Element {
     OBJECT_ATTRIBUTES(Element, LXFEATURE_ATTRIBUTES)
-    explicit LXFeature(Object *parent = nullptr) : Element(parent) {}
+    explicit LXFeature(Object *parent = nullptr) : Element(parent) { }
     OBJECT_ELEMENT(LXFeature, "Feature")
 };
 using FeatureCollection = ChildList<LXFeature>;
 
 /// Objects that belong together without an element of LandXML around them. It owns and writes them.
-template<class T> class CollectionOf : public Element {
+template <class T> class CollectionOf : public Element {
 public:
     using Element::Element;
 

@@ -15,12 +15,11 @@ struct EnumWords {
     std::span<const char *const> earlier = {};
 
     int parse(QByteArrayView word) const; // -1 when it is none of them
-    const char *word(int value) const;    // empty outside the list
+    const char *word(int value) const; // empty outside the list
 };
 
 /// An enumeration by its list of words: EnumStateType::parseString("existing") is 3.
-template<const EnumWords &list>
-struct Enumeration {
+template <const EnumWords &list> struct Enumeration {
     static constexpr const EnumWords &words() { return list; }
     static int parseString(const QString &word) { return list.parse(word.toUtf8()); }
     static QString String(int value) { return QString::fromLatin1(list.word(value)); }
@@ -32,8 +31,10 @@ private:
 
 void writeEnumWord(const EnumWords &words, int value, FStream &out);
 
-template<const EnumWords &list>
-void Enumeration<list>::writeWord(const EnumWords &words, int value, FStream &out) { writeEnumWord(words, value, out); }
+template <const EnumWords &list> void Enumeration<list>::writeWord(const EnumWords &words, int value, FStream &out)
+{
+    writeEnumWord(words, value, out);
+}
 
 extern const EnumWords stateWords, surveyRoleWords, pointGeometryWords, dtmAttributeWords, survPntWords, clockwiseWords,
     spiralWords, curveWords, surfTypeWords, zoneSurfaceWords, xsVolCalcMethodWords, zoneVertWords, zoneCategoryWords,
@@ -41,49 +42,130 @@ extern const EnumWords stateWords, surveyRoleWords, pointGeometryWords, dtmAttri
     metVelocityWords, metFlowWords, impLinearWords, impWidthWords, impAreaWords, impVolumeWords, impPressureWords,
     impTemperatureWords, impVelocityWords, impFlowWords, parcelStateWords, parcelClassWords, roadTerrainWords;
 
-struct EnumStateType : Enumeration<stateWords> { enum { null, abandoned, destroyed, existing, proposed }; };
+struct EnumStateType : Enumeration<stateWords> {
+    enum { null, abandoned, destroyed, existing, proposed };
+};
 struct EnumSurveyRoleType : Enumeration<surveyRoleWords> {
     /// storedDuringStakeOut is written as "staked out" and reads back as stakedOut.
-    enum { null, measured, toStakeOut, stakedOut, calculated, assistancePoint, userEnteredPoint, controlPoint, storedDuringStakeOut };
+    enum {
+        null,
+        measured,
+        toStakeOut,
+        stakedOut,
+        calculated,
+        assistancePoint,
+        userEnteredPoint,
+        controlPoint,
+        storedDuringStakeOut
+    };
 };
-struct EnumPointGeometryType : Enumeration<pointGeometryWords> { enum { null, point, curve }; };
+struct EnumPointGeometryType : Enumeration<pointGeometryWords> {
+    enum { null, point, curve };
+};
 struct EnumDTMAttributeType : Enumeration<dtmAttributeWords> {
-    enum { null, determinebyfeature, donotinclude, spot, spotandbreak, void_, drapevoid, breakvoid, island, boundary, contour,
-           feature, ground, xsection, user };
+    enum {
+        null,
+        determinebyfeature,
+        donotinclude,
+        spot,
+        spotandbreak,
+        void_,
+        drapevoid,
+        breakvoid,
+        island,
+        boundary,
+        contour,
+        feature,
+        ground,
+        xsection,
+        user
+    };
 };
-struct EnumSurvPntType : Enumeration<survPntWords> { enum { null, monument, control, sideShot }; };
-struct EnumClockwise : Enumeration<clockwiseWords> { enum { null, cw, ccw }; };
+struct EnumSurvPntType : Enumeration<survPntWords> {
+    enum { null, monument, control, sideShot };
+};
+struct EnumClockwise : Enumeration<clockwiseWords> {
+    enum { null, cw, ccw };
+};
 struct EnumSpiralType : Enumeration<spiralWords> {
-    enum { null, biquadratic, bloss, clothoid, cosine, cubic, sinusoid, revBiquadratic, revBloss, revCosine, revSinusoid };
+    enum {
+        null,
+        biquadratic,
+        bloss,
+        clothoid,
+        cosine,
+        cubic,
+        sinusoid,
+        revBiquadratic,
+        revBloss,
+        revCosine,
+        revSinusoid
+    };
 };
-struct EnumCurveType : Enumeration<curveWords> { enum { null, arc, chord }; };
-struct EnumSurfTypeEnum : Enumeration<surfTypeWords> { enum { null, TIN, grid }; };
-struct EnumZoneSurfaceType : Enumeration<zoneSurfaceWords> { enum { null, finalSurface, subgrade }; };
-struct EnumXsVolCalcMethodType : Enumeration<xsVolCalcMethodWords> { enum { null, AverageEndArea, Prismoidal }; };
-struct EnumZoneVertType : Enumeration<zoneVertWords> { enum { null, slope, vertDistance }; };
-struct EnumZoneCategoryType : Enumeration<zoneCategoryWords> {};
-struct EnumSideofRoadType : Enumeration<sideofRoadWords> { enum { null, right, left, both }; };
-struct EnumAngularType : Enumeration<angularWords> { enum { null, radians, grads, decimalDegrees, decimalDms }; };
-struct EnumMetLinear : Enumeration<metLinearWords> { enum { null, millimeter, centimeter, meter, kilometer }; };
-struct EnumMetWidth : EnumMetLinear {};
-struct EnumMetHeight : EnumMetLinear {};
-struct EnumMetDiameter : EnumMetLinear {};
-struct EnumMetArea : Enumeration<metAreaWords> { enum { null, hectare, squareMeter, squareMillimeter, squareCentimeter }; };
-struct EnumMetVolume : Enumeration<metVolumeWords> { enum { null, cubicMeter, liter, hectareMeter }; };
-struct EnumMetPressure : Enumeration<metPressureWords> { enum { null, HPA, milliBars, mmHG, millimeterHG }; };
-struct EnumMetTemperature : Enumeration<metTemperatureWords> { enum { null, celsius, kelvin }; };
-struct EnumMetVelocity : Enumeration<metVelocityWords> {};
-struct EnumMetFlow : Enumeration<metFlowWords> {};
-struct EnumImpLinear : Enumeration<impLinearWords> { enum { null, foot, USSurveyFoot, inch, mile }; };
-struct EnumImpWidth : Enumeration<impWidthWords> { enum { null, foot, USSurveyFoot, inch }; };
-struct EnumImpHeight : EnumImpWidth {};
-struct EnumImpDiameter : EnumImpWidth {};
-struct EnumImpArea : Enumeration<impAreaWords> { enum { null, acre, squareFoot, squareInch, squareMiles }; };
-struct EnumImpVolume : Enumeration<impVolumeWords> { enum { null, US_gallon, IMP_gallon, cubicInch, cubicFeet, cubicYard }; };
-struct EnumImpPressure : Enumeration<impPressureWords> { enum { null, inchHG, inHG }; };
-struct EnumImpTemperature : Enumeration<impTemperatureWords> { enum { null, fahrenheit, kelvin }; };
-struct EnumImpVelocity : Enumeration<impVelocityWords> {};
-struct EnumImpFlow : Enumeration<impFlowWords> {};
-struct EnumParcelStateType : Enumeration<parcelStateWords> {};
-struct EnumParcelClass : Enumeration<parcelClassWords> {};
-struct EnumRoadTerrainType : Enumeration<roadTerrainWords> {};
+struct EnumCurveType : Enumeration<curveWords> {
+    enum { null, arc, chord };
+};
+struct EnumSurfTypeEnum : Enumeration<surfTypeWords> {
+    enum { null, TIN, grid };
+};
+struct EnumZoneSurfaceType : Enumeration<zoneSurfaceWords> {
+    enum { null, finalSurface, subgrade };
+};
+struct EnumXsVolCalcMethodType : Enumeration<xsVolCalcMethodWords> {
+    enum { null, AverageEndArea, Prismoidal };
+};
+struct EnumZoneVertType : Enumeration<zoneVertWords> {
+    enum { null, slope, vertDistance };
+};
+struct EnumZoneCategoryType : Enumeration<zoneCategoryWords> { };
+struct EnumSideofRoadType : Enumeration<sideofRoadWords> {
+    enum { null, right, left, both };
+};
+struct EnumAngularType : Enumeration<angularWords> {
+    enum { null, radians, grads, decimalDegrees, decimalDms };
+};
+struct EnumMetLinear : Enumeration<metLinearWords> {
+    enum { null, millimeter, centimeter, meter, kilometer };
+};
+struct EnumMetWidth : EnumMetLinear { };
+struct EnumMetHeight : EnumMetLinear { };
+struct EnumMetDiameter : EnumMetLinear { };
+struct EnumMetArea : Enumeration<metAreaWords> {
+    enum { null, hectare, squareMeter, squareMillimeter, squareCentimeter };
+};
+struct EnumMetVolume : Enumeration<metVolumeWords> {
+    enum { null, cubicMeter, liter, hectareMeter };
+};
+struct EnumMetPressure : Enumeration<metPressureWords> {
+    enum { null, HPA, milliBars, mmHG, millimeterHG };
+};
+struct EnumMetTemperature : Enumeration<metTemperatureWords> {
+    enum { null, celsius, kelvin };
+};
+struct EnumMetVelocity : Enumeration<metVelocityWords> { };
+struct EnumMetFlow : Enumeration<metFlowWords> { };
+struct EnumImpLinear : Enumeration<impLinearWords> {
+    enum { null, foot, USSurveyFoot, inch, mile };
+};
+struct EnumImpWidth : Enumeration<impWidthWords> {
+    enum { null, foot, USSurveyFoot, inch };
+};
+struct EnumImpHeight : EnumImpWidth { };
+struct EnumImpDiameter : EnumImpWidth { };
+struct EnumImpArea : Enumeration<impAreaWords> {
+    enum { null, acre, squareFoot, squareInch, squareMiles };
+};
+struct EnumImpVolume : Enumeration<impVolumeWords> {
+    enum { null, US_gallon, IMP_gallon, cubicInch, cubicFeet, cubicYard };
+};
+struct EnumImpPressure : Enumeration<impPressureWords> {
+    enum { null, inchHG, inHG };
+};
+struct EnumImpTemperature : Enumeration<impTemperatureWords> {
+    enum { null, fahrenheit, kelvin };
+};
+struct EnumImpVelocity : Enumeration<impVelocityWords> { };
+struct EnumImpFlow : Enumeration<impFlowWords> { };
+struct EnumParcelStateType : Enumeration<parcelStateWords> { };
+struct EnumParcelClass : Enumeration<parcelClassWords> { };
+struct EnumRoadTerrainType : Enumeration<roadTerrainWords> { };

@@ -1,8 +1,8 @@
 #include "datamodel/xml/fstream.h"
 
+#include "datamodel/xml/xmlnumber.h"
 #include "foundation/text.h"
 #include "text_document.h"
-#include "datamodel/xml/xmlnumber.h"
 
 #include <QFileInfo>
 
@@ -17,17 +17,21 @@ constexpr qsizetype longestNumber = 32;
 } // namespace
 
 FStream::FStream(const QString &path)
-    : m_file(std::make_unique<QSaveFile>(path)), m_size(fileBuffer), m_buffer(new char[fileBuffer])
+    : m_file(std::make_unique<QSaveFile>(path)),
+      m_size(fileBuffer),
+      m_buffer(new char[fileBuffer])
 {
     m_failed = !m_file->open(QIODevice::WriteOnly);
 }
 
 FStream::FStream(std::function<void(QByteArrayView)> receiver)
-    : m_receiver(std::move(receiver)), m_size(memoryBuffer), m_buffer(new char[memoryBuffer])
+    : m_receiver(std::move(receiver)),
+      m_size(memoryBuffer),
+      m_buffer(new char[memoryBuffer])
 {
 }
 
-FStream::FStream(QByteArray &memory) : FStream([&memory](QByteArrayView bytes) { memory.append(bytes); }) {}
+FStream::FStream(QByteArray &memory) : FStream([&memory](QByteArrayView bytes) { memory.append(bytes); }) { }
 
 FStream::~FStream()
 {

@@ -54,7 +54,15 @@ private:
 };
 
 /// Writers of single values, for elements that write themselves.
-struct StringObject { static void streamOut(const QString &text, FStream &out); };
-struct BooleanObject { static void streamOut(bool value, FStream &out); };
-struct DoubleObject { static void streamOut(double value, FStream &out); };
-struct IntegerObject { static void streamOut(int value, FStream &out); };
+struct StringObject {
+    static void streamOut(const QString &text, FStream &out);
+};
+struct BooleanObject {
+    static void streamOut(bool value, FStream &out);
+};
+struct DoubleObject {
+    static void streamOut(double value, FStream &out);
+};
+struct IntegerObject {
+    static void streamOut(int value, FStream &out);
+};

@@ -10,7 +10,8 @@ namespace {
 bool holdsAngles(QByteArrayView xml)
 {
     // Every attribute of LandXML that is an angle has one of these in its name.
-    constexpr const char *words[] = {"ngle", "zimuth", "dir", "Dir", "delta", "theta", "circle", "latitude", "longitude", "Skew"};
+    constexpr const char *words[]
+        = {"ngle", "zimuth", "dir", "Dir", "delta", "theta", "circle", "latitude", "longitude", "Skew"};
     return std::any_of(std::begin(words), std::end(words), [&](const char *word) { return xml.indexOf(word) >= 0; });
 }
 

@@ -5,8 +5,8 @@
 #include <QByteArray>
 #include <QByteArrayView>
 
-// What a file says beyond what the program understands is kept as text. Its numbers cannot be brought to other units, so
-// in a project with other units it is written back inside this program's own namespace, with its units named.
+// What a file says beyond what the program understands is kept as text. Its numbers cannot be brought to other units,
+// so in a project with other units it is written back inside this program's own namespace, with its units named.
 
 /// The namespace of what this program adds to LandXML, bound to the prefix "quillmark" in every file it writes.
 inline constexpr const char *ownNamespace = "urn:quillmark:design";

@@ -2,20 +2,20 @@
 
 #include "datamodel/xml/fstream.h"
 #include "datamodel/xml/keptxml.h"
-#include "kit/scene/scene.h"
 #include "datamodel/xml/xmlnumber.h"
+#include "kit/scene/scene.h"
 
 #include <bitset>
 #include <cmath>
 
-const char *const elementNames[noKind] = {
-    "Alignments", "Alignment", "Definition", "F", "P", "Faces", "CgPoint", "CgPoints", "Surfaces", "Surface", "Pnts", "SourceData",
-    "Chain", "Start", "End", "Center", "PI", "Spiral", "Curve", "Line", "IrregularLine", "CoordGeom", "GradeModel", "GradeSurface",
-    "Zones", "Zone", "ZoneWidth", "ZoneHinge", "ZoneSlope", "ZoneMaterial", "ZoneCutFill", "ZoneCrossSectStructure", "PntList2D",
-    "PlanFeatures", "PlanFeature", "Roadways", "Roadway", "Profile", "ProfAlign", "ProfSurf", "PVI", "ParaCurve", "UnsymParaCurve",
-    "CircCurve", "CrossSects", "CrossSect", "CrossSectSurf", "Parcels", "Parcel", "LandXML", "Project", "Units", "Imperial",
-    "Metric", "Application", "Author", "Contours", "Boundaries", "Breaklines", "DataPoints", "PointFiles", "DXFObject", "Figures",
-    "Figure", "Automap", "MapView", "CoordgeomCollection", "HexagonLandXML", "Point", "Grid", "PointCode"};
+const char *const elementNames[noKind] = {"Alignments", "Alignment", "Definition", "F", "P", "Faces", "CgPoint",
+    "CgPoints", "Surfaces", "Surface", "Pnts", "SourceData", "Chain", "Start", "End", "Center", "PI", "Spiral", "Curve",
+    "Line", "IrregularLine", "CoordGeom", "GradeModel", "GradeSurface", "Zones", "Zone", "ZoneWidth", "ZoneHinge",
+    "ZoneSlope", "ZoneMaterial", "ZoneCutFill", "ZoneCrossSectStructure", "PntList2D", "PlanFeatures", "PlanFeature",
+    "Roadways", "Roadway", "Profile", "ProfAlign", "ProfSurf", "PVI", "ParaCurve", "UnsymParaCurve", "CircCurve",
+    "CrossSects", "CrossSect", "CrossSectSurf", "Parcels", "Parcel", "LandXML", "Project", "Units", "Imperial",
+    "Metric", "Application", "Author", "Contours", "Boundaries", "Breaklines", "DataPoints", "PointFiles", "DXFObject",
+    "Figures", "Figure", "Automap", "MapView", "CoordgeomCollection", "HexagonLandXML", "Point", "Grid", "PointCode"};
 
 int ElementIndex(QByteArrayView name)
 {
@@ -33,7 +33,7 @@ Object::~Object()
 }
 
 int Object::OnGridClick(ObjectGrid &, int, int) { return 0; }
-void Object::InputCallback(int, void *, long, unsigned) {}
+void Object::InputCallback(int, void *, long, unsigned) { }
 
 void Object::getHUDInfo(QString &info) const
 {
@@ -71,8 +71,8 @@ void Object::UpdateVisibility()
     scene::Attributes &look = drawing->attributes(m_segmentKey);
     look.isHidden = !hasBits(visible);
     look.visibleSet = look.visibleOn = 0;
-    const std::pair<quint32, scene::Kinds> kinds[] = {
-        {faces, scene::Faces}, {lines, scene::Lines}, {edges, scene::Edges}, {text, scene::Texts}, {markers, scene::Markers}};
+    const std::pair<quint32, scene::Kinds> kinds[] = {{faces, scene::Faces}, {lines, scene::Lines},
+        {edges, scene::Edges}, {text, scene::Texts}, {markers, scene::Markers}};
     for (const auto &[bit, kind] : kinds)
         if (!hasBits(bit))
             look.show(kind, false);
@@ -102,13 +102,14 @@ int Object::xmlGetAttr(QByteArrayView &value, QByteArrayView name, const char **
 
 namespace {
 
-template<class T> void addValue(AttributeStore::Builder &builder, int number, T value)
+template <class T> void addValue(AttributeStore::Builder &builder, int number, T value)
 {
     builder.add(number, {reinterpret_cast<const char *>(&value), sizeof value});
 }
 
 /// False when the text is no value of this kind, so that it is kept as it stands.
-bool readValue(AttributeStore::Builder &builder, int number, const AttributeRow &row, QByteArrayView text, ReadCheck &check)
+bool readValue(
+    AttributeStore::Builder &builder, int number, const AttributeRow &row, QByteArrayView text, ReadCheck &check)
 {
     switch (row.kind) {
     case AttributeKind::text:
@@ -175,7 +176,8 @@ ReadCheck Object::OnStartElement(const char **attributes)
         const QByteArrayView name = attribute[0];
         int number = table.find(name);
         // Of names that differ only in their letter case, the one that is spelled right counts.
-        if (number >= 0 && (taken[std::size_t(number)] || isSpelledRightElsewhere(table.row(number).name, name, attributes)))
+        if (number >= 0
+            && (taken[std::size_t(number)] || isSpelledRightElsewhere(table.row(number).name, name, attributes)))
             number = -1;
         if (number >= 0 && readValue(builder, number, table.row(number), attribute[1], check))
             taken.set(std::size_t(number));
@@ -205,12 +207,14 @@ void Object::finishElement()
 
 void Object::keepContent(QByteArrayView xml)
 {
-    m_attributes.set(AttributeStore::keptContent, m_attributes.bytes(AttributeStore::keptContent).toByteArray() + xml.toByteArray());
+    m_attributes.set(
+        AttributeStore::keptContent, m_attributes.bytes(AttributeStore::keptContent).toByteArray() + xml.toByteArray());
 }
 
 void Object::keepText(QByteArrayView text)
 {
-    m_attributes.set(AttributeStore::keptContent, escapedXml(text) + m_attributes.bytes(AttributeStore::keptContent).toByteArray());
+    m_attributes.set(
+        AttributeStore::keptContent, escapedXml(text) + m_attributes.bytes(AttributeStore::keptContent).toByteArray());
 }
 
 void Object::keepAttribute(QByteArrayView name, QByteArrayView value)
@@ -248,8 +252,9 @@ void Object::convertUnits(const UnitChange &change)
         const QByteArrayView value = entry.bytes();
         if (entry.number() == AttributeStore::keptAttribute) {
             const qsizetype name = qsizetype(strlen(value.data()));
-            changed.add(entry.number(), keptAttributeEntry(nameInOtherUnits(value.first(name), value.sliced(name + 1), change),
-                                                           value.sliced(name + 1)));
+            changed.add(entry.number(),
+                keptAttributeEntry(
+                    nameInOtherUnits(value.first(name), value.sliced(name + 1), change), value.sliced(name + 1)));
         } else if (entry.number() == AttributeStore::keptContent) {
             changed.add(entry.number(), keptInOtherUnits(value, change));
         } else {

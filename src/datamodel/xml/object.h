@@ -10,19 +10,84 @@
 class CgPoint;
 class FStream;
 class Object;
-namespace scene { class Scene; }
+namespace scene {
+class Scene;
+}
 
 /// Element kinds: the index of the element's name in the list of LandXML elements (elementNames).
 enum ElementKind {
-    kindAlignments, kindAlignment, kindDefinition, kindF, kindP, kindFaces, kindCgPoint, kindCgPoints, kindSurfaces, kindSurface,
-    kindPnts, kindSourceData, kindChain, kindStart, kindEnd, kindCenter, kindPI, kindSpiral, kindCurve, kindLine,
-    kindIrregularLine, kindCoordGeom, kindGradeModel, kindGradeSurface, kindZones, kindZone, kindZoneWidth, kindZoneHinge,
-    kindZoneSlope, kindZoneMaterial, kindZoneCutFill, kindZoneCrossSectStructure, kindPntList2D, kindPlanFeatures,
-    kindPlanFeature, kindRoadways, kindRoadway, kindProfile, kindProfAlign, kindProfSurf, kindPVI, kindParaCurve,
-    kindUnsymParaCurve, kindCircCurve, kindCrossSects, kindCrossSect, kindCrossSectSurf, kindParcels, kindParcel, kindLandXML,
-    kindProject, kindUnits, kindImperial, kindMetric, kindApplication, kindAuthor, kindContours, kindBoundaries,
-    kindBreaklines, kindDataPoints, kindPointFiles, kindDXFObject, kindFigures, kindFigure, kindAutomap, kindMapView,
-    kindCoordgeomCollection, kindHexagonLandXML, kindPoint, kindGrid, kindPointCode, noKind
+    kindAlignments,
+    kindAlignment,
+    kindDefinition,
+    kindF,
+    kindP,
+    kindFaces,
+    kindCgPoint,
+    kindCgPoints,
+    kindSurfaces,
+    kindSurface,
+    kindPnts,
+    kindSourceData,
+    kindChain,
+    kindStart,
+    kindEnd,
+    kindCenter,
+    kindPI,
+    kindSpiral,
+    kindCurve,
+    kindLine,
+    kindIrregularLine,
+    kindCoordGeom,
+    kindGradeModel,
+    kindGradeSurface,
+    kindZones,
+    kindZone,
+    kindZoneWidth,
+    kindZoneHinge,
+    kindZoneSlope,
+    kindZoneMaterial,
+    kindZoneCutFill,
+    kindZoneCrossSectStructure,
+    kindPntList2D,
+    kindPlanFeatures,
+    kindPlanFeature,
+    kindRoadways,
+    kindRoadway,
+    kindProfile,
+    kindProfAlign,
+    kindProfSurf,
+    kindPVI,
+    kindParaCurve,
+    kindUnsymParaCurve,
+    kindCircCurve,
+    kindCrossSects,
+    kindCrossSect,
+    kindCrossSectSurf,
+    kindParcels,
+    kindParcel,
+    kindLandXML,
+    kindProject,
+    kindUnits,
+    kindImperial,
+    kindMetric,
+    kindApplication,
+    kindAuthor,
+    kindContours,
+    kindBoundaries,
+    kindBreaklines,
+    kindDataPoints,
+    kindPointFiles,
+    kindDXFObject,
+    kindFigures,
+    kindFigure,
+    kindAutomap,
+    kindMapView,
+    kindCoordgeomCollection,
+    kindHexagonLandXML,
+    kindPoint,
+    kindGrid,
+    kindPointCode,
+    noKind
 };
 extern const char *const elementNames[noKind];
 int ElementIndex(QByteArrayView name); // in any letter case; noKind when it is none of them
@@ -32,7 +97,7 @@ class ObjectGrid {
 public:
     virtual ~ObjectGrid() = default;
     virtual Object *objectOfRow(int row) = 0; // kept as the item data of column 0
-    virtual void zoomTo(Object &object) = 0;  // shows the object's segment on the map
+    virtual void zoomTo(Object &object) = 0; // shows the object's segment on the map
 };
 
 /// What was wrong with a number or text while reading.
@@ -43,12 +108,12 @@ enum class ReadCheck { fine, numberTooLarge, notANumber };
 class Object {
 public:
     enum StateBit : quint32 {
-        graphic = 0x0001,  // to be drawn
-        parsed = 0x0004,   // children may be attached until it is complete
+        graphic = 0x0001, // to be drawn
+        parsed = 0x0004, // children may be attached until it is complete
         drawn = 0x0008,
         complete = 0x0020, // its element has ended, or it was made whole
         edges = 0x0200,
-        loaded = 0x0400,   // filled from its table
+        loaded = 0x0400, // filled from its table
         visible = 0x0800,
         faces = 0x1000,
         lines = 0x2000,
@@ -59,7 +124,9 @@ public:
     };
 
     explicit Object(Object *parent = nullptr, int kind = noKind, quint32 bits = newObject)
-        : m_parent(parent), m_bits(bits), m_kind(quint32(kind))
+        : m_parent(parent),
+          m_bits(bits),
+          m_kind(quint32(kind))
     {
     }
     virtual ~Object(); // takes its segment from the map
@@ -96,7 +163,10 @@ public:
     /// The drawing that the object's segment lies in: that of its document, or none.
     virtual scene::Scene *scene() const { return m_parent ? m_parent->scene() : nullptr; }
     /// A survey point of the object's document by its exact name.
-    virtual const CgPoint *FindPoint(const QString &name) const { return m_parent ? m_parent->FindPoint(name) : nullptr; }
+    virtual const CgPoint *FindPoint(const QString &name) const
+    {
+        return m_parent ? m_parent->FindPoint(name) : nullptr;
+    }
 
     // Attributes. A class lists its own with OBJECT_ATTRIBUTES.
     enum { attributesEnd = 0 };
@@ -106,7 +176,8 @@ public:
     virtual const char *elementName() const { return nullptr; }
     /// A new, empty object of the same class, or null for objects without an element.
     virtual std::unique_ptr<Object> newOfKind() const { return nullptr; }
-    /// Takes over everything that the other object says, copies of its children included. Parent, bits and segment stay.
+    /// Takes over everything that the other object says, copies of its children included. Parent, bits and segment
+    /// stay.
     virtual void Copy(const Object &other) { m_attributes = other.m_attributes; }
     /// The value of the object's "name" attribute in UTF-8, for searching without making texts.
     QByteArrayView rawName() const;
@@ -115,7 +186,8 @@ public:
     virtual ReadCheck OnStartElement(const char **attributes);
     /// The element's own text, in UTF-8.
     virtual ReadCheck OnEndElement(QByteArrayView text);
-    /// For children that come by the hundred thousand and are kept as plain records. False: the child is an ordinary one.
+    /// For children that come by the hundred thousand and are kept as plain records. False: the child is an ordinary
+    /// one.
     virtual bool startRecord(QByteArrayView, const char **, ReadCheck &) { return false; }
     virtual ReadCheck endRecord(QByteArrayView) { return ReadCheck::fine; }
     static int xmlGetAttr(QByteArrayView &value, QByteArrayView name, const char **attributes);

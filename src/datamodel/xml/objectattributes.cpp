@@ -8,11 +8,13 @@ int AttributeTable::find(QByteArrayView name) const
     const std::string_view wanted(name.data(), std::size_t(name.size()));
     for (const AttributeTable *table = this; table; table = table->base)
         for (std::size_t i = 0; i < table->rows.size(); ++i)
-            if (table->rows[i].name.size() == wanted.size() && table->rows[i].name[0] == wanted[0] && table->rows[i].name == wanted)
+            if (table->rows[i].name.size() == wanted.size() && table->rows[i].name[0] == wanted[0]
+                && table->rows[i].name == wanted)
                 return table->begin + int(i);
     for (const AttributeTable *table = this; table; table = table->base)
         for (std::size_t i = 0; i < table->rows.size(); ++i)
-            if (table->rows[i].name.size() == wanted.size() && qstrnicmp(table->rows[i].name.data(), name.data(), name.size()) == 0)
+            if (table->rows[i].name.size() == wanted.size()
+                && qstrnicmp(table->rows[i].name.data(), name.data(), name.size()) == 0)
                 return table->begin + int(i);
     return -1;
 }

@@ -13,7 +13,18 @@
 
 /// What an attribute holds; for numbers also what they measure, so that they can be brought to other units.
 enum class AttributeKind : quint8 {
-    text, number, length, area, volume, angle, direction, radius, integer, positive, flag, choice
+    text,
+    number,
+    length,
+    area,
+    volume,
+    angle,
+    direction,
+    radius,
+    integer,
+    positive,
+    flag,
+    choice
 };
 
 struct AttributeRow {
@@ -41,9 +52,13 @@ public:
 
     AttributeStore() = default;
     AttributeStore(const AttributeStore &other) { *this = other; }
-    AttributeStore(AttributeStore &&other) noexcept : m_block(std::exchange(other.m_block, nullptr)) {}
+    AttributeStore(AttributeStore &&other) noexcept : m_block(std::exchange(other.m_block, nullptr)) { }
     AttributeStore &operator=(const AttributeStore &other);
-    AttributeStore &operator=(AttributeStore &&other) noexcept { std::swap(m_block, other.m_block); return *this; }
+    AttributeStore &operator=(AttributeStore &&other) noexcept
+    {
+        std::swap(m_block, other.m_block);
+        return *this;
+    }
     ~AttributeStore() { clear(); }
 
     bool has(int number) const { return find(number) != nullptr; }
@@ -52,14 +67,17 @@ public:
     void reset(int number);
     void clear();
 
-    template<class T> T value(int number, T otherwise) const
+    template <class T> T value(int number, T otherwise) const
     {
         const QByteArrayView stored = bytes(number);
         if (stored.size() == sizeof(T))
             memcpy(&otherwise, stored.data(), sizeof(T));
         return otherwise;
     }
-    template<class T> void setValue(int number, T value) { set(number, {reinterpret_cast<const char *>(&value), sizeof(T)}); }
+    template <class T> void setValue(int number, T value)
+    {
+        set(number, {reinterpret_cast<const char *>(&value), sizeof(T)});
+    }
 
     /// Goes through all attributes: for (AttributeStore::Entry e = store.first(); e; e = e.next()).
     struct Entry {
@@ -94,7 +112,7 @@ private:
 /// The kinds of attributes as C++ sees them.
 namespace attribute {
 
-template<AttributeKind k> struct TextOf {
+template <AttributeKind k> struct TextOf {
     using Value = QString;
     static constexpr AttributeRow row(const char *name) { return {name, k}; }
     static QString get(const AttributeStore &store, int number) { return QString::fromUtf8(store.bytes(number)); }
@@ -111,7 +129,7 @@ struct Filled : Text {
     }
 };
 
-template<AttributeKind k> struct NumberOf {
+template <AttributeKind k> struct NumberOf {
     using Value = double;
     static constexpr AttributeRow row(const char *name) { return {name, k}; }
     static double get(const AttributeStore &store, int number) { return store.value(number, undefined); }
@@ -160,7 +178,7 @@ struct Flag {
 };
 
 /// A value of an enumeration; 0 means none.
-template<class Enum> struct Choice {
+template <class Enum> struct Choice {
     using Value = int;
     static constexpr AttributeRow row(const char *name) { return {name, AttributeKind::choice, &Enum::words()}; }
     static int get(const AttributeStore &store, int number) { return store.value(number, 0); }
@@ -181,39 +199,40 @@ using State = Choice<EnumStateType>;
 ///     #define LINE_ATTRIBUTES(A) A(Text, Desc, "desc") A(Direction, Dir, "dir")
 ///     class Line : public CoordGeomType { OBJECT_ATTRIBUTES(CoordGeomType, LINE_ATTRIBUTES) ... };
 ///
-/// Each line makes getDir, setDir, hasValue_Dir and resetValue_Dir. Reading, writing and unit conversion go by the list.
-#define OBJECT_ATTRIBUTES(Base, LIST)                                                                                   \
-private:                                                                                                                \
-    enum { attributesBefore = Base::attributesEnd - 1, LIST(OBJECT_ATTRIBUTE_NUMBER) attributesNext };                  \
-                                                                                                                        \
-public:                                                                                                                 \
-    enum { attributesEnd = attributesNext };                                                                            \
-    LIST(OBJECT_ATTRIBUTE_ACCESS)                                                                                       \
-    static const AttributeTable &attributeTable()                                                                       \
-    {                                                                                                                   \
-        static constexpr AttributeRow rows[] = {LIST(OBJECT_ATTRIBUTE_ROW)};                                            \
-        static const AttributeTable table{&Base::attributeTable(), Base::attributesEnd, rows};                          \
-        return table;                                                                                                   \
-    }                                                                                                                   \
+/// Each line makes getDir, setDir, hasValue_Dir and resetValue_Dir. Reading, writing and unit conversion go by the
+/// list.
+#define OBJECT_ATTRIBUTES(Base, LIST)                                                                                  \
+private:                                                                                                               \
+    enum { attributesBefore = Base::attributesEnd - 1, LIST(OBJECT_ATTRIBUTE_NUMBER) attributesNext };                 \
+                                                                                                                       \
+public:                                                                                                                \
+    enum { attributesEnd = attributesNext };                                                                           \
+    LIST(OBJECT_ATTRIBUTE_ACCESS)                                                                                      \
+    static const AttributeTable &attributeTable()                                                                      \
+    {                                                                                                                  \
+        static constexpr AttributeRow rows[] = {LIST(OBJECT_ATTRIBUTE_ROW)};                                           \
+        static const AttributeTable table{&Base::attributeTable(), Base::attributesEnd, rows};                         \
+        return table;                                                                                                  \
+    }                                                                                                                  \
     const AttributeTable &attributeRows() const override { return attributeTable(); }
 
 #define OBJECT_ATTRIBUTE_NUMBER(Kind, Name, label) attribute##Name,
 #define OBJECT_ATTRIBUTE_ROW(Kind, Name, label) attribute::Kind::row(label),
-#define OBJECT_ATTRIBUTE_ACCESS(Kind, Name, label)                                                                      \
-    attribute::Kind::Value get##Name() const { return attribute::Kind::get(m_attributes, attribute##Name); }            \
-    void set##Name(const attribute::Kind::Value &value)                                                                 \
-    {                                                                                                                   \
-        attribute::Kind::set(m_attributes, attribute##Name, value);                                                     \
-        dropKeptAttribute(label);                                                                                       \
-    }                                                                                                                   \
-    bool hasValue_##Name() const { return m_attributes.has(attribute##Name); }                                          \
-    void resetValue_##Name()                                                                                            \
-    {                                                                                                                   \
-        m_attributes.reset(attribute##Name);                                                                            \
-        dropKeptAttribute(label);                                                                                       \
+#define OBJECT_ATTRIBUTE_ACCESS(Kind, Name, label)                                                                     \
+    attribute::Kind::Value get##Name() const { return attribute::Kind::get(m_attributes, attribute##Name); }           \
+    void set##Name(const attribute::Kind::Value &value)                                                                \
+    {                                                                                                                  \
+        attribute::Kind::set(m_attributes, attribute##Name, value);                                                    \
+        dropKeptAttribute(label);                                                                                      \
+    }                                                                                                                  \
+    bool hasValue_##Name() const { return m_attributes.has(attribute##Name); }                                         \
+    void resetValue_##Name()                                                                                           \
+    {                                                                                                                  \
+        m_attributes.reset(attribute##Name);                                                                           \
+        dropKeptAttribute(label);                                                                                      \
     }
 
 /// Names a class's LandXML element, and makes new objects of the class for copies.
-#define OBJECT_ELEMENT(Class, label)                                                                                    \
-    const char *elementName() const override { return label; }                                                          \
+#define OBJECT_ELEMENT(Class, label)                                                                                   \
+    const char *elementName() const override { return label; }                                                         \
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<Class>(); }

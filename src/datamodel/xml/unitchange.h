@@ -2,8 +2,8 @@
 
 #include "datamodel/xml/objectattributes.h"
 
-/// How the numbers of a file become the project's: lengths, areas and volumes by a factor, angles from the file's way of
-/// writing them to decimal degrees.
+/// How the numbers of a file become the project's: lengths, areas and volumes by a factor, angles from the file's way
+/// of writing them to decimal degrees.
 struct UnitChange {
     double length = 1;
     double area = 1;

@@ -90,6 +90,7 @@ int formatNumber(char *buffer, double value)
     }
     // Plain decimals for everything that can be a coordinate: some programs don't read exponents.
     const double size = std::abs(value);
-    const auto format = size == 0 || (size >= 1e-9 && size < 1e15) ? std::chars_format::fixed : std::chars_format::scientific;
+    const auto format
+        = size == 0 || (size >= 1e-9 && size < 1e15) ? std::chars_format::fixed : std::chars_format::scientific;
     return int(std::to_chars(buffer, buffer + 32, value, format).ptr - buffer);
 }

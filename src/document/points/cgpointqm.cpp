@@ -2,10 +2,10 @@
 
 #include "document/points/cgpointsqm.h"
 #include "foundation/geometry/cogocalc.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
 #include "text_datamodel.h"
 #include "text_points.h"
+#include "units/surveyutility.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "datamodel/points/pointrecords.h"
 #include "document/points/cgpointqm.h"
 #include "foundation/failure.h"
-#include "datamodel/points/pointrecords.h"
 
 #include <QHash>
 #include <QString>

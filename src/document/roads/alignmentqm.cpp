@@ -82,7 +82,7 @@ std::optional<AlignmentQM::Report> AlignmentQM::RecomputeStationing(bool forceTa
             const double bend = difazm(element->StartDirection(), previous->EndDirection());
             if (std::abs(bend) >= smoothJoint && RotateElementsFrom(element, bend, true, true)) {
                 ++turned;
-                const int name = isLine              ? int(text::TangentialLine)
+                const int name = isLine            ? int(text::TangentialLine)
                     : element->kind() == kindCurve ? int(text::TangentialCurve)
                                                    : int(text::TangentialSpiral);
                 lines += CLoadStr(name) + stationText(*this, station) + '\n';
@@ -95,7 +95,8 @@ std::optional<AlignmentQM::Report> AlignmentQM::RecomputeStationing(bool forceTa
     }
     if (!turned)
         return std::nullopt;
-    return Report{CLoadStr(text::TangentialTitle), CLoadStr(text::TangentialReport).arg(getName(), QString::number(turned)) + "\n\n" + lines};
+    return Report{CLoadStr(text::TangentialTitle),
+        CLoadStr(text::TangentialReport).arg(getName(), QString::number(turned)) + "\n\n" + lines};
 }
 
 // Profile and sections
@@ -178,7 +179,8 @@ void AlignmentQM::DrawStationLabels(NDCModel &model, bool clearsOnly) const
         if (!place)
             return;
         place->z = undefined;
-        model.InsertPointMarker(Pnt(*place), picture, category, false, stationText(*this, line.stations().DistanceToStation(distance)));
+        model.InsertPointMarker(
+            Pnt(*place), picture, category, false, stationText(*this, line.stations().DistanceToStation(distance)));
     };
     mark(0, startPicture, startMarks);
     for (const AlignmentGeometry::Element &element : line.elements())
@@ -189,8 +191,10 @@ void AlignmentQM::DrawStationLabels(NDCModel &model, bool clearsOnly) const
 void AlignmentQM::getHUDInfo(QString &info) const
 {
     const AlignmentGeometry line = geometry();
-    const auto station = [&](double distance) { return stationText(*this, line.stations().DistanceToStation(distance)); };
+    const auto station
+        = [&](double distance) { return stationText(*this, line.stations().DistanceToStation(distance)); };
     const double length = line.length() > 0 ? line.length() : hasValue_Length() ? getLength() : 0;
-    info = CLoadStr(text::AlignmentInfo) + getName() + "  " + getDesc() + '\n' + CLoadStr(text::AlignmentInfoStart) + station(0)
-        + CLoadStr(text::AlignmentInfoEnd) + station(length) + '\n' + CLoadStr(text::AlignmentInfoLength) + lengthText(*this, length);
+    info = CLoadStr(text::AlignmentInfo) + getName() + "  " + getDesc() + '\n' + CLoadStr(text::AlignmentInfoStart)
+        + station(0) + CLoadStr(text::AlignmentInfoEnd) + station(length) + '\n' + CLoadStr(text::AlignmentInfoLength)
+        + lengthText(*this, length);
 }

@@ -9,10 +9,11 @@
 class NDCModel;
 
 /// The program's alignment: what staking, profiles and sections ask of it. Stations are those that the surveyor reads,
-/// offsets are positive to the right. Each question looks at the elements as they are now; to ask often, keep geometry().
+/// offsets are positive to the right. Each question looks at the elements as they are now; to ask often, keep
+/// geometry().
 class AlignmentQM : public Alignment {
 public:
-    explicit AlignmentQM(Object *parent = nullptr) : Alignment(parent) {}
+    explicit AlignmentQM(Object *parent = nullptr) : Alignment(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<AlignmentQM>(); }
 
     /// Puts a new, empty alignment into a set.

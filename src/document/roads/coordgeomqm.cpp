@@ -1,12 +1,12 @@
 #include "document/roads/coordgeomqm.h"
 
-#include "document/points/cgpointsqm.h"
 #include "document/lxdocqm.h"
+#include "document/points/cgpointsqm.h"
 #include "drawing/ndcmodel.h"
 #include "drawing/runs.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
 #include "text_roads.h"
+#include "units/surveyutility.h"
 
 #include <cmath>
 #include <numbers>
@@ -217,7 +217,8 @@ std::optional<Failure> CoordGeomQM::StoreAsPoints(const PointKeeper &keeper) con
     std::optional<Pnt> last;
     for (const CoordGeomType *element : GeomList()) {
         for (segment_pnt &vertex : getSegment(*element)) {
-            const bool isThere = last && std::abs(last->x - vertex.point.x) <= 0.00001 && std::abs(last->y - vertex.point.y) <= 0.00001;
+            const bool isThere = last && std::abs(last->x - vertex.point.x) <= 0.00001
+                && std::abs(last->y - vertex.point.y) <= 0.00001;
             if (isThere)
                 continue;
             if (auto failure = keeper.store(vertex.point))

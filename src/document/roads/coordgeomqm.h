@@ -1,8 +1,8 @@
 #pragma once
 
 #include "datamodel/roads/alignment.h"
-#include "foundation/failure.h"
 #include "datamodel/tables/figuretable.h"
+#include "foundation/failure.h"
 
 #include <functional>
 #include <span>
@@ -13,21 +13,21 @@ class NDCModel;
 // The elements as the map knows them. What they can compute is datamodel's.
 class LineQM : public Line {
 public:
-    explicit LineQM(Object *parent = nullptr) : Line(parent) {}
+    explicit LineQM(Object *parent = nullptr) : Line(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<LineQM>(); }
     void getHUDInfo(QString &info) const override;
 };
 
 class CurveQM : public Curve {
 public:
-    explicit CurveQM(Object *parent = nullptr) : Curve(parent) {}
+    explicit CurveQM(Object *parent = nullptr) : Curve(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CurveQM>(); }
     void getHUDInfo(QString &info) const override;
 };
 
 class SpiralQM : public Spiral {
 public:
-    explicit SpiralQM(Object *parent = nullptr) : Spiral(parent) {}
+    explicit SpiralQM(Object *parent = nullptr) : Spiral(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<SpiralQM>(); }
     void getHUDInfo(QString &info) const override;
 };
@@ -49,7 +49,7 @@ QString lengthText(const Object &object, double length);
 /// The program's geometry list: of an alignment, a parcel, a plan feature, or on its own.
 class CoordGeomQM : public CoordGeom {
 public:
-    explicit CoordGeomQM(Object *parent = nullptr) : CoordGeom(parent) {}
+    explicit CoordGeomQM(Object *parent = nullptr) : CoordGeom(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CoordGeomQM>(); }
 
     void ComputeElements(NDCModel &model);

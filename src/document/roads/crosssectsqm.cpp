@@ -14,15 +14,15 @@ constexpr double sameStation = 1e-8; // stations differ by roundings where stati
 
 // One surface
 
-QString CrossSectSurfQM::label() const
+QString CrossSectSurfQM::label() const { return getDesc().isEmpty() ? getName() : getName() + " (" + getDesc() + ')'; }
+
+static const CrossSectQM *sectionOf(const CrossSectSurfQM &surface)
 {
-    return getDesc().isEmpty() ? getName() : getName() + " (" + getDesc() + ')';
+    return dynamic_cast<const CrossSectQM *>(surface.parent());
 }
 
-static const CrossSectQM *sectionOf(const CrossSectSurfQM &surface) { return dynamic_cast<const CrossSectQM *>(surface.parent()); }
-
-static std::optional<PntXYZ> placeOf(
-    const CrossSectSurfQM &surface, const AlignmentGeometry &line, double distance, int index, double extraOffset, bool outward)
+static std::optional<PntXYZ> placeOf(const CrossSectSurfQM &surface, const AlignmentGeometry &line, double distance,
+    int index, double extraOffset, bool outward)
 {
     const auto pair = surface.getOffsetElevAt(index);
     if (!pair || !(distance >= -sameStation) || distance > line.length() + 0.001)
@@ -40,7 +40,8 @@ std::optional<PntXYZ> CrossSectSurfQM::SectionPoint(int index, double extraOffse
     const AlignmentQM *alignment = section ? section->alignment() : nullptr;
     if (!alignment)
         return std::nullopt;
-    return placeOf(*this, alignment->geometry(), alignment->stations().internalToDistance(section->getSta()), index, extraOffset, outward);
+    return placeOf(*this, alignment->geometry(), alignment->stations().internalToDistance(section->getSta()), index,
+        extraOffset, outward);
 }
 
 void CrossSectSurfQM::DrawSection(NDCModel &model, quint32 segment) const

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
 #include "datamodel/roads/crosssections.h"
+#include "foundation/geometry/cogorecords.h"
 
 class AlignmentQM;
 class NDCModel;
@@ -10,7 +10,7 @@ class CrossSectsQM;
 /// A surface across the alignment at one station.
 class CrossSectSurfQM : public CrossSectSurf {
 public:
-    explicit CrossSectSurfQM(Object *parent = nullptr) : CrossSectSurf(parent) {}
+    explicit CrossSectSurfQM(Object *parent = nullptr) : CrossSectSurf(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CrossSectSurfQM>(); }
 
     /// How lists name it: its name, and its description in brackets when it has one.
@@ -31,7 +31,7 @@ public:
 
 class CrossSectQM : public CrossSect {
 public:
-    explicit CrossSectQM(Object *parent = nullptr) : CrossSect(parent) {}
+    explicit CrossSectQM(Object *parent = nullptr) : CrossSect(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CrossSectQM>(); }
 
     ChildList<CrossSectSurfQM> Surfaces() const { return childList<CrossSectSurfQM>(); }
@@ -46,7 +46,7 @@ public:
 /// The sections of an alignment. They are asked for by the stations that the surveyor reads.
 class CrossSectsQM : public CrossSects {
 public:
-    explicit CrossSectsQM(Object *parent = nullptr) : CrossSects(parent) {}
+    explicit CrossSectsQM(Object *parent = nullptr) : CrossSects(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CrossSectsQM>(); }
 
     ChildList<CrossSectQM> CrossSectList() const { return childList<CrossSectQM>(); }

@@ -1,7 +1,7 @@
 #include "document/roads/grademodelqm.h"
 
-#include "document/roads/coordgeomqm.h"
 #include "document/lxdocqm.h"
+#include "document/roads/coordgeomqm.h"
 #include "drawing/ndcmodel.h"
 #include "units/surveyutility.h"
 
@@ -64,9 +64,12 @@ std::optional<PntXYZ> RoadLine::placeAt(double distance, double offset) const
 std::vector<int> ZonesQM::sides() const
 {
     switch (getSide()) {
-    case EnumSideofRoadType::left: return {-1};
-    case EnumSideofRoadType::both: return {-1, 1};
-    default: return {1};
+    case EnumSideofRoadType::left:
+        return {-1};
+    case EnumSideofRoadType::both:
+        return {-1, 1};
+    default:
+        return {1};
     }
 }
 
@@ -200,7 +203,8 @@ GradeSurfaceQM::Extents GradeSurfaceQM::ComputeSectionExtents(std::optional<doub
     return extents;
 }
 
-void GradeSurfaceQM::DrawSectionAtStation(NDCModel &model, quint32 segment, std::optional<double> station, double scale) const
+void GradeSurfaceQM::DrawSectionAtStation(
+    NDCModel &model, quint32 segment, std::optional<double> station, double scale) const
 {
     const auto internal = internalOf(station);
     for (const ZonesQM *zones : zoneSets())

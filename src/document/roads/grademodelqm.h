@@ -1,7 +1,7 @@
 #pragma once
 
-#include "document/roads/alignmentqm.h"
 #include "datamodel/roads/grademodel.h"
+#include "document/roads/alignmentqm.h"
 
 /// The line of an alignment with the elevations of its current profile: what road templates hang on.
 class RoadLine {
@@ -20,7 +20,7 @@ private:
 /// The zones of one side of a road template. A set for both sides counts for each of them.
 class ZonesQM : public Zones {
 public:
-    explicit ZonesQM(Object *parent = nullptr) : Zones(parent) {}
+    explicit ZonesQM(Object *parent = nullptr) : Zones(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ZonesQM>(); }
 
     /// -1 left, 1 right; both for a set of both sides.
@@ -38,7 +38,7 @@ private:
 /// A road template along an alignment.
 class GradeSurfaceQM : public GradeSurface {
 public:
-    explicit GradeSurfaceQM(Object *parent = nullptr) : GradeSurface(parent) {}
+    explicit GradeSurfaceQM(Object *parent = nullptr) : GradeSurface(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<GradeSurfaceQM>(); }
     /// Attributes, start and zones of another template.
     void CopyFrom(const GradeSurface &other) { Copy(other); }
@@ -57,9 +57,10 @@ public:
     Extents ComputeSectionExtents(std::optional<double> station) const;
     void DrawSectionAtStation(NDCModel &model, quint32 segment, std::optional<double> station, double scale = 1) const;
 
-    /// The template as a section surface at a station, in a section of its own, which the alignment has unless it is new.
+    /// The template as a section surface at a station, in a section of its own, which the alignment has unless it is
+    /// new.
     struct BuiltSection {
-        CrossSectSurfQM *surface = nullptr;   // null without an alignment, or beside it
+        CrossSectSurfQM *surface = nullptr; // null without an alignment, or beside it
         std::unique_ptr<CrossSectQM> section; // a new one that was not added to the alignment; holds the surface then
     };
     BuiltSection BuildCrossSection(double station, bool addToSet);
@@ -70,7 +71,7 @@ private:
 
 class GradeModelQM : public GradeModel {
 public:
-    explicit GradeModelQM(Object *parent = nullptr) : GradeModel(parent) {}
+    explicit GradeModelQM(Object *parent = nullptr) : GradeModel(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<GradeModelQM>(); }
 
     ChildList<GradeSurfaceQM> getGradeSurfaceCollection() const { return childList<GradeSurfaceQM>(); }

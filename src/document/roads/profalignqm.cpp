@@ -131,7 +131,8 @@ void ProfAlignQM::InsertGeometry(NDCModel &model)
         const double to = std::min(stretch.to, line.length());
         std::vector<PntXYZ> places;
         for (int i = 0; i <= model.ViewResolution(); ++i)
-            if (const auto place = placeAt(line, profile, stretch.from + (to - stretch.from) * i / model.ViewResolution()))
+            if (const auto place
+                = placeAt(line, profile, stretch.from + (to - stretch.from) * i / model.ViewResolution()))
                 places.push_back(*place);
         if (places.size() < 2)
             continue;

@@ -9,7 +9,7 @@ struct PntXYZ;
 /// The program's designed profile. To ask it often, keep its geometry().
 class ProfAlignQM : public ProfAlign {
 public:
-    explicit ProfAlignQM(Object *parent = nullptr) : ProfAlign(parent) {}
+    explicit ProfAlignQM(Object *parent = nullptr) : ProfAlign(parent) { }
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ProfAlignQM>(); }
 
     /// The alignment that it belongs to, or null.

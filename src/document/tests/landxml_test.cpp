@@ -1,6 +1,6 @@
-#include "document/points/cgpointsqm.h"
 #include "datamodel/xml/fstream.h"
 #include "document/landxml.h"
+#include "document/points/cgpointsqm.h"
 
 #include <gtest/gtest.h>
 
@@ -10,7 +10,8 @@
 
 namespace {
 
-const QByteArray head = "<?xml version=\"1.0\"?>\n<LandXML xmlns=\"http://www.landxml.org/schema/LandXML-1.2\" version=\"1.2\">\n";
+const QByteArray head
+    = "<?xml version=\"1.0\"?>\n<LandXML xmlns=\"http://www.landxml.org/schema/LandXML-1.2\" version=\"1.2\">\n";
 const QByteArray metres = "<Units><Metric linearUnit=\"meter\" areaUnit=\"squareMeter\" volumeUnit=\"cubicMeter\""
                           " angularUnit=\"decimal degrees\" directionUnit=\"decimal degrees\"/></Units>\n";
 const QByteArray feet = "<Units><Imperial linearUnit=\"foot\" areaUnit=\"acre\" volumeUnit=\"cubicYard\""
@@ -53,32 +54,47 @@ TEST(LandXML, EveryKindOfElementComesBackAsItWas)
 {
     const QByteArray content[] = {
         "<Project name=\"P\"><Feature code=\"c\"><Property label=\"a\" value=\"1 &lt; 2\"/></Feature></Project>",
-        "<CgPoints name=\"set\"><CgPoint name=\"1\" pntRef=\"7\" oID=\"x\" pntSurv=\"control\">1 2 3</CgPoint><CgPoint name=\"1\">5 6</CgPoint>"
+        "<CgPoints name=\"set\"><CgPoint name=\"1\" pntRef=\"7\" oID=\"x\" pntSurv=\"control\">1 2 3</CgPoint><CgPoint "
+        "name=\"1\">5 6</CgPoint>"
         "<CgPoint>7 8</CgPoint><CgPoints name=\"inner\"><CgPoint name=\"9\">1 1</CgPoint></CgPoints></CgPoints>",
         "<Alignments><Alignment name=\"A\" length=\"10.5\" staStart=\"0\"><Start>1 2</Start><CoordGeom>"
         "<Line dir=\"45\" length=\"3\"><Start>1 2</Start><End pntRef=\"1\"></End></Line>"
-        "<Spiral length=\"10\" radiusEnd=\"100\" radiusStart=\"INF\" rot=\"cw\" spiType=\"clothoid\"><Start>1 2</Start><PI>3 4</PI><End>5 6</End></Spiral>"
+        "<Spiral length=\"10\" radiusEnd=\"100\" radiusStart=\"INF\" rot=\"cw\" spiType=\"clothoid\"><Start>1 "
+        "2</Start><PI>3 4</PI><End>5 6</End></Spiral>"
         "<Curve rot=\"ccw\" radius=\"100\"><Start>1 2</Start><Center>3 4</Center><End>5 6</End></Curve>"
         "<IrregularLine><Start>1 2</Start><End>3 4</End><PntList2D>1 2 3 4</PntList2D></IrregularLine>"
-        "<Chain code=\"K\">1 2 3</Chain></CoordGeom><StaEquation staAhead=\"200\" staBack=\"100\" staInternal=\"100\"></StaEquation>"
+        "<Chain code=\"K\">1 2 3</Chain></CoordGeom><StaEquation staAhead=\"200\" staBack=\"100\" "
+        "staInternal=\"100\"></StaEquation>"
         "<Profile><ProfSurf name=\"S\"><PntList2D>0 10 5 11</PntList2D></ProfSurf><ProfAlign name=\"D\"><PVI>0 10</PVI>"
-        "<ParaCurve length=\"20\">50 12</ParaCurve><UnsymParaCurve lengthIn=\"5\" lengthOut=\"6\">70 13</UnsymParaCurve>"
+        "<ParaCurve length=\"20\">50 12</ParaCurve><UnsymParaCurve lengthIn=\"5\" lengthOut=\"6\">70 "
+        "13</UnsymParaCurve>"
         "<CircCurve length=\"20\" radius=\"500\">90 12</CircCurve></ProfAlign></Profile>"
-        "<CrossSects calcMethod=\"Prismoidal\"><CrossSect sta=\"0\" areaCut=\"5\" sectType=\"t\"><CrossSectSurf name=\"S\">"
+        "<CrossSects calcMethod=\"Prismoidal\"><CrossSect sta=\"0\" areaCut=\"5\" sectType=\"t\"><CrossSectSurf "
+        "name=\"S\">"
         "<PntList2D>-5 10 5 11</PntList2D></CrossSectSurf></CrossSect></CrossSects>"
-        "<Superelevation staStart=\"0\"><FullSuperSta>5</FullSuperSta><FullSuperelev>4</FullSuperelev></Superelevation></Alignment></Alignments>",
+        "<Superelevation "
+        "staStart=\"0\"><FullSuperSta>5</FullSuperSta><FullSuperelev>4</FullSuperelev></Superelevation></Alignment></"
+        "Alignments>",
         "<GradeModel name=\"G\"><GradeSurface alignmentRef=\"A\" surfaceType=\"finalSurface\"><Zones side=\"right\">"
-        "<Zone priority=\"1\" category=\"road surface\" staStart=\"0\" startWidth=\"3.5\" startVertValue=\"-2\" startVertType=\"slope\">"
-        "<ZoneWidth staStart=\"0\" staEnd=\"9\" startWidth=\"3\"></ZoneWidth><ZoneMaterial staStart=\"0\" staEnd=\"9\" material=\"soil\"></ZoneMaterial>"
-        "</Zone><ZoneHinge staStart=\"0\" staEnd=\"1\" hingeType=\"center\" zonePriorityRef=\"1\"></ZoneHinge></Zones></GradeSurface></GradeModel>",
-        "<Parcels><Parcel name=\"L1\" area=\"500\" owner=\"B &amp; C\" class=\"lease\" state=\"created\"><Center>5 5</Center>"
+        "<Zone priority=\"1\" category=\"road surface\" staStart=\"0\" startWidth=\"3.5\" startVertValue=\"-2\" "
+        "startVertType=\"slope\">"
+        "<ZoneWidth staStart=\"0\" staEnd=\"9\" startWidth=\"3\"></ZoneWidth><ZoneMaterial staStart=\"0\" staEnd=\"9\" "
+        "material=\"soil\"></ZoneMaterial>"
+        "</Zone><ZoneHinge staStart=\"0\" staEnd=\"1\" hingeType=\"center\" "
+        "zonePriorityRef=\"1\"></ZoneHinge></Zones></GradeSurface></GradeModel>",
+        "<Parcels><Parcel name=\"L1\" area=\"500\" owner=\"B &amp; C\" class=\"lease\" state=\"created\"><Center>5 "
+        "5</Center>"
         "<CoordGeom><Line><Start>1 2</Start><End>3 4</End></Line></CoordGeom></Parcel></Parcels>",
-        "<PlanFeatures name=\"F\"><PlanFeature name=\"kerb\"><CoordGeom><Line><Start>1 2</Start><End>3 4</End></Line></CoordGeom></PlanFeature>"
+        "<PlanFeatures name=\"F\"><PlanFeature name=\"kerb\"><CoordGeom><Line><Start>1 2</Start><End>3 "
+        "4</End></Line></CoordGeom></PlanFeature>"
         "<PlanFeature name=\"kerb\"><Location>1 2</Location></PlanFeature></PlanFeatures>",
         "<Roadways><Roadway name=\"R\" alignmentRefs=\"A\" roadTerrain=\"flat\"><Speeds/></Roadway></Roadways>",
-        "<Surfaces><Surface name=\"S\"><SourceData><Breaklines><Breakline brkType=\"standard\"><PntList3D>1 2 3 4 5 6</PntList3D></Breakline>"
-        "</Breaklines></SourceData><Definition surfType=\"TIN\" area2DSurf=\"3\"><Pnts><P id=\"7\">1 2 3</P><P id=\"3\" code=\"K\">4 5 6</P>"
-        "<P id=\"4000000000\">7 8</P></Pnts><Faces name=\"f\"><F>7 3 4000000000</F><F i=\"1\" n=\"1 0 0\">3 7 4000000000</F><F>1 2 3 4</F>"
+        "<Surfaces><Surface name=\"S\"><SourceData><Breaklines><Breakline brkType=\"standard\"><PntList3D>1 2 3 4 5 "
+        "6</PntList3D></Breakline>"
+        "</Breaklines></SourceData><Definition surfType=\"TIN\" area2DSurf=\"3\"><Pnts><P id=\"7\">1 2 3</P><P "
+        "id=\"3\" code=\"K\">4 5 6</P>"
+        "<P id=\"4000000000\">7 8</P></Pnts><Faces name=\"f\"><F>7 3 4000000000</F><F i=\"1\" n=\"1 0 0\">3 7 "
+        "4000000000</F><F>1 2 3 4</F>"
         "</Faces></Definition></Surface></Surfaces>",
         "<PipeNetworks a=\"&quot;\"><PipeNetwork>text<b/>more</PipeNetwork></PipeNetworks>",
     };
@@ -93,7 +109,7 @@ TEST(LandXML, EveryKindOfElementComesBackAsItWas)
 TEST(LandXML, NamesOfAnyKindSurvive)
 {
     const QString names[] = {"A & B", "<1>", "\"x\" 'y'", QString::fromUtf8("Pré-fleuri"), QString::fromUtf8("Точка 7"),
-                             QString(200, 'n'), "two  blanks", "tab\there", QString::fromUtf8("😀"), " edge "};
+        QString(200, 'n'), "two  blanks", "tab\there", QString::fromUtf8("😀"), " edge "};
     LXDocQM document;
     document.EnsureUnits(2);
     auto set = document.newPointSet();
@@ -110,14 +126,20 @@ TEST(LandXML, NamesOfAnyKindSurvive)
     chain->setPointRefs(refs);
     document.cgPoints().append(std::move(set));
     auto alignments = std::make_unique<Alignments>();
-    alignments->Alignment().append(std::make_unique<Alignment>())->coordGeom().append(std::make_unique<CoordGeom>())->GeomList().append(std::move(chain));
+    alignments->Alignment()
+        .append(std::make_unique<Alignment>())
+        ->coordGeom()
+        .append(std::make_unique<CoordGeom>())
+        ->GeomList()
+        .append(std::move(chain));
     document.alignments().append(std::move(alignments));
 
     const Reading back = read(xmlOf(document));
     ASSERT_TRUE(back.document) << back.failure.toStdString();
     for (const QString &name : names)
         EXPECT_TRUE(back.document->FindPoint(name)) << name.toStdString();
-    const auto line = dynamic_cast<Chain *>(back.document->alignments().first()->Alignment().first()->coordGeom().first()->GeomList().first());
+    const auto line = dynamic_cast<Chain *>(
+        back.document->alignments().first()->Alignment().first()->coordGeom().first()->GeomList().first());
     ASSERT_TRUE(line);
     EXPECT_EQ(line->pointRefs(), refs);
 }
@@ -128,21 +150,37 @@ TEST(LandXML, BrokenFilesNameTheLineAndChangeNothing)
     QByteArray deep = start;
     for (int i = 0; i < 100000; ++i)
         deep += "<Parcels>";
-    const struct { const char *name; QByteArray file; const char *line; } rows[] = {
+    const struct {
+        const char *name;
+        QByteArray file;
+        const char *line;
+    } rows[] = {
         {"truncated", start + "<CgPoints>\n<CgPoint name=\"1\">1 2", "line 5"},
         {"wrong nesting", start + "<CgPoints><CgPoint></CgPoints></CgPoint></LandXML>", "line 4"},
         {"too large", start + "<CgPoints><CgPoint name=\"1\">1e999 2</CgPoint></CgPoints></LandXML>", "line 4"},
-        {"too large attribute", start + "<Alignments><Alignment name=\"1\" length=\"-1e999\"/></Alignments></LandXML>", "line 4"},
+        {"too large attribute", start + "<Alignments><Alignment name=\"1\" length=\"-1e999\"/></Alignments></LandXML>",
+            "line 4"},
         {"no number", start + "<CgPoints><CgPoint name=\"1\">1 east</CgPoint></CgPoints></LandXML>", "line 4"},
-        {"point without id", start + "<Surfaces><Surface name=\"a\"><Definition surfType=\"TIN\"><Pnts><P>1 2 3</P></Pnts></Definition></Surface></Surfaces></LandXML>", "line 4"},
-        {"face of two", start + "<Surfaces><Surface name=\"a\"><Definition surfType=\"TIN\"><Faces><F>1 2</F></Faces></Definition></Surface></Surfaces></LandXML>", "line 4"},
+        {"point without id",
+            start
+                + "<Surfaces><Surface name=\"a\"><Definition surfType=\"TIN\"><Pnts><P>1 2 "
+                  "3</P></Pnts></Definition></Surface></Surfaces></LandXML>",
+            "line 4"},
+        {"face of two",
+            start
+                + "<Surfaces><Surface name=\"a\"><Definition surfType=\"TIN\"><Faces><F>1 "
+                  "2</F></Faces></Definition></Surface></Surfaces></LandXML>",
+            "line 4"},
         {"no units", head + "<CgPoints/></LandXML>", "line 2"},
         {"unknown unit", head + "<Units>\n<Metric linearUnit=\"furlong\"/></Units></LandXML>", "line 3"},
         {"other file", "<gpx><wpt/></gpx>", "line 1"},
         {"empty", "", "line 1"},
         {"too deep", deep, "line 4"},
-        {"entities", "<!DOCTYPE LandXML [<!ENTITY a \"" + QByteArray(1000, 'a') + "\"><!ENTITY b \"" + QByteArray("&a;").repeated(1000)
-             + "\"><!ENTITY c \"" + QByteArray("&b;").repeated(1000) + "\">]>\n<LandXML>&c;</LandXML>", "line "},
+        {"entities",
+            "<!DOCTYPE LandXML [<!ENTITY a \"" + QByteArray(1000, 'a') + "\"><!ENTITY b \""
+                + QByteArray("&a;").repeated(1000) + "\"><!ENTITY c \"" + QByteArray("&b;").repeated(1000)
+                + "\">]>\n<LandXML>&c;</LandXML>",
+            "line "},
     };
     QTemporaryDir folder;
     const QString path = folder.filePath("broken.xml");
@@ -167,17 +205,23 @@ TEST(LandXML, BrokenFilesNameTheLineAndChangeNothing)
 TEST(LandXML, ReadsTheFilesOwnLetters)
 {
     const auto file = [](const QByteArray &declaration, const QByteArray &name) {
-        return declaration + "<LandXML>" + metres + "<CgPoints><CgPoint name=\"" + name + "\">1 2</CgPoint></CgPoints></LandXML>";
+        return declaration + "<LandXML>" + metres + "<CgPoints><CgPoint name=\"" + name
+            + "\">1 2</CgPoint></CgPoints></LandXML>";
     };
     const QByteArray utf16 = [&] {
         const QString text = QString::fromUtf8(file("<?xml version=\"1.0\" encoding=\"UTF-16\"?>", "é"));
         return QByteArray("\xFF\xFE") + QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
     }();
-    const struct { const char *name; QByteArray file; const char *point; } rows[] = {
+    const struct {
+        const char *name;
+        QByteArray file;
+        const char *point;
+    } rows[] = {
         {"UTF-8 undeclared", file("", "é"), "é"},
         {"undeclared code page", file("", "\xE9\x80"), "é€"},
         {"declared Latin 1", file("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>", "\xE9"), "é"},
-        {"declared Cyrillic", file("<?xml version=\"1.0\" encoding=\"windows-1251\"?>", "\xD2\xEE\xF7\xEA\xE0"), "Точка"},
+        {"declared Cyrillic", file("<?xml version=\"1.0\" encoding=\"windows-1251\"?>", "\xD2\xEE\xF7\xEA\xE0"),
+            "Точка"},
         {"UTF-16", utf16, "é"},
     };
     for (const auto &row : rows) {
@@ -190,13 +234,17 @@ TEST(LandXML, ReadsTheFilesOwnLetters)
 
 TEST(LandXML, AcceptsPrefixesLetterCaseAndForeignNamespaces)
 {
-    const Reading reading = read("<lx:LandXML xmlns:lx=\"http://www.landxml.org/schema/LandXML-1.1\" xmlns:x=\"urn:other\" version=\"1.1\">"
-                                 "<lx:units><lx:METRIC linearunit=\"meter\"/></lx:units><lx:CGPOINTS><lx:cgpoint NAME=\"1\" x:c=\"r\">1 2</lx:cgpoint>"
-                                 "<x:CgPoint>odd</x:CgPoint></lx:CGPOINTS></lx:LandXML>");
+    const Reading reading = read(
+        "<lx:LandXML xmlns:lx=\"http://www.landxml.org/schema/LandXML-1.1\" xmlns:x=\"urn:other\" version=\"1.1\">"
+        "<lx:units><lx:METRIC linearunit=\"meter\"/></lx:units><lx:CGPOINTS><lx:cgpoint NAME=\"1\" x:c=\"r\">1 "
+        "2</lx:cgpoint>"
+        "<x:CgPoint>odd</x:CgPoint></lx:CGPOINTS></lx:LandXML>");
     ASSERT_TRUE(reading.document) << reading.failure.toStdString();
     EXPECT_EQ(reading.document->edition(), "1.1");
     const QByteArray xml = xmlOf(*reading.document);
-    EXPECT_TRUE(xml.contains("<CgPoints><CgPoint name=\"1\" x:c=\"r\">1 2</CgPoint><x:CgPoint>odd</x:CgPoint></CgPoints>")) << xml.constData();
+    EXPECT_TRUE(
+        xml.contains("<CgPoints><CgPoint name=\"1\" x:c=\"r\">1 2</CgPoint><x:CgPoint>odd</x:CgPoint></CgPoints>"))
+        << xml.constData();
     EXPECT_TRUE(xml.contains("xmlns:x=\"urn:other\""));
     EXPECT_TRUE(read(xml).document);
 }
@@ -207,11 +255,16 @@ TEST(LandXML, BringsFilesToTheProjectsUnits)
     project.EnsureUnits(2);
     const Reading reading = read(head + feet
         + "<CgPoints><CgPoint name=\"1\" northingStdError=\"0.1\">100 200 10</CgPoint></CgPoints>"
-          "<Alignments><Alignment name=\"A\" length=\"100\" staStart=\"1000\"><CoordGeom><Curve rot=\"cw\" radius=\"100\" delta=\"12.3000\" dirStart=\"1.5707963267948966\">"
-          "<Start>100 0</Start></Curve><Spiral radiusStart=\"INF\" radiusEnd=\"100\"/></CoordGeom><Cant gauge=\"4.7\"/></Alignment></Alignments>"
-          "<GradeModel name=\"g\"><GradeSurface><Zones><Zone startWidth=\"10\" startVertValue=\"-2\" startVertType=\"slope\" endVertValue=\"10\" endVertType=\"vertDistance\"/></Zones></GradeSurface></GradeModel>"
+          "<Alignments><Alignment name=\"A\" length=\"100\" staStart=\"1000\"><CoordGeom><Curve rot=\"cw\" "
+          "radius=\"100\" delta=\"12.3000\" dirStart=\"1.5707963267948966\">"
+          "<Start>100 0</Start></Curve><Spiral radiusStart=\"INF\" radiusEnd=\"100\"/></CoordGeom><Cant "
+          "gauge=\"4.7\"/></Alignment></Alignments>"
+          "<GradeModel name=\"g\"><GradeSurface><Zones><Zone startWidth=\"10\" startVertValue=\"-2\" "
+          "startVertType=\"slope\" endVertValue=\"10\" "
+          "endVertType=\"vertDistance\"/></Zones></GradeSurface></GradeModel>"
           "<Parcels><Parcel name=\"L\" area=\"1\"/></Parcels>"
-          "<Surfaces><Surface name=\"S\"><Definition surfType=\"TIN\"><Pnts><P id=\"1\">100 200 10</P></Pnts></Definition></Surface></Surfaces></LandXML>");
+          "<Surfaces><Surface name=\"S\"><Definition surfType=\"TIN\"><Pnts><P id=\"1\">100 200 "
+          "10</P></Pnts></Definition></Surface></Surfaces></LandXML>");
     ASSERT_TRUE(reading.document) << reading.failure.toStdString();
     project.take(std::make_unique<LXDocQM>());
     project.take(read(xmlOf(*reading.document)).document);
@@ -236,15 +289,19 @@ TEST(LandXML, BringsFilesToTheProjectsUnits)
     EXPECT_DOUBLE_EQ(zone->getStartVertValue(), -2) << "percent";
     EXPECT_DOUBLE_EQ(zone->getEndVertValue(), 3.048);
     EXPECT_NEAR(project.parcels().first()->parcels().first()->getArea(), 0.40468564224, 1e-12) << "hectares";
-    EXPECT_DOUBLE_EQ(project.surfaces().first()->surfaces().first()->getDefinition()->getPnts()->find(1)->easting, 60.96);
-    EXPECT_TRUE(xmlOf(*alignment).contains("<quillmark:Kept linearUnit=\"foot\"")) << "a number that could not be changed names its unit";
+    EXPECT_DOUBLE_EQ(
+        project.surfaces().first()->surfaces().first()->getDefinition()->getPnts()->find(1)->easting, 60.96);
+    EXPECT_TRUE(xmlOf(*alignment).contains("<quillmark:Kept linearUnit=\"foot\""))
+        << "a number that could not be changed names its unit";
 }
 
 TEST(LandXML, ProjectTakesOverEachThingOnce)
 {
     const QByteArray file = head + metres
-        + "<CgPoints><CgPoint name=\"1\">1 2</CgPoint></CgPoints><Alignments><Alignment name=\"A\" length=\"1\" staStart=\"0\"/>"
-          "<Feature code=\"x\"/></Alignments><GradeModel name=\"G\"/><Surfaces><Surface name=\"S\"/></Surfaces><Survey><a/></Survey></LandXML>";
+        + "<CgPoints><CgPoint name=\"1\">1 2</CgPoint></CgPoints><Alignments><Alignment name=\"A\" length=\"1\" "
+          "staStart=\"0\"/>"
+          "<Feature code=\"x\"/></Alignments><GradeModel name=\"G\"/><Surfaces><Surface "
+          "name=\"S\"/></Surfaces><Survey><a/></Survey></LandXML>";
     LXDocQM project;
     project.EnsureUnits(2);
     EXPECT_TRUE(project.take(read(file).document).isEmpty());
@@ -270,17 +327,20 @@ TEST(LandXML, PointsBecomeTheProjectsKindAndAreWrittenAsTheyWere)
     project.EnsureUnits(2);
     const QByteArray points = "<CgPoints name=\"s\"><CgPoint name=\"1\" oID=\"x\">1 2</CgPoint></CgPoints>";
     project.take(read(head + metres + points + "</LandXML>").document);
-    project.take(read(head + metres + "<CgPoints name=\"s\"><CgPoint name=\"2\">3 4</CgPoint></CgPoints></LandXML>").document);
+    project.take(
+        read(head + metres + "<CgPoints name=\"s\"><CgPoint name=\"2\">3 4</CgPoint></CgPoints></LandXML>").document);
     EXPECT_TRUE(dynamic_cast<const CgPointQM *>(project.FindPoint("1")));
     EXPECT_TRUE(dynamic_cast<const CgPointQM *>(project.FindPoint("2")));
-    EXPECT_TRUE(contentOf(project).contains("<CgPoint name=\"1\" oID=\"x\">1 2</CgPoint><CgPoint name=\"2\">3 4</CgPoint>"));
+    EXPECT_TRUE(
+        contentOf(project).contains("<CgPoint name=\"1\" oID=\"x\">1 2</CgPoint><CgPoint name=\"2\">3 4</CgPoint>"));
     EXPECT_TRUE(contentOf(project).contains("linearUnit=\"meter\"")) << "unit 2 of the geometry routines is the metre";
 }
 
 TEST(LandXML, TwoMeaningsOfAPrefixStayApart)
 {
     const auto file = [](const QByteArray &meaning, const QByteArray &set) {
-        return "<LandXML xmlns:x=\"" + meaning + "\">" + metres + "<CgPoints name=\"" + set + "\"><x:a/></CgPoints><x:b x:c=\"1\"/></LandXML>";
+        return "<LandXML xmlns:x=\"" + meaning + "\">" + metres + "<CgPoints name=\"" + set
+            + "\"><x:a/></CgPoints><x:b x:c=\"1\"/></LandXML>";
     };
     LXDocQM project;
     project.take(read(file("urn:one", "1")).document);
@@ -293,8 +353,10 @@ TEST(LandXML, TwoMeaningsOfAPrefixStayApart)
 TEST(LandXML, HexagonPointsAreReadAndKept)
 {
     const Reading reading = read(head + metres
-        + "<HexagonLandXML xmlns=\"http://xml.hexagon.com/schema/HeXML-1.8\"><Point uniqueID=\"H1\"><Coordinates><Local>"
-          "<Grid e=\"2\" n=\"1\" hghthO=\"3\" hghtE=\"50\"/></Local></Coordinates><PointCode code=\"TREE\"/></Point><Point uniqueID=\"H2\"/>"
+        + "<HexagonLandXML xmlns=\"http://xml.hexagon.com/schema/HeXML-1.8\"><Point "
+          "uniqueID=\"H1\"><Coordinates><Local>"
+          "<Grid e=\"2\" n=\"1\" hghthO=\"3\" hghtE=\"50\"/></Local></Coordinates><PointCode "
+          "code=\"TREE\"/></Point><Point uniqueID=\"H2\"/>"
           "</HexagonLandXML></LandXML>");
     ASSERT_TRUE(reading.document) << reading.failure.toStdString();
     const CHexPointCollection &points = reading.document->hexPoints();

@@ -1,8 +1,8 @@
 // Roads as files tell them. The expected places come from roadvalues.py, which knows nothing of this program.
+#include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/grademodelqm.h"
-#include "document/landxml.h"
 #include "drawing/ndcmodel.h"
 
 #include <gtest/gtest.h>
@@ -36,7 +36,8 @@ bool isNear(double one, double other) { return isDefined(one) ? std::abs(one - o
 /// With ROAD_XML and ROAD_CSV in the environment another file is compared.
 TEST_F(Design, AgreesWithTheFileToATenthOfAMillimetre)
 {
-    const QString road = qEnvironmentVariable("ROAD_XML"), values = qEnvironmentVariable("ROAD_CSV", TEST_DATA "/hillroad.csv");
+    const QString road = qEnvironmentVariable("ROAD_XML"),
+                  values = qEnvironmentVariable("ROAD_CSV", TEST_DATA "/hillroad.csv");
     if (!road.isEmpty())
         open(road);
     QFile file(values);
@@ -54,9 +55,11 @@ TEST_F(Design, AgreesWithTheFileToATenthOfAMillimetre)
         if (row[0] == "section") {
             const CrossSectQM *section = alignment->FindCrossSection(station);
             ASSERT_TRUE(section);
-            const auto place = section->FindSurface(row[3] == "Top" ? "Top (design)" : row[3])->SectionPoint(row[4].toInt());
+            const auto place
+                = section->FindSurface(row[3] == "Top" ? "Top (design)" : row[3])->SectionPoint(row[4].toInt());
             ASSERT_TRUE(place);
-            EXPECT_TRUE(isNear(place->x, number(row[5])) && isNear(place->y, number(row[6])) && isNear(place->z, number(row[7])));
+            EXPECT_TRUE(isNear(place->x, number(row[5])) && isNear(place->y, number(row[6]))
+                && isNear(place->z, number(row[7])));
             ++pairs;
             continue;
         }
@@ -66,21 +69,24 @@ TEST_F(Design, AgreesWithTheFileToATenthOfAMillimetre)
         EXPECT_TRUE(isNear(place->x, number(row[4])) && isNear(place->y, number(row[5])));
         farthest = std::max(farthest, std::hypot(place->x - number(row[4]), place->y - number(row[5])));
         const ProfAlignQM *profile = alignment->currentProfile();
-        const double elevation = profile ? profile->ElevationAtDistance(alignment->StationToDistance(station)) : undefined;
+        const double elevation
+            = profile ? profile->ElevationAtDistance(alignment->StationToDistance(station)) : undefined;
         EXPECT_TRUE(isNear(elevation, number(row[6]))) << elevation;
 
         const auto back = alignment->StationOffsetOfPoint({number(row[4]), number(row[5])});
         ASSERT_TRUE(back);
         // Inside a sharp bend another part of the road can be nearer.
         if (std::abs(back->offset) > std::abs(offset) - 0.0001) {
-            EXPECT_TRUE(isNear(back->station, station) && isNear(back->offset, offset)) << back->station << ' ' << back->offset;
+            EXPECT_TRUE(isNear(back->station, station) && isNear(back->offset, offset))
+                << back->station << ' ' << back->offset;
         } else {
             ++nearer;
         }
         ++points;
     }
     RecordProperty("points", points);
-    std::printf("%d points, the farthest %.7f away, %d with a nearer place; %d pairs of sections\n", points, farthest, nearer, pairs);
+    std::printf("%d points, the farthest %.7f away, %d with a nearer place; %d pairs of sections\n", points, farthest,
+        nearer, pairs);
     EXPECT_GT(points, 100);
 }
 
@@ -113,8 +119,9 @@ TEST_F(Design, ATemplateBecomesASection)
 
     const auto built = road->BuildCrossSection(1325, false);
     ASSERT_TRUE(built.surface && built.section);
-    const struct { double offset, elevation; } pairs[] = {
-        {-4.75, 412.03}, {-3.5, 412.09}, {0, 412.16}, {3.5, 412.1425}, {3.5, 412.2625}, {5, 412.3}};
+    const struct {
+        double offset, elevation;
+    } pairs[] = {{-4.75, 412.03}, {-3.5, 412.09}, {0, 412.16}, {3.5, 412.1425}, {3.5, 412.2625}, {5, 412.3}};
     ASSERT_EQ(built.surface->getCount(), int(std::size(pairs)));
     for (int i = 0; i < built.surface->getCount(); ++i) {
         EXPECT_NEAR(built.surface->getOffsetElevAt(i)->offset, pairs[i].offset, 1e-9);
@@ -167,7 +174,8 @@ TEST_F(Design, BendsAreTakenOutFromTheFirstOneOn)
 
     // Directions around north: 359.99999996 against 0 is no bend.
     AlignmentQM *north = AlignmentQM::CreateCoordGeom(*document.alignments().first(), "north");
-    const segment_pnt figure[] = {{.point = Pnt(0, 0)}, {.point = Pnt(-1e-9, 100)}, {.point = Pnt(50, 100), .kind = 1}, {.point = Pnt(100, 100)}};
+    const segment_pnt figure[] = {
+        {.point = Pnt(0, 0)}, {.point = Pnt(-1e-9, 100)}, {.point = Pnt(50, 100), .kind = 1}, {.point = Pnt(100, 100)}};
     static_cast<CoordGeomQM *>(north->coordGeom().first())->BuildFromFigure(figure);
     EXPECT_EQ(north->geometry().elements().size(), 2u);
     EXPECT_FALSE(north->RecomputeStationing(true));
@@ -176,28 +184,31 @@ TEST_F(Design, BendsAreTakenOutFromTheFirstOneOn)
 TEST_F(Design, FiguresBecomeGeometryAndPoints)
 {
     const auto at = [](double x, double y, int kind = 0) { return segment_pnt{.point = Pnt(x, y), .kind = kind}; };
-    const segment_pnt figure[] = {at(0, 0), at(0, 10), at(5, 10, 1), at(5, 15), at(10, 15, 2), at(10, 20), at(15, 25, 3),
-        at(20, 20), at(25, 20, 3), at(30, 20), at(35, 25, 6), at(40, 20, 6), at(50, 20)};
+    const segment_pnt figure[] = {at(0, 0), at(0, 10), at(5, 10, 1), at(5, 15), at(10, 15, 2), at(10, 20),
+        at(15, 25, 3), at(20, 20), at(25, 20, 3), at(30, 20), at(35, 25, 6), at(40, 20, 6), at(50, 20)};
     CoordGeomQM geometry;
     geometry.BuildFromFigure(figure);
     const auto elements = geometry.GeomList().list();
-    const struct { int kind; double length; } expected[] = {{kindLine, 10}, {kindCurve, 2.5 * M_PI}, {kindCurve, 7.5 * M_PI},
-        {kindCurve, 5 * M_PI}, {kindLine, 10}};
+    const struct {
+        int kind;
+        double length;
+    } expected[]
+        = {{kindLine, 10}, {kindCurve, 2.5 * M_PI}, {kindCurve, 7.5 * M_PI}, {kindCurve, 5 * M_PI}, {kindLine, 10}};
     for (std::size_t i = 0; i < std::size(expected); ++i) {
         EXPECT_EQ(elements[i]->kind(), expected[i].kind) << i;
         EXPECT_NEAR(elements[i]->planLength(), expected[i].length, 1e-6) << i;
     }
     const AlignmentGeometry line(geometry);
-    EXPECT_NEAR(line.StationOffsetOfPoint({45, 20})->station, line.length() - 5, 1e-6) << "the smooth curve leaves no gap";
+    EXPECT_NEAR(line.StationOffsetOfPoint({45, 20})->station, line.length() - 5, 1e-6)
+        << "the smooth curve leaves no gap";
     EXPECT_EQ(elements.size(), 26u);
 
     int stored = 0;
     QStringList joined;
-    const CoordGeomQM::PointKeeper keeper{
-        [&](Pnt &point) -> std::optional<Failure> {
-            point.name = QString::number(++stored);
-            return std::nullopt;
-        },
+    const CoordGeomQM::PointKeeper keeper{[&](Pnt &point) -> std::optional<Failure> {
+                                              point.name = QString::number(++stored);
+                                              return std::nullopt;
+                                          },
         [&](const Pnt &point, int kind) { joined << point.name + ':' + QString::number(kind); }};
     CoordGeomQM few;
     few.BuildFromFigure(std::span(figure).first(7));
@@ -208,8 +219,12 @@ TEST_F(Design, FiguresBecomeGeometryAndPoints)
 TEST_F(Design, ChainsRunThroughPoints)
 {
     auto set = std::make_unique<CgPoints>();
-    const struct { const char *name; double x, y; int geometry; } points[] = {
-        {"1", 0, 0, 0}, {"2", 0, 100, 0}, {"c", 100 - 100 * std::sqrt(0.5), 100 + 100 * std::sqrt(0.5), 2}, {"4", 100, 200, 0}, {"5", 200, 200, 0}};
+    const struct {
+        const char *name;
+        double x, y;
+        int geometry;
+    } points[] = {{"1", 0, 0, 0}, {"2", 0, 100, 0}, {"c", 100 - 100 * std::sqrt(0.5), 100 + 100 * std::sqrt(0.5), 2},
+        {"4", 100, 200, 0}, {"5", 200, 200, 0}};
     for (const auto &row : points) {
         auto point = set->newPoint();
         point->setName(row.name);
@@ -247,7 +262,8 @@ TEST_F(Design, IsDrawnWhereItLies)
     const PntXYZ start = *axis.PointAtStation(1280);
     EXPECT_NEAR(box.low.x, start.x, 0.001);
     EXPECT_EQ(model.scene().items(axis.ElementAt(1)->segmentKey()).size(), 1u);
-    EXPECT_EQ(model.scene().owner(model.scene().items(axis.ElementAt(0)->segmentKey())[0]), scene::Owner(reinterpret_cast<std::uintptr_t>(axis.ElementAt(0))));
+    EXPECT_EQ(model.scene().owner(model.scene().items(axis.ElementAt(0)->segmentKey())[0]),
+        scene::Owner(reinterpret_cast<std::uintptr_t>(axis.ElementAt(0))));
     EXPECT_GT(model.scene().items(axis.currentProfile()->segmentKey()).size(), 10u);
 
     axis.DrawStationLabels(model);
@@ -265,7 +281,8 @@ TEST_F(Design, IsDrawnWhereItLies)
     const Zone *lane = road->zoneSets().first()->zone().first();
     EXPECT_GT(model.scene().items(lane->segmentKey()).size(), 260u);
     const auto strip = model.scene().points(model.scene().items(lane->segmentKey())[0]);
-    const auto inner = axis.StationOffsetOfPoint(surveyPoint(strip[0])), outer = axis.StationOffsetOfPoint(surveyPoint(strip[1]));
+    const auto inner = axis.StationOffsetOfPoint(surveyPoint(strip[0])),
+               outer = axis.StationOffsetOfPoint(surveyPoint(strip[1]));
     EXPECT_NEAR(inner->offset, 0, 1e-6);
     EXPECT_NEAR(outer->offset, -3.5, 1e-6);
     EXPECT_NEAR(strip[0].z - strip[1].z, 0.07, 1e-9);

@@ -1,7 +1,7 @@
-#include "foundation/geometry/cogocalc.h"
 #include "drawing/dpstore.h"
 #include "drawing/ndcmodel.h"
 #include "drawing/runs.h"
+#include "foundation/geometry/cogocalc.h"
 
 #include <gtest/gtest.h>
 
@@ -18,7 +18,10 @@ static std::vector<Key> itemsBelow(const Scene &scene, Key segment)
 
 struct Drawing : testing::Test {
     NDCModel model;
-    Key markers(int category) { return model.scene().find(model.WorkareaKey(), {"markers", QString::number(category)}); }
+    Key markers(int category)
+    {
+        return model.scene().find(model.WorkareaKey(), {"markers", QString::number(category)});
+    }
     Key sketch(const QString &name) { return model.scene().find(model.WorkareaKey(), {"sketch", name}); }
 };
 
@@ -144,17 +147,24 @@ TEST(UpdateLock, OnlyTheOutermostRedrawsAndOnlyOnce)
     MapRedrawSwitch redraw;
     int drawn = 0;
     redraw.redraw = [&] { ++drawn; };
-    { NDCUpdateLock closed(redraw); }
+    {
+        NDCUpdateLock closed(redraw);
+    }
     EXPECT_EQ(drawn, 0) << "no project is open";
     redraw.set(true);
     {
         NDCUpdateLock outer(redraw);
         EXPECT_FALSE(redraw.isOn());
-        { NDCUpdateLock inner(redraw); }
+        {
+            NDCUpdateLock inner(redraw);
+        }
         EXPECT_EQ(drawn, 0);
     }
     EXPECT_EQ(drawn, 1);
-    { NDCUpdateLock cancelled(redraw); cancelled.cancel(); }
+    {
+        NDCUpdateLock cancelled(redraw);
+        cancelled.cancel();
+    }
     EXPECT_EQ(drawn, 1);
     EXPECT_TRUE(redraw.isOn());
 }

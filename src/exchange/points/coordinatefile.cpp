@@ -1,7 +1,7 @@
 #include "exchange/points/coordinatefile.h"
 
-#include "kit/table/codepage.h"
 #include "foundation/text.h"
+#include "kit/table/codepage.h"
 #include "text_job_ui.h"
 
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "exchange/points/coordinateimport.h"
 
-#include "job/raw/rawreplay.h"
 #include "foundation/text.h"
+#include "job/raw/rawreplay.h"
 #include "text_job.h"
 #include "text_job_ui.h"
 

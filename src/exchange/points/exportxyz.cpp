@@ -1,9 +1,9 @@
 #include "exchange/points/exportxyz.h"
 
 #include "datamodel/points/pointlist.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
 #include "text_job_ui.h"
+#include "units/surveyutility.h"
 
 #include <QSaveFile>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "job/raw/gnssrecords.h"
 #include "job/points/pointstore.h"
+#include "job/raw/gnssrecords.h"
 
 #include <functional>
 

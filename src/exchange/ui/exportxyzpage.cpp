@@ -1,12 +1,12 @@
 #include "exchange/ui/exportxyzpage.h"
 
+#include "text_job_ui.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/forms/form.h"
 #include "uikit/ui/dialogs/patientprogress.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "text_job_ui.h"
+#include "uikit/ui/forms/form.h"
 
 #include <QFileInfo>
 

@@ -1,9 +1,9 @@
 #include "foundation/files/inistore.h"
 
 #include "foundation/files/filetext.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/portabletext.h"
 #include "foundation/undefined.h"
-#include "foundation/files/wholefile.h"
 
 #include <QFile>
 
@@ -103,7 +103,7 @@ IniStore::Group &IniStore::findOrCreate(const QString &name)
 {
     if (Group *group = find(name))
         return *group;
-    return m_groups.emplace_back(Group {name, {}});
+    return m_groups.emplace_back(Group{name, {}});
 }
 
 // Reads the lines of every section of this name into the group; a key that occurs again replaces the earlier line.

@@ -19,7 +19,10 @@ ResourceTable::ResourceTable(const QString &path)
     }
 }
 
-QString ResourceTable::text(int row, const QString &column) const { return m_rows[row].value(m_columns.value(column, -1)); }
+QString ResourceTable::text(int row, const QString &column) const
+{
+    return m_rows[row].value(m_columns.value(column, -1));
+}
 
 QStringList ResourceTable::texts(int row, const QString &column) const
 {

@@ -12,9 +12,9 @@ public:
 
     int rowCount() const { return int(m_rows.size()); }
     QString text(int row, const QString &column) const;
-    QStringList texts(int row, const QString &column) const;    // divided by |
-    quint32 number(int row, const QString &column) const;       // decimal, or hexadecimal after 0x
-    QList<int> numbers(int row, const QString &column) const;   // divided by commas
+    QStringList texts(int row, const QString &column) const; // divided by |
+    quint32 number(int row, const QString &column) const; // decimal, or hexadecimal after 0x
+    QList<int> numbers(int row, const QString &column) const; // divided by commas
 
 private:
     QHash<QString, int> m_columns;

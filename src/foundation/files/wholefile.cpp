@@ -19,5 +19,5 @@ std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &byt
     // A full memory card cuts a large write short, and commit() alone would not notice.
     if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit())
         return std::nullopt;
-    return Failure {CLoadStr(text::FileNotSaved).arg(path)};
+    return Failure{CLoadStr(text::FileNotSaved).arg(path)};
 }

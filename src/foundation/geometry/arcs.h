@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/geometry/cogocalc.h"
 #include "foundation/failure.h"
+#include "foundation/geometry/cogocalc.h"
 
 #include <optional>
 

@@ -41,7 +41,7 @@ TEST(BaseApp, ComparesVersionsFromTheirSecondPoint)
     EXPECT_FALSE(CQMBaseApp::CompareFileVersions("1.0", "1.1"));
     EXPECT_FALSE(CQMBaseApp::CompareFileVersions("4.2.0.15", "4.2.0.16"));
     const TestApp app;
-    EXPECT_EQ(app.GetDllList(), QStringList {"tvresources.dll"});
+    EXPECT_EQ(app.GetDllList(), QStringList{"tvresources.dll"});
     EXPECT_TRUE(app.GetDllVersion(app.GetDllList().front()));
     EXPECT_FALSE(app.GetDllVersion("/etc/hostname"));
 }

@@ -25,7 +25,7 @@ TEST(Text, OfAnotherLanguageFallsBackToEnglish)
             + QByteArray::number(text::ProgramName) + "\t\n");
     const QString other = libraryOf(folder, "yy.lang", "#!/bin/sh\nrm -rf\n");
 
-    EXPECT_EQ(languageLibraries(folder.path()), QStringList {half});
+    EXPECT_EQ(languageLibraries(folder.path()), QStringList{half});
     EXPECT_EQ(languageVersion(half), "9.1");
     EXPECT_FALSE(loadLanguage(other));
     ASSERT_TRUE(loadLanguage(half));

@@ -6,12 +6,18 @@
 QString G2DataSatellite::GetSystemName(int system)
 {
     switch (system) {
-    case SYSTEM_GPS: return QStringLiteral("GPS");
-    case SYSTEM_GLONASS: return QStringLiteral("GLONASS");
-    case SYSTEM_GALILEO: return QStringLiteral("Galileo");
-    case SYSTEM_BDS: return QStringLiteral("BDS");
-    case SYSTEM_SBAS: return QStringLiteral("SBAS");
-    default: return QStringLiteral("Unknown");
+    case SYSTEM_GPS:
+        return QStringLiteral("GPS");
+    case SYSTEM_GLONASS:
+        return QStringLiteral("GLONASS");
+    case SYSTEM_GALILEO:
+        return QStringLiteral("Galileo");
+    case SYSTEM_BDS:
+        return QStringLiteral("BDS");
+    case SYSTEM_SBAS:
+        return QStringLiteral("SBAS");
+    default:
+        return QStringLiteral("Unknown");
     }
 }
 
@@ -91,13 +97,15 @@ int G2Data::ApplyCorrectionAgeLimit(int requiredSolution, double largestAge, boo
     int &solution = Position.SolutionType;
     if (!(Correction.CorrectionAge > largestAge))
         return 0;
-    const bool needsCorrections = requiredSolution == SOLUTION_DGPS || requiredSolution == SOLUTION_FLOAT
-                                  || requiredSolution == SOLUTION_FIXED;
+    const bool needsCorrections
+        = requiredSolution == SOLUTION_DGPS || requiredSolution == SOLUTION_FLOAT || requiredSolution == SOLUTION_FIXED;
     if (solution == SOLUTION_NONE || !needsCorrections)
         return leftAlone;
-    if (exemptServices && (solution == SOLUTION_SERVICE1 || solution == SOLUTION_SERVICE2 || solution == SOLUTION_SERVICE3))
+    if (exemptServices
+        && (solution == SOLUTION_SERVICE1 || solution == SOLUTION_SERVICE2 || solution == SOLUTION_SERVICE3))
         return leftAlone;
-    if (exemptPrecise && (solution == SOLUTION_PRECISE1 || solution == SOLUTION_PRECISE2 || solution == SOLUTION_PRECISE3))
+    if (exemptPrecise
+        && (solution == SOLUTION_PRECISE1 || solution == SOLUTION_PRECISE2 || solution == SOLUTION_PRECISE3))
         return leftAlone;
     solution = SOLUTION_AGED;
     return SOLUTION_AGED;

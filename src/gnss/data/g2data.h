@@ -11,13 +11,13 @@
 enum SolutionType {
     SOLUTION_UNAVAILABLE = 1, // no receiver or no data
     SOLUTION_NONE = 2,
-    SOLUTION_MANUAL = 4,      // entered or held fixed
+    SOLUTION_MANUAL = 4, // entered or held fixed
     SOLUTION_AUTONOMOUS = 8,
-    SOLUTION_AGED = 16,       // differential, but its corrections are too old
+    SOLUTION_AGED = 16, // differential, but its corrections are too old
     SOLUTION_DGPS = 32,
     SOLUTION_SBAS = 64,
     SOLUTION_CDGPS = 128,
-    SOLUTION_SERVICE1 = 256,  // differential services; the receiver model names them
+    SOLUTION_SERVICE1 = 256, // differential services; the receiver model names them
     SOLUTION_SERVICE2 = 512,
     SOLUTION_SERVICE3 = 1024,
     SOLUTION_FLOAT = 2048,
@@ -36,8 +36,8 @@ enum SatelliteSystem {
     SYSTEM_SBAS = 32,
 };
 
-inline constexpr double unknownSpeed = -99.0;    // also for the course
-inline constexpr double noCorrections = -1.0;    // as their age
+inline constexpr double unknownSpeed = -99.0; // also for the course
+inline constexpr double noCorrections = -1.0; // as their age
 inline const QDateTime gpsTimeOrigin{QDate(1980, 1, 6), QTime(0, 0), Qt::UTC}; // also: no time known
 
 /// Degrees and metres; the sigmas are standard deviations in metres towards north, east and up.
@@ -63,14 +63,14 @@ struct G2DataPosCart {
 
 struct G2DataPosition {
     QDateTime Time = gpsTimeOrigin;
-    G2DataPosGeod Geodetic;     // WGS84, of the ground mark: the antenna height is taken off
-    double AntennaHeight = 0;   // metres taken off
-    int AntennaHeightType = 1;  // 1 up to the L1 phase centre, 2 up to the antenna reference point
-    double Speed = unknownSpeed;  // metres a second
+    G2DataPosGeod Geodetic; // WGS84, of the ground mark: the antenna height is taken off
+    double AntennaHeight = 0; // metres taken off
+    int AntennaHeightType = 1; // 1 up to the L1 phase centre, 2 up to the antenna reference point
+    double Speed = unknownSpeed; // metres a second
     double Course = unknownSpeed; // degrees from true north
     int SolutionType = SOLUTION_NONE;
     int ReceiverSolutionCode = -1; // the receiver's own; -1 none
-    std::array<double, 3> Vector{};           // from the reference station, earth-centred metres
+    std::array<double, 3> Vector{}; // from the reference station, earth-centred metres
     std::array<double, 9> VectorCovariance{}; // row by row
 };
 
@@ -129,11 +129,11 @@ struct G2DataSatelliteList {
 
 /// State of a correction service that comes by satellite. What a receiver does not report stays as it is here.
 struct G2DataLBand {
-    double Frequency = 0;      // asked for; 0 when the receiver chooses
+    double Frequency = 0; // asked for; 0 when the receiver chooses
     double TunedFrequency = 0;
     int BitRate = 0;
     double SignalLevel = 0;
-    double LockTime = 0;       // seconds; -1 not reported
+    double LockTime = 0; // seconds; -1 not reported
     double DiffValue = 0;
     int DiffCode = 0;
     QString LockText;
@@ -195,8 +195,8 @@ struct G2DataStatistics {
     int SolutionType = SOLUTION_NONE; // the poorest
     int ReceiverSolutionCode = -1;
     G2DataCorrection Correction;
-    int AverageState = 0;    // 1 while the receiver's raw data are being timed
-    int AverageCount = 0;    // epochs refused
+    int AverageState = 0; // 1 while the receiver's raw data are being timed
+    int AverageCount = 0; // epochs refused
     qint64 LogStartTick = 0; // milliseconds of the clock that times it; 0 not started
     qint64 LogMilliseconds = 0;
     QDateTime StartTime = gpsTimeOrigin;
@@ -206,7 +206,7 @@ struct G2DataStatistics {
     QString Message;
     QString Message2;
     int RealTimeActive = 0; // 1: the real-time statistics are valid
-    int LogActive = 0;      // 1: the raw data cover the time they must
+    int LogActive = 0; // 1: the raw data cover the time they must
 
     /// Makes the record new, but keeps its positions and its correction.
     void Clear();

@@ -2,8 +2,7 @@
 
 namespace {
 
-template <class Entry>
-const Entry *entryAt(const std::vector<Entry> &list, int index)
+template <class Entry> const Entry *entryAt(const std::vector<Entry> &list, int index)
 {
     return index >= 0 && index < int(list.size()) ? &list[size_t(index)] : nullptr;
 }
@@ -41,9 +40,18 @@ void G2DataFileList::Clear()
 void G2DataNTRIPMountpoint::ClassifyFormat()
 {
     const QString format = Format.toUpper();
-    const struct { const char *text; int code; } formats[] = {
-        {"RTCM 2", 1}, {"RTCM2", 1}, {"CMR", 4}, {"LEICA", 16}, {"LEICA4G", 512}, {"LEICA 4G", 512},
-        {"RTCM 3", 2}, {"RTCM3", 2},
+    const struct {
+        const char *text;
+        int code;
+    } formats[] = {
+        {"RTCM 2", 1},
+        {"RTCM2", 1},
+        {"CMR", 4},
+        {"LEICA", 16},
+        {"LEICA4G", 512},
+        {"LEICA 4G", 512},
+        {"RTCM 3", 2},
+        {"RTCM3", 2},
     };
     FormatCode = 0;
     for (const auto &known : formats)

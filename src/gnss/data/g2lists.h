@@ -41,7 +41,7 @@ struct G2DataNTRIPMountpoint {
     QString Country;
     double Latitude = 0;
     double Longitude = 0;
-    int Nmea = 0;     // 1: the caster wants the rover's position
+    int Nmea = 0; // 1: the caster wants the rover's position
     int Solution = 1; // 0 single base, 1 network
     QString Generator;
     QString Compression = QStringLiteral("none");
@@ -130,7 +130,7 @@ struct G2DataRadioConfig {
     double Frequency = 0;
     int Scrambling = 0;
     int Fec = 0;
-    int Squelch = 0;  // 0 high, 1 moderate, 2 low, 3 off
+    int Squelch = 0; // 0 high, 1 moderate, 2 low, 3 off
     int Repeater = 0;
     std::array<int, 4> Values{};
     int Power = 0;
@@ -142,7 +142,10 @@ struct G2DataRadioConfig {
 
     void Reset() { *this = {}; }
 
-    void AddChannel(int channel, const QString &text, double frequency, int current) { Channels.Add(channel, text, current, frequency); }
+    void AddChannel(int channel, const QString &text, double frequency, int current)
+    {
+        Channels.Add(channel, text, current, frequency);
+    }
     int GetChannelCount() const { return int(Channels.List.size()); }
     const G2RadioChoice *GetChannelAt(int index) const { return Channels.GetAt(index); }
     bool SelectChannel(int value) { return Channels.Select(value); }

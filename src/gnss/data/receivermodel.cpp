@@ -5,8 +5,7 @@
 
 namespace {
 
-template <class Array, class List>
-void fill(Array &array, const List &list)
+template <class Array, class List> void fill(Array &array, const List &list)
 {
     std::copy_n(list.begin(), std::min<size_t>(array.size(), size_t(list.size())), array.begin());
 }
@@ -101,7 +100,7 @@ const std::vector<ReceiverMaker> &receiverMakers()
 const ReceiverModelRecord *findReceiverModel(quint32 modelCode)
 {
     const auto &models = ReceiverModelTable();
-    const auto found = std::find_if(models.begin(), models.end(),
-                                    [modelCode](const auto &model) { return model.ModelCode == modelCode; });
+    const auto found = std::find_if(
+        models.begin(), models.end(), [modelCode](const auto &model) { return model.ModelCode == modelCode; });
     return found == models.end() ? nullptr : &*found;
 }

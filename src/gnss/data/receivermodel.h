@@ -13,11 +13,11 @@ struct ReceiverModelRecord {
     int Modes = 0; // 4 rover, 16 reference
     int Flag = 0;
     QByteArray PortOptions; // '1' where a receiver port can be the one to the handheld
-    int AutoBaud = 0;       // speed that an automatic search sets; 0: no search that sets it
+    int AutoBaud = 0; // speed that an automatic search sets; 0: no search that sets it
     std::array<QString, 10> PortNames;
     std::array<QString, 28> InfoLabels; // of G2DataHardware's texts
-    std::array<int, 4> AntennaIds{};    // 0 none
-    int OutputRates = 0;                // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
+    std::array<int, 4> AntennaIds{}; // 0 none
+    int OutputRates = 0; // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
     int LinkModes = 0;
     int RadioPorts = 0;
     int RadioPortSettable = 0;
@@ -42,9 +42,9 @@ struct ReceiverModelRecord {
     int InternetModes = 0;
     int InternetDataRoutes = 0;
     int RouteValue = 0;
-    std::array<QString, 3> SolutionNames;   // of solution types 1024, 512, 256
+    std::array<QString, 3> SolutionNames; // of solution types 1024, 512, 256
     std::array<int, 3> SolutionQuality{};
-    std::array<QString, 3> SolutionNames2;  // of solution types 16384, 8192, 4096
+    std::array<QString, 3> SolutionNames2; // of solution types 16384, 8192, 4096
     std::array<int, 3> SolutionQuality2{};
     int RawFormats = 0; // 0: logs no raw data
     QString NativeFormatName;

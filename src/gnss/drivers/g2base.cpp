@@ -366,7 +366,9 @@ G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
     m_state.LoggingState = isAccepted(verdict) ? 2 : 1;
     m_state.CurrentLogFile = isAccepted(verdict) ? name : QString();
     if (isAccepted(verdict) && m_host)
-        m_host->noted(QStringLiteral("GNSS Raw Data Logging Started: File=%1,Rate=%2mSec").arg(name).arg(LogRateToMilliseconds(rate)));
+        m_host->noted(QStringLiteral("GNSS Raw Data Logging Started: File=%1,Rate=%2mSec")
+                          .arg(name)
+                          .arg(LogRateToMilliseconds(rate)));
     PublishState();
     return verdict;
 }

@@ -9,13 +9,13 @@
 /// What windows may know of a driver besides the receiver's data.
 struct G2DriverState {
     bool Responding = true; // data arrive
-    bool PortLost = false;  // the port or the other end is gone; only connecting again helps
-    int FoundBaud = 0;      // by the search for the speed, to be kept in the profile
-    int OutputRate = 0;     // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz; 0 unknown
+    bool PortLost = false; // the port or the other end is gone; only connecting again helps
+    int FoundBaud = 0; // by the search for the speed, to be kept in the profile
+    int OutputRate = 0; // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz; 0 unknown
     int ElevationMask = 0;
-    int LoggingState = 0;   // raw data in the receiver: 0 unknown, 1 not logging, 2 logging
+    int LoggingState = 0; // raw data in the receiver: 0 unknown, 1 not logging, 2 logging
     QString CurrentLogFile;
-    int LinkState = 0;      // correction link: 0 none, 1 found working, 2 set up
+    int LinkState = 0; // correction link: 0 none, 1 found working, 2 set up
     int TrackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_SBAS;
     int SelectedConstellations = 0;
     int SupportedConstellations = 0;
@@ -44,9 +44,9 @@ public:
     virtual void published(const G2Data &data, bool isNewPosition) = 0;
     virtual void stateChanged(const G2DriverState &state) = 0;
     virtual void progressed(const QString &text) = 0; // of the running request
-    virtual void failed(const QString &message) = 0;  // why; the first of a request counts
-    virtual void noted(const QString &line) = 0;      // belongs into the job's raw data file
-    virtual bool isCancelled() = 0;                   // the running request
+    virtual void failed(const QString &message) = 0; // why; the first of a request counts
+    virtual void noted(const QString &line) = 0; // belongs into the job's raw data file
+    virtual bool isCancelled() = 0; // the running request
 };
 
 enum class G2LinkTask { Rover = 1, Reference = 2, ReadRadio = 3, WriteRadio = 4 };
@@ -79,7 +79,7 @@ public:
     virtual G2Verdict Shutdown(bool powerOff);
     virtual G2Verdict SetPortBaud(int baud); // of the receiver's port; the caller reopens ours
     virtual G2Verdict SetAntenna();
-    virtual G2Verdict SetPositionMode();     // elevation mask of the active tolerances
+    virtual G2Verdict SetPositionMode(); // elevation mask of the active tolerances
     // Questions, answered in the data or the state
     virtual G2Verdict QueryReceiverInfo();
     virtual G2Verdict QueryLinkStatus();
@@ -92,7 +92,7 @@ public:
     virtual G2Verdict StopOutput();
     virtual G2Verdict SetDynamics(bool kinematic, bool apply);
     virtual G2Verdict SetStaticInit(bool off);
-    virtual G2Verdict SetOutputRate(int rate);            // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
+    virtual G2Verdict SetOutputRate(int rate); // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
     virtual G2Verdict SetConstellations(int systems);
     virtual G2Verdict QueryConstellations(int &systems);
     virtual G2Verdict SetGlonassCompatibility(int kind, double value);

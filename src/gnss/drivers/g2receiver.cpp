@@ -137,7 +137,8 @@ private:
     void announce() // with the mutex held
     {
         if (!m_isAnnounced && !m_isStopping)
-            QMetaObject::invokeMethod(&m_receiver, [&receiver = m_receiver] { receiver.deliver(); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(
+                &m_receiver, [&receiver = m_receiver] { receiver.deliver(); }, Qt::QueuedConnection);
         m_isAnnounced = true;
     }
 
@@ -209,7 +210,8 @@ private:
 };
 
 G2Receiver::G2Receiver(std::unique_ptr<G2Base> driver, QObject *parent)
-    : QObject(parent), m_worker(std::make_unique<Worker>(*this, std::move(driver)))
+    : QObject(parent),
+      m_worker(std::make_unique<Worker>(*this, std::move(driver)))
 {
 }
 

@@ -1,21 +1,21 @@
 #pragma once
 
+#include "gnss/data/receivermodel.h"
 #include "gnss/profile/g2antenna.h"
 #include "gnss/profile/g2profile.h"
 #include "link/gpsserial.h"
-#include "gnss/data/receivermodel.h"
 
 /// What a driver works with: copies, made when it is connected and again when the surveyor changes something.
 struct G2Setup {
     structProfileG2 Profile;
     ReceiverModelRecord Model;
     std::optional<G2Antenna> Antenna;
-    int InstrumentType = ROVER;    // GnssMode
-    bool SkipModemSetting = true;  // give the receiver time to show that its correction link works already
-    QString DemoFile;              // the recording that a demo profile plays
+    int InstrumentType = ROVER; // GnssMode
+    bool SkipModemSetting = true; // give the receiver time to show that its correction link works already
+    QString DemoFile; // the recording that a demo profile plays
     QString TraceFile;
     std::function<bool()> IsTraceWanted; // asked on the driver's thread
-    CGPSSerial::PortNames PortNames;     // asked on the driver's thread
+    CGPSSerial::PortNames PortNames; // asked on the driver's thread
 
     /// Metres; see AntennaHeightType.
     double GetAntennaHeight(int type) const { return antennaHeight(Antenna, Profile.Antenna, type); }

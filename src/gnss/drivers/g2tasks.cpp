@@ -18,28 +18,28 @@ G2Verdict done(G2Base &driver)
 
 G2Task g2tasks::connectReceiver()
 {
-    return {CLoadStr(text::ConnectReceiverTitle), CLoadStr(text::LookingForReceiver), CLoadStr(text::ReceiverNotConnected),
-            [](G2Base &driver) { return driver.ConnectReceiver(); }};
+    return {CLoadStr(text::ConnectReceiverTitle), CLoadStr(text::LookingForReceiver),
+        CLoadStr(text::ReceiverNotConnected), [](G2Base &driver) { return driver.ConnectReceiver(); }};
 }
 
 G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
 {
     const bool isRadio = request.Task == G2LinkTask::ReadRadio || request.Task == G2LinkTask::WriteRadio;
-    return {isRadio ? CLoadStr(text::RadioTitle) : CLoadStr(text::SetUpCorrectionLinkTitle), CLoadStr(text::SettingUpCorrectionLink),
-            CLoadStr(text::CorrectionLinkNotSetUp), [request](G2Base &driver) {
-                const G2Verdict verdict = driver.SetupCorrectionLink(request);
-                if (!isAccepted(verdict)) {
-                    driver.Progress(CLoadStr(text::ModemNotInitialised));
-                    driver.CloseCorrectionLink();
-                    return verdict;
-                }
-                driver.ClearCorrection();
-                const G2Verdict shown = done(driver);
-                if (request.Task != G2LinkTask::Reference || driver.Setup().Profile.CorrectionMode == internetLink)
-                    return shown;
-                driver.Progress(CLoadStr(text::BaseStarts));
-                return driver.Pause(5000) ? G2Verdict::Accepted : G2Verdict::Cancelled;
-            }};
+    return {isRadio ? CLoadStr(text::RadioTitle) : CLoadStr(text::SetUpCorrectionLinkTitle),
+        CLoadStr(text::SettingUpCorrectionLink), CLoadStr(text::CorrectionLinkNotSetUp), [request](G2Base &driver) {
+            const G2Verdict verdict = driver.SetupCorrectionLink(request);
+            if (!isAccepted(verdict)) {
+                driver.Progress(CLoadStr(text::ModemNotInitialised));
+                driver.CloseCorrectionLink();
+                return verdict;
+            }
+            driver.ClearCorrection();
+            const G2Verdict shown = done(driver);
+            if (request.Task != G2LinkTask::Reference || driver.Setup().Profile.CorrectionMode == internetLink)
+                return shown;
+            driver.Progress(CLoadStr(text::BaseStarts));
+            return driver.Pause(5000) ? G2Verdict::Accepted : G2Verdict::Cancelled;
+        }};
 }
 
 G2Task g2tasks::queryReceiverInfo()
@@ -56,24 +56,24 @@ G2Task g2tasks::queryReceiverInfo()
 G2Task g2tasks::queryConstellations()
 {
     return {CLoadStr(text::ConstellationsTitle), CLoadStr(text::AskingReceiver), CLoadStr(text::ConstellationsNotRead),
-            [](G2Base &driver) {
-                int systems = 0;
-                const G2Verdict verdict = driver.QueryConstellations(systems);
-                if (isAccepted(verdict))
-                    driver.SetSelectedConstellations(systems);
-                return verdict;
-            }};
+        [](G2Base &driver) {
+            int systems = 0;
+            const G2Verdict verdict = driver.QueryConstellations(systems);
+            if (isAccepted(verdict))
+                driver.SetSelectedConstellations(systems);
+            return verdict;
+        }};
 }
 
 G2Task g2tasks::setConstellations(int systems)
 {
     return {CLoadStr(text::ConstellationsTitle), CLoadStr(text::AskingReceiver), CLoadStr(text::ConstellationsRefused),
-            [systems](G2Base &driver) {
-                const G2Verdict verdict = driver.SetConstellations(systems);
-                if (isAccepted(verdict))
-                    driver.SetSelectedConstellations(systems);
-                return verdict;
-            }};
+        [systems](G2Base &driver) {
+            const G2Verdict verdict = driver.SetConstellations(systems);
+            if (isAccepted(verdict))
+                driver.SetSelectedConstellations(systems);
+            return verdict;
+        }};
 }
 
 G2Task g2tasks::closeCorrectionLink()
@@ -87,25 +87,26 @@ G2Task g2tasks::closeCorrectionLink()
 G2Task g2tasks::readSourceTable(bool throughReceiver)
 {
     return {CLoadStr(text::NtripTitle), CLoadStr(text::ReadingSourceTable), CLoadStr(text::SourceTableNotRead),
-            [throughReceiver](G2Base &driver) { return driver.RequestSourceTable(throughReceiver); }};
+        [throughReceiver](G2Base &driver) { return driver.RequestSourceTable(throughReceiver); }};
 }
 
 G2Task g2tasks::connectMountpoint()
 {
-    return {CLoadStr(text::NtripTitle), CLoadStr(text::ConnectingMountpoint), CLoadStr(text::MountpointNotConnected), [](G2Base &driver) {
-                const structNtripG2 &caster = driver.Setup().Profile.Ntrip;
-                const G2Verdict verdict =
-                    driver.ConnectMountpoint(caster.NTRIPCasterMountpoint, caster.NTRIPCasterFormat, caster.NTRIPCasterNMEA);
-                if (isAccepted(verdict))
-                    driver.ClearCorrection();
-                return verdict;
-            }};
+    return {CLoadStr(text::NtripTitle), CLoadStr(text::ConnectingMountpoint), CLoadStr(text::MountpointNotConnected),
+        [](G2Base &driver) {
+            const structNtripG2 &caster = driver.Setup().Profile.Ntrip;
+            const G2Verdict verdict = driver.ConnectMountpoint(
+                caster.NTRIPCasterMountpoint, caster.NTRIPCasterFormat, caster.NTRIPCasterNMEA);
+            if (isAccepted(verdict))
+                driver.ClearCorrection();
+            return verdict;
+        }};
 }
 
 G2Task g2tasks::formatStorage()
 {
     return {CLoadStr(text::FormatStorageTitle), CLoadStr(text::FormattingStorage), CLoadStr(text::StorageNotFormatted),
-            [](G2Base &driver) { return driver.FormatStorage(); }};
+        [](G2Base &driver) { return driver.FormatStorage(); }};
 }
 
 G2Task g2tasks::configureLBand(const QString &title)

@@ -3,10 +3,10 @@
 /// What became of a request to the receiver.
 enum class G2Verdict {
     Accepted,
-    Refused,      // the receiver said no, or the request cannot be made
-    NoAnswer,     // it may or may not have been done
+    Refused, // the receiver said no, or the request cannot be made
+    NoAnswer, // it may or may not have been done
     NotSupported, // this receiver has no such thing; nothing was sent
-    Cancelled,    // by the surveyor; what was sent before stands
+    Cancelled, // by the surveyor; what was sent before stands
 };
 
 /// The verdict on a sequence: accepted only when each step was, else the first that was not.

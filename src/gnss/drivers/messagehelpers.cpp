@@ -28,8 +28,12 @@ MessageFields::MessageFields(QByteArrayView message)
             if (depth == 0 && !isQuoted)
                 add(i);
             break;
-        case '{': depth += !isQuoted; break;
-        case '}': depth -= !isQuoted; break;
+        case '{':
+            depth += !isQuoted;
+            break;
+        case '}':
+            depth -= !isQuoted;
+            break;
         case '"':
             if (depth == 0)
                 isQuoted = !isQuoted;
@@ -195,7 +199,8 @@ QString MessageBytes::GetString(int position, int length)
     return QString::fromLatin1(zero < 0 ? text : text.first(zero));
 }
 
-std::array<double, 3> TransformDatum(const DatumShift &shift, bool reverse, double year, const std::array<double, 3> &position)
+std::array<double, 3> TransformDatum(
+    const DatumShift &shift, bool reverse, double year, const std::array<double, 3> &position)
 {
     const double years = year - shift.epoch;
     const double sign = reverse ? -1 : 1;
@@ -208,5 +213,5 @@ std::array<double, 3> TransformDatum(const DatumShift &shift, bool reverse, doub
     const double factor = 1 + now(shift.scale, shift.scaleRate);
     const auto [x, y, z] = position;
     return {factor * (x + r[2] * y - r[1] * z) + t[0], factor * (-r[2] * x + y + r[0] * z) + t[1],
-            factor * (r[1] * x - r[0] * y + z) + t[2]};
+        factor * (r[1] * x - r[0] * y + z) + t[2]};
 }

@@ -35,8 +35,8 @@ std::optional<double> toNumber(QByteArrayView text);
 void AppendNmeaChecksum(QByteArray &sentence);
 /// False when the message has a check value of a known kind and it is wrong.
 bool ValidateMessageChecksum(QByteArrayView message);
-int ByteSum(QByteArrayView bytes);           // modulo 256
-quint32 messageCrc32(QByteArrayView bytes);  // polynomial 0xEDB88320, begins with 0, not inverted
+int ByteSum(QByteArrayView bytes); // modulo 256
+quint32 messageCrc32(QByteArrayView bytes); // polynomial 0xEDB88320, begins with 0, not inverted
 
 /// The date is ddmmyy, the time hhmmss; fractions of a second are dropped. What is missing or impossible in the date
 /// is today's. Both are UTC.
@@ -54,7 +54,7 @@ GpsTime GpsWeekAndSeconds(const QDateTime &time);
 /// Reads numbers out of a binary message. Beyond its end there are only zeros, and isWhole turns false.
 class MessageBytes {
 public:
-    MessageBytes(QByteArrayView bytes, bool isBigEndian) : m_bytes(bytes), m_isBigEndian(isBigEndian) {}
+    MessageBytes(QByteArrayView bytes, bool isBigEndian) : m_bytes(bytes), m_isBigEndian(isBigEndian) { }
 
     int GetUInt8(int position) { return get<quint8>(position); }
     int GetUInt16(int position) { return get<quint16>(position); }
@@ -92,4 +92,5 @@ struct DatumShift {
     double scaleRate = 0;
 };
 /// An earth-centred position of that year in the other datum; reversed, back again.
-std::array<double, 3> TransformDatum(const DatumShift &shift, bool reverse, double year, const std::array<double, 3> &position);
+std::array<double, 3> TransformDatum(
+    const DatumShift &shift, bool reverse, double year, const std::array<double, 3> &position);

@@ -11,14 +11,16 @@ void AutoRecordGate::SetAutoRecordParameters(const Parameters &parameters)
     m_lastMs.reset();
 }
 
-AutoRecordGate::Decision AutoRecordGate::CheckAutoRecord(const G2Data &data, int referenceId, const ToGrid &toGrid, qint64 nowMs)
+AutoRecordGate::Decision AutoRecordGate::CheckAutoRecord(
+    const G2Data &data, int referenceId, const ToGrid &toGrid, qint64 nowMs)
 {
     const int solution = data.Position.SolutionType;
     const auto notNow = [](const QString &why) { return Decision{false, {}, why}; };
     if (data.Satellites.SatellitesUsed < m_parameters.satellites)
         return notNow(CLoadStr(text::TooFewSatellites));
-    if (referenceId != -1 && !data.Correction.ReferenceId.isEmpty() && stationNumber(data.Correction.ReferenceId) != referenceId
-        && solution != SOLUTION_AUTONOMOUS && solution != SOLUTION_SBAS)
+    if (referenceId != -1 && !data.Correction.ReferenceId.isEmpty()
+        && stationNumber(data.Correction.ReferenceId) != referenceId && solution != SOLUTION_AUTONOMOUS
+        && solution != SOLUTION_SBAS)
         return notNow(CLoadStr(text::ReferenceStationWrong));
     if (solution < m_parameters.solution)
         return notNow(CLoadStr(text::SolutionTooPoor));
@@ -30,7 +32,8 @@ AutoRecordGate::Decision AutoRecordGate::CheckAutoRecord(const G2Data &data, int
         return notNow({});
 
     if (m_parameters.byDistance && m_lastPosition) {
-        const double distance = std::hypot(position.north - m_lastPosition->north, position.east - m_lastPosition->east);
+        const double distance
+            = std::hypot(position.north - m_lastPosition->north, position.east - m_lastPosition->east);
         if (!(distance >= m_parameters.distance))
             return notNow(CLoadStr(text::DistanceToGo).arg(m_parameters.distance - distance, 0, 'f', 2));
     }

@@ -7,10 +7,10 @@ class AutoRecordGate {
 public:
     struct Parameters {
         int solution = SOLUTION_AUTONOMOUS; // at least
-        int satellites = 5;                 // at least
-        double pdop = 4;                    // at most
+        int satellites = 5; // at least
+        double pdop = 4; // at most
         bool byDistance = true;
-        double time = 5;     // seconds
+        double time = 5; // seconds
         double distance = 5; // metres
     };
     /// Forgets the last recorded point.
@@ -19,7 +19,7 @@ public:
     struct Decision {
         bool records = false;
         GridPosition position; // where, when it records
-        QString message;       // what is missing, or that it recorded
+        QString message; // what is missing, or that it recorded
     };
     /// The reference station is the only one to accept, -1 any. The time is that of any clock that never goes back.
     Decision CheckAutoRecord(const G2Data &data, int referenceId, const ToGrid &toGrid, qint64 nowMs);

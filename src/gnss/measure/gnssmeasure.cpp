@@ -1,10 +1,10 @@
 #include "gnss/measure/gnssmeasure.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "gnss/data/solutiontext.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
+#include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
+#include "units/surveyutility.h"
 #include "units/unitcodes.h"
 
 namespace {
@@ -21,7 +21,10 @@ QString duration(double seconds)
 } // namespace
 
 GnssMeasure::GnssMeasure(G2 &gnss, GnssHost &host, int mode, QObject *parent)
-    : QObject(parent), m_gnss(gnss), m_host(host), m_mode(mode)
+    : QObject(parent),
+      m_gnss(gnss),
+      m_host(host),
+      m_mode(mode)
 {
 }
 
@@ -36,7 +39,8 @@ GnssMeasure::Needs GnssMeasure::NeedsBefore() const
     const structToleranceG2 &tolerance = m_gnss.Config.Profile.activeTolerance();
     Needs needs;
     needs.realTimeTolerances = m_mode == G2::StakeOut && !tolerance.RealTime;
-    needs.rawLogging = (tolerance.PostProcess || m_gnss.Settings.GPSPositionTagging) && m_gnss.DriverState().LoggingState != 2;
+    needs.rawLogging
+        = (tolerance.PostProcess || m_gnss.Settings.GPSPositionTagging) && m_gnss.DriverState().LoggingState != 2;
     return needs;
 }
 
@@ -94,7 +98,8 @@ void GnssMeasure::take(const G2Data &data)
 void GnssMeasure::showLimits()
 {
     const auto atMost = [](const QString &limit) { return CLoadStr(text::LargestValue).arg(limit); };
-    m_view.solution.limit = CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
+    m_view.solution.limit
+        = CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
     m_view.horizontalPrecision.limit = atMost(length(m_tolerance.StdDevHorz));
     m_view.verticalPrecision.limit = atMost(length(m_tolerance.StdDevVert));
     m_view.pdop.limit = atMost(QString::number(m_tolerance.PDOP, 'f', 1));
@@ -121,7 +126,8 @@ void GnssMeasure::show(const G2Data &data)
         m_view.verticalPrecision.text = length(s.Geodetic.SigmaHeight);
         const bool isKnown = s.Geodetic.SigmaHeight > 0; // nothing before the first epoch
         m_view.horizontalPrecision.mark = isKnown ? markOf(horizontal <= m_tolerance.StdDevHorz) : MeasureValue::Plain;
-        m_view.verticalPrecision.mark = isKnown ? markOf(s.Geodetic.SigmaHeight <= m_tolerance.StdDevVert) : MeasureValue::Plain;
+        m_view.verticalPrecision.mark
+            = isKnown ? markOf(s.Geodetic.SigmaHeight <= m_tolerance.StdDevVert) : MeasureValue::Plain;
     }
     if (m_tolerance.PostProcess) {
         m_view.logging = {s.Message2, s.LogActive ? MeasureValue::Good : MeasureValue::Plain};
@@ -172,9 +178,8 @@ void GnssMeasure::NameAtStart(const QString &name, const QString &description)
 
 void GnssMeasure::markEvent(G2Event event)
 {
-    m_gnss.Request([event, name = m_name, description = m_description](G2Base &driver) {
-        return driver.MarkEvent(event, name, description);
-    });
+    m_gnss.Request([event, name = m_name, description = m_description](
+                       G2Base &driver) { return driver.MarkEvent(event, name, description); });
 }
 
 std::optional<GnssPoint> GnssMeasure::Result(const std::optional<GnssOffset> &offset) const
@@ -184,7 +189,8 @@ std::optional<GnssPoint> GnssMeasure::Result(const std::optional<GnssOffset> &of
         return std::nullopt;
     const int projectUnit = CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits());
     // Localization pairs compare the grid itself with known coordinates.
-    const TscStat::Localization localization = m_mode == G2::LocalizationPair ? TscStat::Localization() : m_host.Localization();
+    const TscStat::Localization localization
+        = m_mode == G2::LocalizationPair ? TscStat::Localization() : m_host.Localization();
     const ProjectPositions positions(m_host.Converter(), localization, projectUnit);
     const auto place = positions.toProject(s.Geodetic.Latitude, s.Geodetic.Longitude, s.Geodetic.Height);
     if (place.result == PositionFailed)
@@ -205,8 +211,8 @@ std::optional<GnssPoint> GnssMeasure::Result(const std::optional<GnssOffset> &of
     if (!offset || (offset->horizontalDistance == 0 && offset->verticalDifference == 0))
         return point;
 
-    const PntXYZ moved = traversed(
-        place.point, offset->azimuth, offset->horizontalDistance, m_host.Scale().cogoCalc_getScaleFactor());
+    const PntXYZ moved
+        = traversed(place.point, offset->azimuth, offset->horizontalDistance, m_host.Scale().cogoCalc_getScaleFactor());
     point.record.x = moved.x;
     point.record.y = moved.y;
     point.record.z = moved.z + offset->verticalDifference;
@@ -217,8 +223,8 @@ std::optional<GnssPoint> GnssMeasure::Result(const std::optional<GnssOffset> &of
     point.geodetic.Longitude = there.longitude;
     point.geodetic.Height = there.height;
     point.offset = GnssPoint::Offset{offset->azimuth,
-                                     90 - cogo_radToDeg(std::atan2(offset->verticalDifference, offset->horizontalDistance)),
-                                     std::hypot(offset->horizontalDistance, offset->verticalDifference)};
+        90 - cogo_radToDeg(std::atan2(offset->verticalDifference, offset->horizontalDistance)),
+        std::hypot(offset->horizontalDistance, offset->verticalDifference)};
     return point;
 }
 

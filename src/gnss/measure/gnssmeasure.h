@@ -4,7 +4,7 @@
 
 /// The offset of a point that cannot be occupied, from the occupied place; lengths in the project's unit.
 struct GnssOffset {
-    double azimuth = 0;            // degrees
+    double azimuth = 0; // degrees
     double horizontalDistance = 0;
     double verticalDifference = 0;
 };
@@ -28,7 +28,7 @@ public:
     /// What the surveyor must see to first, in this order.
     struct Needs {
         bool realTimeTolerances = false; // the profile menu: staking out needs them
-        bool rawLogging = false;        // the logging dialog
+        bool rawLogging = false; // the logging dialog
     };
     Needs NeedsBefore() const;
     void Begin();
@@ -37,11 +37,11 @@ public:
     void NameAtStart(const QString &name, const QString &description);
 
     struct View {
-        bool hasRealTime = false;  // averaging
-        bool hasLogging = false;   // timed raw data
+        bool hasRealTime = false; // averaging
+        bool hasLogging = false; // timed raw data
         bool hasStartButton = false;
-        bool isComplete = false;   // the point can be stored
-        int epochs = 0;            // averaged so far
+        bool isComplete = false; // the point can be stored
+        int epochs = 0; // averaged so far
         int epochsNeeded = 0;
         MeasureValue solution, pdop, satellites;
         MeasureValue tolerance, horizontalPrecision, verticalPrecision;
@@ -62,7 +62,7 @@ public:
 
 signals:
     void changed();
-    void completed();  // once; with GPSAutoStats the window stores at once
+    void completed(); // once; with GPSAutoStats the window stores at once
     void nameWanted(); // the receiver's log takes the name now; measuring waits
 
 private:

@@ -1,8 +1,8 @@
 #include "gnss/measure/measuredpoint.h"
 
 #include "datamodel/xml/enumerations.h"
-#include "gnss/drivers/messagehelpers.h"
 #include "gnss/data/solutiontext.h"
+#include "gnss/drivers/messagehelpers.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
 
@@ -34,8 +34,8 @@ GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config
     GnssPointRecord record;
     record.toleranceNotes = point.toleranceNotes;
     if (s.RealTimeActive)
-        record.realTime = GnssPointRecord::RealTime{s.Obs, GetSolutionText(s.SolutionType, config.Model, true), s.ReceiverSolutionCode,
-                                                    s.PDOP, s.SatellitesUsed};
+        record.realTime = GnssPointRecord::RealTime{s.Obs, GetSolutionText(s.SolutionType, config.Model, true),
+            s.ReceiverSolutionCode, s.PDOP, s.SatellitesUsed};
     if (s.SolutionType == SOLUTION_DGPS || s.SolutionType == SOLUTION_FLOAT || s.SolutionType == SOLUTION_FIXED) {
         const G2DataPosGeod &base = s.Correction.ReferencePosition;
         GnssPointRecord::Reference reference;
@@ -51,7 +51,8 @@ GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config
     if (s.LogActive) {
         record.logging = GnssPointRecord::Logging{s.LogFile, double(s.LogMilliseconds), s.LogSatellitesMin};
         const GpsTime start = GpsWeekAndSeconds(s.StartTime), stop = GpsWeekAndSeconds(s.StopTime);
-        record.loggingTime = GnssPointRecord::LoggingTime{start.week, double(start.seconds), stop.week, double(stop.seconds)};
+        record.loggingTime
+            = GnssPointRecord::LoggingTime{start.week, double(start.seconds), stop.week, double(stop.seconds)};
     }
     record.antenna = antennaNote(config);
     record.measuredAntennaHeight = units.ConvertDistance(point.measuredAntennaHeight, unit::Metre, unit::Display);
@@ -71,7 +72,8 @@ GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config
     const auto &c = s.VectorCovariance;
     record.covariance = {c[0], c[1], c[2], c[4], c[5], c[8]};
     if (point.offset)
-        record.offset = GnssPointRecord::Offset{point.offset->azimuth, point.offset->zenith, point.offset->slopeDistance, 0, 0};
+        record.offset
+            = GnssPointRecord::Offset{point.offset->azimuth, point.offset->zenith, point.offset->slopeDistance, 0, 0};
     record.staked = point.isStaked;
     return record;
 }
@@ -93,14 +95,15 @@ PointToStore measuredPoint(const GnssPoint &point, const CSurveyUtility &units, 
     return how;
 }
 
-void writeMeasuredPoint(RawWriter &records, const GnssPoint &point, const CGPSConfig &config, const CSurveyUtility &units)
+void writeMeasuredPoint(
+    RawWriter &records, const GnssPoint &point, const CGPSConfig &config, const CSurveyUtility &units)
 {
     const double antennaHeight = units.ConvertDistance(point.antennaHeight, unit::Metre, unit::Display);
     records.WriteGnssStatistics(point.record, antennaHeight, gnssPointRecord(point, config, units));
 }
 
-std::optional<Failure> storeMeasuredPoint(CSvPnts &points, const GnssPoint &point, const CGPSConfig &config,
-                                          const CSurveyUtility &units, PointToStore how)
+std::optional<Failure> storeMeasuredPoint(
+    CSvPnts &points, const GnssPoint &point, const CGPSConfig &config, const CSurveyUtility &units, PointToStore how)
 {
     RawRecords records = points.raw().records();
     writeMeasuredPoint(records, point, config, units);

@@ -1,9 +1,9 @@
 #include "gnss/measure/occupation.h"
 
 #include "coordsys/gpsposition.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
 #include "text_gnss.h"
+#include "units/surveyutility.h"
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -57,7 +57,8 @@ struct MeanPosition {
     /// The factor widens the deviations when the epochs scatter more than they claim.
     G2DataPosGeod position(double originLatitude, double originLongitude, double factor) const
     {
-        G2DataPosGeod mean = LocalToGeodetic(originLatitude, originLongitude, {east.value(), north.value(), up.value()});
+        G2DataPosGeod mean
+            = LocalToGeodetic(originLatitude, originLongitude, {east.value(), north.value(), up.value()});
         mean.SigmaLatitude = north.sigma() * factor;
         mean.SigmaLongitude = east.sigma() * factor;
         mean.SigmaHeight = up.sigma() * factor;
@@ -81,7 +82,7 @@ LocalOffset GeodeticToLocal(double originLatitude, double originLongitude, const
     const double sinLat = std::sin(originLatitude * degree), cosLat = std::cos(originLatitude * degree);
     const double sinLon = std::sin(originLongitude * degree), cosLon = std::cos(originLongitude * degree);
     return {-sinLon * dx + cosLon * dy, -sinLat * cosLon * dx - sinLat * sinLon * dy + cosLat * dz,
-            cosLat * cosLon * dx + cosLat * sinLon * dy + sinLat * dz};
+        cosLat * cosLon * dx + cosLat * sinLon * dy + sinLat * dz};
 }
 
 G2DataPosGeod LocalToGeodetic(double originLatitude, double originLongitude, const LocalOffset &offset)
@@ -101,8 +102,8 @@ G2DataPosGeod LocalToGeodetic(double originLatitude, double originLongitude, con
 std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, std::vector<G2DataPosGeod> &epochs)
 {
     const G2DataPosGeod &position = data.Position.Geodetic;
-    if (data.Position.SolutionType < SOLUTION_AUTONOMOUS || !(position.SigmaLatitude > 0) || !(position.SigmaLongitude > 0)
-        || !(position.SigmaHeight > 0))
+    if (data.Position.SolutionType < SOLUTION_AUTONOMOUS || !(position.SigmaLatitude > 0)
+        || !(position.SigmaLongitude > 0) || !(position.SigmaHeight > 0))
         return std::nullopt;
 
     epochs.push_back(position);
@@ -117,8 +118,8 @@ std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, s
     for (size_t i = 0; i < epochs.size(); ++i) {
         const auto part = [](double misfit, double sigma) { return misfit * misfit / (sigma * sigma); };
         misfits += part(offsets[i].north - mean.north.value(), epochs[i].SigmaLatitude)
-                   + part(offsets[i].east - mean.east.value(), epochs[i].SigmaLongitude)
-                   + part(offsets[i].up - mean.up.value(), epochs[i].SigmaHeight);
+            + part(offsets[i].east - mean.east.value(), epochs[i].SigmaLongitude)
+            + part(offsets[i].up - mean.up.value(), epochs[i].SigmaHeight);
     }
     // Each epoch has three misfits, so that the factor is on the cautious side for epochs that scatter as they claim.
     // Their errors last longer than an epoch, which no formula of single epochs can see.
@@ -160,15 +161,14 @@ bool GnssOccupation::UpdateOccupation(const G2Data &data, const OccupationTerms 
 bool GnssOccupation::isPreciseEnough(const G2DataPosGeod &position) const
 {
     return position.SigmaLatitude <= m_tolerance.StdDevHorz && position.SigmaLongitude <= m_tolerance.StdDevHorz
-           && position.SigmaHeight <= m_tolerance.StdDevVert;
+        && position.SigmaHeight <= m_tolerance.StdDevVert;
 }
 
 /// Why this epoch does not count; empty when it does.
 QString GnssOccupation::refusal(const G2Data &data, const OccupationTerms &terms)
 {
     constexpr int withoutCorrections = SOLUTION_AUTONOMOUS | SOLUTION_SBAS | SOLUTION_CDGPS | SOLUTION_SERVICE1
-                                       | SOLUTION_SERVICE2 | SOLUTION_SERVICE3 | SOLUTION_PRECISE1 | SOLUTION_PRECISE2
-                                       | SOLUTION_PRECISE3;
+        | SOLUTION_SERVICE2 | SOLUTION_SERVICE3 | SOLUTION_PRECISE1 | SOLUTION_PRECISE2 | SOLUTION_PRECISE3;
     const G2DataPosition &position = data.Position;
     if (data.Satellites.SatellitesUsed < m_tolerance.SVs)
         return CLoadStr(text::TooFewSatellites);
@@ -268,7 +268,8 @@ void GnssOccupation::takeEpoch(const G2Data &data)
 bool GnssOccupation::isLoggingWanted(const OccupationTerms &terms)
 {
     switch (m_tolerance.PPUsage) {
-    case 0: return true;
+    case 0:
+        return true;
     case 1:
         if (!m_tolerance.RealTime || m_statistics.AverageCount > 5)
             return true;
@@ -279,18 +280,24 @@ bool GnssOccupation::isLoggingWanted(const OccupationTerms &terms)
             return true;
         m_statistics.Message2 = QStringLiteral("Waiting to start");
         return false;
-    default: return false;
+    default:
+        return false;
     }
 }
 
 int GnssOccupation::minutesToLog() const
 {
     switch (std::clamp(m_statistics.LogSatellitesMin, 4, 8)) {
-    case 4: return m_tolerance.PPTime4SV;
-    case 5: return m_tolerance.PPTime5SV;
-    case 6: return m_tolerance.PPTime6SV;
-    case 7: return m_tolerance.PPTime7SV;
-    default: return m_tolerance.PPTime8SV;
+    case 4:
+        return m_tolerance.PPTime4SV;
+    case 5:
+        return m_tolerance.PPTime5SV;
+    case 6:
+        return m_tolerance.PPTime6SV;
+    case 7:
+        return m_tolerance.PPTime7SV;
+    default:
+        return m_tolerance.PPTime8SV;
     }
 }
 
@@ -336,5 +343,6 @@ void GnssOccupation::updateLogging(const G2Data &data, const OccupationTerms &te
         s.LogActive = 1;
         return;
     }
-    s.Message2 = QStringLiteral("%1 Remain").arg(left < 60 ? QString::asprintf("%.0f sec", left) : QString::asprintf("%.0f min", left / 60));
+    s.Message2 = QStringLiteral("%1 Remain")
+                     .arg(left < 60 ? QString::asprintf("%.0f sec", left) : QString::asprintf("%.0f min", left / 60));
 }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "coordsys/projectconverter.h"
 #include "gnss/data/g2data.h"
 #include "gnss/profile/g2profile.h"
-#include "coordsys/projectconverter.h"
 #include <functional>
 #include <optional>
 #include <vector>
@@ -23,12 +23,12 @@ G2DataPosGeod LocalToGeodetic(double originLatitude, double originLongitude, con
 /// What an epoch must fulfil besides the tolerances, and what goes on around the occupation.
 struct OccupationTerms {
     double largestCorrectionAge = 5; // seconds
-    int referenceId = -1;            // the only station to accept; -1 any
-    bool isReference = false;        // the receiver is a base itself
+    int referenceId = -1; // the only station to accept; -1 any
+    bool isReference = false; // the receiver is a base itself
     std::vector<int> serviceStations; // of a correction service: those that must take part
-    bool isStartedByHand = false;    // raw data logging that waits for the surveyor
-    QString logFile;                 // of the receiver
-    qint64 nowMs = 0;                // of any clock that never goes back
+    bool isStartedByHand = false; // raw data logging that waits for the surveyor
+    QString logFile; // of the receiver
+    qint64 nowMs = 0; // of any clock that never goes back
 };
 
 /// Occupies one point: tests every epoch, averages those that pass, and times the raw data that the receiver logs.

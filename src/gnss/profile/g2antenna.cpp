@@ -1,7 +1,7 @@
 #include "gnss/profile/g2antenna.h"
 
-#include "gnss/profile/g2profile.h"
 #include "foundation/files/resourcetable.h"
+#include "gnss/profile/g2profile.h"
 #include <cmath>
 
 const G2AntennaOffset *G2Antenna::GetOffsetAt(int index) const

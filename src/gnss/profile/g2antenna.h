@@ -9,7 +9,7 @@ struct structAntennaSetupG2;
 /// Where a tape can be held on an antenna. Millimetres.
 struct G2AntennaOffset {
     QString Name;
-    double Vertical = 0;   // up from the measuring point to the antenna reference point; negative when it lies below
+    double Vertical = 0; // up from the measuring point to the antenna reference point; negative when it lies below
     double Horizontal = 0; // from the antenna's axis
 };
 
@@ -19,13 +19,16 @@ struct G2Antenna {
     double PhaseCentreL1 = 0; // millimetres above the antenna reference point
     double PhaseCentreL2 = 0;
     bool UserDefined = false;
-    bool FromReceiver = false;      // the receiver knows the calibration itself
+    bool FromReceiver = false; // the receiver knows the calibration itself
     bool HasKnownDimensions = true; // false: the surveyor enters them, as for the user-defined antenna
-    QString NgsRecord;              // 80 characters; the first 20 are the type and radome code
+    QString NgsRecord; // 80 characters; the first 20 are the type and radome code
     std::vector<G2AntennaOffset> Offsets;
 
     bool TakesUserValues() const { return UserDefined || !HasKnownDimensions; }
-    void AddOffset(const QString &name, double vertical, double horizontal) { Offsets.push_back({name, vertical, horizontal}); }
+    void AddOffset(const QString &name, double vertical, double horizontal)
+    {
+        Offsets.push_back({name, vertical, horizontal});
+    }
     int GetOffsetCount() const { return int(Offsets.size()); }
     const G2AntennaOffset *GetOffsetAt(int index) const; // null: there is none
 };

@@ -1,10 +1,10 @@
 #include "gnss/profile/g2config.h"
 
+#include "foundation/text.h"
 #include "gnss/data/g2data.h"
 #include "gnss/data/solutiontext.h"
-#include "units/surveyutility.h"
-#include "foundation/text.h"
 #include "text_gnss.h"
+#include "units/surveyutility.h"
 #include "units/unitcodes.h"
 #include <algorithm>
 
@@ -79,7 +79,10 @@ void CGPSConfig::CreateDefaultProfiles(int handheldModel)
 
 int *CGPSConfig::selectionOf(int mode)
 {
-    return mode == ROVER ? &m_selectedRover : mode == REFERENCE ? &m_selectedReference : mode == DEMO ? &m_selectedDemo : nullptr;
+    return mode == ROVER    ? &m_selectedRover
+        : mode == REFERENCE ? &m_selectedReference
+        : mode == DEMO      ? &m_selectedDemo
+                            : nullptr;
 }
 
 int CGPSConfig::GetSelected(int mode) const
@@ -133,9 +136,10 @@ ChoiceList CGPSConfig::FillProfileCombo(int mode)
     int *selected = selectionOf(mode);
     if (!selected || list.choices.empty())
         return list;
-    const auto distance = [wanted = *selected](const ChoiceList::Choice &choice) { return std::abs(choice.data - wanted); };
+    const auto distance
+        = [wanted = *selected](const ChoiceList::Choice &choice) { return std::abs(choice.data - wanted); };
     const auto nearest = std::min_element(list.choices.begin(), list.choices.end(),
-                                          [&](const auto &a, const auto &b) { return distance(a) < distance(b); });
+        [&](const auto &a, const auto &b) { return distance(a) < distance(b); });
     list.selected = int(nearest - list.choices.begin());
     SelectProfile(nearest->data);
     return list;
@@ -254,12 +258,13 @@ void CGPSConfig::NormaliseProfile(int instrumentType)
         }
     }
     const bool isOffered = p.Antenna.AntModel >= userDefinedAntenna
-                           && std::count(Model.AntennaIds.begin(), Model.AntennaIds.end(), p.Antenna.AntModel);
+        && std::count(Model.AntennaIds.begin(), Model.AntennaIds.end(), p.Antenna.AntModel);
     if (!isOffered) {
         p.Antenna.AntModel = Model.AntennaIds[0];
         p.Antenna.AntModelOffset = 0;
     }
-    if (!contains(Model.LinkModes, p.CorrectionMode) || (p.CorrectionMode == 4 && !contains(Model.RadioModels, p.Radio.RadioModel)))
+    if (!contains(Model.LinkModes, p.CorrectionMode)
+        || (p.CorrectionMode == 4 && !contains(Model.RadioModels, p.Radio.RadioModel)))
         p.CorrectionMode = 1;
     if (!contains(Model.MobileModes, p.Modem.MobileMode)) {
         p.Modem.MobileMode = 1;
@@ -274,7 +279,7 @@ bool CGPSConfig::NeedsAntennaDimensions() const
     const auto antenna = CurrentAntenna();
     const structAntennaSetupG2 &own = Profile.Antenna;
     const bool hasOwn = own.AntUser0APCL1 != 0 || own.AntUser0OffsetHorz != 0 || own.AntUser0OffsetVert != 0
-                        || !own.AntUser0OffsetDesc.isEmpty();
+        || !own.AntUser0OffsetDesc.isEmpty();
     return antenna && antenna->TakesUserValues() && !antenna->FromReceiver && !hasOwn;
 }
 
@@ -285,16 +290,27 @@ QStringList CGPSConfig::GetToleranceText(const CSurveyUtility &units)
     const auto length = [&units](double metres) { return units.FormatDistance(metres, false, unit::Metre); };
     QString realTime = QStringLiteral("GNSS Profile Tolerance RT: Not Active");
     if (t.RealTime)
-        realTime = QStringLiteral("GNSS Profile Tolerance RT: Obs=%1,Solution=%2,Elev=%3,PDOP=%4,SVs=%5,RefID=%6,StdDevH=%7,StdDevV=%8")
-                       .arg(t.Observations).arg(GetSolutionText(t.Solution, Model)).arg(t.SVMask).arg(t.PDOP, 0, 'f', 1).arg(t.SVs)
+        realTime = QStringLiteral(
+            "GNSS Profile Tolerance RT: Obs=%1,Solution=%2,Elev=%3,PDOP=%4,SVs=%5,RefID=%6,StdDevH=%7,StdDevV=%8")
+                       .arg(t.Observations)
+                       .arg(GetSolutionText(t.Solution, Model))
+                       .arg(t.SVMask)
+                       .arg(t.PDOP, 0, 'f', 1)
+                       .arg(t.SVs)
                        .arg(station == -1 ? QStringLiteral("Any") : QString::asprintf("%04d", station),
-                            length(t.StdDevHorz), length(t.StdDevVert));
+                           length(t.StdDevHorz), length(t.StdDevVert));
     QString postProcess = QStringLiteral("GNSS Profile Tolerance PP: Not Active");
     if (t.PostProcess) {
-        const QStringList usages = {QStringLiteral("Always"), QStringLiteral("Auto Start"), QStringLiteral("Manual Start")};
-        postProcess = QStringLiteral("GNSS Profile Tolerance PP: Usage=%1,TimeLessThan5SV=%2,TimeLessThan6SV=%3,TimeLessThan7SV=%4,"
-                                     "TimeLessThan8SV=%5,Time8OrMoreSV=%6")
-                          .arg(usages.value(t.PPUsage)).arg(t.PPTime4SV).arg(t.PPTime5SV).arg(t.PPTime6SV).arg(t.PPTime7SV)
+        const QStringList usages
+            = {QStringLiteral("Always"), QStringLiteral("Auto Start"), QStringLiteral("Manual Start")};
+        postProcess = QStringLiteral(
+            "GNSS Profile Tolerance PP: Usage=%1,TimeLessThan5SV=%2,TimeLessThan6SV=%3,TimeLessThan7SV=%4,"
+            "TimeLessThan8SV=%5,Time8OrMoreSV=%6")
+                          .arg(usages.value(t.PPUsage))
+                          .arg(t.PPTime4SV)
+                          .arg(t.PPTime5SV)
+                          .arg(t.PPTime6SV)
+                          .arg(t.PPTime7SV)
                           .arg(t.PPTime8SV);
     }
     const QStringList notes = {realTime, postProcess};

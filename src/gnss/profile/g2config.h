@@ -1,9 +1,9 @@
 #pragma once
 
-#include "gnss/profile/g2antenna.h"
-#include "gnss/profile/g2profile.h"
 #include "coordsys/gpsposition.h"
 #include "gnss/data/receivermodel.h"
+#include "gnss/profile/g2antenna.h"
+#include "gnss/profile/g2profile.h"
 
 class CSurveyUtility;
 class IniStore;

@@ -1,8 +1,8 @@
 #include "gnss/profile/g2config.h"
 
 #include "foundation/files/inistore.h"
-#include "gnss/profile/profilesettings.h"
 #include "foundation/undefined.h"
+#include "gnss/profile/profilesettings.h"
 #include <map>
 
 namespace {
@@ -74,8 +74,7 @@ void readProfile(const IniStore &settings, const QString &group, structProfileG2
     const structToleranceG2 usual;
     for (structToleranceG2 &tolerance : profile.Tolerances) {
         constexpr int structToleranceG2::*times[] = {&structToleranceG2::PPTime4SV, &structToleranceG2::PPTime5SV,
-                                                     &structToleranceG2::PPTime6SV, &structToleranceG2::PPTime7SV,
-                                                     &structToleranceG2::PPTime8SV};
+            &structToleranceG2::PPTime6SV, &structToleranceG2::PPTime7SV, &structToleranceG2::PPTime8SV};
         for (const auto time : times)
             if (tolerance.*time == 0)
                 tolerance.*time = usual.*time;
@@ -129,7 +128,8 @@ int CGPSConfig::SaveProfiles(IniStore &settings, int instrumentType, int handhel
     // A deleted profile leaves an empty group, without its passwords.
     structProfileG2 deleted;
     deleted.GNSSMode = 0;
-    for (int number = GetCount() + 1; number <= mostProfiles && settings.config_loadGroupTest(groupOf(number)); ++number)
+    for (int number = GetCount() + 1; number <= mostProfiles && settings.config_loadGroupTest(groupOf(number));
+         ++number)
         visitProfileSettings(deleted, Writer{settings, groupOf(number)});
     return instrumentType;
 }

@@ -10,9 +10,9 @@
 enum GnssMode { ROVER = 4, REFERENCE = 16, DEMO = 32 };
 
 struct structAntennaSetupG2 {
-    int AntModel = 0;       // id in the antenna catalogue
+    int AntModel = 0; // id in the antenna catalogue
     int AntModelOffset = 0; // index of its measuring point
-    double AntHeight = 0;   // as measured, metres
+    double AntHeight = 0; // as measured, metres
     double AntUser0APCL1 = 0; // the surveyor's own dimensions, millimetres
     QString AntUser0OffsetDesc;
     double AntUser0OffsetHorz = 0;
@@ -133,17 +133,17 @@ struct structRawLoggingG2 {
 /// What a position must fulfil to be measured.
 struct structToleranceG2 {
     QString Desc;
-    bool RealTime = true;  // average epochs
-    int Observations = 5;  // so many
-    int Solution = 2;      // at least this solution type
-    int SVs = 5;           // at least so many satellites
-    int SVMask = 10;       // degrees above the horizon
-    double PDOP = 4.0;     // at most
+    bool RealTime = true; // average epochs
+    int Observations = 5; // so many
+    int Solution = 2; // at least this solution type
+    int SVs = 5; // at least so many satellites
+    int SVMask = 10; // degrees above the horizon
+    double PDOP = 4.0; // at most
     double StdDevHorz = 5.0; // at most, metres
     double StdDevVert = 5.0;
     bool PostProcess = false; // log raw data long enough
-    int PPUsage = 0;          // 0 always, 1 when averaging keeps failing, 2 when the surveyor starts it
-    int PPTime4SV = 30;       // minutes, by the fewest satellites seen
+    int PPUsage = 0; // 0 always, 1 when averaging keeps failing, 2 when the surveyor starts it
+    int PPTime4SV = 30; // minutes, by the fewest satellites seen
     int PPTime5SV = 25;
     int PPTime6SV = 20;
     int PPTime7SV = 15;
@@ -153,7 +153,7 @@ struct structToleranceG2 {
 struct structAutoRecordG2 {
     bool AutoRecordMode = true; // by distance, else by time
     double AutoRecordDistance = 5.0; // metres
-    int AutoRecordTime = 5;          // seconds
+    int AutoRecordTime = 5; // seconds
 };
 
 /// All that is needed to reach, set up and use one receiver in one role.
@@ -186,7 +186,10 @@ struct structProfileG2 {
     std::array<structToleranceG2, 3> Tolerances;
     structAutoRecordG2 AutoRecord;
 
-    const structToleranceG2 &activeTolerance() const { return Tolerances[Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0]; }
+    const structToleranceG2 &activeTolerance() const
+    {
+        return Tolerances[Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0];
+    }
     structToleranceG2 &activeTolerance() { return Tolerances[Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0]; }
     /// What must not appear in traces and messages.
     QList<QByteArray> secrets() const;

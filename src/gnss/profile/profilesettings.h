@@ -4,8 +4,7 @@
 
 /// Every stored value of a profile with its key, in the order of the settings file. visit(key, value) gets the value by
 /// reference: reading, writing and comparing are visitors.
-template <class Profile, class Visitor>
-void visitProfileSettings(Profile &p, Visitor &&visit)
+template <class Profile, class Visitor> void visitProfileSettings(Profile &p, Visitor &&visit)
 {
     const auto numbered = [](const char *format, int number) { return QString::asprintf(format, number); };
     visit("GNSSProfile", p.GNSSProfile);
@@ -113,7 +112,8 @@ void visitProfileSettings(Profile &p, Visitor &&visit)
     visit("Tolerance", p.Tolerance);
     for (int set = 0; set < 3; ++set) {
         auto &t = p.Tolerances[size_t(set)];
-        const auto key = [set](const char *name) { return QStringLiteral("Tolerance%1%2").arg(set + 1).arg(QLatin1String(name)); };
+        const auto key
+            = [set](const char *name) { return QStringLiteral("Tolerance%1%2").arg(set + 1).arg(QLatin1String(name)); };
         visit(key("Desc"), t.Desc);
         visit(key("RealTime"), t.RealTime);
         visit(key("Observations"), t.Observations);

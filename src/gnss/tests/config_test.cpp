@@ -1,6 +1,6 @@
-#include "gnss/profile/g2config.h"
-#include "gnss/data/g2data.h"
 #include "foundation/files/inistore.h"
+#include "gnss/data/g2data.h"
+#include "gnss/profile/g2config.h"
 #include "gnss/profile/profilesettings.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
@@ -32,21 +32,40 @@ TEST(ReceiverModels, TheTableIsWhole)
     ASSERT_EQ(models.size(), 58u);
     const auto sum = [&models](auto field) {
         return std::accumulate(models.begin(), models.end(), 0LL,
-                               [field](long long total, const auto &model) { return total + (model.*field); });
+            [field](long long total, const auto &model) { return total + (model.*field); });
     };
     using R = ReceiverModelRecord;
     EXPECT_EQ(sum(&R::ModelCode), 27170177663);
-    const struct { const char *name; int R::*field; long long sum; } columns[] = {
-        {"Modes", &R::Modes, 1032}, {"AutoBaud", &R::AutoBaud, 345600}, {"OutputRates", &R::OutputRates, 3},
-        {"LinkModes", &R::LinkModes, 39712}, {"RadioPorts", &R::RadioPorts, 321}, {"InternalRadioPorts", &R::InternalRadioPorts, 960},
-        {"ModemPorts", &R::ModemPorts, 713}, {"InternetPorts", &R::InternetPorts, 151}, {"ExternalPorts", &R::ExternalPorts, 280},
-        {"CorrectionFormats", &R::CorrectionFormats, 35384}, {"Rtcm2Contents", &R::Rtcm2Contents, 264},
-        {"RadioModels", &R::RadioModels, 410325681}, {"RadioPortModels", &R::RadioPortModels, 41059155},
-        {"ModemModels", &R::ModemModels, 157}, {"MobileModes", &R::MobileModes, 605}, {"ModemPageOptions", &R::ModemPageOptions, 4071},
-        {"InternetModes", &R::InternetModes, 457}, {"RawFormats", &R::RawFormats, 37}, {"LogRates", &R::LogRates, 64704},
-        {"LogFileNameLength", &R::LogFileNameLength, 638}, {"SolutionTypes", &R::SolutionTypes, 2019504},
-        {"ElevationMaskOption", &R::ElevationMaskOption, 54}, {"RoverReferenceId", &R::RoverReferenceId, 48},
-        {"BaseReferenceId", &R::BaseReferenceId, 56}, {"TaskMenuExtra", &R::TaskMenuExtra, 24},
+    const struct {
+        const char *name;
+        int R::*field;
+        long long sum;
+    } columns[] = {
+        {"Modes", &R::Modes, 1032},
+        {"AutoBaud", &R::AutoBaud, 345600},
+        {"OutputRates", &R::OutputRates, 3},
+        {"LinkModes", &R::LinkModes, 39712},
+        {"RadioPorts", &R::RadioPorts, 321},
+        {"InternalRadioPorts", &R::InternalRadioPorts, 960},
+        {"ModemPorts", &R::ModemPorts, 713},
+        {"InternetPorts", &R::InternetPorts, 151},
+        {"ExternalPorts", &R::ExternalPorts, 280},
+        {"CorrectionFormats", &R::CorrectionFormats, 35384},
+        {"Rtcm2Contents", &R::Rtcm2Contents, 264},
+        {"RadioModels", &R::RadioModels, 410325681},
+        {"RadioPortModels", &R::RadioPortModels, 41059155},
+        {"ModemModels", &R::ModemModels, 157},
+        {"MobileModes", &R::MobileModes, 605},
+        {"ModemPageOptions", &R::ModemPageOptions, 4071},
+        {"InternetModes", &R::InternetModes, 457},
+        {"RawFormats", &R::RawFormats, 37},
+        {"LogRates", &R::LogRates, 64704},
+        {"LogFileNameLength", &R::LogFileNameLength, 638},
+        {"SolutionTypes", &R::SolutionTypes, 2019504},
+        {"ElevationMaskOption", &R::ElevationMaskOption, 54},
+        {"RoverReferenceId", &R::RoverReferenceId, 48},
+        {"BaseReferenceId", &R::BaseReferenceId, 56},
+        {"TaskMenuExtra", &R::TaskMenuExtra, 24},
     };
     for (const auto &column : columns)
         EXPECT_EQ(sum(column.field), column.sum) << column.name;
@@ -61,9 +80,8 @@ TEST(ReceiverModels, TheTableIsWhole)
     EXPECT_EQ(findReceiverModel(0x100200), nullptr);
     EXPECT_EQ(receiverMakers().size(), 24u);
     for (const ReceiverModelRecord &model : models) {
-        const auto maker = std::find_if(receiverMakers().begin(), receiverMakers().end(), [&model](const auto &known) {
-            return known.Code == CGPSConfig::GetManufacturerCode(model.ModelCode);
-        });
+        const auto maker = std::find_if(receiverMakers().begin(), receiverMakers().end(),
+            [&model](const auto &known) { return known.Code == CGPSConfig::GetManufacturerCode(model.ModelCode); });
         ASSERT_NE(maker, receiverMakers().end());
         EXPECT_EQ(maker->Name, model.Maker) << model.Name.toStdString();
     }
@@ -89,7 +107,11 @@ TEST(Antennas, TheCatalogueIsWhole)
 
 TEST(Antennas, SlantHeightsAreReduced)
 {
-    const struct { const char *name; int antenna, point; double height, toReference, toPhaseCentre; } rows[] = {
+    const struct {
+        const char *name;
+        int antenna, point;
+        double height, toReference, toPhaseCentre;
+    } rows[] = {
         {"slant to an edge", 101, 1, 1.5, 1.436757, 1.550257},
         {"hook on the axis", 122, 0, 1.0, 1.360, 1.425},
         {"shorter than the radius", 138, 0, 0.05, 0, 0},
@@ -245,18 +267,55 @@ TEST(Profiles, AgreeWithWhatTheReceiverCanDo)
     };
     using P = structProfileG2;
     using M = ReceiverModelRecord;
-    const struct { int types, mode, solution; } solutions[] = {
-        {0x68, ROVER, 32}, {0x28, ROVER, 32}, {0x8, ROVER, 8}, {0x8868, ROVER, 0x8000}, {0x868, ROVER, 2048}, {0x8868, REFERENCE, 8},
+    const struct {
+        int types, mode, solution;
+    } solutions[] = {
+        {0x68, ROVER, 32},
+        {0x28, ROVER, 32},
+        {0x8, ROVER, 8},
+        {0x8868, ROVER, 0x8000},
+        {0x868, ROVER, 2048},
+        {0x8868, REFERENCE, 8},
     };
     for (const auto &row : solutions)
-        EXPECT_EQ(normalised([&row](P &p, M &m) { m.SolutionTypes = row.types; p.GNSSMode = row.mode; }).Tolerances[2].Solution, row.solution);
+        EXPECT_EQ(normalised([&row](P &p, M &m) {
+            m.SolutionTypes = row.types;
+            p.GNSSMode = row.mode;
+        })
+                      .Tolerances[2]
+                      .Solution,
+            row.solution);
     EXPECT_EQ(normalised([](P &p, M &) { p.Antenna.AntModel = 100; }).Antenna.AntModel, 100);
-    EXPECT_EQ(normalised([](P &p, M &) { p.Antenna.AntModel = 144; p.Antenna.AntModelOffset = 1; }).Antenna.AntModel, 179);
-    EXPECT_EQ(normalised([](P &p, M &) { p.CorrectionMode = 4; p.Radio.RadioModel = 0x10; }).CorrectionMode, 1);
-    EXPECT_EQ(normalised([](P &p, M &) { p.CorrectionMode = 4; p.Radio.RadioModel = 0x800000; }).CorrectionMode, 4);
-    EXPECT_EQ(normalised([](P &p, M &m) { p.Modem.MobileMode = 16; m.MobileModes = 0xC; }).Modem.MobileMode, 8);
-    EXPECT_EQ(normalised([](P &p, M &m) { p.Modem.MobileMode = 16; m.MobileModes = 1; }).Modem.MobileMode, 1);
-    EXPECT_EQ(normalised([](P &p, M &m) { p.GNSSPort = 7; m.PortOptions = "0011000000"; }).GNSSPort, 2);
+    EXPECT_EQ(normalised([](P &p, M &) {
+        p.Antenna.AntModel = 144;
+        p.Antenna.AntModelOffset = 1;
+    }).Antenna.AntModel,
+        179);
+    EXPECT_EQ(normalised([](P &p, M &) {
+        p.CorrectionMode = 4;
+        p.Radio.RadioModel = 0x10;
+    }).CorrectionMode,
+        1);
+    EXPECT_EQ(normalised([](P &p, M &) {
+        p.CorrectionMode = 4;
+        p.Radio.RadioModel = 0x800000;
+    }).CorrectionMode,
+        4);
+    EXPECT_EQ(normalised([](P &p, M &m) {
+        p.Modem.MobileMode = 16;
+        m.MobileModes = 0xC;
+    }).Modem.MobileMode,
+        8);
+    EXPECT_EQ(normalised([](P &p, M &m) {
+        p.Modem.MobileMode = 16;
+        m.MobileModes = 1;
+    }).Modem.MobileMode,
+        1);
+    EXPECT_EQ(normalised([](P &p, M &m) {
+        p.GNSSPort = 7;
+        m.PortOptions = "0011000000";
+    }).GNSSPort,
+        2);
 }
 
 TEST(Profiles, OfferWhatFitsTheirMode)
@@ -270,7 +329,8 @@ TEST(Profiles, OfferWhatFitsTheirMode)
     };
     config.Profile.GNSSMode = REFERENCE;
     EXPECT_FALSE(texts(config.FillManufacturerCombo()).contains("NMEA"));
-    EXPECT_EQ(texts(config.FillModelCombo(0x100000)), (QStringList{"GS15", "GS14", "GS10", "SmartRover", "GPS1200", "SR530"}));
+    EXPECT_EQ(texts(config.FillModelCombo(0x100000)),
+        (QStringList{"GS15", "GS14", "GS10", "SmartRover", "GPS1200", "SR530"}));
     config.SetViewDebug(true);
     EXPECT_EQ(texts(config.FillModelCombo(0x400000)), QStringList{"Basic"});
 
@@ -291,11 +351,13 @@ TEST(Profiles, TolerancesAreNotedWhenTheyChange)
     config.Profile.Tolerance = 2;
     config.Profile.Reference.ReferenceID = 7;
     EXPECT_EQ(config.GetToleranceText(units).join('\n').toStdString(),
-              "GNSS Profile Tolerance RT: Obs=5,Solution=RTK fixed,Elev=10,PDOP=4.0,SVs=5,RefID=0007,StdDevH=0.030m,StdDevV=0.030m\n"
-              "GNSS Profile Tolerance PP: Not Active");
+        "GNSS Profile Tolerance RT: Obs=5,Solution=RTK "
+        "fixed,Elev=10,PDOP=4.0,SVs=5,RefID=0007,StdDevH=0.030m,StdDevV=0.030m\n"
+        "GNSS Profile Tolerance PP: Not Active");
     EXPECT_TRUE(config.GetToleranceText(units).isEmpty());
     config.Profile.activeTolerance().PostProcess = true;
     EXPECT_EQ(config.GetToleranceText(units).last(),
-              "GNSS Profile Tolerance PP: Usage=Always,TimeLessThan5SV=30,TimeLessThan6SV=25,TimeLessThan7SV=20,TimeLessThan8SV=15,"
-              "Time8OrMoreSV=10");
+        "GNSS Profile Tolerance PP: "
+        "Usage=Always,TimeLessThan5SV=30,TimeLessThan6SV=25,TimeLessThan7SV=20,TimeLessThan8SV=15,"
+        "Time8OrMoreSV=10");
 }

@@ -16,7 +16,14 @@ TEST(G2Data, IsNewWithoutASolution)
 
 TEST(G2Data, OldCorrectionsDegradeWhatNeedsThem)
 {
-    const struct { const char *name; double age; int required, solution; bool exempt; int after; int answer; } rows[] = {
+    const struct {
+        const char *name;
+        double age;
+        int required, solution;
+        bool exempt;
+        int after;
+        int answer;
+    } rows[] = {
         {"as old as allowed", 5.0, SOLUTION_FIXED, SOLUTION_FIXED, false, SOLUTION_FIXED, 0},
         {"older", 5.1, SOLUTION_FIXED, SOLUTION_FIXED, false, SOLUTION_AGED, 16},
         {"no corrections", -1, SOLUTION_FIXED, SOLUTION_AUTONOMOUS, false, SOLUTION_AUTONOMOUS, 0},
@@ -38,9 +45,16 @@ TEST(G2Data, OldCorrectionsDegradeWhatNeedsThem)
 
 TEST(G2Data, SatellitesGetTheirSystemsFromNmeaNumbers)
 {
-    const struct { int nmea, number, system; } rows[] = {
-        {32, 32, SYSTEM_GPS}, {33, 120, SYSTEM_SBAS}, {64, 151, SYSTEM_SBAS}, {65, 1, SYSTEM_GLONASS},
-        {96, 32, SYSTEM_GLONASS}, {97, 97, SYSTEM_UNKNOWN}, {0, 0, SYSTEM_UNKNOWN},
+    const struct {
+        int nmea, number, system;
+    } rows[] = {
+        {32, 32, SYSTEM_GPS},
+        {33, 120, SYSTEM_SBAS},
+        {64, 151, SYSTEM_SBAS},
+        {65, 1, SYSTEM_GLONASS},
+        {96, 32, SYSTEM_GLONASS},
+        {97, 97, SYSTEM_UNKNOWN},
+        {0, 0, SYSTEM_UNKNOWN},
     };
     G2DataSatelliteList list;
     for (const auto &row : rows)
@@ -82,8 +96,17 @@ TEST(G2Lists, TheCurrentFileIsKnownWhereverItIs)
 
 TEST(G2Lists, MountpointsTellTheirFormat)
 {
-    const struct { const char *format; int code; } rows[] = {
-        {"CMR+", 4}, {"RTCM 2.3", 1}, {"rtcm3.1", 2}, {"RTCM 3.1, CMR", 2}, {"LEICA", 16}, {"Leica 4G", 512}, {"RAW", 0},
+    const struct {
+        const char *format;
+        int code;
+    } rows[] = {
+        {"CMR+", 4},
+        {"RTCM 2.3", 1},
+        {"rtcm3.1", 2},
+        {"RTCM 3.1, CMR", 2},
+        {"LEICA", 16},
+        {"Leica 4G", 512},
+        {"RAW", 0},
     };
     const auto mountpoint = [](const char *format) {
         G2DataNTRIPMountpoint point;

@@ -1,18 +1,18 @@
+#include "foundation/text.h"
 #include "gnss/measure/gnssmeasure.h"
+#include "gnss/measure/measuredpoint.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "gnss/viewmodels/inforows.h"
-#include "gnss/measure/measuredpoint.h"
-#include "job/points/nextpointid.h"
-#include "nmeasource.h"
-#include "job/points/pointstore.h"
 #include "gnss/viewmodels/profilepages.h"
-#include "job/raw/projectpositionconverter.h"
 #include "gnss/viewmodels/satelliteview.h"
+#include "job/points/nextpointid.h"
+#include "job/points/pointstore.h"
+#include "job/raw/projectpositionconverter.h"
+#include "nmeasource.h"
 #include "simulatedport.h"
-#include "units/surveyutility.h"
-#include "foundation/text.h"
 #include "text_coordsys.h"
 #include "text_gnss.h"
+#include "units/surveyutility.h"
 #include "units/unitcodes.h"
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -89,8 +89,10 @@ struct Project : GnssHost {
 };
 
 struct Manager : testing::Test {
-    explicit Manager(NmeaSource::Settings settings = {.rate = 20}) : source(settings),
-        port(SimulatedPort::Pty, [this] { return source.next().sentences; }, settings.rate)
+    explicit Manager(NmeaSource::Settings settings = {.rate = 20})
+        : source(settings),
+          port(
+              SimulatedPort::Pty, [this] { return source.next().sentences; }, settings.rate)
     {
         project.gnss = &gnss;
         gnss.Config.AddProfile("Rover", ROVER);
@@ -117,7 +119,7 @@ struct Manager : testing::Test {
 };
 
 struct WalkingManager : Manager {
-    WalkingManager() : Manager({.rate = 50, .track = NmeaSource::Walking}) {}
+    WalkingManager() : Manager({.rate = 50, .track = NmeaSource::Walking}) { }
 };
 
 } // namespace
@@ -370,13 +372,22 @@ TEST_F(Manager, EditsItsProfile)
     TolerancePage tolerance(gnss.Config, 0);
     EXPECT_FALSE(tolerance.Validate());
     using T = structToleranceG2;
-    const struct { std::function<void(T &)> change; TolerancePage::Item item; int message; } rows[] = {
+    const struct {
+        std::function<void(T &)> change;
+        TolerancePage::Item item;
+        int message;
+    } rows[] = {
         {[](T &t) { t.RealTime = false; }, TolerancePage::None, text::NoToleranceActive},
         {[](T &t) { t.SVMask = 90; }, TolerancePage::ElevationMask, text::ElevationMaskWrong},
         {[](T &t) { t.PDOP = 0.99; }, TolerancePage::Pdop, text::PdopLimitWrong},
         {[](T &t) { t.SVs = 2; }, TolerancePage::Satellites, text::SatelliteLimitWrong},
         {[](T &t) { t.StdDevVert = 0; }, TolerancePage::Vertical, text::VerticalLimitWrong},
-        {[](T &t) { t.RealTime = false; t.PostProcess = true; t.PPUsage = 1; }, TolerancePage::Usage, text::UsageNeedsRealTime},
+        {[](T &t) {
+             t.RealTime = false;
+             t.PostProcess = true;
+             t.PPUsage = 1;
+         },
+            TolerancePage::Usage, text::UsageNeedsRealTime},
     };
     for (const auto &row : rows) {
         const T before = tolerance.Set();

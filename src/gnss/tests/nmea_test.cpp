@@ -46,7 +46,11 @@ TEST(MessageHelpers, CutsFieldsOutsideQuotesAndBraces)
 TEST(MessageHelpers, KnowTheCheckValuesOfReceivers)
 {
     EXPECT_EQ(checked("$GPGGA,123519.00,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,").right(3), "*69");
-    const struct { const char *name; QByteArray message; bool isValid; } rows[] = {
+    const struct {
+        const char *name;
+        QByteArray message;
+        bool isValid;
+    } rows[] = {
         {"NMEA", "$GPZDA,201530.00,4,7,2014,00,00*67", true}, // from the standard's explanation
         {"damaged NMEA", "$GPZDA,201530.00,4,7,2013,00,00*67", false},
         {"no number", "$GPZDA,201530.00,4,7,2014,00,00*6x", false},
@@ -69,7 +73,9 @@ TEST(MessageHelpers, ReadAnglesAndTimes)
         EXPECT_FALSE(ParseNmeaAngle(wrong, "N")) << wrong;
     EXPECT_FALSE(ParseNmeaAngle("4807.038", ""));
 
-    const auto utc = [](int y, int m, int d, int h, int min, int s) { return QDateTime(QDate(y, m, d), QTime(h, min, s), Qt::UTC); };
+    const auto utc = [](int y, int m, int d, int h, int min, int s) {
+        return QDateTime(QDate(y, m, d), QTime(h, min, s), Qt::UTC);
+    };
     EXPECT_EQ(ParseNmeaDateTime("040714", "201530.75", today), utc(2014, 7, 4, 20, 15, 30));
     EXPECT_EQ(ParseNmeaDateTime("010299", "000000", today), utc(2026, 2, 1, 0, 0, 0));
     EXPECT_EQ(ParseNmeaDateTime("", "120000", today), utc(2026, 5, 4, 12, 0, 0));
@@ -111,7 +117,8 @@ TEST(Nmea, APositionFillsTheState)
 {
     Receiver receiver;
     receiver.antennaHeight = 2.0;
-    EXPECT_EQ(receiver.take("$GPGGA,123519.00,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,"), NmeaDecoder::NewPosition);
+    EXPECT_EQ(
+        receiver.take("$GPGGA,123519.00,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,"), NmeaDecoder::NewPosition);
     const G2DataPosition &position = receiver.data.Position;
     EXPECT_NEAR(position.Geodetic.Latitude, 48.1173, 1e-12);
     EXPECT_NEAR(position.Geodetic.Longitude, 11.516666666666667, 1e-12);
@@ -135,9 +142,19 @@ TEST(Nmea, APositionFillsTheState)
 
 TEST(Nmea, QualityBecomesSolution)
 {
-    const struct { const char *quality; int solution; } rows[] = {
-        {"0", SOLUTION_NONE}, {"1", SOLUTION_AUTONOMOUS}, {"2", SOLUTION_DGPS}, {"3", SOLUTION_FIXED}, {"4", SOLUTION_FIXED},
-        {"5", SOLUTION_FLOAT}, {"6", SOLUTION_NONE}, {"9", SOLUTION_SBAS}, {"", SOLUTION_NONE},
+    const struct {
+        const char *quality;
+        int solution;
+    } rows[] = {
+        {"0", SOLUTION_NONE},
+        {"1", SOLUTION_AUTONOMOUS},
+        {"2", SOLUTION_DGPS},
+        {"3", SOLUTION_FIXED},
+        {"4", SOLUTION_FIXED},
+        {"5", SOLUTION_FLOAT},
+        {"6", SOLUTION_NONE},
+        {"9", SOLUTION_SBAS},
+        {"", SOLUTION_NONE},
     };
     for (const auto &row : rows) {
         Receiver receiver;
@@ -155,13 +172,18 @@ TEST(Nmea, DamagedSentencesChangeNothing)
     const QByteArray good = checked("$GPGGA,123519,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,");
     QByteArray damaged = checked("$GPGGA,123520,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,");
     damaged[16] = '9';
-    const struct { const char *name; QByteArray sentence; NmeaDecoder::News news; } rows[] = {
+    const struct {
+        const char *name;
+        QByteArray sentence;
+        NmeaDecoder::News news;
+    } rows[] = {
         {"another digit", damaged, NmeaDecoder::Damaged},
         {"cut check value", good.chopped(1), NmeaDecoder::Damaged},
         {"cut before the check value", "$GPGST,123519,1.2,3.4,2.1,45,2.3,1.9,0.0", NmeaDecoder::Damaged},
         {"no sentence", "garbage", NmeaDecoder::Nothing},
         {"another sentence", checked("$GPXTE,A,A,0.67,L,N"), NmeaDecoder::Nothing},
-        {"a cut sentence before a whole one", "$GPGGA,1235" + checked("$GPVTG,90.0,T,,M,19.4,N,36.0,K"), NmeaDecoder::Information},
+        {"a cut sentence before a whole one", "$GPGGA,1235" + checked("$GPVTG,90.0,T,,M,19.4,N,36.0,K"),
+            NmeaDecoder::Information},
     };
     Receiver receiver;
     ASSERT_EQ(receiver.takeRaw(good), NmeaDecoder::NewPosition);
@@ -182,7 +204,8 @@ TEST(Nmea, OfSeveralPositionsWithOneTimeTheFirstCounts)
     receiver.take("$GNGGA,123519.00,4807.038,N,01131.000,E,4,18,0.9,545.4,M,46.9,M,,");
     EXPECT_EQ(receiver.take("$GPGGA,123519.00,4807.039,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,"), NmeaDecoder::Nothing);
     EXPECT_EQ(receiver.data.Position.SolutionType, SOLUTION_FIXED);
-    EXPECT_EQ(receiver.take("$GPGGA,123519.05,4807.039,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,"), NmeaDecoder::NewPosition);
+    EXPECT_EQ(
+        receiver.take("$GPGGA,123519.05,4807.039,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,"), NmeaDecoder::NewPosition);
 }
 
 TEST(Nmea, PrecisionComesFromGstOnceThereIsOne)
@@ -204,7 +227,8 @@ TEST(Nmea, SpeedCourseAndVector)
     EXPECT_EQ(receiver.take("$PASHR,POS,1"), NmeaDecoder::Nothing);
     receiver.take("$PASHR,VEC,4,12,123519.00,1.5,2.5,3.5,0.1,0.2,0.3,0.4,0.5,0.6,0012");
     EXPECT_EQ(receiver.data.Position.Vector, (std::array<double, 3>{1.5, 2.5, 3.5}));
-    EXPECT_EQ(receiver.data.Position.VectorCovariance, (std::array<double, 9>{0.1, 0.4, 0.5, 0.4, 0.2, 0.6, 0.5, 0.6, 0.3}));
+    EXPECT_EQ(
+        receiver.data.Position.VectorCovariance, (std::array<double, 9>{0.1, 0.4, 0.5, 0.4, 0.2, 0.6, 0.5, 0.6, 0.3}));
 }
 
 TEST(Nmea, TheDateIsRightAroundMidnight)
@@ -212,7 +236,8 @@ TEST(Nmea, TheDateIsRightAroundMidnight)
     const auto gga = [](const char *time) {
         return QByteArray("$GPGGA,") + time + ",4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,";
     };
-    const auto utc = [](int day, int h, int min, int s) { return QDateTime(QDate(2014, 7, day), QTime(h, min, s), Qt::UTC); };
+    const auto utc
+        = [](int day, int h, int min, int s) { return QDateTime(QDate(2014, 7, day), QTime(h, min, s), Qt::UTC); };
     Receiver receiver;
     receiver.take("$GPZDA,235959.00,4,7,2014,00,00");
     receiver.take(gga("235959.00"));
@@ -242,9 +267,19 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
     EXPECT_EQ(satellites.SatellitesUsed, 4); // as GGA says
     EXPECT_EQ(satellites.PDOP, 1.9);
     satellites.SortBySystemAndPrn();
-    const struct { int system, number, used, elevation; } rows[] = {
-        {SYSTEM_UNKNOWN, 194, 0, 65}, {SYSTEM_UNKNOWN, 195, 1, 70}, {SYSTEM_GPS, 3, 1, 10}, {SYSTEM_GPS, 7, 1, 20}, {SYSTEM_GPS, 12, 0, 30}, {SYSTEM_GPS, 14, 0, 5},
-        {SYSTEM_GLONASS, 67, 1, 45}, {SYSTEM_GLONASS, 68, 0, 50}, {SYSTEM_GALILEO, 7, 1, 55}, {SYSTEM_GALILEO, 8, 0, 60},
+    const struct {
+        int system, number, used, elevation;
+    } rows[] = {
+        {SYSTEM_UNKNOWN, 194, 0, 65},
+        {SYSTEM_UNKNOWN, 195, 1, 70},
+        {SYSTEM_GPS, 3, 1, 10},
+        {SYSTEM_GPS, 7, 1, 20},
+        {SYSTEM_GPS, 12, 0, 30},
+        {SYSTEM_GPS, 14, 0, 5},
+        {SYSTEM_GLONASS, 67, 1, 45},
+        {SYSTEM_GLONASS, 68, 0, 50},
+        {SYSTEM_GALILEO, 7, 1, 55},
+        {SYSTEM_GALILEO, 8, 0, 60},
         {SYSTEM_SBAS, 120, 0, 40},
     };
     ASSERT_EQ(satellites.GetCount(), int(std::size(rows)));

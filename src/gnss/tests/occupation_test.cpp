@@ -1,6 +1,6 @@
+#include "foundation/text.h"
 #include "gnss/measure/autorecordgate.h"
 #include "gnss/measure/occupation.h"
-#include "foundation/text.h"
 #include "text_gnss.h"
 #include <cmath>
 #include <gtest/gtest.h>
@@ -77,11 +77,16 @@ TEST(Occupation, RefusesPoorEpochs)
 {
     OccupationTerms station;
     station.referenceId = 12;
-    const struct { const char *name; std::function<void(G2Data &)> spoil; int message; } rows[] = {
+    const struct {
+        const char *name;
+        std::function<void(G2Data &)> spoil;
+        int message;
+    } rows[] = {
         {"satellites", [](G2Data &d) { d.Satellites.SatellitesUsed = 4; }, text::TooFewSatellites},
         {"old corrections", [](G2Data &d) { d.Correction.CorrectionAge = 5.1; }, text::CorrectionsTooOld},
         {"another station", [](G2Data &d) { d.Correction.ReferenceId = "0013"; }, text::ReferenceStationWrong},
-        {"a station without a number", [](G2Data &d) { d.Correction.ReferenceId = "ABCD"; }, text::ReferenceStationWrong},
+        {"a station without a number", [](G2Data &d) { d.Correction.ReferenceId = "ABCD"; },
+            text::ReferenceStationWrong},
         {"solution", [](G2Data &d) { d.Position.SolutionType = SOLUTION_FLOAT; }, text::SolutionTooPoor},
         {"dilution", [](G2Data &d) { d.Satellites.PDOP = 4.1; }, text::PdopTooHigh},
         {"precision", [](G2Data &d) { d.Position.Geodetic.SigmaHeight = 0.06; }, text::PrecisionTooPoor},

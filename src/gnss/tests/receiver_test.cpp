@@ -1,9 +1,9 @@
+#include "foundation/text.h"
 #include "gnss/driverfactory.h"
-#include "gnss/drivers/nmea/g2nmea.h"
 #include "gnss/drivers/g2receiver.h"
+#include "gnss/drivers/nmea/g2nmea.h"
 #include "nmeasource.h"
 #include "simulatedport.h"
-#include "foundation/text.h"
 #include "text_gnss.h"
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -35,8 +35,10 @@ template <class Condition> bool waitFor(Condition &&condition, int milliseconds 
 struct Session {
     explicit Session(std::unique_ptr<G2Base> driver) : receiver(std::move(driver))
     {
-        QObject::connect(&receiver, &G2Receiver::finished, [this](const G2Result &result) { results.push_back(result); });
-        QObject::connect(&receiver, &G2Receiver::dataPublished, [this](const G2Data &data) { positions.push_back(data); });
+        QObject::connect(
+            &receiver, &G2Receiver::finished, [this](const G2Result &result) { results.push_back(result); });
+        QObject::connect(
+            &receiver, &G2Receiver::dataPublished, [this](const G2Data &data) { positions.push_back(data); });
     }
     G2Result run(G2Receiver::Operation operation)
     {
@@ -53,7 +55,9 @@ struct Session {
 
 struct NmeaPort {
     explicit NmeaPort(SimulatedPort::Kind kind, int rate = 20)
-        : source({.rate = rate}), port(kind, [this] { return source.next().sentences; }, rate)
+        : source({.rate = rate}),
+          port(
+              kind, [this] { return source.next().sentences; }, rate)
     {
     }
     NmeaSource source;
@@ -91,10 +95,23 @@ public:
 
 TEST(Drivers, AreChosenByTheModelsCode)
 {
-    const struct { quint32 code; const char *driver; } rows[] = {
-        {0x100200, "G2Icon"}, {0x100003, ""}, {3, ""}, {0x800004, "G2Novatel5"}, {0x800002, "G2Novatel3"},
-        {0x1000004, "G2Novatel5"}, {0x1000008, "G2Novatel3"}, {0x1000010, "G2Novatel5"}, {0x200002, "G2NMEA"},
-        {0x400001, "G2NMEA"}, {0x10002, "G2Altus"}, {0x80010002, "G2Leica2"}, {0x80110002, "G2TBD900"},
+    const struct {
+        quint32 code;
+        const char *driver;
+    } rows[] = {
+        {0x100200, "G2Icon"},
+        {0x100003, ""},
+        {3, ""},
+        {0x800004, "G2Novatel5"},
+        {0x800002, "G2Novatel3"},
+        {0x1000004, "G2Novatel5"},
+        {0x1000008, "G2Novatel3"},
+        {0x1000010, "G2Novatel5"},
+        {0x200002, "G2NMEA"},
+        {0x400001, "G2NMEA"},
+        {0x10002, "G2Altus"},
+        {0x80010002, "G2Leica2"},
+        {0x80110002, "G2TBD900"},
     };
     for (const auto &row : rows)
         EXPECT_EQ(driverClassOf(row.code), row.driver) << row.code;
@@ -136,8 +153,8 @@ TEST(Receiver, SendsPositionsFromAPortASocketAndARecording)
     G2Setup demo = setupFor("");
     demo.Profile.GNSSMode = DEMO;
     demo.DemoFile = recording.fileName();
-    const std::pair<const char *, G2Setup> rows[] = {
-        {"serial port", setupFor(pty.port.name())}, {"socket", setupFor(tcp.port.name())}, {"recording", demo}};
+    const std::pair<const char *, G2Setup> rows[]
+        = {{"serial port", setupFor(pty.port.name())}, {"socket", setupFor(tcp.port.name())}, {"recording", demo}};
     for (const auto &[name, setup] : rows) {
         SCOPED_TRACE(name);
         Session session(std::make_unique<G2NMEA>(setup));
@@ -175,10 +192,13 @@ TEST(Receiver, AnOldSolutionEndsWhateverElseArrives)
 {
     std::atomic<bool> hasPositions = true;
     NmeaSource source({.rate = 20});
-    SimulatedPort port(SimulatedPort::Pty, [&] {
-        const QByteArray epoch = source.next().sentences;
-        return hasPositions ? epoch : epoch.left(epoch.indexOf("$GNGGA"));
-    }, 20);
+    SimulatedPort port(
+        SimulatedPort::Pty,
+        [&] {
+            const QByteArray epoch = source.next().sentences;
+            return hasPositions ? epoch : epoch.left(epoch.indexOf("$GNGGA"));
+        },
+        20);
     Session session(std::make_unique<HastyDriver>(setupFor(port.name())));
     ASSERT_EQ(session.run(connectReceiver).Verdict, G2Verdict::Accepted);
     ASSERT_TRUE(waitFor([&] { return !session.positions.empty(); }));
@@ -221,24 +241,29 @@ TEST(Receiver, CommandsAreRepeatedUntilTheyAreAccepted)
 {
     std::atomic<int> asked = 0, polled = 0;
     std::atomic<SimulatedPort *> ready = nullptr;
-    SimulatedPort port(SimulatedPort::Pty, [&] {
-        QByteArray answers;
-        if (SimulatedPort *self = ready) {
-            for (const QByteArray &command : self->received().split('\r')) {
-                if (command == "ask")
-                    answers += ++asked == 2 ? "ok\r" : "no\r";
-                polled += command == "poll";
+    SimulatedPort port(
+        SimulatedPort::Pty,
+        [&] {
+            QByteArray answers;
+            if (SimulatedPort *self = ready) {
+                for (const QByteArray &command : self->received().split('\r')) {
+                    if (command == "ask")
+                        answers += ++asked == 2 ? "ok\r" : "no\r";
+                    polled += command == "poll";
+                }
             }
-        }
-        return answers;
-    }, 100);
+            return answers;
+        },
+        100);
     ready = &port;
     Session session(std::make_unique<AskingDriver>(setupFor(port.name())));
     ASSERT_EQ(session.run(connectReceiver).Verdict, G2Verdict::Accepted);
     const auto ask = [&](const char *command, int seconds, int attempts) {
-        return session.run([=](G2Base &driver) {
-            return static_cast<AskingDriver &>(driver).SendCommand(command, seconds, attempts, 10);
-        }).Verdict;
+        return session
+            .run([=](G2Base &driver) {
+                return static_cast<AskingDriver &>(driver).SendCommand(command, seconds, attempts, 10);
+            })
+            .Verdict;
     };
     EXPECT_EQ(ask("ask\r", 5, 3), G2Verdict::Accepted);
     EXPECT_EQ(asked, 2);

@@ -16,7 +16,8 @@ struct GnssDesk {
     /// Tolerances and profiles are the administrator's. Tells the surveyor when he is not.
     std::function<bool()> isAdministrator = [] { return true; };
     /// Lets the surveyor name the point, and stores it. False: it was not stored, and the measurement stays.
-    std::function<bool(GnssMeasure &measure, const GnssPoint &point)> storePoint = [](GnssMeasure &, const GnssPoint &) { return false; };
+    std::function<bool(GnssMeasure &measure, const GnssPoint &point)> storePoint
+        = [](GnssMeasure &, const GnssPoint &) { return false; };
     /// Name and description alone, for the receiver's log. False: cancelled.
     std::function<bool(Pnt &point)> namePoint = [](Pnt &) { return false; };
     /// Opens the choice of instruments.

@@ -1,16 +1,16 @@
 #include "gnss/ui/gnssmenupages.h"
 
-#include "gnss/viewmodels/gnssmenus.h"
+#include "foundation/text.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/profile/gpsautorecordpage.h"
-#include "gnss/ui/status/gpsdatuminfodlg.h"
-#include "gnss/ui/status/gpsinfodlg.h"
 #include "gnss/ui/profile/gpsreceiverpage.h"
 #include "gnss/ui/profile/gpstolerancepage.h"
-#include "uikit/ui/dialogs/menupage.h"
 #include "gnss/ui/receiverwait.h"
-#include "foundation/text.h"
+#include "gnss/ui/status/gpsdatuminfodlg.h"
+#include "gnss/ui/status/gpsinfodlg.h"
+#include "gnss/viewmodels/gnssmenus.h"
 #include "text_gnss.h"
+#include "uikit/ui/dialogs/menupage.h"
 
 #include <QHash>
 
@@ -20,14 +20,16 @@ constexpr int firstCommand = 60000; // beyond the results of a page
 
 QString iconOf(int icon)
 {
-    static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"}, {653, "rover"},
-        {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"}, {3024, "geo-alt"}, {3036, "arrow-repeat"},
-        {3242, "geo-alt"}, {3243, "arrow-up-right"}, {3244, "record-circle"}};
+    static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"},
+        {653, "rover"}, {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"},
+        {3024, "geo-alt"}, {3036, "arrow-repeat"}, {3242, "geo-alt"}, {3243, "arrow-up-right"},
+        {3244, "record-circle"}};
     return names.value(icon, QStringLiteral("rover"));
 }
 
 /// The chosen command, or -1.
-int run(const QString &title, const QString &helpPage, const GnssMenu &entries, const std::function<QString(const GnssMenuEntry &)> &icon)
+int run(const QString &title, const QString &helpPage, const GnssMenu &entries,
+    const std::function<QString(const GnssMenuEntry &)> &icon)
 {
     CMenuPage menu(title);
     menu.SetHelpPage(helpPage);
@@ -45,11 +47,12 @@ int run(const QString &title, const QString &helpPage, const GnssMenu &entries)
 
 void chooseOutputRate(GnssDesk &desk)
 {
-    const int rate = run(CLoadStr(text::OutputRate), QStringLiteral("GPS_Output_Rate.htm"), gnssmenus::outputRates(desk.gnss));
+    const int rate
+        = run(CLoadStr(text::OutputRate), QStringLiteral("GPS_Output_Rate.htm"), gnssmenus::outputRates(desk.gnss));
     if (rate > 0)
         RunReceiverTask(desk.gnss, [&] {
-            desk.gnss.StartTask({CLoadStr(text::OutputRate), CLoadStr(text::AskingReceiver), CLoadStr(text::ConfigurationProblem),
-                [rate](G2Base &driver) { return driver.SetOutputRate(rate); }});
+            desk.gnss.StartTask({CLoadStr(text::OutputRate), CLoadStr(text::AskingReceiver),
+                CLoadStr(text::ConfigurationProblem), [rate](G2Base &driver) { return driver.SetOutputRate(rate); }});
         });
 }
 
@@ -65,7 +68,9 @@ void openProfilePage(GnssDesk &desk, int command)
 {
     G2 &gnss = desk.gnss;
     switch (command) {
-    case gnssmenus::ReceiverPage: CPageGPSCfgSen(desk).DoModal(); break;
+    case gnssmenus::ReceiverPage:
+        CPageGPSCfgSen(desk).DoModal();
+        break;
     case gnssmenus::ToleranceSet1:
     case gnssmenus::ToleranceSet2:
     case gnssmenus::ToleranceSet3:
@@ -73,9 +78,15 @@ void openProfilePage(GnssDesk &desk, int command)
         gnss.ProfileChanged();
         gnss.Request([](G2Base &driver) { return driver.SetPositionMode(); });
         break;
-    case gnssmenus::ToleranceModePage: SelectToleranceMode(desk); break;
-    case gnssmenus::AntennaPage: CPageGPSCfgAnt(desk).DoModal(); break;
-    case gnssmenus::AutoRecordPage: CPageGPSCfgAuto(gnss.Config, desk.host.Units()).DoModal(); break;
+    case gnssmenus::ToleranceModePage:
+        SelectToleranceMode(desk);
+        break;
+    case gnssmenus::AntennaPage:
+        CPageGPSCfgAnt(desk).DoModal();
+        break;
+    case gnssmenus::AutoRecordPage:
+        CPageGPSCfgAuto(gnss.Config, desk.host.Units()).DoModal();
+        break;
     }
 }
 
@@ -90,14 +101,30 @@ void ShowTaskMenu(GnssDesk &desk)
         return;
     }
     switch (run(CLoadStr(text::GnssTasks), QStringLiteral("select_gps_task.htm"), gnssmenus::taskMenu(gnss))) {
-    case gnssmenus::Profiles: EditProfiles(desk); break;
-    case gnssmenus::ReceiverInfo: CGPSDlgInfo(gnss).DoModal(); break;
-    case gnssmenus::PositionInfo: CGPSDlgDatumInfo(gnss, desk.host).DoModal(); break;
-    case gnssmenus::Antenna: CPageGPSCfgAnt(desk).DoModal(); break;
-    case gnssmenus::ToleranceMode: SelectToleranceMode(desk); break;
-    case gnssmenus::OutputRate: chooseOutputRate(desk); break;
-    case gnssmenus::RtkReset: resetRtk(gnss); break;
-    case gnssmenus::Disconnect: gnss.Disconnect(); break;
+    case gnssmenus::Profiles:
+        EditProfiles(desk);
+        break;
+    case gnssmenus::ReceiverInfo:
+        CGPSDlgInfo(gnss).DoModal();
+        break;
+    case gnssmenus::PositionInfo:
+        CGPSDlgDatumInfo(gnss, desk.host).DoModal();
+        break;
+    case gnssmenus::Antenna:
+        CPageGPSCfgAnt(desk).DoModal();
+        break;
+    case gnssmenus::ToleranceMode:
+        SelectToleranceMode(desk);
+        break;
+    case gnssmenus::OutputRate:
+        chooseOutputRate(desk);
+        break;
+    case gnssmenus::RtkReset:
+        resetRtk(gnss);
+        break;
+    case gnssmenus::Disconnect:
+        gnss.Disconnect();
+        break;
     }
 }
 
@@ -106,13 +133,14 @@ void EditProfiles(GnssDesk &desk)
     G2 &gnss = desk.gnss;
     const bool isReference = gnss.Config.Profile.GNSSMode == REFERENCE;
     static const QHash<int, QString> icons{{gnssmenus::ReceiverPage, "plug"}, {gnssmenus::ToleranceSet1, "ui-checks"},
-        {gnssmenus::ToleranceSet2, "ui-checks"}, {gnssmenus::ToleranceSet3, "ui-checks"}, {gnssmenus::ToleranceModePage, "check-circle"},
-        {gnssmenus::AntennaPage, "rover"}, {gnssmenus::AutoRecordPage, "record-circle"}};
+        {gnssmenus::ToleranceSet2, "ui-checks"}, {gnssmenus::ToleranceSet3, "ui-checks"},
+        {gnssmenus::ToleranceModePage, "check-circle"}, {gnssmenus::AntennaPage, "rover"},
+        {gnssmenus::AutoRecordPage, "record-circle"}};
     for (;;) {
         gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
         const int command = run(CLoadStr(text::GnssConfiguration),
-            QString::fromLatin1(isReference ? "gps_configuration_reference_.htm" : "gps_configuration_rover_.htm"), gnssmenus::profileMenu(gnss),
-            [&](const GnssMenuEntry &entry) { return icons.value(entry.command); });
+            QString::fromLatin1(isReference ? "gps_configuration_reference_.htm" : "gps_configuration_rover_.htm"),
+            gnssmenus::profileMenu(gnss), [&](const GnssMenuEntry &entry) { return icons.value(entry.command); });
         if (command < 0)
             return;
         const bool wasResponding = gnss.IsReceiverResponding();
@@ -127,12 +155,14 @@ void EditProfiles(GnssDesk &desk)
 
 void SelectToleranceMode(GnssDesk &desk)
 {
-    const int set = run(CLoadStr(text::ToleranceModes), QStringLiteral("Tolerance_Modes.htm"), gnssmenus::toleranceModes(desk.gnss));
+    const int set = run(
+        CLoadStr(text::ToleranceModes), QStringLiteral("Tolerance_Modes.htm"), gnssmenus::toleranceModes(desk.gnss));
     if (set >= 0)
         gnssmenus::selectToleranceMode(desk.gnss, desk.host, set);
 }
 
 int ChooseMeasureMode(GnssDesk &desk)
 {
-    return run(CLoadStr(text::MeasureModesTitle), QStringLiteral("gps_measure_modes.htm"), gnssmenus::measureModes(desk.gnss.Config.Profile.GNSSMode));
+    return run(CLoadStr(text::MeasureModesTitle), QStringLiteral("gps_measure_modes.htm"),
+        gnssmenus::measureModes(desk.gnss.Config.Profile.GNSSMode));
 }

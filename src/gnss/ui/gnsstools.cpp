@@ -1,32 +1,32 @@
 #include "gnss/ui/gnsstools.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "job/ui/editpoints.h"
+#include "coding/topostate.h"
 #include "datamodel/xml/enumerations.h"
+#include "foundation/files/inistore.h"
 #include "gnss/measure/gnssmeasure.h"
+#include "gnss/measure/measuredpoint.h"
 #include "gnss/ui/gnssmenupages.h"
+#include "gnss/ui/measure/t2dialogbar.h"
+#include "gnss/ui/receiverwait.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "gnss/viewmodels/inforows.h"
-#include "foundation/files/inistore.h"
+#include "instrument/ui/observationtoolbar.h"
+#include "job/ui/editpoints.h"
+#include "mapview/ndcview.h"
+#include "project/projectcoordsys.h"
 #include "shell/keymap.h"
 #include "shell/ui/mainframe.h"
-#include "gnss/measure/measuredpoint.h"
-#include "mapview/ndcview.h"
-#include "instrument/ui/observationtoolbar.h"
 #include "shell/ui/programmaphost.h"
-#include "project/projectcoordsys.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "gnss/ui/receiverwait.h"
-#include "gnss/ui/measure/t2dialogbar.h"
-#include "text_gnss_ui.h"
-#include "coding/topostate.h"
-#include "units/unitcodes.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "text_gnss_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/unitcodes.h"
 
 namespace {
 
 constexpr int noInstrument = 64;
-constexpr int showEveryMs = 100;     // no eye follows a faster receiver
+constexpr int showEveryMs = 100; // no eye follows a faster receiver
 constexpr double trackStepMetres = 0.25;
 const QString portGroup = QStringLiteral("PORTS");
 
@@ -37,8 +37,8 @@ QString portKey(int number) { return QStringLiteral("Port%1").arg(number); }
 GnssTools::GnssTools(const GnssSurroundings &around) : m_around(around), m_track(around.map)
 {
     const ProgramSettings::Program &program = around.settings.program;
-    m_gnss.Settings = {program.gpsAutoStats, program.gpsAutoStore, program.gpsRealTimeMaxAge, program.gpsSkipModemSetting,
-        program.gpsPositionTagging, program.gpsPromptRawLogging, program.showGpsRefSetup};
+    m_gnss.Settings = {program.gpsAutoStats, program.gpsAutoStore, program.gpsRealTimeMaxAge,
+        program.gpsSkipModemSetting, program.gpsPositionTagging, program.gpsPromptRawLogging, program.showGpsRefSetup};
     buildDesk();
     buildBars();
     bindKeys();
@@ -88,7 +88,8 @@ void GnssTools::bindKeys()
 {
     const auto withReceiver = [this](auto action) {
         return [this, action](int barMode, int) {
-            if (!isGnssKind(m_instrumentType) || (barMode != TopoMode && barMode != CompactTopoMode && barMode != StakeMode))
+            if (!isGnssKind(m_instrumentType)
+                || (barMode != TopoMode && barMode != CompactTopoMode && barMode != StakeMode))
                 return false;
             action();
             return true;
@@ -121,12 +122,15 @@ void GnssTools::watchReceiver()
         if (!m_showTimer.isActive())
             m_showTimer.start();
     });
-    connect(&m_gnss, &G2::positionMoved, this, [this](const PntXYZ &place, double speed, double course) { m_marker = Marker{place, speed, course}; });
+    connect(&m_gnss, &G2::positionMoved, this, [this](const PntXYZ &place, double speed, double course) {
+        m_marker = Marker{place, speed, course};
+    });
     connect(&m_gnss, &G2::refreshed, this, [this] {
         if (m_gnss.GetSolutionStatus() <= SOLUTION_NONE)
             hidePosition();
     });
-    connect(&m_gnss, &G2::panned, this, [this](const PntXYZ &place) { m_around.map.SetCamera(centredOn(m_around.map.GetCamera(), place)); });
+    connect(&m_gnss, &G2::panned, this,
+        [this](const PntXYZ &place) { m_around.map.SetCamera(centredOn(m_around.map.GetCamera(), place)); });
     connect(&m_gnss, &G2::trackCleared, this, [this] { m_track.clear(); });
     m_showTimer.setSingleShot(true);
     m_showTimer.setInterval(showEveryMs);
@@ -217,8 +221,11 @@ void GnssTools::ChooseInstrument()
     std::vector<InstrumentOffer> kinds;
     kinds.push_back(gnssKind(ROVER, text::KindRover, QStringLiteral("rover")));
     kinds.push_back(gnssKind(DEMO, text::KindDemo, QStringLiteral("play-circle")));
-    kinds.push_back({.type = noInstrument, .caption = CLoadStr(text::KindNone), .icon = QStringLiteral("slash-circle")});
-    CInstProfDlg(std::move(kinds), m_instrumentType, [this](int type) { setInstrumentType(type); }, m_desk.isAdministrator).Run();
+    kinds.push_back(
+        {.type = noInstrument, .caption = CLoadStr(text::KindNone), .icon = QStringLiteral("slash-circle")});
+    CInstProfDlg(
+        std::move(kinds), m_instrumentType, [this](int type) { setInstrumentType(type); }, m_desk.isAdministrator)
+        .Run();
     setInstrumentType(m_instrumentType);
     SaveSettings();
     if (isGnssKind(m_instrumentType) && m_around.project.isOpen())
@@ -268,7 +275,8 @@ void GnssTools::showPosition()
         m_around.map.SetCamera(centredOn(m_around.map.GetCamera(), marker->place));
     const CSurveyUtility &units = Units();
     const G2DataPosGeod &position = data.Position.Geodetic;
-    m_around.map.SetPositionAccuracy(units.ConvertDistance(std::max(position.SigmaLatitude, position.SigmaLongitude), unit::Metre, unit::Display));
+    m_around.map.SetPositionAccuracy(
+        units.ConvertDistance(std::max(position.SigmaLatitude, position.SigmaLongitude), unit::Metre, unit::Display));
     m_around.map.UpdatePositionMarker(marker->place.y, marker->place.x, marker->place.z, marker->speed, marker->course);
     m_track.add(marker->place, units.ConvertDistance(trackStepMetres, unit::Metre, unit::Display));
 }
@@ -291,15 +299,18 @@ void GnssTools::tell(const QString &title, const QString &text, bool isAboutSyst
     m_notices.append(notice);
     if (std::exchange(m_isTelling, true))
         return;
-    QMetaObject::invokeMethod(this, [this] {
-        for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
-            const Notice next = m_notices.first();
-            m_around.questions.tell(next.title, next.text);
-            if (next.isAboutSystem)
-                m_around.coordSys.choose({});
-        }
-        m_isTelling = false;
-    }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
+                const Notice next = m_notices.first();
+                m_around.questions.tell(next.title, next.text);
+                if (next.isAboutSystem)
+                    m_around.coordSys.choose({});
+            }
+            m_isTelling = false;
+        },
+        Qt::QueuedConnection);
 }
 
 // ---- The open project
@@ -318,7 +329,8 @@ std::optional<Failure> GnssTools::StorePoint(const GnssPoint &point)
 {
     RawRecords records = m_around.project.rawFile().records();
     writeMeasuredPoint(records, point, m_gnss.Config, Units());
-    return m_around.topo.StorePoint(measuredPoint(point, Units(), {.dtmAttribute = EnumDTMAttributeType::determinebyfeature}), &records);
+    return m_around.topo.StorePoint(
+        measuredPoint(point, Units(), {.dtmAttribute = EnumDTMAttributeType::determinebyfeature}), &records);
 }
 
 /// A height that is typed for the point holds for the next ones too.
@@ -370,5 +382,8 @@ bool GnssTools::enterPoint(GnssMeasure &measure, const GnssPoint &measured)
 bool GnssTools::enterName(Pnt &point)
 {
     CDlgEditPnts dialog(m_around.points);
-    return dialog.DoModal(point, PointEntry::KeepsNameAndCode | PointEntry::IsBrief | PointEntry::NeedsNoPlace | PointEntry::HasFixedPlace) == CXGDialog::Ok;
+    return dialog.DoModal(point,
+               PointEntry::KeepsNameAndCode | PointEntry::IsBrief | PointEntry::NeedsNoPlace
+                   | PointEntry::HasFixedPlace)
+        == CXGDialog::Ok;
 }

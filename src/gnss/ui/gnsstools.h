@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kit/device/deviceports.h"
 #include "gnss/ui/gnssdesk.h"
 #include "instrument/ui/instprofdlg.h"
+#include "kit/device/deviceports.h"
 #include "shell/ui/positiontrack.h"
 
 #include <QTimer>
@@ -40,8 +40,8 @@ struct GnssSurroundings {
     std::function<void(int event)> playSound;
 };
 
-/// GNSS in the running program: the receiver, the measuring bar and the read-out beside the map, the position on it, and
-/// the way of measured points into the project.
+/// GNSS in the running program: the receiver, the measuring bar and the read-out beside the map, the position on it,
+/// and the way of measured points into the project.
 class GnssTools : public QObject, public GnssHost {
     Q_OBJECT
 public:

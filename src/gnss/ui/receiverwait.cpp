@@ -12,7 +12,7 @@ constexpr int unseenMs = 300; // what takes no longer needs no window
 
 class ReceiverWait : public CWaitDlg {
 public:
-    ReceiverWait(G2 &gnss, const QString &title, const QString &text) : CWaitDlg(title, text), m_gnss(gnss) {}
+    ReceiverWait(G2 &gnss, const QString &title, const QString &text) : CWaitDlg(title, text), m_gnss(gnss) { }
 
 protected:
     void OnCancel() override

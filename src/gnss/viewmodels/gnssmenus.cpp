@@ -9,8 +9,8 @@ constexpr int chosenIcon = 594, otherIcon = 561;
 
 } // namespace
 
-// Not in the menu, because the program has no page for them: correction links and NTRIP, logging in the receiver, L-band
-// services and their seeds, GLONASS bias, the receiver's terminal, its utility and its data port.
+// Not in the menu, because the program has no page for them: correction links and NTRIP, logging in the receiver,
+// L-band services and their seeds, GLONASS bias, the receiver's terminal, its utility and its data port.
 GnssMenu gnssmenus::taskMenu(const G2 &gnss)
 {
     const CGPSConfig &config = gnss.Config;
@@ -69,8 +69,9 @@ GnssMenu gnssmenus::profileMenu(const G2 &gnss)
         menu.push_back({CLoadStr(text::ReceiverEntry), ReceiverPage, 0});
     if (isRover) {
         for (int set = 0; set < 3; ++set)
-            menu.push_back({CLoadStr(text::TolerancesEntry) + QStringLiteral("\n[%1]").arg(profile.Tolerances[size_t(set)].Desc),
-                            ToleranceSet1 + set, 0});
+            menu.push_back(
+                {CLoadStr(text::TolerancesEntry) + QStringLiteral("\n[%1]").arg(profile.Tolerances[size_t(set)].Desc),
+                    ToleranceSet1 + set, 0});
         menu.push_back({CLoadStr(text::ToleranceModeEntry).arg(profile.activeTolerance().Desc), ToleranceModePage, 0});
     }
     menu.push_back({CLoadStr(text::AntennaEntry), AntennaPage, 0});
@@ -84,12 +85,12 @@ GnssMenu gnssmenus::measureModes(int gnssMode)
 {
     if (gnssMode == REFERENCE)
         return {};
-    return {{CLoadStr(text::MeasureTopo), G2::Topo, 3242},
-            {CLoadStr(text::MeasureOffset), G2::OffsetPoint, 3243},
-            {CLoadStr(text::MeasureAutoRecord), G2::AutoRecord, 3244}};
+    return {{CLoadStr(text::MeasureTopo), G2::Topo, 3242}, {CLoadStr(text::MeasureOffset), G2::OffsetPoint, 3243},
+        {CLoadStr(text::MeasureAutoRecord), G2::AutoRecord, 3244}};
 }
 
 QString instrumentNote(const CGPSConfig &config)
 {
-    return QStringLiteral("Instrument Selected: Type=GNSS,Profile=%1,Model=%2").arg(config.Profile.GNSSProfile, config.Model.Name);
+    return QStringLiteral("Instrument Selected: Type=GNSS,Profile=%1,Model=%2")
+        .arg(config.Profile.GNSSProfile, config.Model.Name);
 }

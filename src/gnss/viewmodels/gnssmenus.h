@@ -13,23 +13,56 @@ using GnssMenu = std::vector<GnssMenuEntry>;
 namespace gnssmenus {
 
 /// Commands of the task menu.
-enum Task { ReceiverInfo = 0, LinkInfo = 1, PositionInfo = 2, ToleranceMode = 3, RawLogging = 4, Seed = 5, StaticInit = 6,
-            CorrectionLinkPage = 8, Profiles = 9, Antenna = 10, Disconnect = 11, RtkReset = 12, Ntrip = 13, LBandStatus = 14,
-            StarFireStatus = 15, QuickStart = 16, ServiceRestart = 17, Terminal = 18, Utility = 19, LBandService = 21,
-            OmniStarStatus = 22, GlonassBias = 23, PortSetup = 24, OutputRate = 25 };
+enum Task {
+    ReceiverInfo = 0,
+    LinkInfo = 1,
+    PositionInfo = 2,
+    ToleranceMode = 3,
+    RawLogging = 4,
+    Seed = 5,
+    StaticInit = 6,
+    CorrectionLinkPage = 8,
+    Profiles = 9,
+    Antenna = 10,
+    Disconnect = 11,
+    RtkReset = 12,
+    Ntrip = 13,
+    LBandStatus = 14,
+    StarFireStatus = 15,
+    QuickStart = 16,
+    ServiceRestart = 17,
+    Terminal = 18,
+    Utility = 19,
+    LBandService = 21,
+    OmniStarStatus = 22,
+    GlonassBias = 23,
+    PortSetup = 24,
+    OutputRate = 25
+};
 
 /// What the connected receiver, its model and the profile offer, as far as the program has it.
 GnssMenu taskMenu(const G2 &gnss);
-GnssMenu outputRates(const G2 &gnss);      // the current one is marked by its icon
-GnssMenu toleranceModes(const G2 &gnss);   // command: the set
+GnssMenu outputRates(const G2 &gnss); // the current one is marked by its icon
+GnssMenu toleranceModes(const G2 &gnss); // command: the set
 void selectToleranceMode(G2 &gnss, GnssHost &host, int set);
 
 /// Commands of the profile menu.
-enum Profile { ReceiverPage = 0, ToleranceSet1 = 1, ToleranceSet2 = 2, ToleranceSet3 = 3, ToleranceModePage = 4, ReferencePage = 5,
-               AntennaPage = 6, AutoRecordPage = 7 };
+enum Profile {
+    ReceiverPage = 0,
+    ToleranceSet1 = 1,
+    ToleranceSet2 = 2,
+    ToleranceSet3 = 3,
+    ToleranceModePage = 4,
+    ReferencePage = 5,
+    AntennaPage = 6,
+    AutoRecordPage = 7
+};
 GnssMenu profileMenu(const G2 &gnss);
 /// The tolerance sets and the reference station are the administrator's.
-inline bool needsAdministrator(int command) { return (command >= ToleranceSet1 && command <= ToleranceSet3) || command == ReferencePage; }
+inline bool needsAdministrator(int command)
+{
+    return (command >= ToleranceSet1 && command <= ToleranceSet3) || command == ReferencePage;
+}
 
 /// Ways to measure with this kind of profile.
 GnssMenu measureModes(int gnssMode);

@@ -1,10 +1,10 @@
 #include "gnss/viewmodels/inforows.h"
 
 #include "coordsys/localtransformation.h"
-#include "gnss/data/solutiontext.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
+#include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
+#include "units/surveyutility.h"
 #include "units/unitcodes.h"
 #include <cmath>
 
@@ -12,7 +12,7 @@ namespace {
 
 /// Formats with the units of the host; the coordinates in the project's order.
 struct Formatter {
-    explicit Formatter(const GnssHost &program) : host(program), units(program.Units()) {}
+    explicit Formatter(const GnssHost &program) : host(program), units(program.Units()) { }
 
     QString length(double metres) const { return units.FormatDistance(metres, false, unit::Metre); }
     QString latitude(double degrees) const { return units.FormatAngle(degrees, false, 0, unit::Latitude); }
@@ -20,7 +20,8 @@ struct Formatter {
 
     std::optional<std::array<QString, 3>> coordinates(const G2DataPosGeod &position) const
     {
-        const ProjectPositions positions(host.Converter(), host.Localization(), CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
+        const ProjectPositions positions(
+            host.Converter(), host.Localization(), CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
         const auto place = positions.toProject(position.Latitude, position.Longitude, position.Height);
         if (place.result == PositionFailed)
             return std::nullopt;
@@ -77,11 +78,15 @@ std::vector<InfoRow> positionInfo(const G2Data &data, const CGPSConfig &config, 
     }
     const auto converter = host.Converter();
     const bool isLocal = !IsIdentity(host.Localization());
-    add(CLoadStr(text::CoordinateSystem), isLocal ? CLoadStr(text::LocalSystem) : converter ? converter->names().systemKey : QString());
+    add(CLoadStr(text::CoordinateSystem),
+        isLocal         ? CLoadStr(text::LocalSystem)
+            : converter ? converter->names().systemKey
+                        : QString());
     add(CLoadStr(text::GeoidModel), converter ? converter->names().geoidName : QString(), true);
 
     addMeasured(CLoadStr(text::Solution), GetSolutionText(solution, config.Model, true));
-    addMeasured(CLoadStr(text::HorizontalPrecision), format.length(std::max(geodetic.SigmaLatitude, geodetic.SigmaLongitude)));
+    addMeasured(
+        CLoadStr(text::HorizontalPrecision), format.length(std::max(geodetic.SigmaLatitude, geodetic.SigmaLongitude)));
     addMeasured(CLoadStr(text::VerticalPrecision), format.length(geodetic.SigmaHeight));
     addMeasured(CLoadStr(text::Pdop), QString::number(data.Satellites.PDOP, 'f', 2));
     addMeasured(CLoadStr(text::SatellitesUsed), QString::number(data.Satellites.SatellitesUsed), true);
@@ -109,9 +114,9 @@ std::vector<InfoRow> receiverInfo(const G2DataHardware &hardware, const Receiver
 ObservationPages observationLabels(const CSurveyUtility &units)
 {
     return {{{CLoadStr(text::LatitudeShort), CLoadStr(text::LongitudeShort), CLoadStr(text::HeightShort)},
-             {units.GetCoordinateLabel(0, 2), units.GetCoordinateLabel(1, 2), units.GetCoordinateLabel(2, 2)},
-             {CLoadStr(text::HorizontalPrecisionShort), CLoadStr(text::VerticalPrecisionShort), CLoadStr(text::PdopShort)},
-             {CLoadStr(text::SpeedShort), CLoadStr(text::CourseShort), CLoadStr(text::TimeShort)}}};
+        {units.GetCoordinateLabel(0, 2), units.GetCoordinateLabel(1, 2), units.GetCoordinateLabel(2, 2)},
+        {CLoadStr(text::HorizontalPrecisionShort), CLoadStr(text::VerticalPrecisionShort), CLoadStr(text::PdopShort)},
+        {CLoadStr(text::SpeedShort), CLoadStr(text::CourseShort), CLoadStr(text::TimeShort)}}};
 }
 
 ObservationPages observationValues(const G2Data &data, const GnssHost &host)
@@ -124,16 +129,18 @@ ObservationPages observationValues(const G2Data &data, const GnssHost &host)
         return pages;
     const Formatter format(host);
     const G2DataPosGeod &geodetic = position.Geodetic;
-    pages[0] = {format.latitude(geodetic.Latitude), format.longitude(geodetic.Longitude), format.length(geodetic.Height)};
+    pages[0]
+        = {format.latitude(geodetic.Latitude), format.longitude(geodetic.Longitude), format.length(geodetic.Height)};
     if (const auto coordinates = format.coordinates(geodetic))
         pages[1] = *coordinates;
     else
-        pages[1] = {CLoadStr(text::WaitingFor), CLoadStr(text::WaitedForCoordinates), CLoadStr(text::CheckCoordinateSystem)};
-    pages[2] = {format.length(std::max(geodetic.SigmaLatitude, geodetic.SigmaLongitude)), format.length(geodetic.SigmaHeight),
-                QString::number(data.Satellites.PDOP, 'f', 2)};
+        pages[1]
+            = {CLoadStr(text::WaitingFor), CLoadStr(text::WaitedForCoordinates), CLoadStr(text::CheckCoordinateSystem)};
+    pages[2] = {format.length(std::max(geodetic.SigmaLatitude, geodetic.SigmaLongitude)),
+        format.length(geodetic.SigmaHeight), QString::number(data.Satellites.PDOP, 'f', 2)};
     const bool isMoving = position.Speed != unknownSpeed && position.Course != unknownSpeed;
     pages[3] = {isMoving ? format.length(position.Speed) + QStringLiteral("/s") : QString(),
-                isMoving ? format.units.FormatAngle(position.Course, true, unit::Degrees, unit::Degrees) : QString(),
-                position.Time.toString(u"HH:mm:ss") + QStringLiteral(" (UTC)")};
+        isMoving ? format.units.FormatAngle(position.Course, true, unit::Degrees, unit::Degrees) : QString(),
+        position.Time.toString(u"HH:mm:ss") + QStringLiteral(" (UTC)")};
     return pages;
 }

@@ -1,9 +1,9 @@
 #include "gnss/viewmodels/profilepages.h"
 
-#include "gnss/data/solutiontext.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
+#include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
+#include "units/surveyutility.h"
 #include "units/unitcodes.h"
 
 namespace {
@@ -50,11 +50,13 @@ ReceiverPage::Lists ReceiverPage::GetLists() const
     for (const int baud : {4800, 9600, 19200, 38400, 57600, 115200})
         bauds.push_back({QString::number(baud), baud});
     lists.bauds = choices(bauds, port.Baud);
-    lists.parities = choices({{CLoadStr(text::NoParity), 0}, {CLoadStr(text::OddParity), 1}, {CLoadStr(text::EvenParity), 2}}, port.Parity);
+    lists.parities = choices(
+        {{CLoadStr(text::NoParity), 0}, {CLoadStr(text::OddParity), 1}, {CLoadStr(text::EvenParity), 2}}, port.Parity);
     lists.dataBits = choices({{QStringLiteral("7"), 7}, {QStringLiteral("8"), 8}}, port.DataBits);
     lists.stopBits = choices({{QStringLiteral("1"), 1}, {QStringLiteral("2"), 2}}, port.StopBits);
     lists.isBluetooth = port.Port == -1;
-    lists.bluetoothDevice = CLoadStr(text::BluetoothDevice) + (port.BluetoothName.isEmpty() ? CLoadStr(text::NoBluetoothDevice) : port.BluetoothName);
+    lists.bluetoothDevice = CLoadStr(text::BluetoothDevice)
+        + (port.BluetoothName.isEmpty() ? CLoadStr(text::NoBluetoothDevice) : port.BluetoothName);
     return lists;
 }
 
@@ -64,7 +66,7 @@ void ReceiverPage::SetManufacturer(int code)
     const quint32 first = quint32(code) | 1;
     const ChoiceList models = m_gnss.Config.FillModelCombo(quint32(code));
     const bool isOffered = std::any_of(models.choices.begin(), models.choices.end(),
-                                       [first](const auto &model) { return quint32(model.data) == first; });
+        [first](const auto &model) { return quint32(model.data) == first; });
     if (isOffered)
         SetModel(int(first));
     else if (!models.choices.empty())
@@ -110,7 +112,8 @@ AntennaPage::View AntennaPage::GetView() const
         return view;
     view.description = point->Name;
     const bool isKnown = m_gnss.IsReceiverResponding() || !antenna->FromReceiver;
-    const auto millimetres = [isKnown](double value) { return isKnown ? QString::number(value, 'f', 1) : QStringLiteral("TBD"); };
+    const auto millimetres
+        = [isKnown](double value) { return isKnown ? QString::number(value, 'f', 1) : QStringLiteral("TBD"); };
     view.phaseCentre = millimetres(antenna->PhaseCentreL1);
     view.vertical = millimetres(point->Vertical);
     view.horizontal = millimetres(point->Horizontal);
@@ -158,10 +161,11 @@ void AntennaPage::ApplyToReceiver()
     m_gnss.ProfileChanged();
     if (!m_gnss.IsReceiverResponding())
         return;
-    m_gnss.StartTask({CLoadStr(text::AntennaTitle), CLoadStr(text::SendingAntenna), CLoadStr(text::AntennaRefused), [](G2Base &driver) {
-                          const G2Verdict verdict = driver.SetAntenna();
-                          return isAccepted(verdict) ? verdict : driver.SetAntenna();
-                      }});
+    m_gnss.StartTask({CLoadStr(text::AntennaTitle), CLoadStr(text::SendingAntenna), CLoadStr(text::AntennaRefused),
+        [](G2Base &driver) {
+            const G2Verdict verdict = driver.SetAntenna();
+            return isAccepted(verdict) ? verdict : driver.SetAntenna();
+        }});
 }
 
 // ---- Auto-record
@@ -171,7 +175,10 @@ ChoiceList AutoRecordPage::GetMethods() const
     return choices({{CLoadStr(text::RecordByDistance), 1}, {CLoadStr(text::RecordByTime), 0}}, m_record.AutoRecordMode);
 }
 
-QString AutoRecordPage::GetDistance() const { return m_units.FormatDistance(m_record.AutoRecordDistance, false, unit::Metre); }
+QString AutoRecordPage::GetDistance() const
+{
+    return m_units.FormatDistance(m_record.AutoRecordDistance, false, unit::Metre);
+}
 
 bool AutoRecordPage::SetDistance(const QString &text)
 {
@@ -196,9 +203,9 @@ bool AutoRecordPage::SetTime(const QString &text)
 ChoiceList TolerancePage::GetSolutions() const
 {
     std::vector<ChoiceList::Choice> solutions;
-    for (const int solution : {SOLUTION_MANUAL, SOLUTION_AUTONOMOUS, SOLUTION_SBAS, SOLUTION_CDGPS, SOLUTION_DGPS, SOLUTION_SERVICE1,
-                               SOLUTION_SERVICE2, SOLUTION_SERVICE3, SOLUTION_FLOAT, SOLUTION_PRECISE1, SOLUTION_PRECISE2,
-                               SOLUTION_PRECISE3, SOLUTION_FIXED})
+    for (const int solution : {SOLUTION_MANUAL, SOLUTION_AUTONOMOUS, SOLUTION_SBAS, SOLUTION_CDGPS, SOLUTION_DGPS,
+             SOLUTION_SERVICE1, SOLUTION_SERVICE2, SOLUTION_SERVICE3, SOLUTION_FLOAT, SOLUTION_PRECISE1,
+             SOLUTION_PRECISE2, SOLUTION_PRECISE3, SOLUTION_FIXED})
         if (m_config.Model.SolutionTypes & solution)
             solutions.push_back({GetSolutionText(solution, m_config.Model, true), solution});
     return choices(solutions, m_set.Solution);
@@ -206,13 +213,18 @@ ChoiceList TolerancePage::GetSolutions() const
 
 ChoiceList TolerancePage::GetUsages() const
 {
-    return choices({{CLoadStr(text::LogAlways), 0}, {CLoadStr(text::LogWhenNeeded), 1}, {CLoadStr(text::LogByHand), 2}}, m_set.PPUsage);
+    return choices({{CLoadStr(text::LogAlways), 0}, {CLoadStr(text::LogWhenNeeded), 1}, {CLoadStr(text::LogByHand), 2}},
+        m_set.PPUsage);
 }
 
 std::optional<TolerancePage::Problem> TolerancePage::Validate() const
 {
     const bool hasPostProcessing = OffersPostProcessing();
-    const struct { bool isWrong; Item item; int message; } checks[] = {
+    const struct {
+        bool isWrong;
+        Item item;
+        int message;
+    } checks[] = {
         {!m_set.RealTime && !(hasPostProcessing && m_set.PostProcess), None, text::NoToleranceActive},
         {OffersElevationMask() && (m_set.SVMask < 0 || m_set.SVMask > 89), ElevationMask, text::ElevationMaskWrong},
         {!(m_set.PDOP >= 1), Pdop, text::PdopLimitWrong},

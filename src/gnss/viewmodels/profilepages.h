@@ -2,19 +2,20 @@
 
 #include "gnss/g2.h"
 
-/// The pages on which a GNSS profile is edited. They work on the manager's working profile; every change counts at once.
+/// The pages on which a GNSS profile is edited. They work on the manager's working profile; every change counts at
+/// once.
 
 /// Receiver, port, and connecting.
 class ReceiverPage {
 public:
-    explicit ReceiverPage(G2 &gnss) : m_gnss(gnss) {}
+    explicit ReceiverPage(G2 &gnss) : m_gnss(gnss) { }
 
     struct Lists {
         ChoiceList manufacturers;
         ChoiceList models;
         ChoiceList receiverPorts; // hidden when empty
-        ChoiceList ports;         // -1 Bluetooth
-        ChoiceList bauds;         // 0 search, 1 search and set the model's own
+        ChoiceList ports; // -1 Bluetooth
+        ChoiceList bauds; // 0 search, 1 search and set the model's own
         ChoiceList parities;
         ChoiceList dataBits;
         ChoiceList stopBits;
@@ -46,15 +47,15 @@ private:
 /// Antenna, measuring point and height.
 class AntennaPage {
 public:
-    AntennaPage(G2 &gnss, const GnssHost &host) : m_gnss(gnss), m_host(host) {}
+    AntennaPage(G2 &gnss, const GnssHost &host) : m_gnss(gnss), m_host(host) { }
 
     struct View {
         ChoiceList antennas;
-        ChoiceList points;       // of the antenna; hidden when the surveyor enters his own
+        ChoiceList points; // of the antenna; hidden when the surveyor enters his own
         bool takesOwnValues = false;
-        QString description;     // of his own measuring point
-        QString height;          // in the project's unit
-        QString phaseCentre;     // millimetres, or "TBD" while only the receiver could tell
+        QString description; // of his own measuring point
+        QString height; // in the project's unit
+        QString phaseCentre; // millimetres, or "TBD" while only the receiver could tell
         QString vertical;
         QString horizontal;
         bool hidesDimensions = false; // these receivers keep them to themselves
@@ -65,9 +66,18 @@ public:
     void SetAntenna(int id);
     void SetPoint(int index) { m_gnss.Config.Profile.Antenna.AntModelOffset = index; }
     bool SetHeight(const QString &text);
-    bool SetPhaseCentre(const QString &text) { return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0APCL1); }
-    bool SetVertical(const QString &text) { return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0OffsetVert); }
-    bool SetHorizontal(const QString &text) { return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0OffsetHorz); }
+    bool SetPhaseCentre(const QString &text)
+    {
+        return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0APCL1);
+    }
+    bool SetVertical(const QString &text)
+    {
+        return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0OffsetVert);
+    }
+    bool SetHorizontal(const QString &text)
+    {
+        return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0OffsetHorz);
+    }
     void SetDescription(const QString &text) { m_gnss.Config.Profile.Antenna.AntUser0OffsetDesc = text.left(99); }
 
     /// The surveyor closes the page: his own dimensions count as entered, even when all are 0.
@@ -85,7 +95,11 @@ private:
 /// Recording points by distance or time.
 class AutoRecordPage {
 public:
-    AutoRecordPage(CGPSConfig &config, const CSurveyUtility &units) : m_record(config.Profile.AutoRecord), m_units(units) {}
+    AutoRecordPage(CGPSConfig &config, const CSurveyUtility &units)
+        : m_record(config.Profile.AutoRecord),
+          m_units(units)
+    {
+    }
 
     ChoiceList GetMethods() const;
     bool ByDistance() const { return m_record.AutoRecordMode; }
@@ -103,7 +117,7 @@ private:
 /// One of the three sets of tolerances.
 class TolerancePage {
 public:
-    TolerancePage(CGPSConfig &config, int set) : m_config(config), m_set(config.Profile.Tolerances[size_t(set)]) {}
+    TolerancePage(CGPSConfig &config, int set) : m_config(config), m_set(config.Profile.Tolerances[size_t(set)]) { }
 
     structToleranceG2 &Set() { return m_set; }
     ChoiceList GetSolutions() const; // that the receiver can have

@@ -4,7 +4,7 @@
 #include "text_gnss.h"
 #include <cmath>
 
-SkyPlot::SkyPlot(double width, double height) : centre(width / 2, height / 2), radius(0.4 * std::min(width, height)) {}
+SkyPlot::SkyPlot(double width, double height) : centre(width / 2, height / 2), radius(0.4 * std::min(width, height)) { }
 
 QPointF SkyPlot::place(const G2DataSatellite &satellite) const
 {
@@ -16,11 +16,16 @@ QPointF SkyPlot::place(const G2DataSatellite &satellite) const
 QColor colourOfSystem(int system)
 {
     switch (system) {
-    case SYSTEM_GPS: return {0, 170, 0};
-    case SYSTEM_GLONASS: return {255, 128, 0};
-    case SYSTEM_GALILEO: return {0, 128, 255};
-    case SYSTEM_BDS: return {255, 0, 0};
-    default: return {0, 0, 0};
+    case SYSTEM_GPS:
+        return {0, 170, 0};
+    case SYSTEM_GLONASS:
+        return {255, 128, 0};
+    case SYSTEM_GALILEO:
+        return {0, 128, 255};
+    case SYSTEM_BDS:
+        return {255, 0, 0};
+    default:
+        return {0, 0, 0};
     }
 }
 
@@ -35,10 +40,12 @@ std::vector<int> systemsOf(int mask)
 
 SatelliteTable satelliteTable(G2DataSatelliteList satellites)
 {
-    const int signalTexts[] = {text::SignalL1, text::SignalL2, text::SignalL2C, text::SignalL5, text::SignalE5b, text::SignalE6};
+    const int signalTexts[]
+        = {text::SignalL1, text::SignalL2, text::SignalL2C, text::SignalL5, text::SignalE5b, text::SignalE6};
     satellites.SortBySystemAndPrn();
     SatelliteTable table;
-    table.headers = {CLoadStr(text::SatelliteNumber), CLoadStr(text::SatelliteSystem), CLoadStr(text::Azimuth), CLoadStr(text::Elevation)};
+    table.headers = {CLoadStr(text::SatelliteNumber), CLoadStr(text::SatelliteSystem), CLoadStr(text::Azimuth),
+        CLoadStr(text::Elevation)};
     for (int signal = 0; signal < 6; ++signal)
         if (satellites.SignalMask & 1 << signal)
             table.headers += satellites.SignalMask == 1 ? QStringLiteral("SNR") : CLoadStr(signalTexts[signal]);
@@ -46,7 +53,7 @@ SatelliteTable satelliteTable(G2DataSatelliteList satellites)
         SatelliteTable::Row row;
         row.isUsed = satellite.Used;
         row.cells = {QString::number(satellite.Number), G2DataSatellite::GetSystemName(satellite.System),
-                     QString::number(satellite.Azimuth) + QChar(0xB0), QString::number(satellite.Elevation) + QChar(0xB0)};
+            QString::number(satellite.Azimuth) + QChar(0xB0), QString::number(satellite.Elevation) + QChar(0xB0)};
         for (size_t signal = 0; signal < 6; ++signal)
             if (satellites.SignalMask & 1 << signal)
                 row.cells += satellite.SNR[signal] == 0 ? QString() : QString::number(satellite.SNR[signal], 'f', 1);

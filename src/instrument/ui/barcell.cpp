@@ -3,7 +3,9 @@
 #include <QKeyEvent>
 #include <QPainter>
 
-BarCell::BarCell(const QString &label, std::function<void()> pressed, QWidget *parent) : StatusCell(label, parent), m_pressed(std::move(pressed))
+BarCell::BarCell(const QString &label, std::function<void()> pressed, QWidget *parent)
+    : StatusCell(label, parent),
+      m_pressed(std::move(pressed))
 {
     setFocusPolicy(Qt::TabFocus);
 }

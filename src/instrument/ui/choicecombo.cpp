@@ -1,7 +1,7 @@
 #include "instrument/ui/choicecombo.h"
 
-#include "uikit/ui/controls/comboex.h"
 #include "coordsys/gpsposition.h"
+#include "uikit/ui/controls/comboex.h"
 
 #include <QSignalBlocker>
 

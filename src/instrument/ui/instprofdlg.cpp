@@ -1,17 +1,20 @@
 #include "instrument/ui/instprofdlg.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "instrument/ui/choicecombo.h"
-#include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "foundation/text.h"
+#include "instrument/ui/choicecombo.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
 
 CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, int type, std::function<void(int)> setType,
     const std::function<bool()> &isAdministrator, QWidget *parent)
-    : CXGDialog(parent), m_kinds(std::move(kinds)), m_setType(std::move(setType)), m_isAdministrator(isAdministrator())
+    : CXGDialog(parent),
+      m_kinds(std::move(kinds)),
+      m_setType(std::move(setType)),
+      m_isAdministrator(isAdministrator())
 {
     SetTitle(CLoadStr(text::InstrumentTitle));
     SetHelpPage(QStringLiteral("Select_Instrument.htm"));
@@ -30,8 +33,8 @@ CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, int type, std::fu
             m_kind = std::size_t(i);
     }
     m_profile = form()->addCombo(CLoadStr(text::InstrumentProfile));
-    const QList<CBtn *> actions = form()->addButtons(
-        {{CLoadStr(text::NewProfile), "plus-lg"}, {CLoadStr(text::EditProfile), "pencil"}, {CLoadStr(text::DeleteProfile), "trash"}});
+    const QList<CBtn *> actions = form()->addButtons({{CLoadStr(text::NewProfile), "plus-lg"},
+        {CLoadStr(text::EditProfile), "pencil"}, {CLoadStr(text::DeleteProfile), "trash"}});
     m_new = actions[0];
     m_edit = actions[1];
     m_delete = actions[2];
@@ -88,12 +91,14 @@ void CInstProfDlg::newProfile()
 {
     CPrompt box(CLoadStr(text::NewProfileTitle));
     box.SetOkButton(CLoadStr(text::AddProfileButton));
-    for (QString name = CLoadStr(text::NewProfileName); box.PromptInput(CLoadStr(text::NewProfileQuestion), name, 100) == 1;) {
+    for (QString name = CLoadStr(text::NewProfileName);
+         box.PromptInput(CLoadStr(text::NewProfileQuestion), name, 100) == 1;) {
         name = box.input().trimmed();
         // Two names, one of which begins the other, are hard to tell apart in the list.
         const bool isTaken = !name.isEmpty() && m_profile->findText(name, Qt::MatchStartsWith) >= 0;
         if (name.isEmpty() || isTaken) {
-            CPrompt(title()).ShowMessage(name.isEmpty() ? CLoadStr(text::ProfileNameEmpty) : CLoadStr(text::ProfileNameTaken).arg(name));
+            CPrompt(title()).ShowMessage(
+                name.isEmpty() ? CLoadStr(text::ProfileNameEmpty) : CLoadStr(text::ProfileNameTaken).arg(name));
             continue;
         }
         kind().disconnect();

@@ -1,15 +1,16 @@
 #include "instrument/ui/observationtoolbar.h"
 
-#include "uikit/ui/controls/btn.h"
 #include "foundation/text.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QPainter>
 
 CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
-    : QWidget(parent), m_textSize(textSize < smallestText || textSize > largestText ? usualText : textSize)
+    : QWidget(parent),
+      m_textSize(textSize < smallestText || textSize > largestText ? usualText : textSize)
 {
     const auto add = [this](const QString &caption, const QString &icon, int name) {
         auto *button = new CBtn(caption, icon, this);
@@ -27,7 +28,10 @@ CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
     connect(m_smaller, &CBtn::clicked, this, [this] { ApplyFontSize(-1); });
     connect(m_larger, &CBtn::clicked, this, [this] { ApplyFontSize(1); });
     connect(m_next, &CBtn::clicked, this, [this] { ShowPage((m_page + 1) % std::max(1, pageCount())); });
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); arrange(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        arrange();
+    });
 }
 
 // ---- Pages

@@ -1,7 +1,7 @@
 #include "job/points/nextpointid.h"
 
-#include "job/points/pointstore.h"
 #include "foundation/portabletext.h"
+#include "job/points/pointstore.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "job/points/pointcriteria.h"
 
-#include "job/points/pointstore.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "text_job_ui.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
-#include "foundation/failure.h"
 #include "datamodel/points/pointlist.h"
+#include "foundation/failure.h"
+#include "foundation/geometry/cogorecords.h"
 
 #include <optional>
 

@@ -1,12 +1,12 @@
 #include "job/points/pointentry.h"
 
-#include "job/points/nextpointid.h"
 #include "foundation/portabletext.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
+#include "job/points/nextpointid.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 #include "text_job_ui.h"
+#include "units/surveyutility.h"
 
 #include <cmath>
 

@@ -1,9 +1,9 @@
 #include "job/points/pointlistmodel.h"
 
-#include "job/points/pointreport.h"
-#include "uikit/rowmodel.h"
 #include "foundation/text.h"
+#include "job/points/pointreport.h"
 #include "text_job_ui.h"
+#include "uikit/rowmodel.h"
 
 #include <algorithm>
 

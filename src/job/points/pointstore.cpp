@@ -1,8 +1,8 @@
 #include "job/points/pointstore.h"
 
-#include "job/points/nextpointid.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
+#include "job/points/nextpointid.h"
 #include "text_job.h"
 #include "text_job_ui.h"
 
@@ -248,7 +248,8 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
 
 void CSvPnts::setPosition(CgPointQM &point, const GnssPosition &position) const
 {
-    const auto metres = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const auto metres
+        = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
     point.SetGeodetic(position.latitude, position.longitude, metres(position.height), metres(position.northDeviation),
         metres(position.eastDeviation), metres(position.verticalDeviation));
 }
@@ -303,14 +304,16 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
 std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
 {
     RawRecords records = m_raw.records();
-    return change([&](std::vector<PointNews> &news) -> std::optional<Failure> {
-        m_points->expectMany();
-        for (PointToStore point; next(point, records); point = {}) {
-            if (auto failure = store(point, false, news))
-                return failure;
-        }
-        return std::nullopt;
-    }, &records);
+    return change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            m_points->expectMany();
+            for (PointToStore point; next(point, records); point = {}) {
+                if (auto failure = store(point, false, news))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        &records);
 }
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points)

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "datamodel/points/pointstorebase.h"
 #include "document/points/cgpointsqm.h"
 #include "job/points/pointfiles.h"
-#include "datamodel/points/pointstorebase.h"
 #include "job/questions.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/stepmark.h"

@@ -1,9 +1,9 @@
 #include "job/points/pointsummary.h"
 
-#include "job/points/pointstore.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "text_job_ui.h"
+#include "units/surveyutility.h"
 
 #include <algorithm>
 #include <charconv>

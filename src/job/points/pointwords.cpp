@@ -1,9 +1,9 @@
 #include "job/points/pointwords.h"
 
 #include "datamodel/xml/enumerations.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
 #include "text_job_ui.h"
+#include "units/surveyutility.h"
 
 QString PointWords::distance(double length) const { return m_units.FormatDistance(length); }
 

@@ -25,7 +25,9 @@ class RecordedSystemConverter : public ProjectPositionConverter {
 public:
     /// The dictionary is borrowed; the datum shift is the project's, which the records don't name.
     RecordedSystemConverter(geodesy::Dictionary &dictionary, const QString &datumShift)
-        : ProjectPositionConverter(ProjectPositions(nullptr, {}, unit::Metre)), m_dictionary(dictionary), m_datumShift(datumShift)
+        : ProjectPositionConverter(ProjectPositions(nullptr, {}, unit::Metre)),
+          m_dictionary(dictionary),
+          m_datumShift(datumShift)
     {
     }
 

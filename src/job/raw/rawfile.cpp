@@ -1,8 +1,8 @@
 #include "job/raw/rawfile.h"
 
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_job.h"
-#include "foundation/files/wholefile.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -98,7 +98,8 @@ std::optional<Failure> CTDSRaw::Append(const RawRecords &records)
     QByteArray bytes = records.lines();
     if (m_lines.isEnciphered()) {
         bytes.clear();
-        for (const QByteArray &line : records.lines().chopped(std::min<qsizetype>(records.lines().size(), 1)).split('\n'))
+        for (const QByteArray &line :
+            records.lines().chopped(std::min<qsizetype>(records.lines().size(), 1)).split('\n'))
             bytes += m_lines.encode(QString::fromUtf8(line));
     }
     m_memoryBefore = m_memory;

@@ -597,8 +597,7 @@ bool RawReplay::readOffset(Fields fields)
 
 PntXYZ RawReplay::offsetFrom(const PntXYZ &occupied) const
 {
-    PntXYZ point
-        = traversed(occupied, m_offset->azimuth, m_offset->distance, m_state.scale.cogoCalc_getScaleFactor());
+    PntXYZ point = traversed(occupied, m_offset->azimuth, m_offset->distance, m_state.scale.cogoCalc_getScaleFactor());
     point.z += m_offset->rise;
     return point;
 }

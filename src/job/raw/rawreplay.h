@@ -1,7 +1,7 @@
 #pragma once
 
-#include "job/jobstate.h"
 #include "coordsys/projectconverter.h"
+#include "job/jobstate.h"
 #include "job/raw/rawfields.h"
 
 #include <QHash>

@@ -1,7 +1,7 @@
 #include "job/raw/rawwriter.h"
 
-#include "job/raw/rawlines.h"
 #include "foundation/text.h"
+#include "job/raw/rawlines.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 
@@ -32,7 +32,8 @@ QString number(double value, int decimals)
 QString exact(double value, int decimals)
 {
     const QString usual = number(value, decimals);
-    return usual.toDouble() == toStored(value) ? usual : QString::number(toStored(value), 'f', QLocale::FloatingPointShortest);
+    return usual.toDouble() == toStored(value) ? usual
+                                               : QString::number(toStored(value), 'f', QLocale::FloatingPointShortest);
 }
 
 bool isPrintableAscii(const QByteArray &text)
@@ -274,9 +275,8 @@ void RawWriter::WriteCoordSys(const QString &group, const QString &name)
 
 void RawWriter::WriteTransform2D(const TscStat::Localization &p)
 {
-    WriteRecord(
-        QStringLiteral("HA,N %1,E %2,TH%3,TE%4")
-            .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.shiftNorth, 4), exact(p.shiftEast, 4))
+    WriteRecord(QStringLiteral("HA,N %1,E %2,TH%3,TE%4")
+                    .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.shiftNorth, 4), exact(p.shiftEast, 4))
         + QStringLiteral(",RT%1,SC%2").arg(exact(p.rotation, 9), exact(p.scale, 10)));
 }
 

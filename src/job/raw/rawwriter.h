@@ -1,7 +1,7 @@
 #pragma once
 
-#include "job/raw/gnsspointrecord.h"
 #include "job/jobstate.h"
+#include "job/raw/gnsspointrecord.h"
 
 #include <QString>
 

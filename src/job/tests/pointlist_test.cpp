@@ -1,6 +1,6 @@
 #include "job/points/pointlistmodel.h"
-#include "job/tests/pointproject.h"
 #include "job/points/pointsummary.h"
+#include "job/tests/pointproject.h"
 
 #include <QSignalSpy>
 

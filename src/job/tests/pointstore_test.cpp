@@ -1,7 +1,7 @@
-#include "job/tests/answers.h"
-#include "job/tests/jobfixture.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
+#include "job/tests/answers.h"
+#include "job/tests/jobfixture.h"
 
 #include <QSignalSpy>
 

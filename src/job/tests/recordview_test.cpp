@@ -1,10 +1,10 @@
 #include "job/raw/recordview.h"
 
-#include "job/raw/gnssrecords.h"
 #include "coordsys/gpsposition.h"
-#include "job/tests/jobfixture.h"
-#include "job/raw/projectpositionconverter.h"
 #include "foundation/text.h"
+#include "job/raw/gnssrecords.h"
+#include "job/raw/projectpositionconverter.h"
+#include "job/tests/jobfixture.h"
 #include "text_coordsys.h"
 
 namespace {
@@ -96,8 +96,9 @@ TEST(RawReplay, GivesOffsetPointsTheirOwnPositions)
     RecordedSystemConverter converter(dictionary, {});
     const ReplayResult result = job.replay(ReplayMode::RecomputeAll, &converter);
     ASSERT_EQ(result.points.size(), 3u);
-    const struct { double latitude, longitude, height; } expected[]
-        = {{48, 11, 600}, {47.99999299191, 11.00040232552, 598.5}, {48.00027002070, 11.00001044091, 598.5}};
+    const struct {
+        double latitude, longitude, height;
+    } expected[] = {{48, 11, 600}, {47.99999299191, 11.00040232552, 598.5}, {48.00027002070, 11.00001044091, 598.5}};
     for (std::size_t i = 0; i < 3; ++i) {
         SCOPED_TRACE(i);
         const auto &position = result.points[i].position;

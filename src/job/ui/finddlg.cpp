@@ -1,13 +1,13 @@
 #include "job/ui/finddlg.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/forms/buttongrid.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
 #include "job/points/pointreport.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/controls/switchbtn.h"
 #include "text_job_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/buttongrid.h"
+#include "uikit/ui/forms/form.h"
 
 CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent)
     : CXGDialog(parent),

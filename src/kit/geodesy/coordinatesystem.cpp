@@ -11,10 +11,7 @@ namespace {
 
 constexpr double radians = std::numbers::pi / 180;
 
-bool isPosition(LatLon position)
-{
-    return std::abs(position.latitude) <= 90 && std::isfinite(position.longitude);
-}
+bool isPosition(LatLon position) { return std::abs(position.latitude) <= 90 && std::isfinite(position.longitude); }
 
 std::optional<GridPoint> run(PJ *operation, PJ_DIRECTION direction, double first, double second)
 {
@@ -29,8 +26,8 @@ std::optional<GridPoint> run(PJ *operation, PJ_DIRECTION direction, double first
 
 enum class Unit { Metres, Degrees };
 
-/// The place that `forward` leads to `wanted`. The inverse formulas of some projections and datum shifts are series that
-/// end early, up to 0.2 m off; what the forward formula makes of their answer tells by how much.
+/// The place that `forward` leads to `wanted`. The inverse formulas of some projections and datum shifts are series
+/// that end early, up to 0.2 m off; what the forward formula makes of their answer tells by how much.
 template <typename Forward, typename Inverse>
 std::optional<GridPoint> solve(GridPoint wanted, Unit unit, Forward forward, Inverse inverse)
 {
@@ -66,7 +63,8 @@ bool Area::contains(LatLon position) const
 }
 
 CoordinateSystem::CoordinateSystem(SystemDefinition definition)
-    : m_definition(std::move(definition)), m_id(newPreparationId())
+    : m_definition(std::move(definition)),
+      m_id(newPreparationId())
 {
     if (m_definition.projection.rfind("+proj=pipeline", 0) != 0)
         m_projectionUnit = radians;
@@ -84,8 +82,8 @@ std::optional<GridPoint> CoordinateSystem::project(LatLon own) const
     if (isGeographic())
         return GridPoint{own.longitude, own.latitude};
     const PreparedSystem &system = preparedSystem(m_id, m_definition.datumShift, m_definition.projection);
-    auto point = run(system.projection.get(), PJ_FWD, own.longitude * m_projectionUnit,
-        own.latitude * m_projectionUnit);
+    auto point
+        = run(system.projection.get(), PJ_FWD, own.longitude * m_projectionUnit, own.latitude * m_projectionUnit);
     if (point && m_definition.givesSouthingFirst)
         std::swap(point->x, point->y);
     return point;

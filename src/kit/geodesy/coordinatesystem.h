@@ -32,7 +32,7 @@ struct Area {
 
 struct GridFactors {
     double convergence = 0; // degrees, positive where grid north points east of true north
-    double scale = 1;       // grid length over ellipsoid length; the mean of all directions where they differ
+    double scale = 1; // grid length over ellipsoid length; the mean of all directions where they differ
 };
 
 struct Ellipsoid {
@@ -49,7 +49,7 @@ struct SystemDefinition {
     bool isSouthOriented = false;
     Ellipsoid ellipsoid;
     std::optional<Area> usefulRange; // none in a user-defined system
-    QString datumShiftName;          // empty when there is no shift
+    QString datumShiftName; // empty when there is no shift
 };
 
 /// One opened system. It never changes, and any thread may use it.
@@ -79,8 +79,8 @@ private:
     std::optional<LatLon> shifted(LatLon position, bool isFromWgs84) const;
 
     SystemDefinition m_definition;
-    unsigned long long m_id;       // tells a thread's prepared operations apart
-    double m_projectionUnit = 1;   // a bare projection wants radians, a pipeline degrees
+    unsigned long long m_id; // tells a thread's prepared operations apart
+    double m_projectionUnit = 1; // a bare projection wants radians, a pipeline degrees
 };
 
 /// Earth-centred coordinates on WGS 84, in metres.

@@ -21,8 +21,8 @@ struct TextField {
 /// use survive.
 class DefinitionRecord {
 public:
-    explicit DefinitionRecord(int size) : m_bytes(size, '\0') {}
-    explicit DefinitionRecord(QByteArray bytes) : m_bytes(std::move(bytes)) {}
+    explicit DefinitionRecord(int size) : m_bytes(size, '\0') { }
+    explicit DefinitionRecord(QByteArray bytes) : m_bytes(std::move(bytes)) { }
 
     const QByteArray &bytes() const { return m_bytes; }
 
@@ -39,8 +39,8 @@ private:
 
 namespace systemfield {
 inline constexpr int size = 728;
-inline constexpr TextField key{0, 24}, datum{24, 24}, ellipsoid{48, 24}, projection{72, 24}, group{96, 24}, unit{192, 16},
-    description{584, 64}, source{648, 64};
+inline constexpr TextField key{0, 24}, datum{24, 24}, ellipsoid{48, 24}, projection{72, 24}, group{96, 24},
+    unit{192, 16}, description{584, 64}, source{648, 64};
 inline constexpr NumberField parameter(int number) { return {216 + 8 * (number - 1)}; } // 1 to 24
 inline constexpr NumberField originLongitude{408}, originLatitude{416}, falseEasting{424}, falseNorthing{432},
     scaleReduction{440}, unitScale{448}, mapScale{456}, scale{464}, minLongitude{520}, minLatitude{528},

@@ -90,7 +90,8 @@ std::shared_ptr<const CoordinateSystem> Dictionary::open(const QString &key, con
     if (!choice.name.isEmpty())
         name += QLatin1Char('\n') + choice.name;
     else if (choice.place)
-        name += QStringLiteral("\n%1 %2").arg(choice.place->latitude, 0, 'f', 1).arg(choice.place->longitude, 0, 'f', 1);
+        name
+            += QStringLiteral("\n%1 %2").arg(choice.place->latitude, 0, 'f', 1).arg(choice.place->longitude, 0, 'f', 1);
     {
         const QMutexLocker lock(&m_mutex);
         if (const auto found = m_opened.constFind(name); found != m_opened.constEnd())

@@ -19,15 +19,16 @@ constexpr std::array shiftedAllTheSame = {4121, 4141, 4318, 4319, 4750, 4756, 63
 
 Projection fromRegister(int code)
 {
-    return Projection(proj_create_from_database(threadContext(), "EPSG", std::to_string(code).c_str(),
-        PJ_CATEGORY_CRS, 0, nullptr));
+    return Projection(
+        proj_create_from_database(threadContext(), "EPSG", std::to_string(code).c_str(), PJ_CATEGORY_CRS, 0, nullptr));
 }
 
 std::string operationText(PJ *operation)
 {
     // Longitude before latitude, easting before northing.
     const Projection normalized(proj_normalize_for_visualization(threadContext(), operation));
-    const char *text = normalized ? proj_as_proj_string(threadContext(), normalized.get(), PJ_PROJ_5, nullptr) : nullptr;
+    const char *text
+        = normalized ? proj_as_proj_string(threadContext(), normalized.get(), PJ_PROJ_5, nullptr) : nullptr;
     QByteArray operationText(text);
     // A few French systems count their own latitude in grads. This program counts in degrees.
     operationText.replace("=grad", "=deg");
@@ -38,8 +39,8 @@ Ellipsoid ellipsoidOf(PJ *system)
 {
     Ellipsoid ellipsoid;
     const Projection found(proj_get_ellipsoid(threadContext(), system));
-    proj_ellipsoid_get_parameters(threadContext(), found.get(), &ellipsoid.semiMajorAxis, &ellipsoid.semiMinorAxis,
-        nullptr, nullptr);
+    proj_ellipsoid_get_parameters(
+        threadContext(), found.get(), &ellipsoid.semiMajorAxis, &ellipsoid.semiMinorAxis, nullptr, nullptr);
     return ellipsoid;
 }
 
@@ -70,13 +71,13 @@ std::unique_ptr<PJ_OBJ_LIST, ProjDeleter> operationsFromWgs84(PJ *geographic, st
     const std::unique_ptr<PJ_OPERATION_FACTORY_CONTEXT, ProjDeleter> factory(
         proj_create_operation_factory_context(context, nullptr));
     proj_operation_factory_context_set_allow_ballpark_transformations(context, factory.get(), 0);
-    proj_operation_factory_context_set_grid_availability_use(context, factory.get(),
-        PROJ_GRID_AVAILABILITY_DISCARD_OPERATION_IF_MISSING_GRID);
-    proj_operation_factory_context_set_spatial_criterion(context, factory.get(),
-        PROJ_SPATIAL_CRITERION_PARTIAL_INTERSECTION);
+    proj_operation_factory_context_set_grid_availability_use(
+        context, factory.get(), PROJ_GRID_AVAILABILITY_DISCARD_OPERATION_IF_MISSING_GRID);
+    proj_operation_factory_context_set_spatial_criterion(
+        context, factory.get(), PROJ_SPATIAL_CRITERION_PARTIAL_INTERSECTION);
     if (area)
-        proj_operation_factory_context_set_area_of_interest(context, factory.get(), area->west, area->south,
-            area->east, area->north);
+        proj_operation_factory_context_set_area_of_interest(
+            context, factory.get(), area->west, area->south, area->east, area->north);
     const Projection wgs84 = fromRegister(4326);
     return std::unique_ptr<PJ_OBJ_LIST, ProjDeleter>(
         proj_create_operations(context, wgs84.get(), geographic, factory.get()));
@@ -125,7 +126,8 @@ void readAxes(SystemDefinition &definition, PJ *system)
     const char *second = nullptr;
     proj_cs_get_axis_info(threadContext(), axes.get(), 0, nullptr, nullptr, &first, nullptr, nullptr, nullptr, nullptr);
     const bool southFirst = first && std::strcmp(first, "south") == 0;
-    proj_cs_get_axis_info(threadContext(), axes.get(), 1, nullptr, nullptr, &second, nullptr, nullptr, nullptr, nullptr);
+    proj_cs_get_axis_info(
+        threadContext(), axes.get(), 1, nullptr, nullptr, &second, nullptr, nullptr, nullptr, nullptr);
     const bool southSecond = second && std::strcmp(second, "south") == 0;
     const bool west = (first && std::strcmp(first, "west") == 0) || (second && std::strcmp(second, "west") == 0);
     definition.isSouthOriented = west && (southFirst || southSecond);

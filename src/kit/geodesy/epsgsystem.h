@@ -9,7 +9,7 @@ namespace geodesy {
 /// Several datum shifts are known between WGS 84 and most old datums. A project keeps the name of the one that it
 /// began with, or its coordinates would move.
 struct DatumShiftChoice {
-    QString name;                // this one and no other
+    QString name; // this one and no other
     std::optional<LatLon> place; // without a name: the best one here, else the best one for the whole system
     bool isKnownEverywhere = true; // false where every known shift is meant for a small part of the system
 };

@@ -16,7 +16,9 @@ constexpr float gap = std::numeric_limits<float>::quiet_NaN();
 /// Numbers at places in a file, in the file's byte order. Whoever reads has checked the file's length.
 class Numbers {
 public:
-    Numbers(const QByteArray &file, bool isLittleEndian) : m_data(file.constData()), m_isLittleEndian(isLittleEndian) {}
+    Numbers(const QByteArray &file, bool isLittleEndian)
+        : m_data(file.constData()),
+          m_isLittleEndian(isLittleEndian) { }
 
     int int16At(qsizetype at) const { return read<qint16>(at); }
     int int32At(qsizetype at) const { return read<qint32>(at); }
@@ -24,8 +26,7 @@ public:
     double doubleAt(qsizetype at) const { return std::bit_cast<double>(read<quint64>(at)); }
 
 private:
-    template <typename T>
-    T read(qsizetype at) const
+    template <typename T> T read(qsizetype at) const
     {
         return m_isLittleEndian ? qFromLittleEndian<T>(m_data + at) : qFromBigEndian<T>(m_data + at);
     }
@@ -37,7 +38,8 @@ private:
 /// Whether rows and columns can be true for a file of this size.
 bool fits(qint64 rows, qint64 columns, qint64 valueSize, qint64 available)
 {
-    return rows >= 2 && columns >= 2 && rows <= 1000000 && columns <= 1000000 && rows * columns * valueSize <= available;
+    return rows >= 2 && columns >= 2 && rows <= 1000000 && columns <= 1000000
+        && rows * columns * valueSize <= available;
 }
 
 std::optional<GeoidGrid> soundGrid(GeoidGrid grid)

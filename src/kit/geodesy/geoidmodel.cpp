@@ -29,8 +29,8 @@ public:
         PJ *operation = preparedSystem(m_id, {}, m_operation).projection.get();
         if (!operation)
             return std::nullopt;
-        const PJ_COORD raised = proj_trans(operation, PJ_FWD,
-            proj_coord(position.longitude * radians, position.latitude * radians, 0, HUGE_VAL));
+        const PJ_COORD raised = proj_trans(
+            operation, PJ_FWD, proj_coord(position.longitude * radians, position.latitude * radians, 0, HUGE_VAL));
         proj_errno_reset(operation);
         return std::isfinite(raised.xyz.z) ? std::optional(raised.xyz.z) : std::nullopt;
     }

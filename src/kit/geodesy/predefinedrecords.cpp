@@ -72,7 +72,8 @@ Method methodOf(int epsg)
         const bool isAngle = category && std::string_view(category) == "angular";
         // Whole degrees stay exactly what the register says.
         const bool isDegrees = isAngle && std::abs(unit - radians) < 1e-12;
-        method.values[parameter ? std::atoi(parameter) : 0] = isDegrees ? value : value * unit / (isAngle ? radians : 1);
+        method.values[parameter ? std::atoi(parameter) : 0]
+            = isDegrees ? value : value * unit / (isAngle ? radians : 1);
     }
     return method;
 }
@@ -91,7 +92,7 @@ double scaleAtPole(double trueLatitude, const Ellipsoid &ellipsoid)
 
 class RecordFiller {
 public:
-    explicit RecordFiller(DefinitionRecord &system) : m_system(system) {}
+    explicit RecordFiller(DefinitionRecord &system) : m_system(system) { }
 
     void setProjection(int code) { m_system.set(systemfield::projection, projectionKey(code)); }
     void setParameters(double first, double second = 0, double third = 0)
@@ -219,8 +220,8 @@ void fillProjection(DefinitionRecord &system, const Method &m, const SystemDefin
     case 9818:
         return fillFromNaturalOrigin(record, Polyconic, m);
     case 9812:
-        return fillOblique(record, isRectifiedBySkew(m, definition.ellipsoid) ? ObliqueMercator : ObliqueMercatorFromCentre,
-            m, false);
+        return fillOblique(
+            record, isRectifiedBySkew(m, definition.ellipsoid) ? ObliqueMercator : ObliqueMercatorFromCentre, m, false);
     case 9815:
         return fillOblique(record, ObliqueMercatorFromCentre, m, true);
     case 9819:
@@ -235,8 +236,10 @@ double numberIn(const std::string &operation, const char *name)
 {
     const std::string wanted = std::string(" +") + name + '=';
     const auto at = operation.find(wanted);
-    return at == std::string::npos ? 0 : QByteArray::fromStdString(
-        operation.substr(at + wanted.size(), operation.find(' ', at + 1) - at - wanted.size())).toDouble();
+    return at == std::string::npos ? 0
+                                   : QByteArray::fromStdString(operation.substr(at + wanted.size(),
+                                                                   operation.find(' ', at + 1) - at - wanted.size()))
+                                         .toDouble();
 }
 
 /// PROJ leads from WGS 84 to the datum; the records lead the other way.
@@ -248,7 +251,8 @@ void fillDatum(DefinitionRecord &datum, const std::string &shift)
     const bool isBadekas = shift.find("+proj=molobadekas") != std::string::npos;
     const auto step = shift.find(isBadekas ? "+proj=molobadekas" : "+proj=helmert");
     const bool isSingle = step != std::string::npos && shift.find("+proj=longlat") == std::string::npos
-        && shift.find("+proj=hgridshift") == std::string::npos && shift.find("+proj=helmert", step + 1) == std::string::npos;
+        && shift.find("+proj=hgridshift") == std::string::npos
+        && shift.find("+proj=helmert", step + 1) == std::string::npos;
     const bool isInverse = isSingle && step >= 5 && shift.compare(step - 5, 5, "+inv ") == 0;
     const std::string text = isSingle ? shift.substr(step, shift.find(" +step", step) - step) : "";
     const bool hasRotations = text.find("+convention=") != std::string::npos;

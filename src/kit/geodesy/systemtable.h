@@ -11,7 +11,7 @@ struct SystemEntry {
     QString group;
     QString description;
     bool isGeographic = false; // in degrees, else in metres
-    int epsg = 0;              // 0 in a user-defined system
+    int epsg = 0; // 0 in a user-defined system
     bool hasDatumShift = true; // false: old coordinates are tens of metres off until the project is localised
 };
 

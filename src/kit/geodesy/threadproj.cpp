@@ -70,14 +70,14 @@ std::string fileInOperation(const std::string &path)
     return hiddenPath + QByteArray::fromStdString(path).toHex().toStdString();
 }
 
-const PreparedSystem &preparedSystem(unsigned long long id, const std::string &datumShift,
-    const std::string &projection)
+const PreparedSystem &preparedSystem(
+    unsigned long long id, const std::string &datumShift, const std::string &projection)
 {
     ThreadProj &own = threadProj();
     if (!own.systems.empty() && own.systems.front().id == id)
         return own.systems.front();
-    const auto found = std::find_if(own.systems.begin(), own.systems.end(),
-        [id](const PreparedSystem &system) { return system.id == id; });
+    const auto found = std::find_if(
+        own.systems.begin(), own.systems.end(), [id](const PreparedSystem &system) { return system.id == id; });
     if (found != own.systems.end()) {
         own.systems.splice(own.systems.begin(), own.systems, found);
         return own.systems.front();

@@ -31,7 +31,7 @@ struct PreparedSystem {
 };
 
 /// Prepares the operations when the thread uses the system for the first time. An operation that PROJ refuses is null.
-const PreparedSystem &preparedSystem(unsigned long long id, const std::string &datumShift,
-    const std::string &projection);
+const PreparedSystem &preparedSystem(
+    unsigned long long id, const std::string &datumShift, const std::string &projection);
 
 } // namespace geodesy

@@ -62,9 +62,9 @@ std::string turned(const std::string &projection, const Values &v)
         return projection + with("x_0", v.x) + with("y_0", v.y);
     const double sine = std::sin(v.p1 * radians);
     const double cosine = std::cos(v.p1 * radians);
-    return "+proj=pipeline +step +proj=unitconvert +xy_in=deg +xy_out=rad +step " + projection
-        + " +step +proj=affine" + with("xoff", v.x) + with("yoff", v.y) + with("s11", cosine) + with("s12", -sine)
-        + with("s21", sine) + with("s22", cosine);
+    return "+proj=pipeline +step +proj=unitconvert +xy_in=deg +xy_out=rad +step " + projection + " +step +proj=affine"
+        + with("xoff", v.x) + with("yoff", v.y) + with("s11", cosine) + with("s12", -sine) + with("s21", sine)
+        + with("s22", cosine);
 }
 
 std::string obliqueMercator(const Values &v, const Ellipsoid &ellipsoid)
@@ -151,8 +151,8 @@ std::string toWgs84Step(const DefinitionRecord &datum, const Ellipsoid &ellipsoi
     case SevenParameters:
         return "+proj=helmert +convention=coordinate_frame +exact" + shifts + rotations + ppm;
     case MolodenskyBadekas:
-        return "+proj=molobadekas +convention=coordinate_frame" + shifts + rotations + ppm + with("px", datum.get(originX))
-            + with("py", datum.get(originY)) + with("pz", datum.get(originZ));
+        return "+proj=molobadekas +convention=coordinate_frame" + shifts + rotations + ppm
+            + with("px", datum.get(originX)) + with("py", datum.get(originY)) + with("pz", datum.get(originZ));
     }
     return {};
 }
@@ -294,8 +294,8 @@ SystemDefinition UserDefinition::definition() const
 {
     SystemDefinition definition;
     definition.ellipsoid = ellipsoidOf(ellipsoid);
-    definition.projection = projectionText(projectionCode(system.get(systemfield::projection)), valuesOf(system),
-        definition.ellipsoid);
+    definition.projection
+        = projectionText(projectionCode(system.get(systemfield::projection)), valuesOf(system), definition.ellipsoid);
     definition.datumShift = datumShiftText(datum, definition.ellipsoid);
     // Molodensky's formula is off by centimetres when it is run backwards with the signs changed.
     definition.isShiftDefinedBackwards = datum.get(datumfield::method) == Molodensky;
@@ -304,8 +304,8 @@ SystemDefinition UserDefinition::definition() const
 
 bool isUserKey(const QString &key)
 {
-    static const QRegularExpression allowed(QStringLiteral("^[A-Za-z0-9][A-Za-z0-9:._/+$-]{0,22}$"),
-        QRegularExpression::DontCaptureOption);
+    static const QRegularExpression allowed(
+        QStringLiteral("^[A-Za-z0-9][A-Za-z0-9:._/+$-]{0,22}$"), QRegularExpression::DontCaptureOption);
     return key.contains(QLatin1Char(':')) && allowed.match(key).hasMatch() && !key.endsWith(QLatin1Char('\n'));
 }
 

@@ -17,18 +17,29 @@ static MarkerSymbol::Inside insideOf(QStringView text)
     if (text.startsWith(u'('))
         return MarkerSymbol::Ring;
     switch (text.front().toLower().unicode()) {
-    case '*': return MarkerSymbol::Filled;
-    case '+': return MarkerSymbol::Plus;
-    case 'x': return MarkerSymbol::Cross;
-    default: return MarkerSymbol::Dot;
+    case '*':
+        return MarkerSymbol::Filled;
+    case '+':
+        return MarkerSymbol::Plus;
+    case 'x':
+        return MarkerSymbol::Cross;
+    default:
+        return MarkerSymbol::Dot;
     }
 }
 
 MarkerSymbol markerSymbol(QStringView text)
 {
-    static const struct { QStringView open, close; MarkerSymbol::Outline outline; } outlines[] = {
-        {u"(", u")", MarkerSymbol::Circle}, {u"[", u"]", MarkerSymbol::Square}, {u"<", u">", MarkerSymbol::Diamond},
-        {u"/", u"\\", MarkerSymbol::Up},    {u"\\", u"/", MarkerSymbol::Down},  {u"|", u">", MarkerSymbol::Right},
+    static const struct {
+        QStringView open, close;
+        MarkerSymbol::Outline outline;
+    } outlines[] = {
+        {u"(", u")", MarkerSymbol::Circle},
+        {u"[", u"]", MarkerSymbol::Square},
+        {u"<", u">", MarkerSymbol::Diamond},
+        {u"/", u"\\", MarkerSymbol::Up},
+        {u"\\", u"/", MarkerSymbol::Down},
+        {u"|", u">", MarkerSymbol::Right},
         {u"<", u"|", MarkerSymbol::Left},
     };
     for (const auto &row : outlines)
@@ -60,11 +71,16 @@ void Attributes::letSelect(Kinds kinds, bool on) { setBits(selectableSet, select
 
 void Attributes::colour(Kinds kinds, Colour colour)
 {
-    if (kinds & Faces) faceColour = colour;
-    if (kinds & Edges) edgeColour = colour;
-    if (kinds & Lines) lineColour = colour;
-    if (kinds & Markers) markerColour = colour;
-    if (kinds & Texts) textColour = colour;
+    if (kinds & Faces)
+        faceColour = colour;
+    if (kinds & Edges)
+        edgeColour = colour;
+    if (kinds & Lines)
+        lineColour = colour;
+    if (kinds & Markers)
+        markerColour = colour;
+    if (kinds & Texts)
+        textColour = colour;
 }
 
-}
+} // namespace scene

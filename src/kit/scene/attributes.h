@@ -12,7 +12,12 @@ namespace scene {
 /// Classes of geometry that are shown, hidden, picked and coloured apart. `Lines` are polylines, arcs and grids;
 /// `Edges` border faces.
 enum Kind : unsigned {
-    Faces = 1, Edges = 2, Lines = 4, Markers = 8, Texts = 16, Images = 32,
+    Faces = 1,
+    Edges = 2,
+    Lines = 4,
+    Markers = 8,
+    Texts = 16,
+    Images = 32,
     Geometry = Faces | Edges | Lines | Markers | Images,
     Everything = Geometry | Texts
 };
@@ -22,12 +27,13 @@ using Kinds = unsigned;
 class Colour {
 public:
     enum Role { Foreground = -1, Background = -2, Accent = -3, Soft = -4 };
-    Colour(int paletteIndex = Foreground) : m_index(paletteIndex) {}
-    Colour(const QColor &own) : m_own(own.rgba()), m_index(OwnColour) {}
+    Colour(int paletteIndex = Foreground) : m_index(paletteIndex) { }
+    Colour(const QColor &own) : m_own(own.rgba()), m_index(OwnColour) { }
     bool isOwn() const { return m_index == OwnColour; }
     int index() const { return m_index; }
     QRgb own() const { return m_own; }
     bool operator==(const Colour &) const = default;
+
 private:
     static constexpr int OwnColour = -100;
     QRgb m_own = 0;
@@ -49,7 +55,8 @@ struct MarkerSymbol {
 /// Reads ".", "+", "x", "*", "()", "(*)", "[x]", "<.>", "/\\", "|>", "\\/" and their like; anything else is a dot.
 MarkerSymbol markerSymbol(QStringView text);
 
-/// Where the point lies in the text: "<v" left end at the bottom, "<^" left end at the top, ">*" right end, "**" middle.
+/// Where the point lies in the text: "<v" left end at the bottom, "<^" left end at the top, ">*" right end, "**"
+/// middle.
 struct Alignment {
     enum Horizontal : std::uint8_t { Start, Middle, End };
     enum Vertical : std::uint8_t { Bottom, Centre, Top };
@@ -59,9 +66,9 @@ struct Alignment {
 Alignment alignment(QStringView text);
 
 struct Font {
-    QString family = {};       // empty: the program's
-    double pixels = 16;        // height on the screen
-    double objectUnits = 0;    // above 0: the height in the drawing's unit, grows with the zoom
+    QString family = {}; // empty: the program's
+    double pixels = 16; // height on the screen
+    double objectUnits = 0; // above 0: the height in the drawing's unit, grows with the zoom
     bool isBold = false;
 };
 
@@ -78,9 +85,9 @@ struct Attributes {
     Kinds selectableSet = 0, selectableOn = 0;
     std::optional<Colour> faceColour, edgeColour, lineColour, markerColour, textColour;
     std::optional<LinePattern> linePattern;
-    std::optional<double> lineWeight;      // pixels
+    std::optional<double> lineWeight; // pixels
     std::optional<MarkerSymbol> markerSymbol;
-    std::optional<double> markerSize;      // 0.2 to 10; see markerPixels
+    std::optional<double> markerSize; // 0.2 to 10; see markerPixels
     std::optional<Font> font;
     std::optional<Alignment> alignment;
     std::optional<Arrow> arrow;
@@ -95,4 +102,4 @@ struct Attributes {
 /// The diameter on the screen of a marker of that size.
 inline double markerPixels(double size) { return std::round(8 + 4 * size); }
 
-}
+} // namespace scene

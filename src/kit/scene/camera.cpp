@@ -49,17 +49,20 @@ Camera Camera::moved(const Point &by) const
 }
 
 View::View(const Camera &camera, const QSizeF &pixels, double unknownElevation)
-    : m_camera(camera), m_size(pixels), m_centre(pixels.width() / 2, pixels.height() / 2), m_unknownElevation(unknownElevation)
+    : m_camera(camera),
+      m_size(pixels),
+      m_centre(pixels.width() / 2, pixels.height() / 2),
+      m_unknownElevation(unknownElevation)
 {
     m_forward = camera.direction() * -1;
     Point side = cross(m_forward, camera.up);
-    if (!(length(side) > 1e-9 * length(camera.up)))   // looking along the upward direction
+    if (!(length(side) > 1e-9 * length(camera.up))) // looking along the upward direction
         side = cross(m_forward, std::abs(m_forward.z) > 0.9 ? Point{0, 1, 0} : Point{0, 0, 1});
     m_right = normalised(side);
     m_up = cross(m_right, m_forward);
     m_isPerspective = camera.projection == Projection::Perspective;
     m_isPlan = !m_isPerspective && m_forward.z < -0.999999;
-    if (m_isPlan) {   // exactly upright, or unknown elevations would shift points
+    if (m_isPlan) { // exactly upright, or unknown elevations would shift points
         m_forward = {0, 0, -1};
         m_right = normalised(Point{m_right.x, m_right.y, 0}, {1, 0, 0});
         m_up = {-m_right.y, m_right.x, 0};
@@ -90,7 +93,7 @@ std::optional<Point> View::toElevation(const QPointF &pixel, double z) const
         return std::nullopt;
     const double way = (z - through.z) / sight.z;
     if (m_isPerspective && way < -length(through - m_camera.position))
-        return std::nullopt;   // behind the eye
+        return std::nullopt; // behind the eye
     Point p = through + sight * way;
     p.z = z;
     return p;
@@ -113,13 +116,14 @@ bool View::clipToFront(Seen &from, Seen &to) const
 QRectF View::outline(Box box, bool *isSure) const
 {
     *isSure = true;
-    if (!m_isPlan)   // what has no elevation of its own lies there
+    if (!m_isPlan) // what has no elevation of its own lies there
         box.add(Point{box.low.x, box.low.y, m_unknownElevation});
     if (!m_isPerspective) {
         const QPointF at = toPixel(box.middle());
         const Point half = box.size() * 0.5;
         const double halfZ = m_isPlan ? 0 : half.z;
-        const double w = (std::abs(m_right.x) * half.x + std::abs(m_right.y) * half.y + std::abs(m_right.z) * halfZ) * m_scaleX;
+        const double w
+            = (std::abs(m_right.x) * half.x + std::abs(m_right.y) * half.y + std::abs(m_right.z) * halfZ) * m_scaleX;
         const double h = (std::abs(m_up.x) * half.x + std::abs(m_up.y) * half.y + std::abs(m_up.z) * halfZ) * m_scaleY;
         return {at.x() - w, at.y() - h, 2 * w, 2 * h};
     }
@@ -145,7 +149,8 @@ bool View::mayTouch(const Box &box, const QRectF &area) const
     bool isSure;
     const QRectF r = outline(box, &isSure);
     return !isSure
-        || (r.left() <= area.right() && r.right() >= area.left() && r.top() <= area.bottom() && r.bottom() >= area.top());
+        || (r.left() <= area.right() && r.right() >= area.left() && r.top() <= area.bottom()
+            && r.bottom() >= area.top());
 }
 
 bool View::liesWithin(const Box &box, const QRectF &area) const
@@ -154,7 +159,8 @@ bool View::liesWithin(const Box &box, const QRectF &area) const
         return true;
     bool isSure;
     const QRectF r = outline(box, &isSure);
-    return isSure && r.left() >= area.left() && r.right() <= area.right() && r.top() >= area.top() && r.bottom() <= area.bottom();
+    return isSure && r.left() >= area.left() && r.right() <= area.right() && r.top() >= area.top()
+        && r.bottom() <= area.bottom();
 }
 
-}
+} // namespace scene

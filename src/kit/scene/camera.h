@@ -9,14 +9,18 @@
 
 namespace scene {
 
-enum class Projection { Orthographic, Perspective, Stretched };   // stretched: the field fills the window in both directions
+enum class Projection {
+    Orthographic,
+    Perspective,
+    Stretched
+}; // stretched: the field fills the window in both directions
 
 /// Where one stands, what one looks at, and how much of it the window takes in.
 struct Camera {
     Point position{0, 0, 1000};
     Point target;
     Point up{0, 1, 0};
-    double width = 100;    // of the field, at the target
+    double width = 100; // of the field, at the target
     double height = 100;
     Projection projection = Projection::Orthographic;
     bool operator==(const Camera &) const = default;
@@ -47,7 +51,9 @@ public:
     double elevationOf(double z) const { return z == z ? z : m_unknownElevation; }
 
     /// Before the camera's eye: right and up in units, and how far beyond the target.
-    struct Seen { double right, up, beyond; };
+    struct Seen {
+        double right, up, beyond;
+    };
     Seen seen(const Point &p) const
     {
         const Point d{p.x - m_camera.target.x, p.y - m_camera.target.y, elevationOf(p.z) - m_camera.target.z};
@@ -98,4 +104,4 @@ private:
     bool m_isPlan = true;
 };
 
-}
+} // namespace scene

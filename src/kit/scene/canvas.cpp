@@ -13,7 +13,8 @@ std::optional<Canvas> Canvas::of(QPainter &painter, const QRectF &window)
     const auto *image = static_cast<const QImage *>(painter.device());
     const QTransform t = painter.deviceTransform();
     const double scale = image->devicePixelRatio();
-    if (image->format() != QImage::Format_ARGB32_Premultiplied || t.m12() != 0 || t.m21() != 0 || t.m11() != scale || t.m22() != scale)
+    if (image->format() != QImage::Format_ARGB32_Premultiplied || t.m12() != 0 || t.m21() != 0 || t.m11() != scale
+        || t.m22() != scale)
         return std::nullopt;
     Canvas canvas;
     // Not bits(): that would part the image from its painter.
@@ -38,7 +39,8 @@ void Canvas::line(const QPointF &from, const QPointF &to, QRgb colour)
     const float stepX = dx / float(steps), stepY = dy / float(steps);
     float x = x0, y = y0;
     for (int i = 0; i <= steps; ++i, x += stepX, y += stepY) {
-        const int px = int(x), py = int(y);   // below 0 only between -1 and 0, which the next line refuses or the edge takes
+        const int px = int(x),
+                  py = int(y); // below 0 only between -1 and 0, which the next line refuses or the edge takes
         if (px >= m_left && px < m_right && py >= m_top && py < m_bottom)
             m_pixels[py * m_stride + px] = colour;
     }
@@ -73,4 +75,4 @@ void Canvas::symbol(const QPointF &middle, const QImage &image)
     }
 }
 
-}
+} // namespace scene

@@ -19,8 +19,8 @@ public:
 private:
     QRgb *m_pixels = nullptr;
     std::ptrdiff_t m_stride = 0;
-    int m_left = 0, m_top = 0, m_right = 0, m_bottom = 0;   // of the window, in device pixels; right and bottom outside
+    int m_left = 0, m_top = 0, m_right = 0, m_bottom = 0; // of the window, in device pixels; right and bottom outside
     double m_scale = 1, m_dx = 0, m_dy = 0;
 };
 
-}
+} // namespace scene

@@ -22,7 +22,7 @@ void FaceBuffer::draw(const Net &net, const Transform *transform, const View &vi
         m_near.assign(std::size_t(m_width) * m_height, -std::numeric_limits<float>::infinity());
         m_isEmpty = false;
     }
-    m_pixels = reinterpret_cast<QRgb *>(m_image.bits());   // rows of 32-bit pixels follow each other without a gap
+    m_pixels = reinterpret_cast<QRgb *>(m_image.bits()); // rows of 32-bit pixels follow each other without a gap
     m_corners.resize(net.points.size());
     constexpr float nowhere = std::numeric_limits<float>::quiet_NaN();
     for (std::size_t i = 0; i < net.points.size(); ++i) {
@@ -33,8 +33,8 @@ void FaceBuffer::draw(const Net &net, const Transform *transform, const View &vi
             continue;
         }
         const QPointF p = view.toPixel(s);
-        c = {float(p.x() * m_resolution), float(p.y() * m_resolution), float(view.nearness(s)),
-             float(s.right), float(s.up), float(s.beyond)};
+        c = {float(p.x() * m_resolution), float(p.y() * m_resolution), float(view.nearness(s)), float(s.right),
+            float(s.up), float(s.beyond)};
     }
 
     // Light from the upper left before the drawing, so that slopes show in plan as on a shaded map.
@@ -50,7 +50,7 @@ void FaceBuffer::draw(const Net &net, const Transform *transform, const View &vi
             continue;
         // The pixels whose middles lie between the sides; most triangles of a large net have none.
         const Pixels pixels{int(std::max(left, 0.0f) + 0.5f), int(std::min(right, width) + 0.5f) - 1,
-                            int(std::max(top, 0.0f) + 0.5f), int(std::min(bottom, height) + 0.5f) - 1};
+            int(std::max(top, 0.0f) + 0.5f), int(std::min(bottom, height) + 0.5f) - 1};
         if (pixels.left > pixels.right || pixels.top > pixels.bottom || !(a.x + b.x + c.x == a.x + b.x + c.x))
             continue;
         const float br = b.right - a.right, bu = b.up - a.up, bb = b.beyond - a.beyond;
@@ -59,7 +59,7 @@ void FaceBuffer::draw(const Net &net, const Transform *transform, const View &vi
         const float size = std::sqrt(nr * nr + nu * nu + nb * nb);
         if (!(size > 0))
             continue;
-        const float towardsEye = nb > 0 ? -1.0f : 1.0f;   // both sides of a face are lit
+        const float towardsEye = nb > 0 ? -1.0f : 1.0f; // both sides of a face are lit
         const float cosine = (nr * lightRight + nu * lightUp + nb * lightBeyond) * towardsEye / size;
         const float light = 0.45f + 0.7f * std::max(0.0f, cosine);
         const QRgb own = isColoured && net.colours[i] ? net.colours[i] : colour;
@@ -78,7 +78,7 @@ void FaceBuffer::fill(const Corner &a, const Corner &b, const Corner &c, const P
     const float bx = (c.y - a.y) * scale, by = -(c.x - a.x) * scale;
     const float cx = -(b.y - a.y) * scale, cy = (b.x - a.x) * scale;
     const float nearX = bx * (b.near - a.near) + cx * (c.near - a.near);
-    constexpr float rim = -1e-5f;   // neighbours must not leave a gap
+    constexpr float rim = -1e-5f; // neighbours must not leave a gap
     for (int y = area.top; y <= area.bottom; ++y) {
         const float dx = float(area.left) + 0.5f - a.x, dy = float(y) + 0.5f - a.y;
         float shareB = dx * bx + dy * by, shareC = dx * cx + dy * cy;
@@ -105,4 +105,4 @@ bool FaceBuffer::hides(const QPointF &pixel, double nearness, const View &view) 
     return m_near[std::size_t(y) * m_width + x] > nearness + view.nearnessOfPixels(10, nearness);
 }
 
-}
+} // namespace scene

@@ -19,8 +19,13 @@ public:
     bool hides(const QPointF &pixel, double nearness, const View &view) const;
 
 private:
-    struct Corner { float x, y, near; float right, up, beyond; };
-    struct Pixels { int left, right, top, bottom; };
+    struct Corner {
+        float x, y, near;
+        float right, up, beyond;
+    };
+    struct Pixels {
+        int left, right, top, bottom;
+    };
     void fill(const Corner &a, const Corner &b, const Corner &c, const Pixels &area, QRgb colour);
 
     QImage m_image;
@@ -32,4 +37,4 @@ private:
     bool m_isEmpty = true;
 };
 
-}
+} // namespace scene

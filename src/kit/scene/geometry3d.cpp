@@ -22,7 +22,7 @@ std::optional<Arc> Arc::through(const Point &start, const Point &middle, const P
     const double endRadians = std::atan2(cy - uy, cx - ux);
     constexpr double turn = 2 * std::numbers::pi;
     arc.sweepRadians = std::fmod(endRadians - arc.startRadians + 2 * turn, turn);
-    if (doubleArea < 0)   // the middle lies to the right of the chord's way: clockwise
+    if (doubleArea < 0) // the middle lies to the right of the chord's way: clockwise
         arc.sweepRadians -= turn;
     arc.startZ = start.z;
     arc.endZ = end.z;
@@ -42,4 +42,4 @@ Box Arc::extents() const
     return box;
 }
 
-}
+} // namespace scene

@@ -62,7 +62,8 @@ struct Box {
     /// The middle; elevation 0 when none is known.
     Point middle() const
     {
-        return {low.x + (high.x - low.x) / 2, low.y + (high.y - low.y) / 2, hasElevation() ? low.z + (high.z - low.z) / 2 : 0};
+        return {low.x + (high.x - low.x) / 2, low.y + (high.y - low.y) / 2,
+            hasElevation() ? low.z + (high.z - low.z) / 2 : 0};
     }
     Point size() const
     {
@@ -98,7 +99,7 @@ struct Transform {
         const bool known = p.z == p.z;
         const double z = known ? p.z : 0;
         return {m[0] * p.x + m[1] * p.y + m[2] * z + m[3], m[4] * p.x + m[5] * p.y + m[6] * z + m[7],
-                known ? m[8] * p.x + m[9] * p.y + m[10] * z + m[11] : p.z};
+            known ? m[8] * p.x + m[9] * p.y + m[10] * z + m[11] : p.z};
     }
     Box operator()(const Box &box) const
     {
@@ -130,8 +131,8 @@ struct Transform {
 struct Arc {
     Point centre;
     double radius = 0;
-    double startRadians = 0;   // counter-clockwise from east
-    double sweepRadians = 0;   // positive: counter-clockwise
+    double startRadians = 0; // counter-clockwise from east
+    double sweepRadians = 0; // positive: counter-clockwise
     double startZ = 0;
     double endZ = 0;
 
@@ -146,4 +147,4 @@ struct Arc {
     static std::optional<Arc> through(const Point &start, const Point &middle, const Point &end);
 };
 
-}
+} // namespace scene

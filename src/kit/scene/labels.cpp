@@ -61,10 +61,11 @@ static QImage withRim(const QImage &writing, const Labels::Look &look, double re
     for (int y = 0; y < h; ++y) {
         auto *row = reinterpret_cast<QRgb *>(image.scanLine(y));
         for (int x = 0; x < w; ++x) {
-            const int on = ink[std::size_t(y) * w + x], alpha = std::max<int>(on, spread[std::size_t(y) * w + x] * 9 / 10);
+            const int on = ink[std::size_t(y) * w + x],
+                      alpha = std::max<int>(on, spread[std::size_t(y) * w + x] * 9 / 10);
             const auto channel = [&](int text, int rim) { return (text * on + rim * (alpha - on)) / 255; };
             row[x] = qRgba(channel(qRed(look.colour), qRed(look.rim)), channel(qGreen(look.colour), qGreen(look.rim)),
-                           channel(qBlue(look.colour), qBlue(look.rim)), alpha);
+                channel(qBlue(look.colour), qBlue(look.rim)), alpha);
         }
     }
     return image;
@@ -78,19 +79,21 @@ void Labels::draw(QPainter &painter, const QPointF &at, const QString &text, con
         QPainterPath path;
         path.addText(baseOf(at, metrics.horizontalAdvance(text), metrics, look.alignment), font, text);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.strokePath(path, QPen(QColor::fromRgba(look.rim), 2 * rimWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.strokePath(
+            path, QPen(QColor::fromRgba(look.rim), 2 * rimWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         painter.fillPath(path, QColor::fromRgba(look.colour));
         return;
     }
     const double resolution = painter.device()->devicePixelRatioF();
-    const Drawn key{text, look.family, quint64(look.colour) << 32 | look.rim, look.pixels, int(resolution * 1000), look.isBold};
+    const Drawn key{
+        text, look.family, quint64(look.colour) << 32 | look.rim, look.pixels, int(resolution * 1000), look.isBold};
     QImage *image = m_images.object(key);
     if (!image) {
         const QFont font = fontOf(look);
         const QFontMetricsF metrics(font);
         const double width = metrics.horizontalAdvance(text);
         QImage writing(int(std::ceil((width + 2 * rimWidth + 2) * resolution)),
-                       int(std::ceil((metrics.height() + 2 * rimWidth + 2) * resolution)), QImage::Format_ARGB32_Premultiplied);
+            int(std::ceil((metrics.height() + 2 * rimWidth + 2) * resolution)), QImage::Format_ARGB32_Premultiplied);
         writing.setDevicePixelRatio(resolution);
         writing.fill(0);
         QPainter into(&writing);
@@ -111,7 +114,8 @@ void Labels::draw(QPainter &painter, const QPointF &at, const QString &text, con
     const double y = look.alignment.vertical == Alignment::Bottom ? at.y() - h + rimWidth + 1
         : look.alignment.vertical == Alignment::Top               ? at.y() - rimWidth - 1
                                                                   : at.y() - h / 2;
-    painter.drawImage(QPointF(std::round(x * resolution) / resolution, std::round(y * resolution) / resolution), *image);
+    painter.drawImage(
+        QPointF(std::round(x * resolution) / resolution, std::round(y * resolution) / resolution), *image);
 }
 
-}
+} // namespace scene

@@ -32,7 +32,7 @@ private:
         bool operator==(const Drawn &) const = default;
         friend size_t qHash(const Drawn &d, size_t seed) { return qHashMulti(seed, d.text, d.colours, d.pixels); }
     };
-    QCache<Drawn, QImage> m_images{32 * 1024};   // in kilobytes
+    QCache<Drawn, QImage> m_images{32 * 1024}; // in kilobytes
 };
 
-}
+} // namespace scene

@@ -2,8 +2,7 @@
 
 namespace scene {
 
-template <class T>
-static void take(T &value, const std::optional<T> &own)
+template <class T> static void take(T &value, const std::optional<T> &own)
 {
     if (own)
         value = *own;
@@ -34,7 +33,7 @@ static void apply(Look &look, const Attributes &own, bool mayColour)
 static void applyStyles(Look &look, const Scene &scene, Key style, bool mayColour, int depth)
 {
     const Segment *from = style ? scene.data(style) : nullptr;
-    if (!from || depth > 8)   // two styles that name each other end here
+    if (!from || depth > 8) // two styles that name each other end here
         return;
     applyStyles(look, scene, from->style, mayColour, depth + 1);
     if (from->attributes)
@@ -52,4 +51,4 @@ bool Look::descend(const Scene &scene, const Segment &segment)
     return !segment.attributes->isHidden;
 }
 
-}
+} // namespace scene

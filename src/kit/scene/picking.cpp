@@ -9,7 +9,9 @@ namespace scene {
 
 namespace {
 
-struct Piece { QPointF from, to; };
+struct Piece {
+    QPointF from, to;
+};
 
 /// The share of the piece that lies nearest to a place.
 double nearestShare(const Piece &piece, const QPointF &at)
@@ -24,7 +26,8 @@ bool isInside(const std::vector<QPointF> &area, const QPointF &at)
     bool inside = false;
     for (std::size_t i = 0, j = area.size() - 1; i < area.size(); j = i++)
         if ((area[i].y() > at.y()) != (area[j].y() > at.y())
-            && at.x() < (area[j].x() - area[i].x()) * (at.y() - area[i].y()) / (area[j].y() - area[i].y()) + area[i].x())
+            && at.x()
+                < (area[j].x() - area[i].x()) * (at.y() - area[i].y()) / (area[j].y() - area[i].y()) + area[i].x())
             inside = !inside;
     return inside;
 }
@@ -32,16 +35,16 @@ bool isInside(const std::vector<QPointF> &area, const QPointF &at)
 /// Looks at one item after the other and says how far it is, or whether it touches an area.
 class Prober {
 public:
-    Prober(const VisibleRuns &visible, const View &view) : m_visible(visible), m_view(view) {}
+    Prober(const VisibleRuns &visible, const View &view) : m_visible(visible), m_view(view) { }
 
     /// Calls `each(piece, from, to)` with the pixels and the points of every piece of a line.
-    template <class Each>
-    void pieces(const Run &run, const Item &item, Each each) const
+    template <class Each> void pieces(const Run &run, const Item &item, Each each) const
     {
         const Transform *transform = run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
         const auto points = run.segment->pointsOf(item);
         const auto piece = [&](const Point &a, const Point &b) {
-            View::Seen from = m_view.seen(transform ? (*transform)(a) : a), to = m_view.seen(transform ? (*transform)(b) : b);
+            View::Seen from = m_view.seen(transform ? (*transform)(a) : a),
+                       to = m_view.seen(transform ? (*transform)(b) : b);
             if (m_view.clipToFront(from, to))
                 each(Piece{m_view.toPixel(from), m_view.toPixel(to)}, a, b);
         };
@@ -105,7 +108,7 @@ bool touches(const Piece &piece, const QRectF &area)
     const QPointF way = piece.to - piece.from;
     const double steps[] = {-way.x(), way.x(), -way.y(), way.y()};
     const double rooms[] = {piece.from.x() - area.left(), area.right() - piece.from.x(), piece.from.y() - area.top(),
-                            area.bottom() - piece.from.y()};
+        area.bottom() - piece.from.y()};
     for (int i = 0; i < 4; ++i) {
         if (steps[i] == 0 && rooms[i] < 0)
             return false;
@@ -117,7 +120,7 @@ bool touches(const Piece &piece, const QRectF &area)
     return enter <= leave;
 }
 
-}
+} // namespace
 
 std::vector<Hit> pick(const Scene &scene, Key root, const View &view, const QPointF &at, double radius)
 {
@@ -162,15 +165,17 @@ std::vector<Hit> pick(const Scene &scene, Key root, const View &view, const QPoi
                 hits.push_back(hit);
         });
     }
-    const auto rank = [](Kind kind) { return kind == Markers ? 0 : kind == Images ? 1 : kind == Texts ? 2 : kind == Lines ? 3 : 4; };
+    const auto rank = [](Kind kind) {
+        return kind == Markers ? 0 : kind == Images ? 1 : kind == Texts ? 2 : kind == Lines ? 3 : 4;
+    };
     std::stable_sort(hits.begin(), hits.end(), [&](const Hit &a, const Hit &b) {
         return rank(a.kind) != rank(b.kind) ? rank(a.kind) < rank(b.kind) : a.pixels < b.pixels;
     });
     return hits;
 }
 
-std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds, std::size_t limit,
-                          bool onlySelectable)
+std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds,
+    std::size_t limit, bool onlySelectable)
 {
     std::vector<Hit> hits;
     VisibleRuns visible;
@@ -205,4 +210,4 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
     return hits;
 }
 
-}
+} // namespace scene

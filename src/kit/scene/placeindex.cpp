@@ -21,7 +21,8 @@ const Segment::Index *Segment::placeIndex() const
     if (items.size() < 4096)
         return nullptr;
     // Made anew only after the segment has grown by half, which keeps the cost of one addition the same at any size.
-    if (index && items.size() - index->indexed <= std::max<std::size_t>(4096, index->indexed / 2) && index->grown.size() < 4096)
+    if (index && items.size() - index->indexed <= std::max<std::size_t>(4096, index->indexed / 2)
+        && index->grown.size() < 4096)
         return index.get();
     index = std::make_unique<Index>();
     Box all;
@@ -39,7 +40,9 @@ const Segment::Index *Segment::placeIndex() const
     for (std::size_t i = 0; i < items.size(); ++i)
         if (!places[i].isEmpty()) {
             const Point middle = places[i].middle() - all.low;
-            sorted.push_back(std::uint64_t(interleaved(std::uint32_t(middle.x * scaleX), std::uint32_t(middle.y * scaleY))) << 32 | i);
+            sorted.push_back(
+                std::uint64_t(interleaved(std::uint32_t(middle.x * scaleX), std::uint32_t(middle.y * scaleY))) << 32
+                | i);
         }
     std::sort(sorted.begin(), sorted.end());
     index->order.reserve(sorted.size());
@@ -57,4 +60,4 @@ const Segment::Index *Segment::placeIndex() const
     return index.get();
 }
 
-}
+} // namespace scene

@@ -46,7 +46,8 @@ const Segment *Scene::data(Key segment) const { return at(segment); }
 Key Scene::newKey(const Place &place)
 {
     if (m_nextKey % Page::size == 0 || m_pages.empty()) {
-        if (const std::uint32_t last = m_nextKey / Page::size - 1; last < m_pages.size() && m_pages[last] && m_pages[last]->alive == 0)
+        if (const std::uint32_t last = m_nextKey / Page::size - 1;
+            last < m_pages.size() && m_pages[last] && m_pages[last]->alive == 0)
             m_pages[last].reset();
         // After four thousand million keys the count starts over, in pages that nothing uses any more.
         while (m_nextKey / Page::size < m_pages.size() && m_pages[m_nextKey / Page::size])
@@ -236,11 +237,18 @@ std::vector<Key> Scene::items(Key segment) const
 static void dropExtras(Segment &segment, const Item &item)
 {
     switch (item.type) {
-    case Type::Text: segment.extras->texts[item.extra].clear(); break;
+    case Type::Text:
+        segment.extras->texts[item.extra].clear();
+        break;
     case Type::Image:
-    case Type::Picture: segment.extras->images[item.extra] = {}; break;
-    case Type::Surface: segment.extras->nets[item.extra] = {}; break;
-    default: break;
+    case Type::Picture:
+        segment.extras->images[item.extra] = {};
+        break;
+    case Type::Surface:
+        segment.extras->nets[item.extra] = {};
+        break;
+    default:
+        break;
     }
 }
 
@@ -336,12 +344,21 @@ void Scene::tidy(Segment &segment)
         item.first = std::uint32_t(segment.points.size());
         segment.points.insert(segment.points.end(), first, first + item.count);
         switch (item.type) {
-        case Type::Text: carry(extras->texts, segment.more().texts, item.extra); break;
+        case Type::Text:
+            carry(extras->texts, segment.more().texts, item.extra);
+            break;
         case Type::Image:
-        case Type::Picture: carry(extras->images, segment.more().images, item.extra); break;
-        case Type::Surface: carry(extras->nets, segment.more().nets, item.extra); break;
-        case Type::Grid: carry(extras->cells, segment.more().cells, item.extra); break;
-        default: break;
+        case Type::Picture:
+            carry(extras->images, segment.more().images, item.extra);
+            break;
+        case Type::Surface:
+            carry(extras->nets, segment.more().nets, item.extra);
+            break;
+        case Type::Grid:
+            carry(extras->cells, segment.more().cells, item.extra);
+            break;
+        default:
+            break;
         }
         const std::size_t index = segment.items.size();
         segment.items.push_back(item);
@@ -522,8 +539,7 @@ Key Scene::insertPolygon(Key segment, std::span<const Point> corners)
     return at(segment) && corners.size() > 2 && arePlaces(corners) ? insert(segment, Type::Polygon, corners, 0) : 0;
 }
 
-template <class T>
-static std::uint32_t keep(std::vector<T> &list, T value)
+template <class T> static std::uint32_t keep(std::vector<T> &list, T value)
 {
     list.push_back(std::move(value));
     return std::uint32_t(list.size() - 1);
@@ -532,7 +548,8 @@ static std::uint32_t keep(std::vector<T> &list, T value)
 Key Scene::insertText(Key segment, const Point &p, const QString &text)
 {
     Segment *into = at(segment);
-    return into && isPlace(p) && !text.isEmpty() ? insert(segment, Type::Text, {&p, 1}, keep(into->more().texts, text)) : 0;
+    return into && isPlace(p) && !text.isEmpty() ? insert(segment, Type::Text, {&p, 1}, keep(into->more().texts, text))
+                                                 : 0;
 }
 
 Key Scene::insertImage(Key segment, const Point &p, const QImage &image)
@@ -541,14 +558,15 @@ Key Scene::insertImage(Key segment, const Point &p, const QImage &image)
     if (!into || !isPlace(p) || image.isNull())
         return 0;
     return insert(segment, Type::Image, {&p, 1},
-                  keep(into->more().images, image.convertToFormat(QImage::Format_ARGB32_Premultiplied)));
+        keep(into->more().images, image.convertToFormat(QImage::Format_ARGB32_Premultiplied)));
 }
 
 Key Scene::insertPicture(Key segment, const std::array<Point, 4> &corners, const QImage &image)
 {
     Segment *into = at(segment);
     return into && arePlaces(corners) && !image.isNull()
-        ? insert(segment, Type::Picture, corners, keep(into->more().images, image)) : 0;
+        ? insert(segment, Type::Picture, corners, keep(into->more().images, image))
+        : 0;
 }
 
 Key Scene::insertSurface(Key segment, Net net)
@@ -560,8 +578,8 @@ Key Scene::insertSurface(Key segment, Net net)
     std::size_t kept = 0;
     for (std::size_t i = 0; i < net.triangles.size(); ++i) {
         const auto &corners = net.triangles[i];
-        const bool isSound = std::all_of(corners.begin(), corners.end(),
-                                         [&](auto c) { return c < net.points.size() && isPlace(net.points[c]); });
+        const bool isSound = std::all_of(
+            corners.begin(), corners.end(), [&](auto c) { return c < net.points.size() && isPlace(net.points[c]); });
         if (!isSound)
             continue;
         net.triangles[kept] = corners;
@@ -696,14 +714,19 @@ Box extentsOf(const Segment &segment, const Item &item)
 Kind kindOf(Type type)
 {
     switch (type) {
-    case Type::Marker: return Markers;
-    case Type::Text: return Texts;
-    case Type::Image: return Images;
+    case Type::Marker:
+        return Markers;
+    case Type::Text:
+        return Texts;
+    case Type::Image:
+        return Images;
     case Type::Picture:
     case Type::Surface:
     case Type::Polygon:
-    case Type::Disc: return Faces;
-    default: return Lines;
+    case Type::Disc:
+        return Faces;
+    default:
+        return Lines;
     }
 }
 
@@ -716,7 +739,8 @@ static Box extentsBelow(const Scene &scene, const Segment &segment, Look look, b
         if (item.type == Type::Include) {
             if (const Segment *shown = scene.data(item.extra))
                 box.add(extentsBelow(scene, *shown, look, onlyShown, depth + 1));
-        } else if (item.type != Type::Gone && (!onlyShown || (look.visible & (kindOf(item.type) == Faces ? Faces | Edges : kindOf(item.type))))) {
+        } else if (item.type != Type::Gone
+            && (!onlyShown || (look.visible & (kindOf(item.type) == Faces ? Faces | Edges : kindOf(item.type))))) {
             box.add(extentsOf(segment, item));
         }
     }
@@ -746,4 +770,4 @@ Box Scene::extents(Key key, bool onlyShown) const
     return extentsBelow(*this, *found->segment, look, onlyShown, 0);
 }
 
-}
+} // namespace scene

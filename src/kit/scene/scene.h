@@ -20,14 +20,27 @@ using Key = std::uint32_t;
 using Owner = std::uint64_t;
 
 enum class Type : std::uint8_t {
-    Gone, Segment, Include, Marker, Polyline, Arc, Circle, Disc, Polygon, Text, Image, Picture, Surface, Grid
+    Gone,
+    Segment,
+    Include,
+    Marker,
+    Polyline,
+    Arc,
+    Circle,
+    Disc,
+    Polygon,
+    Text,
+    Image,
+    Picture,
+    Surface,
+    Grid
 };
 
 /// A net of triangles.
 struct Net {
     std::vector<Point> points;
     std::vector<std::array<std::uint32_t, 3>> triangles;
-    std::vector<QRgb> colours;   // one a triangle, or none; a colour of 0 leaves the triangle as the segment says
+    std::vector<QRgb> colours; // one a triangle, or none; a colour of 0 leaves the triangle as the segment says
 };
 
 struct Segment;
@@ -126,14 +139,18 @@ public:
     const Segment *data(Key segment) const;
 
 private:
-    struct Place { Segment *segment = nullptr; std::uint32_t index = 0; };
+    struct Place {
+        Segment *segment = nullptr;
+        std::uint32_t index = 0;
+    };
     struct Page;
     const Place *place(Key key) const;
     Segment *at(Key key) const;
     Key newKey(const Place &place);
     void forget(Key key);
     void forgetTree(Segment &segment);
-    Key insert(Key segment, Type type, std::span<const Point> points, std::uint32_t extra, const Box *extents = nullptr);
+    Key insert(
+        Key segment, Type type, std::span<const Point> points, std::uint32_t extra, const Box *extents = nullptr);
     void tidy(Segment &segment);
     void widen(Segment &segment, std::uint32_t index, const Box &box);
     void grow(Segment &segment, const Box &box, int depth = 0);
@@ -148,4 +165,4 @@ private:
     quint64 m_revision = 1;
 };
 
-}
+} // namespace scene

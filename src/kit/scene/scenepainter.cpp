@@ -13,13 +13,13 @@ static constexpr std::size_t smoothPieces = 30000;
 static constexpr double margin = 48;
 static constexpr double pixelsOfSymbol = 60;
 
-void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
-                         const QRectF &part)
+void ScenePainter::paint(
+    QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme, const QRectF &part)
 {
     const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), view.size()) : part;
     m_markerCount = 0;
     m_isRaster = painter.paintEngine()->type() == QPaintEngine::Raster;
-    m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3;   // on paper faces are a picture of their own
+    m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3; // on paper faces are a picture of their own
     m_area = window.adjusted(-margin, -margin, margin, margin);
     m_visible.collect(scene, root, view, m_area);
     painter.save();
@@ -90,7 +90,7 @@ void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const Scen
             m_visible.items(run, view, m_area, [&](const Item &item) {
                 if (item.type == Type::Surface)
                     m_faces.draw(run.segment->extras->nets[item.extra], transformOf(run), view,
-                                 resolved(run.look.face, theme, scene.palette()));
+                        resolved(run.look.face, theme, scene.palette()));
             });
     if (!m_faces.isEmpty())
         painter.drawImage(QPointF(0, 0), m_faces.image());
@@ -142,7 +142,7 @@ void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Scen
                 return;
             if (!isReady)
                 painter.setBrush(QBrush(QColor::fromRgba(resolved(run.look.face, theme, scene.palette())),
-                                        run.look.facePattern == FacePattern::Hatched ? Qt::BDiagPattern : Qt::SolidPattern));
+                    run.look.facePattern == FacePattern::Hatched ? Qt::BDiagPattern : Qt::SolidPattern));
             isReady = true;
             area.clear();
             bool isBefore = true;
@@ -177,8 +177,9 @@ void ScenePainter::gatherLines(const View &view, const SceneTheme &theme, const 
         if (!hasLines && !hasEdges)
             continue;
         const auto pen = [&](Colour colour) {
-            return Strokes::Pen{legible(resolved(colour, theme, scene.palette()), theme), float(run.look.lineWeight > 1 ? run.look.lineWeight * theme.scale : run.look.lineWeight),
-                                run.look.linePattern, run.look.arrow};
+            return Strokes::Pen{legible(resolved(colour, theme, scene.palette()), theme),
+                float(run.look.lineWeight > 1 ? run.look.lineWeight * theme.scale : run.look.lineWeight),
+                run.look.linePattern, run.look.arrow};
         };
         const Strokes::Pen linePen = pen(run.look.line), edgePen = pen(run.look.edge);
         m_visible.items(run, view, m_area, [&](const Item &item) {
@@ -241,7 +242,8 @@ void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view
         // Sides of a few pixels would only blacken the surface.
         const Point size = run.segment->reach.size();
         const double tilt = std::abs(view.camera().direction().z);
-        const double pixelsEach = size.x * size.y * tilt * view.pixelsPerUnit() * view.pixelsPerUnit() / double(net.triangles.size());
+        const double pixelsEach
+            = size.x * size.y * tilt * view.pixelsPerUnit() * view.pixelsPerUnit() / double(net.triangles.size());
         if (pixelsEach < 200)
             return;
         for (const auto &t : net.triangles)
@@ -249,13 +251,15 @@ void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view
                 line(net.points[t[i]], net.points[t[(i + 1) % 3]]);
         return;
     }
-    default: return;
+    default:
+        return;
     }
 }
 
 // --- markers and pictures of fixed size
 
-void ScenePainter::paintMarkers(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, Canvas *canvas)
+void ScenePainter::paintMarkers(
+    QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, Canvas *canvas)
 {
     const int width = int(view.size().width() + 2 * margin) + 1, height = int(view.size().height() + 2 * margin) + 1;
     for (const Run &run : m_visible.runs) {
@@ -271,25 +275,28 @@ void ScenePainter::paintMarkers(QPainter &painter, const View &view, const Scene
             m_taken.assign(std::size_t(width) * height, false);
         m_visible.items(run, view, m_area, [&](const Item &item) {
             const bool isMarker = item.type == Type::Marker;
-            if (!(isMarker && (run.look.visible & Markers)) && !(item.type == Type::Image && (run.look.visible & Images)))
+            if (!(isMarker && (run.look.visible & Markers))
+                && !(item.type == Type::Image && (run.look.visible & Images)))
                 return;
             const View::Seen s = view.seen(placed(transform, run.segment->points[item.first]));
             if (!view.isBefore(s))
                 return;
             const QPointF at = view.toPixel(s);
-            if (!(at.x() >= m_area.left() && at.x() < m_area.right() && at.y() >= m_area.top() && at.y() < m_area.bottom()))
+            if (!(at.x() >= m_area.left() && at.x() < m_area.right() && at.y() >= m_area.top()
+                    && at.y() < m_area.bottom()))
                 return;
             if (!view.isPlan() && m_faces.hides(at, view.nearness(s), view))
                 return;
             if (!isMarker) {
                 const QImage &own = run.segment->extras->images[item.extra];
-                painter.drawImage(QPointF(std::round(at.x() - own.width() / 2.0), std::round(at.y() - own.height() / 2.0)), own);
+                painter.drawImage(
+                    QPointF(std::round(at.x() - own.width() / 2.0), std::round(at.y() - own.height() / 2.0)), own);
                 return;
             }
             ++m_markerCount;
             if (!image) {
                 look = {run.look.markerSymbol, int(std::lround(markerPixels(run.look.markerSize) * theme.scale)),
-                        legible(resolved(run.look.marker, theme, scene.palette()), theme), theme.background.rgba()};
+                    legible(resolved(run.look.marker, theme, scene.palette()), theme), theme.background.rgba()};
                 if (isCrowd)
                     look = {{MarkerSymbol::None, MarkerSymbol::Dot}, int(std::lround(4 * theme.scale)), look.colour, 0};
                 image = &m_symbols.image(look, m_resolution);
@@ -310,7 +317,8 @@ void ScenePainter::paintMarkers(QPainter &painter, const View &view, const Scene
             }
             const double side = image->width();
             painter.drawImage(QPointF(std::floor(at.x() * m_resolution - side / 2 + 0.5) / m_resolution,
-                                      std::floor(at.y() * m_resolution - side / 2 + 0.5) / m_resolution), *image);
+                                  std::floor(at.y() * m_resolution - side / 2 + 0.5) / m_resolution),
+                *image);
         });
     }
 }
@@ -329,8 +337,9 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
         look.rim = theme.background.rgba();
         look.alignment = run.look.alignment;
         if (run.look.font) {
-            const double pixels = run.look.font->objectUnits > 0 ? run.look.font->objectUnits * view.pixelsPerUnit() : run.look.font->pixels * theme.scale;
-            if (pixels < 5)   // cannot be read anyway
+            const double pixels = run.look.font->objectUnits > 0 ? run.look.font->objectUnits * view.pixelsPerUnit()
+                                                                 : run.look.font->pixels * theme.scale;
+            if (pixels < 5) // cannot be read anyway
                 continue;
             look.pixels = int(std::lround(std::min(pixels, 200.0)));
             look.isBold = run.look.font->isBold;
@@ -342,10 +351,11 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
                 return;
             const View::Seen s = view.seen(placed(transformOf(run), run.segment->points[item.first]));
             const QPointF at = view.toPixel(s);
-            if (view.isBefore(s) && m_area.contains(at) && (view.isPlan() || !m_faces.hides(at, view.nearness(s), view)))
+            if (view.isBefore(s) && m_area.contains(at)
+                && (view.isPlan() || !m_faces.hides(at, view.nearness(s), view)))
                 m_labels.draw(painter, at, run.segment->extras->texts[item.extra], look);
         });
     }
 }
 
-}
+} // namespace scene

@@ -1,8 +1,8 @@
 #pragma once
 #include "kit/scene/labels.h"
+#include "kit/scene/scenetheme.h"
 #include "kit/scene/strokes.h"
 #include "kit/scene/symbols.h"
-#include "kit/scene/scenetheme.h"
 #include "kit/scene/visible.h"
 
 namespace scene {
@@ -12,7 +12,8 @@ namespace scene {
 class ScenePainter {
 public:
     /// With a part, only that part of the window.
-    void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme, const QRectF &part = {});
+    void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
+        const QRectF &part = {});
 
     /// Line pieces and markers of the last picture.
     std::size_t pieces() const { return m_strokes.pieces(); }
@@ -43,7 +44,7 @@ private:
     double m_resolution = 1;
     bool m_isRaster = true;
     std::size_t m_markerCount = 0;
-    std::vector<bool> m_taken;   // pixels that have the present symbol already
+    std::vector<bool> m_taken; // pixels that have the present symbol already
 };
 
-}
+} // namespace scene

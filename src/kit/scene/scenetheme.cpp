@@ -9,11 +9,16 @@ QRgb resolved(Colour colour, const SceneTheme &theme, const std::array<QRgb, 256
     if (colour.isOwn())
         return colour.own();
     switch (colour.index()) {
-    case Colour::Foreground: return theme.foreground.rgba();
-    case Colour::Background: return theme.background.rgba();
-    case Colour::Accent: return theme.accent.rgba();
-    case Colour::Soft: return theme.soft.rgba();
-    default: return palette[std::size_t(colour.index()) & 255];
+    case Colour::Foreground:
+        return theme.foreground.rgba();
+    case Colour::Background:
+        return theme.background.rgba();
+    case Colour::Accent:
+        return theme.accent.rgba();
+    case Colour::Soft:
+        return theme.soft.rgba();
+    default:
+        return palette[std::size_t(colour.index()) & 255];
     }
 }
 
@@ -35,15 +40,15 @@ double contrast(QRgb a, QRgb b)
 QRgb legible(QRgb colour, const SceneTheme &theme)
 {
     const QRgb background = theme.background.rgb(), foreground = theme.foreground.rgb();
-    constexpr double enough = 3;   // the guidelines' value for graphics
+    constexpr double enough = 3; // the guidelines' value for graphics
     for (int step = 0; step <= 10; ++step) {
         const auto mix = [&](int from, int to) { return from + (to - from) * step / 10; };
         const QRgb mixed = qRgba(mix(qRed(colour), qRed(foreground)), mix(qGreen(colour), qGreen(foreground)),
-                                 mix(qBlue(colour), qBlue(foreground)), qAlpha(colour));
+            mix(qBlue(colour), qBlue(foreground)), qAlpha(colour));
         if (contrast(mixed, background) >= enough)
             return mixed;
     }
     return foreground;
 }
 
-}
+} // namespace scene

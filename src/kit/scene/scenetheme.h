@@ -12,7 +12,7 @@ struct SceneTheme {
     QColor accent{0x0A, 0x4C, 0xC2};
     QColor soft{0x7A, 0x85, 0x92};
     QString fontFamily = "Roboto";
-    double scale = 1;   // of symbols, line weights and writing on the screen in use
+    double scale = 1; // of symbols, line weights and writing on the screen in use
     bool operator==(const SceneTheme &) const = default;
 };
 
@@ -25,4 +25,4 @@ QRgb legible(QRgb colour, const SceneTheme &theme);
 /// As in the accessibility guidelines, 1 to 21.
 double contrast(QRgb a, QRgb b);
 
-}
+} // namespace scene

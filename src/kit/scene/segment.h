@@ -7,14 +7,16 @@ namespace scene {
 struct Item {
     Key key = 0;
     Type type = Type::Gone;
-    mutable bool hasGrown = false;   // since the place index was made: to be found in its list of these
-    std::uint32_t first = 0;   // its points in Segment::points
+    mutable bool hasGrown = false; // since the place index was made: to be found in its list of these
+    std::uint32_t first = 0; // its points in Segment::points
     std::uint32_t count = 0;
-    std::uint32_t extra = 0;   // index of its text, image, net or cell count; for an include the key of what it shows
+    std::uint32_t extra = 0; // index of its text, image, net or cell count; for an include the key of what it shows
     Owner owner = 0;
 };
 
-struct CellCount { int along = 0, up = 0; };
+struct CellCount {
+    int along = 0, up = 0;
+};
 
 struct Segment {
     /// So many neighbouring items share one box, to pass over them at once when they lie out of sight.
@@ -22,19 +24,19 @@ struct Segment {
 
     Key key = 0;
     Key style = 0;
-    std::uint32_t slot = 0;   // among the parent's children
+    std::uint32_t slot = 0; // among the parent's children
     std::uint32_t deadChildren = 0;
     std::uint32_t deadItems = 0;
     std::uint32_t deadPoints = 0;
     Owner owner = 0;
     bool hasIncludes = false;
-    Kinds kinds = 0;          // of items that it has or had
+    Kinds kinds = 0; // of items that it has or had
     Segment *parent = nullptr;
     QString name;
     std::unique_ptr<Attributes> attributes;
     std::unique_ptr<Transform> transform;
-    std::vector<std::unique_ptr<Segment>> children;   // with gaps where one was deleted
-    std::vector<Item> items;                          // likewise, of type Gone
+    std::vector<std::unique_ptr<Segment>> children; // with gaps where one was deleted
+    std::vector<Item> items; // likewise, of type Gone
     std::vector<Point> points;
     std::vector<Box> boxes;
     std::vector<Key> includers;
@@ -53,9 +55,9 @@ struct Segment {
     /// Made when first needed; what was added since is found by `boxes`.
     struct Index {
         std::vector<std::uint32_t> order;
-        std::vector<Box> groups;      // of so many items in that order
-        std::vector<Box> areas;       // of so many groups
-        std::vector<std::uint32_t> grown;   // items that were changed since
+        std::vector<Box> groups; // of so many items in that order
+        std::vector<Box> areas; // of so many groups
+        std::vector<std::uint32_t> grown; // items that were changed since
         std::size_t indexed = 0;
     };
     mutable std::unique_ptr<Index> index;
@@ -96,4 +98,4 @@ Kind kindOf(Type type);
 /// Extents of one item in its segment's coordinates.
 Box extentsOf(const Segment &segment, const Item &item);
 
-}
+} // namespace scene

@@ -69,7 +69,7 @@ void Strokes::pieceTo(const Place &to)
 void Strokes::end()
 {
     if (m_hasSkipped && !m_isLine && m_vertices > 1)
-        m_skipped.at += QPointF(0.5, 0);   // a line too short for a pixel still shows as a dot
+        m_skipped.at += QPointF(0.5, 0); // a line too short for a pixel still shows as a dot
     if (m_hasSkipped)
         pieceTo(m_skipped);
     if (m_pens.back().arrow != Arrow::None && m_vertices > 1)
@@ -81,7 +81,8 @@ void Strokes::cut(Place from, Place to)
 {
     const double left = m_window.left(), right = m_window.right(), top = m_window.top(), bottom = m_window.bottom();
     const double ax = from.at.x(), ay = from.at.y(), bx = to.at.x(), by = to.at.y();
-    if ((ax < left && bx < left) || (ax > right && bx > right) || (ay < top && by < top) || (ay > bottom && by > bottom))
+    if ((ax < left && bx < left) || (ax > right && bx > right) || (ay < top && by < top)
+        || (ay > bottom && by > bottom))
         return;
     const auto isIn = [&](double x, double y) { return x >= left && x <= right && y >= top && y <= bottom; };
     if (!m_faces && !m_isPatterned && isIn(ax, ay) && isIn(bx, by)) {
@@ -128,7 +129,8 @@ void Strokes::hide(const Place &from, const Place &to)
     int shownFrom = -1;
     for (int i = 0; i <= steps; ++i) {
         const double share = (i + 0.5) / steps;
-        const bool shows = i < steps && !m_faces->hides(from.at + way * share, from.near + (to.near - from.near) * share, *m_view);
+        const bool shows
+            = i < steps && !m_faces->hides(from.at + way * share, from.near + (to.near - from.near) * share, *m_view);
         if (shows && shownFrom < 0)
             shownFrom = i;
         if (!shows && shownFrom >= 0) {
@@ -215,9 +217,9 @@ void Strokes::paint(QPainter &painter, bool isSmooth, Canvas *canvas)
             continue;
         }
         painter.setRenderHint(QPainter::Antialiasing, smooth);
-        painter.setPen(isThin && !smooth
-                           ? QPen(QColor::fromRgba(m_pens[pen].colour), 0)
-                           : QPen(QColor::fromRgba(m_pens[pen].colour), m_pens[pen].width, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
+        painter.setPen(isThin && !smooth ? QPen(QColor::fromRgba(m_pens[pen].colour), 0)
+                                         : QPen(QColor::fromRgba(m_pens[pen].colour), m_pens[pen].width, Qt::SolidLine,
+                                             Qt::FlatCap, Qt::RoundJoin));
         while (i < m_strokes.size() && m_strokes[i].pen == pen) {
             // Single pieces lie side by side in memory and go out together.
             std::size_t last = i;
@@ -241,4 +243,4 @@ void Strokes::paint(QPainter &painter, bool isSmooth, Canvas *canvas)
     painter.restore();
 }
 
-}
+} // namespace scene

@@ -30,8 +30,13 @@ public:
     void paint(QPainter &painter, bool isSmooth, Canvas *canvas);
 
 private:
-    struct Stroke { std::uint32_t first, count, pen; };
-    struct Place { QPointF at; double near; };
+    struct Stroke {
+        std::uint32_t first, count, pen;
+    };
+    struct Place {
+        QPointF at;
+        double near;
+    };
     void pieceTo(const Place &to);
     void cut(Place from, Place to);
     void hide(const Place &from, const Place &to);
@@ -48,21 +53,24 @@ private:
     std::vector<std::pair<std::array<QPointF, 3>, QRgb>> m_arrows;
 
     View::Seen m_seen{};
-    Place m_last{};          // the last vertex that was drawn to
-    Place m_skipped{};       // a nearer one since, too close to matter
+    Place m_last{}; // the last vertex that was drawn to
+    Place m_skipped{}; // a nearer one since, too close to matter
     bool m_hasSkipped = false;
-    bool m_isLine = false;   // something was drawn since moveTo
+    bool m_isLine = false; // something was drawn since moveTo
     bool m_isPatterned = false;
-    double m_way = 0;        // along the line so far, for its pattern
+    double m_way = 0; // along the line so far, for its pattern
     QPointF m_first, m_second, m_beforeEnd, m_end;
     int m_vertices = 0;
 };
 
 /// Calls `vertex(Seen)` along an arc, densely enough to look round, coarsely where it is out of sight.
-template <class Vertex>
-void flatten(const Arc &arc, const Transform *transform, const View &view, Vertex vertex)
+template <class Vertex> void flatten(const Arc &arc, const Transform *transform, const View &view, Vertex vertex)
 {
-    struct End { double share; View::Seen seen; QPointF at; };
+    struct End {
+        double share;
+        View::Seen seen;
+        QPointF at;
+    };
     const QRectF window(QPointF(0, 0), view.size());
     const auto place = [&](double share) {
         const Point p = arc.at(share);
@@ -93,4 +101,4 @@ void flatten(const Arc &arc, const Transform *transform, const View &view, Verte
     }
 }
 
-}
+} // namespace scene

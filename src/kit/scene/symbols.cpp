@@ -14,14 +14,29 @@ static QPainterPath outlineOf(MarkerSymbol::Outline outline, double r)
         path.closeSubpath();
     };
     switch (outline) {
-    case MarkerSymbol::Circle: path.addEllipse(QPointF(0, 0), r, r); break;
-    case MarkerSymbol::Square: path.addRect(-r * 0.88, -r * 0.88, r * 1.76, r * 1.76); break;
-    case MarkerSymbol::Diamond: polygon({{0, -r}, {r, 0}, {0, r}, {-r, 0}}); break;
-    case MarkerSymbol::Up: polygon({{0, -r}, {r, r * 0.75}, {-r, r * 0.75}}); break;
-    case MarkerSymbol::Down: polygon({{0, r}, {r, -r * 0.75}, {-r, -r * 0.75}}); break;
-    case MarkerSymbol::Left: polygon({{-r, 0}, {r * 0.75, -r}, {r * 0.75, r}}); break;
-    case MarkerSymbol::Right: polygon({{r, 0}, {-r * 0.75, -r}, {-r * 0.75, r}}); break;
-    case MarkerSymbol::None: break;
+    case MarkerSymbol::Circle:
+        path.addEllipse(QPointF(0, 0), r, r);
+        break;
+    case MarkerSymbol::Square:
+        path.addRect(-r * 0.88, -r * 0.88, r * 1.76, r * 1.76);
+        break;
+    case MarkerSymbol::Diamond:
+        polygon({{0, -r}, {r, 0}, {0, r}, {-r, 0}});
+        break;
+    case MarkerSymbol::Up:
+        polygon({{0, -r}, {r, r * 0.75}, {-r, r * 0.75}});
+        break;
+    case MarkerSymbol::Down:
+        polygon({{0, r}, {r, -r * 0.75}, {-r, -r * 0.75}});
+        break;
+    case MarkerSymbol::Left:
+        polygon({{-r, 0}, {r * 0.75, -r}, {r * 0.75, r}});
+        break;
+    case MarkerSymbol::Right:
+        polygon({{r, 0}, {-r * 0.75, -r}, {-r * 0.75, r}});
+        break;
+    case MarkerSymbol::None:
+        break;
     }
     return path;
 }
@@ -74,10 +89,18 @@ void Symbols::draw(QPainter &painter, const QPointF &at, const Look &look)
     }
     const double inner = hasOutline ? r * 0.5 : r;
     switch (inside) {
-    case MarkerSymbol::Dot: dot(hasOutline ? std::max(1.2, r * 0.3) : r * 0.85); break;
-    case MarkerSymbol::Plus: lines(cross(inner, true, false)); break;
-    case MarkerSymbol::Cross: lines(cross(inner, false, true)); break;
-    case MarkerSymbol::Star: lines(cross(inner, true, true)); break;
+    case MarkerSymbol::Dot:
+        dot(hasOutline ? std::max(1.2, r * 0.3) : r * 0.85);
+        break;
+    case MarkerSymbol::Plus:
+        lines(cross(inner, true, false));
+        break;
+    case MarkerSymbol::Cross:
+        lines(cross(inner, false, true));
+        break;
+    case MarkerSymbol::Star:
+        lines(cross(inner, true, true));
+        break;
     case MarkerSymbol::Ring: {
         QPainterPath ringPath;
         ringPath.addEllipse(QPointF(0, 0), inner, inner);
@@ -88,18 +111,19 @@ void Symbols::draw(QPainter &painter, const QPointF &at, const Look &look)
         if (!hasOutline)
             dot(r);
         break;
-    case MarkerSymbol::Empty: break;
+    case MarkerSymbol::Empty:
+        break;
     }
     painter.restore();
 }
 
 const QImage &Symbols::image(const Look &look, double resolution)
 {
-    const QString key = QString::asprintf("%d %d %d %x %x %g", look.symbol.outline, look.symbol.inside, look.pixels,
-                                          look.colour, look.ring, resolution);
+    const QString key = QString::asprintf(
+        "%d %d %d %x %x %g", look.symbol.outline, look.symbol.inside, look.pixels, look.colour, look.ring, resolution);
     QImage &image = m_images[key];
     if (image.isNull()) {
-        const int side = int(std::ceil((look.pixels + 6) * resolution)) | 1;   // odd: the middle is a pixel
+        const int side = int(std::ceil((look.pixels + 6) * resolution)) | 1; // odd: the middle is a pixel
         image = QImage(side, side, QImage::Format_ARGB32_Premultiplied);
         image.fill(0);
         QPainter painter(&image);
@@ -112,4 +136,4 @@ const QImage &Symbols::image(const Look &look, double resolution)
     return image;
 }
 
-}
+} // namespace scene

@@ -14,7 +14,7 @@ public:
         MarkerSymbol symbol;
         int pixels = 8;
         QRgb colour = 0;
-        QRgb ring = 0;   // keeps it apart from lines below
+        QRgb ring = 0; // keeps it apart from lines below
         bool operator==(const Look &) const = default;
     };
     /// Its middle is the middle of the image.
@@ -25,4 +25,4 @@ private:
     QHash<QString, QImage> m_images;
 };
 
-}
+} // namespace scene

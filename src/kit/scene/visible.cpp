@@ -33,7 +33,7 @@ std::size_t VisibleRuns::estimate(const Run &run, const View &view, const QRectF
 }
 
 void VisibleRuns::walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view,
-                       const QRectF &area, int depth)
+    const QRectF &area, int depth)
 {
     if (depth > 64 || !look.descend(scene, segment))
         return;
@@ -56,4 +56,4 @@ void VisibleRuns::walk(const Scene &scene, const Segment &segment, Look look, in
             walk(scene, *child, look, transform, view, area, depth + 1);
 }
 
-}
+} // namespace scene

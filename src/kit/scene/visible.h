@@ -8,8 +8,8 @@ namespace scene {
 struct Run {
     const Segment *segment;
     Look look;
-    int transform = -1;        // index into VisibleRuns::transforms, -1 for none
-    bool isWithin = false;     // all of it lies in the area: nothing needs clipping
+    int transform = -1; // index into VisibleRuns::transforms, -1 for none
+    bool isWithin = false; // all of it lies in the area: nothing needs clipping
 };
 
 /// Walks the tree in drawing order and keeps what can touch an area of the window. Its memory serves again next time.
@@ -21,12 +21,12 @@ public:
     void collect(const Scene &scene, Key root, const View &view, const QRectF &area);
 
     /// Calls `each(item)` for the run's items whose neighbourhood touches the area.
-    template <class Each>
-    void items(const Run &run, const View &view, const QRectF &area, Each each) const
+    template <class Each> void items(const Run &run, const View &view, const QRectF &area, Each each) const
     {
         const Segment &segment = *run.segment;
         const Transform *transform = run.transform < 0 ? nullptr : &transforms[run.transform];
-        const auto touches = [&](const Box &box) { return run.isWithin || view.mayTouch(transform ? (*transform)(box) : box, area); };
+        const auto touches
+            = [&](const Box &box) { return run.isWithin || view.mayTouch(transform ? (*transform)(box) : box, area); };
         const auto visit = [&](std::size_t i) {
             if (segment.items[i].type != Type::Gone)
                 each(segment.items[i]);
@@ -55,7 +55,8 @@ public:
         }
         for (std::size_t box = first / group; box < segment.boxes.size(); ++box)
             if (segment.boxes.size() == 1 || touches(segment.boxes[box]))
-                for (std::size_t i = std::max(first, box * group); i < std::min(segment.items.size(), (box + 1) * group); ++i)
+                for (std::size_t i = std::max(first, box * group);
+                     i < std::min(segment.items.size(), (box + 1) * group); ++i)
                     visit(i);
     }
 
@@ -63,7 +64,8 @@ public:
     std::size_t estimate(const Run &run, const View &view, const QRectF &area) const;
 
 private:
-    void walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view, const QRectF &area, int depth);
+    void walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view,
+        const QRectF &area, int depth);
 };
 
-}
+} // namespace scene

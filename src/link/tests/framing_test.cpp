@@ -36,7 +36,12 @@ TEST(Framing, CutsEachProtocolIntoItsMessages)
     const QByteArray dollar4 = "$$ab" + QByteArray(1, 10) + QByteArray(13, '\n') + "\n";
     const QByteArray bin = "$BIN12" + QByteArray(1, 52) + QByteArray(1, '\0') + QByteArray(56, 'x');
     const QByteArray bracket = "[PACKB]" + QByteArray(1, 40) + QByteArray(1, '\0') + QByteArray(43, '\r');
-    const struct { const char *name; int mode; QByteArray bytes; Frames messages; } rows[] = {
+    const struct {
+        const char *name;
+        int mode;
+        QByteArray bytes;
+        Frames messages;
+    } rows[] = {
         {"text without its line end", FRAMING_TEXT_LINE, "$GPGGA,1*00\r\n$A\r\n", {"$GPGGA,1*00", "$A"}},
         {"text as it comes", FRAMING_TEXT_RAW, "ab\x01\r\ncd\r", {"ab\x01\r", "\ncd\r"}},
         {"bytes", FRAMING_BYTE, "ab", {"a", "b"}},
@@ -49,12 +54,17 @@ TEST(Framing, CutsEachProtocolIntoItsMessages)
         {"text and log, second kind", FRAMING_OEM_BINARY_TEXT2, "OK\rhalf" + oemLog(100), {"OK", oemLog(100)}},
         {"named block and text", FRAMING_BRACKET_BLOCK, "[OK]\r" + bracket + "a\r", {"[OK]", bracket, "a"}},
         {"dollar packet and text", FRAMING_DOLLAR_LEN4, "ab\n" + dollar4, {"ab\n", dollar4.left(19)}},
-        {"dollar packets only", FRAMING_DOLLAR_LEN5, "ab\r\n$$abc" + QByteArray(1, 1) + "x\n\n", {"$$abc" + QByteArray(1, 1) + "x\n"}},
-        {"two ends of a radio packet", FRAMING_55AB, hex("4155ab032400 55ab020102"), {hex("55ab032400"), hex("55ab020102")}},
+        {"dollar packets only", FRAMING_DOLLAR_LEN5, "ab\r\n$$abc" + QByteArray(1, 1) + "x\n\n",
+            {"$$abc" + QByteArray(1, 1) + "x\n"}},
+        {"two ends of a radio packet", FRAMING_55AB, hex("4155ab032400 55ab020102"),
+            {hex("55ab032400"), hex("55ab020102")}},
         {"binary and text", FRAMING_BIN_TEXT, "a\r" + bin, {"a", bin}},
         {"hash packet", FRAMING_HASH_BINARY, "xx" + hex("2310ef04") + "12345678", {hex("2310ef04") + "12345678"}},
         {"lines beside hash packets", FRAMING_HASH_BINARY, "abc\r\n" + oemLog(7), {"abc\r\n", oemLog(7)}},
-        {"a damaged line", FRAMING_HASH_BINARY, "a\x01" "c\r\n", {}},
+        {"a damaged line", FRAMING_HASH_BINARY,
+            "a\x01"
+            "c\r\n",
+            {}},
         {"no such mode", 3, "abc\r\n", {}},
     };
     for (const auto &row : rows)

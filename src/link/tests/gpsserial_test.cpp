@@ -55,7 +55,8 @@ TEST(Port, ReportsSilenceAndLoss)
 {
     for (const auto kind : {SimulatedPort::Pty, SimulatedPort::Tcp}) {
         SCOPED_TRACE(kind);
-        SimulatedPort device(kind, [] { return QByteArray("hello\r"); }, 50);
+        SimulatedPort device(
+            kind, [] { return QByteArray("hello\r"); }, 50);
         CGPSSerial port;
         port.SetPortNames([&device](int) { return device.name(); });
         port.SetInactivityInterval(1);

@@ -1,7 +1,7 @@
-#include "document/points/cgpointsqm.h"
-#include "mapview/documentmap.h"
 #include "document/lxdocqm.h"
+#include "document/points/cgpointsqm.h"
 #include "kit/scene/scene.h"
+#include "mapview/documentmap.h"
 #include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
@@ -55,7 +55,7 @@ struct Labels : testing::Test {
     DocumentMapHost host;
 };
 
-}
+} // namespace
 
 TEST_F(Labels, StandBesidePointsInView)
 {
@@ -89,7 +89,7 @@ TEST_F(Labels, KnowThePointOfAMarkerAlsoAfterChanges)
     CgPointQM &late = add("late", 50, 60);
     EXPECT_EQ(host.FindPointByMarker(set, late.segmentKey()), &late);
     late.setEasting(51);
-    set.drawMarker(late);   // a new marker
+    set.drawMarker(late); // a new marker
     EXPECT_EQ(host.FindPointByMarker(set, late.segmentKey()), &late);
     const Key gone = late.segmentKey();
     set.points().take(&late).reset();

@@ -17,9 +17,23 @@ static Box boxOf(Point low, Point high)
 
 TEST(ScaleBarLength, TakesRoundSteps)
 {
-    const struct { double target, length; int decimals; } rows[] = {
-        {0.35, 0.4, 1}, {0.95, 1, 0}, {3.5, 4, 0}, {35, 40, 0}, {350, 350, 0}, {351, 400, 0},
-        {0.3, 0.3, 1}, {0.012, 0.02, 2}, {1, 2, 0}, {2600, 3000, 0}, {0, 0, 0}, {-1, 0, 0}, {NAN, 0, 0},
+    const struct {
+        double target, length;
+        int decimals;
+    } rows[] = {
+        {0.35, 0.4, 1},
+        {0.95, 1, 0},
+        {3.5, 4, 0},
+        {35, 40, 0},
+        {350, 350, 0},
+        {351, 400, 0},
+        {0.3, 0.3, 1},
+        {0.012, 0.02, 2},
+        {1, 2, 0},
+        {2600, 3000, 0},
+        {0, 0, 0},
+        {-1, 0, 0},
+        {NAN, 0, 0},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.target);
@@ -61,7 +75,7 @@ TEST(Fit, KeepsItsScaleWithoutExtents)
 TEST(StakeTarget, ShowsBothPointsHoweverTheMapIsTurned)
 {
     const Camera camera;
-    const PntXYZ a{0, 0}, b{30, 0};   // b lies east of a
+    const PntXYZ a{0, 0}, b{30, 0}; // b lies east of a
     EXPECT_NEAR(showingBoth(camera, a, b, 0.2, 1.6, 0).width, 36, 1e-9);
     EXPECT_NEAR(showingBoth(camera, a, b, 0.2, 1.6, 0).height, 36 / 1.6, 1e-9);
     EXPECT_NEAR(showingBoth(camera, a, b, 0.2, 1.6, 90).height, 36, 1e-9) << "east is up";
@@ -87,9 +101,17 @@ TEST(ViewDirections, StandAtTheSameDistance)
     Camera camera;
     camera.target = {10, 20, 30};
     camera.position = {10, 20, 130};
-    const struct { ViewMode mode; Point position; } rows[] = {
-        {TopView, {10, 20, 130}}, {BottomView, {10, 20, -70}}, {FromSouth, {10, -80, 30}}, {FromNorth, {10, 120, 30}},
-        {FromEast, {110, 20, 30}}, {FromWest, {-90, 20, 30}}, {Isometric, {67.74, 77.74, 87.74}},
+    const struct {
+        ViewMode mode;
+        Point position;
+    } rows[] = {
+        {TopView, {10, 20, 130}},
+        {BottomView, {10, 20, -70}},
+        {FromSouth, {10, -80, 30}},
+        {FromNorth, {10, 120, 30}},
+        {FromEast, {110, 20, 30}},
+        {FromWest, {-90, 20, 30}},
+        {Isometric, {67.74, 77.74, 87.74}},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(int(row.mode));

@@ -1,6 +1,6 @@
+#include "datamodel/points/points.h"
 #include "mapview/mapoperators.h"
 #include "mapview/ndcview.h"
-#include "datamodel/points/points.h"
 #include "units/surveyutility.h"
 
 #include <QCoreApplication>
@@ -94,7 +94,7 @@ struct Map : testing::Test {
     int redraws = 0;
 };
 
-}
+} // namespace
 
 TEST_F(Map, RedrawsOnceHoweverManyAsk)
 {
@@ -198,7 +198,7 @@ TEST_F(Map, ShowsThePassingTitleAndThenTheLastOne)
 
 TEST_F(Map, ShowsAScaleOnlyFromAbove)
 {
-    view.FitBox(0, 200, 0, 125, 0, false);   // 35 m in the place of the bar
+    view.FitBox(0, 200, 0, 125, 0, false); // 35 m in the place of the bar
     EXPECT_EQ(view.GetScaleText(), "40m");
     view.SetViewMode(FromSouth);
     EXPECT_EQ(view.GetScaleText(), "");
@@ -285,10 +285,10 @@ TEST_F(Map, ZoomByDraggingHalvesTheFieldForHalfAUnit)
 {
     view.FitBox(0, 80, 0, 50, 0, false);
     NDCOpCameraZoom zoom(view);
-    drag(zoom, {400, 300}, {400, 175});   // a quarter of 500 pixels is half a unit of the window
+    drag(zoom, {400, 300}, {400, 175}); // a quarter of 500 pixels is half a unit of the window
     EXPECT_NEAR(view.GetCamera().width, 40, 1e-9);
     EXPECT_NEAR(view.GetCamera().target.x, 40, 1e-9);
-    drag(zoom, {400, 490}, {400, 230});   // more than 0.99 units: nothing more
+    drag(zoom, {400, 490}, {400, 230}); // more than 0.99 units: nothing more
     EXPECT_NEAR(view.GetCamera().width, 40 * (1 - 0.52), 1e-9);
     drag(zoom, {400, 100}, {400, 225});
     EXPECT_NEAR(view.GetCamera().width, 40 * 0.48 * 1.5, 1e-9);
@@ -301,7 +301,7 @@ TEST_F(Map, OrbitTurnsAboutTheUprightAxis)
     const Point before = view.GetCamera().direction();
     NDCOpCameraOrbit orbit(view);
     orbit.OnLButtonDown({QPointF(400, 250)});
-    orbit.OnLButtonDownAndMove({QPointF(440, 250)});   // a tenth of a unit
+    orbit.OnLButtonDownAndMove({QPointF(440, 250)}); // a tenth of a unit
     const Point after = view.GetCamera().direction();
     const double degrees = std::acos(dot(before, after)) * 180 / 3.14159265358979;
     EXPECT_NEAR(degrees, 90 * 0.1 * 3.14159265358979 / 2, 1e-6);

@@ -1,11 +1,11 @@
 #include "mapview/ui/exportmetafile.h"
 
+#include "foundation/text.h"
+#include "mapview/ndcview.h"
+#include "text_mapview.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/menupage.h"
-#include "mapview/ndcview.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "foundation/text.h"
-#include "text_mapview.h"
 
 #include <QApplication>
 

@@ -76,11 +76,12 @@ bool MapWidget::canReusePicture() const
 {
     const scene::Camera &now = m_map.GetCamera();
     const double grown = m_pictureCamera.width / now.width;
-    if (!(grown > 0.5 && grown < 2))   // too coarse, or too much is missing around it
+    if (!(grown > 0.5 && grown < 2)) // too coarse, or too much is missing around it
         return false;
-    return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs && m_pictureRevision == m_map.model().scene().revision()
-        && now.projection == scene::Projection::Orthographic && m_pictureCamera.projection == now.projection
-        && m_pictureCamera.up == now.up && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
+    return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs
+        && m_pictureRevision == m_map.model().scene().revision() && now.projection == scene::Projection::Orthographic
+        && m_pictureCamera.projection == now.projection && m_pictureCamera.up == now.up
+        && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
 }
 
 /// Shifts the picture by whole pixels and draws only what came into sight.
@@ -100,8 +101,9 @@ void MapWidget::pushPicture()
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     const QRectF kept(QPointF(shift) / ratio, QSizeF(size()));
     const double w = width(), h = height();
-    const QRectF bands[] = {{0, 0, std::min(kept.left(), w), h}, {std::max(kept.right(), 0.0), 0, w - std::max(kept.right(), 0.0), h},
-                            {0, 0, w, std::min(kept.top(), h)}, {0, std::max(kept.bottom(), 0.0), w, h - std::max(kept.bottom(), 0.0)}};
+    const QRectF bands[]
+        = {{0, 0, std::min(kept.left(), w), h}, {std::max(kept.right(), 0.0), 0, w - std::max(kept.right(), 0.0), h},
+            {0, 0, w, std::min(kept.top(), h)}, {0, std::max(kept.bottom(), 0.0), w, h - std::max(kept.bottom(), 0.0)}};
     for (const QRectF &band : bands)
         if (band.width() > 0 && band.height() > 0)
             m_map.PaintDrawing(painter, band, &m_pictureCamera);
@@ -194,7 +196,8 @@ bool MapWidget::event(QEvent *event)
         touch(*static_cast<QTouchEvent *>(event));
         event->accept();
         return true;
-    default: return QWidget::event(event);
+    default:
+        return QWidget::event(event);
     }
 }
 

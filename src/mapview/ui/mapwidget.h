@@ -41,14 +41,14 @@ private:
     void followed();
 
     NDCView &m_map;
-    QImage m_picture;             // the drawing without what lies over it
+    QImage m_picture; // the drawing without what lies over it
     scene::Camera m_pictureCamera;
     quint64 m_pictureRevision = 0;
-    qint64 m_pictureCost = 0;     // milliseconds
+    qint64 m_pictureCost = 0; // milliseconds
     QTimer m_settled;
     bool m_isMoving = false;
 
     enum Fingers { None, Waiting, One, Two } m_fingers = None;
     QPointF m_firstTouch;
-    QLineF m_pinch;               // from one finger to the other
+    QLineF m_pinch; // from one finger to the other
 };

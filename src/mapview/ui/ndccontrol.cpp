@@ -8,7 +8,9 @@
 #include <QPainterPath>
 
 CNDCControl::CNDCControl(NDCModel &model, QWidget *parent)
-    : QWidget(parent), m_model(model), m_segment(model.scene().segment(model.LibraryKey({"previews"})))
+    : QWidget(parent),
+      m_model(model),
+      m_segment(model.scene().segment(model.LibraryKey({"previews"})))
 {
     setMinimumSize(96, 72);
     connect(&Theme::current(), &Theme::changed, this, qOverload<>(&QWidget::update));

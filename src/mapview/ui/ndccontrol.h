@@ -1,8 +1,8 @@
 #pragma once
 
-#include "mapview/mapcamera.h"
 #include "drawing/ndcmodel.h"
 #include "kit/scene/scenepainter.h"
+#include "mapview/mapcamera.h"
 
 #include <QWidget>
 

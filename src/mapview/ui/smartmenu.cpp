@@ -1,8 +1,8 @@
 #include "mapview/ui/smartmenu.h"
 
-#include "uikit/ui/kitservices.h"
-#include "uikit/ui/dialogs/menupage.h"
 #include "datamodel/xml/object.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/kitservices.h"
 
 static constexpr int tapSound = 6;
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/lists/gridview.h"
 
 class Object;
 class ObjectGrid;
@@ -38,7 +38,7 @@ private:
     void rowTapped(const QModelIndex &cell);
 
     GridView *m_list;
-    Object *m_owner = nullptr;       // borrowed for the run
+    Object *m_owner = nullptr; // borrowed for the run
     ObjectGrid *m_rows = nullptr;
     int m_rowToSelect = -1;
     QStringList m_entries;

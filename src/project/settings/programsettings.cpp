@@ -1,7 +1,7 @@
 #include "project/settings/programsettings.h"
 
-#include "project/settings/settingsfields.h"
 #include "foundation/files/wholefile.h"
+#include "project/settings/settingsfields.h"
 
 #include <QFileInfo>
 

@@ -1,7 +1,7 @@
 #include "project/settings/projectsettings.h"
 
-#include "project/settings/settingsfields.h"
 #include "foundation/text.h"
+#include "project/settings/settingsfields.h"
 #include "text_app.h"
 
 #include <algorithm>

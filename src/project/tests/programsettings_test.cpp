@@ -76,8 +76,11 @@ TEST_F(SettingsFile, CorrectsWhatIsOutOfRange)
 
 TEST_F(SettingsFile, TextsStayReadable)
 {
-    const struct { const char *sizes; int hud, observation; } rows[] = {
-        {"HUDFontSize=25\nObservationFontSize=18", 25, 18}, {"HUDFontSize=26", 10, 11}, {"HUDFontSize=8\nObservationFontSize=19", 10, 11}};
+    const struct {
+        const char *sizes;
+        int hud, observation;
+    } rows[] = {{"HUDFontSize=25\nObservationFontSize=18", 25, 18}, {"HUDFontSize=26", 10, 11},
+        {"HUDFontSize=8\nObservationFontSize=19", 10, 11}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.sizes);
         const ProgramSettings settings = from(QByteArray("[DISPLAY]\n") + row.sizes + '\n');
@@ -106,7 +109,8 @@ TEST_F(SettingsFile, IsReadableByItsOwnerAlone)
     ASSERT_FALSE(saveProgramSettings(path, settings));
     EXPECT_FALSE(QFile::permissions(path) & others) << "also the file that replaced it";
     // A file that others could read until now.
-    ASSERT_TRUE(QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther));
+    ASSERT_TRUE(
+        QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther));
     ASSERT_FALSE(loadProgramSettings(path, settings));
     EXPECT_FALSE(QFile::permissions(path) & others);
 }

@@ -19,7 +19,8 @@ struct CodedProject : testing::Test, Office {
             coding.topo().SetDescription(code);
         for (int i = 0; i < count; ++i) {
             const double at = project.points().GetCount();
-            const auto failure = coding.topo().StorePoint({.record = Pnt(at, at * at), .role = EnumSurveyRoleType::measured});
+            const auto failure
+                = coding.topo().StorePoint({.record = Pnt(at, at * at), .role = EnumSurveyRoleType::measured});
             ASSERT_FALSE(failure) << qPrintable(failure->text);
         }
     }

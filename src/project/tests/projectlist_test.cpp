@@ -12,7 +12,8 @@ void makeProject(const QTemporaryDir &folder, const QString &name, const QString
     QDir(folder.path()).mkpath(name + "/notes");
     QFile file(folder.filePath(name + '/' + settings));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-60 * minutesAgo), QFileDevice::FileModificationTime));
+    ASSERT_TRUE(
+        file.setFileTime(QDateTime::currentDateTime().addSecs(-60 * minutesAgo), QFileDevice::FileModificationTime));
 }
 
 } // namespace
@@ -34,9 +35,12 @@ TEST(ProjectList, ChecksNamesOfNewProjects)
 {
     const QTemporaryDir folder;
     makeProject(folder, "Quay", "Quay.ini", 5);
-    const struct { QString name; bool isFine; } rows[] = {{"  Job 7", true}, {QStringLiteral("Straße 12"), true}, {"", false},
-        {"   ", false}, {"Job.7", false}, {"Job,7", false}, {"O'Hara", false}, {"..", false}, {"a/b", false}, {"Quay", false},
-        {QString(201, 'x'), false}, {"a\nb", false}};
+    const struct {
+        QString name;
+        bool isFine;
+    } rows[] = {{"  Job 7", true}, {QStringLiteral("Straße 12"), true}, {"", false}, {"   ", false}, {"Job.7", false},
+        {"Job,7", false}, {"O'Hara", false}, {"..", false}, {"a/b", false}, {"Quay", false}, {QString(201, 'x'), false},
+        {"a\nb", false}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name.toStdString());
         EXPECT_EQ(!checkProjectName(folder.path(), row.name), row.isFine);
@@ -53,5 +57,6 @@ TEST(ProjectList, DeletesAProjectWholeOrNotAtAll)
     EXPECT_TRUE(deleteProject(folder.path(), ""));
     EXPECT_TRUE(deleteProject(folder.path(), ".."));
     EXPECT_EQ(projectsIn(folder.path()).size(), 1U);
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList{"Road"});
+    EXPECT_EQ(
+        QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList{"Road"});
 }

@@ -1,7 +1,7 @@
 #include "project/tests/projectfixture.h"
 
-#include "kit/geodesy/dictionary.h"
 #include "foundation/text.h"
+#include "kit/geodesy/dictionary.h"
 #include "text_coordsys.h"
 
 namespace {
@@ -131,11 +131,14 @@ TEST_F(Session, ARebuiltTableHasTheOwnPositionsOfOffsetPoints)
     project.setDictionary(&dictionary);
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
     project.OnCloseDocument();
-    write("Job7.raw", "CS,CO3,ZGUTM,ZNUTM84-32N,DN\n"
-                      "VA,PV3,N 0.0000,E 0.0000,LZ0.0000,SO0.00000,SA0.00000,GN" + CLoadStr(text::EllipsoidHeights).toUtf8() + "\n"
-                      "EP,TM08:00:00.0000,LA48.00000000000,LN11.00000000000,HT600.0000,RH0.0100,RV0.0200,DH1.0,DV1.0,GM3,CL1\n"
-                      "GO,PN1,AZ90.0000,ZE90.0000,SD30.0000,HI0.000,HR0.000,--\n"
-                      "GS,PN1,N 5318235.6139,E 649217.8750,EL600.0000,--\n");
+    write("Job7.raw",
+        "CS,CO3,ZGUTM,ZNUTM84-32N,DN\n"
+        "VA,PV3,N 0.0000,E 0.0000,LZ0.0000,SO0.00000,SA0.00000,GN"
+            + CLoadStr(text::EllipsoidHeights).toUtf8()
+            + "\n"
+              "EP,TM08:00:00.0000,LA48.00000000000,LN11.00000000000,HT600.0000,RH0.0100,RV0.0200,DH1.0,DV1.0,GM3,CL1\n"
+              "GO,PN1,AZ90.0000,ZE90.0000,SD30.0000,HI0.000,HR0.000,--\n"
+              "GS,PN1,N 5318235.6139,E 649217.8750,EL600.0000,--\n");
     write("Job7.dbf", "not a table");
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
     const CgPointQM *point = project.points().FindPoint("1");

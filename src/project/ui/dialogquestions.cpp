@@ -1,9 +1,9 @@
 #include "project/ui/dialogquestions.h"
 
-#include "uikit/ui/dialogs/filebrowse.h"
 #include "project/ui/projectfilespage.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "text_app_ui.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <QFileInfo>
 

@@ -1,11 +1,10 @@
 #include "project/ui/jobpage.h"
 
+#include "text_app_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/forms/form.h"
-#include "text_app_ui.h"
 
-CPageProjJob::CPageProjJob(const Texts &texts, QWidget *parent)
-    : CXGDialog(parent)
+CPageProjJob::CPageProjJob(const Texts &texts, QWidget *parent) : CXGDialog(parent)
 {
     constexpr int labels[] = {text::CrewMembers, text::InstrumentName, text::InstrumentSerial, text::Temperature,
         text::Pressure, text::PartsPerMillion, text::FirstNote, text::SecondNote};

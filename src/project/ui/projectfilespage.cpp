@@ -1,12 +1,12 @@
 #include "project/ui/projectfilespage.h"
 
+#include "text_app_ui.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/forms/form.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/controls/switchbtn.h"
-#include "text_app_ui.h"
+#include "uikit/ui/forms/form.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -22,9 +22,9 @@ QString ending(bool isEnciphered) { return isEnciphered ? QStringLiteral(".rae")
 } // namespace
 
 CProjStart::CProjStart(ProjectFiles &files, std::function<void()> showJobPage, QWidget *parent)
-    : CXGDialog(parent)
-    , m_files(files)
-    , m_showJobPage(std::move(showJobPage))
+    : CXGDialog(parent),
+      m_files(files),
+      m_showJobPage(std::move(showJobPage))
 {
     // The common list is only proposed: without one a new project simply has no codes yet.
     if (files.isNewProject && !exists(files.automapSource))
@@ -160,7 +160,8 @@ bool CProjStart::acceptFiles()
     };
     if (!m_files.isNewProject && !m_files.startsNewRawFile && !exists(m_files.rawFile))
         return refuse(text::RawFileMissing, m_files.rawFile);
-    if (m_files.isNewProject && m_files.isEnciphered && CPrompt(title()).AskYesNo(CLoadStr(text::EncipherQuestion)) != 1) {
+    if (m_files.isNewProject && m_files.isEnciphered
+        && CPrompt(title()).AskYesNo(CLoadStr(text::EncipherQuestion)) != 1) {
         encipher(false);
         return false;
     }

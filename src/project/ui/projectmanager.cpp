@@ -1,14 +1,14 @@
 #include "project/ui/projectmanager.h"
 
+#include "project/projectlist.h"
+#include "text_app_ui.h"
+#include "uikit/rowmodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
-#include "project/projectlist.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "uikit/rowmodel.h"
-#include "text_app_ui.h"
 
 #include <QDir>
 #include <QLocale>
@@ -29,18 +29,21 @@ QString shortDate(const QDateTime &time)
     return locale.toString(time.date(), "d MMM yyyy");
 }
 
-QString withSeparator(const QString &folder) { return folder.isEmpty() || folder.endsWith('/') ? folder : folder + '/'; }
+QString withSeparator(const QString &folder)
+{
+    return folder.isEmpty() || folder.endsWith('/') ? folder : folder + '/';
+}
 
 } // namespace
 
 CDlgStart::CDlgStart(const QString &projectsFolder, const QString &recentName, const QString &openName, QWidget *parent)
-    : CXGDialog(parent)
-    , m_folder(withSeparator(projectsFolder))
-    , m_name(recentName.contains('/') ? QString() : recentName)
-    , m_openName(openName)
-    , m_projects(new RowModel({CLoadStr(text::ProjectColumn), CLoadStr(text::ProjectChangedColumn)}, this))
-    , m_list(new GridView(m_projects))
-    , m_folderButton(new CBtn({}, "folder2-open"))
+    : CXGDialog(parent),
+      m_folder(withSeparator(projectsFolder)),
+      m_name(recentName.contains('/') ? QString() : recentName),
+      m_openName(openName),
+      m_projects(new RowModel({CLoadStr(text::ProjectColumn), CLoadStr(text::ProjectChangedColumn)}, this)),
+      m_list(new GridView(m_projects)),
+      m_folderButton(new CBtn({}, "folder2-open"))
 {
     SetTitle(CLoadStr(text::ProjectsTitle));
     SetHelpPage("project_manager.htm");
@@ -75,7 +78,9 @@ void CDlgStart::FillProjectList()
     m_folderButton->setText(CLoadStr(text::ChangeFolder).arg(QDir::toNativeSeparators(m_folder)));
     QList<RowModel::Row> rows;
     for (const ProjectEntry &project : projectsIn(m_folder))
-        rows.append({.texts = {project.name, shortDate(project.changed)}, .data = project.name, .sortValues = {{1, project.changed}}});
+        rows.append({.texts = {project.name, shortDate(project.changed)},
+            .data = project.name,
+            .sortValues = {{1, project.changed}}});
     m_projects->setRows(rows);
     if (!rows.isEmpty())
         m_list->selectRow(std::max(0, m_projects->rowOf(m_name)));
@@ -83,7 +88,8 @@ void CDlgStart::FillProjectList()
     m_deleteButton->setEnabled(!rows.isEmpty());
 
     if (!QDir(m_folder).exists()
-        && CPrompt(CLoadStr(text::ProjectsFolderTitle)).AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder)) == 1)
+        && CPrompt(CLoadStr(text::ProjectsFolderTitle)).AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder))
+            == 1)
         OnBrowseFolder();
 }
 
@@ -135,7 +141,8 @@ void CDlgStart::OnDeleteProject()
         return;
     }
     if (CPrompt(title()).AskYesNo(CLoadStr(text::DeleteProjectQuestion).arg(name), 0, {}, CLoadStr(text::DeleteProject),
-            CLoadStr(text::KeepProject)) != 1)
+            CLoadStr(text::KeepProject))
+        != 1)
         return;
     if (const auto failure = deleteProject(m_folder, name))
         CPrompt(title()).ShowMessage(failure->text);
@@ -154,9 +161,7 @@ void CDlgStart::OnBrowseFolder()
     FillProjectList();
 }
 
-CDlgNewProj::CDlgNewProj(const QString &projectsFolder, QWidget *parent)
-    : CXGDialog(parent)
-    , m_folder(projectsFolder)
+CDlgNewProj::CDlgNewProj(const QString &projectsFolder, QWidget *parent) : CXGDialog(parent), m_folder(projectsFolder)
 {
     SetTitle(CLoadStr(text::NewProjectTitle));
     SetHelpPage("new_project.htm");

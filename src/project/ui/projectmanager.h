@@ -6,8 +6,8 @@ class CBtn;
 class GridView;
 class RowModel;
 
-/// The projects of a folder: open one, begin a new one, delete one. It creates and opens nothing itself; its caller does
-/// so with the folder and name that it leaves.
+/// The projects of a folder: open one, begin a new one, delete one. It creates and opens nothing itself; its caller
+/// does so with the folder and name that it leaves.
 class CDlgStart : public CXGDialog {
     Q_OBJECT
 
@@ -15,7 +15,8 @@ public:
     enum Result { CreateNew = 57600, OpenExisting = 57601 };
 
     /// The open project cannot be opened again or deleted; empty while none is open.
-    CDlgStart(const QString &projectsFolder, const QString &recentName, const QString &openName, QWidget *parent = nullptr);
+    CDlgStart(
+        const QString &projectsFolder, const QString &recentName, const QString &openName, QWidget *parent = nullptr);
 
     QString projectsFolder() const { return m_folder; } ///< ends with a separator
     QString projectName() const { return m_name; }

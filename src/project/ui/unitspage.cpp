@@ -1,13 +1,13 @@
 #include "project/ui/unitspage.h"
 
+#include "text_app_ui.h"
+#include "text_document.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "text_app_ui.h"
-#include "text_document.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
 
 #include <QSignalBlocker>
 
@@ -22,22 +22,25 @@ void fillDecimals(CComboEx *list, int most)
 
 QString angleForm(int unit)
 {
-    return unit == 8 ? QStringLiteral("DDD°MM'SS.s\"") : unit == 7 ? QStringLiteral("DDD°MM.m'") : QStringLiteral("DDD.d°");
+    return unit == 8 ? QStringLiteral("DDD°MM'SS.s\"")
+        : unit == 7  ? QStringLiteral("DDD°MM.m'")
+                     : QStringLiteral("DDD.d°");
 }
 
 } // namespace
 
 CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject, QWidget *parent)
-    : CXGDialog(parent)
-    , m_choice(choice)
-    , m_isNewProject(isNewProject)
+    : CXGDialog(parent),
+      m_choice(choice),
+      m_isNewProject(isNewProject)
 {
     SetTitle(CLoadStr(text::UnitsTitle));
     SetHelpPage("units_scale.htm");
     SetHeaderStyle(isNewProject ? OkCancel : OkExtraCancel);
     SetOkButton(CLoadStr(text::UseUnits), "check-lg");
     // A new project has units whichever way this page is left.
-    isNewProject ? SetCancelButton(CLoadStr(text::SaveAsDefault), "bookmark") : SetExtraButton(CLoadStr(text::SaveAsDefault), "bookmark");
+    isNewProject ? SetCancelButton(CLoadStr(text::SaveAsDefault), "bookmark")
+                 : SetExtraButton(CLoadStr(text::SaveAsDefault), "bookmark");
 
     m_distanceFamily = form()->addCombo(CLoadStr(text::LengthFamily));
     m_distanceFamily->AddItem(CLoadStr(text::LandXmlMetre), 1);

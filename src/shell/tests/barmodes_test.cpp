@@ -5,15 +5,25 @@
 TEST(Bars, FollowModeProjectAndInstrument)
 {
     constexpr int receiver = 4, totalStation = 2, none = 64;
-    const struct { const char *name; BarSituation now; ShownBars bars; } rows[] = {
+    const struct {
+        const char *name;
+        BarSituation now;
+        ShownBars bars;
+    } rows[] = {
         {"no project", {.instrumentKind = receiver}, {}},
         {"a tool without a project", {.mode = InverseMode}, {.tool = InverseMode}},
-        {"measuring", {.isProjectOpen = true, .instrumentKind = receiver}, {.tool = TopoMode, .viewControl = true, .instrument = true}},
+        {"measuring", {.isProjectOpen = true, .instrumentKind = receiver},
+            {.tool = TopoMode, .viewControl = true, .instrument = true}},
         {"no instrument", {.isProjectOpen = true, .instrumentKind = none}, {.tool = TopoMode, .viewControl = true}},
         {"a distance meter", {.isProjectOpen = true, .instrumentKind = totalStation, .measuresDistancesOnly = true},
             {.tool = TopoMode, .viewControl = true}},
-        {"compact bar alone", {.mode = CompactTopoMode, .isProjectOpen = true, .instrumentKind = receiver,
-            .compactShowsViewBar = false, .compactShowsInstrumentBar = false}, {.tool = CompactTopoMode}},
+        {"compact bar alone",
+            {.mode = CompactTopoMode,
+                .isProjectOpen = true,
+                .instrumentKind = receiver,
+                .compactShowsViewBar = false,
+                .compactShowsInstrumentBar = false},
+            {.tool = CompactTopoMode}},
         {"cross section", {.mode = SectionViewMode, .isProjectOpen = true, .instrumentKind = receiver},
             {.tool = StakeMode, .instrument = true, .sectionView = true}},
     };

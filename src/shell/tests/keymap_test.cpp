@@ -15,12 +15,18 @@ TEST(KeyMap, RunsTheFirstActionOfAKey)
     ProgramSettings::Shortcuts settings;
     KeyMap map(settings);
     QStringList ran;
-    map.bind(1, [&](int, int) { ran << "measure"; return true; });
-    map.bind(22, [&](int mode, int) { ran << "store"; return mode == 3; });
+    map.bind(1, [&](int, int) {
+        ran << "measure";
+        return true;
+    });
+    map.bind(22, [&](int mode, int) {
+        ran << "store";
+        return mode == 3;
+    });
     EXPECT_TRUE(map.HandleKey(KeyMap::codeOf(Qt::Key_Return), 3));
     EXPECT_TRUE(map.HandleKey(KeyMap::codeOf(Qt::Key_W), 3));
     EXPECT_FALSE(map.HandleKey(KeyMap::codeOf(Qt::Key_W), 18)); // not in this bar
-    EXPECT_FALSE(map.HandleKey(KeyMap::codeOf(Qt::Key_S), 3));  // no such tool
+    EXPECT_FALSE(map.HandleKey(KeyMap::codeOf(Qt::Key_S), 3)); // no such tool
     settings.keys[20].keyCode = 13; // both on Enter
     EXPECT_TRUE(map.HandleKey(13, 3));
     EXPECT_EQ(ran, (QStringList{"measure", "store", "store", "measure"}));

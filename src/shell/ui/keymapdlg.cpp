@@ -1,11 +1,11 @@
 #include "shell/ui/keymapdlg.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "uikit/rowmodel.h"
-#include "uikit/ui/controls/switchbtn.h"
 #include "text_app_ui.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QKeyEvent>
 #include <QVBoxLayout>
@@ -13,12 +13,12 @@
 #include <algorithm>
 
 CKeyMapDlg::CKeyMapDlg(const KeyMap &map, ProgramSettings::Shortcuts &settings, QWidget *parent)
-    : CXGDialog(parent)
-    , m_settings(settings)
-    , m_working(settings)
-    , m_rows(new RowModel({CLoadStr(text::KeyActionColumn), CLoadStr(text::KeyColumn)}, this))
-    , m_list(new GridView(m_rows))
-    , m_off(new SwitchBtn(CLoadStr(text::ShortcutsOff), settings.disabled))
+    : CXGDialog(parent),
+      m_settings(settings),
+      m_working(settings),
+      m_rows(new RowModel({CLoadStr(text::KeyActionColumn), CLoadStr(text::KeyColumn)}, this)),
+      m_list(new GridView(m_rows)),
+      m_off(new SwitchBtn(CLoadStr(text::ShortcutsOff), settings.disabled))
 {
     SetTitle(CLoadStr(text::KeyMapTitle));
     SetHelpPage("Keyboard_Shortcuts.htm");
@@ -38,7 +38,8 @@ CKeyMapDlg::CKeyMapDlg(const KeyMap &map, ProgramSettings::Shortcuts &settings, 
     layout->setSpacing(8);
     auto *buttons = new QHBoxLayout;
     buttons->setSpacing(8);
-    const std::pair<int, int> commands[] = {{Assign, text::AssignKey}, {Clear, text::ClearKey}, {UserButton, text::UserButtonAction}, {Defaults, text::DefaultKeys}};
+    const std::pair<int, int> commands[] = {{Assign, text::AssignKey}, {Clear, text::ClearKey},
+        {UserButton, text::UserButtonAction}, {Defaults, text::DefaultKeys}};
     for (const auto &[command, caption] : commands) {
         auto *button = new CBtn(CLoadStr(caption), {});
         connect(button, &CBtn::clicked, this, [this, command = command] { OnCommand(command); });
@@ -59,7 +60,8 @@ void CKeyMapDlg::showRows()
     for (const int entry : m_entries) {
         const KeyAction &action = KeyMap::actions()[std::size_t(entry)];
         rows.append({.texts = {CLoadStr(action.text), KeyMap::KeyName(m_working.keys[std::size_t(entry)].keyCode)},
-            .data = entry, .icon = action.id == m_working.userButton ? QStringLiteral("star-fill") : QString()});
+            .data = entry,
+            .icon = action.id == m_working.userButton ? QStringLiteral("star-fill") : QString()});
     }
     const int selected = m_list->selectedRow();
     m_rows->setRows(rows);

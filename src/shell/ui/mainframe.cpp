@@ -1,15 +1,15 @@
 #include "shell/ui/mainframe.h"
 
+#include "datamodel/points/points.h"
+#include "mapview/ui/mapwidget.h"
+#include "shell/keymap.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/viewcontrolbar.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/helppage.h"
-#include "shell/keymap.h"
-#include "uikit/ui/kitservices.h"
-#include "mapview/ui/mapwidget.h"
 #include "uikit/ui/dialogs/pagestack.h"
-#include "datamodel/points/points.h"
-#include "shell/ui/quillmarkview.h"
+#include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/theme.h"
-#include "shell/ui/viewcontrolbar.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -17,9 +17,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 
-CMainFrame::CMainFrame(QWidget *parent)
-    : QWidget(parent)
-    , m_pages(new PageStack(this))
+CMainFrame::CMainFrame(QWidget *parent) : QWidget(parent), m_pages(new PageStack(this))
 {
     setObjectName("ground");
     setFocusPolicy(Qt::StrongFocus);
@@ -117,20 +115,23 @@ void CMainFrame::arrange()
         if (!isUp(m_measuringBar))
             return;
         const int wide = Theme::current().measuringBarWidth();
-        m_measuringBar->setGeometry(m_isMeasuringBarRight ? room.right() + 1 - wide : room.left(), room.top(), wide, room.height());
+        m_measuringBar->setGeometry(
+            m_isMeasuringBarRight ? room.right() + 1 - wide : room.left(), room.top(), wide, room.height());
         m_isMeasuringBarRight ? room.setRight(room.right() - wide) : room.setLeft(room.left() + wide);
     };
     if (!isPortrait)
         placeMeasuringBar();
     room.setBottom(room.bottom() - arrangeTool(room));
     if (isUp(m_readout)) {
-        const int high = m_readout->hasHeightForWidth() ? m_readout->heightForWidth(room.width()) : m_readout->sizeHint().height();
+        const int high
+            = m_readout->hasHeightForWidth() ? m_readout->heightForWidth(room.width()) : m_readout->sizeHint().height();
         m_readout->setGeometry(room.left(), room.top(), room.width(), high);
         room.setTop(room.top() + high);
     }
     if (isUp(m_viewBar)) {
         const int thick = isPortrait ? m_viewBar->sizeHint().height() : m_viewBar->sizeHint().width();
-        m_viewBar->setGeometry(room.left(), room.top(), isPortrait ? room.width() : thick, isPortrait ? thick : room.height());
+        m_viewBar->setGeometry(
+            room.left(), room.top(), isPortrait ? room.width() : thick, isPortrait ? thick : room.height());
         isPortrait ? room.setTop(room.top() + thick) : room.setLeft(room.left() + thick);
     }
     if (isPortrait)
@@ -146,10 +147,7 @@ void CMainFrame::resizeEvent(QResizeEvent *event)
     arrange();
 }
 
-void CMainFrame::paintEvent(QPaintEvent *)
-{
-    QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground));
-}
+void CMainFrame::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground)); }
 
 void CMainFrame::closeEvent(QCloseEvent *event)
 {
@@ -219,7 +217,9 @@ namespace {
 
 MapPick pickOf(const CgPoint &point, scene::Key key)
 {
-    return {.pointName = point.getName(), .place = {point.getEasting(), point.getNorthing(), point.getElevation()}, .key = key};
+    return {.pointName = point.getName(),
+        .place = {point.getEasting(), point.getNorthing(), point.getElevation()},
+        .key = key};
 }
 
 } // namespace

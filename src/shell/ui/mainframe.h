@@ -1,8 +1,8 @@
 #pragma once
 
-#include "shell/barmodes.h"
 #include "foundation/baseapp.h"
 #include "mapview/maphost.h"
+#include "shell/barmodes.h"
 #include "shell/ui/mappick.h"
 
 #include <QPointer>

@@ -11,14 +11,23 @@
 struct MapPick {
     enum Kind { Point, Line, Place, BatchEnds };
     Kind kind = Point;
-    QString pointName = {};                       // of a survey point
+    QString pointName = {}; // of a survey point
     PntXYZ place = {undefined, undefined, undefined};
-    scene::Key key = 0;                            // of the marker or line
+    scene::Key key = 0; // of the marker or line
 };
 
 /// Which taps a tool wants to hear of.
-enum class PickMode { Nothing = 0, Everything = 1, Points = 2, Lines = 3, PointsAndLines = 4, Places = 5,
-                      PointsInWindow = 6, LinesInWindow = 7, AllInWindow = 8 };
+enum class PickMode {
+    Nothing = 0,
+    Everything = 1,
+    Points = 2,
+    Lines = 3,
+    PointsAndLines = 4,
+    Places = 5,
+    PointsInWindow = 6,
+    LinesInWindow = 7,
+    AllInWindow = 8
+};
 
 /// True asks for more, false ends the pick.
 using PickReceiver = std::function<bool(const MapPick &)>;

@@ -1,13 +1,9 @@
 #include "shell/ui/menuapp.h"
 
-#include "uikit/ui/dialogs/menupage.h"
 #include "text_app_ui.h"
+#include "uikit/ui/dialogs/menupage.h"
 
-CMenuApp::CMenuApp(QObject *parent)
-    : QObject(parent)
-{
-    m_pages[Main] = {text::MainMenu, "Main_Menu_Button.htm", {}};
-}
+CMenuApp::CMenuApp(QObject *parent) : QObject(parent) { m_pages[Main] = {text::MainMenu, "Main_Menu_Button.htm", {}}; }
 
 void CMenuApp::add(Page page, int caption, const QString &icon, Action action)
 {

@@ -1,7 +1,7 @@
 #include "shell/ui/positiontrack.h"
 
-#include "foundation/geometry/cogocalc.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/geometry/cogocalc.h"
 #include "mapview/ndcview.h"
 
 namespace {

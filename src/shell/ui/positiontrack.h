@@ -9,7 +9,7 @@ class NDCView;
 /// The way that the receiver has come, as a line on the map.
 class PositionTrack {
 public:
-    explicit PositionTrack(NDCView &map) : m_map(map) {}
+    explicit PositionTrack(NDCView &map) : m_map(map) { }
 
     /// A step shorter than `shortest` waits for the next one.
     void add(const PntXYZ &place, double shortest);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "mapview/documentmap.h"
 #include "job/jobstate.h"
+#include "mapview/documentmap.h"
 #include "project/settings/programsettings.h"
 
 #include <functional>
@@ -17,13 +17,17 @@ public:
     int instrumentKind = NoInstrument;
     std::function<bool()> isSouthOriented = [] { return false; };
     /// Shows a menu at a place of the map.
-    std::function<int(const QStringList &titleAndEntries, const QPointF &at)> choose = [](const QStringList &, const QPointF &) { return 0; };
+    std::function<int(const QStringList &titleAndEntries, const QPointF &at)> choose
+        = [](const QStringList &, const QPointF &) { return 0; };
 
     int GetInstrumentKind() const override { return instrumentKind; }
     bool SouthOriented() const override { return isSouthOriented(); }
     double GetMapRotation() const override { return m_settings.display.mapRotation; }
     std::optional<PntXYZ> GetOccupiedPoint() const override;
-    int ChooseFrom(const QStringList &titleAndEntries, const QPointF &at) override { return choose(titleAndEntries, at); }
+    int ChooseFrom(const QStringList &titleAndEntries, const QPointF &at) override
+    {
+        return choose(titleAndEntries, at);
+    }
 
 protected:
     bool IsAlwaysLabelled(const CgPoint &point) const override;

@@ -4,9 +4,7 @@
 #include "mapview/ui/mapwidget.h"
 #include "text_mapview.h"
 
-CQuillmarkView::CQuillmarkView(NDCView &map, MapWidget &widget)
-    : m_map(map)
-    , m_widget(widget)
+CQuillmarkView::CQuillmarkView(NDCView &map, MapWidget &widget) : m_map(map), m_widget(widget)
 {
     SetPickMode(m_pickMode);
 }

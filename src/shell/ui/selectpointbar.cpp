@@ -1,16 +1,16 @@
 #include "shell/ui/selectpointbar.h"
 
-#include "shell/barmodes.h"
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/kitservices.h"
-#include "shell/ui/mainframe.h"
 #include "drawing/ndcmodel.h"
 #include "job/points/pointstore.h"
+#include "shell/barmodes.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/viewcontrolbar.h"
+#include "text_app_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "text_app_ui.h"
-#include "shell/ui/viewcontrolbar.h"
+#include "uikit/ui/kitservices.h"
 
 namespace {
 
@@ -18,13 +18,14 @@ const QString sketchName = QStringLiteral("selectpointtoolbar");
 
 } // namespace
 
-CSelectPointToolbar::CSelectPointToolbar(CMainFrame &frame, CSvPnts &points, CSurveyUtility &units, NDCModel &model, CViewControlDlg &viewBar)
-    : CXGToolbar(&frame)
-    , m_frame(frame)
-    , m_points(points)
-    , m_units(units)
-    , m_model(model)
-    , m_viewBar(viewBar)
+CSelectPointToolbar::CSelectPointToolbar(
+    CMainFrame &frame, CSvPnts &points, CSurveyUtility &units, NDCModel &model, CViewControlDlg &viewBar)
+    : CXGToolbar(&frame),
+      m_frame(frame),
+      m_points(points),
+      m_units(units),
+      m_model(model),
+      m_viewBar(viewBar)
 {
     m_name = addEdit(CLoadStr(text::ChosenPoint), {}, {}, CEditEx::FromKeyPad);
     m_atOnce = new SwitchBtn(CLoadStr(text::TakeAtOnce));

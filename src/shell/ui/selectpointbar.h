@@ -1,7 +1,7 @@
 #pragma once
 
-#include "units/surveyutility.h"
 #include "uikit/ui/bars/xgtoolbar.h"
+#include "units/surveyutility.h"
 
 #include <functional>
 #include <optional>
@@ -22,7 +22,8 @@ public:
     using Done = std::function<void(const std::optional<QString> &name)>;
 
     /// All borrowed.
-    CSelectPointToolbar(CMainFrame &frame, CSvPnts &points, CSurveyUtility &units, NDCModel &model, CViewControlDlg &viewBar);
+    CSelectPointToolbar(
+        CMainFrame &frame, CSvPnts &points, CSurveyUtility &units, NDCModel &model, CViewControlDlg &viewBar);
 
     void start(const QString &title, const QString &name, Done done);
 

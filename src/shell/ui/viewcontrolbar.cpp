@@ -1,18 +1,16 @@
 #include "shell/ui/viewcontrolbar.h"
 
-#include "uikit/ui/controls/btn.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/quillmarkview.h"
 #include "text_app_ui.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QPainter>
 
 #include <algorithm>
 
-CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent)
-    : QWidget(parent)
-    , m_view(view)
+CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent) : QWidget(parent), m_view(view)
 {
     addButton(PageSwitch, "three-dots", text::MoreMapButtons, 2, false);
     addButton(ObservationBar, "eye", text::ShowReadout, 0, true, false);
@@ -43,7 +41,8 @@ void CViewControlDlg::addButton(Command command, const QString &icon, int tip, i
 
 CBtn *CViewControlDlg::button(Command command) const
 {
-    const auto found = std::find_if(m_places.begin(), m_places.end(), [=](const Place &place) { return place.command == command; });
+    const auto found
+        = std::find_if(m_places.begin(), m_places.end(), [=](const Place &place) { return place.command == command; });
     return found == m_places.end() ? nullptr : found->button;
 }
 
@@ -186,7 +185,8 @@ void CViewControlDlg::arrange()
     const int size = isColumn() ? std::min(step, thick) : std::min(step, 68);
     for (int i = 0; i < shown.size(); ++i) {
         const int at = margin + i * step;
-        shown[i]->setGeometry(isColumn() ? QRect(margin, at, thick, size) : QRect(at + (step - size) / 2, margin, size, thick));
+        shown[i]->setGeometry(
+            isColumn() ? QRect(margin, at, thick, size) : QRect(at + (step - size) / 2, margin, size, thick));
     }
 }
 
@@ -195,5 +195,6 @@ void CViewControlDlg::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
     painter.setPen(Theme::current().colour(Tone::Hair));
-    isColumn() ? painter.drawLine(width() - 1, 0, width() - 1, height()) : painter.drawLine(0, height() - 1, width(), height() - 1);
+    isColumn() ? painter.drawLine(width() - 1, 0, width() - 1, height())
+               : painter.drawLine(0, height() - 1, width(), height() - 1);
 }

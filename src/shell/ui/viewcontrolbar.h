@@ -7,15 +7,26 @@ class CBtn;
 class CMainFrame;
 class CQuillmarkView;
 
-/// The map's own buttons: fit, zoom, window, move, previous view; on a second page colours and whatever else the program
-/// offers for the map. It lies above the map on a high screen and stands beside it on a wide one.
+/// The map's own buttons: fit, zoom, window, move, previous view; on a second page colours and whatever else the
+/// program offers for the map. It lies above the map on a high screen and stands beside it on a wide one.
 class CViewControlDlg : public QWidget {
     Q_OBJECT
 
 public:
     enum Command {
-        PageSwitch = 1739, ObservationBar = 1156, ZoomExtents = 2816, RealtimeZoom = 2817, ZoomWindow = 2818, PanMap = 2819,
-        PreviousView = 1188, ColourMode = 1186, View3D = 2820, BackgroundLayers = 24, Surfaces = 25, MapSettings = 3025, Help = 23
+        PageSwitch = 1739,
+        ObservationBar = 1156,
+        ZoomExtents = 2816,
+        RealtimeZoom = 2817,
+        ZoomWindow = 2818,
+        PanMap = 2819,
+        PreviousView = 1188,
+        ColourMode = 1186,
+        View3D = 2820,
+        BackgroundLayers = 24,
+        Surfaces = 25,
+        MapSettings = 3025,
+        Help = 23
     };
 
     CViewControlDlg(CQuillmarkView &view, QWidget *parent = nullptr);

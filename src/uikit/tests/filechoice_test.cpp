@@ -15,19 +15,23 @@ static void touch(const QString &path)
 
 TEST(FileChoice, SizesAreReadable)
 {
-    const struct { qint64 bytes; const char *text; } rows[] = {
-        {0, "0 bytes"}, {1023, "1023 bytes"}, {1536, "2 KB"}, {3145728, "3 MB"}, {5'000'000'000, "4768 MB"}};
+    const struct {
+        qint64 bytes;
+        const char *text;
+    } rows[] = {{0, "0 bytes"}, {1023, "1023 bytes"}, {1536, "2 KB"}, {3145728, "3 MB"}, {5'000'000'000, "4768 MB"}};
     for (const auto &row : rows)
         EXPECT_EQ(filechoice::sizeText(row.bytes).toStdString(), row.text);
 }
 
 TEST(FileChoice, AddsTheExtensionOfTheFirstPattern)
 {
-    const struct { const char *name, *patterns, *result; } rows[] = {
-        {"report", "*.csv", "report.csv"}, {"report.txt", "*.csv", "report.txt"}, {"report", "*.*", "report"},
+    const struct {
+        const char *name, *patterns, *result;
+    } rows[] = {{"report", "*.csv", "report.csv"}, {"report.txt", "*.csv", "report.txt"}, {"report", "*.*", "report"},
         {"report", "*", "report"}, {"report", "*.csv,*.txt", "report.csv"}, {"report", "", "report"}};
     for (const auto &row : rows)
-        EXPECT_EQ(filechoice::withExtension(row.name, row.patterns).toStdString(), row.result) << row.name << row.patterns;
+        EXPECT_EQ(filechoice::withExtension(row.name, row.patterns).toStdString(), row.result)
+            << row.name << row.patterns;
 }
 
 TEST(FileChoice, RefusesNamesThatLeadElsewhere)

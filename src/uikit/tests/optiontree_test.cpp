@@ -22,7 +22,11 @@ TEST(OptionTree, ListsSelectByNumber)
     EXPECT_EQ(list->GetSelectedData(), -1);
     for (const int data : {0, 10, 20})
         list->AddItem(QString::number(data), data);
-    const struct { int value; bool isExact; int selected; } rows[] = {
+    const struct {
+        int value;
+        bool isExact;
+        int selected;
+    } rows[] = {
         {14, false, 10}, {15, false, 10}, {16, false, 20}, {-2000000000, false, 0}, {2000000000, false, 20},
         {20, true, 20}, {14, true, 20}, // no such entry: the selection stays
     };
@@ -37,8 +41,18 @@ TEST(OptionTree, EditsReadTheNumberThatTheirTextBeginsWith)
 {
     COptionTreeModel model;
     auto *edit = insert<COptionTreeItemEdit>(model);
-    const struct { const char *text; double number; long whole; } rows[] = {
-        {"12.5", 12.5, 12}, {" +3", 3, 3}, {"-4 m", -4, -4}, {"abc", 0, 0}, {"", 0, 0}, {"infinity", 0, 0}, {"nan", 0, 0},
+    const struct {
+        const char *text;
+        double number;
+        long whole;
+    } rows[] = {
+        {"12.5", 12.5, 12},
+        {" +3", 3, 3},
+        {"-4 m", -4, -4},
+        {"abc", 0, 0},
+        {"", 0, 0},
+        {"infinity", 0, 0},
+        {"nan", 0, 0},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.text);
@@ -73,9 +87,12 @@ TEST(OptionTree, TellsItsOwnerOfEntriesAndDeletions)
 {
     COptionTreeModel model;
     QStringList told;
-    QObject::connect(&model, &COptionTreeModel::inserted, [&](COptionTreeItem *item) { told << "in" + QString::number(item->GetCtrlID()); });
-    QObject::connect(&model, &COptionTreeModel::aboutToDelete, [&](COptionTreeItem *item) { told << "out" + QString::number(item ? item->GetCtrlID() : 0); });
-    QObject::connect(&model, &COptionTreeModel::committed, [&](COptionTreeItem *item) { told << "set" + QString::number(item->GetCtrlID()); });
+    QObject::connect(&model, &COptionTreeModel::inserted,
+        [&](COptionTreeItem *item) { told << "in" + QString::number(item->GetCtrlID()); });
+    QObject::connect(&model, &COptionTreeModel::aboutToDelete,
+        [&](COptionTreeItem *item) { told << "out" + QString::number(item ? item->GetCtrlID() : 0); });
+    QObject::connect(&model, &COptionTreeModel::committed,
+        [&](COptionTreeItem *item) { told << "set" + QString::number(item->GetCtrlID()); });
 
     auto *group = insert<COptionTreeItem>(model);
     auto *check = insert<COptionTreeItemCheckBox>(model, group);

@@ -23,11 +23,11 @@ public:
     struct Battery {
         int state = Unknown;
         int percent = -1; ///< -1 when unknown
-        QString text;     ///< the state in words
+        QString text; ///< the state in words
     };
     virtual Battery GetBatteryState();
-    virtual void ShowAboutBox() {}
-    virtual void PlaySoundEvent(int) {}
+    virtual void ShowAboutBox() { }
+    virtual void PlaySoundEvent(int) { }
     /// The folder of the help pages, with a slash at its end.
     virtual QString GetHelpFolder() const;
     /// Whether this key is the surveyor's own key for the action: 29 key pad, 47 accept, 48 cancel.
@@ -61,6 +61,6 @@ public:
     virtual std::optional<QString> GetInstrumentReadingText();
 
 private:
-    struct Silent {};
-    explicit KitServices(Silent) {}
+    struct Silent { };
+    explicit KitServices(Silent) { }
 };

@@ -2,10 +2,10 @@
 
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/theme/theme.h"
+#include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/valuecard.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -61,7 +61,8 @@ QString cutTextOf(const QWidget *widget)
         const QRect needed = label->fontMetrics().boundingRect(QRect(0, 0, room.width(), 10000), wraps, label->text());
         const QScrollArea *area = scrollAreaAround(label);
         const bool scrolls = area && area->widget() == label;
-        return needed.width() > room.width() || (needed.height() > room.height() && !scrolls) ? label->text() : QString();
+        return needed.width() > room.width() || (needed.height() > room.height() && !scrolls) ? label->text()
+                                                                                              : QString();
     }
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
         return button->sizeHint().width() > button->width() ? button->text() : QString();
@@ -132,7 +133,8 @@ QStringList screencheck::problems(const QWidget &window)
         if (rect.width() < Theme::smallestTarget || rect.height() < Theme::smallestTarget)
             found << QStringLiteral("small: %1 %2").arg(nameOf(widget), rectText(rect));
         for (const auto &[other, place] : std::as_const(targets))
-            if (scrollAreaAround(other) == area && place.intersects(rect) && !other->isAncestorOf(widget) && !widget->isAncestorOf(other))
+            if (scrollAreaAround(other) == area && place.intersects(rect) && !other->isAncestorOf(widget)
+                && !widget->isAncestorOf(other))
                 found << QStringLiteral("over each other: %1 and %2").arg(nameOf(other), nameOf(widget));
         targets.append({widget, rect});
     }
@@ -168,7 +170,10 @@ QStringList screencheck::run(const QString &name, const std::function<void()> &o
     const bool wasDark = theme.isDark();
     for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
         for (const bool isDark : {false, true}) {
-            const QString screen = QStringLiteral("%1-%2x%3-%4").arg(name).arg(size.width()).arg(size.height())
+            const QString screen = QStringLiteral("%1-%2x%3-%4")
+                                       .arg(name)
+                                       .arg(size.width())
+                                       .arg(size.height())
                                        .arg(QLatin1String(isDark ? "dark" : "light"));
             theme.setDark(isDark);
             QWidget window;

@@ -9,7 +9,7 @@ namespace {
 constexpr int cases = 20000;
 
 struct ShownAndTyped : testing::Test {
-    std::mt19937_64 engine {20260314};
+    std::mt19937_64 engine{20260314};
     double random(double from, double to) { return std::uniform_real_distribution<double>(from, to)(engine); }
     /// Sizes from a thousandth up, and now and then a whole number or one just below it.
     double randomValue(double largest)
@@ -25,7 +25,10 @@ struct ShownAndTyped : testing::Test {
 
 TEST_F(ShownAndTyped, Distances)
 {
-    const struct { int unit; double finest; } units[] = {{unit::Metre, 0}, {unit::Foot, 0}, {unit::UsFoot, 0}, {unit::Millimetre, 0},
+    const struct {
+        int unit;
+        double finest;
+    } units[] = {{unit::Metre, 0}, {unit::Foot, 0}, {unit::UsFoot, 0}, {unit::Millimetre, 0},
         {unit::FootInches, 1 / 192.0}, {unit::UsFootInches, 1 / 192.0}, {unit::Inch, 1 / 16.0}};
     for (const auto &[unit, finest] : units) {
         utility.SetDistanceUnits(unit);
@@ -59,15 +62,20 @@ TEST_F(ShownAndTyped, Stations)
 
 TEST_F(ShownAndTyped, AnglesAndDirections)
 {
-    const struct { int unit; double perDegree; int mostDecimals; } units[] = {{unit::Degrees, 1, 7}, {unit::DegreesMinutes, 60, 5},
-        {unit::Dms, 3600, 5}, {unit::Latitude, 3600, 5}, {unit::Longitude, 3600, 5}, {unit::Radian, 3.141592653589793 / 180, 9},
-        {unit::Gon, 1 / 0.9, 6}, {unit::PackedDms, 3600, 4}};
+    const struct {
+        int unit;
+        double perDegree;
+        int mostDecimals;
+    } units[] = {{unit::Degrees, 1, 7}, {unit::DegreesMinutes, 60, 5}, {unit::Dms, 3600, 5}, {unit::Latitude, 3600, 5},
+        {unit::Longitude, 3600, 5}, {unit::Radian, 3.141592653589793 / 180, 9}, {unit::Gon, 1 / 0.9, 6},
+        {unit::PackedDms, 3600, 4}};
     for (const auto &[unit, perDegree, mostDecimals] : units) {
         const int input = unit == unit::PackedDms ? unit::Dms : unit;
         for (int type = 0; type < 3; ++type) {
             utility.SetDirectionType(type);
             // Hemispheres and packed angles are no directions.
-            const bool asDirection = type > 0 && unit != unit::PackedDms && unit != unit::Latitude && unit != unit::Longitude;
+            const bool asDirection
+                = type > 0 && unit != unit::PackedDms && unit != unit::Latitude && unit != unit::Longitude;
             for (int i = 0; i < cases; ++i) {
                 const int decimals = unit == unit::Radian ? 3 + i % 5 : i % (mostDecimals + 1);
                 double value = asDirection ? random(0, 360) : random(-360, 360);
@@ -77,7 +85,8 @@ TEST_F(ShownAndTyped, AnglesAndDirections)
                 const auto typed = utility.RecallDirection(shown, input, 0, false, nullptr, true, true, true);
                 ASSERT_TRUE(typed) << shown.toStdString() << " of " << value;
                 const double step = std::pow(10, -decimals) / perDegree;
-                ASSERT_LE(std::abs(std::remainder(*typed - value, 360)), step * 0.5000001 + 1e-9) << shown.toStdString() << " of " << value;
+                ASSERT_LE(std::abs(std::remainder(*typed - value, 360)), step * 0.5000001 + 1e-9)
+                    << shown.toStdString() << " of " << value;
             }
         }
     }

@@ -1,14 +1,14 @@
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/editex.h"
+#include "app/ui/quillmarkapp.h"
 #include "gnss/ui/gnsstools.h"
 #include "gnss/ui/measure/gpsmeasuredlg.h"
 #include "gnss/ui/measure/gpsoffsetdlg.h"
-#include "shell/ui/mainframe.h"
-#include "nmeasource.h"
-#include "app/ui/quillmarkapp.h"
-#include "gnss/ui/receiverwait.h"
-#include "simulatedport.h"
 #include "gnss/ui/measure/t2dialogbar.h"
+#include "gnss/ui/receiverwait.h"
+#include "nmeasource.h"
+#include "shell/ui/mainframe.h"
+#include "simulatedport.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
 
 #include <QApplication>
 #include <QTemporaryDir>

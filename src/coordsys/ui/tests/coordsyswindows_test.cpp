@@ -1,15 +1,15 @@
+#include "coordsys/tests/fakehost.h"
+#include "coordsys/ui/geocalcdlg.h"
+#include "coordsys/ui/geocsdetailsdlg.h"
+#include "coordsys/ui/geocslistdlg.h"
+#include "coordsys/ui/geopredefdlg.h"
+#include "coordsys/ui/geoselectdlg.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "coordsys/tests/fakehost.h"
-#include "coordsys/ui/geocalcdlg.h"
-#include "coordsys/ui/geocslistdlg.h"
-#include "coordsys/ui/geopredefdlg.h"
-#include "coordsys/ui/geocsdetailsdlg.h"
-#include "coordsys/ui/geoselectdlg.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/screencheck.h"
 
 #include <gtest/gtest.h>
@@ -55,8 +55,10 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
         dialog.DoModal();
     });
     expectReadable("coordsys-new", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::New).DoModal(); });
-    expectReadable("coordsys-copy", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::Copy, "OSGB36.BNG").DoModal(); });
-    expectReadable("coordsys-view", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::View, "CA83-VI").DoModal(); });
+    expectReadable(
+        "coordsys-copy", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::Copy, "OSGB36.BNG").DoModal(); });
+    expectReadable(
+        "coordsys-view", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::View, "CA83-VI").DoModal(); });
     expectReadable("coordsys-calculator", [&] {
         CGeoCalcDlg dialog(positions, host, utility);
         const auto edits = dialog.findChildren<CEditEx *>();
@@ -69,7 +71,8 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
     expectReadable("coordsys-calculator-systems", [&] { CGeoCalcSelectDlg(positions, host.calculator).DoModal(); });
 }
 
-// A new system through the window: choices bring their fields, wrong entries stay out, and the first problem is selected.
+// A new system through the window: choices bring their fields, wrong entries stay out, and the first problem is
+// selected.
 TEST_F(CoordSysWindows, MakeANewSystem)
 {
     CGeocsDetailsDlg dialog(dictionary, utility, SystemEditor::New);

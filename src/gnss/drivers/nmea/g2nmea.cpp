@@ -24,8 +24,8 @@ G2Verdict G2NMEA::Initialise()
 
 bool G2NMEA::ParseMessage(const QByteArray &message, int &status)
 {
-    const NmeaDecoder::Circumstances circumstances{Setup().GetAntennaHeight(HeightToPhaseCentre),
-                                                   QDateTime::currentDateTimeUtc().date()};
+    const NmeaDecoder::Circumstances circumstances{
+        Setup().GetAntennaHeight(HeightToPhaseCentre), QDateTime::currentDateTimeUtc().date()};
     const NmeaDecoder::News news = m_decoder.Decode(message, circumstances, WorkingData);
     if (news == NmeaDecoder::Damaged)
         ++m_state.DamagedMessages;

@@ -18,13 +18,19 @@ struct Quality {
 Quality qualityOf(int gga)
 {
     switch (gga) {
-    case 1: return {SOLUTION_AUTONOMOUS, 4.0};
-    case 2: return {SOLUTION_DGPS, 1.0};
+    case 1:
+        return {SOLUTION_AUTONOMOUS, 4.0};
+    case 2:
+        return {SOLUTION_DGPS, 1.0};
     case 3:
-    case 4: return {SOLUTION_FIXED, 0.01};
-    case 5: return {SOLUTION_FLOAT, 0.2};
-    case 9: return {SOLUTION_SBAS, 1.0};
-    default: return {SOLUTION_NONE, 4.0};
+    case 4:
+        return {SOLUTION_FIXED, 0.01};
+    case 5:
+        return {SOLUTION_FLOAT, 0.2};
+    case 9:
+        return {SOLUTION_SBAS, 1.0};
+    default:
+        return {SOLUTION_NONE, 4.0};
     }
 }
 
@@ -169,7 +175,7 @@ NmeaDecoder::News NmeaDecoder::decodeZda(const Fields &fields)
     const QByteArrayView day = fields.GetField(3), month = fields.GetField(4), year = fields.GetField(5);
     if (!day.isEmpty() && !month.isEmpty() && year.size() == 4) {
         m_date = day.toByteArray().rightJustified(2, '0') + month.toByteArray().rightJustified(2, '0')
-                 + year.last(2).toByteArray();
+            + year.last(2).toByteArray();
         m_dateSeconds = secondsOfDay(fields.GetField(2));
     }
     return Information;
@@ -196,8 +202,16 @@ NmeaDecoder::News NmeaDecoder::decodeVector(const Fields &fields, G2Data &data)
 {
     for (int i = 0; i < 3; ++i)
         take(fields.GetFieldDouble(6 + i), data.Position.Vector[size_t(i)]);
-    constexpr struct { int field; size_t cell, mirrored; } cells[] = {
-        {9, 0, 0}, {10, 4, 4}, {11, 8, 8}, {12, 1, 3}, {13, 2, 6}, {14, 5, 7},
+    constexpr struct {
+        int field;
+        size_t cell, mirrored;
+    } cells[] = {
+        {9, 0, 0},
+        {10, 4, 4},
+        {11, 8, 8},
+        {12, 1, 3},
+        {13, 2, 6},
+        {14, 5, 7},
     };
     for (const auto &cell : cells) {
         take(fields.GetFieldDouble(cell.field), data.Position.VectorCovariance[cell.cell]);

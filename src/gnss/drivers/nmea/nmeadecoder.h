@@ -9,15 +9,15 @@
 class NmeaDecoder {
 public:
     enum News {
-        Nothing,     // not for us
-        Damaged,     // its check value is wrong or cut off; nothing was taken
+        Nothing, // not for us
+        Damaged, // its check value is wrong or cut off; nothing was taken
         Information, // something changed
         NewPosition,
     };
 
     struct Circumstances {
         double antennaHeight = 0; // metres, taken off the height
-        QDate todayUtc;           // until the receiver tells the date
+        QDate todayUtc; // until the receiver tells the date
     };
 
     News Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data);
@@ -61,9 +61,9 @@ private:
     bool m_hasCheckValues = false; // then a sentence without one is a cut one
     bool m_hasGst = false;
     bool m_hasGgaCount = false;
-    bool m_beginsGsa = true;       // the next GSA is the first of its epoch
-    QByteArray m_date;             // ddmmyy
-    int m_dateSeconds = 0;         // of the day, when the receiver told that date
+    bool m_beginsGsa = true; // the next GSA is the first of its epoch
+    QByteArray m_date; // ddmmyy
+    int m_dateSeconds = 0; // of the day, when the receiver told that date
     QByteArray m_epochTime;
     QByteArray m_ggaTime;
     std::vector<SatelliteId> m_used;

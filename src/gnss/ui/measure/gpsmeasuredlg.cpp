@@ -1,18 +1,22 @@
 #include "gnss/ui/measure/gpsmeasuredlg.h"
 
-#include "uikit/ui/controls/btn.h"
+#include "foundation/text.h"
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/measure/gpsoffsetdlg.h"
-#include "uikit/ui/forms/limitslist.h"
-#include "uikit/ui/forms/panes.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/bars/readout.h"
-#include "foundation/text.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "uikit/ui/bars/readout.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/limitslist.h"
+#include "uikit/ui/forms/panes.h"
 
 CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
-    : CXGDialog(parent), m_desk(desk), m_progress(new ProgressCard), m_logging(new ProgressCard), m_limits(new LimitsList)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_progress(new ProgressCard),
+      m_logging(new ProgressCard),
+      m_limits(new LimitsList)
 {
     SetTitle(CLoadStr(text::MeasureTitle));
     SetHelpPage(QStringLiteral("gps_measurement.htm"));
@@ -21,7 +25,8 @@ CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
     panes->addLeft(m_logging);
     panes->addRight(m_limits);
     setContent(panes);
-    for (const int name : {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort})
+    for (const int name :
+        {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort})
         m_limits->addRow({CLoadStr(name)});
 }
 
@@ -35,12 +40,15 @@ int CGPSMeasureDlg::RunForKind(int kind)
     }
     connect(m_measure.get(), &GnssMeasure::changed, this, &CGPSMeasureDlg::show);
     // What follows opens windows, which the receiver must not wait for.
-    connect(m_measure.get(), &GnssMeasure::completed, this, [this] {
-        okButton()->setEnabled(true);
-        okButton()->setFocus();
-        if (m_desk.gnss.Settings.GPSAutoStats)
-            OnOK();
-    }, Qt::QueuedConnection);
+    connect(
+        m_measure.get(), &GnssMeasure::completed, this,
+        [this] {
+            okButton()->setEnabled(true);
+            okButton()->setFocus();
+            if (m_desk.gnss.Settings.GPSAutoStats)
+                OnOK();
+        },
+        Qt::QueuedConnection);
     connect(m_measure.get(), &GnssMeasure::nameWanted, this, &CGPSMeasureDlg::nameForLog, Qt::QueuedConnection);
     const int result = DoModal();
     m_measure.reset();
@@ -64,14 +72,16 @@ void CGPSMeasureDlg::OnInitDialog()
 void CGPSMeasureDlg::show()
 {
     const GnssMeasure::View &view = m_measure->GetView();
-    const MeasureValue *values[] = {&view.solution, &view.horizontalPrecision, &view.verticalPrecision, &view.pdop, &view.satellites};
+    const MeasureValue *values[]
+        = {&view.solution, &view.horizontalPrecision, &view.verticalPrecision, &view.pdop, &view.satellites};
     const int names[] = {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort};
     constexpr LimitsList::State states[] = {LimitsList::Waiting, LimitsList::Good, LimitsList::Bad};
     for (int row = 0; row < 5; ++row)
         m_limits->setRow(row, {CLoadStr(names[row]), values[row]->limit, values[row]->text, states[values[row]->mark]});
     showProgress(view);
     if (view.hasLogging) {
-        m_logging->setTexts(CLoadStr(text::RawDataLogging), view.logging.text + QStringLiteral("  ") + view.loggingTime.text, QStringLiteral("record-circle"));
+        m_logging->setTexts(CLoadStr(text::RawDataLogging),
+            view.logging.text + QStringLiteral("  ") + view.loggingTime.text, QStringLiteral("record-circle"));
         m_logging->setReady(view.logging.mark == MeasureValue::Good);
     }
 }
@@ -81,12 +91,16 @@ void CGPSMeasureDlg::showProgress(const GnssMeasure::View &view)
     const bool isWaiting = view.epochs < view.epochsNeeded || view.tolerance.mark == MeasureValue::Good;
     // Epochs that do not count say why; so does an average that is not good enough yet.
     const QString reason = view.tolerance.text;
-    const bool isHeld = !view.isComplete && (!isWaiting || (!reason.isEmpty() && reason != CLoadStr(text::EpochsNeeded).arg(view.epochsNeeded - view.epochs)));
+    const bool isHeld = !view.isComplete
+        && (!isWaiting
+            || (!reason.isEmpty() && reason != CLoadStr(text::EpochsNeeded).arg(view.epochsNeeded - view.epochs)));
     const QString count = CLoadStr(text::EpochsAveraged).arg(view.epochs).arg(view.epochsNeeded);
     m_progress->setReady(view.isComplete);
     m_progress->setProgress(view.epochs, view.epochsNeeded);
-    m_progress->setTexts(view.isComplete ? CLoadStr(text::ReadyToStore) : isHeld ? reason : CLoadStr(text::HoldThePoleStill), count,
-        QString::fromLatin1(isHeld ? "exclamation-triangle-fill" : "hourglass-split"));
+    m_progress->setTexts(view.isComplete ? CLoadStr(text::ReadyToStore)
+            : isHeld                     ? reason
+                                         : CLoadStr(text::HoldThePoleStill),
+        count, QString::fromLatin1(isHeld ? "exclamation-triangle-fill" : "hourglass-split"));
 }
 
 void CGPSMeasureDlg::OnOK()
@@ -141,7 +155,10 @@ void CGPSMeasureDlg::nameForLog()
 
 void CGPSMeasureDlg::OnCancel()
 {
-    if (m_isBusy || CPrompt(title()).AskYesNo(CLoadStr(text::CancelMeasurement), 0, {}, CLoadStr(text::EndMeasurement), CLoadStr(text::GoOnMeasuring)) != 1)
+    if (m_isBusy
+        || CPrompt(title()).AskYesNo(
+               CLoadStr(text::CancelMeasurement), 0, {}, CLoadStr(text::EndMeasurement), CLoadStr(text::GoOnMeasuring))
+            != 1)
         return;
     m_measure->Cancel();
     CXGDialog::OnCancel();

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
 #include "gnss/measure/gnssmeasure.h"
+#include "gnss/ui/gnssdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class LimitsList;

@@ -1,12 +1,12 @@
 #include "gnss/ui/measure/gpsoffsetdlg.h"
 
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+#include "units/surveyutility.h"
 
 CGPSOffsetDlg::CGPSOffsetDlg(const CSurveyUtility &units, QWidget *parent) : CXGDialog(parent), m_units(units)
 {
@@ -47,6 +47,7 @@ bool CGPSOffsetDlg::read(CEditEx *edit, double &value)
 // An offset that was not understood must not become none: the point would lie where the antenna stood.
 void CGPSOffsetDlg::OnOK()
 {
-    if (read(m_azimuth, m_offset.azimuth) && read(m_distance, m_offset.horizontalDistance) && read(m_rise, m_offset.verticalDifference))
+    if (read(m_azimuth, m_offset.azimuth) && read(m_distance, m_offset.horizontalDistance)
+        && read(m_rise, m_offset.verticalDifference))
         CXGDialog::OnOK();
 }

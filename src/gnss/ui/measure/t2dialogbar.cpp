@@ -1,16 +1,16 @@
 #include "gnss/ui/measure/t2dialogbar.h"
 
-#include "instrument/ui/barcell.h"
-#include "uikit/ui/controls/btn.h"
-#include "gnss/ui/gnssmenupages.h"
-#include "gnss/ui/profile/gpsantennapage.h"
-#include "gnss/ui/measure/gpsmeasuredlg.h"
-#include "gnss/ui/status/gpsskyplotdlg.h"
-#include "uikit/ui/kitservices.h"
-#include "gnss/data/solutiontext.h"
 #include "foundation/text.h"
+#include "gnss/data/solutiontext.h"
+#include "gnss/ui/gnssmenupages.h"
+#include "gnss/ui/measure/gpsmeasuredlg.h"
+#include "gnss/ui/profile/gpsantennapage.h"
+#include "gnss/ui/status/gpsskyplotdlg.h"
+#include "instrument/ui/barcell.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/kitservices.h"
 
 #include <QPainter>
 #include <QVBoxLayout>
@@ -23,13 +23,20 @@ constexpr int modeChosenSound = 2;
 QString shortSolution(int solution, const ReceiverModelRecord &model)
 {
     switch (solution) {
-    case SOLUTION_UNAVAILABLE: return CLoadStr(text::BarNoData);
-    case SOLUTION_NONE: return CLoadStr(text::BarNoFix);
-    case SOLUTION_AUTONOMOUS: return CLoadStr(text::BarAutonomous);
-    case SOLUTION_AGED: return CLoadStr(text::BarAged);
-    case SOLUTION_FLOAT: return CLoadStr(text::BarFloat);
-    case SOLUTION_FIXED: return CLoadStr(text::BarFixed);
-    default: return GetSolutionText(solution, model);
+    case SOLUTION_UNAVAILABLE:
+        return CLoadStr(text::BarNoData);
+    case SOLUTION_NONE:
+        return CLoadStr(text::BarNoFix);
+    case SOLUTION_AUTONOMOUS:
+        return CLoadStr(text::BarAutonomous);
+    case SOLUTION_AGED:
+        return CLoadStr(text::BarAged);
+    case SOLUTION_FLOAT:
+        return CLoadStr(text::BarFloat);
+    case SOLUTION_FIXED:
+        return CLoadStr(text::BarFixed);
+    default:
+        return GetSolutionText(solution, model);
     }
 }
 
@@ -41,7 +48,10 @@ CT2DialogBar::CT2DialogBar(GnssDesk &desk, QWidget *parent) : QWidget(parent), m
     column->setContentsMargins(8, 8, 8, 8);
     column->setSpacing(8);
     m_solution = new BarCell({}, [this] { m_desk.gnss.OnStatusButton(); });
-    m_dop = new BarCell(CLoadStr(text::BarDop), [this] { m_desk.gnss.NextDopKind(); Refresh(); });
+    m_dop = new BarCell(CLoadStr(text::BarDop), [this] {
+        m_desk.gnss.NextDopKind();
+        Refresh();
+    });
     m_satellites = new BarCell(CLoadStr(text::BarSatellites), [this] { showSatellites(); });
     m_solution->setAccessibleName(CLoadStr(text::BarStatus));
     for (BarCell *cell : {m_solution, m_dop, m_satellites})
@@ -114,7 +124,9 @@ void CT2DialogBar::Refresh()
     const bool isGoodEnough = solution >= gnss.Config.Profile.activeTolerance().Solution;
     if (gnss.IsConnected())
         m_solution->setValue(shortSolution(solution, gnss.Config.Model),
-            solution < SOLUTION_AUTONOMOUS ? StatusCell::Bad : isGoodEnough ? StatusCell::Good : StatusCell::Caution);
+            solution < SOLUTION_AUTONOMOUS ? StatusCell::Bad
+                : isGoodEnough             ? StatusCell::Good
+                                           : StatusCell::Caution);
     else
         m_solution->setValue(CLoadStr(text::BarOff), StatusCell::Bad);
     m_solution->setOn(gnss.FollowsPosition());
@@ -126,9 +138,11 @@ void CT2DialogBar::Refresh()
     for (BarCell *cell : {m_solution, m_dop, m_satellites})
         cell->setEnabled(isResponding);
 
-    const std::pair<int, int> captions[] = {{G2::StakeOut, text::ModeStakeOut}, {G2::CheckShot, text::ModeCheck}, {G2::Topo, text::ModeTopo},
-        {G2::AutoRecord, text::ModeAutoRecord}, {G2::OffsetPoint, text::ModeOffset}, {G2::LocalizationPair, text::ModeLocalization}};
-    const auto mode = std::find_if(std::begin(captions), std::end(captions), [this](const auto &entry) { return entry.first == m_mode; });
+    const std::pair<int, int> captions[] = {{G2::StakeOut, text::ModeStakeOut}, {G2::CheckShot, text::ModeCheck},
+        {G2::Topo, text::ModeTopo}, {G2::AutoRecord, text::ModeAutoRecord}, {G2::OffsetPoint, text::ModeOffset},
+        {G2::LocalizationPair, text::ModeLocalization}};
+    const auto mode = std::find_if(
+        std::begin(captions), std::end(captions), [this](const auto &entry) { return entry.first == m_mode; });
     m_modeButton->setText(mode == std::end(captions) ? QString() : CLoadStr(mode->second));
     m_modeButton->setEnabled(isResponding && m_mode != G2::StakeOut);
     m_tasks->setText(CLoadStr(isResponding ? text::BarTasks : text::ConnectButton));
@@ -150,11 +164,15 @@ void CT2DialogBar::Measure()
         return;
     m_isOpen = true;
     switch (m_desk.gnss.ShowMeasureDialog(m_mode)) {
-    case G2::Opens::MeasureDialog: CGPSMeasureDlg(m_desk).RunForKind(m_mode); break;
+    case G2::Opens::MeasureDialog:
+        CGPSMeasureDlg(m_desk).RunForKind(m_mode);
+        break;
     case G2::Opens::AntennaPage:
         m_isOpen = false;
         return CPageGPSCfgAnt(m_desk).DoModal() == CXGDialog::Ok ? Measure() : void();
-    default: KitServices::current().PlaySoundEvent(modeChosenSound); break;
+    default:
+        KitServices::current().PlaySoundEvent(modeChosenSound);
+        break;
     }
     m_isOpen = false;
     Refresh();

@@ -1,17 +1,20 @@
 #include "gnss/ui/profile/gpsantennapage.h"
 
-#include "instrument/ui/choicecombo.h"
-#include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "gnss/ui/receiverwait.h"
 #include "foundation/text.h"
+#include "gnss/ui/receiverwait.h"
+#include "instrument/ui/choicecombo.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
 
-CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss, desk.host)
+CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_page(desk.gnss, desk.host)
 {
     SetTitle(CLoadStr(text::AntennaTitle));
     SetHelpPage(QStringLiteral("gps_antenna_configuration.htm"));
@@ -20,8 +23,10 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent) : CXGDialog(pare
     m_antenna = form()->addCombo(CLoadStr(text::AntennaTitle));
     m_point = form()->addCombo(CLoadStr(text::MeasuredTo));
     const QString millimetres = QStringLiteral("mm");
-    const QString names[] = {CLoadStr(text::PhaseCentre), CLoadStr(text::PointBelowReference), CLoadStr(text::PointFromAxis)};
-    m_dimensions = form()->addValues({{names[0], {}, millimetres}, {names[1], {}, millimetres}, {names[2], {}, millimetres}});
+    const QString names[]
+        = {CLoadStr(text::PhaseCentre), CLoadStr(text::PointBelowReference), CLoadStr(text::PointFromAxis)};
+    m_dimensions
+        = form()->addValues({{names[0], {}, millimetres}, {names[1], {}, millimetres}, {names[2], {}, millimetres}});
     m_description = form()->addText(CLoadStr(text::MeasuredTo));
     m_description->setMaxLength(99);
     m_phaseCentre = form()->addNumber(names[0], {}, millimetres);

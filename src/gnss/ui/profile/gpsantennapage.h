@@ -28,7 +28,7 @@ private:
     CComboEx *m_antenna;
     CComboEx *m_point;
     ValueCard *m_dimensions; // of a known antenna
-    CEditEx *m_description;  // and those that the surveyor enters
+    CEditEx *m_description; // and those that the surveyor enters
     CEditEx *m_phaseCentre;
     CEditEx *m_vertical;
     CEditEx *m_horizontal;

@@ -1,16 +1,17 @@
 #include "gnss/ui/profile/gpsautorecordpage.h"
 
-#include "instrument/ui/choicecombo.h"
-#include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "foundation/text.h"
+#include "instrument/ui/choicecombo.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
 
 CPageGPSCfgAuto::CPageGPSCfgAuto(CGPSConfig &config, const CSurveyUtility &units, QWidget *parent)
-    : CXGDialog(parent), m_page(config, units)
+    : CXGDialog(parent),
+      m_page(config, units)
 {
     SetTitle(CLoadStr(text::AutoRecordTitle));
     SetHelpPage(QStringLiteral("GPS_Auto_Recording.htm"));

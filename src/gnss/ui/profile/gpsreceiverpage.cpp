@@ -1,17 +1,17 @@
 #include "gnss/ui/profile/gpsreceiverpage.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "instrument/ui/choicecombo.h"
-#include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "gnss/ui/receiverwait.h"
-#include "uikit/ui/controls/staticex.h"
 #include "foundation/text.h"
+#include "gnss/ui/receiverwait.h"
+#include "instrument/ui/choicecombo.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
 
 CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss)
 {
@@ -52,7 +52,8 @@ void CPageGPSCfgSen::FillControls()
     const bool isConnected = m_desk.gnss.IsReceiverResponding();
     m_status->setText(CLoadStr(isConnected ? text::StatusConnected : text::StatusDisconnected));
     m_status->SetTextColor(isConnected ? Tone::Good : Tone::Bad);
-    SetOkButton(CLoadStr(isConnected ? text::DisconnectButton : text::ConnectButton), QString::fromLatin1(isConnected ? "x-circle" : "plug"));
+    SetOkButton(CLoadStr(isConnected ? text::DisconnectButton : text::ConnectButton),
+        QString::fromLatin1(isConnected ? "x-circle" : "plug"));
 
     const ReceiverPage::Lists lists = m_page.GetLists();
     ShowChoices(*m_manufacturer, lists.manufacturers);

@@ -1,16 +1,19 @@
 #include "gnss/ui/profile/gpstolerancepage.h"
 
-#include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "units/surveyutility.h"
 #include "foundation/text.h"
+#include "foundation/undefined.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
-#include "foundation/undefined.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/optiontree.h"
+#include "units/surveyutility.h"
 #include "units/unitcodes.h"
 
 CPageGPSCfgTol::CPageGPSCfgTol(CGPSConfig &config, const CSurveyUtility &units, int set, QWidget *parent)
-    : CXGDialog(parent), m_page(config, set), m_units(units), m_tree(new COptionTree)
+    : CXGDialog(parent),
+      m_page(config, set),
+      m_units(units),
+      m_tree(new COptionTree)
 {
     SetTitle(CLoadStr(text::ToleranceSetTitle).arg(set + 1));
     SetHelpPage(QStringLiteral("Tolerance_Modes.htm"));
@@ -29,26 +32,34 @@ void CPageGPSCfgTol::addRealTime()
 {
     const structToleranceG2 &set = m_page.Set();
     const auto length = [this](double metres) { return m_units.FormatDistance(metres, false, unit::Metre); };
-    m_realTime = m_tree->addCheck(nullptr, CLoadStr(text::RealTimeTolerances), set.RealTime, CLoadStr(text::RealTimeInfo));
-    m_observations = m_tree->addEdit(m_realTime, CLoadStr(text::ObservationsNeeded), QString::number(set.Observations), CLoadStr(text::ObservationsInfo));
+    m_realTime
+        = m_tree->addCheck(nullptr, CLoadStr(text::RealTimeTolerances), set.RealTime, CLoadStr(text::RealTimeInfo));
+    m_observations = m_tree->addEdit(m_realTime, CLoadStr(text::ObservationsNeeded), QString::number(set.Observations),
+        CLoadStr(text::ObservationsInfo));
     m_solution = addChoices(m_realTime, text::RequiredSolution, m_page.GetSolutions());
     if (m_page.OffersElevationMask())
-        m_elevationMask = m_tree->addEdit(m_realTime, CLoadStr(text::ElevationMaskLabel), QString::number(set.SVMask) + QChar(0xB0));
+        m_elevationMask = m_tree->addEdit(
+            m_realTime, CLoadStr(text::ElevationMaskLabel), QString::number(set.SVMask) + QChar(0xB0));
     m_pdop = m_tree->addEdit(m_realTime, CLoadStr(text::PdopLimit), QString::number(set.PDOP, 'f', 2));
     m_satellites = m_tree->addEdit(m_realTime, CLoadStr(text::SatelliteLimit), QString::number(set.SVs));
-    m_horizontal = m_tree->addEdit(m_realTime, CLoadStr(text::HorizontalLimit), length(set.StdDevHorz), CLoadStr(text::PrecisionInfo));
-    m_vertical = m_tree->addEdit(m_realTime, CLoadStr(text::VerticalLimit), length(set.StdDevVert), CLoadStr(text::PrecisionInfo));
+    m_horizontal = m_tree->addEdit(
+        m_realTime, CLoadStr(text::HorizontalLimit), length(set.StdDevHorz), CLoadStr(text::PrecisionInfo));
+    m_vertical = m_tree->addEdit(
+        m_realTime, CLoadStr(text::VerticalLimit), length(set.StdDevVert), CLoadStr(text::PrecisionInfo));
 }
 
 void CPageGPSCfgTol::addPostProcessing()
 {
     const structToleranceG2 &set = m_page.Set();
-    m_postProcess = m_tree->addCheck(nullptr, CLoadStr(text::PostProcessing), set.PostProcess, CLoadStr(text::PostProcessingInfo));
+    m_postProcess = m_tree->addCheck(
+        nullptr, CLoadStr(text::PostProcessing), set.PostProcess, CLoadStr(text::PostProcessingInfo));
     m_usage = addChoices(m_postProcess, text::LoggingUsage, m_page.GetUsages());
-    const std::pair<int, int> times[] = {{text::TimeWith4Satellites, set.PPTime4SV}, {text::TimeWith5Satellites, set.PPTime5SV},
-        {text::TimeWith6Satellites, set.PPTime6SV}, {text::TimeWith7Satellites, set.PPTime7SV}, {text::TimeWith8Satellites, set.PPTime8SV}};
+    const std::pair<int, int> times[] = {{text::TimeWith4Satellites, set.PPTime4SV},
+        {text::TimeWith5Satellites, set.PPTime5SV}, {text::TimeWith6Satellites, set.PPTime6SV},
+        {text::TimeWith7Satellites, set.PPTime7SV}, {text::TimeWith8Satellites, set.PPTime8SV}};
     for (size_t i = 0; i < m_times.size(); ++i)
-        m_times[i] = m_tree->addEdit(m_postProcess, CLoadStr(times[i].first), CLoadStr(text::MinutesValue).arg(times[i].second));
+        m_times[i] = m_tree->addEdit(
+            m_postProcess, CLoadStr(times[i].first), CLoadStr(text::MinutesValue).arg(times[i].second));
 }
 
 COptionTreeItemComboBox *CPageGPSCfgTol::addChoices(COptionTreeItem *group, int label, const ChoiceList &list)
@@ -97,7 +108,8 @@ void CPageGPSCfgTol::store()
 
 COptionTreeItem *CPageGPSCfgTol::rowOf(TolerancePage::Item item) const
 {
-    COptionTreeItem *const rows[] = {nullptr, m_elevationMask, m_pdop, m_satellites, m_horizontal, m_vertical, m_observations, m_usage};
+    COptionTreeItem *const rows[]
+        = {nullptr, m_elevationMask, m_pdop, m_satellites, m_horizontal, m_vertical, m_observations, m_usage};
     return rows[item];
 }
 

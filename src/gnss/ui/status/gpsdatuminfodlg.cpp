@@ -1,11 +1,14 @@
 #include "gnss/ui/status/gpsdatuminfodlg.h"
 
-#include "uikit/ui/forms/form.h"
 #include "foundation/text.h"
 #include "text_gnss.h"
 #include "text_uikit.h"
+#include "uikit/ui/forms/form.h"
 
-CGPSDlgDatumInfo::CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *parent) : CXGDialog(parent), m_gnss(gnss), m_host(host)
+CGPSDlgDatumInfo::CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *parent)
+    : CXGDialog(parent),
+      m_gnss(gnss),
+      m_host(host)
 {
     SetTitle(CLoadStr(text::PositionInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Position_Information.htm"));

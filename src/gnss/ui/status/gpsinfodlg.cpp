@@ -1,9 +1,9 @@
 #include "gnss/ui/status/gpsinfodlg.h"
 
-#include "uikit/ui/forms/form.h"
 #include "foundation/text.h"
 #include "text_gnss.h"
 #include "text_uikit.h"
+#include "uikit/ui/forms/form.h"
 
 CGPSDlgInfo::CGPSDlgInfo(G2 &gnss, QWidget *parent) : CXGDialog(parent), m_gnss(gnss), m_card(form()->addValues({}))
 {

@@ -1,20 +1,25 @@
 #include "gnss/ui/status/gpsskyplotdlg.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/lists/gridview.h"
-#include "gnss/ui/receiverwait.h"
-#include "gnss/viewmodels/satelliteview.h"
-#include "gnss/ui/status/skyplotview.h"
-#include "uikit/ui/controls/switchbtn.h"
 #include "foundation/text.h"
+#include "gnss/ui/receiverwait.h"
+#include "gnss/ui/status/skyplotview.h"
+#include "gnss/viewmodels/satelliteview.h"
 #include "text_gnss.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QStackedWidget>
 
 CGPSDlgSkyPlot::CGPSDlgSkyPlot(G2 &gnss, QWidget *parent)
-    : CXGDialog(parent), m_gnss(gnss), m_pages(new QStackedWidget), m_plot(new SkyPlotView), m_list(new GridView(&m_rows)), m_systems(new CForm)
+    : CXGDialog(parent),
+      m_gnss(gnss),
+      m_pages(new QStackedWidget),
+      m_plot(new SkyPlotView),
+      m_list(new GridView(&m_rows)),
+      m_systems(new CForm)
 {
     for (QWidget *page : std::initializer_list<QWidget *>{m_plot, m_list, m_systems})
         m_pages->addWidget(page);
@@ -29,15 +34,20 @@ void CGPSDlgSkyPlot::SetMode(int mode)
 {
     m_previousMode = std::exchange(m_mode, mode);
     const bool offersSystems = !m_gnss.DriverState().HasConstellations(0);
-    const struct { int title, ok; const char *help; } looks[] = {
-        {text::SkyPlotTitle, text::SkyPlotToList, "GPS_Satellite_Plot.htm"},
+    const struct {
+        int title, ok;
+        const char *help;
+    } looks[] = {{text::SkyPlotTitle, text::SkyPlotToList, "GPS_Satellite_Plot.htm"},
         {text::SatelliteListTitle, text::SatelliteListToPlot, "GPS_Satellite_List.htm"},
         {text::ConstellationsTitle, text::Continue, "GPS_Satellite_Systems.htm"}};
     const auto &look = looks[mode];
     SetTitle(CLoadStr(look.title));
     SetHelpPage(QLatin1String(look.help));
     SetHeaderStyle(mode == Constellations ? OkOnly : offersSystems ? OkExtraCancel : OkCancel);
-    SetOkButton(CLoadStr(look.ok), QString::fromLatin1(mode == Constellations ? "check-lg" : mode == Plot ? "list-ul" : "broadcast"));
+    SetOkButton(CLoadStr(look.ok),
+        QString::fromLatin1(mode == Constellations ? "check-lg"
+                : mode == Plot                     ? "list-ul"
+                                                   : "broadcast"));
     SetCancelButton(CLoadStr(text::Close));
     SetExtraButton(CLoadStr(text::ConstellationsTitle), {});
     if (mode == Constellations)
@@ -62,7 +72,9 @@ void CGPSDlgSkyPlot::fillList()
     const SatelliteTable table = satelliteTable(satellites);
     if (std::exchange(m_signalMask, satellites.SignalMask) != satellites.SignalMask)
         m_rows.setColumns(table.headers);
-    const auto iconOf = [](const SatelliteTable::Row &row) { return QString::fromLatin1(row.isUsed ? "check-circle-fill" : "circle"); };
+    const auto iconOf = [](const SatelliteTable::Row &row) {
+        return QString::fromLatin1(row.isUsed ? "check-circle-fill" : "circle");
+    };
     if (m_rows.rowCount() == int(table.rows.size())) { // the surveyor may be reading further down
         for (int row = 0; row < m_rows.rowCount(); ++row) {
             const SatelliteTable::Row &satellite = table.rows[size_t(row)];
@@ -84,7 +96,8 @@ void CGPSDlgSkyPlot::buildSystems()
         delete button;
     const G2DriverState state = m_gnss.DriverState();
     for (const int system : systemsOf(state.SupportedConstellations))
-        m_switches.append({system, m_systems->addSwitch(G2DataSatellite::GetSystemName(system), state.SelectedConstellations & system)});
+        m_switches.append({system,
+            m_systems->addSwitch(G2DataSatellite::GetSystemName(system), state.SelectedConstellations & system)});
 }
 
 void CGPSDlgSkyPlot::applyConstellations()

@@ -42,10 +42,14 @@ void SkyPlotView::paintEvent(QPaintEvent *)
     painter.drawLine(centre - QPointF(0, radius), centre + QPointF(0, radius));
     painter.setPen(ink);
     const double high = metrics.height(), wide = metrics.horizontalAdvance(u'W') + 4;
-    painter.drawText(QRectF(centre.x() - wide, centre.y() - radius - high, 2 * wide, high), Qt::AlignCenter, QStringLiteral("N"));
-    painter.drawText(QRectF(centre.x() - wide, centre.y() + radius, 2 * wide, high), Qt::AlignCenter, QStringLiteral("S"));
-    painter.drawText(QRectF(centre.x() + radius + 2, centre.y() - high / 2, wide, high), Qt::AlignCenter, QStringLiteral("E"));
-    painter.drawText(QRectF(centre.x() - radius - 2 - wide, centre.y() - high / 2, wide, high), Qt::AlignCenter, QStringLiteral("W"));
+    painter.drawText(
+        QRectF(centre.x() - wide, centre.y() - radius - high, 2 * wide, high), Qt::AlignCenter, QStringLiteral("N"));
+    painter.drawText(
+        QRectF(centre.x() - wide, centre.y() + radius, 2 * wide, high), Qt::AlignCenter, QStringLiteral("S"));
+    painter.drawText(
+        QRectF(centre.x() + radius + 2, centre.y() - high / 2, wide, high), Qt::AlignCenter, QStringLiteral("E"));
+    painter.drawText(QRectF(centre.x() - radius - 2 - wide, centre.y() - high / 2, wide, high), Qt::AlignCenter,
+        QStringLiteral("W"));
     if (m_elevationMask) {
         painter.setPen(QPen(theme.colour(Tone::Bad), 1, Qt::DashLine));
         painter.drawEllipse(centre, sky.radiusOf(m_elevationMask), sky.radiusOf(m_elevationMask));
@@ -59,7 +63,8 @@ void SkyPlotView::paintEvent(QPaintEvent *)
         painter.setBrush(colourOf(*system));
         painter.drawEllipse(QPointF(high, y), dot, dot);
         painter.setPen(ink);
-        painter.drawText(QPointF(high + 2 * dot + 2, y + metrics.capHeight() / 2.0), G2DataSatellite::GetSystemName(*system));
+        painter.drawText(
+            QPointF(high + 2 * dot + 2, y + metrics.capHeight() / 2.0), G2DataSatellite::GetSystemName(*system));
     }
 
     for (const G2DataSatellite &satellite : m_satellites.List) {

@@ -1,32 +1,32 @@
-#include "uikit/ui/controls/btn.h"
 #include "foundation/geometry/cogocalc.h"
-#include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/editex.h"
+#include "foundation/text.h"
 #include "gnss/ui/gnssmenupages.h"
-#include "gnss/ui/profile/gpsantennapage.h"
-#include "gnss/ui/profile/gpsautorecordpage.h"
-#include "gnss/ui/status/gpsdatuminfodlg.h"
-#include "gnss/ui/status/gpsinfodlg.h"
 #include "gnss/ui/measure/gpsmeasuredlg.h"
 #include "gnss/ui/measure/gpsoffsetdlg.h"
-#include "gnss/ui/profile/gpsreceiverpage.h"
-#include "gnss/ui/status/gpsskyplotdlg.h"
-#include "gnss/ui/profile/gpstolerancepage.h"
-#include "instrument/ui/instprofdlg.h"
-#include "nmeasource.h"
-#include "instrument/ui/observationtoolbar.h"
-#include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "gnss/ui/receiverwait.h"
-#include "uikit/ui/screencheck.h"
-#include "simulatedport.h"
-#include "units/surveyutility.h"
 #include "gnss/ui/measure/t2dialogbar.h"
-#include "foundation/text.h"
+#include "gnss/ui/profile/gpsantennapage.h"
+#include "gnss/ui/profile/gpsautorecordpage.h"
+#include "gnss/ui/profile/gpsreceiverpage.h"
+#include "gnss/ui/profile/gpstolerancepage.h"
+#include "gnss/ui/receiverwait.h"
+#include "gnss/ui/status/gpsdatuminfodlg.h"
+#include "gnss/ui/status/gpsinfodlg.h"
+#include "gnss/ui/status/gpsskyplotdlg.h"
+#include "instrument/ui/instprofdlg.h"
+#include "instrument/ui/observationtoolbar.h"
+#include "nmeasource.h"
+#include "simulatedport.h"
 #include "text_coordsys.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/optiontree.h"
+#include "uikit/ui/screencheck.h"
+#include "units/surveyutility.h"
 
 #include <QApplication>
 #include <QHBoxLayout>
@@ -52,9 +52,9 @@ struct Host : GnssHost {
     QString GetNextPointId() const override { return "1042"; }
     QString GetTopoDescription() const override { return "CURB"; }
     std::optional<Failure> StorePoint(const GnssPoint &) override { return std::nullopt; }
-    void WriteLine(const QString &) override {}
-    void SaveSettings() override {}
-    void PlaySoundEvent(int) override {}
+    void WriteLine(const QString &) override { }
+    void SaveSettings() override { }
+    void PlaySoundEvent(int) override { }
 
     QTemporaryDir folder;
     geodesy::Dictionary dictionary;
@@ -159,8 +159,9 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
     expectReadable("gnss-tolerances-logging", [&] { CPageGPSCfgTol(gnss.Config, host.units, 2).DoModal(); });
     expectReadable("instrument", [&] {
         const auto profiles = [&] { return gnss.Config.FillProfileCombo(ROVER); };
-        CInstProfDlg({{.type = 4, .caption = CLoadStr(text::KindRover), .icon = "rover", .profiles = profiles},
-                         {.type = 64, .caption = CLoadStr(text::KindNone), .icon = "slash-circle"}},
+        CInstProfDlg(
+            {{.type = 4, .caption = CLoadStr(text::KindRover), .icon = "rover", .profiles = profiles},
+                {.type = 64, .caption = CLoadStr(text::KindNone), .icon = "slash-circle"}},
             4, [](int) {}, [] { return true; })
             .Run();
     });

@@ -17,8 +17,7 @@ struct Bytes {
     QByteArray bytes;
     bool isLittleEndian = true;
 
-    template <typename T>
-    Bytes &raw(T value)
+    template <typename T> Bytes &raw(T value)
     {
         value = isLittleEndian ? qToLittleEndian(value) : qToBigEndian(value);
         bytes.append(reinterpret_cast<const char *>(&value), sizeof value);

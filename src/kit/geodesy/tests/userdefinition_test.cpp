@@ -12,8 +12,8 @@ namespace {
 
 constexpr double radians = 3.14159265358979323846 / 180;
 
-UserDefinition definitionOf(int projection, std::initializer_list<std::pair<NumberField, double>> values, double a = 6377397.155,
-    double b = 6356078.962818189)
+UserDefinition definitionOf(int projection, std::initializer_list<std::pair<NumberField, double>> values,
+    double a = 6377397.155, double b = 6356078.962818189)
 {
     UserDefinition definition;
     definition.system.set(systemfield::key, "A:1");
@@ -53,9 +53,11 @@ TEST(UserDefinition, ComputesEachProjectionLikeProj)
         {AlbersEqualArea, {{p1, 43}, {p2, 62}, {lat, 30}, {lon, 10}, {x, 1e6}, {y, 2e6}},
             "+proj=aea +lat_1=43 +lat_2=62 +lat_0=30 +lon_0=10 +x_0=1000000 +y_0=2000000"},
         {ObliqueMercator, {{p1, 12}, {p2, 47}, {p3, 30}, {k, 0.99984}, {x, 1e5}, {y, 2e5}},
-            "+proj=omerc +no_uoff +lonc=12 +lat_0=47 +alpha=30 +gamma=19.95510088032039 +k_0=0.99984 +x_0=100000 +y_0=200000"},
+            "+proj=omerc +no_uoff +lonc=12 +lat_0=47 +alpha=30 +gamma=19.95510088032039 +k_0=0.99984 +x_0=100000 "
+            "+y_0=200000"},
         {Mercator, {{p1, 10}, {p2, 45}, {x, 1e5}, {y, 2e5}}, "+proj=merc +lon_0=10 +lat_ts=45 +x_0=100000 +y_0=200000"},
-        {MercatorScaled, {{p1, 10}, {k, 0.997}, {x, 1e5}, {y, 2e5}}, "+proj=merc +lon_0=10 +k_0=0.997 +x_0=100000 +y_0=200000"},
+        {MercatorScaled, {{p1, 10}, {k, 0.997}, {x, 1e5}, {y, 2e5}},
+            "+proj=merc +lon_0=10 +k_0=0.997 +x_0=100000 +y_0=200000"},
         {AzimuthalEqualArea, {{lat, 52}, {lon, 10}, {x, 4321000}, {y, 3210000}},
             "+proj=laea +lat_0=52 +lon_0=10 +x_0=4321000 +y_0=3210000"},
         {AzimuthalEquidistant, {{lat, 47}, {lon, 11}, {x, 1e5}, {y, 2e5}},
@@ -66,7 +68,8 @@ TEST(UserDefinition, ComputesEachProjectionLikeProj)
         {PolarStereographic, {{lat, 90}, {lon, 11}, {k, 0.994}, {x, 2e6}, {y, 2e6}},
             "+proj=stere +lat_0=90 +lon_0=11 +k_0=0.994 +x_0=2000000 +y_0=2000000", 80},
         {Sinusoidal, {{lon, 11}, {x, 1e5}, {y, 2e5}}, "+proj=sinu +lon_0=11 +x_0=100000 +y_0=200000"},
-        {EquidistantCylindrical, {{lat, 40}, {lon, 11}, {p1, 45}, {x, 1e5}}, "+proj=eqc +lat_ts=45 +lat_0=40 +lon_0=11"},
+        {EquidistantCylindrical, {{lat, 40}, {lon, 11}, {p1, 45}, {x, 1e5}},
+            "+proj=eqc +lat_ts=45 +lat_0=40 +lon_0=11"},
         {Cassini, {{p1, 11}, {lat, 48}, {x, 1e5}, {y, 2e5}}, "+proj=cass +lon_0=11 +lat_0=48 +x_0=100000 +y_0=200000"},
         {Robinson, {{lon, 11}, {x, 1e5}, {y, 2e5}}, "+proj=robin +lon_0=11 +x_0=100000 +y_0=200000"},
         {Bonne, {{lat, 45}, {lon, 11}, {x, 1e5}, {y, 2e5}}, "+proj=bonne +lat_1=45 +lon_0=11 +x_0=100000 +y_0=200000"},
@@ -97,9 +100,11 @@ TEST(UserDefinition, TurnsAndLiftsTheGrid)
     };
     // Straight north of the origin lies on the y axis of a grid that is not turned, and on the -x axis of one whose y
     // axis points east.
-    const GridPoint north = at(definitionOf(AzimuthalEquidistant, {{originLatitude, 47}, {originLongitude, 11}}), {48, 11});
+    const GridPoint north
+        = at(definitionOf(AzimuthalEquidistant, {{originLatitude, 47}, {originLongitude, 11}}), {48, 11});
     const GridPoint turned
-        = at(definitionOf(AzimuthalEquidistant, {{parameter(1), 90}, {originLatitude, 47}, {originLongitude, 11}}), {48, 11});
+        = at(definitionOf(AzimuthalEquidistant, {{parameter(1), 90}, {originLatitude, 47}, {originLongitude, 11}}),
+            {48, 11});
     EXPECT_GT(north.y, 111000);
     EXPECT_NEAR(turned.x, -north.y, 1e-6);
     EXPECT_NEAR(turned.y, 0, 1e-6);

@@ -15,9 +15,11 @@ using namespace scene;
 namespace {
 
 const SceneTheme light;
-const SceneTheme dark{QColor(0xF7, 0xF9, 0xFB), QColor(0x1B, 0x21, 0x28), QColor(0x8F, 0xBB, 0xFF), QColor(0x7F, 0x8B, 0x98)};
+const SceneTheme dark{
+    QColor(0xF7, 0xF9, 0xFB), QColor(0x1B, 0x21, 0x28), QColor(0x8F, 0xBB, 0xFF), QColor(0x7F, 0x8B, 0x98)};
 
-QImage painted(const Scene &scene, const Camera &camera, const QSize &size, const SceneTheme &theme = light, Key root = 0)
+QImage painted(
+    const Scene &scene, const Camera &camera, const QSize &size, const SceneTheme &theme = light, Key root = 0)
 {
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(theme.background);
@@ -46,7 +48,8 @@ double difference(const QImage &image, const QString &name)
     for (int y = 0; y < image.height(); ++y)
         for (int x = 0; x < image.width(); ++x) {
             const QRgb a = image.pixel(x, y), b = known.pixel(x, y);
-            different += std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b)) > 150;
+            different
+                += std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b)) > 150;
         }
     if (different * 100 > image.width() * image.height())
         image.save(QDir::tempPath() + "/different-" + name);
@@ -88,7 +91,7 @@ void fillSite(Scene &scene)
         scene.insertText(points, line[i] + Point{1, 1, 0}, QString("10%1 TREE").arg(39 + i));
     }
     const char *symbols[] = {"*", "x", "+", ".", "()", "(*)", "(.)", "(+)", "(x)", "(())", "[]", "[*]", "[.]", "[x]",
-                             "<>", "<*>", "<.>", "<+>", "/\\", "/*\\", "/.\\", "|>", "|*>", "<|", "<*|", "\\/", "\\*/"};
+        "<>", "<*>", "<.>", "<+>", "/\\", "/*\\", "/.\\", "|>", "|*>", "<|", "<*|", "\\/", "\\*/"};
     for (int i = 0; i < 27; ++i) {
         const Key one = scene.segment(scene.root());
         scene.attributes(one).markerSymbol = markerSymbol(QString(symbols[i]));
@@ -103,7 +106,7 @@ Net hill(int side)
     for (int y = 0; y <= side; ++y)
         for (int x = 0; x <= side; ++x)
             net.points.push_back({x * 100.0 / side, y * 100.0 / side,
-                                  20 * std::exp(-(std::pow(x * 2.0 / side - 1, 2) + std::pow(y * 2.0 / side - 1, 2)) * 4)});
+                20 * std::exp(-(std::pow(x * 2.0 / side - 1, 2) + std::pow(y * 2.0 / side - 1, 2)) * 4)});
     for (std::uint32_t y = 0; y < std::uint32_t(side); ++y)
         for (std::uint32_t x = 0; x < std::uint32_t(side); ++x) {
             const std::uint32_t a = y * (side + 1) + x, b = a + side + 1;
@@ -113,7 +116,7 @@ Net hill(int side)
     return net;
 }
 
-}
+} // namespace
 
 TEST(Painting, ShowsASiteInBothThemes)
 {
@@ -194,7 +197,8 @@ TEST(Painting, PrintsTheSameTreeOnPaper)
         QPdfWriter writer(path);
         writer.setResolution(96);
         QPainter painter(&writer);
-        ScenePainter().paint(painter, scene, scene.root(), View(above(500055, 5538040, 120, 90), QSizeF(640, 480)), light);
+        ScenePainter().paint(
+            painter, scene, scene.root(), View(above(500055, 5538040, 120, 90), QSizeF(640, 480)), light);
     }
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
@@ -232,7 +236,8 @@ TEST(Picking, GivesBackTheStoredPointAndTheOthersBelowTheFinger)
     EXPECT_EQ(hits[1].item, next);
     EXPECT_EQ(hits[2].item, line) << "points come before the lines through them";
 
-    const Key ground = scene.insertSurface(points, {{stored - Point{9, 9, 0}, stored + Point{9, -9, 0}, stored + Point{0, 9, 0}}, {{0, 1, 2}}, {}});
+    const Key ground = scene.insertSurface(
+        points, {{stored - Point{9, 9, 0}, stored + Point{9, -9, 0}, stored + Point{0, 9, 0}}, {{0, 1, 2}}, {}});
     EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored), 15).back().item, ground);
     EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored + Point{8, 8, 0}), 5).size(), 0u);
     scene.remove(ground);
@@ -254,7 +259,7 @@ TEST(Picking, FindsInALargeSceneWhatAPlainSearchFinds)
     for (int i = 0; i < 20000; ++i) {
         places.push_back({next(), next(), 0});
         keys.push_back(scene.insertMarker(points, places.back()));
-        if (i == 15000)   // makes the index, which then has to hear of what follows
+        if (i == 15000) // makes the index, which then has to hear of what follows
             pick(scene, scene.root(), View(above(500, 500, 1000, 1000), QSizeF(500, 500)), {250, 250}, 5);
         if (i > 15000 && i % 3 == 0)
             scene.remove(keys[i - 10000]), places[i - 10000] = {-1, -1, 0};

@@ -32,7 +32,7 @@ TEST(Scene, OpensNamedSegmentsOnceAndNamelessOnesAnew)
     EXPECT_FALSE(scene.exists(sketch));
     EXPECT_EQ(scene.find(scene.root(), "workarea"), 0u);
     EXPECT_EQ(scene.segment(sketch, "late"), 0u);
-    scene.attributes(sketch).lineWeight = 3;   // harmless
+    scene.attributes(sketch).lineWeight = 3; // harmless
 }
 
 // Random insertions, growth and deletions against a plain list of what should be there.
@@ -41,7 +41,10 @@ TEST(Scene, KeepsEveryKeyRightWhileOthersComeAndGo)
     Scene scene;
     std::mt19937 random(7);
     const Key places[] = {scene.segment(scene.root(), "a"), scene.segment(scene.root(), "b")};
-    struct Line { Key key; std::vector<Point> points; };
+    struct Line {
+        Key key;
+        std::vector<Point> points;
+    };
     std::vector<Line> alive;
     std::vector<Key> gone;
     for (int step = 0; step < 30000; ++step) {
@@ -86,7 +89,7 @@ TEST(Scene, ExtentsFollowArcsTransformsIncludesAndVisibility)
 {
     Scene scene;
     const Key model = scene.segment(scene.root(), "model");
-    const Key arc = scene.insertArc(model, {0, 0, 0}, {5, 5, 0}, {10, 0, 0});   // half a circle about (5, 0)
+    const Key arc = scene.insertArc(model, {0, 0, 0}, {5, 5, 0}, {10, 0, 0}); // half a circle about (5, 0)
     EXPECT_EQ(scene.type(arc), Type::Arc);
     EXPECT_NEAR(scene.extents(arc).high.y, 5, 1e-12);
     EXPECT_EQ(scene.type(scene.insertArc(model, {0, 0, 0}, {5, 0, 0}, {10, 0, 0})), Type::Polyline);
@@ -106,14 +109,24 @@ TEST(Scene, ExtentsFollowArcsTransformsIncludesAndVisibility)
 
 TEST(Symbols, AreReadFromTheirTexts)
 {
-    const struct { const char *text; MarkerSymbol symbol; } rows[] = {
-        {".", {MarkerSymbol::None, MarkerSymbol::Dot}},      {"+", {MarkerSymbol::None, MarkerSymbol::Plus}},
-        {"X", {MarkerSymbol::None, MarkerSymbol::Cross}},    {"*", {MarkerSymbol::None, MarkerSymbol::Star}},
-        {"()", {MarkerSymbol::Circle, MarkerSymbol::Empty}}, {"(*)", {MarkerSymbol::Circle, MarkerSymbol::Filled}},
-        {"(())", {MarkerSymbol::Circle, MarkerSymbol::Ring}}, {"[x]", {MarkerSymbol::Square, MarkerSymbol::Cross}},
-        {"<.>", {MarkerSymbol::Diamond, MarkerSymbol::Dot}}, {"/\\", {MarkerSymbol::Up, MarkerSymbol::Empty}},
-        {"\\*/", {MarkerSymbol::Down, MarkerSymbol::Filled}}, {"\\./", {MarkerSymbol::Down, MarkerSymbol::Dot}},
-        {"|*>", {MarkerSymbol::Right, MarkerSymbol::Filled}}, {"<*|", {MarkerSymbol::Left, MarkerSymbol::Filled}},
+    const struct {
+        const char *text;
+        MarkerSymbol symbol;
+    } rows[] = {
+        {".", {MarkerSymbol::None, MarkerSymbol::Dot}},
+        {"+", {MarkerSymbol::None, MarkerSymbol::Plus}},
+        {"X", {MarkerSymbol::None, MarkerSymbol::Cross}},
+        {"*", {MarkerSymbol::None, MarkerSymbol::Star}},
+        {"()", {MarkerSymbol::Circle, MarkerSymbol::Empty}},
+        {"(*)", {MarkerSymbol::Circle, MarkerSymbol::Filled}},
+        {"(())", {MarkerSymbol::Circle, MarkerSymbol::Ring}},
+        {"[x]", {MarkerSymbol::Square, MarkerSymbol::Cross}},
+        {"<.>", {MarkerSymbol::Diamond, MarkerSymbol::Dot}},
+        {"/\\", {MarkerSymbol::Up, MarkerSymbol::Empty}},
+        {"\\*/", {MarkerSymbol::Down, MarkerSymbol::Filled}},
+        {"\\./", {MarkerSymbol::Down, MarkerSymbol::Dot}},
+        {"|*>", {MarkerSymbol::Right, MarkerSymbol::Filled}},
+        {"<*|", {MarkerSymbol::Left, MarkerSymbol::Filled}},
     };
     for (const auto &row : rows)
         EXPECT_TRUE(markerSymbol(QString(row.text)) == row.symbol) << row.text;

@@ -2,12 +2,12 @@
 #include "mapview/ui/mapwidget.h"
 #include "mapview/ui/menupopup.h"
 #include "mapview/ui/ndccontrol.h"
-#include "uikit/rowmodel.h"
-#include "uikit/ui/screencheck.h"
 #include "mapview/ui/smartmenu.h"
-#include "units/surveyutility.h"
-#include "uikit/ui/theme/theme.h"
+#include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/screencheck.h"
+#include "uikit/ui/theme/theme.h"
+#include "units/surveyutility.h"
 
 #include <QTest>
 
@@ -76,7 +76,7 @@ struct Street : testing::Test {
     NDCView view{model, units, program, program};
 };
 
-}
+} // namespace
 
 TEST_F(Street, LooksRightAtEverySize)
 {
@@ -130,7 +130,8 @@ TEST_F(Street, ALargeMapFollowsTheFingerWithoutATrace)
 {
     const Key many = scene.segment(model.ModelKey());
     for (int i = 0; i < 400000; ++i)
-        scene.insertLine(many, {i % 2000 * 0.5 - 400, i / 2000 * 2.0 - 150, 0}, {i % 2000 * 0.5 - 399.8, i / 2000 * 2.0 - 149, 0});
+        scene.insertLine(
+            many, {i % 2000 * 0.5 - 400, i / 2000 * 2.0 - 150, 0}, {i % 2000 * 0.5 - 399.8, i / 2000 * 2.0 - 149, 0});
     view.SetOperator(std::make_unique<NDCOpCameraPan>(view));
     MapWidget map(view);
     map.resize(800, 500);
@@ -161,7 +162,8 @@ TEST_F(Street, TheWheelZoomsAboutThePointer)
     map.resize(800, 500);
     map.show();
     const Point below = view.view().toWorld({200, 100});
-    QWheelEvent wheel({200, 100}, map.mapToGlobal(QPointF(200, 100)), {}, {0, 240}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QWheelEvent wheel({200, 100}, map.mapToGlobal(QPointF(200, 100)), {}, {0, 240}, Qt::NoButton, Qt::NoModifier,
+        Qt::NoScrollPhase, false);
     const double width = view.GetCamera().width;
     QCoreApplication::sendEvent(&map, &wheel);
     EXPECT_NEAR(view.GetCamera().width, width / 1.5625, 1e-9);
@@ -181,7 +183,8 @@ TEST_F(Street, ASmallViewFollowsTheFingerAndTakesItsDrawingWithIt)
         preview.show();
         EXPECT_NE(preview.grab().toImage().pixelColor(200, 100), Theme::current().colour(Tone::Surface));
         QTest::mousePress(&preview, Qt::LeftButton, {}, {100, 100});
-        QMouseEvent move(QEvent::MouseMove, QPointF(140, 60), preview.mapToGlobal(QPointF(140, 60)), Qt::NoButton, Qt::LeftButton, {});
+        QMouseEvent move(QEvent::MouseMove, QPointF(140, 60), preview.mapToGlobal(QPointF(140, 60)), Qt::NoButton,
+            Qt::LeftButton, {});
         QCoreApplication::sendEvent(&preview, &move);
         EXPECT_NEAR(preview.GetCamera().target.x, 5 - 1, 1e-9);
         EXPECT_NEAR(preview.GetCamera().target.y, 2.5 - 1, 1e-9);

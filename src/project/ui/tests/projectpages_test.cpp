@@ -1,8 +1,8 @@
 #include "project/ui/jobpage.h"
 #include "project/ui/projectfilespage.h"
 #include "project/ui/projectmanager.h"
-#include "uikit/ui/screencheck.h"
 #include "project/ui/unitspage.h"
+#include "uikit/ui/screencheck.h"
 
 #include <QDir>
 #include <QFile>
@@ -17,11 +17,13 @@ TEST(ProjectPages, FitEveryScreen)
         QFile file(folder.filePath(QStringLiteral("%1/%1.ini").arg(name)));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     }
-    EXPECT_EQ(screencheck::run("projects", [&] { CDlgStart(folder.path(), "Mill Lane 14", {}).DoModal(); }), QStringList());
+    EXPECT_EQ(
+        screencheck::run("projects", [&] { CDlgStart(folder.path(), "Mill Lane 14", {}).DoModal(); }), QStringList());
     EXPECT_EQ(screencheck::run("new-project", [&] { CDlgNewProj(folder.path()).DoModal(); }), QStringList());
     EXPECT_EQ(screencheck::run("job", [] { CPageProjJob({"Anna, Ben"}).DoModal(); }), QStringList());
     for (const bool isNew : {true, false})
-        EXPECT_EQ(screencheck::run(isNew ? "units-new" : "units", [&] { CPageSettingsMisc({}, isNew).DoModal(); }), QStringList());
+        EXPECT_EQ(screencheck::run(isNew ? "units-new" : "units", [&] { CPageSettingsMisc({}, isNew).DoModal(); }),
+            QStringList());
     ProjectFiles files;
     files.place = ProjectPlace::of(folder.filePath("Harbour Road"));
     files.rawFile = "Harbour Road.raw";

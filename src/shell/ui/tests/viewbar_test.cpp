@@ -1,10 +1,10 @@
 #include "shell/ui/viewcontrolbar.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "shell/ui/mainframe.h"
-#include "mapview/ui/mapwidget.h"
 #include "drawing/ndcmodel.h"
+#include "mapview/ui/mapwidget.h"
+#include "shell/ui/mainframe.h"
 #include "shell/ui/quillmarkview.h"
+#include "uikit/ui/controls/btn.h"
 #include "units/surveyutility.h"
 
 #include <QSet>

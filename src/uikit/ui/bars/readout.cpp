@@ -1,12 +1,15 @@
 #include "uikit/ui/bars/readout.h"
 
-#include "uikit/ui/theme/icons.h"
-#include "text_uikit.h"
 #include "foundation/text.h"
+#include "text_uikit.h"
+#include "uikit/ui/theme/icons.h"
 
 #include <QPainter>
 
-static int widthOf(const QFont &font, const QString &text) { return text.isEmpty() ? 0 : QFontMetrics(font).horizontalAdvance(text) + 1; }
+static int widthOf(const QFont &font, const QString &text)
+{
+    return text.isEmpty() ? 0 : QFontMetrics(font).horizontalAdvance(text) + 1;
+}
 
 static void paintTile(QPainter &painter, const QRect &tile, Tone tone, Tone ink, const QString &icon)
 {
@@ -16,7 +19,8 @@ static void paintTile(QPainter &painter, const QRect &tile, Tone tone, Tone ink,
     painter.drawRoundedRect(tile, 6, 6);
     const int size = tile.width() * 5 / 8;
     const int inset = (tile.width() - size) / 2;
-    painter.drawPixmap(tile.topLeft() + QPoint(inset, inset), icons::pixmap(icon, size, theme.colour(ink), painter.device()->devicePixelRatio()));
+    painter.drawPixmap(tile.topLeft() + QPoint(inset, inset),
+        icons::pixmap(icon, size, theme.colour(ink), painter.device()->devicePixelRatio()));
 }
 
 // ---- Readout
@@ -24,7 +28,10 @@ static void paintTile(QPainter &painter, const QRect &tile, Tone tone, Tone ink,
 Readout::Readout(QWidget *parent) : QWidget(parent)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        update();
+    });
 }
 
 void Readout::setCells(const QVector<Cell> &cells)
@@ -166,7 +173,8 @@ void Readout::paintEvent(QPaintEvent *)
         const Cell &cell = m_cells[i];
         const Place at = place(i);
         if (cell.state != NoTile)
-            paintTile(painter, at.tile, cell.state == On ? Tone::Good : Tone::Bad, Tone::Surface, cell.state == On ? QStringLiteral("check-lg") : cell.icon);
+            paintTile(painter, at.tile, cell.state == On ? Tone::Good : Tone::Bad, Tone::Surface,
+                cell.state == On ? QStringLiteral("check-lg") : cell.icon);
         painter.setFont(at.labelFont);
         painter.setPen(theme.colour(cell.state == NoTile ? Tone::Soft : Tone::Text));
         painter.drawText(at.label, Qt::AlignLeft | Qt::AlignVCenter, at.labelText);
@@ -184,7 +192,10 @@ void Readout::paintEvent(QPaintEvent *)
 StatusCell::StatusCell(const QString &label, QWidget *parent) : QWidget(parent), m_label(label)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        update();
+    });
 }
 
 void StatusCell::setLabel(const QString &label)
@@ -237,7 +248,8 @@ void StatusCell::paintEvent(QPaintEvent *)
     }
     const char *icon = m_state == Good ? "check-circle-fill" : "exclamation-triangle-fill";
     const Tone ink = m_state == Good ? Tone::Good : m_state == Bad ? Tone::Bad : Tone::Text;
-    painter.drawPixmap(inner.x(), (height() - 22) / 2, icons::pixmap(QLatin1String(icon), 22, theme.colour(ink), devicePixelRatioF()));
+    painter.drawPixmap(
+        inner.x(), (height() - 22) / 2, icons::pixmap(QLatin1String(icon), 22, theme.colour(ink), devicePixelRatioF()));
     painter.drawText(inner.adjusted(30, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, m_value);
 }
 
@@ -246,7 +258,10 @@ void StatusCell::paintEvent(QPaintEvent *)
 ProgressCard::ProgressCard(QWidget *parent) : QWidget(parent)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        update();
+    });
 }
 
 void ProgressCard::setTexts(const QString &heading, const QString &detail, const QString &icon)
@@ -308,7 +323,8 @@ void ProgressCard::paintLargeCount(QPainter &painter, const QRect &room) const
     painter.drawText(left, baseline, done);
     painter.setFont(small);
     painter.setPen(theme.colour(Tone::Soft));
-    painter.drawText(left + widthOf(large, done) + 16, baseline - (QFontMetrics(large).capHeight() - QFontMetrics(small).capHeight()) / 2, total);
+    painter.drawText(left + widthOf(large, done) + 16,
+        baseline - (QFontMetrics(large).capHeight() - QFontMetrics(small).capHeight()) / 2, total);
 }
 
 void ProgressCard::paintEvent(QPaintEvent *)
@@ -333,7 +349,8 @@ void ProgressCard::paintEvent(QPaintEvent *)
     painter.drawText(QRect(text.x(), top, text.width(), headingHeight), Qt::AlignLeft | Qt::AlignVCenter, m_heading);
     painter.setFont(theme.font(16));
     painter.setPen(theme.colour(Tone::Soft));
-    painter.drawText(QRect(text.x(), top + headingHeight, text.width(), detailHeight), Qt::AlignLeft | Qt::AlignVCenter, m_detail);
+    painter.drawText(
+        QRect(text.x(), top + headingHeight, text.width(), detailHeight), Qt::AlignLeft | Qt::AlignVCenter, m_detail);
     if (m_total <= 0)
         return;
     const QRect bar(16, height() - 32, width() - 32, 16);
@@ -342,7 +359,8 @@ void ProgressCard::paintEvent(QPaintEvent *)
     painter.setPen(Qt::NoPen);
     painter.setBrush(theme.colour(Tone::Hair));
     painter.drawRoundedRect(bar, 8, 8);
-    painter.setClipRect(bar.x(), bar.y(), int(qint64(bar.width()) * qBound(0, m_done, m_total) / m_total), bar.height());
+    painter.setClipRect(
+        bar.x(), bar.y(), int(qint64(bar.width()) * qBound(0, m_done, m_total) / m_total), bar.height());
     painter.setBrush(theme.colour(Tone::Accent));
     painter.drawRoundedRect(bar, 8, 8);
 }

@@ -13,12 +13,12 @@ class Readout : public QWidget, public PaintsText {
 public:
     enum State { NoTile, Off, On }; ///< On: within the limit; the tile then shows a tick
     struct Cell {
-        QString label;      ///< "North"
+        QString label; ///< "North"
         QString shortLabel; ///< "N", where the figures stand in one line; may be empty
         QString value;
         QString unit = {};
         State state = NoTile;
-        QString icon = {};  ///< "arrow-up"
+        QString icon = {}; ///< "arrow-up"
     };
 
     explicit Readout(QWidget *parent = nullptr);
@@ -89,7 +89,8 @@ class ProgressCard : public QWidget, public PaintsText {
 public:
     explicit ProgressCard(QWidget *parent = nullptr);
 
-    void setTexts(const QString &heading, const QString &detail, const QString &icon = QStringLiteral("hourglass-split"));
+    void setTexts(
+        const QString &heading, const QString &detail, const QString &icon = QStringLiteral("hourglass-split"));
     /// A total of 0 shows no bar.
     void setProgress(int done, int total);
     /// The tile turns to a tick on green.

@@ -17,7 +17,8 @@ static constexpr int plainHeight = 56;
 static int heightOf(const QWidget *piece)
 {
     const auto *button = qobject_cast<const CBtn *>(piece);
-    return button && !button->text().isEmpty() && !button->iconName().isEmpty() ? Theme::current().rowHeight() : plainHeight;
+    return button && !button->text().isEmpty() && !button->iconName().isEmpty() ? Theme::current().rowHeight()
+                                                                                : plainHeight;
 }
 
 CXGToolbar::CXGToolbar(QWidget *parent) : QWidget(parent)
@@ -200,6 +201,7 @@ bool CXGToolbar::focusNextPrevChild(bool next)
         return false;
     const qsizetype count = stops.size();
     const qsizetype at = stops.indexOf(QApplication::focusWidget());
-    stops[at < 0 ? 0 : (at + (next ? 1 : count - 1)) % count]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    stops[at < 0 ? 0 : (at + (next ? 1 : count - 1)) % count]->setFocus(
+        next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;
 }

@@ -35,7 +35,7 @@ public:
     void setEscapeCommand(int command) { m_escapeCommand = command; }
 
     /// Called when the sizes of the screen change; a bar that places something itself does it here.
-    virtual void ApplyScaling() {}
+    virtual void ApplyScaling() { }
 
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override { return place(width, false); }

@@ -1,8 +1,8 @@
 #include "uikit/ui/controls/btn.h"
 
+#include "uikit/ui/controls/tipwnd.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
-#include "uikit/ui/controls/tipwnd.h"
 
 #include <QMetaMethod>
 #include <QMouseEvent>
@@ -25,7 +25,10 @@ CBtn::CBtn(const QString &caption, const QString &icon, QWidget *parent) : QPush
 {
     setFocusPolicy(Qt::StrongFocus);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        update();
+    });
 }
 
 void CBtn::setRole(Role role)
@@ -178,7 +181,8 @@ void CBtn::paintEvent(QPaintEvent *)
     if (hasFocus()) {
         painter.setPen(QPen(theme.colour(Tone::Text), 3));
         painter.setBrush(Qt::NoBrush);
-        painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), Theme::radius - 1.5, Theme::radius - 1.5);
+        painter.drawRoundedRect(
+            QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), Theme::radius - 1.5, Theme::radius - 1.5);
     }
 
     const Face face = this->face(size());

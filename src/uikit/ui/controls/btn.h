@@ -13,12 +13,12 @@ public:
         Plain,
         Primary, ///< the one filled button of a screen
         Tonal,
-        Flat,  ///< no border: icons of bars and headers
+        Flat, ///< no border: icons of bars and headers
         Entry, ///< a large entry of a menu page: icon in a tile, caption, its key
-        Key    ///< a key of the key pad
+        Key ///< a key of the key pad
     };
 
-    explicit CBtn(QWidget *parent = nullptr) : CBtn({}, {}, parent) {}
+    explicit CBtn(QWidget *parent = nullptr) : CBtn({}, {}, parent) { }
     CBtn(const QString &caption, const QString &icon, QWidget *parent = nullptr);
 
     void setRole(Role role);

@@ -1,10 +1,10 @@
 #include "uikit/ui/controls/editex.h"
 
-#include "uikit/ui/controls/keypad.h"
-#include "uikit/ui/kitservices.h"
-#include "uikit/ui/dialogs/pagestack.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/kitservices.h"
 
 #include <QMenu>
 #include <QMouseEvent>
@@ -33,7 +33,7 @@ constexpr Source sources[] = {
 };
 } // namespace
 
-CEditEx::CEditEx(QWidget *parent) : QLineEdit(parent) {}
+CEditEx::CEditEx(QWidget *parent) : QLineEdit(parent) { }
 
 CEditEx::~CEditEx()
 {
@@ -47,14 +47,17 @@ void CEditEx::Init(int modes, QWidget *parent)
     m_parent = parent;
     const int tap = KitServices::current().GetTapMode();
     if (m_modes & (FromPointList | FromDatabase | NewPoint))
-        setPlaceholderText(tap == 2 ? CLoadStr(text::TapForChoices) : tap == 3 ? CLoadStr(text::TapTwiceForChoices) : QString());
+        setPlaceholderText(tap == 2 ? CLoadStr(text::TapForChoices)
+                : tap == 3          ? CLoadStr(text::TapTwiceForChoices)
+                                    : QString());
 }
 
 void CEditEx::setTyping(Typing typing)
 {
     m_typing = typing;
     setInputMethodHints(typing == Letters ? Qt::ImhNoPredictiveText
-                            : typing == DigitsOnly ? Qt::ImhDigitsOnly : Qt::ImhFormattedNumbersOnly);
+            : typing == DigitsOnly        ? Qt::ImhDigitsOnly
+                                          : Qt::ImhFormattedNumbersOnly);
 }
 
 void CEditEx::SetReadOnly(bool on)
@@ -89,7 +92,8 @@ void CEditEx::mouseDoubleClickEvent(QMouseEvent *event)
 
 void CEditEx::focusOutEvent(QFocusEvent *event)
 {
-    if (m_isReadingPending && event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason) {
+    if (m_isReadingPending && event->reason() != Qt::PopupFocusReason
+        && event->reason() != Qt::ActiveWindowFocusReason) {
         cancelReading();
         clear();
     }
@@ -103,7 +107,8 @@ int CEditEx::askForMode()
         if (!(modes() & source.mode))
             continue;
         const QString caption = CLoadStr(source.text);
-        menu.addAction(source.mode == FromInstrument ? caption.arg(KitServices::current().GetInstrumentWaitText()) : caption)
+        menu.addAction(
+                source.mode == FromInstrument ? caption.arg(KitServices::current().GetInstrumentWaitText()) : caption)
             ->setData(source.mode);
     }
     menu.addSeparator();

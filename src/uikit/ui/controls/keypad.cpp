@@ -1,9 +1,9 @@
 #include "uikit/ui/controls/keypad.h"
 
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/kitservices.h"
-#include "text_uikit.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
@@ -25,18 +25,54 @@ struct Key {
 };
 
 constexpr Key keys[48] = {
-    {'A', 'a', {0, 1}, {0, 1}}, {'B', 'b', {1, 1}, {1, 1}}, {'C', 'c', {2, 1}, {2, 1}}, {'D', 'd', {3, 1}, {3, 1}},
-    {'E', 'e', {4, 1}, {4, 1}}, {'F', 'f', {0, 2}, {0, 2}}, {'G', 'g', {1, 2}, {1, 2}}, {'H', 'h', {2, 2}, {2, 2}},
-    {'I', 'i', {3, 2}, {3, 2}}, {'J', 'j', {4, 2}, {4, 2}}, {'K', 'k', {0, 3}, {0, 3}}, {'L', 'l', {1, 3}, {1, 3}},
-    {'M', 'm', {2, 3}, {2, 3}}, {'N', 'n', {3, 3}, {3, 3}}, {'O', 'o', {4, 3}, {4, 3}}, {'P', 'p', {0, 4}, {0, 4}},
-    {'Q', 'q', {1, 4}, {1, 4}}, {'R', 'r', {2, 4}, {2, 4}}, {'S', 's', {3, 4}, {3, 4}}, {'T', 't', {4, 4}, {4, 4}},
-    {'U', 'u', {0, 5}, {0, 5}}, {'V', 'v', {1, 5}, {1, 5}}, {'W', 'w', {2, 5}, {2, 5}}, {'X', 'x', {3, 5}, {3, 5}},
-    {'Y', 'y', {4, 5}, {4, 5}}, {'Z', 'z', {0, 6}, {0, 6}}, {'1', '!', {5, 3}, {0, 9}}, {'2', '[', {6, 3}, {1, 9}},
-    {'3', ']', {7, 3}, {2, 9}}, {'4', '$', {5, 2}, {0, 8}}, {'5', '(', {6, 2}, {1, 8}}, {'6', ')', {7, 2}, {2, 8}},
-    {'7', '&', {5, 1}, {0, 7}}, {'8', '%', {6, 1}, {1, 7}}, {'9', '^', {7, 1}, {2, 7}}, {'0', '@', {5, 4}, {0, 10}},
-    {'.', '>', {6, 4}, {1, 10}}, {',', '<', {7, 4}, {2, 10}}, {'-', '_', {5, 5}, {3, 7}}, {'+', ';', {6, 5}, {4, 7}},
-    {'/', '\\', {7, 5}, {3, 8}}, {' ', ' ', {1, 6}, {1, 6}}, {'*', '{', {2, 6}, {3, 9}}, {'#', '}', {3, 6}, {4, 9}},
-    {'?', '|', {4, 6}, {3, 10}}, {'=', ':', {5, 6}, {4, 8}}, {'\'', '~', {6, 6}, {4, 10}}, {'"', '`', {7, 6}, {4, 11}},
+    {'A', 'a', {0, 1}, {0, 1}},
+    {'B', 'b', {1, 1}, {1, 1}},
+    {'C', 'c', {2, 1}, {2, 1}},
+    {'D', 'd', {3, 1}, {3, 1}},
+    {'E', 'e', {4, 1}, {4, 1}},
+    {'F', 'f', {0, 2}, {0, 2}},
+    {'G', 'g', {1, 2}, {1, 2}},
+    {'H', 'h', {2, 2}, {2, 2}},
+    {'I', 'i', {3, 2}, {3, 2}},
+    {'J', 'j', {4, 2}, {4, 2}},
+    {'K', 'k', {0, 3}, {0, 3}},
+    {'L', 'l', {1, 3}, {1, 3}},
+    {'M', 'm', {2, 3}, {2, 3}},
+    {'N', 'n', {3, 3}, {3, 3}},
+    {'O', 'o', {4, 3}, {4, 3}},
+    {'P', 'p', {0, 4}, {0, 4}},
+    {'Q', 'q', {1, 4}, {1, 4}},
+    {'R', 'r', {2, 4}, {2, 4}},
+    {'S', 's', {3, 4}, {3, 4}},
+    {'T', 't', {4, 4}, {4, 4}},
+    {'U', 'u', {0, 5}, {0, 5}},
+    {'V', 'v', {1, 5}, {1, 5}},
+    {'W', 'w', {2, 5}, {2, 5}},
+    {'X', 'x', {3, 5}, {3, 5}},
+    {'Y', 'y', {4, 5}, {4, 5}},
+    {'Z', 'z', {0, 6}, {0, 6}},
+    {'1', '!', {5, 3}, {0, 9}},
+    {'2', '[', {6, 3}, {1, 9}},
+    {'3', ']', {7, 3}, {2, 9}},
+    {'4', '$', {5, 2}, {0, 8}},
+    {'5', '(', {6, 2}, {1, 8}},
+    {'6', ')', {7, 2}, {2, 8}},
+    {'7', '&', {5, 1}, {0, 7}},
+    {'8', '%', {6, 1}, {1, 7}},
+    {'9', '^', {7, 1}, {2, 7}},
+    {'0', '@', {5, 4}, {0, 10}},
+    {'.', '>', {6, 4}, {1, 10}},
+    {',', '<', {7, 4}, {2, 10}},
+    {'-', '_', {5, 5}, {3, 7}},
+    {'+', ';', {6, 5}, {4, 7}},
+    {'/', '\\', {7, 5}, {3, 8}},
+    {' ', ' ', {1, 6}, {1, 6}},
+    {'*', '{', {2, 6}, {3, 9}},
+    {'#', '}', {3, 6}, {4, 9}},
+    {'?', '|', {4, 6}, {3, 10}},
+    {'=', ':', {5, 6}, {4, 8}},
+    {'\'', '~', {6, 6}, {4, 10}},
+    {'"', '`', {7, 6}, {4, 11}},
 };
 
 struct Span {
@@ -47,19 +83,26 @@ struct Span {
 Span cellsOf(CharacterKeys::Place place, bool isWide)
 {
     switch (place) {
-    case CharacterKeys::Line: return {{0, 0}, 5};
-    case CharacterKeys::Backspace: return isWide ? Span{{5, 0}, 1} : Span{{2, 6}, 1};
-    case CharacterKeys::Shift: return isWide ? Span{{6, 0}, 2} : Span{{3, 6}, 2};
-    case CharacterKeys::Accept: return isWide ? Span{{0, 7}, 3} : Span{{0, 11}, 2};
-    case CharacterKeys::Calculator: return isWide ? Span{{3, 7}, 2} : Span{{2, 11}, 1};
-    case CharacterKeys::Leave: return isWide ? Span{{5, 7}, 3} : Span{{3, 11}, 1};
+    case CharacterKeys::Line:
+        return {{0, 0}, 5};
+    case CharacterKeys::Backspace:
+        return isWide ? Span{{5, 0}, 1} : Span{{2, 6}, 1};
+    case CharacterKeys::Shift:
+        return isWide ? Span{{6, 0}, 2} : Span{{3, 6}, 2};
+    case CharacterKeys::Accept:
+        return isWide ? Span{{0, 7}, 3} : Span{{0, 11}, 2};
+    case CharacterKeys::Calculator:
+        return isWide ? Span{{3, 7}, 2} : Span{{2, 11}, 1};
+    case CharacterKeys::Leave:
+        return isWide ? Span{{5, 7}, 3} : Span{{3, 11}, 1};
     }
     return {{0, 0}, 1};
 }
 
 QString caption(char character)
 {
-    return character == ' ' ? CLoadStr(text::KeySpace) : QString(QLatin1Char(character)).replace('&', QLatin1String("&&"));
+    return character == ' ' ? CLoadStr(text::KeySpace)
+                            : QString(QLatin1Char(character)).replace('&', QLatin1String("&&"));
 }
 
 CBtn *makeKey(const QString &caption, const QString &icon, QWidget *parent)
@@ -168,7 +211,9 @@ QWidget *KeyPadPanel::makeNumbers()
     for (const char *text : {"7", "8", "9", "<", "4", "5", "6", "+", "1", "2", "3", "-", "0", "."}) {
         const QString typed = QLatin1String(text);
         const bool isBackspace = typed == QLatin1String("<");
-        CBtn *key = makeKey(isBackspace ? QString() : typed == QLatin1String("-") ? QString(QChar(0x2212)) : typed,
+        CBtn *key = makeKey(isBackspace       ? QString()
+                : typed == QLatin1String("-") ? QString(QChar(0x2212))
+                                              : typed,
             isBackspace ? QStringLiteral("backspace") : QString(), grid);
         connect(key, &CBtn::clicked, this,
             [this, typed, isBackspace] { type(isBackspace ? Qt::Key_Backspace : 0, isBackspace ? QString() : typed); });
@@ -304,7 +349,8 @@ int CKeyPadDlg::Run(const QString &text, bool digitsOnly, int selectionStart, in
     m_line->setText(text);
     const int end = selectionEnd < 0 ? int(text.size()) : selectionEnd;
     // The focus selects everything on its way in.
-    QMetaObject::invokeMethod(this, [=, this] { m_line->setSelection(selectionStart, end - selectionStart); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        this, [=, this] { m_line->setSelection(selectionStart, end - selectionStart); }, Qt::QueuedConnection);
     return DoModal();
 }
 
@@ -316,8 +362,8 @@ void CKeyPadDlg::typeInto(QLineEdit *field)
     const QPointer<QLineEdit> target(field);
     CKeyPadDlg pad(field->window());
     pad.m_line->setMaxLength(field->maxLength());
-    const int result = pad.Run(field->text(), edit && edit->typing() == CEditEx::DigitsOnly, 0, -1,
-        field->echoMode() == QLineEdit::Password);
+    const int result = pad.Run(
+        field->text(), edit && edit->typing() == CEditEx::DigitsOnly, 0, -1, field->echoMode() == QLineEdit::Password);
     if (!target)
         return;
     target->setFocus();

@@ -1,7 +1,10 @@
 #include "uikit/ui/controls/staticex.h"
 
 CStaticEx::CStaticEx(const QString &text, int size, int weight, Tone tone, QWidget *parent)
-    : QLabel(text, parent), m_size(size), m_weight(weight), m_tone(tone)
+    : QLabel(text, parent),
+      m_size(size),
+      m_weight(weight),
+      m_tone(tone)
 {
     // What is shown may come from a file or an instrument: never take it for markup.
     setTextFormat(Qt::PlainText);

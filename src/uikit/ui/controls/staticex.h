@@ -8,9 +8,9 @@
 class CStaticEx : public QLabel {
     Q_OBJECT
 public:
-    explicit CStaticEx(QWidget *parent = nullptr) : CStaticEx({}, 18, 400, Tone::Text, parent) {}
-    explicit CStaticEx(const QString &text, int size = 18, int weight = 400, Tone tone = Tone::Text,
-        QWidget *parent = nullptr);
+    explicit CStaticEx(QWidget *parent = nullptr) : CStaticEx({}, 18, 400, Tone::Text, parent) { }
+    explicit CStaticEx(
+        const QString &text, int size = 18, int weight = 400, Tone tone = Tone::Text, QWidget *parent = nullptr);
 
     /// A text size of the 480 x 800 design; false and no change when it is not above 0.
     bool SetFontHeight(int size);

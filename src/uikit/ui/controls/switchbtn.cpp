@@ -12,7 +12,10 @@ SwitchBtn::SwitchBtn(const QString &caption, bool isOn, QWidget *parent) : QAbst
     setChecked(isOn);
     setFocusPolicy(Qt::StrongFocus);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        update();
+    });
 }
 
 QSize SwitchBtn::sizeHint() const
@@ -61,5 +64,6 @@ void SwitchBtn::paintEvent(QPaintEvent *)
     painter.setFont(theme.font(18));
     painter.drawText(captionPlace(), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, text());
     const QSize size = switchSize();
-    paintSwitch(painter, {QPoint(width() - 16 - size.width(), (height() - size.height()) / 2), size}, isChecked(), isEnabled());
+    paintSwitch(
+        painter, {QPoint(width() - 16 - size.width(), (height() - size.height()) / 2), size}, isChecked(), isEnabled());
 }

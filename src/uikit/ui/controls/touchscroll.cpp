@@ -40,7 +40,8 @@ void TouchScroll::decideBar()
 {
     if (!widget())
         return;
-    const int needed = widget()->layout() ? widget()->layout()->totalHeightForWidth(width()) : widget()->heightForWidth(width());
+    const int needed
+        = widget()->layout() ? widget()->layout()->totalHeightForWidth(width()) : widget()->heightForWidth(width());
     const auto policy = needed > height() ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff;
     if (policy != verticalScrollBarPolicy())
         setVerticalScrollBarPolicy(policy);

@@ -10,7 +10,7 @@ class CBtn;
 class ButtonBar : public QWidget {
     Q_OBJECT
 public:
-    explicit ButtonBar(QWidget *parent) : QWidget(parent) {}
+    explicit ButtonBar(QWidget *parent) : QWidget(parent) { }
 
     void setButtons(const QList<CBtn *> &buttons);
     const QList<CBtn *> &buttons() const { return m_buttons; }

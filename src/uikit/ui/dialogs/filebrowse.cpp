@@ -1,15 +1,15 @@
 #include "uikit/ui/dialogs/filebrowse.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/editex.h"
+#include "text_uikit.h"
 #include "uikit/filechoice.h"
 #include "uikit/filemodel.h"
-#include "uikit/ui/lists/foldertree.h"
-#include "uikit/ui/forms/formfield.h"
-#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "text_uikit.h"
 #include "uikit/ui/dialogs/textpage.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/lists/foldertree.h"
+#include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
@@ -57,13 +57,20 @@ private:
     QWidget *m_name;
 };
 
-QString withSlash(const QString &folder) { return folder.endsWith(QLatin1Char('/')) ? folder : folder + QLatin1Char('/'); }
+QString withSlash(const QString &folder)
+{
+    return folder.endsWith(QLatin1Char('/')) ? folder : folder + QLatin1Char('/');
+}
 
 } // namespace
 
 CFileBrowseQM::CFileBrowseQM(QWidget *parent)
-    : CXGDialog(parent), m_folder(withSlash(QDir::homePath())), m_tree(new FolderTree), m_files(new FileModel(this)),
-      m_list(new GridView(m_files)), m_nameEdit(new CEditEx)
+    : CXGDialog(parent),
+      m_folder(withSlash(QDir::homePath())),
+      m_tree(new FolderTree),
+      m_files(new FileModel(this)),
+      m_list(new GridView(m_files)),
+      m_nameEdit(new CEditEx)
 {
     SetHelpPage(QStringLiteral("choose_file.htm"));
     m_nameEdit->Init(CEditEx::FromKeyPad);
@@ -93,7 +100,9 @@ void CFileBrowseQM::SetOptions(int options)
     m_options = options;
     SetHeaderStyle(options & CanView ? OkExtraCancel : OkCancel);
     SetExtraButton(CLoadStr(text::ViewFile), QStringLiteral("eye"));
-    SetOkButton(CLoadStr(options & ChooseFolder ? text::ChooseFolder : options & Save ? text::SaveFile : text::OpenFile));
+    SetOkButton(CLoadStr(options & ChooseFolder ? text::ChooseFolder
+            : options & Save                    ? text::SaveFile
+                                                : text::OpenFile));
     m_list->setVisible(!(options & ChooseFolder));
     m_nameField->setVisible(options & Save);
     static_cast<BrowsePage *>(content())->arrange();
@@ -198,8 +207,10 @@ bool CFileBrowseQM::acceptTypedName()
         m_nameField->setError(true);
         return false;
     }
-    return !exists || CPrompt(title()).AskYesNo(CLoadStr(text::ReplaceFileQuestion).arg(m_name), 1, {},
-                          CLoadStr(text::ReplaceFile), CLoadStr(text::KeepFile)) == 1;
+    return !exists
+        || CPrompt(title()).AskYesNo(CLoadStr(text::ReplaceFileQuestion).arg(m_name), 1, {},
+               CLoadStr(text::ReplaceFile), CLoadStr(text::KeepFile))
+        == 1;
 }
 
 void CFileBrowseQM::OnCommand(int command)
@@ -233,4 +244,7 @@ QString CFileBrowse::GetFileExt() const
     return point < 0 ? QString() : path.mid(point + 1).toLower();
 }
 
-void CFileBrowse::ShowFileWritten() { CPrompt(m_dialog.title()).ShowNotice(CLoadStr(text::FileWritten).arg(GetPathName())); }
+void CFileBrowse::ShowFileWritten()
+{
+    CPrompt(m_dialog.title()).ShowNotice(CLoadStr(text::FileWritten).arg(GetPathName()));
+}

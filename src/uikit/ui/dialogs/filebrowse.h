@@ -23,7 +23,7 @@ public:
         Open = 2,
         Save = 4,
         MayReplace = 16, ///< with Save: an existing file is replaced after a question, else refused
-        CanView = 32,    ///< a button that shows the file's text
+        CanView = 32, ///< a button that shows the file's text
         NoSize = 256,
         NoDate = 512
     };

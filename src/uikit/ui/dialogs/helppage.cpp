@@ -11,7 +11,8 @@ HelpPage::HelpPage(const QString &path, QWidget *parent) : CXGDialog(parent)
 {
     auto *browser = new QTextBrowser;
     browser->setOpenExternalLinks(false);
-    browser->setSource(path.startsWith(QLatin1Char(':')) ? QUrl(QStringLiteral("qrc") + path) : QUrl::fromLocalFile(path));
+    browser->setSource(
+        path.startsWith(QLatin1Char(':')) ? QUrl(QStringLiteral("qrc") + path) : QUrl::fromLocalFile(path));
     QScroller::grabGesture(browser->viewport(), QScroller::TouchGesture);
     SetTitle(browser->documentTitle().isEmpty() ? CLoadStr(text::Help) : browser->documentTitle());
     SetHeaderStyle(BackOnly);

@@ -1,12 +1,12 @@
 #include "uikit/ui/dialogs/listchoice.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/lists/gridview.h"
 #include "text_app_ui.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/lists/gridview.h"
 
-std::optional<QVariant> chooseFromList(const QString &title, const QStringList &columns, const QList<RowModel::Row> &rows,
-    const QVariant &selected, const QString &emptyText, QWidget *parent)
+std::optional<QVariant> chooseFromList(const QString &title, const QStringList &columns,
+    const QList<RowModel::Row> &rows, const QVariant &selected, const QString &emptyText, QWidget *parent)
 {
     CXGDialog dialog(parent);
     dialog.SetTitle(title);

@@ -1,15 +1,17 @@
 #include "uikit/ui/dialogs/menupage.h"
 
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/theme/theme.h"
 #include "uikit/ui/controls/touchscroll.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 
 static const QString entryKeys = QStringLiteral("123456789ABC");
 
-CMenuPage::CMenuPage(const QString &title, const QString &subtitle, QWidget *parent) : CXGDialog(parent), m_page(new QWidget)
+CMenuPage::CMenuPage(const QString &title, const QString &subtitle, QWidget *parent)
+    : CXGDialog(parent),
+      m_page(new QWidget)
 {
     SetTitle(title);
     SetSubtitle(subtitle);

@@ -1,7 +1,7 @@
 #include "uikit/ui/dialogs/pagestack.h"
 
-#include "uikit/ui/theme/theme.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -16,8 +16,9 @@ public:
     {
         setAttribute(Qt::WA_DeleteOnClose);
         const Theme::Screen screen = Theme::current().screen();
-        resize(screen == Theme::Portrait ? QSize(480, 800) : screen == Theme::Landscape ? QSize(800, 480)
-                                                                                        : QSize(1280, 800));
+        resize(screen == Theme::Portrait     ? QSize(480, 800)
+                : screen == Theme::Landscape ? QSize(800, 480)
+                                             : QSize(1280, 800));
         connect(&m_stack, &PageStack::coveredChanged, this, [this](bool isCovered) {
             if (isCovered)
                 show();

@@ -1,12 +1,12 @@
 #include "uikit/ui/dialogs/progresswnd.h"
 
 #include "foundation/baseapp.h"
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/buttonbar.h"
-#include "uikit/ui/kitservices.h"
-#include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/controls/staticex.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/dialogs/buttonbar.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/kitservices.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -15,7 +15,9 @@
 CProgressWnd::CProgressWnd(QWidget *parent, const QString &title, bool hasCancel)
     : QWidget(PageStack::of(parent).window()),
       m_title(new CStaticEx(title.isEmpty() ? CLoadStr(text::WorkingTitle) : title, 22, 700, Tone::Text, this)),
-      m_message(new CStaticEx({}, 18, 400, Tone::Soft, this)), m_bar(new QProgressBar(this)), m_buttons(new ButtonBar(this)),
+      m_message(new CStaticEx({}, 18, 400, Tone::Soft, this)),
+      m_bar(new QProgressBar(this)),
+      m_buttons(new ButtonBar(this)),
       m_cancel(new CBtn(CLoadStr(text::CancelWork), {}, m_buttons))
 {
     hide();
@@ -144,4 +146,7 @@ void CProgressWnd::arrange()
     update();
 }
 
-void CProgressWnd::paintEvent(QPaintEvent *) { sheet::paint(*this, m_place, QStringLiteral("hourglass-split"), Tone::AccentSoft); }
+void CProgressWnd::paintEvent(QPaintEvent *)
+{
+    sheet::paint(*this, m_place, QStringLiteral("hourglass-split"), Tone::AccentSoft);
+}

@@ -1,20 +1,24 @@
 #include "uikit/ui/dialogs/prompt.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/buttonbar.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/kitservices.h"
-#include "uikit/ui/controls/staticex.h"
 #include "text_foundation.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/touchscroll.h"
+#include "uikit/ui/dialogs/buttonbar.h"
+#include "uikit/ui/kitservices.h"
 
 #include <QCheckBox>
 #include <QKeyEvent>
 
 CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
-    : CXGDialog(parent), m_soundEvent(soundEvent), m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
-      m_scroll(new TouchScroll(this)), m_message(new CStaticEx({}, 18, 400, Tone::Text)), m_check(new QCheckBox(this)),
+    : CXGDialog(parent),
+      m_soundEvent(soundEvent),
+      m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
+      m_scroll(new TouchScroll(this)),
+      m_message(new CStaticEx({}, 18, 400, Tone::Text)),
+      m_check(new QCheckBox(this)),
       m_input(new CEditEx(this))
 {
     SetTitle(title);
@@ -57,7 +61,8 @@ int CPrompt::PromptWithExtraButton(const QString &message, int firstIsDefault, c
     return DoPrompt(message, firstIsDefault, checkBox);
 }
 
-int CPrompt::AskYesNo(const QString &message, int yesIsDefault, const QString &checkBox, const QString &yes, const QString &no)
+int CPrompt::AskYesNo(
+    const QString &message, int yesIsDefault, const QString &checkBox, const QString &yes, const QString &no)
 {
     SetHeaderStyle(OkCancel);
     SetOkButton(yes.isEmpty() ? CLoadStr(text::Yes) : yes);
@@ -103,8 +108,9 @@ int CPrompt::PromptInput(const QString &message, const QString &initial, int max
 void CPrompt::OnInitDialog()
 {
     const bool hasFirst = headerStyle() != CancelOnly && headerStyle() != BackOnly;
-    setFirstField(m_isEntry ? static_cast<QWidget *>(m_input)
-                            : hasFirst && m_firstIsDefault ? okButton() : cancelButton());
+    setFirstField(m_isEntry                ? static_cast<QWidget *>(m_input)
+            : hasFirst && m_firstIsDefault ? okButton()
+                                           : cancelButton());
     // The filled button is the one that Enter presses.
     if (hasFirst && !m_isEntry) {
         okButton()->setRole(m_firstIsDefault ? CBtn::Primary : CBtn::Plain);

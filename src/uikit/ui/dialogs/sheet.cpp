@@ -1,8 +1,8 @@
 #include "uikit/ui/dialogs/sheet.h"
 
+#include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/theme/icons.h"
-#include "uikit/ui/controls/touchscroll.h"
 
 #include <QLabel>
 #include <QPainter>
@@ -78,5 +78,6 @@ void sheet::paint(QWidget &page, const Place &place, const QString &icon, Tone t
     const int size = place.tile.width() * 5 / 8;
     const int inset = (place.tile.width() - size) / 2;
     const QColor ink = theme.colour(tile == Tone::Amber ? Tone::OnAmber : Tone::Text);
-    painter.drawPixmap(place.tile.topLeft() + QPoint(inset, inset), icons::pixmap(icon, size, ink, page.devicePixelRatioF()));
+    painter.drawPixmap(
+        place.tile.topLeft() + QPoint(inset, inset), icons::pixmap(icon, size, ink, page.devicePixelRatioF()));
 }

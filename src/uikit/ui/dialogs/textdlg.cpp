@@ -1,7 +1,7 @@
 #include "uikit/ui/dialogs/textdlg.h"
 
-#include "uikit/ui/controls/switchbtn.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QPlainTextEdit>

@@ -12,7 +12,8 @@ TextPage::TextPage(const QString &title, const QString &text, QWidget *parent) :
     auto *view = new QPlainTextEdit;
     QFont columns = QFontDatabase::systemFont(QFontDatabase::FixedFont);
     columns.setPixelSize(Theme::current().textSize(16));
-    view->setStyleSheet(QStringLiteral("font-family:\"%1\";font-size:%2px").arg(columns.family()).arg(columns.pixelSize()));
+    view->setStyleSheet(
+        QStringLiteral("font-family:\"%1\";font-size:%2px").arg(columns.family()).arg(columns.pixelSize()));
     view->setReadOnly(true);
     view->setLineWrapMode(QPlainTextEdit::NoWrap);
     QScroller::grabGesture(view->viewport(), QScroller::TouchGesture);

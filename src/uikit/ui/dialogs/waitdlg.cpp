@@ -1,10 +1,10 @@
 #include "uikit/ui/dialogs/waitdlg.h"
 
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/controls/staticex.h"
-#include "text_uikit.h"
 
 #include <QProgressBar>
 
@@ -12,8 +12,11 @@ static constexpr int stepMs = 500;
 static constexpr int steps = 10;
 
 CWaitDlg::CWaitDlg(const QString &title, const QString &text, QWidget *parent)
-    : CXGDialog(parent), m_queue(std::make_shared<WaitQueue>()), m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
-      m_text(new CStaticEx(text, 18, 400, Tone::Soft, this)), m_bar(new QProgressBar(this))
+    : CXGDialog(parent),
+      m_queue(std::make_shared<WaitQueue>()),
+      m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
+      m_text(new CStaticEx(text, 18, 400, Tone::Soft, this)),
+      m_bar(new QProgressBar(this))
 {
     SetTitle(title);
     SetHeaderStyle(CancelOnly);
@@ -96,4 +99,7 @@ void CWaitDlg::arrange()
     update();
 }
 
-void CWaitDlg::paintEvent(QPaintEvent *) { sheet::paint(*this, m_place, QStringLiteral("hourglass-split"), Tone::AccentSoft); }
+void CWaitDlg::paintEvent(QPaintEvent *)
+{
+    sheet::paint(*this, m_place, QStringLiteral("hourglass-split"), Tone::AccentSoft);
+}

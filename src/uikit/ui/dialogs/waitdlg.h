@@ -1,8 +1,8 @@
 #pragma once
 
 #include "uikit/ui/dialogs/sheet.h"
-#include "uikit/waitqueue.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/waitqueue.h"
 
 #include <memory>
 
@@ -29,7 +29,7 @@ public:
 
 protected:
     void OnInitDialog() override { showNews(); }
-    void OnOK() override {}
+    void OnOK() override { }
     void OnCancel() override;
     void arrange() override;
     void paintEvent(QPaintEvent *) override;

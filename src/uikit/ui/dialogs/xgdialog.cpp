@@ -1,17 +1,17 @@
 #include "uikit/ui/dialogs/xgdialog.h"
 
-#include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/buttonbar.h"
-#include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/forms/formfield.h"
-#include "uikit/ui/dialogs/helppage.h"
-#include "uikit/ui/controls/keypad.h"
-#include "uikit/ui/kitservices.h"
-#include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "text_foundation.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/dialogs/buttonbar.h"
+#include "uikit/ui/dialogs/helppage.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QAbstractItemView>
@@ -38,11 +38,15 @@ static QWidget *windowFor(QWidget *parent)
 }
 
 CXGDialog::CXGDialog(QWidget *parent)
-    : QWidget(windowFor(parent)), m_header(new CXGHeader(this)), m_bar(new ButtonBar(this)),
+    : QWidget(windowFor(parent)),
+      m_header(new CXGHeader(this)),
+      m_bar(new ButtonBar(this)),
       m_first(makeButton(Ok, CLoadStr(text::Accept), QStringLiteral("check-lg"))),
-      m_second(makeButton(Cancel, CLoadStr(text::Cancel), QStringLiteral("x-lg"))), m_extra(makeButton(Extra, {}, {})),
+      m_second(makeButton(Cancel, CLoadStr(text::Cancel), QStringLiteral("x-lg"))),
+      m_extra(makeButton(Extra, {}, {})),
       m_title(CLoadStr(text::ProgramName)),
-      m_zones(CXGHeader::Help | CXGHeader::Calculator | CXGHeader::Keyboard | CXGHeader::Battery), m_hasOwner(parent)
+      m_zones(CXGHeader::Help | CXGHeader::Calculator | CXGHeader::Keyboard | CXGHeader::Battery),
+      m_hasOwner(parent)
 {
     hide(); // else it would appear together with its parent
     if (parentWidget())
@@ -52,7 +56,10 @@ CXGDialog::CXGDialog(QWidget *parent)
     setFocusPolicy(Qt::NoFocus);
     m_header->setTitle(m_title, m_subtitle);
     connect(m_header, &CXGHeader::zoneTapped, this, &CXGDialog::zoneTapped);
-    connect(&Theme::current(), &Theme::changed, this, [this] { arrange(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        arrange();
+        update();
+    });
     // Who comes back to this dialog finds the focus where it was; the tools in the header do not count.
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
         if (now && isAncestorOf(now) && !m_header->isAncestorOf(now))
@@ -157,7 +164,8 @@ void CXGDialog::SetHeaderStyle(int style)
 
 void CXGDialog::applyStyle()
 {
-    const bool hasFirst = m_style == OkCancel || m_style == OkExtraCancel || m_style == OkNarrowCancel || m_style == OkOnly;
+    const bool hasFirst
+        = m_style == OkCancel || m_style == OkExtraCancel || m_style == OkNarrowCancel || m_style == OkOnly;
     const bool hasExtra = m_style == OkExtraCancel || m_style == OkNarrowCancel;
     const bool hasSecond = m_style != NoButtons && m_style != OkOnly;
     m_first->setVisible(hasFirst);
@@ -212,10 +220,7 @@ void CXGDialog::arrange()
         m_content->setGeometry(room);
 }
 
-void CXGDialog::paintEvent(QPaintEvent *)
-{
-    QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground));
-}
+void CXGDialog::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground)); }
 
 // ---- Content
 
@@ -361,11 +366,21 @@ void CXGDialog::zoneTapped(int zone)
 {
     KitServices &services = KitServices::current();
     switch (zone) {
-    case CXGHeader::Logo: services.ShowAboutBox(); break;
-    case CXGHeader::Help: ShowHelp(); break;
-    case CXGHeader::Calculator: services.ShowCalculator({}, 0); break;
-    case CXGHeader::Keyboard: ToggleInputPanel(); break;
-    case CXGHeader::Battery: ShowBatteryStatus(); break;
+    case CXGHeader::Logo:
+        services.ShowAboutBox();
+        break;
+    case CXGHeader::Help:
+        ShowHelp();
+        break;
+    case CXGHeader::Calculator:
+        services.ShowCalculator({}, 0);
+        break;
+    case CXGHeader::Keyboard:
+        ToggleInputPanel();
+        break;
+    case CXGHeader::Battery:
+        ShowBatteryStatus();
+        break;
     }
 }
 

@@ -30,9 +30,9 @@ public:
     /// Which buttons stand at the bottom.
     enum HeaderStyle {
         NoButtons = 0,
-        OkCancel = 1,       ///< the action and the way out
-        CancelOnly = 2,     ///< one button that leaves
-        OkExtraCancel = 3,  ///< three alike
+        OkCancel = 1, ///< the action and the way out
+        CancelOnly = 2, ///< one button that leaves
+        OkExtraCancel = 3, ///< three alike
         OkNarrowCancel = 4, ///< three, the middle one half as wide
         OkOnly = 5,
         BackOnly = 6
@@ -109,7 +109,7 @@ signals:
 
 protected:
     /// Before each modal run and before the first modeless showing: fill the controls here.
-    virtual void OnInitDialog() {}
+    virtual void OnInitDialog() { }
     /// The first button: check and store, then call the base to end the dialog.
     virtual void OnOK();
     virtual void OnCancel();

@@ -1,8 +1,8 @@
 #include "uikit/ui/dialogs/xgheader.h"
 
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/kitservices.h"
-#include "text_uikit.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QPainter>
@@ -45,10 +45,14 @@ void CXGHeader::setZones(int zones)
 QString CXGHeader::batteryIcon(int state)
 {
     switch (state) {
-    case KitServices::High: return QStringLiteral("battery-full");
-    case KitServices::Low: return QStringLiteral("battery-half");
-    case KitServices::Charging: return QStringLiteral("battery-charging");
-    default: return QStringLiteral("battery");
+    case KitServices::High:
+        return QStringLiteral("battery-full");
+    case KitServices::Low:
+        return QStringLiteral("battery-half");
+    case KitServices::Charging:
+        return QStringLiteral("battery-charging");
+    default:
+        return QStringLiteral("battery");
     }
 }
 

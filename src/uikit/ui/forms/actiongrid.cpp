@@ -3,8 +3,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/theme/theme.h"
 
-ActionGrid::ActionGrid(QWidget *parent)
-    : QWidget(parent)
+ActionGrid::ActionGrid(QWidget *parent) : QWidget(parent)
 {
     QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     policy.setHeightForWidth(true);

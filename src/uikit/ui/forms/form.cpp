@@ -3,10 +3,10 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/formfield.h"
-#include "uikit/ui/forms/formlayout.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/forms/formlayout.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "uikit/ui/forms/formfield.h"
 
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/staticex.h"
-#include "text_uikit.h"
 
 #include <QAbstractItemModel>
 #include <QMouseEvent>
@@ -13,7 +13,9 @@
 static constexpr int margin = 16;
 
 FormField::FormField(const QString &label, QWidget *editor, const QString &unit, QWidget *parent)
-    : QWidget(parent), m_label(new CStaticEx(label, 18, 400, Tone::Soft, this)), m_editor(editor),
+    : QWidget(parent),
+      m_label(new CStaticEx(label, 18, 400, Tone::Soft, this)),
+      m_editor(editor),
       m_unit(new CStaticEx(unit, 18, 400, Tone::Soft, this))
 {
     editor->setParent(this);
@@ -30,7 +32,10 @@ FormField::FormField(const QString &label, QWidget *editor, const QString &unit,
         edit->setProperty("bare", true);
         edit->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         edit->setUnit(unit);
-        connect(edit, &QLineEdit::textChanged, this, [this] { setError(false); arrange(); });
+        connect(edit, &QLineEdit::textChanged, this, [this] {
+            setError(false);
+            arrange();
+        });
         if (edit->modes() & ~(CEditEx::FromKeyPad | CEditEx::FromKeyPadOnLeft)) {
             m_fetch = new CBtn({}, QStringLiteral("list-ul"), this);
             m_fetch->setRole(CBtn::Flat);
@@ -143,7 +148,8 @@ int FormField::labelWidth(int width) const
 bool FormField::isLabelAbove(int width) const
 {
     const int label = labelWidth(width);
-    const QRect needed = m_label->fontMetrics().boundingRect(QRect(0, 0, label, 4096), Qt::TextWordWrap, m_label->text());
+    const QRect needed
+        = m_label->fontMetrics().boundingRect(QRect(0, 0, label, 4096), Qt::TextWordWrap, m_label->text());
     const bool fits = needed.width() <= label && needed.height() <= Theme::current().rowHeight() - 8;
     return label > 0 && (!fits || label + 8 + valueWidth() > sharedWidth(width) + 8);
 }
@@ -193,7 +199,8 @@ void FormField::paintEvent(QPaintEvent *)
     painter.setPen(isFixed && !isStrong ? QPen(Qt::NoPen) : edge);
     painter.setBrush(theme.colour(m_editor->isEnabled() ? Tone::Surface : Tone::Ground));
     const qreal inset = edge.widthF() / 2;
-    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), Theme::radius - inset, Theme::radius - inset);
+    painter.drawRoundedRect(
+        QRectF(rect()).adjusted(inset, inset, -inset, -inset), Theme::radius - inset, Theme::radius - inset);
 }
 
 bool FormField::event(QEvent *event)
@@ -224,9 +231,14 @@ bool FormField::eventFilter(QObject *watched, QEvent *event)
     case QEvent::FocusIn:
     case QEvent::FocusOut:
     case QEvent::EnabledChange:
-    case QEvent::ReadOnlyChange: update(); break;
-    case QEvent::FontChange: arrange(); break;
-    default: break;
+    case QEvent::ReadOnlyChange:
+        update();
+        break;
+    case QEvent::FontChange:
+        arrange();
+        break;
+    default:
+        break;
     }
     return QWidget::eventFilter(watched, event);
 }

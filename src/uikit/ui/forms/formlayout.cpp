@@ -65,7 +65,8 @@ int FormLayout::place(int width, const QPoint *origin) const
     const int half = (width - Theme::gap) / 2;
     const auto fitsHalf = [half](const Item &item) { return item.isHalf && item.item->sizeHint().width() <= half; };
     for (int i = 0; i < shown.size(); ++i) {
-        const bool isPair = width >= twoColumnsFrom && i + 1 < shown.size() && fitsHalf(shown[i]) && fitsHalf(shown[i + 1]);
+        const bool isPair
+            = width >= twoColumnsFrom && i + 1 < shown.size() && fitsHalf(shown[i]) && fitsHalf(shown[i + 1]);
         const int height = isPair ? qMax(heightOf(shown[i].item, half), heightOf(shown[i + 1].item, half))
                                   : heightOf(shown[i].item, width);
         if (origin) {

@@ -8,7 +8,10 @@
 LimitsList::LimitsList(QWidget *parent) : QWidget(parent)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        update();
+    });
 }
 
 int LimitsList::addRow(const Row &row)
@@ -96,9 +99,12 @@ void LimitsList::paintEvent(QPaintEvent *)
     for (int i = 0; i < m_rows.size(); ++i) {
         const Row &row = m_rows[i];
         const Place at = place(i);
-        const char *icon = row.state == Good ? "check-circle-fill" : row.state == Bad ? "exclamation-triangle-fill" : "hourglass-split";
+        const char *icon = row.state == Good ? "check-circle-fill"
+            : row.state == Bad               ? "exclamation-triangle-fill"
+                                             : "hourglass-split";
         const Tone tone = row.state == Good ? Tone::Good : row.state == Bad ? Tone::Bad : Tone::Soft;
-        painter.drawPixmap(at.icon.topLeft(), icons::pixmap(QLatin1String(icon), at.icon.width(), theme.colour(tone), devicePixelRatioF()));
+        painter.drawPixmap(at.icon.topLeft(),
+            icons::pixmap(QLatin1String(icon), at.icon.width(), theme.colour(tone), devicePixelRatioF()));
         painter.setPen(theme.colour(Tone::Text));
         painter.setFont(theme.font(18, 500));
         painter.drawText(at.name, Qt::AlignLeft | Qt::AlignVCenter, row.name);

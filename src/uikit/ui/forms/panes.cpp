@@ -24,17 +24,20 @@ public:
 
     void addItem(QLayoutItem *item) override { m_pieces.append({item, 0, 0}); }
     int count() const override { return int(m_pieces.size()); }
-    QLayoutItem *itemAt(int index) const override { return index >= 0 && index < m_pieces.size() ? m_pieces[index].item : nullptr; }
-    QLayoutItem *takeAt(int index) override { return index >= 0 && index < m_pieces.size() ? m_pieces.takeAt(index).item : nullptr; }
+    QLayoutItem *itemAt(int index) const override
+    {
+        return index >= 0 && index < m_pieces.size() ? m_pieces[index].item : nullptr;
+    }
+    QLayoutItem *takeAt(int index) override
+    {
+        return index >= 0 && index < m_pieces.size() ? m_pieces.takeAt(index).item : nullptr;
+    }
     Qt::Orientations expandingDirections() const override { return {}; }
     QSize sizeHint() const override { return {464, heightForWidth(464)}; }
     QSize minimumSize() const override { return {0, 0}; }
     bool hasHeightForWidth() const override { return true; }
 
-    int heightForWidth(int width) const override
-    {
-        return isWide(width) ? qMax(needed(0), needed(1)) : needed(-1);
-    }
+    int heightForWidth(int width) const override { return isWide(width) ? qMax(needed(0), needed(1)) : needed(-1); }
 
     void setGeometry(const QRect &rect) override
     {
@@ -101,4 +104,7 @@ Panes::Panes(QWidget *parent) : TouchScroll(parent)
 }
 
 void Panes::addLeft(QWidget *piece, int share) { static_cast<PanesLayout *>(widget()->layout())->add(piece, 0, share); }
-void Panes::addRight(QWidget *piece, int share) { static_cast<PanesLayout *>(widget()->layout())->add(piece, 1, share); }
+void Panes::addRight(QWidget *piece, int share)
+{
+    static_cast<PanesLayout *>(widget()->layout())->add(piece, 1, share);
+}

@@ -7,7 +7,10 @@
 ValueCard::ValueCard(const QVector<Row> &rows, QWidget *parent) : QWidget(parent), m_rows(rows)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); update(); });
+    connect(&Theme::current(), &Theme::changed, this, [this] {
+        updateGeometry();
+        update();
+    });
 }
 
 int ValueCard::addRow(const Row &row)

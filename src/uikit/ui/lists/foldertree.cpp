@@ -1,8 +1,8 @@
 #include "uikit/ui/lists/foldertree.h"
 
-#include "uikit/ui/theme/icons.h"
-#include "text_uikit.h"
 #include "foundation/text.h"
+#include "text_uikit.h"
+#include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QDir>
@@ -53,12 +53,16 @@ public:
         const int top = row.center().y() - iconSize / 2;
         const bool isOpen = option.state & QStyle::State_Open;
         if (index.model()->hasChildren(index))
-            painter->drawPixmap(left + 12, top, icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), 20, ink, ratio));
-        painter->drawPixmap(left + chevronWidth, top, icons::pixmap(QLatin1String(isOpen ? "folder2-open" : "folder"), iconSize, ink, ratio));
-        const QRect text(left + chevronWidth + iconSize + 12, row.y(), row.right() - left - chevronWidth - iconSize - 20, row.height());
+            painter->drawPixmap(left + 12, top,
+                icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), 20, ink, ratio));
+        painter->drawPixmap(left + chevronWidth, top,
+            icons::pixmap(QLatin1String(isOpen ? "folder2-open" : "folder"), iconSize, ink, ratio));
+        const QRect text(left + chevronWidth + iconSize + 12, row.y(),
+            row.right() - left - chevronWidth - iconSize - 20, row.height());
         painter->setPen(ink);
         painter->setFont(theme.font(18, isSelected ? 700 : 500));
-        painter->drawText(text, Qt::AlignLeft | Qt::AlignVCenter, painter->fontMetrics().elidedText(index.data().toString(), Qt::ElideMiddle, text.width()));
+        painter->drawText(text, Qt::AlignLeft | Qt::AlignVCenter,
+            painter->fontMetrics().elidedText(index.data().toString(), Qt::ElideMiddle, text.width()));
     }
 };
 
@@ -78,8 +82,10 @@ FolderTree::FolderTree(QWidget *parent) : QTreeView(parent), m_folders(new QStan
     setVerticalScrollMode(ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     QScroller::grabGesture(viewport(), QScroller::TouchGesture);
-    connect(this, &QTreeView::expanded, this, [this](const QModelIndex &index) { load(m_folders->itemFromIndex(index)); });
-    connect(this, &QTreeView::doubleClicked, this, [this](const QModelIndex &index) { emit folderChosen(index.data(PathRole).toString()); });
+    connect(
+        this, &QTreeView::expanded, this, [this](const QModelIndex &index) { load(m_folders->itemFromIndex(index)); });
+    connect(this, &QTreeView::doubleClicked, this,
+        [this](const QModelIndex &index) { emit folderChosen(index.data(PathRole).toString()); });
 
     QStandardItem *root = makeItem(QStringLiteral("/"), CLoadStr(text::StorageRoot));
     m_folders->appendRow(root);

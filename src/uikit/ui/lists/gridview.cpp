@@ -1,8 +1,8 @@
 #include "uikit/ui/lists/gridview.h"
 
+#include "uikit/rowmodel.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/theme/icons.h"
-#include "uikit/rowmodel.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QEvent>
@@ -60,15 +60,18 @@ public:
             cell.setLeft(box.right() + 12);
         }
         if (const QString icon = index.data(RowModel::IconRole).toString(); !icon.isEmpty()) {
-            painter->drawPixmap(cell.x(), cell.center().y() - iconSize / 2, icons::pixmap(icon, iconSize, theme.colour(Tone::Text), ratio));
+            painter->drawPixmap(cell.x(), cell.center().y() - iconSize / 2,
+                icons::pixmap(icon, iconSize, theme.colour(Tone::Text), ratio));
             cell.setLeft(cell.x() + iconSize + 12);
         }
         painter->setFont(fontOf(index, isSelected));
         painter->setPen(theme.colour(index.column() == 0 || isSelected ? Tone::Text : Tone::Soft));
         const QVariant aligned = index.data(Qt::TextAlignmentRole);
         const bool isLast = index.column() == index.model()->columnCount() - 1 && index.column() > 0;
-        const int alignment = aligned.isValid() ? aligned.toInt() : int(isLast ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter;
-        painter->drawText(cell, alignment, painter->fontMetrics().elidedText(index.data().toString(), option.textElideMode, cell.width()));
+        const int alignment
+            = aligned.isValid() ? aligned.toInt() : int(isLast ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter;
+        painter->drawText(cell, alignment,
+            painter->fontMetrics().elidedText(index.data().toString(), option.textElideMode, cell.width()));
     }
 
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &) const override
@@ -80,7 +83,8 @@ public:
     }
 
     // A touch anywhere in the cell of a box turns it.
-    bool editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &, const QModelIndex &index) override
+    bool editorEvent(
+        QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &, const QModelIndex &index) override
     {
         if (!(index.flags() & Qt::ItemIsUserCheckable))
             return false;
@@ -102,14 +106,15 @@ private:
         painter.setBrush(theme.colour(isOn ? Tone::Accent : Tone::Surface));
         painter.drawRoundedRect(QRectF(box).adjusted(1, 1, -1, -1), 6, 6);
         if (isOn)
-            painter.drawPixmap(box.x() + 4, box.y() + 4, icons::pixmap(QStringLiteral("check-lg"), boxSize - 8, theme.colour(Tone::OnAccent), ratio));
+            painter.drawPixmap(box.x() + 4, box.y() + 4,
+                icons::pixmap(QStringLiteral("check-lg"), boxSize - 8, theme.colour(Tone::OnAccent), ratio));
         painter.restore();
     }
 };
 
 class Headings : public QHeaderView {
 public:
-    explicit Headings(QWidget *parent) : QHeaderView(Qt::Horizontal, parent) {}
+    explicit Headings(QWidget *parent) : QHeaderView(Qt::Horizontal, parent) { }
 
 protected:
     QSize sizeHint() const override { return {0, Theme::current().rowHeight() - 8}; }
@@ -123,14 +128,16 @@ protected:
         QRect text = rect.adjusted(margin, 0, -margin, 0);
         if (isSorted) {
             const QString arrow = QLatin1String(sortIndicatorOrder() == Qt::AscendingOrder ? "arrow-up" : "arrow-down");
-            painter->drawPixmap(text.right() - 19, text.center().y() - 10, icons::pixmap(arrow, 20, theme.colour(Tone::Text), painter->device()->devicePixelRatio()));
+            painter->drawPixmap(text.right() - 19, text.center().y() - 10,
+                icons::pixmap(arrow, 20, theme.colour(Tone::Text), painter->device()->devicePixelRatio()));
             text.setRight(text.right() - 26);
         }
         painter->setFont(theme.font(18, isSorted ? 700 : 400));
         painter->setPen(theme.colour(isSorted ? Tone::Text : Tone::Soft));
         const QString caption = model()->headerData(section, Qt::Horizontal).toString();
         const auto side = section > 0 && section == count() - 1 ? Qt::AlignRight : Qt::AlignLeft;
-        painter->drawText(text, side | Qt::AlignVCenter, painter->fontMetrics().elidedText(caption, Qt::ElideRight, text.width()));
+        painter->drawText(
+            text, side | Qt::AlignVCenter, painter->fontMetrics().elidedText(caption, Qt::ElideRight, text.width()));
     }
 };
 
@@ -162,7 +169,8 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     });
     m_fitTimer->setSingleShot(true);
     connect(m_fitTimer, &QTimer::timeout, this, &GridView::fitColumns);
-    connect(horizontalHeader(), &QHeaderView::sortIndicatorChanged, this, &GridView::fitColumns); // the arrow needs room
+    connect(
+        horizontalHeader(), &QHeaderView::sortIndicatorChanged, this, &GridView::fitColumns); // the arrow needs room
     connect(&Theme::current(), &Theme::changed, this, &GridView::applyTheme);
     applyTheme();
     if (model)
@@ -235,7 +243,10 @@ void GridView::fitColumns()
     QList<int> widths;
     int total = 0;
     for (int column = 0; column < columns; ++column) {
-        int width = 2 * margin + 2 + (horizontalHeader()->isHidden() ? 0 : heading.horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()));
+        int width = 2 * margin + 2
+            + (horizontalHeader()->isHidden()
+                    ? 0
+                    : heading.horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()));
         if (horizontalHeader()->isSortIndicatorShown() && column == horizontalHeader()->sortIndicatorSection())
             width += 26;
         for (int row = 0; row < rows; ++row)
@@ -266,7 +277,8 @@ void GridView::paintEvent(QPaintEvent *event)
         if (!m_emptyText.isEmpty() && (!model() || model()->rowCount() == 0)) {
             painter.setFont(theme.font(18));
             painter.setPen(theme.colour(Tone::Soft));
-            painter.drawText(viewport()->rect().adjusted(margin, margin, -margin, -margin), Qt::AlignTop | Qt::AlignHCenter | Qt::TextWordWrap, m_emptyText);
+            painter.drawText(viewport()->rect().adjusted(margin, margin, -margin, -margin),
+                Qt::AlignTop | Qt::AlignHCenter | Qt::TextWordWrap, m_emptyText);
         }
     }
     QTableView::paintEvent(event);

@@ -1,11 +1,11 @@
 #include "uikit/ui/lists/optiontree.h"
 
+#include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/theme/icons.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "text_uikit.h"
+#include "uikit/ui/theme/icons.h"
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
@@ -26,7 +26,7 @@ COptionTreeItem *itemOf(const QModelIndex &index) { return static_cast<COptionTr
 
 class Rows : public QStyledItemDelegate {
 public:
-    explicit Rows(COptionTreeModel &model, QObject *parent) : QStyledItemDelegate(parent), m_model(model) {}
+    explicit Rows(COptionTreeModel &model, QObject *parent) : QStyledItemDelegate(parent), m_model(model) { }
 
     QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &index) const override
     {
@@ -51,7 +51,8 @@ public:
         if (index.model()->hasChildren(index)) {
             const bool isOpen = option.state & QStyle::State_Open;
             painter->drawPixmap(row.x() + margin, row.center().y() - iconSize / 2,
-                icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), iconSize, theme.colour(Tone::Text), ratio));
+                icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), iconSize,
+                    theme.colour(Tone::Text), ratio));
         }
         int right = row.right() - margin;
         if (!isHeading)
@@ -139,7 +140,8 @@ private:
         int right = row.right() + 1 - margin;
         const auto putIcon = [&](const char *name) {
             right -= iconSize;
-            painter.drawPixmap(right, row.center().y() - iconSize / 2, icons::pixmap(QLatin1String(name), iconSize, theme.colour(Tone::Text), ratio));
+            painter.drawPixmap(right, row.center().y() - iconSize / 2,
+                icons::pixmap(QLatin1String(name), iconSize, theme.colour(Tone::Text), ratio));
             right -= 12;
         };
         if (item.IsReadOnly())
@@ -149,7 +151,8 @@ private:
         if (const auto *check = dynamic_cast<const COptionTreeItemCheckBox *>(&item); check && check->drawsBox()) {
             const QSize size = SwitchBtn::switchSize();
             right -= size.width();
-            SwitchBtn::paintSwitch(painter, {QPoint(right, row.center().y() - size.height() / 2), size}, check->GetCheck(), !item.IsReadOnly());
+            SwitchBtn::paintSwitch(painter, {QPoint(right, row.center().y() - size.height() / 2), size},
+                check->GetCheck(), !item.IsReadOnly());
             right -= 12;
         }
         const QString value = item.valueText();
@@ -157,7 +160,8 @@ private:
             return right;
         painter.setFont(theme.font(18, 700));
         painter.setPen(theme.colour(item.IsReadOnly() ? Tone::Soft : Tone::Text));
-        const int width = qMin(painter.fontMetrics().horizontalAdvance(value) + 2, row.width() / 2 - (row.right() - right));
+        const int width
+            = qMin(painter.fontMetrics().horizontalAdvance(value) + 2, row.width() / 2 - (row.right() - right));
         drawWrapped(painter, {right - width, row.y(), width, row.height() - 1}, Qt::AlignRight, value);
         return right - width;
     }
@@ -231,7 +235,8 @@ void OptionTreeList::keyPressEvent(QKeyEvent *event)
     if (state() == EditingState) {
         // Enter has ended the entry; the next row is next.
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-            QMetaObject::invokeMethod(this, [this] { setCurrentIndex(indexBelow(currentIndex())); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(
+                this, [this] { setCurrentIndex(indexBelow(currentIndex())); }, Qt::QueuedConnection);
         return;
     }
     const QModelIndex index = currentIndex();
@@ -253,7 +258,8 @@ void OptionTreeList::keyPressEvent(QKeyEvent *event)
         }
         setCurrentIndex(event->key() == Qt::Key_Left ? indexAbove(index) : indexBelow(index));
         return;
-    default: QTreeView::keyPressEvent(event);
+    default:
+        QTreeView::keyPressEvent(event);
     }
 }
 
@@ -269,7 +275,9 @@ void OptionTreeList::currentChanged(const QModelIndex &current, const QModelInde
 // ---- The tree
 
 COptionTree::COptionTree(QWidget *parent)
-    : QWidget(parent), m_list(nullptr), m_infoTitle(new CStaticEx({}, 20, 700, Tone::Text, this)),
+    : QWidget(parent),
+      m_list(nullptr),
+      m_infoTitle(new CStaticEx({}, 20, 700, Tone::Text, this)),
       m_info(new CStaticEx({}, 18, 400, Tone::Text, this))
 {
     m_list = new OptionTreeList(this);
@@ -294,7 +302,8 @@ COptionTreeItem *COptionTree::addGroup(const QString &label, bool isOpen)
     return group;
 }
 
-COptionTreeItemStatic *COptionTree::addText(COptionTreeItem *group, const QString &label, const QString &text, const QString &info)
+COptionTreeItemStatic *COptionTree::addText(
+    COptionTreeItem *group, const QString &label, const QString &text, const QString &info)
 {
     auto *item = InsertItem(std::make_unique<COptionTreeItemStatic>(), group, label);
     item->SetStaticText(text);
@@ -302,7 +311,8 @@ COptionTreeItemStatic *COptionTree::addText(COptionTreeItem *group, const QStrin
     return item;
 }
 
-COptionTreeItemCheckBox *COptionTree::addCheck(COptionTreeItem *group, const QString &label, bool isOn, const QString &info)
+COptionTreeItemCheckBox *COptionTree::addCheck(
+    COptionTreeItem *group, const QString &label, bool isOn, const QString &info)
 {
     auto *item = InsertItem(std::make_unique<COptionTreeItemCheckBox>(), group, label);
     item->CreateCheckBoxItem(isOn);
@@ -310,7 +320,8 @@ COptionTreeItemCheckBox *COptionTree::addCheck(COptionTreeItem *group, const QSt
     return item;
 }
 
-COptionTreeItemComboBox *COptionTree::addCombo(COptionTreeItem *group, const QString &label, const QStringList &entries, int selected, const QString &info)
+COptionTreeItemComboBox *COptionTree::addCombo(
+    COptionTreeItem *group, const QString &label, const QStringList &entries, int selected, const QString &info)
 {
     auto *item = InsertItem(std::make_unique<COptionTreeItemComboBox>(), group, label);
     item->CreateComboBoxItem();
@@ -321,7 +332,8 @@ COptionTreeItemComboBox *COptionTree::addCombo(COptionTreeItem *group, const QSt
     return item;
 }
 
-COptionTreeItemEdit *COptionTree::addEdit(COptionTreeItem *group, const QString &label, const QString &value, const QString &info, int options)
+COptionTreeItemEdit *COptionTree::addEdit(
+    COptionTreeItem *group, const QString &label, const QString &value, const QString &info, int options)
 {
     auto *item = InsertItem(std::make_unique<COptionTreeItemEdit>(), group, label);
     item->CreateEditItem(options);

@@ -20,10 +20,14 @@ public:
     explicit COptionTree(QWidget *parent = nullptr);
 
     COptionTreeItem *addGroup(const QString &label, bool isOpen = true);
-    COptionTreeItemStatic *addText(COptionTreeItem *group, const QString &label, const QString &text, const QString &info = {});
-    COptionTreeItemCheckBox *addCheck(COptionTreeItem *group, const QString &label, bool isOn, const QString &info = {});
-    COptionTreeItemComboBox *addCombo(COptionTreeItem *group, const QString &label, const QStringList &entries, int selected = 0, const QString &info = {});
-    COptionTreeItemEdit *addEdit(COptionTreeItem *group, const QString &label, const QString &value, const QString &info = {}, int options = 0);
+    COptionTreeItemStatic *addText(
+        COptionTreeItem *group, const QString &label, const QString &text, const QString &info = {});
+    COptionTreeItemCheckBox *addCheck(
+        COptionTreeItem *group, const QString &label, bool isOn, const QString &info = {});
+    COptionTreeItemComboBox *addCombo(COptionTreeItem *group, const QString &label, const QStringList &entries,
+        int selected = 0, const QString &info = {});
+    COptionTreeItemEdit *addEdit(
+        COptionTreeItem *group, const QString &label, const QString &value, const QString &info = {}, int options = 0);
 
     /// For kinds of your own; the add functions above do the rest.
     template <class Item> Item *InsertItem(std::unique_ptr<Item> item, COptionTreeItem *parent, const QString &label)
@@ -93,7 +97,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
-    void drawBranches(QPainter *, const QRect &, const QModelIndex &) const override {}
+    void drawBranches(QPainter *, const QRect &, const QModelIndex &) const override { }
 
 private:
     COptionTree &m_tree;

@@ -1,19 +1,23 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/forms/form.h"
-#include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/controls/keypad.h"
-#include "uikit/ui/tests/kitfixture.h"
+#include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/tests/kitfixture.h"
 
-class Dialog : public KitTest {};
+class Dialog : public KitTest { };
 
 TEST_F(Dialog, EndsWithTheButtonThatWasPressed)
 {
-    const struct { const char *name; std::function<void(CXGDialog &)> act; int result; } rows[] = {
+    const struct {
+        const char *name;
+        std::function<void(CXGDialog &)> act;
+        int result;
+    } rows[] = {
         {"first", [](CXGDialog &d) { tap(d.okButton()); }, CXGDialog::Ok},
         {"second", [](CXGDialog &d) { tap(d.cancelButton()); }, CXGDialog::Cancel},
         {"own result", [](CXGDialog &d) { d.EndDialog(77); }, 77},
@@ -86,7 +90,11 @@ TEST_F(Dialog, TabWalksInReadingOrderAndStaysInside)
 TEST_F(Dialog, KeysOfTheSurveyorAcceptAndCancelWhateverHasTheFocus)
 {
     struct Keys : KitServices {
-        bool FindShortcut(int action, int key) const override { return (action == 47 && key == Qt::Key_F5) || (action == 48 && (key == Qt::Key_F6 || key == Qt::Key_Escape)); }
+        bool FindShortcut(int action, int key) const override
+        {
+            return (action == 47 && key == Qt::Key_F5)
+                || (action == 48 && (key == Qt::Key_F6 || key == Qt::Key_Escape));
+        }
     } services;
     for (const auto &[key, result] : {std::pair{Qt::Key_F5, 1}, {Qt::Key_F6, 2}}) {
         CXGDialog dialog;
@@ -199,7 +207,10 @@ TEST_F(Dialog, MenuEntriesAnswerToTheirKeys)
     for (int i = 0; i < 12; ++i)
         menu.addEntry(QString("Entry %1").arg(i), "gear", 100 + i);
     menu.entries()[1]->hide();
-    const struct { Qt::Key key; int result; } rows[] = {{Qt::Key_1, 100}, {Qt::Key_2, 102}, {Qt::Key_A, 110}, {Qt::Key_Return, 100}};
+    const struct {
+        Qt::Key key;
+        int result;
+    } rows[] = {{Qt::Key_1, 100}, {Qt::Key_2, 102}, {Qt::Key_A, 110}, {Qt::Key_Return, 100}};
     for (const auto &row : rows) {
         whileShown({[&] { press(row.key); }});
         EXPECT_EQ(menu.DoModal(), row.result);
@@ -218,7 +229,11 @@ TEST_F(Dialog, CombosSelectByValueAndTellOfTheOnlyChoiceOnce)
     EXPECT_EQ(told, 1);
     combo.AddItem("twenty", 20);
     combo.AddItem("thirty", 30);
-    const struct { int value; bool isExact; int selected; } rows[] = {{26, false, 30}, {25, false, 20}, {10, true, 10}, {26, true, 10}};
+    const struct {
+        int value;
+        bool isExact;
+        int selected;
+    } rows[] = {{26, false, 30}, {25, false, 20}, {10, true, 10}, {26, true, 10}};
     for (const auto &row : rows) {
         combo.SelectByData(row.value, row.isExact);
         EXPECT_EQ(combo.GetSelectedData(), row.selected) << row.value;

@@ -1,8 +1,8 @@
 #include "uikit/ui/controls/editex.h"
 
+#include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/tests/kitfixture.h"
-#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <QMenu>
 
@@ -85,9 +85,13 @@ TEST_F(Fetching, ThePointListHandsItsPointOverOnce)
 
 TEST_F(Fetching, OtherSourcesAnswerAtOnce)
 {
-    const struct { const char *name; int mode; const char *text; } rows[] = {
-        {"calculator", CEditEx::FromCalculator, "5*2"}, {"database", CEditEx::FromDatabase, "2001"},
-        {"new point, given up", CEditEx::NewPoint, "5"}, {"suggested", CEditEx::SeedPoint, "1050"}, {"nothing", CEditEx::NoMode, ""}};
+    const struct {
+        const char *name;
+        int mode;
+        const char *text;
+    } rows[] = {{"calculator", CEditEx::FromCalculator, "5*2"}, {"database", CEditEx::FromDatabase, "2001"},
+        {"new point, given up", CEditEx::NewPoint, "5"}, {"suggested", CEditEx::SeedPoint, "1050"},
+        {"nothing", CEditEx::NoMode, ""}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         CEditEx edit(&window);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "uikit/ui/kitservices.h"
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QApplication>

@@ -1,18 +1,18 @@
+#include "uikit/rowmodel.h"
+#include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/lists/foldertree.h"
-#include "uikit/ui/forms/formfield.h"
-#include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/theme/icons.h"
-#include "uikit/ui/tests/kitfixture.h"
-#include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/dialogs/prompt.h"
-#include "uikit/rowmodel.h"
-#include "uikit/ui/theme/screenbuffer.h"
 #include "uikit/ui/controls/tipwnd.h"
-#include "uikit/ui/bars/xgtoolbar.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/lists/foldertree.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/lists/optiontree.h"
+#include "uikit/ui/tests/kitfixture.h"
+#include "uikit/ui/theme/icons.h"
+#include "uikit/ui/theme/screenbuffer.h"
 
 #include <QDir>
 #include <QScrollBar>
@@ -24,7 +24,8 @@ protected:
     static void tapAt(QAbstractItemView &view, const QModelIndex &index, double part = 0.5)
     {
         const QRect place = view.visualRect(index);
-        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place.topLeft() + QPoint(int(place.width() * part), place.height() / 2));
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {},
+            place.topLeft() + QPoint(int(place.width() * part), place.height() / 2));
     }
 };
 
@@ -195,7 +196,8 @@ TEST_F(Views, FilesAreOpenedSavedAndProtected)
             tap(stack.top()->okButton());
         }};
         whileShown(actions + answers);
-        return browser.DoModal() == CXGDialog::Ok ? browser.GetChosenName() + ' ' + browser.GetFileExt() : QString("cancelled");
+        return browser.DoModal() == CXGDialog::Ok ? browser.GetChosenName() + ' ' + browser.GetFileExt()
+                                                  : QString("cancelled");
     };
     const auto first = [&] { tap(stack.top()->okButton()); };
     const auto second = [&] { tap(stack.top()->cancelButton()); };

@@ -1,17 +1,21 @@
 #include "uikit/ui/dialogs/waitdlg.h"
 
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/tests/kitfixture.h"
-#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/dialogs/progresswnd.h"
+#include "uikit/ui/tests/kitfixture.h"
 
 #include <thread>
 
-class Waiting : public KitTest {};
+class Waiting : public KitTest { };
 
 TEST_F(Waiting, EndsAsTheWorkerSaysAndShowsItsLastWord)
 {
-    const struct { const char *error, *done; int result; const char *shown; } rows[] = {
+    const struct {
+        const char *error, *done;
+        int result;
+        const char *shown;
+    } rows[] = {
         {"", "", CXGDialog::Ok, ""},
         {"", "Connected.", CXGDialog::Ok, "Connected."},
         {"No answer.", "Connected.", CXGDialog::Cancel, "No answer."},

@@ -34,7 +34,7 @@ QByteArray drawing(const QString &path, const QColor &colour)
 
 class ThemedIcon : public QIconEngine {
 public:
-    ThemedIcon(const QString &name, Tone tone) : m_name(name), m_tone(tone) {}
+    ThemedIcon(const QString &name, Tone tone) : m_name(name), m_tone(tone) { }
 
     QIconEngine *clone() const override { return new ThemedIcon(*this); }
 

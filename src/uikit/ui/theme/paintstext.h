@@ -10,5 +10,5 @@ public:
     /// The first text that is cut; empty when all fit.
     virtual QString cutText() const = 0;
     /// Puts each wording through a function; tests try longer languages with it.
-    virtual void mapTexts(const std::function<QString(const QString &)> &) {}
+    virtual void mapTexts(const std::function<QString(const QString &)> &) { }
 };

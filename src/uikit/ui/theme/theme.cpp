@@ -147,7 +147,8 @@ QString Theme::styleSheet() const
     if (!file.open(QIODevice::ReadOnly))
         return {};
     QString sheet = QString::fromUtf8(file.readAll());
-    sheet.replace(QLatin1String("@check"), QLatin1String(m_dark ? ":/theme/check-dark.svg" : ":/theme/check-light.svg"));
+    sheet.replace(
+        QLatin1String("@check"), QLatin1String(m_dark ? ":/theme/check-dark.svg" : ":/theme/check-light.svg"));
     sheet.replace(QLatin1String("@dot"), QLatin1String(m_dark ? ":/theme/dot-dark.svg" : ":/theme/dot-light.svg"));
 
     static const QRegularExpression marks(QStringLiteral("@([a-zA-Z]+)|\\b(\\d+)t\\b"));

@@ -10,18 +10,18 @@ class QWidget;
 
 /// The colours by their use. Digits are always Text; a state is told by an icon in a coloured tile beside them.
 enum class Tone {
-    Ground,     ///< behind everything
-    Surface,    ///< bars, cards, fields, map
-    Text,       ///< text, digits, icons
-    Soft,       ///< labels, units, limits
-    Line,       ///< border of what can be pressed
-    Hair,       ///< dividers only
-    Accent,     ///< main button, focus, selection
-    OnAccent,   ///< on Accent
+    Ground, ///< behind everything
+    Surface, ///< bars, cards, fields, map
+    Text, ///< text, digits, icons
+    Soft, ///< labels, units, limits
+    Line, ///< border of what can be pressed
+    Hair, ///< dividers only
+    Accent, ///< main button, focus, selection
+    OnAccent, ///< on Accent
     AccentSoft, ///< selected row, pressed toggle
-    Good,       ///< within limits
-    Bad,        ///< outside limits, failed
-    Amber,      ///< question, caution; black icon on it
+    Good, ///< within limits
+    Bad, ///< outside limits, failed
+    Amber, ///< question, caution; black icon on it
     OnAmber,
     GoodSoft,
     WarnSoft,
@@ -34,9 +34,9 @@ class Theme : public QObject {
     Q_OBJECT
 public:
     enum Screen {
-        Portrait,  ///< 480 x 800
+        Portrait, ///< 480 x 800
         Landscape, ///< 800 x 480
-        Tablet     ///< 1280 x 800: larger text, key pad beside the form
+        Tablet ///< 1280 x 800: larger text, key pad beside the form
     };
 
     /// The application's theme; it lives as long as the application object.
@@ -63,8 +63,8 @@ public:
     void paintField(QPainter &painter, const QWidget &field) const;
 
     int headerHeight() const;
-    int rowHeight() const;        ///< fields, list rows, bottom buttons
-    int valueRowHeight() const;   ///< rows of a card that cannot be pressed
+    int rowHeight() const; ///< fields, list rows, bottom buttons
+    int valueRowHeight() const; ///< rows of a card that cannot be pressed
     int measuringBarWidth() const;
     static constexpr int gap = 8;
     static constexpr int radius = 8;
