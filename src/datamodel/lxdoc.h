@@ -8,8 +8,8 @@ class QIODevice;
 #define APPLICATION_ATTRIBUTES(A)                                                                                      \
     A(Text, Name, "name")                                                                                              \
     A(Text, Desc, "desc")                                                                                              \
-    A(Text, Manufacturer, "manufacturer") A(Text, Version, "version") A(Text, ManufacturerURL, "manufacturerURL")      \
-        A(Text, TimeStamp, "timeStamp")
+    A(Text, Manufacturer, "manufacturer")                                                                              \
+    A(Text, Version, "version") A(Text, ManufacturerURL, "manufacturerURL") A(Text, TimeStamp, "timeStamp")
 
 /// A program that wrote the file, or a part of it.
 class Application : public Element {
@@ -42,8 +42,9 @@ using RoadwaysCollection = CollectionOf<Roadways>;
 #define LXDOC_ATTRIBUTES(A)                                                                                            \
     A(Text, Date, "date")                                                                                              \
     A(Text, Time, "time")                                                                                              \
-    A(Text, Version, "version") A(Text, Language, "language") A(Flag, ReadOnly, "readOnly")                            \
-        A(Integer, LandXMLId, "LandXMLId") A(Integer, Crc, "crc")
+    A(Text, Version, "version")                                                                                        \
+    A(Text, Language, "language")                                                                                      \
+    A(Flag, ReadOnly, "readOnly") A(Integer, LandXMLId, "LandXMLId") A(Integer, Crc, "crc")
 
 /// The root of LandXML data: what it says of itself, and the collections that every file has.
 class LXDoc : public Object {

@@ -135,9 +135,11 @@ public:
 #define DATAPOINTS_ATTRIBUTES(A)                                                                                       \
     A(Text, Name, "name")                                                                                              \
     A(Text, Desc, "desc")                                                                                              \
-    A(Text, Code, "code") A(State, State, "state") A(Text, PntRef, "pntRef")                                           \
-        A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                               \
-            A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
+    A(Text, Code, "code")                                                                                              \
+    A(State, State, "state")                                                                                           \
+    A(Text, PntRef, "pntRef")                                                                                          \
+    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                   \
+        A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
 
 class Breakline : public Element {
     OBJECT_ATTRIBUTES(Element, BREAKLINE_ATTRIBUTES)

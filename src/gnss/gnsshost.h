@@ -3,6 +3,7 @@
 #include "coordsys/projectposition.h"
 #include "foundation/geometry/cogocalc.h"
 #include "gnss/data/g2data.h"
+#include "units/surveyutility.h"
 
 /// A measured point on its way into the project.
 struct GnssPoint {

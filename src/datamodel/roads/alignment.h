@@ -60,8 +60,8 @@ protected:
 #define LINE_ATTRIBUTES(A)                                                                                             \
     A(Text, Desc, "desc")                                                                                              \
     A(Direction, StoredDir, "dir")                                                                                     \
-    A(Length, StoredLength, "length") A(Text, Name, "name") A(Length, StaStart, "staStart") A(State, State, "state")   \
-        A(Text, OID, "oID")
+    A(Length, StoredLength, "length")                                                                                  \
+    A(Text, Name, "name") A(Length, StaStart, "staStart") A(State, State, "state") A(Text, OID, "oID")
 
 class Line : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, LINE_ATTRIBUTES)
@@ -110,11 +110,13 @@ protected:
 #define CURVE_ATTRIBUTES(A)                                                                                            \
     A(Choice<EnumClockwise>, Rot, "rot")                                                                               \
     A(Length, Chord, "chord")                                                                                          \
-    A(Choice<EnumCurveType>, CrvType, "crvType") A(Angle, Delta, "delta") A(Text, Desc, "desc")                        \
-        A(Direction, DirEnd, "dirEnd") A(Direction, DirStart, "dirStart") A(Length, External, "external")              \
-            A(Length, StoredLength, "length") A(Length, MidOrd, "midOrd") A(Text, Name, "name")                        \
-                A(Length, Radius, "radius") A(Length, StaStart, "staStart") A(State, State, "state")                   \
-                    A(Length, Tangent, "tangent") A(Text, OID, "oID")
+    A(Choice<EnumCurveType>, CrvType, "crvType")                                                                       \
+    A(Angle, Delta, "delta")                                                                                           \
+    A(Text, Desc, "desc")                                                                                              \
+    A(Direction, DirEnd, "dirEnd") A(Direction, DirStart, "dirStart") A(Length, External, "external")                  \
+        A(Length, StoredLength, "length") A(Length, MidOrd, "midOrd") A(Text, Name, "name")                            \
+            A(Length, Radius, "radius") A(Length, StaStart, "staStart") A(State, State, "state")                       \
+                A(Length, Tangent, "tangent") A(Text, OID, "oID")
 
 /// A circular arc. An editor sets the values that it knows, names them in calcMask and lets CalcCurv find the others.
 class Curve : public CoordGeomType {
@@ -177,12 +179,13 @@ private:
 #define SPIRAL_ATTRIBUTES(A)                                                                                           \
     A(Length, Length, "length")                                                                                        \
     A(Radius, RadiusEnd, "radiusEnd")                                                                                  \
-    A(Radius, RadiusStart, "radiusStart") A(Choice<EnumClockwise>, Rot, "rot")                                         \
-        A(Choice<EnumSpiralType>, SpiType, "spiType") A(Length, Chord, "chord") A(Length, Constant, "constant")        \
-            A(Text, Desc, "desc") A(Direction, DirEnd, "dirEnd") A(Direction, DirStart, "dirStart")                    \
-                A(Text, Name, "name") A(Angle, Theta, "theta") A(Length, TotalY, "totalY") A(Length, TotalX, "totalX") \
-                    A(Length, StaStart, "staStart") A(State, State, "state") A(Length, TanLong, "tanLong")             \
-                        A(Length, TanShort, "tanShort") A(Text, OID, "oID")
+    A(Radius, RadiusStart, "radiusStart")                                                                              \
+    A(Choice<EnumClockwise>, Rot, "rot")                                                                               \
+    A(Choice<EnumSpiralType>, SpiType, "spiType")                                                                      \
+    A(Length, Chord, "chord") A(Length, Constant, "constant") A(Text, Desc, "desc") A(Direction, DirEnd, "dirEnd")     \
+        A(Direction, DirStart, "dirStart") A(Text, Name, "name") A(Angle, Theta, "theta") A(Length, TotalY, "totalY")  \
+            A(Length, TotalX, "totalX") A(Length, StaStart, "staStart") A(State, State, "state")                       \
+                A(Length, TanLong, "tanLong") A(Length, TanShort, "tanShort") A(Text, OID, "oID")
 
 /// A transition between a tangent and an arc, or between two arcs. The radius of a tangent is infinite, "INF" in files.
 class Spiral : public CoordGeomType {
@@ -226,10 +229,12 @@ private:
 #define CHAIN_ATTRIBUTES(A)                                                                                            \
     A(Text, Name, "name")                                                                                              \
     A(Text, Desc, "desc")                                                                                              \
-    A(Text, Code, "code") A(State, State, "state") A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")    \
-        A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute") A(Text, TimeStamp, "timeStamp")                  \
-            A(Choice<EnumSurveyRoleType>, Role, "role") A(Length, Station, "station") A(Text, Zone, "zone")            \
-                A(Text, Status, "status") A(Text, PointNames, "quillmark:points")
+    A(Text, Code, "code")                                                                                              \
+    A(State, State, "state")                                                                                           \
+    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                   \
+    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")                                                      \
+    A(Text, TimeStamp, "timeStamp") A(Choice<EnumSurveyRoleType>, Role, "role") A(Length, Station, "station")          \
+        A(Text, Zone, "zone") A(Text, Status, "status") A(Text, PointNames, "quillmark:points")
 
 /// A line through survey points, by their names.
 class Chain : public CoordGeomType {

@@ -70,9 +70,11 @@ class CrossSectSurf : public Element {
 #define CROSSSECT_ATTRIBUTES(A)                                                                                        \
     A(Length, Sta, "sta")                                                                                              \
     A(Angle, AngleSkew, "angleSkew")                                                                                   \
-    A(Area, AreaCut, "areaCut") A(Area, AreaFill, "areaFill") A(Length, CentroidCut, "centroidCut")                    \
-        A(Length, CentroidFill, "centroidFill") A(Text, Desc, "desc") A(Text, Name, "name")                            \
-            A(Text, SectType, "sectType") A(Volume, VolumeCut, "volumeCut") A(Volume, VolumeFill, "volumeFill")
+    A(Area, AreaCut, "areaCut")                                                                                        \
+    A(Area, AreaFill, "areaFill")                                                                                      \
+    A(Length, CentroidCut, "centroidCut")                                                                              \
+    A(Length, CentroidFill, "centroidFill") A(Text, Desc, "desc") A(Text, Name, "name") A(Text, SectType, "sectType")  \
+        A(Volume, VolumeCut, "volumeCut") A(Volume, VolumeFill, "volumeFill")
 
 /// The section at one station.
 class CrossSect : public Element {
@@ -87,9 +89,10 @@ class CrossSect : public Element {
 #define CROSSSECTS_ATTRIBUTES(A)                                                                                       \
     A(Text, Desc, "desc")                                                                                              \
     A(Text, Name, "name")                                                                                              \
-    A(State, State, "state") A(Choice<EnumXsVolCalcMethodType>, CalcMethod, "calcMethod")                              \
-        A(Flag, CurveCorrection, "curveCorrection") A(Number, SwellFactor, "swellFactor")                              \
-            A(Number, ShrinkFactor, "shrinkFactor")
+    A(State, State, "state")                                                                                           \
+    A(Choice<EnumXsVolCalcMethodType>, CalcMethod, "calcMethod")                                                       \
+    A(Flag, CurveCorrection, "curveCorrection")                                                                        \
+    A(Number, SwellFactor, "swellFactor") A(Number, ShrinkFactor, "shrinkFactor")
 
 /// The sections along an alignment. Written only when there are any, as LandXML wants it.
 class CrossSects : public Element {

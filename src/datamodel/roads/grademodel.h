@@ -22,10 +22,11 @@ class ZoneWidth : public Element {
 #define ZONESLOPE_ATTRIBUTES(A)                                                                                        \
     A(Length, StaStart, "staStart")                                                                                    \
     A(Length, StaEnd, "staEnd")                                                                                        \
-    A(Number, StartVertValue, "startVertValue") A(Choice<EnumZoneVertType>, StartVertType, "startVertType")            \
-        A(Number, EndVertValue, "endVertValue") A(Choice<EnumZoneVertType>, EndVertType, "endVertType")                \
-            A(Length, ParabolicStartStation, "parabolicStartStation")                                                  \
-                A(Length, ParabolicEndStation, "parabolicEndStation")
+    A(Number, StartVertValue, "startVertValue")                                                                        \
+    A(Choice<EnumZoneVertType>, StartVertType, "startVertType")                                                        \
+    A(Number, EndVertValue, "endVertValue")                                                                            \
+    A(Choice<EnumZoneVertType>, EndVertType, "endVertType") A(Length, ParabolicStartStation, "parabolicStartStation")  \
+        A(Length, ParabolicEndStation, "parabolicEndStation")
 
 class ZoneSlope : public Element {
     OBJECT_ATTRIBUTES(Element, ZONESLOPE_ATTRIBUTES)
@@ -56,11 +57,12 @@ class ZoneMaterial : public Element {
 #define ZONECROSSSECTSTRUCTURE_ATTRIBUTES(A)                                                                           \
     A(Text, Name, "name")                                                                                              \
     A(Text, InnerConnectPnt, "innerConnectPnt")                                                                        \
-    A(Text, OuterConnectPnt, "outerConnectPnt") A(Text, OffsetMode, "offsetMode")                                      \
-        A(Length, StartOffset, "startOffset") A(Length, StartOffsetElev, "startOffsetElev")                            \
-            A(Length, EndOffset, "endOffset") A(Length, EndOffsetElev, "endOffsetElev")                                \
-                A(Text, Transition, "transition") A(Text, Placement, "placement")                                      \
-                    A(Text, CatalogReference, "catalogReference")
+    A(Text, OuterConnectPnt, "outerConnectPnt")                                                                        \
+    A(Text, OffsetMode, "offsetMode")                                                                                  \
+    A(Length, StartOffset, "startOffset")                                                                              \
+    A(Length, StartOffsetElev, "startOffsetElev") A(Length, EndOffset, "endOffset")                                    \
+        A(Length, EndOffsetElev, "endOffsetElev") A(Text, Transition, "transition") A(Text, Placement, "placement")    \
+            A(Text, CatalogReference, "catalogReference")
 
 class ZoneCrossSectStructure : public Element {
     OBJECT_ATTRIBUTES(Element, ZONECROSSSECTSTRUCTURE_ATTRIBUTES)
@@ -72,11 +74,13 @@ class ZoneCrossSectStructure : public Element {
 #define ZONE_ATTRIBUTES(A)                                                                                             \
     A(Filled, Name, "name")                                                                                            \
     A(Filled, Desc, "desc")                                                                                            \
-    A(State, State, "state") A(Integer, Priority, "priority") A(Choice<EnumZoneCategoryType>, Category, "category")    \
-        A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Length, StartWidth, "startWidth")                \
-            A(Number, StartVertValue, "startVertValue") A(Choice<EnumZoneVertType>, StartVertType, "startVertType")    \
-                A(Length, EndWidth, "endWidth") A(Number, EndVertValue, "endVertValue")                                \
-                    A(Choice<EnumZoneVertType>, EndVertType, "endVertType")
+    A(State, State, "state")                                                                                           \
+    A(Integer, Priority, "priority")                                                                                   \
+    A(Choice<EnumZoneCategoryType>, Category, "category")                                                              \
+    A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Length, StartWidth, "startWidth")                    \
+        A(Number, StartVertValue, "startVertValue") A(Choice<EnumZoneVertType>, StartVertType, "startVertType")        \
+            A(Length, EndWidth, "endWidth") A(Number, EndVertValue, "endVertValue")                                    \
+                A(Choice<EnumZoneVertType>, EndVertType, "endVertType")
 
 class Zone : public Element {
     OBJECT_ATTRIBUTES(Element, ZONE_ATTRIBUTES)
@@ -160,9 +164,10 @@ class Zones : public Element {
 #define GRADESURFACE_ATTRIBUTES(A)                                                                                     \
     A(Text, AlignmentRef, "alignmentRef")                                                                              \
     A(Text, StationAlignmentRef, "stationAlignmentRef")                                                                \
-    A(Choice<EnumZoneSurfaceType>, SurfaceType, "surfaceType") A(Text, SurfaceRef, "surfaceRef")                       \
-        A(Text, SurfaceRefs, "surfaceRefs") A(Text, CgPointRefs, "cgPointRefs") A(Text, Name, "name")                  \
-            A(Text, Desc, "desc") A(State, State, "state")
+    A(Choice<EnumZoneSurfaceType>, SurfaceType, "surfaceType")                                                         \
+    A(Text, SurfaceRef, "surfaceRef")                                                                                  \
+    A(Text, SurfaceRefs, "surfaceRefs")                                                                                \
+    A(Text, CgPointRefs, "cgPointRefs") A(Text, Name, "name") A(Text, Desc, "desc") A(State, State, "state")
 
 class GradeSurface : public Element {
     OBJECT_ATTRIBUTES(Element, GRADESURFACE_ATTRIBUTES)
