@@ -5,11 +5,15 @@
 
 class QIODevice;
 
-#define APPLICATION_ATTRIBUTES(A)                                                                                      \
-    A(Text, Name, "name")                                                                                              \
-    A(Text, Desc, "desc")                                                                                              \
-    A(Text, Manufacturer, "manufacturer")                                                                              \
-    A(Text, Version, "version") A(Text, ManufacturerURL, "manufacturerURL") A(Text, TimeStamp, "timeStamp")
+// clang-format off
+#define APPLICATION_ATTRIBUTES(A) \
+    A(Text, Name, "name") \
+    A(Text, Desc, "desc") \
+    A(Text, Manufacturer, "manufacturer") \
+    A(Text, Version, "version") \
+    A(Text, ManufacturerURL, "manufacturerURL") \
+    A(Text, TimeStamp, "timeStamp")
+// clang-format on
 
 /// A program that wrote the file, or a part of it.
 class Application : public Element {
@@ -39,12 +43,16 @@ using ApplicationCollection = CollectionOf<Application>;
 using ProjectCollection = CollectionOf<Project>;
 using RoadwaysCollection = CollectionOf<Roadways>;
 
-#define LXDOC_ATTRIBUTES(A)                                                                                            \
-    A(Text, Date, "date")                                                                                              \
-    A(Text, Time, "time")                                                                                              \
-    A(Text, Version, "version")                                                                                        \
-    A(Text, Language, "language")                                                                                      \
-    A(Flag, ReadOnly, "readOnly") A(Integer, LandXMLId, "LandXMLId") A(Integer, Crc, "crc")
+// clang-format off
+#define LXDOC_ATTRIBUTES(A) \
+    A(Text, Date, "date") \
+    A(Text, Time, "time") \
+    A(Text, Version, "version") \
+    A(Text, Language, "language") \
+    A(Flag, ReadOnly, "readOnly") \
+    A(Integer, LandXMLId, "LandXMLId") \
+    A(Integer, Crc, "crc")
+// clang-format on
 
 /// The root of LandXML data: what it says of itself, and the collections that every file has.
 class LXDoc : public Object {

@@ -2,20 +2,31 @@
 
 #include "datamodel/roads/alignment.h"
 
-#define PARCEL_ATTRIBUTES(A)                                                                                           \
-    A(Text, Name, "name")                                                                                              \
-    A(Text, OID, "oID")                                                                                                \
-    A(Area, Area, "area")                                                                                              \
-    A(Text, Desc, "desc")                                                                                              \
-    A(Direction, DirClosure, "dirClosure")                                                                             \
-    A(Length, DistClosure, "distClosure") A(Text, Owner, "owner") A(Text, ParcelType, "parcelType")                    \
-        A(Length, SetbackFront, "setbackFront") A(Length, SetbackRear, "setbackRear")                                  \
-            A(Length, SetbackSide, "setbackSide") A(Choice<EnumParcelStateType>, State, "state")                       \
-                A(Text, TaxId, "taxId") A(Choice<EnumParcelClass>, Class, "class") A(Text, UseOfParcel, "useOfParcel") \
-                    A(Text, ParcelFormat, "parcelFormat") A(Text, BuildingNo, "buildingNo")                            \
-                        A(Text, BuildingLevelNo, "buildingLevelNo") A(Text, VolumeText, "volume")                      \
-                            A(Text, PclRef, "pclRef") A(Text, LotEntitlements, "lotEntitlements")                      \
-                                A(Text, LiabilityApportionment, "liabilityApportionment")
+// clang-format off
+#define PARCEL_ATTRIBUTES(A) \
+    A(Text, Name, "name") \
+    A(Text, OID, "oID") \
+    A(Area, Area, "area") \
+    A(Text, Desc, "desc") \
+    A(Direction, DirClosure, "dirClosure") \
+    A(Length, DistClosure, "distClosure") \
+    A(Text, Owner, "owner") \
+    A(Text, ParcelType, "parcelType") \
+    A(Length, SetbackFront, "setbackFront") \
+    A(Length, SetbackRear, "setbackRear") \
+    A(Length, SetbackSide, "setbackSide") \
+    A(Choice<EnumParcelStateType>, State, "state") \
+    A(Text, TaxId, "taxId") \
+    A(Choice<EnumParcelClass>, Class, "class") \
+    A(Text, UseOfParcel, "useOfParcel") \
+    A(Text, ParcelFormat, "parcelFormat") \
+    A(Text, BuildingNo, "buildingNo") \
+    A(Text, BuildingLevelNo, "buildingLevelNo") \
+    A(Text, VolumeText, "volume") \
+    A(Text, PclRef, "pclRef") \
+    A(Text, LotEntitlements, "lotEntitlements") \
+    A(Text, LiabilityApportionment, "liabilityApportionment")
+// clang-format on
 
 /// A lot of land: its centre, its boundary and who owns it.
 class Parcel : public Element {
@@ -58,14 +69,18 @@ public:
     OBJECT_ELEMENT(Location, "Location")
 };
 
-#define ROADWAY_ATTRIBUTES(A)                                                                                          \
-    A(Filled, Name, "name")                                                                                            \
-    A(Length, StaStart, "staStart")                                                                                    \
-    A(Length, StaEnd, "staEnd")                                                                                        \
-    A(Filled, Desc, "desc")                                                                                            \
-    A(Choice<EnumRoadTerrainType>, RoadTerrain, "roadTerrain")                                                         \
-    A(State, State, "state") A(Text, AlignmentRefs, "alignmentRefs") A(Text, GradeModelRefs, "gradeModelRefs")         \
-        A(Text, SurfaceRefs, "surfaceRefs")
+// clang-format off
+#define ROADWAY_ATTRIBUTES(A) \
+    A(Filled, Name, "name") \
+    A(Length, StaStart, "staStart") \
+    A(Length, StaEnd, "staEnd") \
+    A(Filled, Desc, "desc") \
+    A(Choice<EnumRoadTerrainType>, RoadTerrain, "roadTerrain") \
+    A(State, State, "state") \
+    A(Text, AlignmentRefs, "alignmentRefs") \
+    A(Text, GradeModelRefs, "gradeModelRefs") \
+    A(Text, SurfaceRefs, "surfaceRefs")
+// clang-format on
 
 class Roadway : public Element {
     OBJECT_ATTRIBUTES(Element, ROADWAY_ATTRIBUTES)

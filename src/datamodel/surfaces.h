@@ -100,10 +100,14 @@ private:
     QByteArray m_detailTexts;
 };
 
-#define DEFINITION_ATTRIBUTES(A)                                                                                       \
-    A(Choice<EnumSurfTypeEnum>, SurfType, "surfType")                                                                  \
-    A(Area, Area2DSurf, "area2DSurf")                                                                                  \
-    A(Area, Area3DSurf, "area3DSurf") A(Length, ElevMax, "elevMax") A(Length, ElevMin, "elevMin")
+// clang-format off
+#define DEFINITION_ATTRIBUTES(A) \
+    A(Choice<EnumSurfTypeEnum>, SurfType, "surfType") \
+    A(Area, Area2DSurf, "area2DSurf") \
+    A(Area, Area3DSurf, "area3DSurf") \
+    A(Length, ElevMax, "elevMax") \
+    A(Length, ElevMin, "elevMin")
+// clang-format on
 
 /// The surface itself: its points and faces.
 class Definition : public Element {
@@ -125,21 +129,31 @@ public:
     int getCount() const { return int(m_values.size() / 3); }
 };
 
-#define BREAKLINE_ATTRIBUTES(A)                                                                                        \
-    A(Text, BrkType, "brkType") A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state")
-#define BOUNDARY_ATTRIBUTES(A)                                                                                         \
-    A(Text, BndType, "bndType")                                                                                        \
-    A(Flag, EdgeTrim, "edgeTrim")                                                                                      \
-    A(Area, Area, "area") A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state")
+// clang-format off
+#define BREAKLINE_ATTRIBUTES(A) \
+    A(Text, BrkType, "brkType") \
+    A(Text, Desc, "desc") \
+    A(Text, Name, "name") \
+    A(State, State, "state")
+#define BOUNDARY_ATTRIBUTES(A) \
+    A(Text, BndType, "bndType") \
+    A(Flag, EdgeTrim, "edgeTrim") \
+    A(Area, Area, "area") \
+    A(Text, Desc, "desc") \
+    A(Text, Name, "name") \
+    A(State, State, "state")
+// clang-format on
 #define CONTOUR_ATTRIBUTES(A) A(Length, Elev, "elev")
-#define DATAPOINTS_ATTRIBUTES(A)                                                                                       \
-    A(Text, Name, "name")                                                                                              \
-    A(Text, Desc, "desc")                                                                                              \
-    A(Text, Code, "code")                                                                                              \
-    A(State, State, "state")                                                                                           \
-    A(Text, PntRef, "pntRef")                                                                                          \
-    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                   \
-        A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
+// clang-format off
+#define DATAPOINTS_ATTRIBUTES(A) \
+    A(Text, Name, "name") \
+    A(Text, Desc, "desc") \
+    A(Text, Code, "code") \
+    A(State, State, "state") \
+    A(Text, PntRef, "pntRef") \
+    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry") \
+    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
+// clang-format on
 
 class Breakline : public Element {
     OBJECT_ATTRIBUTES(Element, BREAKLINE_ATTRIBUTES)

@@ -3,27 +3,35 @@
 #include "datamodel/xml/element.h"
 
 /// What LandXML says a number of a file is measured in.
-#define METRIC_ATTRIBUTES(A)                                                                                           \
-    A(Choice<EnumMetArea>, AreaUnit, "areaUnit")                                                                       \
-    A(Choice<EnumMetLinear>, LinearUnit, "linearUnit")                                                                 \
-    A(Choice<EnumMetVolume>, VolumeUnit, "volumeUnit")                                                                 \
-    A(Choice<EnumMetTemperature>, TemperatureUnit, "temperatureUnit")                                                  \
-    A(Choice<EnumMetPressure>, PressureUnit, "pressureUnit")                                                           \
-    A(Choice<EnumMetDiameter>, DiameterUnit, "diameterUnit") A(Choice<EnumMetWidth>, WidthUnit, "widthUnit")           \
-        A(Choice<EnumMetHeight>, HeightUnit, "heightUnit") A(Choice<EnumMetVelocity>, VelocityUnit, "velocityUnit")    \
-            A(Choice<EnumMetFlow>, FlowUnit, "flowUnit") A(Choice<EnumAngularType>, AngularUnit, "angularUnit")        \
-                A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
+// clang-format off
+#define METRIC_ATTRIBUTES(A) \
+    A(Choice<EnumMetArea>, AreaUnit, "areaUnit") \
+    A(Choice<EnumMetLinear>, LinearUnit, "linearUnit") \
+    A(Choice<EnumMetVolume>, VolumeUnit, "volumeUnit") \
+    A(Choice<EnumMetTemperature>, TemperatureUnit, "temperatureUnit") \
+    A(Choice<EnumMetPressure>, PressureUnit, "pressureUnit") \
+    A(Choice<EnumMetDiameter>, DiameterUnit, "diameterUnit") \
+    A(Choice<EnumMetWidth>, WidthUnit, "widthUnit") \
+    A(Choice<EnumMetHeight>, HeightUnit, "heightUnit") \
+    A(Choice<EnumMetVelocity>, VelocityUnit, "velocityUnit") \
+    A(Choice<EnumMetFlow>, FlowUnit, "flowUnit") \
+    A(Choice<EnumAngularType>, AngularUnit, "angularUnit") \
+    A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
 
-#define IMPERIAL_ATTRIBUTES(A)                                                                                         \
-    A(Choice<EnumImpArea>, AreaUnit, "areaUnit")                                                                       \
-    A(Choice<EnumImpLinear>, LinearUnit, "linearUnit")                                                                 \
-    A(Choice<EnumImpVolume>, VolumeUnit, "volumeUnit")                                                                 \
-    A(Choice<EnumImpTemperature>, TemperatureUnit, "temperatureUnit")                                                  \
-    A(Choice<EnumImpPressure>, PressureUnit, "pressureUnit")                                                           \
-    A(Choice<EnumImpDiameter>, DiameterUnit, "diameterUnit") A(Choice<EnumImpWidth>, WidthUnit, "widthUnit")           \
-        A(Choice<EnumImpHeight>, HeightUnit, "heightUnit") A(Choice<EnumImpVelocity>, VelocityUnit, "velocityUnit")    \
-            A(Choice<EnumImpFlow>, FlowUnit, "flowUnit") A(Choice<EnumAngularType>, AngularUnit, "angularUnit")        \
-                A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
+#define IMPERIAL_ATTRIBUTES(A) \
+    A(Choice<EnumImpArea>, AreaUnit, "areaUnit") \
+    A(Choice<EnumImpLinear>, LinearUnit, "linearUnit") \
+    A(Choice<EnumImpVolume>, VolumeUnit, "volumeUnit") \
+    A(Choice<EnumImpTemperature>, TemperatureUnit, "temperatureUnit") \
+    A(Choice<EnumImpPressure>, PressureUnit, "pressureUnit") \
+    A(Choice<EnumImpDiameter>, DiameterUnit, "diameterUnit") \
+    A(Choice<EnumImpWidth>, WidthUnit, "widthUnit") \
+    A(Choice<EnumImpHeight>, HeightUnit, "heightUnit") \
+    A(Choice<EnumImpVelocity>, VelocityUnit, "velocityUnit") \
+    A(Choice<EnumImpFlow>, FlowUnit, "flowUnit") \
+    A(Choice<EnumAngularType>, AngularUnit, "angularUnit") \
+    A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
+// clang-format on
 
 /// One of the two unit systems.
 class UnitSystem : public Element {

@@ -7,19 +7,21 @@ struct FEATURE_CONTROL;
 
 /// A point with the attributes that LandXML gives every kind of point. It has coordinates of its own, or names a survey
 /// point that has them. Only attributes that are set take room.
-#define POINT_ATTRIBUTES(A)                                                                                            \
-    A(Filled, Name, "name")                                                                                            \
-    A(Filled, Desc, "desc")                                                                                            \
-    A(Filled, Code, "code")                                                                                            \
-    A(State, State, "state")                                                                                           \
-    A(Text, StoredPntRef, "pntRef")                                                                                    \
-    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                   \
-    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")                                                      \
-    A(Filled, TimeStamp, "timeStamp")                                                                                  \
-    A(Choice<EnumSurveyRoleType>, Role, "role")                                                                        \
-    A(Length, NorthingStdError, "northingStdError")                                                                    \
-    A(Length, EastingStdError, "eastingStdError")                                                                      \
+// clang-format off
+#define POINT_ATTRIBUTES(A) \
+    A(Filled, Name, "name") \
+    A(Filled, Desc, "desc") \
+    A(Filled, Code, "code") \
+    A(State, State, "state") \
+    A(Text, StoredPntRef, "pntRef") \
+    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry") \
+    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute") \
+    A(Filled, TimeStamp, "timeStamp") \
+    A(Choice<EnumSurveyRoleType>, Role, "role") \
+    A(Length, NorthingStdError, "northingStdError") \
+    A(Length, EastingStdError, "eastingStdError") \
     A(Length, ElevationStdError, "elevationStdError")
+// clang-format on
 
 class PointType : public DoubleCollection {
     OBJECT_ATTRIBUTES(DoubleCollection, POINT_ATTRIBUTES)
@@ -80,21 +82,23 @@ public:
 };
 
 /// A survey point. Note and geodetic position are this program's own additions to LandXML.
-#define SURVEY_POINT_ATTRIBUTES(A)                                                                                     \
-    A(Text, OID, "oID")                                                                                                \
-    A(Text, SurveyOrder, "surveyOrder")                                                                                \
-    A(Choice<EnumSurvPntType>, PntSurv, "pntSurv")                                                                     \
-    A(Positive, ZoneNumber, "zoneNumber")                                                                              \
-    A(Text, SurveyHorizontalOrder, "surveyHorizontalOrder")                                                            \
-    A(Text, SurveyVerticalOrder, "surveyVerticalOrder")                                                                \
-    A(Filled, Note, "quillmark:note")                                                                                  \
-    A(Positive, StakeOrder, "quillmark:stakeOrder")                                                                    \
-    A(Number, Latitude, "quillmark:latitude")                                                                          \
-    A(Number, Longitude, "quillmark:longitude")                                                                        \
-    A(Number, Height, "quillmark:height")                                                                              \
-    A(Number, LatitudeDeviation, "quillmark:latitudeDeviation")                                                        \
-    A(Number, LongitudeDeviation, "quillmark:longitudeDeviation")                                                      \
+// clang-format off
+#define SURVEY_POINT_ATTRIBUTES(A) \
+    A(Text, OID, "oID") \
+    A(Text, SurveyOrder, "surveyOrder") \
+    A(Choice<EnumSurvPntType>, PntSurv, "pntSurv") \
+    A(Positive, ZoneNumber, "zoneNumber") \
+    A(Text, SurveyHorizontalOrder, "surveyHorizontalOrder") \
+    A(Text, SurveyVerticalOrder, "surveyVerticalOrder") \
+    A(Filled, Note, "quillmark:note") \
+    A(Positive, StakeOrder, "quillmark:stakeOrder") \
+    A(Number, Latitude, "quillmark:latitude") \
+    A(Number, Longitude, "quillmark:longitude") \
+    A(Number, Height, "quillmark:height") \
+    A(Number, LatitudeDeviation, "quillmark:latitudeDeviation") \
+    A(Number, LongitudeDeviation, "quillmark:longitudeDeviation") \
     A(Number, HeightDeviation, "quillmark:heightDeviation")
+// clang-format on
 
 class CgPoint : public PointType {
     OBJECT_ATTRIBUTES(PointType, SURVEY_POINT_ATTRIBUTES)
@@ -197,13 +201,15 @@ private:
 };
 
 /// A set of survey points. The program's own set makes its own kind of points and keeps them in the point table.
-#define POINT_SET_ATTRIBUTES(A)                                                                                        \
-    A(Text, Desc, "desc")                                                                                              \
-    A(Text, Name, "name")                                                                                              \
-    A(State, State, "state")                                                                                           \
-    A(Text, Code, "code")                                                                                              \
-    A(Integer, ZoneNumber, "zoneNumber")                                                                               \
+// clang-format off
+#define POINT_SET_ATTRIBUTES(A) \
+    A(Text, Desc, "desc") \
+    A(Text, Name, "name") \
+    A(State, State, "state") \
+    A(Text, Code, "code") \
+    A(Integer, ZoneNumber, "zoneNumber") \
     A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")
+// clang-format on
 
 class CgPoints : public Element {
     OBJECT_ATTRIBUTES(Element, POINT_SET_ATTRIBUTES)

@@ -57,11 +57,16 @@ protected:
     }
 };
 
-#define LINE_ATTRIBUTES(A)                                                                                             \
-    A(Text, Desc, "desc")                                                                                              \
-    A(Direction, StoredDir, "dir")                                                                                     \
-    A(Length, StoredLength, "length")                                                                                  \
-    A(Text, Name, "name") A(Length, StaStart, "staStart") A(State, State, "state") A(Text, OID, "oID")
+// clang-format off
+#define LINE_ATTRIBUTES(A) \
+    A(Text, Desc, "desc") \
+    A(Direction, StoredDir, "dir") \
+    A(Length, StoredLength, "length") \
+    A(Text, Name, "name") \
+    A(Length, StaStart, "staStart") \
+    A(State, State, "state") \
+    A(Text, OID, "oID")
+// clang-format on
 
 class Line : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, LINE_ATTRIBUTES)
@@ -107,16 +112,25 @@ protected:
     double lengthInFile() const override { return getStoredLength(); }
 };
 
-#define CURVE_ATTRIBUTES(A)                                                                                            \
-    A(Choice<EnumClockwise>, Rot, "rot")                                                                               \
-    A(Length, Chord, "chord")                                                                                          \
-    A(Choice<EnumCurveType>, CrvType, "crvType")                                                                       \
-    A(Angle, Delta, "delta")                                                                                           \
-    A(Text, Desc, "desc")                                                                                              \
-    A(Direction, DirEnd, "dirEnd") A(Direction, DirStart, "dirStart") A(Length, External, "external")                  \
-        A(Length, StoredLength, "length") A(Length, MidOrd, "midOrd") A(Text, Name, "name")                            \
-            A(Length, Radius, "radius") A(Length, StaStart, "staStart") A(State, State, "state")                       \
-                A(Length, Tangent, "tangent") A(Text, OID, "oID")
+// clang-format off
+#define CURVE_ATTRIBUTES(A) \
+    A(Choice<EnumClockwise>, Rot, "rot") \
+    A(Length, Chord, "chord") \
+    A(Choice<EnumCurveType>, CrvType, "crvType") \
+    A(Angle, Delta, "delta") \
+    A(Text, Desc, "desc") \
+    A(Direction, DirEnd, "dirEnd") \
+    A(Direction, DirStart, "dirStart") \
+    A(Length, External, "external") \
+    A(Length, StoredLength, "length") \
+    A(Length, MidOrd, "midOrd") \
+    A(Text, Name, "name") \
+    A(Length, Radius, "radius") \
+    A(Length, StaStart, "staStart") \
+    A(State, State, "state") \
+    A(Length, Tangent, "tangent") \
+    A(Text, OID, "oID")
+// clang-format on
 
 /// A circular arc. An editor sets the values that it knows, names them in calcMask and lets CalcCurv find the others.
 class Curve : public CoordGeomType {
@@ -176,16 +190,28 @@ private:
     void storeValues(double radius, double delta);
 };
 
-#define SPIRAL_ATTRIBUTES(A)                                                                                           \
-    A(Length, Length, "length")                                                                                        \
-    A(Radius, RadiusEnd, "radiusEnd")                                                                                  \
-    A(Radius, RadiusStart, "radiusStart")                                                                              \
-    A(Choice<EnumClockwise>, Rot, "rot")                                                                               \
-    A(Choice<EnumSpiralType>, SpiType, "spiType")                                                                      \
-    A(Length, Chord, "chord") A(Length, Constant, "constant") A(Text, Desc, "desc") A(Direction, DirEnd, "dirEnd")     \
-        A(Direction, DirStart, "dirStart") A(Text, Name, "name") A(Angle, Theta, "theta") A(Length, TotalY, "totalY")  \
-            A(Length, TotalX, "totalX") A(Length, StaStart, "staStart") A(State, State, "state")                       \
-                A(Length, TanLong, "tanLong") A(Length, TanShort, "tanShort") A(Text, OID, "oID")
+// clang-format off
+#define SPIRAL_ATTRIBUTES(A) \
+    A(Length, Length, "length") \
+    A(Radius, RadiusEnd, "radiusEnd") \
+    A(Radius, RadiusStart, "radiusStart") \
+    A(Choice<EnumClockwise>, Rot, "rot") \
+    A(Choice<EnumSpiralType>, SpiType, "spiType") \
+    A(Length, Chord, "chord") \
+    A(Length, Constant, "constant") \
+    A(Text, Desc, "desc") \
+    A(Direction, DirEnd, "dirEnd") \
+    A(Direction, DirStart, "dirStart") \
+    A(Text, Name, "name") \
+    A(Angle, Theta, "theta") \
+    A(Length, TotalY, "totalY") \
+    A(Length, TotalX, "totalX") \
+    A(Length, StaStart, "staStart") \
+    A(State, State, "state") \
+    A(Length, TanLong, "tanLong") \
+    A(Length, TanShort, "tanShort") \
+    A(Text, OID, "oID")
+// clang-format on
 
 /// A transition between a tangent and an arc, or between two arcs. The radius of a tangent is infinite, "INF" in files.
 class Spiral : public CoordGeomType {
@@ -226,15 +252,21 @@ private:
     bool calcFromStart(bool *hasSize);
 };
 
-#define CHAIN_ATTRIBUTES(A)                                                                                            \
-    A(Text, Name, "name")                                                                                              \
-    A(Text, Desc, "desc")                                                                                              \
-    A(Text, Code, "code")                                                                                              \
-    A(State, State, "state")                                                                                           \
-    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry")                                                   \
-    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute")                                                      \
-    A(Text, TimeStamp, "timeStamp") A(Choice<EnumSurveyRoleType>, Role, "role") A(Length, Station, "station")          \
-        A(Text, Zone, "zone") A(Text, Status, "status") A(Text, PointNames, "quillmark:points")
+// clang-format off
+#define CHAIN_ATTRIBUTES(A) \
+    A(Text, Name, "name") \
+    A(Text, Desc, "desc") \
+    A(Text, Code, "code") \
+    A(State, State, "state") \
+    A(Choice<EnumPointGeometryType>, PointGeometry, "pointGeometry") \
+    A(Choice<EnumDTMAttributeType>, DTMAttribute, "DTMAttribute") \
+    A(Text, TimeStamp, "timeStamp") \
+    A(Choice<EnumSurveyRoleType>, Role, "role") \
+    A(Length, Station, "station") \
+    A(Text, Zone, "zone") \
+    A(Text, Status, "status") \
+    A(Text, PointNames, "quillmark:points")
+// clang-format on
 
 /// A line through survey points, by their names.
 class Chain : public CoordGeomType {
@@ -285,10 +317,14 @@ class CoordGeom : public Element {
     double getLength() const;
 };
 
-#define STAEQUATION_ATTRIBUTES(A)                                                                                      \
-    A(Length, StaAhead, "staAhead")                                                                                    \
-    A(Length, StaBack, "staBack")                                                                                      \
-    A(Length, StaInternal, "staInternal") A(Text, StaIncrement, "staIncrement") A(Text, Desc, "desc")
+// clang-format off
+#define STAEQUATION_ATTRIBUTES(A) \
+    A(Length, StaAhead, "staAhead") \
+    A(Length, StaBack, "staBack") \
+    A(Length, StaInternal, "staInternal") \
+    A(Text, StaIncrement, "staIncrement") \
+    A(Text, Desc, "desc")
+// clang-format on
 
 /// From the internal station on, the stations of an alignment count from the ahead station.
 class StaEquation : public Element {
@@ -335,10 +371,15 @@ class SuperelevationEntry : public Element {
 };
 using SuperelevationCollection = ChildList<SuperelevationEntry>;
 
-#define ALIGNMENT_ATTRIBUTES(A)                                                                                        \
-    A(Text, Name, "name")                                                                                              \
-    A(Length, Length, "length")                                                                                        \
-    A(Length, StaStart, "staStart") A(Text, Desc, "desc") A(Text, OID, "oID") A(State, State, "state")
+// clang-format off
+#define ALIGNMENT_ATTRIBUTES(A) \
+    A(Text, Name, "name") \
+    A(Length, Length, "length") \
+    A(Length, StaStart, "staStart") \
+    A(Text, Desc, "desc") \
+    A(Text, OID, "oID") \
+    A(State, State, "state")
+// clang-format on
 
 class Profile;
 class CrossSects;

@@ -67,14 +67,20 @@ class CrossSectSurf : public Element {
     Extents CalcMinMax() const;
 };
 
-#define CROSSSECT_ATTRIBUTES(A)                                                                                        \
-    A(Length, Sta, "sta")                                                                                              \
-    A(Angle, AngleSkew, "angleSkew")                                                                                   \
-    A(Area, AreaCut, "areaCut")                                                                                        \
-    A(Area, AreaFill, "areaFill")                                                                                      \
-    A(Length, CentroidCut, "centroidCut")                                                                              \
-    A(Length, CentroidFill, "centroidFill") A(Text, Desc, "desc") A(Text, Name, "name") A(Text, SectType, "sectType")  \
-        A(Volume, VolumeCut, "volumeCut") A(Volume, VolumeFill, "volumeFill")
+// clang-format off
+#define CROSSSECT_ATTRIBUTES(A) \
+    A(Length, Sta, "sta") \
+    A(Angle, AngleSkew, "angleSkew") \
+    A(Area, AreaCut, "areaCut") \
+    A(Area, AreaFill, "areaFill") \
+    A(Length, CentroidCut, "centroidCut") \
+    A(Length, CentroidFill, "centroidFill") \
+    A(Text, Desc, "desc") \
+    A(Text, Name, "name") \
+    A(Text, SectType, "sectType") \
+    A(Volume, VolumeCut, "volumeCut") \
+    A(Volume, VolumeFill, "volumeFill")
+// clang-format on
 
 /// The section at one station.
 class CrossSect : public Element {
@@ -86,13 +92,16 @@ class CrossSect : public Element {
     FeatureCollection Feature() const { return childList<LXFeature>(); }
 };
 
-#define CROSSSECTS_ATTRIBUTES(A)                                                                                       \
-    A(Text, Desc, "desc")                                                                                              \
-    A(Text, Name, "name")                                                                                              \
-    A(State, State, "state")                                                                                           \
-    A(Choice<EnumXsVolCalcMethodType>, CalcMethod, "calcMethod")                                                       \
-    A(Flag, CurveCorrection, "curveCorrection")                                                                        \
-    A(Number, SwellFactor, "swellFactor") A(Number, ShrinkFactor, "shrinkFactor")
+// clang-format off
+#define CROSSSECTS_ATTRIBUTES(A) \
+    A(Text, Desc, "desc") \
+    A(Text, Name, "name") \
+    A(State, State, "state") \
+    A(Choice<EnumXsVolCalcMethodType>, CalcMethod, "calcMethod") \
+    A(Flag, CurveCorrection, "curveCorrection") \
+    A(Number, SwellFactor, "swellFactor") \
+    A(Number, ShrinkFactor, "shrinkFactor")
+// clang-format on
 
 /// The sections along an alignment. Written only when there are any, as LandXML wants it.
 class CrossSects : public Element {

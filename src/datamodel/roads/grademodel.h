@@ -9,9 +9,13 @@
 /// Widths are lengths; a vertical value is a slope in percent or a length, as its type says. Stations are internal
 /// ones.
 
-#define ZONEWIDTH_ATTRIBUTES(A)                                                                                        \
-    A(Length, StaStart, "staStart")                                                                                    \
-    A(Length, StaEnd, "staEnd") A(Length, StartWidth, "startWidth") A(Length, EndWidth, "endWidth")
+// clang-format off
+#define ZONEWIDTH_ATTRIBUTES(A) \
+    A(Length, StaStart, "staStart") \
+    A(Length, StaEnd, "staEnd") \
+    A(Length, StartWidth, "startWidth") \
+    A(Length, EndWidth, "endWidth")
+// clang-format on
 
 class ZoneWidth : public Element {
     OBJECT_ATTRIBUTES(Element, ZONEWIDTH_ATTRIBUTES)
@@ -19,14 +23,17 @@ class ZoneWidth : public Element {
     OBJECT_ELEMENT(ZoneWidth, "ZoneWidth")
 };
 
-#define ZONESLOPE_ATTRIBUTES(A)                                                                                        \
-    A(Length, StaStart, "staStart")                                                                                    \
-    A(Length, StaEnd, "staEnd")                                                                                        \
-    A(Number, StartVertValue, "startVertValue")                                                                        \
-    A(Choice<EnumZoneVertType>, StartVertType, "startVertType")                                                        \
-    A(Number, EndVertValue, "endVertValue")                                                                            \
-    A(Choice<EnumZoneVertType>, EndVertType, "endVertType") A(Length, ParabolicStartStation, "parabolicStartStation")  \
-        A(Length, ParabolicEndStation, "parabolicEndStation")
+// clang-format off
+#define ZONESLOPE_ATTRIBUTES(A) \
+    A(Length, StaStart, "staStart") \
+    A(Length, StaEnd, "staEnd") \
+    A(Number, StartVertValue, "startVertValue") \
+    A(Choice<EnumZoneVertType>, StartVertType, "startVertType") \
+    A(Number, EndVertValue, "endVertValue") \
+    A(Choice<EnumZoneVertType>, EndVertType, "endVertType") \
+    A(Length, ParabolicStartStation, "parabolicStartStation") \
+    A(Length, ParabolicEndStation, "parabolicEndStation")
+// clang-format on
 
 class ZoneSlope : public Element {
     OBJECT_ATTRIBUTES(Element, ZONESLOPE_ATTRIBUTES)
@@ -35,9 +42,13 @@ class ZoneSlope : public Element {
     void convertUnits(const UnitChange &change) override;
 };
 
-#define ZONECUTFILL_ATTRIBUTES(A)                                                                                      \
-    A(Length, StaStart, "staStart")                                                                                    \
-    A(Length, StaEnd, "staEnd") A(Number, CutSlope, "cutSlope") A(Number, FillSlope, "fillSlope")
+// clang-format off
+#define ZONECUTFILL_ATTRIBUTES(A) \
+    A(Length, StaStart, "staStart") \
+    A(Length, StaEnd, "staEnd") \
+    A(Number, CutSlope, "cutSlope") \
+    A(Number, FillSlope, "fillSlope")
+// clang-format on
 
 class ZoneCutFill : public Element {
     OBJECT_ATTRIBUTES(Element, ZONECUTFILL_ATTRIBUTES)
@@ -45,8 +56,12 @@ class ZoneCutFill : public Element {
     OBJECT_ELEMENT(ZoneCutFill, "ZoneCutFill")
 };
 
-#define ZONEMATERIAL_ATTRIBUTES(A)                                                                                     \
-    A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Text, Material, "material")
+// clang-format off
+#define ZONEMATERIAL_ATTRIBUTES(A) \
+    A(Length, StaStart, "staStart") \
+    A(Length, StaEnd, "staEnd") \
+    A(Text, Material, "material")
+// clang-format on
 
 class ZoneMaterial : public Element {
     OBJECT_ATTRIBUTES(Element, ZONEMATERIAL_ATTRIBUTES)
@@ -54,15 +69,20 @@ class ZoneMaterial : public Element {
     OBJECT_ELEMENT(ZoneMaterial, "ZoneMaterial")
 };
 
-#define ZONECROSSSECTSTRUCTURE_ATTRIBUTES(A)                                                                           \
-    A(Text, Name, "name")                                                                                              \
-    A(Text, InnerConnectPnt, "innerConnectPnt")                                                                        \
-    A(Text, OuterConnectPnt, "outerConnectPnt")                                                                        \
-    A(Text, OffsetMode, "offsetMode")                                                                                  \
-    A(Length, StartOffset, "startOffset")                                                                              \
-    A(Length, StartOffsetElev, "startOffsetElev") A(Length, EndOffset, "endOffset")                                    \
-        A(Length, EndOffsetElev, "endOffsetElev") A(Text, Transition, "transition") A(Text, Placement, "placement")    \
-            A(Text, CatalogReference, "catalogReference")
+// clang-format off
+#define ZONECROSSSECTSTRUCTURE_ATTRIBUTES(A) \
+    A(Text, Name, "name") \
+    A(Text, InnerConnectPnt, "innerConnectPnt") \
+    A(Text, OuterConnectPnt, "outerConnectPnt") \
+    A(Text, OffsetMode, "offsetMode") \
+    A(Length, StartOffset, "startOffset") \
+    A(Length, StartOffsetElev, "startOffsetElev") \
+    A(Length, EndOffset, "endOffset") \
+    A(Length, EndOffsetElev, "endOffsetElev") \
+    A(Text, Transition, "transition") \
+    A(Text, Placement, "placement") \
+    A(Text, CatalogReference, "catalogReference")
+// clang-format on
 
 class ZoneCrossSectStructure : public Element {
     OBJECT_ATTRIBUTES(Element, ZONECROSSSECTSTRUCTURE_ATTRIBUTES)
@@ -71,16 +91,22 @@ class ZoneCrossSectStructure : public Element {
     PntList2D *getPntList2D() const { return child<PntList2D>(); }
 };
 
-#define ZONE_ATTRIBUTES(A)                                                                                             \
-    A(Filled, Name, "name")                                                                                            \
-    A(Filled, Desc, "desc")                                                                                            \
-    A(State, State, "state")                                                                                           \
-    A(Integer, Priority, "priority")                                                                                   \
-    A(Choice<EnumZoneCategoryType>, Category, "category")                                                              \
-    A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd") A(Length, StartWidth, "startWidth")                    \
-        A(Number, StartVertValue, "startVertValue") A(Choice<EnumZoneVertType>, StartVertType, "startVertType")        \
-            A(Length, EndWidth, "endWidth") A(Number, EndVertValue, "endVertValue")                                    \
-                A(Choice<EnumZoneVertType>, EndVertType, "endVertType")
+// clang-format off
+#define ZONE_ATTRIBUTES(A) \
+    A(Filled, Name, "name") \
+    A(Filled, Desc, "desc") \
+    A(State, State, "state") \
+    A(Integer, Priority, "priority") \
+    A(Choice<EnumZoneCategoryType>, Category, "category") \
+    A(Length, StaStart, "staStart") \
+    A(Length, StaEnd, "staEnd") \
+    A(Length, StartWidth, "startWidth") \
+    A(Number, StartVertValue, "startVertValue") \
+    A(Choice<EnumZoneVertType>, StartVertType, "startVertType") \
+    A(Length, EndWidth, "endWidth") \
+    A(Number, EndVertValue, "endVertValue") \
+    A(Choice<EnumZoneVertType>, EndVertType, "endVertType")
+// clang-format on
 
 class Zone : public Element {
     OBJECT_ATTRIBUTES(Element, ZONE_ATTRIBUTES)
@@ -117,9 +143,13 @@ private:
 };
 using ZoneCollection = ChildList<Zone>;
 
-#define ZONEHINGE_ATTRIBUTES(A)                                                                                        \
-    A(Length, StaStart, "staStart")                                                                                    \
-    A(Length, StaEnd, "staEnd") A(Text, HingeType, "hingeType") A(Integer, ZonePriorityRef, "zonePriorityRef")
+// clang-format off
+#define ZONEHINGE_ATTRIBUTES(A) \
+    A(Length, StaStart, "staStart") \
+    A(Length, StaEnd, "staEnd") \
+    A(Text, HingeType, "hingeType") \
+    A(Integer, ZonePriorityRef, "zonePriorityRef")
+// clang-format on
 
 class ZoneHinge : public Element {
     OBJECT_ATTRIBUTES(Element, ZONEHINGE_ATTRIBUTES)
@@ -128,8 +158,13 @@ class ZoneHinge : public Element {
 };
 using ZoneHingeCollection = ChildList<ZoneHinge>;
 
-#define ZONES_ATTRIBUTES(A)                                                                                            \
-    A(Choice<EnumSideofRoadType>, Side, "side") A(Filled, Name, "name") A(Filled, Desc, "desc") A(State, State, "state")
+// clang-format off
+#define ZONES_ATTRIBUTES(A) \
+    A(Choice<EnumSideofRoadType>, Side, "side") \
+    A(Filled, Name, "name") \
+    A(Filled, Desc, "desc") \
+    A(State, State, "state")
+// clang-format on
 
 class Zones : public Element {
     OBJECT_ATTRIBUTES(Element, ZONES_ATTRIBUTES)
@@ -161,13 +196,18 @@ class Zones : public Element {
     std::vector<Edge> edgesAt(Station station) const;
 };
 
-#define GRADESURFACE_ATTRIBUTES(A)                                                                                     \
-    A(Text, AlignmentRef, "alignmentRef")                                                                              \
-    A(Text, StationAlignmentRef, "stationAlignmentRef")                                                                \
-    A(Choice<EnumZoneSurfaceType>, SurfaceType, "surfaceType")                                                         \
-    A(Text, SurfaceRef, "surfaceRef")                                                                                  \
-    A(Text, SurfaceRefs, "surfaceRefs")                                                                                \
-    A(Text, CgPointRefs, "cgPointRefs") A(Text, Name, "name") A(Text, Desc, "desc") A(State, State, "state")
+// clang-format off
+#define GRADESURFACE_ATTRIBUTES(A) \
+    A(Text, AlignmentRef, "alignmentRef") \
+    A(Text, StationAlignmentRef, "stationAlignmentRef") \
+    A(Choice<EnumZoneSurfaceType>, SurfaceType, "surfaceType") \
+    A(Text, SurfaceRef, "surfaceRef") \
+    A(Text, SurfaceRefs, "surfaceRefs") \
+    A(Text, CgPointRefs, "cgPointRefs") \
+    A(Text, Name, "name") \
+    A(Text, Desc, "desc") \
+    A(State, State, "state")
+// clang-format on
 
 class GradeSurface : public Element {
     OBJECT_ATTRIBUTES(Element, GRADESURFACE_ATTRIBUTES)

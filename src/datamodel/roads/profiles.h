@@ -17,8 +17,12 @@ public:
 
 #define PVI_ATTRIBUTES(A) A(Text, Desc, "desc")
 #define PARACURVE_ATTRIBUTES(A) A(Length, Length, "length") A(Text, Desc, "desc")
-#define UNSYMPARACURVE_ATTRIBUTES(A)                                                                                   \
-    A(Length, LengthIn, "lengthIn") A(Length, LengthOut, "lengthOut") A(Text, Desc, "desc")
+// clang-format off
+#define UNSYMPARACURVE_ATTRIBUTES(A) \
+    A(Length, LengthIn, "lengthIn") \
+    A(Length, LengthOut, "lengthOut") \
+    A(Text, Desc, "desc")
+// clang-format on
 #define CIRCCURVE_ATTRIBUTES(A) A(Length, Length, "length") A(Length, Radius, "radius") A(Text, Desc, "desc")
 
 /// A break of grade without a curve.
@@ -76,8 +80,13 @@ class ProfSurf : public Element {
     FeatureCollection Feature() const { return childList<LXFeature>(); }
 };
 
-#define PROFILE_ATTRIBUTES(A)                                                                                          \
-    A(Text, Desc, "desc") A(Text, Name, "name") A(Length, StaStart, "staStart") A(State, State, "state")
+// clang-format off
+#define PROFILE_ATTRIBUTES(A) \
+    A(Text, Desc, "desc") \
+    A(Text, Name, "name") \
+    A(Length, StaStart, "staStart") \
+    A(State, State, "state")
+// clang-format on
 
 /// The vertical geometry of an alignment.
 class Profile : public Element {
