@@ -48,6 +48,7 @@ G2Setup G2::makeSetup() const
     setup.TraceFile = m_startFolder + QStringLiteral("/TraceGPS.txt");
     setup.IsTraceWanted = m_isTraceWanted;
     setup.PortNames = m_portNames;
+    setup.Clock = Clock;
     return setup;
 }
 

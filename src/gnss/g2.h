@@ -36,6 +36,7 @@ public:
 
     CGPSConfig Config;
     GnssSettings Settings;
+    InstrumentClock Clock; // the driver waits by it
     /// Port names, demo recording and trace for the next connection.
     void SetPlaces(CGPSSerial::PortNames portNames, const QString &startFolder, std::function<bool()> isTraceWanted);
 

@@ -216,7 +216,7 @@ G2Verdict G2Base::exchange(QByteArrayView command, int timeoutSeconds)
     LastCommand = command.toByteArray();
     m_answered = false;
     if (Port.Write(command))
-        takeMessages(timeoutSeconds * 1000, [this] { return m_answered; });
+        takeMessages(Deadline::timeout(m_setup.Clock, timeoutSeconds * 1000), [this] { return m_answered; });
     LastCommand.clear();
     if (isSlow)
         Port.SetInactivityReporting(reportsSilence);
@@ -229,26 +229,20 @@ G2Verdict G2Base::SendRaw(QByteArrayView bytes) { return verdictOf(Port.Write(by
 
 bool G2Base::Pause(int milliseconds)
 {
-    takeMessages(milliseconds, [] { return false; });
+    takeMessages(Deadline::pause(m_setup.Clock, milliseconds), [] { return false; });
     return !IsCancelled();
 }
 
 bool G2Base::WaitUntil(const std::function<bool()> &condition, int timeoutMs)
 {
-    takeMessages(timeoutMs, condition);
+    takeMessages(Deadline::timeout(m_setup.Clock, timeoutMs), condition);
     return condition();
 }
 
-void G2Base::takeMessages(int timeoutMs, const std::function<bool()> &isDone)
+void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> &isDone)
 {
-    QElapsedTimer waited;
-    waited.start();
-    while (!isDone() && !IsCancelled()) {
-        const qint64 left = timeoutMs - waited.elapsed();
-        if (left <= 0)
-            return;
-        attendOnce(int(std::min<qint64>(left, 1000)));
-    }
+    while (!isDone() && !IsCancelled() && !deadline.hasExpired())
+        attendOnce(deadline.nextWaitMs());
 }
 
 void G2Base::Attend(int timeoutMs) { attendOnce(timeoutMs); }

@@ -191,7 +191,7 @@ private:
     G2Verdict openPort();
     G2Verdict searchBaud();
     G2Verdict exchange(QByteArrayView command, int timeoutSeconds);
-    void takeMessages(int timeoutMs, const std::function<bool()> &isDone);
+    void takeMessages(const Deadline &deadline, const std::function<bool()> &isDone);
     void attendOnce(int timeoutMs);
     void handle(const PortMessage &message);
     void endOldSolution();

@@ -35,7 +35,5 @@ signals:
 
 private:
     class Worker;
-    void deliver();
-
     std::unique_ptr<Worker> m_worker;
 };

@@ -4,6 +4,7 @@
 #include "gnss/profile/g2antenna.h"
 #include "gnss/profile/g2profile.h"
 #include "link/gpsserial.h"
+#include "link/instrumentclock.h"
 
 /// What a driver works with: copies, made when it is connected and again when the surveyor changes something.
 struct G2Setup {
@@ -16,6 +17,7 @@ struct G2Setup {
     QString TraceFile;
     std::function<bool()> IsTraceWanted; // asked on the driver's thread
     CGPSSerial::PortNames PortNames; // asked on the driver's thread
+    InstrumentClock Clock; // of pauses and of waits for an answer
 
     /// Metres; see AntennaHeightType.
     double GetAntennaHeight(int type) const { return antennaHeight(Antenna, Profile.Antenna, type); }

@@ -1,0 +1,185 @@
+#include "link/workerthread.h"
+
+#include <QPointer>
+#include <QThread>
+#include <algorithm>
+
+namespace {
+
+constexpr int mostUnreadStreamed = 600; // half a minute at 20 Hz
+constexpr int longestFarewellMs = 3000;
+
+} // namespace
+
+WorkerThread::WorkerThread() = default;
+
+WorkerThread::~WorkerThread() = default;
+
+void WorkerThread::start(Loop loop)
+{
+    m_loop = std::move(loop);
+    m_thread.reset(QThread::create([this] { work(); }));
+    m_thread->start();
+}
+
+void WorkerThread::join()
+{
+    if (!m_thread)
+        return;
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isStopping = true;
+        m_loop.interrupt();
+    }
+    m_thread->wait();
+    // The thread sanitizer cannot see through wait(), but it can follow the mutex.
+    const std::lock_guard lock(m_mutex);
+}
+
+int WorkerThread::enqueue(Job job)
+{
+    const std::lock_guard lock(m_mutex);
+    m_waiting.push_back({++m_lastNumber, std::move(job)});
+    if (m_thread)
+        m_loop.interrupt();
+    return m_lastNumber;
+}
+
+void WorkerThread::cancel(int number)
+{
+    const std::lock_guard lock(m_mutex);
+    for (Request &request : m_waiting)
+        request.isCancelled |= request.number == number;
+    if (m_running && number == m_running) {
+        m_isCancelled = true;
+        m_loop.interrupt();
+    }
+}
+
+void WorkerThread::cancelAll()
+{
+    const std::lock_guard lock(m_mutex);
+    for (Request &request : m_waiting)
+        request.isCancelled = true;
+    if (m_running) {
+        m_isCancelled = true;
+        m_loop.interrupt();
+    }
+}
+
+void WorkerThread::setProgressListener(std::function<void(int, const QString &)> listener)
+{
+    m_progressListener = std::move(listener);
+}
+
+// ---- The driver's thread
+
+void WorkerThread::work()
+{
+    while (!isStopping()) {
+        if (const std::optional<Request> request = takeRequest())
+            run(*request);
+        else
+            m_loop.idle();
+    }
+    std::unique_lock lock(m_mutex);
+    m_farewellEnd.emplace(longestFarewellMs);
+    lock.unlock();
+    m_loop.farewell();
+    m_loop.destroyDriver(); // its port belongs to this thread
+    lock.lock();
+}
+
+bool WorkerThread::isStopping() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_isStopping;
+}
+
+std::optional<WorkerThread::Request> WorkerThread::takeRequest()
+{
+    const std::lock_guard lock(m_mutex);
+    if (m_waiting.empty())
+        return std::nullopt;
+    Request request = std::move(m_waiting.front());
+    m_waiting.pop_front();
+    m_running = request.number;
+    return request;
+}
+
+void WorkerThread::run(const Request &request)
+{
+    News result = request.job(request.number, request.isCancelled);
+    const std::lock_guard lock(m_mutex);
+    m_running = 0;
+    m_isCancelled = false;
+    m_letters.push_back({std::move(result)});
+    announce();
+}
+
+bool WorkerThread::isCancelled() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_farewellEnd ? m_farewellEnd->hasExpired() : m_isCancelled || m_isStopping;
+}
+
+void WorkerThread::progress(const QString &text)
+{
+    tell([this, request = m_running, text] {
+        if (const auto listener = m_progressListener)
+            listener(request, text);
+    });
+}
+
+void WorkerThread::tell(News news)
+{
+    const std::lock_guard lock(m_mutex);
+    m_letters.push_back({std::move(news)});
+    announce();
+}
+
+void WorkerThread::tellStreamed(News news)
+{
+    const std::lock_guard lock(m_mutex);
+    m_letters.push_back({std::move(news), true});
+    if (++m_streamedLetters > mostUnreadStreamed) {
+        m_letters.erase(std::ranges::find_if(m_letters, &Letter::isStreamed));
+        --m_streamedLetters;
+    }
+    announce();
+}
+
+void WorkerThread::announce() // with the mutex held
+{
+    if (!m_isStopping && !std::exchange(m_isAnnounced, true))
+        QMetaObject::invokeMethod(
+            &m_mailbox, [this] { deliver(); }, Qt::QueuedConnection);
+}
+
+// ---- The owner's thread
+
+void WorkerThread::deliver()
+{
+    std::unique_lock lock(m_mutex);
+    m_isAnnounced = false;
+    size_t unread = m_letters.size();
+    lock.unlock();
+    const QPointer<QObject> alive(&m_mailbox); // a listener may disconnect the instrument and so end this object
+    for (; unread > 0 && alive; --unread)
+        if (const News news = takeNews())
+            news();
+}
+
+WorkerThread::News WorkerThread::takeNews()
+{
+    const std::lock_guard lock(m_mutex);
+    if (m_letters.empty())
+        return nullptr;
+    Letter letter = std::move(m_letters.front());
+    m_letters.pop_front();
+    m_streamedLetters -= letter.isStreamed;
+    // A listener may open a dialog, whose event loop must then get the rest, still in order.
+    if (!m_letters.empty())
+        announce();
+    return std::move(letter.news);
+}
