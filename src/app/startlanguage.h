@@ -7,4 +7,4 @@ inline const QString plainEnglish = QStringLiteral("English");
 
 /// Puts the surveyor's language in force: the library that the settings name, else the first one in the folder. When it
 /// cannot be used the texts stay English, and the answer says why.
-std::optional<Failure> startLanguage(const QString &folder, ProgramSettings::Program &settings);
+[[nodiscard]] std::optional<Failure> startLanguage(const QString &folder, ProgramSettings::Program &settings);

@@ -64,21 +64,21 @@ public:
     /// After the map turned black or white.
     void ApplyColours();
 
-    std::optional<Failure> SetMarkerSize(double size);
-    std::optional<Failure> SetMarkerSymbol(int number);
-    std::optional<Failure> SetMarkerColour(int index);
-    std::optional<Failure> SetLineColour(int index);
-    std::optional<Failure> SetConnect(bool isConnected);
-    std::optional<Failure> SetExcludeFromSurface(bool isExcluded);
-    std::optional<Failure> SetLineLayer(const QString &layer);
-    std::optional<Failure> SetDescText(const QString &description);
+    [[nodiscard]] std::optional<Failure> SetMarkerSize(double size);
+    [[nodiscard]] std::optional<Failure> SetMarkerSymbol(int number);
+    [[nodiscard]] std::optional<Failure> SetMarkerColour(int index);
+    [[nodiscard]] std::optional<Failure> SetLineColour(int index);
+    [[nodiscard]] std::optional<Failure> SetConnect(bool isConnected);
+    [[nodiscard]] std::optional<Failure> SetExcludeFromSurface(bool isExcluded);
+    [[nodiscard]] std::optional<Failure> SetLineLayer(const QString &layer);
+    [[nodiscard]] std::optional<Failure> SetDescText(const QString &description);
 
 private:
     void ApplyMarkerSymbol(int number);
     bool ApplyMarkerSize(double size);
     bool ApplyMarkerColour(int index);
     bool ApplyLineColour(int index);
-    std::optional<Failure> save(int field, const QString &text);
+    [[nodiscard]] std::optional<Failure> save(int field, const QString &text);
 
     AutomapCollectionQM &m_list;
     FEATURE_CONTROL *m_feature; // of the library, which outlives the list
@@ -102,7 +102,7 @@ public:
     AutomapObjectQM *AddCode(const QString &code);
     /// Takes the code and its feature record away; the caller saves.
     void RemoveCode(const QString &code);
-    std::optional<Failure> SaveCodeList(const QString &path = {});
+    [[nodiscard]] std::optional<Failure> SaveCodeList(const QString &path = {});
     void RemoveAll();
 
     /// The first line of a list that is made here, with its line break.

@@ -18,9 +18,9 @@ public:
 
     /// Replaces the codes. With a failure there is only the feature without code, and points can be stored all the
     /// same.
-    std::optional<Failure> OnOpenDocument(const QString &path);
+    [[nodiscard]] std::optional<Failure> OnOpenDocument(const QString &path);
     /// Writes a feature-code file. A code list is saved by its collection with each change.
-    std::optional<Failure> OnSaveDocument(const QString &path);
+    [[nodiscard]] std::optional<Failure> OnSaveDocument(const QString &path);
     void close();
     bool isFeatureFile() const { return m_isFeatureFile; }
     bool IsModified() const { return m_isModified; }
@@ -59,8 +59,8 @@ signals:
     void codesChanged();
 
 private:
-    std::optional<Failure> readCodeList(const QString &path);
-    std::optional<Failure> setAside(const QString &path);
+    [[nodiscard]] std::optional<Failure> readCodeList(const QString &path);
+    [[nodiscard]] std::optional<Failure> setAside(const QString &path);
     void insertFeatureWithoutCode();
 
     NDCModel &m_model;

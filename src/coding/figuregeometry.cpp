@@ -162,7 +162,8 @@ QString CFigures::lineInfo(const FigureVertex &vertex) const
     QString info = vertex.figure->type == 6 ? CLoadStr(text::InfoLine)
                                             : CLoadStr(text::InfoLineBetween).arg(vertex.point.name, next.point.name);
     info += CLoadStr(text::InfoLineLength)
-                .arg(units.FormatDistance(length), units.FormatAngle(azm(vertex.point, next.point), true))
+                .arg(units.FormatDistance(length),
+                    units.FormatAngle(units.ApplyDirectionType(azm(vertex.point, next.point)), true))
         + QStringLiteral("\r\n");
     if (!isDefined(rise))
         return info;
@@ -210,7 +211,7 @@ QString CFigures::figureInfo(const figure_rec &figure) const
         };
         return line(text::InfoFigureLength, plan) + line(text::InfoFigureLengthInSpace, inSpace);
     }
-    const bool isMetric = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) == 1;
+    const bool isMetric = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) == unit::Metre;
     const double large = closed->area / (isMetric ? squareMetresOfHectare : squareFeetOfAcre);
     const QString plainText = QString::number(closed->area, 'f', 2), largeText = QString::number(large, 'f', 4);
     const QString area = closed->area >= largestPlainArea

@@ -20,9 +20,6 @@ class FStream;
 class NDCModel;
 struct figure_rec;
 
-/// How a point joins a figure; the numbers are those of the program's line tools.
-enum LineCommand { NoLineCommand = 0, DrawLine = 2332, DrawSpline = 2333, DrawArcThrough = 2334, DrawArcAbout = 2336 };
-
 /// How the segment that arrives at a vertex is built. The arc kinds stand at the arc's middle vertex: its centre, or a
 /// point on it. The vertex behind that one ends the arc.
 enum ConnectionKind { Straight = 0, ShortArc = 1, LongArc = 2, ArcThrough = 3, SplineCurve = 6 };
@@ -88,7 +85,7 @@ public:
 
     // Storage
     /// Reads the project's figure table, or begins one where there is none. Figures are drawn below the segment.
-    std::optional<Failure> Open(const QString &table, scene::Key segment);
+    [[nodiscard]] std::optional<Failure> Open(const QString &table, scene::Key segment);
     void close();
     bool isOpen() const { return m_table.isOpen(); }
     /// To be called when the project's points are complete. Vertices whose points are gone leave the line work.
@@ -202,7 +199,7 @@ public:
     void ShowActiveFigure(const FigureVertex *vertex);
 
     // PointFollower
-    std::optional<Failure> follow(const std::vector<PointNews> &news) override;
+    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
     void takeBack() override;
 
 signals:
@@ -236,7 +233,7 @@ private:
     figure_rec *joinPoint(
         const Pnt &point, int command, const FEATURE_CONTROL *feature, figure_rec *figure, bool isLongWay);
     bool changeKinds(const figure_rec &figure, int from, int to);
-    std::optional<Failure> commit();
+    [[nodiscard]] std::optional<Failure> commit();
     void restore(Step &step);
     /// Tells the surveyor when it failed.
     bool finish();
@@ -252,15 +249,16 @@ private:
 
     // What a step would need to be taken back after a crash
     QString journalPath() const;
-    std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
+    [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
     void removeJournal();
     void settleJournal();
 
     // The table
-    std::optional<Failure> writeStep(const Step &step);
-    std::optional<Failure> writeRecords(const figure_rec &figure, const figure_rec *before, std::size_t from);
-    std::optional<Failure> eraseRecords(const figure_rec &figure, int from);
-    std::optional<Failure> LoadFromTable();
+    [[nodiscard]] std::optional<Failure> writeStep(const Step &step);
+    [[nodiscard]] std::optional<Failure> writeRecords(
+        const figure_rec &figure, const figure_rec *before, std::size_t from);
+    [[nodiscard]] std::optional<Failure> eraseRecords(const figure_rec &figure, int from);
+    [[nodiscard]] std::optional<Failure> LoadFromTable();
     void matchPointGeometry();
     void keepCopy();
     void RemoveAll();

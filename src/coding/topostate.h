@@ -53,7 +53,7 @@ public:
 
     /// Stores a point, and joins it to the figure in the same step. A record without name or code gets those that stand
     /// here; afterwards the next name does. Without records the store words them.
-    std::optional<Failure> StorePoint(PointToStore point, const RawRecords *records = nullptr);
+    [[nodiscard]] std::optional<Failure> StorePoint(PointToStore point, const RawRecords *records = nullptr);
 
 signals:
     /// Any of it; to be shown anew.

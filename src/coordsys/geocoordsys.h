@@ -101,8 +101,8 @@ public:
     bool ApplyEllipsoidParameters(const std::vector<ParameterValue> &values);
     /// Everything that is wrong with the records; empty when they can be saved.
     std::vector<FieldProblem> Validate() const;
-    std::optional<Failure> SaveToDictionaries();
-    std::optional<Failure> DeleteFromDictionaries();
+    [[nodiscard]] std::optional<Failure> SaveToDictionaries();
+    [[nodiscard]] std::optional<Failure> DeleteFromDictionaries();
 
     const std::optional<geodesy::UserDefinition> &records() const { return m_records; }
     /// Takes records from a file. They are checked like typed ones before they are saved.

@@ -28,7 +28,7 @@ public:
     QStringList ListGroupSystems() const;
 
     /// Writes the list's user-defined systems, whole or not at all; how many, or the reason for none.
-    std::optional<Failure> WriteCsmapFile(const QString &path, int &written) const;
+    [[nodiscard]] std::optional<Failure> WriteCsmapFile(const QString &path, int &written) const;
 
     struct Import {
         int stored = 0;
@@ -37,7 +37,8 @@ public:
     /// Asked once for each system that exists already; without a question it is replaced.
     using ReplaceQuestion = std::function<bool(const QString &key)>;
     /// Every record is checked like a typed one before it is stored. A damaged file changes nothing.
-    std::optional<Failure> ReadCsmapFile(const QString &path, const ReplaceQuestion &mayReplace, Import &import);
+    [[nodiscard]] std::optional<Failure> ReadCsmapFile(
+        const QString &path, const ReplaceQuestion &mayReplace, Import &import);
 
 private:
     geodesy::Dictionary &m_dictionary; // borrowed: the program outlives this object
@@ -46,4 +47,4 @@ private:
 };
 
 /// Writes all user-defined systems to BackupUserCoordSys.csmap in the mapping folder.
-std::optional<Failure> BackupUserCoordSys(geodesy::Dictionary &dictionary);
+[[nodiscard]] std::optional<Failure> BackupUserCoordSys(geodesy::Dictionary &dictionary);

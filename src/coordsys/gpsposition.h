@@ -26,10 +26,11 @@ public:
     geodesy::Dictionary &dictionary() const { return m_dictionary; }
 
     /// Reads the surveyor's own systems; the folder also holds the geoid files.
-    std::optional<Failure> SetMappingFolder(const QString &folder);
+    [[nodiscard]] std::optional<Failure> SetMappingFolder(const QString &folder);
 
     /// Puts system and geoid in force, both or, on a failure, neither: then what was in force stays.
-    std::optional<Failure> SetCoordinateSystem(const ProjectSystem &names, std::optional<geodesy::LatLon> place = {});
+    [[nodiscard]] std::optional<Failure> SetCoordinateSystem(
+        const ProjectSystem &names, std::optional<geodesy::LatLon> place = {});
     /// From now on every conversion fails until a system is set.
     void ClearCoordinateSystem(const QString &reason);
 

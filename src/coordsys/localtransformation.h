@@ -46,7 +46,7 @@ struct SolveOptions {
     bool shiftsHeightsOnly = false;
 };
 /// Invalid pairs take no part. Fails, and names the reason, when the pairs cannot determine what they are used for.
-std::optional<Failure> SolvePairs(
+[[nodiscard]] std::optional<Failure> SolvePairs(
     const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution);
 
 /// The program's one local transformation: the parameters of the current set-up, and the point pairs behind them.
@@ -66,7 +66,7 @@ public:
     void ResetTransformation(TscStat &station);
 
     /// New parameters from the pairs. On a failure the old ones stay.
-    std::optional<Failure> SolveFromPairs(SolveOptions options, QString *remark = nullptr);
+    [[nodiscard]] std::optional<Failure> SolveFromPairs(SolveOptions options, QString *remark = nullptr);
     void ComputeResiduals();
 
     /// These change the pair of that point, or add one.

@@ -24,7 +24,7 @@ public:
     std::optional<double> wantedMapRotation() const;
 
     /// Puts the choice in force, stores it with the project and records it. On a failure nothing has changed.
-    std::optional<Failure> confirm();
+    [[nodiscard]] std::optional<Failure> confirm();
     /// Makes the choice the one for projects without a choice.
     void setDefault();
 

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "text_document.h"
+#include "units/unitcodes.h"
 
 namespace {
 
@@ -140,10 +141,10 @@ void Units::setAngularUnits(int unit)
     });
 }
 
-std::unique_ptr<Units> Units::forLengthUnit(int unit)
+std::unique_ptr<Units> Units::forLengthUnit(int lengthUnit)
 {
     auto units = std::make_unique<Units>();
-    if (unit == 2) {
+    if (lengthUnit == unit::Metre) {
         auto metric = std::make_unique<Metric>();
         metric->setAreaUnit(EnumMetArea::hectare);
         metric->setLinearUnit(EnumMetLinear::meter);
@@ -151,10 +152,10 @@ std::unique_ptr<Units> Units::forLengthUnit(int unit)
         metric->setTemperatureUnit(EnumMetTemperature::celsius);
         metric->setPressureUnit(EnumMetPressure::mmHG);
         units->setSelectedUnits(std::move(metric));
-    } else if (unit == 0 || unit == 1) {
+    } else if (lengthUnit == unit::Foot || lengthUnit == unit::UsFoot) {
         auto imperial = std::make_unique<Imperial>();
         imperial->setAreaUnit(EnumImpArea::squareFoot);
-        imperial->setLinearUnit(unit == 0 ? EnumImpLinear::foot : EnumImpLinear::USSurveyFoot);
+        imperial->setLinearUnit(lengthUnit == unit::Foot ? EnumImpLinear::foot : EnumImpLinear::USSurveyFoot);
         imperial->setVolumeUnit(EnumImpVolume::cubicYard);
         imperial->setTemperatureUnit(EnumImpTemperature::fahrenheit);
         imperial->setPressureUnit(EnumImpPressure::inHG);

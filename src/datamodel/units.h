@@ -75,8 +75,7 @@ public:
 
     /// What brings numbers in these units to numbers in the others; its angles are always decimal degrees.
     UnitChange changeTo(const Units &others) const;
-    /// The units of a project by its length unit, as crds_distUnits counts them: 0 foot, 1 US survey foot, 2 metre.
-    /// Null for anything else.
+    /// The units of a project by its length unit: unit::Metre, unit::Foot or unit::UsFoot. Null for anything else.
     static std::unique_ptr<Units> forLengthUnit(int unit);
 
 private:

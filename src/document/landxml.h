@@ -17,12 +17,12 @@ public:
 
     /// Reads the file and, when all of it is sound, puts its content into the document, in that document's units.
     /// `units` gets those of the file.
-    std::optional<Failure> Load(const QString &path, LXDocQM &document, Units *units = nullptr);
+    [[nodiscard]] std::optional<Failure> Load(const QString &path, LXDocQM &document, Units *units = nullptr);
 
     // In steps, for asking the surveyor in between: document() can be looked at, then handed to LXDocQM::take, or
     // dropped.
-    std::optional<Failure> ParseFile(const QString &path);
-    std::optional<Failure> Parse(QIODevice &file, const QString &name);
+    [[nodiscard]] std::optional<Failure> ParseFile(const QString &path);
+    [[nodiscard]] std::optional<Failure> Parse(QIODevice &file, const QString &name);
     LXDocQM *document() const { return m_document.get(); }
     std::unique_ptr<LXDocQM> takeDocument() { return std::move(m_document); }
 

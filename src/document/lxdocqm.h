@@ -48,8 +48,7 @@ public:
     QString edition() const { return m_edition; }
     void setEdition(const QString &edition) { m_edition = edition; }
 
-    /// Gives a document without units those of the project's length unit, as crds_distUnits counts them: 0 foot,
-    /// 1 US survey foot, 2 metre.
+    /// Gives a document without units those of the project's length unit, as Units::forLengthUnit takes it.
     void EnsureUnits(int lengthUnit);
     /// Brings every number of the document to these units, and angles to decimal degrees.
     void convertTo(const Units &units);
@@ -76,9 +75,9 @@ public:
         static Parts design();
     };
     /// Writes a file for other programs.
-    std::optional<Failure> SaveAsLandXML(const QString &path, const Parts &parts);
+    [[nodiscard]] std::optional<Failure> SaveAsLandXML(const QString &path, const Parts &parts);
     /// Writes the whole design to the project's own file. To be called after each change.
-    std::optional<Failure> SaveDesign();
+    [[nodiscard]] std::optional<Failure> SaveDesign();
     /// The project's own file, named after the project. Imported files are never written to.
     static QString designFileOf(const QString &projectFolder);
     void setDesignFile(const QString &path) { m_designFile = path; }

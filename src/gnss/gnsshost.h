@@ -39,7 +39,7 @@ public:
     virtual QString GetNextPointId() const = 0;
     virtual QString GetTopoDescription() const = 0;
     /// Stores point and raw records as one step, draws the figure it belongs to, and moves on to the next point id.
-    virtual std::optional<Failure> StorePoint(const GnssPoint &point) = 0;
+    [[nodiscard]] virtual std::optional<Failure> StorePoint(const GnssPoint &point) = 0;
     virtual void WriteLine(const QString &note) = 0; // into the raw data file
 
     // The program

@@ -27,11 +27,11 @@ struct PortMessage {
 class CGPSSerial {
 public:
     /// Opens the port of the settings. keepLineSettings leaves handshake lines and waiting bytes alone.
-    std::optional<Failure> OpenSerial(const SerialPortSettings &settings, bool keepLineSettings = false);
-    std::optional<Failure> OpenTcp(quint16 port, const QString &host);
-    std::optional<Failure> OpenPlayback(const QString &path);
+    [[nodiscard]] std::optional<Failure> OpenSerial(const SerialPortSettings &settings, bool keepLineSettings = false);
+    [[nodiscard]] std::optional<Failure> OpenTcp(quint16 port, const QString &host);
+    [[nodiscard]] std::optional<Failure> OpenPlayback(const QString &path);
     /// Opens the same port again with another speed or format.
-    std::optional<Failure> OpenPort(int baud, int dataBits, int stopBits, int parity);
+    [[nodiscard]] std::optional<Failure> OpenPort(int baud, int dataBits, int stopBits, int parity);
     void Close();
     bool IsOpen() const { return m_link != nullptr; }
 
@@ -65,7 +65,7 @@ public:
     void SetPortNames(PortNames names) { m_portNames = std::move(names); }
 
 private:
-    std::optional<Failure> take(Opened<ByteLink> opened);
+    [[nodiscard]] std::optional<Failure> take(Opened<ByteLink> opened);
     std::optional<PortMessage> silence();
     int untilSilenceMs() const;
     void accept(QByteArrayView bytes);

@@ -39,7 +39,7 @@ public:
     void PaintOverlay(QPainter &painter);
 
     /// A drawing for other programs and for paper: SVG or PDF, by the path's ending.
-    std::optional<Failure> ExportDrawing(ExportPart part, const QString &path);
+    [[nodiscard]] std::optional<Failure> ExportDrawing(ExportPart part, const QString &path);
 
     void SetWindowSize(const QSizeF &pixels);
     void SetTheme(const MapTheme &theme);

@@ -8,7 +8,7 @@
 /// The results of a project's calculations, one below the other: CogoCalcs.txt in its folder.
 
 /// The report's first line becomes its heading.
-std::optional<Failure> AppendCogoHistory(const ProjectPlace &project, const QString &report);
+[[nodiscard]] std::optional<Failure> AppendCogoHistory(const ProjectPlace &project, const QString &report);
 
 /// Empty when nothing was calculated yet.
 QString readCogoHistory(const ProjectPlace &project);

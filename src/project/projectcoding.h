@@ -24,8 +24,8 @@ public:
     /// Draws points and figures as the program settings want them now.
     void ApplySettings();
 
-    std::optional<Failure> prepare(CQuillmarkDoc &project) override;
-    std::optional<Failure> open(CQuillmarkDoc &project) override;
+    [[nodiscard]] std::optional<Failure> prepare(CQuillmarkDoc &project) override;
+    [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;
 
 private:

@@ -18,7 +18,7 @@ struct ProjectEntry {
 std::vector<ProjectEntry> projectsIn(const QString &projectsFolder);
 
 /// Why a new project cannot have this name; nothing when it can.
-std::optional<Failure> checkProjectName(const QString &projectsFolder, const QString &name);
+[[nodiscard]] std::optional<Failure> checkProjectName(const QString &projectsFolder, const QString &name);
 
 /// Deletes the project with everything in its folder, or nothing of it.
-std::optional<Failure> deleteProject(const QString &projectsFolder, const QString &name);
+[[nodiscard]] std::optional<Failure> deleteProject(const QString &projectsFolder, const QString &name);

@@ -235,7 +235,7 @@ bool CQuillmarkDoc::openPoints(ProjectFiles &files)
 void CQuillmarkDoc::openDesign()
 {
     const int family = CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits());
-    m_design.EnsureUnits(family == 2 ? 0 : family == 4 ? 1 : 2);
+    m_design.EnsureUnits(family);
     const QString file = LXDocQM::designFileOf(m_place.folder);
     m_design.setDesignFile(file);
     if (QFileInfo::exists(file)) {

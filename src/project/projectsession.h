@@ -63,10 +63,10 @@ class ProjectPart {
 public:
     virtual ~ProjectPart() = default;
     /// The project's place and settings are known; its points and design are not loaded yet.
-    virtual std::optional<Failure> prepare(CQuillmarkDoc &) { return std::nullopt; }
+    [[nodiscard]] virtual std::optional<Failure> prepare(CQuillmarkDoc &) { return std::nullopt; }
     /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the
     /// part.
-    virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
+    [[nodiscard]] virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
     /// Also when the opening was abandoned, however far it had come.
     virtual void close() = 0;
 };
@@ -115,7 +115,7 @@ public:
 
     /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the
     /// mode.
-    std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
+    [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
 
 signals:
     void opened();
@@ -131,7 +131,7 @@ private:
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
-    std::optional<Failure> writeReprocessed(const ReplayResult &result);
+    [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
     bool openRawFile(bool mayCreate);
     void openDesign();
     void checkCoordinateSystem();

@@ -16,6 +16,7 @@ public:
     std::optional<Pnt> FindPoint(const QString &name) const override { return m_project.points().pointRecord(name); }
     void ShowNotice(const SurveyNotice &notice) override { m_questions.tell(notice.title, notice.message); }
     TscStat *GetCurrentStation() override { return &m_project.job().station; }
+    double GetScaleFactor() const override { return m_project.job().scale.cogoCalc_getScaleFactor(); }
 
 private:
     CQuillmarkDoc &m_project;

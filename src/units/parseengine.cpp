@@ -145,7 +145,7 @@ std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) c
 {
     switch (m_mode) {
     case Direction:
-        return readAngle(text, m_input, m_output);
+        return readAzimuth(text);
     case Bearing:
         return isOffset ? readAngle(text, m_input, m_output) : readBearing(text, m_input, m_output);
     case Distance:
@@ -154,6 +154,18 @@ std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) c
         return readStation(text, m_input, m_output);
     }
     return std::nullopt;
+}
+
+/// N45E points north-east in every project, so where azimuths count from south it is 225.
+std::optional<double> CParseEngine::readAzimuth(QStringView text) const
+{
+    const bool isOnEarth = m_input == unit::Latitude || m_input == unit::Longitude;
+    if (isOnEarth || m_utility.GetDirectionType() != SouthAzimuth || !namesCompassDirection(text))
+        return readAngle(text, m_input, m_output);
+    const auto fromNorth = readAngle(text, m_input, unit::Degrees);
+    if (!fromNorth)
+        return std::nullopt;
+    return unit::convertAngle(m_utility.ApplyDirectionType(*fromNorth), unit::Degrees, m_output);
 }
 
 std::optional<PntXYZ> CParseEngine::readPoint(QStringView text) const
@@ -226,8 +238,9 @@ std::optional<double> CParseEngine::termOf(const CParseChain &chain, std::size_t
 
 double CParseEngine::legOf(const PntXYZ &from, const PntXYZ &to) const
 {
+    // Typed distances are ground distances, also those between points.
     if (!isAngle())
-        return m_utility.ConvertDistance(dist(from, to), unit::Display, m_output);
+        return m_utility.ConvertDistance(dist(from, to, m_points->GetScaleFactor()), unit::Display, m_output);
     // Between coincident points there is no direction.
     const double azimuth = cogoCalc_samePnts(from, to) == 0 ? azm(from, to) : undefined;
     return unit::convertAngle(m_utility.ApplyDirectionType(azimuth), unit::Degrees, m_output);

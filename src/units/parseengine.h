@@ -56,6 +56,7 @@ private:
         Mode mode, const QString &text, QString *error, bool pointsAllowed, bool arithmeticAllowed);
     std::optional<double> search(QStringView text, bool pointsAllowed, bool arithmeticAllowed);
     std::optional<double> readValue(QStringView text, bool isOffset = false) const;
+    std::optional<double> readAzimuth(QStringView text) const;
     std::optional<PntXYZ> readPoint(QStringView text) const;
     std::vector<std::vector<CParseWord>> readingsOf(
         const CParseChain &chain, std::size_t place, bool pointsAllowed, bool arithmeticAllowed) const;

@@ -25,6 +25,9 @@ public:
     /// The current set-up, kept in step with the project's units; null when there is none.
     virtual TscStat *GetCurrentStation() { return nullptr; }
 
+    /// The grid length of one unit on the ground.
+    virtual double GetScaleFactor() const { return 1; }
+
     /// Who made the device and how it is called, where the platform tells.
     virtual QString DeviceManufacturer() const { return {}; }
     virtual QString DeviceName() const { return {}; }

@@ -20,7 +20,7 @@ std::optional<double> CSurveyUtility::RecallDistance(const QString &text, int in
 std::optional<double> CSurveyUtility::RecallDirection(const QString &text, int input, int output, bool prompt,
     QString *error, bool pointsAllowed, bool arithmeticAllowed, bool azimuthOnly) const
 {
-    const bool quadrantNumbers = m_display.directionType == 2;
+    const bool quadrantNumbers = m_display.directionType == QuadrantBearing;
     QString reason;
     const auto value = CParseEngine(*this, m_context)
                            .ParseDirection(text, &reason, input, output, quadrantNumbers, pointsAllowed,

@@ -1,6 +1,5 @@
 #include "units/surveyutility.h"
 
-#include "foundation/geometry/lengthunits.h"
 #include "foundation/text.h"
 #include "text_numbers.h"
 
@@ -158,9 +157,7 @@ void CSurveyUtility::tellProgram()
     // Only the program's own object speaks for the project; one that a replay or a report works with does not.
     if (!m_context)
         return;
-    crds_setUnits(m_lengthUnit);
     if (TscStat *station = m_context->GetCurrentStation()) {
-        station->distanceUnit = m_lengthUnit;
         station->directionInputFormat = m_angleFormats.directionInput();
         station->directionDisplayFormat = m_angleFormats.display();
     }
@@ -172,14 +169,14 @@ void CSurveyUtility::SetDistanceUnits(int unit, int selector)
     if (selector != 0)
         return;
     switch (GetUnitCode(unit)) {
-    case 1:
-        m_lengthUnit = 2, m_areaUnit = unit::SquareMetre, m_volumeUnit = unit::CubicMetre;
+    case unit::Metre:
+        m_areaUnit = unit::SquareMetre, m_volumeUnit = unit::CubicMetre;
         break;
-    case 2:
-        m_lengthUnit = 0, m_areaUnit = unit::SquareFoot, m_volumeUnit = unit::CubicFoot;
+    case unit::Foot:
+        m_areaUnit = unit::SquareFoot, m_volumeUnit = unit::CubicFoot;
         break;
-    case 4:
-        m_lengthUnit = 1, m_areaUnit = unit::SquareUsFoot, m_volumeUnit = unit::CubicUsFoot;
+    case unit::UsFoot:
+        m_areaUnit = unit::SquareUsFoot, m_volumeUnit = unit::CubicUsFoot;
         break;
     default:
         break;
@@ -348,7 +345,7 @@ double CSurveyUtility::NormalizeAngleSigned(double value, int unit) const
 
 double CSurveyUtility::ApplyDirectionType(double azimuth) const
 {
-    return m_display.directionType == 1 ? NormalizeAngle(azimuth + 180, unit::Degrees) : azimuth;
+    return m_display.directionType == SouthAzimuth ? NormalizeAngle(azimuth + 180, unit::Degrees) : azimuth;
 }
 
 double CSurveyUtility::RoundToDecimals(double value, int decimals)
@@ -444,7 +441,7 @@ QString CSurveyUtility::FormatAngle(double value, bool asDirection, int from, in
     // Rounded before it is brought into the turn: 359.99999 shows as 0.0000, not as 360.0000.
     const double steps = stepsPerUnit(to, decimals);
     const double direction = NormalizeAngle(std::round(value * steps) / steps, to);
-    if (m_display.directionType != 2)
+    if (m_display.directionType != QuadrantBearing)
         return angleText(direction, to, decimals);
     const double turn = unit::fullTurn(to) > 0 ? unit::fullTurn(to) : 360;
     const Quadrant quadrant = quadrantOf(direction, turn / 4);

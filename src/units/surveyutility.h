@@ -28,7 +28,7 @@ public:
     int GetDistanceUnits(int selector = 0) const { return of(selector).distanceUnit; }
     void SetAngleUnits(int unit, int selector = 0) { of(selector).angleUnit = unit; }
     int GetAngleUnits(int selector = 0) const { return of(selector).angleUnit; }
-    /// 0 azimuth from north, 1 azimuth from south, 2 quadrant bearing.
+    /// A DirectionType.
     void SetDirectionType(int type, int selector = 0);
     int GetDirectionType(int selector = 0) const { return of(selector).directionType; }
     /// A negative count means the usual one for the display unit.
@@ -45,7 +45,7 @@ public:
     int DefaultAngleDecimals(int unit = 0) const;
     /// The count that a unit can show: 16 (the inch fraction) where inches are shown.
     static int LimitDecimals(int decimals, int unit);
-    /// 1 metre, 2 international foot, 4 US survey foot, 0 otherwise.
+    /// unit::Metre, unit::Foot or unit::UsFoot; 0 for anything but a length.
     static int GetUnitCode(int unit);
     static int GetAngleFamily(int unit);
     /// The area unit that goes with the display distance unit.
@@ -167,7 +167,6 @@ private:
     Settings m_display;
     Settings m_second;
     AngleFormats m_angleFormats;
-    int m_lengthUnit = 2;
     int m_areaUnit = unit::SquareMetre;
     int m_volumeUnit = unit::CubicMetre;
 };

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr char degreeSign = '\xB0';
+constexpr std::string_view cardinals = "nesw";
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
@@ -30,6 +31,10 @@ public:
                                                              : '?'; // no value holds one
         }
         m_end = m_size;
+        // The calculator joins a unit to its number like this: 12.5_ftUS.
+        const std::size_t joint = view().find('_');
+        if (joint != std::string_view::npos && joint > 0 && joint + 1 < view().size() && isLetter(view()[joint + 1]))
+            remove(joint);
     }
 
     std::string_view view() const { return {m_chars.data() + m_begin, static_cast<std::size_t>(m_end - m_begin)}; }
@@ -394,7 +399,6 @@ std::optional<double> readAngle(QStringView typed, int input, int output)
         sign = input == unit::Latitude ? takeHemisphere(text, 'n', 's') : takeHemisphere(text, 'e', 'w');
         valueUnit = unit::Dms;
     } else {
-        static constexpr std::string_view cardinals = "nesw";
         if (text.size() == 1 && cardinals.find(text.front()) != std::string_view::npos)
             return unit::convertAngle(90.0 * cardinals.find(text.front()), unit::Degrees, output);
         quadrant = takeQuadrant(text);
@@ -409,6 +413,12 @@ std::optional<double> readAngle(QStringView typed, int input, int output)
         valueUnit = unit::Degrees;
     }
     return ifDefined(unit::convertAngle(value, valueUnit, output));
+}
+
+bool namesCompassDirection(QStringView typed)
+{
+    Typed text(typed);
+    return (text.size() == 1 && cardinals.find(text.front()) != std::string_view::npos) || takeQuadrant(text) != 0;
 }
 
 std::optional<double> readBearing(QStringView typed, int input, int output)

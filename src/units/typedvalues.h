@@ -9,6 +9,9 @@
 /// 45.3015, 45 30 15, 45°30'15", 45-30-15, N45.3015E, e, 100g, 1r, 45.5d.
 std::optional<double> readAngle(QStringView text, int input, int output);
 
+/// Whether the text gives a direction by the letters of the compass: N45E, w.
+bool namesCompassDirection(QStringView text);
+
 /// As readAngle; a text of digits alone begins with the quadrant: 245 is S45E.
 std::optional<double> readBearing(QStringView text, int input, int output);
 

@@ -1,5 +1,8 @@
 #pragma once
 
+/// How a project counts directions. Settings and raw data files store these numbers.
+enum DirectionType { NorthAzimuth = 0, SouthAzimuth = 1, QuadrantBearing = 2 };
+
 /// All units share one set of codes, which settings and files store.
 namespace unit {
 

@@ -115,7 +115,6 @@ void CQuillmarkApp::buildGnss()
     file.config_setIniFileName(settingsFileOf(m_folders));
     if (file.config_openIniFile() && file.config_loadAllGroups())
         m_gnss->readSettings(file);
-    file.config_freeAll();
 }
 
 void CQuillmarkApp::ShowErrorBox(const QString &message) { CPrompt(CLoadStr(text::ProgramName)).ShowMessage(message); }

@@ -81,7 +81,7 @@ TEST_F(Position, NeverConvertsWithAnotherProjectsSystem)
     EXPECT_TRUE(position.LastError().contains("OLD-SYSTEM"));
 
     EXPECT_FALSE(position.ApplyProjectSystem(host, CGPSPosition::WithSelection)) << "the surveyor cancelled";
-    host.answer = [&] { position.SetCoordinateSystem({"UTM83-12", noGeoid, {}}); };
+    host.answer = [&] { EXPECT_FALSE(position.SetCoordinateSystem({"UTM83-12", noGeoid, {}})); };
     EXPECT_TRUE(position.ApplyProjectSystem(host, CGPSPosition::WithSelection));
 }
 
@@ -118,7 +118,7 @@ TEST_F(Position, WorksInManyThreadsWhileTheSystemChanges)
             }
         });
     for (int k = 0; k < 200; ++k)
-        position.SetCoordinateSystem({k % 2 ? "UTM83-11" : "UTM83-12", noGeoid, {}});
+        EXPECT_FALSE(position.SetCoordinateSystem({k % 2 ? "UTM83-11" : "UTM83-12", noGeoid, {}}));
     for (std::thread &thread : threads)
         thread.join();
     EXPECT_EQ(wrong, 0);

@@ -29,7 +29,7 @@ public:
 
     /// Names of which the table has several, which DBOpen refuses. Keeps a copy of the file beside it, then gives the
     /// later ones the next free name. Answers with the new names, or with the reason why it could not.
-    static std::optional<Failure> RepairNames(const QString &path, QStringList &newNames);
+    [[nodiscard]] static std::optional<Failure> RepairNames(const QString &path, QStringList &newNames);
 
     /// A field of the table as lists show it.
     static QString FormatFieldText(const QString &fieldName, const QString &text, const PointFieldWords &words);
@@ -39,10 +39,10 @@ public:
 
 protected:
     /// Brings names into their place at the right and refuses a table with two points of one name.
-    std::optional<Failure> ValidateTable() override { return CheckIndex(); }
-    std::optional<Failure> CheckIndex();
+    [[nodiscard]] std::optional<Failure> ValidateTable() override { return CheckIndex(); }
+    [[nodiscard]] std::optional<Failure> CheckIndex();
     /// A point that does not fit is refused; it would come back as another one.
-    std::optional<Failure> WriteRecord(TableRecord &record, const CgPoint &point) const override;
+    [[nodiscard]] std::optional<Failure> WriteRecord(TableRecord &record, const CgPoint &point) const override;
 
 private:
     void writeStakeOrder(TableRecord &record, const CgPoint &point) const;

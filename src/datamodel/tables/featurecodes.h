@@ -55,8 +55,8 @@ struct FEATURE_CONTROL {
 class FeatureLibrary {
 public:
     /// Replaces the library when the whole file could be read; else the old one stays.
-    std::optional<Failure> fcf_load(const QString &path);
-    std::optional<Failure> fcf_writefcf(const QString &path) const;
+    [[nodiscard]] std::optional<Failure> fcf_load(const QString &path);
+    [[nodiscard]] std::optional<Failure> fcf_writefcf(const QString &path) const;
     void fcf_done();
     /// The file loaded last.
     const QString &path() const { return m_path; }

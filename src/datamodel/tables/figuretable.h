@@ -48,24 +48,24 @@ public:
     explicit FigureDB(TableEngine *engine = nullptr) : m_engine(engine) { }
     ~FigureDB();
 
-    std::optional<Failure> DBOpen(const QString &path);
+    [[nodiscard]] std::optional<Failure> DBOpen(const QString &path);
     /// Never replaces a file.
-    std::optional<Failure> DBCreate(const QString &path);
+    [[nodiscard]] std::optional<Failure> DBCreate(const QString &path);
     void DBClose();
     bool isOpen() const { return m_table.isOpen(); }
 
     /// Changes up to commitBatch() become one: all of them or none.
     void beginBatch() { m_table.beginBatch(); }
-    std::optional<Failure> commitBatch();
+    [[nodiscard]] std::optional<Failure> commitBatch();
     void dropBatch();
 
-    std::optional<Failure> AddSegment(const segment_pnt &vertex);
+    [[nodiscard]] std::optional<Failure> AddSegment(const segment_pnt &vertex);
     /// Writes the vertex into the current record.
-    std::optional<Failure> RecUpdate(const segment_pnt &vertex);
+    [[nodiscard]] std::optional<Failure> RecUpdate(const segment_pnt &vertex);
     /// Writes the vertex into its record, or a new one when it has none.
-    std::optional<Failure> UpdateSegment(const segment_pnt &vertex);
+    [[nodiscard]] std::optional<Failure> UpdateSegment(const segment_pnt &vertex);
     /// Also fails when there is no such vertex.
-    std::optional<Failure> DeleteSegment(const segment_pnt &vertex);
+    [[nodiscard]] std::optional<Failure> DeleteSegment(const segment_pnt &vertex);
 
     bool RecFind(int figure, int vertex);
     long RecCount() const { return m_table.isOpen() ? m_table.orderCount(0) : 0; }
@@ -74,8 +74,8 @@ public:
     SegmentRec RecGet() const;
 
 private:
-    std::optional<Failure> bind(TableError error, const QString &path);
-    std::optional<Failure> failure(TableError error) const;
+    [[nodiscard]] std::optional<Failure> bind(TableError error, const QString &path);
+    [[nodiscard]] std::optional<Failure> failure(TableError error) const;
     std::optional<TableRecord> recordOf(const segment_pnt &vertex) const;
     bool stand(int number);
 

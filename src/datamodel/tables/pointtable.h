@@ -20,9 +20,9 @@ public:
     explicit CCgPointDB(TableEngine *engine = nullptr) : m_engine(engine) { }
     virtual ~CCgPointDB();
 
-    std::optional<Failure> DBOpen(const QString &path, Table::Access access = Table::Access::ReadWrite);
+    [[nodiscard]] std::optional<Failure> DBOpen(const QString &path, Table::Access access = Table::Access::ReadWrite);
     /// Never replaces a file.
-    std::optional<Failure> DBCreate(const QString &path);
+    [[nodiscard]] std::optional<Failure> DBCreate(const QString &path);
     void DBClose();
     bool isOpen() const { return m_table.isOpen(); }
     /// Why the last DBOpen or DBCreate failed.
@@ -36,15 +36,16 @@ public:
 
     /// Changes up to commitBatch() become one: all of them or none.
     void beginBatch() { m_table.beginBatch(); }
-    std::optional<Failure> commitBatch();
+    [[nodiscard]] std::optional<Failure> commitBatch();
     void dropBatch();
 
     /// Stands on the new record afterwards.
-    virtual std::optional<Failure> RecAdd(const CgPoint &point);
+    [[nodiscard]] virtual std::optional<Failure> RecAdd(const CgPoint &point);
     /// Many at once. `numbers` gets the number of each new record.
-    std::optional<Failure> RecAddAll(const std::vector<const CgPoint *> &points, std::vector<int> &numbers);
-    std::optional<Failure> RecUpdate(const CgPoint &point);
-    std::optional<Failure> RecDel();
+    [[nodiscard]] std::optional<Failure> RecAddAll(
+        const std::vector<const CgPoint *> &points, std::vector<int> &numbers);
+    [[nodiscard]] std::optional<Failure> RecUpdate(const CgPoint &point);
+    [[nodiscard]] std::optional<Failure> RecDel();
     long RecCount() const { return m_table.isOpen() ? m_table.orderCount(0) : 0; }
 
     bool RecFind(const QString &name);
@@ -107,13 +108,13 @@ protected:
     };
 
     /// Accepts the opened table or says what is wrong with it.
-    virtual std::optional<Failure> ValidateTable() = 0;
-    virtual std::optional<Failure> WriteRecord(TableRecord &record, const CgPoint &point) const = 0;
+    [[nodiscard]] virtual std::optional<Failure> ValidateTable() = 0;
+    [[nodiscard]] virtual std::optional<Failure> WriteRecord(TableRecord &record, const CgPoint &point) const = 0;
 
     const std::optional<TableRecord> &record() const { return m_record; }
     int place(Field field) const { return m_places[field]; }
     Table &table() { return m_table; }
-    std::optional<Failure> failure(TableError error) const;
+    [[nodiscard]] std::optional<Failure> failure(TableError error) const;
 
 private:
     int BindFields();

@@ -37,7 +37,7 @@ public:
     void writeAttribute(const char *name, QByteArrayView utf8);
 
     /// Everything is on the disk under its name. Says why not, and leaves the old file then.
-    std::optional<Failure> commit();
+    [[nodiscard]] std::optional<Failure> commit();
 
 private:
     void writeLarge(QByteArrayView xml);

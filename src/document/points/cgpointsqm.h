@@ -40,7 +40,7 @@ public:
     /// Opens the project's point table. It is created only where there is none; a damaged one is left as it is.
     std::optional<TableProblem> OpenPointTable(const QString &path);
     /// Reads all points. `progress` hears of every twentieth part.
-    std::optional<Failure> LoadPoints(const std::function<void(int percent)> &progress = {});
+    [[nodiscard]] std::optional<Failure> LoadPoints(const std::function<void(int percent)> &progress = {});
     bool isProjectSet() const { return m_table.isOpen(); }
     /// For lists: sorted views and texts of fields. Changes go through the point store.
     CCgPointDBQM &table() { return m_table; }
@@ -62,12 +62,12 @@ public:
     void beginStep();
     /// From here to the end of the step new points go into the table in groups: for very many of them.
     void expectMany() { m_expectsMany = true; }
-    std::optional<Failure> commitStep();
+    [[nodiscard]] std::optional<Failure> commitStep();
     void dropStep();
-    std::optional<Failure> AddPoint(std::unique_ptr<CgPointQM> point);
+    [[nodiscard]] std::optional<Failure> AddPoint(std::unique_ptr<CgPointQM> point);
     /// The point takes over everything from the other one except its place in the table. Also renames.
-    std::optional<Failure> ReplacePoint(CgPointQM &point, const CgPointQM &by);
-    std::optional<Failure> RemovePoint(CgPointQM &point);
+    [[nodiscard]] std::optional<Failure> ReplacePoint(CgPointQM &point, const CgPointQM &by);
+    [[nodiscard]] std::optional<Failure> RemovePoint(CgPointQM &point);
 
     // Looking up
     CgPointQM *point(const QString &name) const { return static_cast<CgPointQM *>(points().find(name)); }
@@ -107,7 +107,7 @@ private:
     const PointRules *m_rules = nullptr;
     CCgPointDBQM m_table;
     std::vector<CgPointQM *> m_byRecord; // record numbers start at 1 and are never used twice
-    std::optional<Failure> writeWaiting();
+    [[nodiscard]] std::optional<Failure> writeWaiting();
 
     std::vector<Undo> m_step;
     bool m_expectsMany = false;

@@ -67,7 +67,7 @@ public:
         std::function<void(const Pnt &point, int kind)> addToFigure;
     };
     /// Stores start, centre and end of each line and arc as survey points, each place once. Stops at the first failure.
-    std::optional<Failure> StoreAsPoints(const PointKeeper &keeper) const;
+    [[nodiscard]] std::optional<Failure> StoreAsPoints(const PointKeeper &keeper) const;
 
 private:
     void AddLine(const PntXYZ &start, const PntXYZ &end);

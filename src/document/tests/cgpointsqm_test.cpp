@@ -120,7 +120,7 @@ TEST_F(PointSet, WritesWhatOtherProgramsExpect)
         {
             FStream out(xml);
             point.toXml(out);
-            out.commit();
+            EXPECT_FALSE(out.commit());
         }
         return xml;
     };

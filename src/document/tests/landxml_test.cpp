@@ -1,6 +1,7 @@
 #include "datamodel/xml/fstream.h"
 #include "document/landxml.h"
 #include "document/points/cgpointsqm.h"
+#include "units/unitcodes.h"
 
 #include <gtest/gtest.h>
 
@@ -111,7 +112,7 @@ TEST(LandXML, NamesOfAnyKindSurvive)
     const QString names[] = {"A & B", "<1>", "\"x\" 'y'", QString::fromUtf8("Pré-fleuri"), QString::fromUtf8("Точка 7"),
         QString(200, 'n'), "two  blanks", "tab\there", QString::fromUtf8("😀"), " edge "};
     LXDocQM document;
-    document.EnsureUnits(2);
+    document.EnsureUnits(unit::Metre);
     auto set = document.newPointSet();
     auto chain = std::make_unique<Chain>();
     std::vector<QString> refs;
@@ -185,7 +186,7 @@ TEST(LandXML, BrokenFilesNameTheLineAndChangeNothing)
     QTemporaryDir folder;
     const QString path = folder.filePath("broken.xml");
     LXDocQM project;
-    project.EnsureUnits(2);
+    project.EnsureUnits(unit::Metre);
     project.take(read(start + "<CgPoints><CgPoint name=\"1\">1 2</CgPoint></CgPoints></LandXML>").document);
     const QByteArray before = xmlOf(project);
     for (const auto &row : rows) {
@@ -252,7 +253,7 @@ TEST(LandXML, AcceptsPrefixesLetterCaseAndForeignNamespaces)
 TEST(LandXML, BringsFilesToTheProjectsUnits)
 {
     LXDocQM project;
-    project.EnsureUnits(2);
+    project.EnsureUnits(unit::Metre);
     const Reading reading = read(head + feet
         + "<CgPoints><CgPoint name=\"1\" northingStdError=\"0.1\">100 200 10</CgPoint></CgPoints>"
           "<Alignments><Alignment name=\"A\" length=\"100\" staStart=\"1000\"><CoordGeom><Curve rot=\"cw\" "
@@ -303,7 +304,7 @@ TEST(LandXML, ProjectTakesOverEachThingOnce)
           "<Feature code=\"x\"/></Alignments><GradeModel name=\"G\"/><Surfaces><Surface "
           "name=\"S\"/></Surfaces><Survey><a/></Survey></LandXML>";
     LXDocQM project;
-    project.EnsureUnits(2);
+    project.EnsureUnits(unit::Metre);
     EXPECT_TRUE(project.take(read(file).document).isEmpty());
     const QByteArray once = contentOf(project);
     EXPECT_TRUE(project.take(read(file).document).isEmpty());
@@ -324,7 +325,7 @@ TEST(LandXML, PointsBecomeTheProjectsKindAndAreWrittenAsTheyWere)
     struct Design : LXDocQM {
         std::unique_ptr<CgPoints> newPointSet() override { return std::make_unique<CgPointsQM>(); }
     } project;
-    project.EnsureUnits(2);
+    project.EnsureUnits(unit::Metre);
     const QByteArray points = "<CgPoints name=\"s\"><CgPoint name=\"1\" oID=\"x\">1 2</CgPoint></CgPoints>";
     project.take(read(head + metres + points + "</LandXML>").document);
     project.take(
@@ -373,7 +374,7 @@ TEST(LandXML, DesignGoesToTheProjectsOwnFileWholeOrNotAtAll)
 {
     QTemporaryDir folder;
     LXDocQM project;
-    project.EnsureUnits(1);
+    project.EnsureUnits(unit::UsFoot);
     EXPECT_TRUE(project.SaveDesign()) << "no project is open";
     project.setDesignFile(LXDocQM::designFileOf(folder.path()));
     ASSERT_FALSE(project.SaveDesign());

@@ -36,7 +36,7 @@ struct CoordinateLine {
 class CoordinateFile {
 public:
     /// Refuses what is no list of points, and names the line: pictures, letters of another code page, decimal commas.
-    std::optional<Failure> open(const QString &path);
+    [[nodiscard]] std::optional<Failure> open(const QString &path);
     bool isOpen() const { return !m_bytes.isEmpty(); }
     void close() { m_bytes.clear(); }
     const QString &path() const { return m_path; }
@@ -55,9 +55,9 @@ private:
     static constexpr int mostFields = 12;
     enum class Kind { Missing, Number, Text };
 
-    std::optional<Failure> checkText();
-    std::optional<Failure> checkForm() const;
-    std::optional<Failure> refuse(int text, qint64 at) const;
+    [[nodiscard]] std::optional<Failure> checkText();
+    [[nodiscard]] std::optional<Failure> checkForm() const;
+    [[nodiscard]] std::optional<Failure> refuse(int text, qint64 at) const;
     QByteArrayView readLine();
     void split(QByteArrayView line);
     QByteArrayView unquote(QByteArrayView line, qsizetype &at);

@@ -43,7 +43,7 @@ public:
     {
     }
 
-    std::optional<Failure> open(const QString &path) { return m_file.open(path); }
+    [[nodiscard]] std::optional<Failure> open(const QString &path) { return m_file.open(path); }
     CoordinateLayout likelyLayout() const;
 
     /// Changes nothing.
@@ -55,7 +55,7 @@ public:
         bool isCancelled = false; // what was stored until then stays
     };
     /// Leaves out the lines that give no point. With `upToLine` it ends before that line.
-    std::optional<Failure> run(
+    [[nodiscard]] std::optional<Failure> run(
         const ImportOptions &options, Result &result, qint64 upToLine = 0, const Progress &progress = {});
 
 private:

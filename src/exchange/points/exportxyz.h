@@ -23,7 +23,7 @@ public:
     CExportXYZ(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     /// The file is written whole. On a failure the old one is still there.
-    std::optional<Failure> Export(
+    [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
 
 private:

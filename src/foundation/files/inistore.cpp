@@ -55,7 +55,8 @@ QString IniStore::path() const { return m_fileName.isEmpty() ? defaultFileName :
 
 bool IniStore::config_openIniFile()
 {
-    config_closeFile();
+    if (config_closeFile())
+        return false;
     QFile file(path());
     if (!file.open(QIODevice::ReadOnly))
         return false;
@@ -69,7 +70,8 @@ bool IniStore::config_openIniFile()
 
 bool IniStore::config_openIniFileForWrite()
 {
-    config_closeFile();
+    if (config_closeFile())
+        return false;
     m_mode = Mode::Writing;
     return true;
 }

@@ -22,9 +22,9 @@ public:
     void config_setIniFileName(const QString &name);
     bool config_openIniFile();
     bool config_openIniFileForWrite();
-    std::optional<Failure> config_closeFile();
+    [[nodiscard]] std::optional<Failure> config_closeFile();
     /// Closes the file like config_closeFile, then forgets the groups and the file name.
-    std::optional<Failure> config_freeAll();
+    [[nodiscard]] std::optional<Failure> config_freeAll();
 
     bool config_loadAllGroups();
     /// Makes sure that the group exists and reads its lines, if the file has any.

@@ -6,4 +6,4 @@
 #include <optional>
 
 /// What to tell the surveyor when a table refuses; nullopt for TableError::None.
-std::optional<Failure> tableFailure(TableError error, const QString &path);
+[[nodiscard]] std::optional<Failure> tableFailure(TableError error, const QString &path);

@@ -30,7 +30,7 @@ bool isAllDigits(const QString &text)
 
 double difazm(double from, double to)
 {
-    if (!defined(from) || !defined(to))
+    if (!isDefined(from) || !isDefined(to))
         return undefined;
     double turn = std::remainder(to - from, 360.0);
     if (std::abs(std::abs(turn) - 180) < 0.0001)
@@ -40,7 +40,7 @@ double difazm(double from, double to)
 
 double ddms2d(double packed)
 {
-    if (!defined(packed))
+    if (!isDefined(packed))
         return packed;
     const double magnitude = std::abs(packed);
     const double wholeDegrees = std::floor(magnitude);
@@ -86,7 +86,7 @@ double dangcvt_symbolTextToDeg(const QString &text)
 
 QString d2sta(double station)
 {
-    if (!defined(station))
+    if (!isDefined(station))
         return {};
     const auto hundredths = static_cast<long long>(std::floor(std::abs(station) * 100 + 0.5));
     const bool isNegative = station < 0 && hundredths > 0;

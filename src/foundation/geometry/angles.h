@@ -11,9 +11,6 @@
 inline constexpr double degToRad(double degrees) { return degrees * (std::numbers::pi / 180); }
 inline constexpr double cogo_radToDeg(double radians) { return radians * (180 / std::numbers::pi); }
 
-/// False for a missing number and for one outside the range that files and records can hold.
-inline constexpr bool defined(double value) { return value - 0.1 > storedUndefined && value < 99999999.0; }
-
 /// The same direction from 0 to below 360.
 inline double normang(double angle)
 {

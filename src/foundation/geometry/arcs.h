@@ -35,7 +35,7 @@ public:
     };
 
     /// Solves the arc; a start that is also the end gives the full circle. The failure is for the error box.
-    std::optional<Failure> tsc3ptc_calc3PntCurve(
+    [[nodiscard]] std::optional<Failure> tsc3ptc_calc3PntCurve(
         const PntXYZ &pc, const PntXYZ &poc, const PntXYZ &pt, double scale = 1.0);
 
     /// Of the solved arc, on the ground; nothing when there is none.

@@ -35,7 +35,7 @@ void dcalc_trav(const PntXYZ &from, double azimuth, double distance, PntXYZ &to,
     const PntXYZ target = traversed(from, azimuth, distance, scale);
     to.x = target.x;
     to.y = target.y;
-    if (defined(from.z))
+    if (isDefined(from.z))
         to.z = from.z;
 }
 

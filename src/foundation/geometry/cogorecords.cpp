@@ -19,6 +19,5 @@ void svstate_init(TscStat &state)
     TscStat fresh;
     fresh.directionInputFormat = state.directionInputFormat;
     fresh.directionDisplayFormat = state.directionDisplayFormat;
-    fresh.distanceUnit = state.distanceUnit;
     state = fresh;
 }

@@ -34,7 +34,7 @@ struct Pnt : PntXYZ {
 };
 
 inline void crds_initPnt(Pnt &point) { point = Pnt(); }
-inline bool crds_xyDefined(const PntXYZ &point) { return defined(point.x) && defined(point.y); }
+inline bool crds_xyDefined(const PntXYZ &point) { return isDefined(point.x) && isDefined(point.y); }
 
 /// One observation from a set-up.
 struct Shot {
@@ -46,6 +46,17 @@ struct Shot {
 
 /// The state of a total-station set-up, shared by set-up, stake-out and raw data.
 struct TscStat {
+    /// How the last point was measured.
+    enum Method {
+        SideShot = 2003,
+        HorizontalAngleOffset = 2006,
+        VerticalAngleOffset = 2007,
+        DistanceOffset = 2008,
+        VerticalPlane = 2009,
+        StakedPoint = 2011,
+        StakedOffset = 2013,
+        StakedSlope = 2014
+    };
     /// The nine parameters of the local transformation.
     struct Localization {
         double originEast = 0;
@@ -110,7 +121,7 @@ struct TscStat {
         double designSlope = undefined;
         double observedSlope = undefined;
     };
-    /// What the offset methods 2006 to 2008 were given.
+    /// What the offset methods were given.
     struct OffsetMethod {
         double rightAngle = undefined;
         double verticalAngle = undefined;
@@ -121,15 +132,14 @@ struct TscStat {
 
     QString file;
     std::array<QString, 8> jobTexts; // crew, instrument, serial number, temperature, pressure, ppm, two notes
-    int method = 2003; // the last stored kind; chooses the records that are written
+    Method method = SideShot; // chooses the records that are written
     Shot lastShot;
     Shot lastOffsetShot;
     int figure = 0; // of the last point
     int figureState = 0;
     double scaleFactor = 1.0;
-    int directionInputFormat = 0; // these three follow the project's units
+    int directionInputFormat = 0; // these two follow the project's units
     int directionDisplayFormat = 0;
-    int distanceUnit = 2; // 0 international foot, 1 US survey foot, 2 metre
     Localization localization;
     LocalizationPoint localizationPoint;
     Traverse traverse;

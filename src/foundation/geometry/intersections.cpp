@@ -116,11 +116,11 @@ int intersect(
 int intersect_offx(Pnt &out, const Pnt &a, double azimuth1, double offset1, const Pnt &b, double azimuth2,
     double offset2, double scale)
 {
-    if (!crds_xyDefined(a) || !crds_xyDefined(b) || !defined(azimuth1) || !defined(azimuth2))
+    if (!crds_xyDefined(a) || !crds_xyDefined(b) || !isDefined(azimuth1) || !isDefined(azimuth2))
         return 0;
     const auto moved = [scale](const Pnt &from, double azimuth, double offset) {
         Pnt to = from;
-        dcalc_trav(from, azimuth + 90, defined(offset) ? offset : 0, to, scale);
+        dcalc_trav(from, azimuth + 90, isDefined(offset) ? offset : 0, to, scale);
         return to;
     };
     const QString code = out.code;

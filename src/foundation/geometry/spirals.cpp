@@ -68,8 +68,8 @@ bool SpiralSolution::spiral_solve(
     const PntXYZ &pi, double backAzimuth, double aheadAzimuth, double degreeOfCurve, double ls)
 {
     *this = SpiralSolution();
-    if (!(degreeOfCurve >= 0.0001) || !(ls >= 0) || !crds_xyDefined(pi) || !defined(backAzimuth)
-        || !defined(aheadAzimuth))
+    if (!(degreeOfCurve >= 0.0001) || !(ls >= 0) || !crds_xyDefined(pi) || !isDefined(backAzimuth)
+        || !isDefined(aheadAzimuth))
         return false;
     const double turn = difazm(rvrs_azm(backAzimuth), aheadAzimuth);
     const double delta = std::abs(turn);

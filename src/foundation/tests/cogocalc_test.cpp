@@ -124,14 +124,12 @@ TEST(CogoRecords, TellWhatTheyHold)
 TEST(CogoRecords, AnEmptiedSetUpKeepsTheProjectsUnits)
 {
     TscStat state;
-    EXPECT_EQ(state.method, 2003);
-    state.distanceUnit = 1;
+    EXPECT_EQ(state.method, TscStat::SideShot);
     state.directionDisplayFormat = 2;
     state.scaleFactor = 0.9996;
     state.jobTexts[3] = "21 C";
     state.stake.station = 100;
     svstate_init(state);
-    EXPECT_EQ(state.distanceUnit, 1);
     EXPECT_EQ(state.directionDisplayFormat, 2);
     EXPECT_EQ(state.scaleFactor, 1);
     EXPECT_TRUE(state.jobTexts[3].isEmpty());

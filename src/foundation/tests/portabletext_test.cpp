@@ -1,4 +1,3 @@
-#include "foundation/geometry/lengthunits.h"
 #include "foundation/pointnames.h"
 #include "foundation/portabletext.h"
 
@@ -95,26 +94,4 @@ TEST(PointNames, OrderAndRange)
     EXPECT_TRUE(names.IsNameInRange("15", "20", "10"));
     EXPECT_TRUE(names.IsNameInRange("10", "10", "10"));
     EXPECT_FALSE(names.IsNameInRange("11", "10", "10"));
-}
-
-TEST(LengthUnits, Conversions)
-{
-    const struct {
-        int from, to;
-        double value, result;
-    } rows[] = {
-        {2, 1, 100, 100 * 3937. / 1200},
-        {2, 0, 100, 100 / 0.3048},
-        {0, 2, 10, 3.048},
-        {1, 2, 3937, 1200},
-        {5, 2, 7, 7},
-        {2, 2, 7, 7},
-    };
-    for (const auto &row : rows) {
-        crds_setUnits(row.to);
-        double value = row.value;
-        crds_cvtToCurrentUnits(row.from, &value);
-        EXPECT_NEAR(value, row.result, 1e-9);
-    }
-    crds_setUnits(0);
 }

@@ -53,11 +53,11 @@ public:
     /// for a localization stays in the grid.
     std::optional<GnssPoint> Result(const std::optional<GnssOffset> &offset = std::nullopt) const;
     /// Stores the result under the name and description that it carries, and ends the measurement.
-    std::optional<Failure> Store(const GnssPoint &point);
+    [[nodiscard]] std::optional<Failure> Store(const GnssPoint &point);
     /// Ends the measurement after somebody else has stored its result.
     void Stored(const Pnt &point);
     /// With GPSAutoStore: the next point id and the current description.
-    std::optional<Failure> StoreAutomatically();
+    [[nodiscard]] std::optional<Failure> StoreAutomatically();
     void Cancel();
 
 signals:

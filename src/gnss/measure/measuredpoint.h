@@ -14,5 +14,5 @@ void writeMeasuredPoint(
 
 /// Stores a measured point with its raw records as one step. The rest of `how` (surface attribute, figure command) is
 /// the caller's.
-std::optional<Failure> storeMeasuredPoint(CSvPnts &points, const GnssPoint &point, const CGPSConfig &config,
-    const CSurveyUtility &units, PointToStore how = {});
+[[nodiscard]] std::optional<Failure> storeMeasuredPoint(CSvPnts &points, const GnssPoint &point,
+    const CGPSConfig &config, const CSurveyUtility &units, PointToStore how = {});

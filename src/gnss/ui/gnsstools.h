@@ -66,7 +66,7 @@ public:
     QString GetNextPointId() const override;
     const CogoScale &Scale() const override;
     QString GetTopoDescription() const override;
-    std::optional<Failure> StorePoint(const GnssPoint &point) override;
+    [[nodiscard]] std::optional<Failure> StorePoint(const GnssPoint &point) override;
     void WriteLine(const QString &note) override;
     void SaveSettings() override { m_around.saveSettings(); }
     void PlaySoundEvent(int event) override { m_around.playSound(event); }

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int curveCommands[] = {2333, 2334};
+constexpr int curveCommands[] = {DrawSpline, DrawArcThrough};
 constexpr double samePlaceMetres = 0.001;
 
 bool isCurve(int figureCommand) { return figureCommand == curveCommands[0] || figureCommand == curveCommands[1]; }

@@ -66,7 +66,7 @@ public:
     std::optional<Pnt> pointAtPlace(const CSurveyUtility &units, double scale) const;
 
     /// Why the entry cannot be taken as it is; its name is checked by ValidateName.
-    std::optional<Failure> check() const;
+    [[nodiscard]] std::optional<Failure> check() const;
     struct NameVerdict {
         enum Kind { Valid, Refused, HasLetters, Taken };
         Kind kind = Valid;
@@ -77,7 +77,7 @@ public:
 
     /// Words the records that tell how the point came to be. Without it they say that it was stored.
     using Records = std::function<void(RawWriter &records, const Pnt &point)>;
-    std::optional<Failure> store(int figureCommand, const Records &writeRecords = {});
+    [[nodiscard]] std::optional<Failure> store(int figureCommand, const Records &writeRecords = {});
 
 private:
     void takeAttributes(const CgPointQM *stored);

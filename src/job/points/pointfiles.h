@@ -17,7 +17,7 @@ public:
 
     void remove(const QString &pointName) const;
     /// They follow their point. A file that cannot be renamed stays, and the failure names it.
-    std::optional<Failure> rename(const QString &oldName, const QString &newName) const;
+    [[nodiscard]] std::optional<Failure> rename(const QString &oldName, const QString &newName) const;
 
 private:
     QString path(const QString &fileName) const;

@@ -31,7 +31,7 @@ public:
     int GetSortField() const { return m_sortField; }
 
     /// Shows only the points that a search accepts; without one, all.
-    std::optional<Failure> find(const PointCriteria &criteria);
+    [[nodiscard]] std::optional<Failure> find(const PointCriteria &criteria);
     void showAll();
     bool isSearch() const { return m_criteria.has_value(); }
 

@@ -237,7 +237,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     if (point.dtmAttribute || !existing)
         after->setDTMAttribute(point.dtmAttribute);
     after->setPntSurv(point.pointSurvey);
-    const bool isCurve = point.figureCommand == 2333 || point.figureCommand == 2334;
+    const bool isCurve = drawsCurve(point.figureCommand);
     after->setPointGeometry(isCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point);
     if (point.zoneNumber > 0)
         after->setZoneNumber(point.zoneNumber);
@@ -341,7 +341,7 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
         || role == EnumSurveyRoleType::stakedOut)
         store.role = 0;
     if (present->getPointGeometry() == EnumPointGeometryType::curve)
-        store.figureCommand = 2333;
+        store.figureCommand = DrawSpline;
     if (inRecord(present->getCode()) == point.record.code)
         store.record.code = present->getCode();
     return store;
@@ -504,7 +504,7 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         PointToStore change{
             .record = point->NewPnt(), .replace = true, .pointSurvey = point->getPntSurv(), .addToRecent = false};
         change.record.code = point->getCode();
-        change.figureCommand = point->getPointGeometry() == EnumPointGeometryType::curve ? 2333 : 0;
+        change.figureCommand = point->getPointGeometry() == EnumPointGeometryType::curve ? DrawSpline : NoLineCommand;
         static_cast<PntXYZ &>(change.record) = transform(change.record);
         records.WriteAddPoint(change.record);
         moved.push_back(std::move(change));
@@ -612,7 +612,7 @@ int CSvPnts::settleInterruptedStep(const QString &markPath)
     };
     std::map<QString, Recorded> last;
     if (const auto from = StepMark::leftBehind(markPath)) {
-        m_raw.readRecords(
+        const auto unread = m_raw.readRecords(
             [&](qint64, QByteArrayView line, bool isDamaged) {
                 const RawFields fields(line);
                 QString name;
@@ -632,13 +632,15 @@ int CSvPnts::settleInterruptedStep(const QString &markPath)
                 }
             },
             *from);
+        if (unread)
+            m_questions.tell(m_job.projectName, unread->text);
     }
     RawRecords records = m_raw.records();
     int count = 0;
     for (const auto &[name, recorded] : last)
         correctRecord(name, recorded.isInFile, recorded.place, records, count);
-    if (count > 0)
-        m_raw.Append(records);
+    if (const auto failure = count > 0 ? m_raw.Append(records) : std::nullopt)
+        m_questions.tell(m_job.projectName, failure->text);
     m_mark.open(markPath);
     return count;
 }

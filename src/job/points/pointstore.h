@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointstorebase.h"
 #include "document/points/cgpointsqm.h"
+#include "job/points/linecommand.h"
 #include "job/points/pointfiles.h"
 #include "job/questions.h"
 #include "job/raw/rawfile.h"
@@ -24,7 +25,7 @@ struct PointToStore {
     int dtmAttribute = 0; // EnumDTMAttributeType; 0 likewise
     int pointSurvey = 0;
     int zoneNumber = 0; // 0 keeps it
-    int figureCommand = 0; // 2333 and 2334 store the point of a curve
+    int figureCommand = NoLineCommand;
     bool addToRecent = true; // "undo last point" can take it back
     std::optional<GnssPosition> position = std::nullopt;
 };
@@ -47,7 +48,7 @@ public:
     virtual ~PointFollower() = default;
     /// The points are about to change like this. What is written must be on the medium on return; a failure takes the
     /// whole step back.
-    virtual std::optional<Failure> follow(const std::vector<PointNews> &news) = 0;
+    [[nodiscard]] virtual std::optional<Failure> follow(const std::vector<PointNews> &news) = 0;
     /// The step failed elsewhere: everything as it was before follow().
     virtual void takeBack() = 0;
 };
@@ -109,42 +110,48 @@ public:
 
     // Names
     /// Nothing when a new point can have this name.
-    std::optional<Failure> CheckPointName(const QString &name) const;
+    [[nodiscard]] std::optional<Failure> CheckPointName(const QString &name) const;
     /// Raises the number at the end until the name is free; false when there is no such name.
     bool MakeUniqueName(QString &name) const;
 
     // Changes
-    std::optional<Failure> AddOrReplacePoint(const PointToStore &point, const RawRecords &records)
+    [[nodiscard]] std::optional<Failure> AddOrReplacePoint(const PointToStore &point, const RawRecords &records)
     {
         return AddOrReplacePoints({point}, records);
     }
-    std::optional<Failure> AddOrReplacePoint(const PointToStore &point) { return AddOrReplacePoints({point}); }
+    [[nodiscard]] std::optional<Failure> AddOrReplacePoint(const PointToStore &point)
+    {
+        return AddOrReplacePoints({point});
+    }
     /// As one step: an import, or the points of a calculation.
-    std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records);
-    std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points);
+    [[nodiscard]] std::optional<Failure> AddOrReplacePoints(
+        const std::vector<PointToStore> &points, const RawRecords &records);
+    [[nodiscard]] std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points);
     /// The same for any number of them, such as those of a file: `next` hands out one after the other and words its
     /// records, false after the last. Other changes are refused until then.
     using PointSupply = std::function<bool(PointToStore &point, RawRecords &records)>;
-    std::optional<Failure> StorePoints(const PointSupply &next);
-    std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
+    [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next);
+    [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
     /// was told.
     bool DeletePoint(const QString &name, bool warn);
-    std::optional<Failure> DeletePoints(const QStringList &names, const RawRecords &records);
+    [[nodiscard]] std::optional<Failure> DeletePoints(const QStringList &names, const RawRecords &records);
     /// Other attributes than place and code: `change` gets the point as it is.
-    std::optional<Failure> EditPoint(const QString &name, const std::function<void(CgPointQM &)> &change)
+    [[nodiscard]] std::optional<Failure> EditPoint(const QString &name, const std::function<void(CgPointQM &)> &change)
     {
         return EditPoints({name}, change);
     }
     /// The same for several points as one step.
-    std::optional<Failure> EditPoints(const QStringList &names, const std::function<void(CgPointQM &)> &change);
+    [[nodiscard]] std::optional<Failure> EditPoints(
+        const QStringList &names, const std::function<void(CgPointQM &)> &change);
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
     /// A vertex of a drawing or of line work becomes a point with the next free name, or refers to the point that lies
     /// there already: the surveyor chooses once for the whole run of the program. The record becomes that point.
-    std::optional<Failure> StoreGeneratedPoint(Pnt &record, NextPointId &nextName, const QString &note = {});
+    [[nodiscard]] std::optional<Failure> StoreGeneratedPoint(
+        Pnt &record, NextPointId &nextName, const QString &note = {});
     /// What a replay computed: no records are written, and points keep what marks them as control or for staking out.
-    std::optional<Failure> takeOver(const std::vector<ReplayedPoint> &points);
+    [[nodiscard]] std::optional<Failure> takeOver(const std::vector<ReplayedPoint> &points);
     /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
     void takePositions(const QHash<QString, GnssPosition> &positions);
 
@@ -170,17 +177,18 @@ private:
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 
     bool step(Pnt &record, bool forward) const;
-    std::optional<Failure> change(const Change &change, const RawRecords *records);
+    [[nodiscard]] std::optional<Failure> change(const Change &change, const RawRecords *records);
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
-    std::optional<Failure> store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news);
-    std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit, RawRecords &records,
-        std::vector<PointNews> &news);
-    std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
+    [[nodiscard]] std::optional<Failure> store(
+        const PointToStore &point, bool isReplayed, std::vector<PointNews> &news);
+    [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
+        RawRecords &records, std::vector<PointNews> &news);
+    [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
     void remember(const PointToStore &point, const CgPointQM *before);
     void afterwards(const std::vector<PointNews> &news);
-    std::optional<Failure> undo(const Recent &last);
+    [[nodiscard]] std::optional<Failure> undo(const Recent &last);
     bool maySetUpGo(const QString &name) const;
     void correctRecord(
         const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const;

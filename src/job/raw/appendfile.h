@@ -16,12 +16,12 @@ public:
     AppendFile(const AppendFile &) = delete;
     AppendFile &operator=(const AppendFile &) = delete;
 
-    std::optional<Failure> open(const QString &path);
+    [[nodiscard]] std::optional<Failure> open(const QString &path);
     bool isOpen() const { return m_file >= 0; }
     void close();
 
-    std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
-    std::optional<Failure> flush();
+    [[nodiscard]] std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
+    [[nodiscard]] std::optional<Failure> flush();
     qint64 size() const;
     /// Takes back what was appended after the file had this size.
     bool shorten(qint64 size);

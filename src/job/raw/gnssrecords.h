@@ -20,4 +20,4 @@ struct GnssStatistics {
 };
 
 /// Of the last measurement of every point that has statistics, by name.
-std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, GnssStatistics> &statistics);
+[[nodiscard]] std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, GnssStatistics> &statistics);

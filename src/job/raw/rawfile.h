@@ -44,7 +44,7 @@ public:
 
     /// Opens the file for appending and creates it when it is missing. An incomplete record at its end, as a power
     /// cut leaves it, becomes a comment.
-    std::optional<Failure> OpenFile(const QString &path);
+    [[nodiscard]] std::optional<Failure> OpenFile(const QString &path);
     bool IsOpen() const { return m_file.isOpen(); }
     const QString &fileName() const { return m_path; }
     void Close();
@@ -52,37 +52,37 @@ public:
     /// An empty set of records that continues what the file says.
     RawRecords records() const { return RawRecords(m_job, m_memory); }
     /// Writes all of them or none.
-    std::optional<Failure> Append(const RawRecords &records);
+    [[nodiscard]] std::optional<Failure> Append(const RawRecords &records);
     /// Takes the records of the last Append back, because what they tell of did not happen. False when they stay.
     bool TakeBack();
 
     /// Off: records wait for flush(), once for a batch.
     void SetFlushEachLine(bool on);
-    std::optional<Failure> flush() { return m_file.flush(); }
+    [[nodiscard]] std::optional<Failure> flush() { return m_file.flush(); }
 
     /// Reads the file from first to last and changes nothing; takeOver() puts the result in force.
-    std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions = nullptr,
-        const std::function<void(int percent)> &progress = {}) const;
+    [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result,
+        PositionConverter *positions = nullptr, const std::function<void(int percent)> &progress = {}) const;
     void takeOver(const ReplayResult &result) { m_memory = result.memory; }
 
     /// Hands every record to the reader, with its line counted from 1; a damaged one as it is. `from` passes over the
     /// records that begin before that place in the file.
     using Reader = std::function<void(qint64 line, QByteArrayView record, bool isDamaged)>;
-    std::optional<Failure> readRecords(const Reader &reader, qint64 from = 0) const;
+    [[nodiscard]] std::optional<Failure> readRecords(const Reader &reader, qint64 from = 0) const;
     qint64 size() const { return m_file.size(); }
 
     /// Keeps the file as name_bak1 (or the next free number) and puts these records in its place. Answers the copy's
     /// path in `backup`.
-    std::optional<Failure> BackupFile(const QStringList &records, QString *backup = nullptr);
+    [[nodiscard]] std::optional<Failure> BackupFile(const QStringList &records, QString *backup = nullptr);
 
 protected:
     void WriteRecord(const QString &line) override;
 
 private:
-    std::optional<Failure> repairEnd();
-    std::optional<Failure> replaceEnd(qint64 begin, QByteArrayView rest);
-    std::optional<Failure> append(const QByteArray &bytes);
-    std::optional<Failure> load(QByteArray &bytes) const;
+    [[nodiscard]] std::optional<Failure> repairEnd();
+    [[nodiscard]] std::optional<Failure> replaceEnd(qint64 begin, QByteArrayView rest);
+    [[nodiscard]] std::optional<Failure> append(const QByteArray &bytes);
+    [[nodiscard]] std::optional<Failure> load(QByteArray &bytes) const;
     QString freeBackupName() const;
 
     const PointSource &m_points;

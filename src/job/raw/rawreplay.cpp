@@ -1,6 +1,7 @@
 #include "job/raw/rawreplay.h"
 
 #include "job/raw/rawlines.h"
+#include "job/raw/recordedunits.h"
 #include "job/reduction.h"
 
 #include <algorithm>
@@ -268,7 +269,7 @@ bool RawReplay::readUnits(Fields fields)
         return false;
     CSurveyUtility &units = m_state.units;
     units.SetDirectionType(direction == 1 || direction == 2 ? direction : 0);
-    const int lengthUnit = length == 0 ? unit::Foot : length == 2 ? unit::UsFoot : unit::Metre;
+    const int lengthUnit = lengthUnitOfRecord(length);
     if (CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != CSurveyUtility::GetUnitCode(lengthUnit))
         units.SetDistanceUnits(lengthUnit);
     const int angles = angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms;

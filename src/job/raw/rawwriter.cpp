@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/raw/rawlines.h"
+#include "job/raw/recordedunits.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 
@@ -122,9 +123,7 @@ void RawWriter::WriteJob(bool newFile)
 void RawWriter::WriteUnits(int directionType, int distanceUnit, int angleUnit, double scaleFactor, bool earthCurvature)
 {
     const int direction = directionType == 1 || directionType == 2 ? directionType : 0;
-    const int length = CSurveyUtility::GetUnitCode(distanceUnit) == 2 ? 0
-        : CSurveyUtility::GetUnitCode(distanceUnit) == 4              ? 2
-                                                                      : 1;
+    const int length = recordedLengthUnit(distanceUnit);
     const int family = CSurveyUtility::GetAngleFamily(angleUnit);
     const int angle = family == unit::Gon ? 1 : family == unit::Radian ? 2 : 0;
     WriteRecord(QString::asprintf("MO,AD%d,UN%d,SF%s,EC%d,EO0.0,AU%d", direction, length,

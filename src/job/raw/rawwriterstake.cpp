@@ -28,34 +28,34 @@ QString slopeStakeFields(const TscStat::Stake &s)
 void RawWriter::WriteStakeRecords(const TscStat &station)
 {
     const TscStat::Stake &stake = station.stake;
-    const bool slopeOnly = station.method == 2014 && orZero(stake.offset) == 0;
+    const bool slopeOnly = station.method == TscStat::StakedSlope && orZero(stake.offset) == 0;
     switch (station.method) {
-    case 2006:
+    case TscStat::HorizontalAngleOffset:
         WriteOffsetShot(station.lastOffsetShot);
         WriteRightAngleOffset(station.offset.rightAngle);
         return;
-    case 2007:
+    case TscStat::VerticalAngleOffset:
         WriteOffsetShot(station.lastOffsetShot);
         WriteVertAngleOffset(station.offset.verticalAngle);
         return;
-    case 2008:
+    case TscStat::DistanceOffset:
         WriteOffsetShot(station.distanceOffsetShot);
         WriteHorizDistOffset(station.offset.alongSight);
         WriteLeftRightOffset(station.offset.acrossSight);
         WriteElevationOffset(station.offset.vertical);
         return;
-    case 2009:
+    case TscStat::VerticalPlane:
         WriteComment(
             QStringLiteral("VS,PA%1,PB%2").arg(inRecord(station.referenceA.name), inRecord(station.referenceB.name)));
         return;
-    case 2011:
+    case TscStat::StakedPoint:
         WriteCutFill(stake, false);
         break;
-    case 2013:
+    case TscStat::StakedOffset:
         WriteCutFill(stake, true);
         WriteOffsetElevation(stake.station, stakedElevation(stake));
         break;
-    case 2014:
+    case TscStat::StakedSlope:
         if (slopeOnly)
             WriteSlopeStake(stake);
         else

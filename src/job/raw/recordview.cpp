@@ -73,7 +73,7 @@ QHash<QString, GnssQuality> readGnssQualities(const CTDSRaw &raw)
 {
     QHash<QString, GnssQuality> qualities;
     GnssQuality last;
-    raw.readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
+    const auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return;
         const RawFields fields(record);
@@ -83,5 +83,6 @@ QHash<QString, GnssQuality> readGnssQualities(const CTDSRaw &raw)
         else if (fields.is("GS") && fields.text(1, "PN", name))
             qualities[name.trimmed()] = last;
     });
-    return qualities;
+    // Of a file that was read in part nobody knows which measurement is the last.
+    return failure ? QHash<QString, GnssQuality>() : qualities;
 }

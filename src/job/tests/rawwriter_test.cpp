@@ -23,7 +23,7 @@ TEST(RawWriter, WordsEveryRecordAsOfficeProgramsReadIt)
         .eastSlope = 6,
         .northSlope = 7};
     TscStat stake;
-    stake.method = 2013;
+    stake.method = TscStat::StakedOffset;
     stake.stake.design = makePoint("D1", 10, 20, 5, "DES");
     stake.stake.staked = makePoint("S1", 10.1, 19.8, 4.5);
     stake.stake.station = 12.5;

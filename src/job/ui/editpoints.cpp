@@ -22,7 +22,6 @@ namespace {
 constexpr int longestName = 32;
 constexpr int longestCode = 50;
 constexpr int longestNote = 32;
-constexpr int lineCommand = 2332, smoothCommand = 2333, arcCommand = 2334;
 
 double coordinateOf(const PntXYZ &point, int which, const CSurveyUtility &units)
 {
@@ -86,8 +85,8 @@ void CDlgEditPnts::makeForm()
 void CDlgEditPnts::makeButtons()
 {
     m_figures = new ButtonGrid(3);
-    constexpr std::tuple<int, int, const char *> figures[] = {{lineCommand, text::FigureLine, "slash-lg"},
-        {smoothCommand, text::FigureSmooth, "bezier2"}, {arcCommand, text::FigureArc, "curve"}};
+    constexpr std::tuple<int, int, const char *> figures[] = {{DrawLine, text::FigureLine, "slash-lg"},
+        {DrawSpline, text::FigureSmooth, "bezier2"}, {DrawArcThrough, text::FigureArc, "curve"}};
     for (std::size_t i = 0; i < 3; ++i) {
         const auto &[command, caption, icon] = figures[i];
         m_commands[i] = m_figures->add(CLoadStr(caption), QLatin1String(icon));
@@ -241,7 +240,7 @@ void CDlgEditPnts::showPoint()
 
 void CDlgEditPnts::showFigureCommand()
 {
-    constexpr int commands[] = {lineCommand, smoothCommand, arcCommand};
+    constexpr int commands[] = {DrawLine, DrawSpline, DrawArcThrough};
     for (std::size_t i = 0; i < 3; ++i)
         m_commands[i]->setChecked(figureCommand() == commands[i]);
     m_commands[2]->setEnabled(
@@ -447,8 +446,8 @@ bool CDlgEditPnts::store()
         CPrompt(title()).ShowMessage(failure->text);
         return false;
     }
-    if (command == arcCommand)
-        tools.setFigureCommand(lineCommand);
+    if (command == DrawArcThrough)
+        tools.setFigureCommand(DrawLine);
     if (!isNewPoint && !rename())
         return false;
     m_storedName = m_lastStored = m_entry.point.name;

@@ -300,10 +300,8 @@ void CCgPointDBFDlg::OnCommand(int command)
 void CCgPointDBFDlg::find()
 {
     if (!m_find) {
-        m_find = std::make_unique<CFindDlg>(m_desk, [this](const PointCriteria &criteria) {
-            m_model.find(criteria);
-            return m_model.rowCount();
-        });
+        m_find = std::make_unique<CFindDlg>(
+            m_desk, [this](const PointCriteria &criteria) { return m_model.find(criteria) ? 0 : m_model.rowCount(); });
     }
     m_find->DoModal();
     if (!m_model.isSearch())

@@ -45,7 +45,7 @@ struct PointTools {
     std::function<void(const QString &point)> prepareAttributes;
     std::function<bool(PointAttributes &attributes)> editAdvanced;
 
-    // Figures. The commands are 2332 line, 2333 smooth curve, 2334 arc, and 0 for none.
+    // Figures. The commands are those of LineCommand.
     std::function<int()> figureCommand;
     std::function<void(int command)> setFigureCommand;
     std::function<bool()> canEndArc;

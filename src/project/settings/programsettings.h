@@ -170,9 +170,9 @@ using ReadGroups = std::function<void(const IniStore &)>;
 using WriteGroups = std::function<void(IniStore &)>;
 
 /// Reads the file over the settings as they are: what it does not say keeps its value. A missing file is created.
-std::optional<Failure> loadProgramSettings(
+[[nodiscard]] std::optional<Failure> loadProgramSettings(
     const QString &path, ProgramSettings &settings, const ReadGroups &others = {});
 
 /// Replaces the file as a whole. Groups and keys that nobody here knows are kept.
-std::optional<Failure> saveProgramSettings(
+[[nodiscard]] std::optional<Failure> saveProgramSettings(
     const QString &path, const ProgramSettings &settings, const WriteGroups &others = {});

@@ -59,7 +59,7 @@ struct ProjectPlace {
     QString file(const QString &ending) const { return folder + name + ending; }
 };
 
-std::optional<Failure> loadProjectSettings(
+[[nodiscard]] std::optional<Failure> loadProjectSettings(
     const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings);
 /// Replaces the file as a whole; what nobody here knows is kept.
-std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const ProjectSettings &settings);
+[[nodiscard]] std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const ProjectSettings &settings);

@@ -29,7 +29,7 @@ struct CodedProject : testing::Test, Office {
 TEST_F(CodedProject, KeepsItsLineWork)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
-    coding.codes().automap().AddCode("WALL")->SetConnect(true);
+    EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
     measure("WALL", 4);
     project.OnCloseDocument();
     EXPECT_EQ(coding.figures().GetFigureCount(), 0);
@@ -64,7 +64,7 @@ TEST_F(CodedProject, KeepsItsLineWork)
 TEST_F(CodedProject, OpensWithoutItsCodesAndFigures)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
-    coding.codes().automap().AddCode("WALL")->SetConnect(true);
+    EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
     measure("WALL", 3);
     project.OnCloseDocument();
     const QByteArray damage("\0\1\2 no list", 12);
@@ -91,7 +91,7 @@ TEST_F(CodedProject, OpensWithoutItsCodesAndFigures)
 TEST_F(CodedProject, LinesOutliveADamagedPointTable)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
-    coding.codes().automap().AddCode("WALL")->SetConnect(true);
+    EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
     measure("WALL", 5);
     project.OnCloseDocument();
     write("Job7.dbf", "no table");

@@ -15,11 +15,14 @@ struct Project : SurveyContext {
     }
     void ShowNotice(const SurveyNotice &notice) override { notices.push_back(notice); }
 
+    double GetScaleFactor() const override { return scale; }
+
     void add(const char *name, double x, double y)
     {
         points.emplace_back(x, y);
         points.back().name = name;
     }
+    double scale = 1;
     std::vector<Pnt> points;
     std::vector<SurveyNotice> notices;
 };
@@ -199,6 +202,24 @@ TEST_F(TypedText, DistancesInMetres)
             {"12,5", no}, {"10ft", 3.048}, {"10/0", no}, {"12..15", 50}, {"1e5", no}});
     utility.SetDistanceUnits(unit::Foot);
     EXPECT_NEAR(*utility.RecallDistance("12..15", 0, unit::Metre), 15.24, 1e-12) << "coordinates are in feet";
+}
+
+TEST_F(TypedText, ADistanceBetweenPointsIsOnTheGround)
+{
+    project.scale = 0.9996;
+    distances(unit::Metre, {{"12..15", 50 / 0.9996}, {"12..15+1", 50 / 0.9996 + 1}, {"50", 50}});
+}
+
+TEST_F(TypedText, CompassLettersCountFromSouthWhereNumbersDo)
+{
+    utility.SetDirectionType(SouthAzimuth);
+    directions({{"N45E", 225}, {"s", 0}, {"w", 90}, {"N45E+10", 235}, {"45", 45}, {"12..17", 270}});
+}
+
+TEST_F(TypedText, UnitsAsTheCalculatorWritesThem)
+{
+    distances(unit::Metre, {{"2.5_m", 2.5}, {"100_ft", 30.48}, {"3937_ftUS", 1200}, {"2_", no}, {"_m", no}});
+    directions({{"100_grad", 90}, {"1_r", 180 / std::numbers::pi}, {"12.5_°", 12.5}});
 }
 
 TEST_F(TypedText, TheSurveyorIsToldOnceWhatCannotBeRead)

@@ -1,4 +1,3 @@
-#include "foundation/geometry/lengthunits.h"
 #include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
@@ -57,23 +56,18 @@ TEST(Units, DisplayUnitTakesItsCompanionsAlong)
     Project project;
     CSurveyUtility utility(&project);
     const struct {
-        int unit, area, volume, length;
-    } rows[] = {{unit::UsFoot, unit::SquareUsFoot, unit::CubicUsFoot, 1},
-        {unit::FootInches, unit::SquareFoot, unit::CubicFoot, 0},
-        {unit::Metre, unit::SquareMetre, unit::CubicMetre, 2}};
+        int unit, area, volume;
+    } rows[] = {{unit::UsFoot, unit::SquareUsFoot, unit::CubicUsFoot},
+        {unit::FootInches, unit::SquareFoot, unit::CubicFoot}, {unit::Metre, unit::SquareMetre, unit::CubicMetre}};
     for (const auto &row : rows) {
         utility.SetAreaUnit(unit::Hectare);
         utility.SetDistanceUnits(row.unit);
         EXPECT_EQ(utility.GetAreaUnit(), row.area);
         EXPECT_EQ(utility.GetVolumeUnit(), row.volume);
-        EXPECT_EQ(project.station.distanceUnit, row.length);
-        EXPECT_EQ(crds_distUnits(), row.length);
     }
-    CSurveyUtility().SetDistanceUnits(unit::UsFoot); // of a report, not of the project
     utility.SetDistanceUnits(unit::Foot, 1);
     EXPECT_EQ(utility.GetDistanceUnits(), unit::Metre);
     EXPECT_EQ(utility.GetDistanceUnits(1), unit::Foot);
-    EXPECT_EQ(crds_distUnits(), 2);
 
     utility.SetDirectionType(2);
     EXPECT_EQ(project.station.directionDisplayFormat, 0);
