@@ -1,4 +1,5 @@
 // The elements of coordinate geometry as lines in the plan.
+#include "datamodel/lxdoc.h"
 #include "datamodel/roads/alignment.h"
 #include "datamodel/roads/crosssections.h"
 #include "datamodel/surfaces.h"
@@ -186,7 +187,22 @@ std::optional<ChainPoint> pointOf(const Object &chain, const QString &name)
         point->getPointGeometry() == EnumPointGeometryType::curve};
 }
 
+constexpr char designPointsMark[] = "quillmark:designPoints";
+
 } // namespace
+
+void Chain::bindToDesignPoints() { keepAttribute(designPointsMark, "true"); }
+
+const CgPoint *Chain::FindPoint(const QString &name) const
+{
+    if (keptAttribute(designPointsMark).isEmpty())
+        return CoordGeomType::FindPoint(name);
+    const Object *root = this;
+    while (root->parent())
+        root = root->parent();
+    const auto document = dynamic_cast<const LXDoc *>(root);
+    return document ? document->FindDesignPoint(name) : nullptr;
+}
 
 std::vector<PlanPiece> Chain::pieces() const
 {

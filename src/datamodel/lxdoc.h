@@ -64,6 +64,9 @@ class LXDoc : public Object {
     /// Deletes what the document owns.
     virtual void DeleteInternals();
 
+    /// A point of the point sets that files brought, never one of the project's own.
+    virtual const CgPoint *FindDesignPoint(const QString &) const { return nullptr; }
+
     UnitsCollection &units() const { return *m_units; }
     ProjectCollection &project() const { return *m_project; }
     ApplicationCollection &application() const { return *m_application; }

@@ -103,6 +103,12 @@ const CgPoint *LXDocQM::FindPoint(const QString &name) const
     const CgPoints *projectSet = m_cgPoints ? m_cgPoints->activeSet() : nullptr;
     if (const CgPoint *point = projectSet ? findIn(*projectSet, utf8) : nullptr)
         return point;
+    return FindDesignPoint(name);
+}
+
+const CgPoint *LXDocQM::FindDesignPoint(const QString &name) const
+{
+    const QByteArray utf8 = name.toUtf8();
     if (m_cgPoints)
         for (const CgPoints *set : *m_cgPoints)
             if (const CgPoint *point = findIn(*set, utf8))

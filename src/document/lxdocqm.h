@@ -32,6 +32,7 @@ public:
     AlignmentQM *FindAlignment(const QString &name) const;
     /// Among the project's own points, then in the other sets.
     const CgPoint *FindPoint(const QString &name) const override;
+    const CgPoint *FindDesignPoint(const QString &name) const override;
 
     /// The drawing of the open project; borrowed. Documents that are only read have none.
     void setScene(scene::Scene *scene) { m_scene = scene; }

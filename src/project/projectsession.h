@@ -120,6 +120,8 @@ public:
 signals:
     void opened();
     void closing();
+    /// A file brought alignments, surfaces or other objects into the design, or took them away again.
+    void designChanged();
     /// In percent, while a long step of opening runs.
     void progressed(int percent);
 

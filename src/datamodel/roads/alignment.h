@@ -289,6 +289,9 @@ class Chain : public CoordGeomType {
     bool CheckPoints() const;
     /// The end then refers to the last point; null when there is none.
     End *SetEndFromLastPoint();
+    /// From now on the names mean points of the design, even where a point of the project has the same name.
+    void bindToDesignPoints();
+    const CgPoint *FindPoint(const QString &name) const override;
 
     void Copy(const Object &other) override;
     void toXml(FStream &out) const override;

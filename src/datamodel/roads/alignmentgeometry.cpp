@@ -62,6 +62,14 @@ double StationNumbers::DistanceToStation(double distance) const
 
 // The line
 
+static PntXYZ placeOf(const PointType *point)
+{
+    PntXYZ place;
+    if (point)
+        point->getPnt(place);
+    return place;
+}
+
 AlignmentGeometry::AlignmentGeometry(const Alignment &alignment)
 {
     if (const CoordGeom *geometry = alignment.coordGeom().first())
@@ -80,8 +88,10 @@ void AlignmentGeometry::add(const CoordGeom &geometry)
             m_pieces.push_back({piece, entry.end()});
             entry.length += piece.length();
         }
-        if (pieces.empty() && element->planLength() > 0)
+        if (pieces.empty() && element->planLength() > 0) {
             entry.length = element->planLength();
+            m_gaps.push_back({entry.start, entry.end(), placeOf(element->getStart()), placeOf(element->getEnd())});
+        }
         m_elements.push_back(entry);
         m_length = entry.end();
     }
@@ -213,7 +223,40 @@ void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expe
     }
 }
 
+static double distanceToChord(const PntXYZ &p, const PntXYZ &from, const PntXYZ &to)
+{
+    const double east = to.x - from.x, north = to.y - from.y;
+    const double part
+        = std::clamp(((p.x - from.x) * east + (p.y - from.y) * north) / (east * east + north * north), 0.0, 1.0);
+    return std::hypot(from.x + part * east - p.x, from.y + part * north - p.y);
+}
+
+/// Whether the place that was found is only the nearest because the line is missing where the point lies.
+bool AlignmentGeometry::isBesideGap(
+    const PntXYZ &point, const StationOffset &found, std::optional<double> referenceDistance) const
+{
+    constexpr double slack = 0.001;
+    const double aside = std::abs(found.offset);
+    return std::any_of(m_gaps.begin(), m_gaps.end(), [&](const Gap &gap) {
+        const auto along
+            = [&](double distance) { return std::abs(std::clamp(distance, gap.start, gap.end) - distance); };
+        if (referenceDistance && std::abs(found.station - *referenceDistance) < along(*referenceDistance))
+            return false;
+        // On the inside of a bend the chord is a little nearer than the element that joins it.
+        const PntXYZ &joint = found.station <= gap.start ? gap.from : gap.to;
+        const bool isAtJoint = along(found.station) <= aside && aside <= dist(point, joint) + slack;
+        return !isAtJoint && distanceToChord(point, gap.from, gap.to) < aside - slack;
+    });
+}
+
 std::optional<StationOffset> AlignmentGeometry::DistanceOffsetOfPoint(
+    const PntXYZ &point, bool strict, std::optional<double> referenceDistance) const
+{
+    const auto found = nearestPlace(point, strict, referenceDistance);
+    return found && isBesideGap(point, *found, referenceDistance) ? std::nullopt : found;
+}
+
+std::optional<StationOffset> AlignmentGeometry::nearestPlace(
     const PntXYZ &point, bool strict, std::optional<double> referenceDistance) const
 {
     if (m_pieces.empty() || !crds_xyDefined(point))

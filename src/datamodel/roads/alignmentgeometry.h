@@ -85,6 +85,15 @@ public:
     const PlanPiece &piece(int number) const { return m_pieces[std::size_t(number)].piece; }
     double pieceStart(int number) const { return m_pieces[std::size_t(number)].start; }
 
+    /// An element that has a length and no geometry. A place beside it has no station.
+    struct Gap {
+        double start; // distance
+        double end;
+        PntXYZ from; // undefined where the file does not say
+        PntXYZ to;
+    };
+    const std::vector<Gap> &gaps() const { return m_gaps; }
+
 private:
     struct Placed {
         PlanPiece piece;
@@ -98,6 +107,9 @@ private:
     struct Expected;
     void add(const CoordGeom &geometry);
     void encircle();
+    std::optional<StationOffset> nearestPlace(
+        const PntXYZ &point, bool strict, std::optional<double> referenceDistance) const;
+    bool isBesideGap(const PntXYZ &point, const StationOffset &found, std::optional<double> referenceDistance) const;
     double distanceTo(const PntXYZ &p, const Circle &circle) const;
     void search(std::size_t node, const PntXYZ &p, Nearest &nearest) const;
     void search(std::size_t node, const PntXYZ &p, Expected &expected) const;
@@ -106,6 +118,7 @@ private:
     std::vector<Element> m_elements;
     int m_first = 0, m_last = -1; // elements without a length at the ends don't count
     std::vector<Placed> m_pieces;
+    std::vector<Gap> m_gaps;
     std::vector<Circle> m_circles; // a binary tree: below node i lie 2i and 2i+1, the lowest row is the pieces
     std::size_t m_leaves = 0;
     double m_length = 0;

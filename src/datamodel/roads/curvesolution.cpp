@@ -288,8 +288,20 @@ bool Spiral::calcFromStart(bool *hasSize)
     return true;
 }
 
+/// Some programs write the radius of the tangent's side as 0. That is believed when the spiral then meets its end.
+static void readZeroRadiusAsInfinite(Spiral &spiral)
+{
+    const bool isAtStart = spiral.getRadiusStart() == 0;
+    if (isAtStart == (spiral.getRadiusEnd() == 0))
+        return;
+    isAtStart ? spiral.setRadiusStartInfinite(true) : spiral.setRadiusEndInfinite(true);
+    if (spiral.pieces().empty())
+        isAtStart ? spiral.setRadiusStart(0) : spiral.setRadiusEnd(0);
+}
+
 bool Spiral::Validate()
 {
+    readZeroRadiusAsInfinite(*this);
     const int own = std::exchange(calcMask, int(fromPoints));
     const bool isSolved = CalcSpiral();
     calcMask = own;

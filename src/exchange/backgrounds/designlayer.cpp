@@ -1,0 +1,217 @@
+#include "exchange/backgrounds/designlayer.h"
+
+#include "document/landxml.h"
+#include "document/roads/coordgeomqm.h"
+#include "drawing/ndcmodel.h"
+#include "exchange/backgrounds/designdrawing.h"
+#include "foundation/files/wholefile.h"
+#include "foundation/pointnames.h"
+#include "project/projectsession.h"
+#include "text_exchange.h"
+
+#include <QFile>
+
+namespace {
+
+constexpr double sameUnit = 1e-7; // metres; the two feet differ by 6e-7
+constexpr int chainColour = 64;
+constexpr int mostNamed = 12;
+
+QString shortList(const QStringList &entries, const QString &separator)
+{
+    if (entries.size() <= mostNamed)
+        return entries.join(separator);
+    return CLoadStr(text::DesignListGoesOn)
+        .arg(entries.first(mostNamed).join(separator), QString::number(entries.size() - mostNamed));
+}
+
+QStringList alignmentNames(const LXDocQM &design)
+{
+    QStringList names;
+    for (const Alignments *set : design.alignments())
+        for (const AlignmentQM *alignment : set->childList<AlignmentQM>())
+            names << alignment->getName();
+    return names;
+}
+
+/// Where an alignment has no line that could be staked.
+QString gapsOf(const AlignmentQM &alignment)
+{
+    const AlignmentGeometry line = alignment.geometry();
+    if (line.isEmpty())
+        return CLoadStr(text::DesignWithoutElements).arg(alignment.getName());
+    const auto station
+        = [&](double distance) { return stationText(alignment, line.stations().DistanceToStation(distance)); };
+    QStringList gaps;
+    for (const AlignmentGeometry::Gap &gap : line.gaps())
+        gaps << CLoadStr(text::DesignGapStations).arg(station(gap.start), station(gap.end));
+    return gaps.isEmpty() ? QString() : CLoadStr(text::DesignGaps).arg(alignment.getName(), gaps.join(u", "));
+}
+
+/// Surfaces are shown when the surveyor asks for them: they would cover everything else.
+void hideSurfaces(const LXDocQM &file)
+{
+    for (const Surfaces *set : file.surfaces())
+        for (Surface *surface : set->surfaces())
+            surface->clearBits(Object::faces | Object::edges | Object::lines);
+}
+
+QByteArray toLines(const DesignMarks &marks)
+{
+    QByteArray lines;
+    for (const quint64 mark : marks)
+        lines += QByteArray::number(mark, 16) + '\n';
+    return lines;
+}
+
+DesignMarks readMarks(const QString &path)
+{
+    DesignMarks marks;
+    QFile file(path);
+    if (file.open(QIODevice::ReadOnly))
+        for (const QByteArray &line : file.readAll().split('\n'))
+            marks.insert(line.toULongLong(nullptr, 16));
+    return marks;
+}
+
+double numberOf(const QString &text)
+{
+    bool isNumber = false;
+    const double value = text.toDouble(&isNumber);
+    return isNumber && std::isfinite(value) ? value : undefined;
+}
+
+} // namespace
+
+DesignLayer::DesignLayer(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions)
+    : m_project(project),
+      m_model(model),
+      m_questions(questions),
+      m_lineWork(model.scene().segment(project.design().segmentKey(), QStringLiteral("Design lines")))
+{
+    m_rules.units = &project.job().units;
+    model.scene().attributes(m_lineWork).colour(scene::Geometry, chainColour);
+}
+
+QString DesignLayer::marksFile() const { return m_project.MakeProjectPath(QStringLiteral("_landxml.lst")); }
+
+bool DesignLayer::isBroughtIn() const { return QFile::exists(marksFile()); }
+
+bool DesignLayer::acceptsUnits(const LXDocQM &file) const
+{
+    const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
+    if (!theirs || !ours || std::abs(theirs->getLinearScale() - ours->getLinearScale()) <= sameUnit)
+        return true;
+    return m_questions.askYesNo(CLoadStr(text::LayersTitle),
+        CLoadStr(text::DesignUnitsDiffer).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc()));
+}
+
+ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)
+{
+    bool isCancelled = false;
+    LandXML reader([&](int percent) { return !(isCancelled = progress && !progress(percent)); });
+    if (const auto failure = reader.ParseFile(path))
+        return isCancelled ? ExchangeOutcome::cancelled() : ExchangeOutcome::failed(*failure);
+    LXDocQM &file = *reader.document(), &design = m_project.design();
+    if (!acceptsUnits(file))
+        return ExchangeOutcome::cancelled();
+    bindToOwnPoints(file);
+    hideSurfaces(file);
+    const QStringList alignments = alignmentNames(file);
+    const Units *theirs = file.units().first(), *ours = design.units().first();
+    const double toOurs = theirs && ours ? theirs->getLinearScale() / ours->getLinearScale() : 1;
+
+    const DesignMarks before = marksOf(design);
+    const QStringList sameNames = design.take(reader.takeDocument());
+    const DesignMarks brought = marksOf(design).subtract(before);
+    ExchangeOutcome outcome;
+    if (const auto failure = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, outcome.remarks))
+        return ExchangeOutcome::failed(*failure);
+    if (!sameNames.isEmpty())
+        outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames, QStringLiteral(", ")));
+    for (const QString &name : alignments)
+        if (const AlignmentQM *alignment = design.FindAlignment(name))
+            outcome.remarks << gapsOf(*alignment);
+    outcome.remarks.removeAll(QString());
+    draw();
+    emit m_project.designChanged();
+    return outcome;
+}
+
+std::optional<Failure> DesignLayer::keep(
+    const DesignMarks &brought, std::optional<double> pointFactor, QStringList &remarks)
+{
+    LXDocQM &design = m_project.design();
+    auto failure = design.SaveDesign();
+    const bool isSaved = !failure;
+    if (!failure)
+        failure = writeWholeFile(marksFile(), toLines(brought));
+    if (!failure && pointFactor)
+        failure = storeHexagonPoints(*pointFactor, remarks);
+    if (!failure)
+        return std::nullopt;
+    removeMarked(design, brought);
+    QFile::remove(marksFile());
+    if (const auto notRestored = isSaved ? design.SaveDesign() : std::nullopt)
+        failure->text += u'\n' + notRestored->text;
+    return failure;
+}
+
+std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringList &remarks)
+{
+    const CHexPointCollection &found = m_project.design().hexPoints();
+    std::vector<PointToStore> points;
+    QString name = m_project.nextPointId().GetNextPointIdString();
+    for (unsigned i = 0; i < found.GetCount(); ++i) {
+        const CHexPoint &read = *found.GetAt(i);
+        Pnt point(factor * numberOf(read.GetEasting()), factor * numberOf(read.GetNorthing()),
+            factor * numberOf(read.GetHeightO()));
+        if (!crds_xyDefined(point))
+            continue;
+        if ((!points.empty() && !CPntNames().IncrementName(name)) || !m_project.points().MakeUniqueName(name))
+            return Failure{CLoadStr(text::DesignPointsNotStored)};
+        point.name = name;
+        point.code = read.GetCode();
+        points.push_back({.record = point, .updateSurface = false, .addToRecent = false});
+    }
+    if (auto failure = points.empty() ? std::nullopt : m_project.points().AddOrReplacePoints(points))
+        return failure;
+    m_project.nextPointId().SetNextPointIdText(name);
+    if (found.GetCount())
+        remarks << CLoadStr(text::DesignPointsStored).arg(points.size()).arg(found.GetCount());
+    return std::nullopt;
+}
+
+std::optional<Failure> DesignLayer::remove()
+{
+    removeMarked(m_project.design(), readMarks(marksFile()));
+    draw();
+    emit m_project.designChanged();
+    auto failure = m_project.design().SaveDesign();
+    if (!failure)
+        QFile::remove(marksFile());
+    return failure;
+}
+
+void DesignLayer::draw() { drawDesign(m_project.design(), m_model, m_lineWork, m_rules); }
+
+Object *DesignLayer::objectOf(Collection collection) const
+{
+    const LXDocQM &design = m_project.design();
+    Object *const objects[] = {&design.cgPoints(), nullptr, &design.alignments(), &design.parcels()};
+    return objects[collection];
+}
+
+scene::Key DesignLayer::segmentOf(Collection collection) const
+{
+    const Object *object = objectOf(collection);
+    return object ? object->segmentKey() : m_lineWork;
+}
+
+void DesignLayer::setShown(Collection collection, bool isShown)
+{
+    if (Object *object = objectOf(collection))
+        isShown ? object->setVisible() : object->resetVisible();
+    else
+        m_model.scene().attributes(m_lineWork).isHidden = !isShown;
+}

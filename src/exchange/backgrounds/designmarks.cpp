@@ -1,0 +1,160 @@
+#include "exchange/backgrounds/designmarks.h"
+
+#include "datamodel/xml/fstream.h"
+#include "document/lxdocqm.h"
+
+#include <QCryptographicHash>
+#include <QtEndian>
+
+namespace {
+
+quint64 markOf(const QCryptographicHash &hash) { return qFromLittleEndian<quint64>(hash.resultView().data()); }
+
+quint64 markOf(const Object &object)
+{
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    {
+        FStream out([&](QByteArrayView bytes) { hash.addData(bytes); });
+        object.toXml(out);
+    }
+    return markOf(hash);
+}
+
+quint64 markOfPoint(const CgPoint &point)
+{
+    const double place[]
+        = {toStored(point.getEasting()), toStored(point.getNorthing()), toStored(point.getElevation())};
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    hash.addData(point.rawName());
+    hash.addData(QByteArrayView(reinterpret_cast<const char *>(place), sizeof place));
+    return markOf(hash);
+}
+
+/// The collections whose children are sets of named objects.
+std::vector<Element *> collectionsOfSets(const LXDocQM &design)
+{
+    return {&design.alignments(), &design.parcels(), &design.planFeatures(), &design.roadways(), &design.surfaces()};
+}
+
+/// The elements whose children have marks.
+std::vector<Element *> holders(const LXDocQM &design)
+{
+    std::vector<Element *> all{&design.gradeModels(), &design.kept()};
+    for (const Element *collection : collectionsOfSets(design))
+        for (Element *set : collection->childList<Element>())
+            all.push_back(set);
+    return all;
+}
+
+void addPointSets(const Element &parent, std::vector<CgPoints *> &sets)
+{
+    for (CgPoints *set : parent.childList<CgPoints>()) {
+        addPointSets(*set, sets);
+        sets.push_back(set);
+    }
+}
+
+/// Inner sets come before the set that holds them.
+std::vector<CgPoints *> pointSets(const LXDocQM &design)
+{
+    std::vector<CgPoints *> sets;
+    addPointSets(design.cgPoints(), sets);
+    return sets;
+}
+
+void visit(Object &object, const std::function<void(Object &)> &visitor)
+{
+    visitor(object);
+    if (const auto element = dynamic_cast<Element *>(&object))
+        for (const auto &child : element->children())
+            visit(*child, visitor);
+}
+
+struct References {
+    QSet<QString> points, alignments;
+
+    void gather(Object &from)
+    {
+        visit(from, [this](Object &object) {
+            if (const auto point = dynamic_cast<PointType *>(&object); point && point->hasValue_PntRef())
+                points.insert(point->getPntRef());
+            else if (const auto chain = dynamic_cast<Chain *>(&object))
+                points.unite({chain->pointRefs().begin(), chain->pointRefs().end()});
+            else if (const auto surface = dynamic_cast<GradeSurface *>(&object))
+                alignments.unite({surface->getAlignmentRef(), surface->getStationAlignmentRef()});
+        });
+    }
+};
+
+void removeChildren(Element &holder, const DesignMarks &marks, References &used)
+{
+    for (std::unique_ptr<Object> &child : holder.takeChildren()) {
+        const bool isUsed
+            = child->kind() == kindAlignment && used.alignments.contains(QString::fromUtf8(child->rawName()));
+        if (!isUsed && marks.contains(markOf(*child)))
+            continue;
+        used.gather(*child);
+        holder.appendChild(std::move(child));
+    }
+}
+
+void removePoints(CgPoints &set, const DesignMarks &marks, const References &used)
+{
+    std::vector<CgPoint *> going;
+    for (CgPoint *point : set.points())
+        if (marks.contains(markOfPoint(*point)) && !used.points.contains(point->getName()))
+            going.push_back(point);
+    if (going.size() == std::size_t(set.points().size()))
+        return set.points().clear();
+    for (CgPoint *point : going)
+        set.points().take(point);
+}
+
+} // namespace
+
+DesignMarks marksOf(const LXDocQM &design)
+{
+    DesignMarks marks;
+    for (const Element *holder : holders(design))
+        for (const auto &child : holder->children())
+            marks.insert(markOf(*child));
+    for (const CgPoints *set : pointSets(design))
+        for (const CgPoint *point : set->points())
+            marks.insert(markOfPoint(*point));
+    return marks;
+}
+
+void removeMarked(LXDocQM &design, const DesignMarks &marks)
+{
+    // Grade models come first and points last: what stays tells what else is needed.
+    References used;
+    for (Element *holder : holders(design))
+        removeChildren(*holder, marks, used);
+    for (CgPoints *set : pointSets(design)) {
+        removePoints(*set, marks, used);
+        if (set->points().isEmpty() && set->childList<CgPoints>().isEmpty())
+            static_cast<Element *>(set->parent())->takeChild(set);
+    }
+    for (Element *collection : collectionsOfSets(design))
+        for (Element *set : collection->childList<Element>().list())
+            if (set->children().empty())
+                collection->takeChild(set);
+}
+
+void bindToOwnPoints(LXDocQM &file)
+{
+    const auto bind = [&file](Object &object) {
+        if (const auto chain = dynamic_cast<Chain *>(&object); chain && chain->CheckPoints())
+            chain->bindToDesignPoints();
+        const auto point = dynamic_cast<PointType *>(&object);
+        if (!point || !point->hasValue_PntRef() || !file.FindPoint(point->getPntRef()))
+            return;
+        PntXYZ place;
+        point->getPnt(place);
+        point->setEasting(place.x);
+        point->setNorthing(place.y);
+        point->setElevation(place.z);
+    };
+    for (Element *holder : holders(file))
+        visit(*holder, bind);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QSet>
+
+class LXDocQM;
+
+/// Objects of a design, each known by a checksum of all that it says. An object that was edited has another mark, so
+/// the marks of a file's objects never stand for work done in the field.
+using DesignMarks = QSet<quint64>;
+
+/// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring.
+DesignMarks marksOf(const LXDocQM &design);
+
+/// Removes the objects that have these marks, except points and alignments that the remaining ones refer to.
+void removeMarked(LXDocQM &design, const DesignMarks &marks);
+
+/// Ties a file's geometry to the file's own points, so that a project point of the same name cannot move it.
+void bindToOwnPoints(LXDocQM &file);

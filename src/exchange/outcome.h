@@ -1,0 +1,23 @@
+#pragma once
+
+#include "foundation/failure.h"
+
+#include <QStringList>
+
+#include <functional>
+
+/// Hears how far long work is, from 0 to 100; false stops it.
+using ExchangeProgress = std::function<bool(int percent)>;
+
+/// How an import or an export ended. Unless it is done, nothing has changed.
+struct [[nodiscard]] ExchangeOutcome {
+    enum State { Done, Cancelled, Failed };
+    State state = Done;
+    QStringList remarks = {}; // what the surveyor should hear; of a failure, its cause
+
+    static ExchangeOutcome cancelled() { return {Cancelled}; }
+    static ExchangeOutcome failed(const QString &cause) { return {Failed, {cause}}; }
+    static ExchangeOutcome failed(const Failure &failure) { return failed(failure.text); }
+    bool isDone() const { return state == Done; }
+    QString text() const { return remarks.join(QStringLiteral("\n\n")); }
+};

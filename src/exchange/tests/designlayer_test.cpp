@@ -1,0 +1,164 @@
+#include "exchange/backgrounds/designlayer.h"
+#include "exchange/tests/openproject.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+QByteArray landXml(const QByteArray &content, const QByteArray &units = "<Metric linearUnit='meter'/>")
+{
+    return "<LandXML version='1.2'><Units>" + units + "</Units>" + content + "</LandXML>";
+}
+
+QByteArray alignment(const QByteArray &name, const QByteArray &elements)
+{
+    return "<Alignments><Alignment name='" + name + "' staStart='0'><CoordGeom>" + elements
+        + "</CoordGeom></Alignment></Alignments>";
+}
+
+const QByteArray site = landXml("<CgPoints><CgPoint name='1'>100 200 5</CgPoint><CgPoint name='2'>100 300</CgPoint>"
+                                "<CgPoint name='3'>150 300</CgPoint></CgPoints>"
+    + alignment("Lane", "<Line><Start pntRef='1'/><End pntRef='2'/></Line>") + alignment("Path", "<Chain>2 3</Chain>")
+    + "<Parcels><Parcel name='Lot 1'><Center>5 5</Center><CoordGeom><Line><Start>0 0</Start><End>0 10</End></Line>"
+      "</CoordGeom></Parcel></Parcels>"
+      "<Surfaces><Surface name='Ground'><SourceData><Chain>1 3</Chain><Breaklines><Breakline>"
+      "<PntList3D>0 0 1 5 5 2</PntList3D></Breakline></Breaklines></SourceData></Surface></Surfaces>");
+
+struct DesignLayerTest : testing::Test, OpenProject {
+    std::optional<DesignLayer> layer{std::in_place, project, model, surveyor};
+
+    void reopenWithLayer()
+    {
+        reopen();
+        layer.emplace(project, model, surveyor);
+        layer->draw();
+    }
+    AlignmentQM *road(const char *name) { return project.design().FindAlignment(name); }
+};
+
+} // namespace
+
+TEST_F(DesignLayerTest, EverythingIsDrawnAlsoAfterReopeningWithoutTheFile)
+{
+    const QString path = given("site.xml", site);
+    ASSERT_TRUE(layer->bringIn(path).isDone());
+    QFile::remove(path);
+    for (int session = 0; session < 2; ++session) {
+        EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Points)), 3);
+        EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Chains)), 2);
+        EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Alignments)), 2);
+        EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Parcels)), 2); // its line and its name
+        reopenWithLayer();
+    }
+    EXPECT_EQ(project.points().GetCount(), 0);
+}
+
+TEST_F(DesignLayerTest, FieldPointsOfTheSameNamesDoNotMoveTheDesign)
+{
+    store(namedPoint("1", 5000, 5000));
+    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    store(namedPoint("3", 7000, 7000));
+    reopenWithLayer();
+    EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 100);
+    EXPECT_DOUBLE_EQ(road("Path")->geometry().length(), 50);
+}
+
+TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
+{
+    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    store(namedPoint("1", 1, 1));
+    AlignmentQM::CreateCoordGeom(*project.design().alignments().first(), "Own");
+    road("Path")->setDesc("checked");
+    ASSERT_FALSE(project.design().SaveDesign());
+    reopenWithLayer();
+
+    ASSERT_FALSE(layer->remove());
+    reopenWithLayer();
+    EXPECT_FALSE(road("Lane"));
+    EXPECT_TRUE(road("Own"));
+    ASSERT_TRUE(road("Path"));
+    EXPECT_DOUBLE_EQ(road("Path")->geometry().length(), 50); // its two points stayed with it
+    EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Points)), 2);
+    EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Chains)) + shown(layer->segmentOf(DesignLayer::Parcels)), 0);
+    EXPECT_TRUE(project.points().PointExists("1"));
+}
+
+TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)
+{
+    const QString path = given("feet.xml",
+        landXml(
+            alignment("Lane", "<Line><Start>0 0</Start><End>0 1000</End></Line>"), "<Imperial linearUnit='foot'/>"));
+    surveyor.yes = false;
+    EXPECT_EQ(layer->bringIn(path).state, ExchangeOutcome::Cancelled);
+    EXPECT_FALSE(road("Lane"));
+    surveyor.yes = true;
+    ASSERT_TRUE(layer->bringIn(path).isDone());
+    EXPECT_NEAR(road("Lane")->geometry().length(), 304.8, 1e-9);
+}
+
+TEST(DesignLayer, TheTwoFeetAreDifferentUnits)
+{
+    OpenProject job(unit::UsFoot);
+    DesignLayer layer(job.project, job.model, job.surveyor);
+    EXPECT_TRUE(layer.bringIn(job.given("feet.xml", landXml({}, "<Imperial linearUnit='foot'/>"))).isDone());
+    EXPECT_EQ(job.surveyor.asked.size(), 1);
+}
+
+TEST_F(DesignLayerTest, AFileThatCannotBeKeptChangesNothing)
+{
+    EXPECT_EQ(layer->bringIn(given("cut.xml", site.chopped(40))).state, ExchangeOutcome::Failed);
+    QDir().mkdir(project.design().designFile());
+    EXPECT_EQ(layer->bringIn(given("site.xml", site)).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(project.design().alignments().CountAlignments(), 0u);
+    EXPECT_FALSE(project.design().FindPoint("1"));
+    EXPECT_FALSE(layer->isBroughtIn());
+}
+
+TEST_F(DesignLayerTest, AGapIsNamedAndAPlaceBesideItHasNoStation)
+{
+    // East for 100, a spiral between two radii for 50, east again, and back west 500 farther north.
+    const ExchangeOutcome outcome = layer->bringIn(given("gap.xml",
+        landXml(alignment("Rail",
+            "<Line><Start>0 0</Start><End>0 100</End></Line>"
+            "<Spiral length='50' radiusStart='9000' radiusEnd='8000' rot='cw' spiType='clothoid'>"
+            "<Start>0 100</Start><PI>0 125</PI><End>0 150</End></Spiral>"
+            "<Line><Start>0 150</Start><End>0 300</End></Line><Line><Start>0 300</Start><End>500 300</End></Line>"
+            "<Line><Start>500 300</Start><End>500 0</End></Line>"))));
+    EXPECT_THAT(outcome.text().toStdString(), testing::ContainsRegex("Rail.*100\\.0.* to .*150\\.0"));
+    EXPECT_FALSE(road("Rail")->StationOffsetOfPoint({120, 2}));
+    EXPECT_FALSE(road("Rail")->StationOffsetOfPoint({120, 2}, false, 110));
+    EXPECT_NEAR(road("Rail")->StationOffsetOfPoint({99.9, 2}).value().station, 99.9, 1e-9);
+    EXPECT_NEAR(road("Rail")->StationOffsetOfPoint({120, 490}).value().station, 980, 1e-9);
+}
+
+TEST_F(DesignLayerTest, ARadiusOfZeroIsInfiniteOnlyWhenTheEndFits)
+{
+    // A clothoid of length 100 to radius 500 ends 99.900046 ahead and 3.330953 aside.
+    const auto spiral = [](const QByteArray &end) {
+        return "<Spiral length='100' radiusStart='0' radiusEnd='500' rot='ccw' spiType='clothoid'><Start>0 0</Start>"
+               "<PI>0 66.7016</PI><End>"
+            + end + "</End></Spiral>";
+    };
+    ASSERT_TRUE(
+        layer
+            ->bringIn(given("zero.xml",
+                landXml(alignment("Fits", spiral("3.330953 99.900046")) + alignment("Misses", spiral("6 99.7")))))
+            .isDone());
+    EXPECT_TRUE(road("Fits")->PointAtStation(50));
+    EXPECT_FALSE(road("Misses")->PointAtStation(50));
+}
+
+TEST_F(DesignLayerTest, HexagonPointsAreStoredOnce)
+{
+    const QByteArray points
+        = "<HexagonLandXML><Point uniqueID='A'><Coordinates><Local><Grid e='10' n='20' "
+          "hghthO='3'/></Local></Coordinates><PointCode code='MH'/></Point><Point uniqueID='B'>"
+          "<Coordinates><Local><Grid e='11' n='21'/></Local></Coordinates></Point></HexagonLandXML>";
+    ASSERT_TRUE(layer->bringIn(given("points.xml", landXml(points))).isDone());
+    reopenWithLayer();
+    ASSERT_EQ(project.points().GetCount(), 2);
+    EXPECT_EQ(project.points().pointRecord("1")->code, "MH");
+    EXPECT_TRUE(project.points().pointRecord("2")->Is2d());
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "drawing/ndcmodel.h"
+#include "project/projectcoding.h"
+#include "project/tests/projectfixture.h"
+
+/// A project with its drawing, codes and figures, and no window.
+struct OpenProject : Office {
+    explicit OpenProject(int lengthUnit = unit::Metre)
+    {
+        settings.defaults.lengthUnit = lengthUnit;
+        project.design().setScene(&model.scene());
+        EXPECT_TRUE(project.CreateProject(folderOfProject()));
+    }
+    void reopen() { ASSERT_TRUE(project.OnOpenDocument(folderOfProject())); }
+
+    /// A file outside the project's folder; returns its path.
+    QString given(const QString &name, const QByteArray &bytes) const
+    {
+        write("../" + name, bytes);
+        return folder.filePath(name);
+    }
+    Pnt store(const Pnt &point)
+    {
+        EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point}));
+        return point;
+    }
+    /// How many items are shown below a segment.
+    int shown(scene::Key segment) const
+    {
+        const scene::Scene &drawing = model.scene();
+        if (drawing.attributes(segment).isHidden)
+            return 0;
+        int count = int(drawing.items(segment).size());
+        for (const scene::Key child : drawing.children(segment))
+            count += shown(child);
+        return count;
+    }
+
+    NDCModel model;
+    CQuillmarkDoc project{settings, settingsFile(), surveyor};
+    ProjectCoding coding{project, model, surveyor};
+};
