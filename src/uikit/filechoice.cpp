@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QLocale>
+#include <QStorageInfo>
 #include <algorithm>
 
 static constexpr int longestName = 255; // bytes, on every file system in use
@@ -25,6 +26,28 @@ QList<QFileInfo> filechoice::filesIn(const QString &folder, const QString &patte
         return a.fileName().compare(b.fileName(), Qt::CaseInsensitive) < 0;
     });
     return files;
+}
+
+static bool isRemovable(const QString &mountPoint)
+{
+    return mountPoint.startsWith(QLatin1String("/media/")) || mountPoint.startsWith(QLatin1String("/run/media/"))
+        || mountPoint.startsWith(QLatin1String("/mnt/"));
+}
+
+QList<filechoice::Place> filechoice::places(const QString &projectsFolder)
+{
+    QList<Place> found;
+    const auto add = [&](const QString &name, const QString &folder) {
+        if (!folder.isEmpty() && QFileInfo(folder).isDir() && !QDir(folder).isRoot())
+            found.append({name, QDir(folder).absolutePath() + QLatin1Char('/')});
+    };
+    add(CLoadStr(text::PlaceProjects), projectsFolder);
+    add(CLoadStr(text::PlaceHome), QDir::homePath());
+    for (const QStorageInfo &volume : QStorageInfo::mountedVolumes())
+        if (volume.isReady() && isRemovable(volume.rootPath()))
+            add(volume.name().isEmpty() ? QDir(volume.rootPath()).dirName() : volume.name(), volume.rootPath());
+    found.append({CLoadStr(text::StorageRoot), QDir::rootPath()});
+    return found;
 }
 
 QString filechoice::sizeText(qint64 bytes)

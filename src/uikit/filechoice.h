@@ -15,6 +15,13 @@ QStringList patternsOf(const QString &patternList);
 /// The files of a folder that match, sorted by name without regard to case.
 QList<QFileInfo> filesIn(const QString &folder, const QString &patternList);
 
+struct Place {
+    QString name;
+    QString folder; ///< with a slash at its end
+};
+/// Where people keep files: the projects, their home, mounted cards and sticks; last, the whole device.
+QList<Place> places(const QString &projectsFolder);
+
 /// 1023 bytes, 2 KB, 3 MB.
 QString sizeText(qint64 bytes);
 /// Short date and time in the surveyor's form.

@@ -118,7 +118,13 @@ private:
 
 class COptionTreeItemEdit : public COptionTreeItem {
 public:
-    enum Option { DigitsOnly = 0x200, Password = 0x400, MultiLine = 0x40000 };
+    enum Option {
+        DigitsOnly = 0x200,
+        Password = 0x400,
+        Number = 0x800, ///< the key pad begins with its digits, as it does for a value with a unit
+        PointName = 0x1000, ///< the name can be fetched from the point list
+        MultiLine = 0x40000
+    };
 
     COptionTreeItemEdit() : COptionTreeItem(Edit) { }
     bool CreateEditItem(int options = 0);

@@ -30,6 +30,8 @@ public:
     virtual void PlaySoundEvent(int) { }
     /// The folder of the help pages, with a slash at its end.
     virtual QString GetHelpFolder() const;
+    /// Where the file chooser begins; empty when there is no such folder.
+    virtual QString GetProjectsFolder() const { return {}; }
     /// Whether this key is the surveyor's own key for the action: 29 key pad, 47 accept, 48 cancel.
     virtual bool FindShortcut(int, int) const { return false; }
     virtual CQMBaseMainFrame *GetMainFrame() { return nullptr; }

@@ -3,6 +3,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -154,6 +155,8 @@ void CXGToolbar::paintEvent(QPaintEvent *)
 
 bool CXGToolbar::event(QEvent *event)
 {
+    if (event->type() == QEvent::Show || event->type() == QEvent::Hide)
+        tapguard::start();
     if (event->type() == QEvent::LayoutRequest) {
         updateGeometry();
         place(width(), true);
@@ -164,6 +167,10 @@ bool CXGToolbar::event(QEvent *event)
 void CXGToolbar::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && !m_keysActive && qobject_cast<QLineEdit *>(QApplication::focusWidget())) {
+        window()->setFocus(); // Enter ends the entry; only the next one is for the map
+        return;
+    }
     if (!m_keysActive || (!isEnter && event->key() != Qt::Key_Escape)) {
         QWidget::keyPressEvent(event);
         return;

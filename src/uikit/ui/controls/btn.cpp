@@ -111,7 +111,7 @@ CBtn::Face CBtn::face(QSize size) const
         face.icon = QRect((size.width() - icon) / 2, (size.height() - icon) / 2, icon, icon);
         return face;
     }
-    const int side = m_role == Key || size.width() < 120 ? 4 : 8;
+    const int side = m_role == Key ? 2 : size.width() < 120 ? 4 : 8;
     const int gap = icon ? 8 : 0;
     const int beside = m_iconAbove ? 0 : icon + gap;
     const int room = size.width() - 2 * side - beside;

@@ -2,6 +2,8 @@
 
 #include "text_uikit.h"
 #include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/kitservices.h"
@@ -11,6 +13,9 @@
 #include <bit>
 
 namespace {
+constexpr int choicesByOneTap = 2;
+constexpr int choicesByTwoTaps = 3;
+constexpr int longestTap = 16; // pixels; more is a drag
 constexpr int picksOnMap = CEditEx::DistanceFromMap | CEditEx::DirectionFromMap | CEditEx::SecondDistanceFromMap
     | CEditEx::SecondDirectionFromMap;
 
@@ -47,9 +52,9 @@ void CEditEx::Init(int modes, QWidget *parent)
     m_parent = parent;
     const int tap = KitServices::current().GetTapMode();
     if (m_modes & (FromPointList | FromDatabase | NewPoint))
-        setPlaceholderText(tap == 2 ? CLoadStr(text::TapForChoices)
-                : tap == 3          ? CLoadStr(text::TapTwiceForChoices)
-                                    : QString());
+        setPlaceholderText(tap == choicesByOneTap ? CLoadStr(text::TapForChoices)
+                : tap == choicesByTwoTaps         ? CLoadStr(text::TapTwiceForChoices)
+                                                  : QString());
 }
 
 void CEditEx::setTyping(Typing typing)
@@ -76,17 +81,49 @@ bool CEditEx::SetFontName(const QString &face)
 
 QString CEditEx::GetPoint() { return std::exchange(m_chosenPoint, {}); }
 
+bool CEditEx::hasChoices() const { return modes() & ~FromKeyPad; }
+
+void CEditEx::takeTap()
+{
+    if (isReadOnly() || !isEnabled())
+        return;
+    setFocus(Qt::MouseFocusReason);
+    selectAll();
+    m_isSecondTap = false;
+    const int tapMode = hasChoices() ? KitServices::current().GetTapMode() : 0;
+    if (tapMode == choicesByOneTap) {
+        QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
+    } else if (tapMode == choicesByTwoTaps) {
+        // The pad would take the second tap.
+        QTimer::singleShot(tapguard::usualDelayMs, this, [this, typed = text()] {
+            if (!m_isSecondTap && hasFocus() && hasSelectedText() != typed.isEmpty() && text() == typed)
+                KeyPadSheet::openFor(this);
+        });
+    } else {
+        KeyPadSheet::openFor(this);
+    }
+}
+
 void CEditEx::mousePressEvent(QMouseEvent *event)
 {
     QLineEdit::mousePressEvent(event);
-    if (event->button() == Qt::LeftButton && KitServices::current().GetTapMode() == 2)
-        QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
+    m_pressedAt = event->globalPosition().toPoint();
+    m_isSecondTap = false;
+}
+
+void CEditEx::mouseReleaseEvent(QMouseEvent *event)
+{
+    QLineEdit::mouseReleaseEvent(event);
+    const bool isTap = (event->globalPosition().toPoint() - m_pressedAt).manhattanLength() <= longestTap;
+    if (event->button() == Qt::LeftButton && isTap && !m_isSecondTap)
+        takeTap();
 }
 
 void CEditEx::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    QLineEdit::mouseDoubleClickEvent(event);
-    if (event->button() == Qt::LeftButton && KitServices::current().GetTapMode() == 3)
+    selectAll();
+    m_isSecondTap = true;
+    if (event->button() == Qt::LeftButton && hasChoices() && KitServices::current().GetTapMode() == choicesByTwoTaps)
         QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
 }
 
@@ -178,7 +215,9 @@ void CEditEx::RunMode(int mode)
         m_isReadingPending = true;
         services.SetInstrumentReceiver(this);
     } else if (mode == FromKeyPad) {
-        if (services.IsKeyPadEnabled())
+        if (m_typing == Numbers)
+            KeyPadSheet::openFor(this);
+        else if (services.IsKeyPadEnabled())
             CKeyPadDlg::typeInto(this);
     } else {
         cancelReading();

@@ -53,8 +53,12 @@ public:
 
     /// Asks for one of the allowed ways, when there is more than one, and goes it.
     void chooseSource();
+    /// What one tap on the field does: it selects the text and brings the key pad, or the choices in tap mode 2.
+    void takeTap();
     /// Goes one way: a single bit of Mode.
     void RunMode(int mode);
+
+    bool isFetching() const { return m_isBusy; }
 
     /// A pick on the map or the point list has ended with this name or value.
     void ModeReturn(const QString &text, double value);
@@ -66,10 +70,12 @@ public:
 
 protected:
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
 
 private:
+    bool hasChoices() const;
     int askForMode();
     void take(const QString &text);
     void cancelReading();
@@ -85,6 +91,8 @@ private:
     QString m_listText;
     QString m_chosenPoint;
     double m_returnedValue = 0;
+    QPoint m_pressedAt; // on the screen: the form may scroll under the finger
+    bool m_isSecondTap = false;
     bool m_isBusy = false;
     bool m_isReadingPending = false;
     bool m_movesOn = true;

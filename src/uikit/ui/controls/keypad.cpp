@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPlainTextEdit>
 #include <QStackedLayout>
 
 namespace {
@@ -110,7 +111,7 @@ CBtn *makeKey(const QString &caption, const QString &icon, QWidget *parent)
     auto *key = new CBtn(caption, icon, parent);
     key->setRole(CBtn::Key);
     key->setFocusPolicy(Qt::NoFocus); // typing leaves the focus in the field
-    key->setAutoRepeat(true);
+    key->setAutoRepeat(icon == QLatin1String("backspace")); // a slow finger must not type a digit twice
     return key;
 }
 
@@ -182,7 +183,10 @@ void CharacterKeys::resizeEvent(QResizeEvent *)
 
 // ---- Beside the form
 
-KeyPadPanel::KeyPadPanel(CXGDialog *dialog) : QWidget(dialog), m_dialog(dialog), m_pages(new QStackedLayout(this))
+KeyPadPanel::KeyPadPanel(const QWidget *scope, QWidget *parent)
+    : QWidget(parent),
+      m_scope(scope),
+      m_pages(new QStackedLayout(this))
 {
     m_pages->setContentsMargins(0, 0, 0, 0);
     m_pages->addWidget(makeNumbers());
@@ -247,6 +251,12 @@ QWidget *KeyPadPanel::makeLetters()
     CBtn *next = makeKey(CLoadStr(text::KeyNext), {}, m_letters);
     next->setRole(CBtn::Tonal);
     connect(next, &CBtn::clicked, this, [this] { type(Qt::Key_Return, {}); });
+    CBtn *empty = makeKey(CLoadStr(text::FetchNothing), {}, m_letters);
+    connect(empty, &CBtn::clicked, this, [this] {
+        if (m_target && QMetaObject::invokeMethod(m_target, "selectAll"))
+            type(Qt::Key_Delete, {});
+    });
+    m_letters->setPlace(CharacterKeys::Line, empty);
     m_letters->setPlace(CharacterKeys::Backspace, backspace);
     m_letters->setPlace(CharacterKeys::Shift, shift);
     m_letters->setPlace(CharacterKeys::Accept, numbers);
@@ -263,15 +273,21 @@ void KeyPadPanel::showPage(bool letters)
     if (letters && !m_letters)
         m_pages->addWidget(makeLetters());
     m_pages->setCurrentIndex(letters ? 1 : 0);
+    emit pageChanged();
+}
+
+bool KeyPadPanel::canTypeInto(const QWidget *widget)
+{
+    const bool isField = qobject_cast<const QLineEdit *>(widget) || qobject_cast<const QPlainTextEdit *>(widget);
+    return isField && widget->isEnabled() && !widget->property("readOnly").toBool();
 }
 
 void KeyPadPanel::follow(QWidget *focus)
 {
-    auto *edit = qobject_cast<QLineEdit *>(focus);
-    if (!edit || !m_dialog->isAncestorOf(edit) || edit == m_target)
+    if (!canTypeInto(focus) || !m_scope->isAncestorOf(focus) || focus == m_target)
         return;
-    m_target = edit;
-    const auto *field = qobject_cast<const CEditEx *>(edit);
+    m_target = focus;
+    const auto *field = qobject_cast<const CEditEx *>(focus);
     const QString unit = field && field->typing() == CEditEx::Numbers ? field->unit() : QString();
     // A unit such as "m" can be typed after a value; without one the key leads to the letters.
     m_unit->setProperty("unit", unit);
@@ -283,7 +299,8 @@ void KeyPadPanel::type(int key, const QString &text)
 {
     if (!m_target)
         return;
-    m_target->setFocus();
+    if (!m_target->hasFocus())
+        m_target->setFocus(Qt::TabFocusReason); // which selects its text, as on the way from field to field
     QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, text);
     QApplication::sendEvent(m_target, &press);
 }
@@ -361,6 +378,7 @@ void CKeyPadDlg::typeInto(QLineEdit *field)
     const auto *edit = qobject_cast<const CEditEx *>(field);
     const QPointer<QLineEdit> target(field);
     CKeyPadDlg pad(field->window());
+    pad.SetSubtitle(field->accessibleName());
     pad.m_line->setMaxLength(field->maxLength());
     const int result = pad.Run(
         field->text(), edit && edit->typing() == CEditEx::DigitsOnly, 0, -1, field->echoMode() == QLineEdit::Password);

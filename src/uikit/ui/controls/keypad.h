@@ -37,28 +37,35 @@ private:
     bool m_digitsOnly = false;
 };
 
-/// The key pad beside a form on a wide screen: numbers for values, letters for names. It types into the field that
-/// has the focus.
+/// The key pad beside a form on a wide screen, and inside KeyPadSheet: numbers for values, letters for names. It types
+/// into the field that has the focus.
 class KeyPadPanel : public QWidget {
     Q_OBJECT
 public:
-    explicit KeyPadPanel(CXGDialog *dialog);
+    /// It serves the fields inside `scope`.
+    KeyPadPanel(const QWidget *scope, QWidget *parent);
+
+    static bool canTypeInto(const QWidget *widget);
+    /// Shows the keys that fit the field, and types into it from now on.
+    void follow(QWidget *focus);
 
     void toggleLetters();
     bool showsLetters() const;
 
+signals:
+    void pageChanged();
+
 private:
     void showPage(bool letters);
-    void follow(QWidget *focus);
     void type(int key, const QString &text);
     QWidget *makeNumbers();
     QWidget *makeLetters();
 
-    CXGDialog *m_dialog;
+    const QWidget *m_scope;
     QStackedLayout *m_pages;
     CharacterKeys *m_letters = nullptr;
     CBtn *m_unit = nullptr;
-    QPointer<QLineEdit> m_target;
+    QPointer<QWidget> m_target;
 };
 
 /// The key pad as a page of its own, where there is no room beside the form.

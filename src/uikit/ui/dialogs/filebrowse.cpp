@@ -8,6 +8,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/kitservices.h"
 #include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
@@ -66,7 +67,7 @@ QString withSlash(const QString &folder)
 
 CFileBrowseQM::CFileBrowseQM(QWidget *parent)
     : CXGDialog(parent),
-      m_folder(withSlash(QDir::homePath())),
+      m_folder(filechoice::places(KitServices::current().GetProjectsFolder()).first().folder),
       m_tree(new FolderTree),
       m_files(new FileModel(this)),
       m_list(new GridView(m_files)),

@@ -1,11 +1,20 @@
 #include "uikit/ui/dialogs/pagestack.h"
 
+#include "text_foundation.h"
+#include "text_uikit.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/tapguard.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
 #include <QCloseEvent>
 #include <QKeyEvent>
+#include <QPlainTextEdit>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -41,6 +50,15 @@ private:
 PageStack *stackIn(const QWidget *window)
 {
     return window ? window->findChild<PageStack *>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
+}
+
+// CEditEx sees to its own key pad.
+void bringKeyPadToPlainEditor(QWidget *tapped)
+{
+    if (auto *lines = qobject_cast<QPlainTextEdit *>(tapped->parentWidget()))
+        KeyPadSheet::openFor(lines);
+    else if (!qobject_cast<CEditEx *>(tapped))
+        KeyPadSheet::openFor(tapped);
 }
 
 } // namespace
@@ -82,6 +100,7 @@ PageStack &PageStack::of(QWidget *widget)
 
 void PageStack::open(CXGDialog *page)
 {
+    leaveFocusAlone(m_window);
     if (m_pages.isEmpty())
         m_focusBefore = m_window->focusWidget();
     m_pages.removeOne(page);
@@ -93,7 +112,7 @@ void PageStack::open(CXGDialog *page)
     m_isAside = false;
     page->show();
     page->raise();
-    tellCovered();
+    pagesChanged();
 }
 
 void PageStack::close(CXGDialog *page)
@@ -107,7 +126,7 @@ void PageStack::close(CXGDialog *page)
         m_focusBefore->setFocus();
     else
         m_window->setFocus(); // so that its keys work again
-    tellCovered();
+    pagesChanged();
 }
 
 void PageStack::stepAside()
@@ -118,7 +137,7 @@ void PageStack::stepAside()
     m_isAside = true;
     for (CXGDialog *page : std::as_const(m_pages))
         page->hide();
-    tellCovered();
+    pagesChanged();
 }
 
 void PageStack::comeBack()
@@ -132,7 +151,7 @@ void PageStack::comeBack()
     }
     if (m_focusAside)
         m_focusAside->setFocus();
-    tellCovered();
+    pagesChanged();
 }
 
 void PageStack::cancelAll()
@@ -143,8 +162,29 @@ void PageStack::cancelAll()
     }
 }
 
-void PageStack::tellCovered()
+bool PageStack::confirmDroppingEdits()
 {
+    if (m_isAskingToDrop)
+        return false;
+    const auto edited = std::ranges::find_if(m_pages, &CXGDialog::hasOpenEdit);
+    if (edited == m_pages.end())
+        return true;
+    const QScopedValueRollback asking(m_isAskingToDrop, true);
+    const QString question = CLoadStr(text::DropEditQuestion).arg((*edited)->title());
+    return CPrompt(CLoadStr(text::ProgramName), 4, m_window)
+        .AskYesNo(question, 0, {}, CLoadStr(text::DropEditAndEnd), CLoadStr(text::KeepEditing));
+}
+
+void PageStack::leaveFocusAlone(QWidget *window)
+{
+    window->setFocusPolicy(window->focusPolicy() & Qt::TabFocus ? Qt::TabFocus : Qt::NoFocus);
+}
+
+void PageStack::pagesChanged()
+{
+    KeyPadSheet::closeIn(m_window);
+    PassingNotice::raiseIn(m_window);
+    tapguard::start();
     const bool isCovered = !m_isAside && !m_pages.isEmpty();
     if (isCovered == m_isCovered)
         return;
@@ -159,15 +199,28 @@ void PageStack::fitPages()
         page->setGeometry(m_window->rect());
 }
 
+// The top dialog sees each key before the control that has the focus, and what lies below it sees none.
+bool PageStack::routeKey(QWidget *receiver, QKeyEvent *key)
+{
+    CXGDialog *page = m_isAside ? nullptr : top();
+    if (!page || receiver->window() != m_window)
+        return false;
+    if (receiver == page || page->isAncestorOf(receiver))
+        return receiver == QApplication::focusWidget() && page->PreTranslateMessage(key);
+    page->restoreFocus();
+    if (QWidget *focus = m_window->focusWidget(); focus && page->isAncestorOf(focus))
+        QApplication::sendEvent(focus, key);
+    return true;
+}
+
 bool PageStack::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched == m_window && event->type() == QEvent::Resize)
+    if (!watched->isWidgetType())
+        return false;
+    auto *widget = static_cast<QWidget *>(watched);
+    if (widget == m_window && event->type() == QEvent::Resize)
         fitPages();
-    // The top dialog sees each key before the control that has the focus.
-    if (event->type() == QEvent::KeyPress && watched->isWidgetType() && watched == QApplication::focusWidget()) {
-        CXGDialog *page = m_isAside ? nullptr : top();
-        if (page && (watched == page || page->isAncestorOf(static_cast<QWidget *>(watched))))
-            return page->PreTranslateMessage(static_cast<QKeyEvent *>(event));
-    }
-    return false;
+    if (event->type() == QEvent::MouseButtonRelease && widget->window() == m_window)
+        bringKeyPadToPlainEditor(widget);
+    return event->type() == QEvent::KeyPress && routeKey(widget, static_cast<QKeyEvent *>(event));
 }

@@ -5,6 +5,7 @@
 #include <QPointer>
 
 class CXGDialog;
+class QKeyEvent;
 class QWidget;
 
 /// The dialogs that lie over a window, one above the other. The program's main frame owns one; dialogs find it by
@@ -34,6 +35,12 @@ public:
 
     /// Ends every dialog as if cancelled, the top one first.
     void cancelAll();
+    /// Before the window closes: asks when a dialog holds an edit that would be lost. False: the surveyor stays.
+    bool confirmDroppingEdits();
+
+    /// Qt gives the focus to the nearest widget around a tapped one that takes it. That must not be the window, or a
+    /// tap on the key pad would take the focus and the selection from the field.
+    static void leaveFocusAlone(QWidget *window);
 
 signals:
     /// True while dialogs hide the window's own contents, which need not be drawn then.
@@ -44,12 +51,14 @@ protected:
 
 private:
     void fitPages();
-    void tellCovered();
+    void pagesChanged();
+    bool routeKey(QWidget *receiver, QKeyEvent *key);
 
     QWidget *m_window;
     QList<CXGDialog *> m_pages;
     QPointer<QWidget> m_focusBefore;
     QPointer<QWidget> m_focusAside;
+    bool m_isAskingToDrop = false;
     bool m_isAside = false;
     bool m_isCovered = false;
 };

@@ -93,13 +93,21 @@ void CPrompt::ShowNotice(const QString &message, const QString &checkBox, const 
     DoPrompt(message, 0, checkBox);
 }
 
-int CPrompt::PromptInput(const QString &message, const QString &initial, int maximumLength)
+void CPrompt::prepareInput(const QString &message, const QString &initial)
 {
     m_isEntry = true;
     m_kind = Entry;
+    m_message->setText(message);
+    m_input->setAccessibleName(title());
+    m_input->setText(initial);
+    m_input->show();
+}
+
+int CPrompt::PromptInput(const QString &message, const QString &initial, int maximumLength)
+{
     if (maximumLength > 0)
         m_input->setMaxLength(maximumLength);
-    m_input->setText(initial);
+    prepareInput(message, initial);
     const int result = DoPrompt(message, 0, {});
     m_isEntry = false;
     return result;

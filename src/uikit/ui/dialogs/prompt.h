@@ -46,6 +46,8 @@ public:
     bool PreTranslateMessage(QKeyEvent *key) override;
 
 protected:
+    /// The next run asks for a line of text.
+    void prepareInput(const QString &message, const QString &initial);
     void OnInitDialog() override;
     void OnCommand(int command) override { EndDialog(command); }
     void arrange() override;

@@ -5,6 +5,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/dialogs/pagestack.h"
@@ -12,6 +13,7 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/kitservices.h"
+#include "uikit/ui/lists/optiontree.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QAbstractItemView>
@@ -208,7 +210,7 @@ void CXGDialog::arrange()
     QRect room(gap, top + gap, width() - 2 * gap, bottom - top - 2 * gap);
     const bool hasKeyPad = width() >= 1100 && wantsKeyPad();
     if (hasKeyPad && !m_keyPad)
-        m_keyPad = new KeyPadPanel(this);
+        m_keyPad = new KeyPadPanel(this, this);
     if (m_keyPad)
         m_keyPad->setVisible(hasKeyPad);
     if (hasKeyPad) {
@@ -384,17 +386,25 @@ void CXGDialog::zoneTapped(int zone)
     }
 }
 
+bool CXGDialog::hasKeyPadBeside() const { return m_keyPad && !m_keyPad->isHidden(); }
+
 void CXGDialog::ToggleInputPanel()
 {
-    if (m_keyPad && !m_keyPad->isHidden()) {
+    if (hasKeyPadBeside())
         m_keyPad->toggleLetters();
-        return;
-    }
-    QWidget *focus = QApplication::focusWidget();
-    if (!focus || !isAncestorOf(focus) || !qobject_cast<QLineEdit *>(focus))
-        focus = m_lastFocus;
-    if (auto *edit = qobject_cast<QLineEdit *>(focus); edit && KitServices::current().IsKeyPadEnabled())
-        CKeyPadDlg::typeInto(edit);
+    else if (KeyPadSheet::shownIn(window()))
+        KeyPadSheet::closeIn(window());
+    else
+        KeyPadSheet::openFor(m_lastFocus);
+}
+
+bool CXGDialog::hasOpenEdit() const
+{
+    const auto any = [](const auto &widgets, auto isEdited) { return std::ranges::any_of(widgets, isEdited); };
+    return any(findChildren<QLineEdit *>(), [](const QLineEdit *edit) { return edit->isModified(); })
+        || any(findChildren<QPlainTextEdit *>(),
+            [](const QPlainTextEdit *lines) { return !lines->isReadOnly() && lines->document()->isModified(); })
+        || any(findChildren<COptionTree *>(), [](const COptionTree *tree) { return tree->wasEdited(); });
 }
 
 void CXGDialog::ShowHelp()

@@ -90,8 +90,11 @@ public:
 
     void ShowHelp();
     void ShowBatteryStatus();
-    /// The key pad: beside the form on a wide screen, else as a page for the field that had the focus.
+    /// The key pad: beside the form on a wide screen, else over it for the field that had the focus.
     void ToggleInputPanel();
+    bool hasKeyPadBeside() const;
+    /// Something would be lost if the dialog were closed now; by default, when a value was typed.
+    virtual bool hasOpenEdit() const;
 
     /// Sees each key before the control that has the focus; true takes it away from there.
     virtual bool PreTranslateMessage(QKeyEvent *key);

@@ -216,11 +216,17 @@ bool FormField::event(QEvent *event)
 void FormField::mousePressEvent(QMouseEvent *event)
 {
     event->accept();
-    if (!m_editor->isEnabled())
+    m_pressedAt = event->globalPosition().toPoint();
+}
+
+// A finger that scrolls the form opens nothing.
+void FormField::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (!m_editor->isEnabled() || (event->globalPosition().toPoint() - m_pressedAt).manhattanLength() > margin)
         return;
     m_editor->setFocus(Qt::MouseFocusReason);
-    if (auto *edit = qobject_cast<QLineEdit *>(m_editor))
-        edit->selectAll();
+    if (auto *edit = qobject_cast<CEditEx *>(m_editor))
+        edit->takeTap();
     else if (auto *combo = qobject_cast<QComboBox *>(m_editor))
         combo->showPopup();
 }

@@ -35,6 +35,7 @@ protected:
     void resizeEvent(QResizeEvent *) override { arrange(); }
     void showEvent(QShowEvent *) override { arrange(); }
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
@@ -50,6 +51,7 @@ private:
     QWidget *m_editor;
     CStaticEx *m_unit;
     CBtn *m_fetch = nullptr;
+    QPoint m_pressedAt;
     bool m_hasError = false;
     mutable int m_widestChoice = -1; ///< measured when needed
 };

@@ -1,7 +1,7 @@
 #include "uikit/ui/lists/foldertree.h"
 
-#include "foundation/text.h"
-#include "text_uikit.h"
+#include "uikit/filechoice.h"
+#include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -87,9 +87,20 @@ FolderTree::FolderTree(QWidget *parent) : QTreeView(parent), m_folders(new QStan
     connect(this, &QTreeView::doubleClicked, this,
         [this](const QModelIndex &index) { emit folderChosen(index.data(PathRole).toString()); });
 
-    QStandardItem *root = makeItem(QStringLiteral("/"), CLoadStr(text::StorageRoot));
-    m_folders->appendRow(root);
-    expand(root->index());
+    for (const filechoice::Place &place : filechoice::places(KitServices::current().GetProjectsFolder()))
+        m_folders->appendRow(makeItem(place.folder, place.name));
+}
+
+// The one from which the way to the folder is shortest.
+QStandardItem *FolderTree::placeOf(const QString &path) const
+{
+    QStandardItem *nearest = m_folders->item(m_folders->rowCount() - 1);
+    for (int row = 0; row < m_folders->rowCount(); ++row) {
+        const QString place = m_folders->item(row)->data(PathRole).toString();
+        if (path.startsWith(place) && place.size() > nearest->data(PathRole).toString().size())
+            nearest = m_folders->item(row);
+    }
+    return nearest;
 }
 
 QStandardItem *FolderTree::makeItem(const QString &path, const QString &name) const
@@ -117,8 +128,10 @@ void FolderTree::load(QStandardItem *item)
 
 void FolderTree::showFolder(const QString &path)
 {
-    QStandardItem *item = m_folders->item(0);
-    for (const QString &name : QDir::cleanPath(path).split(QLatin1Char('/'), Qt::SkipEmptyParts)) {
+    const QString whole = QDir(path).absolutePath() + QLatin1Char('/');
+    QStandardItem *item = placeOf(whole);
+    const QString way = whole.mid(item->data(PathRole).toString().size());
+    for (const QString &name : way.split(QLatin1Char('/'), Qt::SkipEmptyParts)) {
         load(item);
         QStandardItem *next = nullptr;
         for (int row = 0; row < item->rowCount() && !next; ++row)
@@ -133,7 +146,8 @@ void FolderTree::showFolder(const QString &path)
         expand(item->index());
         item = next;
     }
-    expand(item->index());
+    if (item->parent()) // a place stays closed, so that the others are in sight
+        expand(item->index());
     setCurrentIndex(item->index());
     scrollTo(item->index(), PositionAtCenter);
 }

@@ -5,7 +5,7 @@
 class QStandardItem;
 class QStandardItemModel;
 
-/// The folders of the device; each one is read when it is opened.
+/// The places where files are kept, and the folders in them; each one is read when it is opened.
 class FolderTree : public QTreeView {
     Q_OBJECT
 public:
@@ -27,6 +27,7 @@ protected:
 
 private:
     QStandardItem *makeItem(const QString &path, const QString &name) const;
+    QStandardItem *placeOf(const QString &path) const;
     void load(QStandardItem *item);
     void toggle(const QModelIndex &index);
 

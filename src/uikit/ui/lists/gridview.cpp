@@ -2,6 +2,7 @@
 
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -74,11 +75,12 @@ public:
             painter->fontMetrics().elidedText(index.data().toString(), option.textElideMode, cell.width()));
     }
 
-    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &) const override
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
     {
         auto *edit = new CEditEx(parent);
         edit->Init(CEditEx::FromKeyPad);
         edit->setFrame(false);
+        edit->setAccessibleName(index.model()->headerData(index.column(), Qt::Horizontal).toString());
         return edit;
     }
 
@@ -166,6 +168,8 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     connect(this, &QTableView::doubleClicked, this, [this](const QModelIndex &index) {
         if (!(index.flags() & Qt::ItemIsEditable))
             emit chosen(index.row());
+        else // its editor is about to open
+            QTimer::singleShot(0, this, [this] { KeyPadSheet::openFor(indexWidget(currentIndex())); });
     });
     m_fitTimer->setSingleShot(true);
     connect(m_fitTimer, &QTimer::timeout, this, &GridView::fitColumns);

@@ -87,12 +87,17 @@ public:
         if (text->options() & COptionTreeItemEdit::MultiLine)
             return new QPlainTextEdit(parent);
         auto *edit = new CEditEx(parent);
-        edit->Init(CEditEx::FromKeyPad);
+        edit->Init(text->options() & COptionTreeItemEdit::PointName ? CEditEx::FromKeyPad | CEditEx::FromDatabase
+                                                                    : CEditEx::FromKeyPad);
+        edit->setAccessibleName(text->GetLabelText());
+        edit->setUnit(text->unit());
         edit->setMovesOn(false);
         edit->setAlignment(Qt::AlignRight);
         edit->SetPassword(text->options() & COptionTreeItemEdit::Password);
         if (text->options() & COptionTreeItemEdit::DigitsOnly)
             edit->setTyping(CEditEx::DigitsOnly);
+        else if ((text->options() & COptionTreeItemEdit::Number) || !text->unit().isEmpty())
+            edit->setTyping(CEditEx::Numbers);
         return edit;
     }
 
@@ -122,6 +127,16 @@ public:
     {
         const QRect place = OptionTreeList::valuePlace(option.rect);
         editor->setGeometry(place.adjusted(0, 4, -8, -5));
+    }
+
+protected:
+    // While a value is fetched in another dialog, the editor waits for it.
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        const auto *edit = qobject_cast<const CEditEx *>(watched);
+        if (edit && edit->isFetching() && (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide))
+            return false;
+        return QStyledItemDelegate::eventFilter(watched, event);
     }
 
 private:
@@ -207,6 +222,28 @@ void OptionTreeList::startEditing(const QModelIndex &index)
         m_tree.model().enter(item, !check->GetCheck());
     else if (item->GetItemType() == COptionTreeItem::ComboBox || item->GetItemType() == COptionTreeItem::Edit)
         edit(index);
+    else if (item->GetItemType() == COptionTreeItem::Static)
+        emit m_tree.textTapped(item);
+}
+
+void OptionTreeList::finishEditing()
+{
+    QWidget *editor = state() == EditingState ? indexWidget(currentIndex()) : nullptr;
+    if (!editor)
+        return;
+    commitData(editor);
+    closeEditor(editor, QAbstractItemDelegate::NoHint);
+}
+
+// The arrow keys pass over values that are locked.
+QModelIndex OptionTreeList::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    QModelIndex index = QTreeView::moveCursor(action, modifiers);
+    if (action != MoveUp && action != MoveDown)
+        return index;
+    while (index.isValid() && itemOf(index)->IsReadOnly() && !model()->hasChildren(index))
+        index = action == MoveUp ? indexAbove(index) : indexBelow(index);
+    return index.isValid() ? index : currentIndex();
 }
 
 // A drag scrolls the list; only a tap in one place selects, opens or edits.
@@ -228,6 +265,8 @@ void OptionTreeList::mouseReleaseEvent(QMouseEvent *event)
         toggle(index);
     else if (valuePlace(visualRect(index)).contains(at))
         startEditing(index);
+    if (auto *editor = qobject_cast<CEditEx *>(state() == EditingState ? indexWidget(currentIndex()) : nullptr))
+        editor->takeTap();
 }
 
 void OptionTreeList::keyPressEvent(QKeyEvent *event)
@@ -284,7 +323,10 @@ COptionTree::COptionTree(QWidget *parent)
     m_infoTitle->setWordWrap(true);
     m_info->setWordWrap(true);
     m_info->setAlignment(Qt::AlignTop | Qt::AlignLeft);
-    connect(&m_model, &COptionTreeModel::committed, this, &COptionTree::committed);
+    connect(&m_model, &COptionTreeModel::committed, this, [this](COptionTreeItem *item) {
+        m_wasEdited = true;
+        emit committed(item);
+    });
     connect(&m_model, &COptionTreeModel::hiddenChanged, this, [this](COptionTreeItem *item) {
         m_list->setRowHidden(item->row(), m_model.parent(m_model.indexOf(item)), item->IsHidden());
     });
@@ -361,6 +403,17 @@ void COptionTree::ExpandItem(COptionTreeItem *item)
 }
 
 bool COptionTree::isExpanded(COptionTreeItem *item) const { return m_list->isExpanded(m_model.indexOf(item)); }
+
+void COptionTree::finishEditing() { m_list->finishEditing(); }
+
+void COptionTree::refuse(COptionTreeItem *item)
+{
+    finishEditing();
+    SetSelectedItem(item);
+    m_list->setFocus();
+    if (item->GetItemType() == COptionTreeItem::Edit)
+        m_list->startEditing(m_model.indexOf(item));
+}
 
 void COptionTree::setInfoShown(bool isShown)
 {

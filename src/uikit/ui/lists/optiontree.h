@@ -56,7 +56,15 @@ public:
     /// The description below the list, on screens that are too narrow for it beside the list.
     void setInfoShown(bool isShown);
 
+    /// Takes over what is being typed into a row; call it before the values are read.
+    void finishEditing();
+    /// Selects a row whose value was refused, and opens it for typing.
+    void refuse(COptionTreeItem *item);
+    bool wasEdited() const { return m_wasEdited; }
+
 signals:
+    /// A row with a text that is not edited in its place was tapped, or Enter was pressed on it.
+    void textTapped(COptionTreeItem *item);
     /// The surveyor has changed the value of a row.
     void committed(COptionTreeItem *item);
     void selectionChanged(COptionTreeItem *item);
@@ -77,6 +85,7 @@ private:
     CStaticEx *m_info;
     QRect m_infoPlace;
     bool m_isInfoShown = false;
+    bool m_wasEdited = false;
     std::function<bool(COptionTreeItem *)> m_mayExpand;
     std::function<bool(COptionTreeItem *)> m_mayEdit;
 };
@@ -91,8 +100,10 @@ public:
     static QRect valuePlace(const QRect &row);
     void startEditing(const QModelIndex &index);
     void toggle(const QModelIndex &index);
+    void finishEditing();
 
 protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;

@@ -250,7 +250,7 @@ TEST_F(Dialog, TheKeyPadTypesIntoTheFieldItCameFrom)
     CEditEx *name = dialog.form()->addText("Name", "old");
     CEditEx *next = dialog.form()->addText("Code");
     const auto key = [&](QChar character) { return stack.top()->findChild<CharacterKeys *>()->key(character); };
-    whileShown({[&] { dialog.ToggleInputPanel(); },
+    whileShown({[&] { name->RunMode(CEditEx::FromKeyPad); },
         [&] {
             tap(key('T'));
             tap(key('P'));

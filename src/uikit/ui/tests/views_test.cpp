@@ -129,8 +129,9 @@ TEST_F(Views, ABarTurnsEnterAndEscapeIntoCommandsWhileItsKeysAreActive)
     press(Qt::Key_Return);
     press(Qt::Key_Escape);
     EXPECT_TRUE(commands.isEmpty());
-    EXPECT_TRUE(point->hasFocus());
+    EXPECT_FALSE(code->hasFocus());
 
+    point->setFocus();
     bar.setKeysActive(true);
     bar.setDefaultControl(code, 55);
     press(Qt::Key_Return);

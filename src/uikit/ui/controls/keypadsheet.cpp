@@ -1,0 +1,290 @@
+#include "uikit/ui/controls/keypadsheet.h"
+
+#include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/controls/tapguard.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/kitservices.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QTextBlock>
+
+/// Repeats the field above the keys, which may hide the field itself. A tap on it moves the field's cursor.
+class KeyPadLine : public QWidget {
+public:
+    using QWidget::QWidget;
+
+    void setField(QWidget *field)
+    {
+        if (m_field)
+            m_field->disconnect(this);
+        m_field = field;
+        const auto paintAgain = [this] { update(); };
+        if (const auto *edit = qobject_cast<QLineEdit *>(field)) {
+            connect(edit, &QLineEdit::textChanged, this, paintAgain);
+            connect(edit, &QLineEdit::selectionChanged, this, paintAgain);
+            connect(edit, &QLineEdit::cursorPositionChanged, this, paintAgain);
+        } else if (const auto *lines = qobject_cast<QPlainTextEdit *>(field)) {
+            connect(lines, &QPlainTextEdit::cursorPositionChanged, this, paintAgain);
+        }
+        update();
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        if (!m_field)
+            return;
+        const Theme &theme = Theme::current();
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(theme.colour(Tone::Accent), 3));
+        painter.setBrush(theme.colour(Tone::Surface));
+        painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), Theme::radius, Theme::radius);
+
+        const Shown now = shown();
+        const QRect inner = rect().adjusted(margin, 0, -margin, 0);
+        const QRect label = inner.adjusted(0, 0, qMax(now.left, margin) - inner.right() - Theme::gap, 0);
+        painter.setPen(theme.colour(Tone::Soft));
+        painter.setFont(theme.font(16));
+        painter.drawText(label, Qt::AlignVCenter | Qt::TextWordWrap, m_field->accessibleName());
+        painter.drawText(inner, Qt::AlignVCenter | Qt::AlignRight, now.unit);
+        painter.setClipRect(inner.adjusted(0, 0, 2, 0));
+        paintText(painter, now);
+    }
+
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        auto *edit = qobject_cast<QLineEdit *>(m_field);
+        if (!edit)
+            return;
+        const Shown now = shown();
+        int nearest = 0;
+        const auto distance = [&](int index) { return qAbs(now.placeOf(index) - event->position().x()); };
+        for (int index = 1; index <= now.text.size(); ++index)
+            if (distance(index) < distance(nearest))
+                nearest = index;
+        edit->setCursorPosition(nearest);
+    }
+
+private:
+    static constexpr int margin = 12;
+    static QFont valueFont() { return Theme::current().font(22, 500); }
+
+    struct Shown {
+        QString text;
+        QString unit;
+        int from = 0; // the selection, or twice the cursor
+        int to = 0;
+        int left = 0;
+        int placeOf(int index) const { return left + QFontMetrics(valueFont()).horizontalAdvance(text.left(index)); }
+    };
+
+    Shown shown() const
+    {
+        Shown now;
+        if (const auto *edit = qobject_cast<QLineEdit *>(m_field)) {
+            now.text = edit->displayText();
+            now.from = edit->hasSelectedText() ? edit->selectionStart() : edit->cursorPosition();
+            now.to = now.from + edit->selectionLength();
+        } else if (const auto *lines = qobject_cast<QPlainTextEdit *>(m_field)) {
+            now.text = lines->textCursor().block().text();
+            now.from = now.to = lines->textCursor().positionInBlock();
+        }
+        if (const auto *edit = qobject_cast<CEditEx *>(m_field))
+            now.unit = edit->unit();
+        const int unit = QFontMetrics(Theme::current().font(16)).horizontalAdvance(now.unit);
+        now.left = width() - margin - (unit ? unit + Theme::gap : 0) - now.placeOf(int(now.text.size()));
+        return now;
+    }
+
+    void paintText(QPainter &painter, const Shown &now) const
+    {
+        const Theme &theme = Theme::current();
+        const int tall = QFontMetrics(valueFont()).height();
+        const int from = now.placeOf(now.from);
+        const QRect mark(from, (height() - tall) / 2, qMax(2, now.placeOf(now.to) - from), tall);
+        const QRect place(now.left, 0, width() - now.left, height());
+        painter.setFont(valueFont());
+        painter.setPen(theme.colour(Tone::Text));
+        painter.drawText(place, Qt::AlignVCenter, now.text);
+        painter.fillRect(mark, theme.colour(Tone::Accent));
+        painter.setClipRect(mark, Qt::IntersectClip);
+        painter.setPen(theme.colour(Tone::OnAccent));
+        painter.drawText(place, Qt::AlignVCenter, now.text);
+    }
+
+    QPointer<QWidget> m_field;
+};
+
+namespace {
+
+constexpr int numberRows = 4;
+constexpr int letterRows = 8;
+
+KeyPadSheet *sheetIn(const QWidget *window)
+{
+    return window->findChild<KeyPadSheet *>(QString(), Qt::FindDirectChildrenOnly);
+}
+
+bool hasKeysOfItsOwn(const QWidget *field)
+{
+    for (const QWidget *around = field; around; around = around->parentWidget())
+        if (const auto *dialog = qobject_cast<const CXGDialog *>(around))
+            return dialog->hasKeyPadBeside() || qobject_cast<const CKeyPadDlg *>(dialog);
+    return false;
+}
+
+} // namespace
+
+KeyPadSheet::KeyPadSheet(QWidget *window)
+    : QWidget(window),
+      m_line(new KeyPadLine(this)),
+      m_keys(new KeyPadPanel(window, this)),
+      m_switch(new CBtn(this)),
+      m_done(new CBtn({}, QStringLiteral("check-lg"), this))
+{
+    hide();
+    m_done->setRole(CBtn::Primary);
+    m_done->setAccessibleName(CLoadStr(text::KeyPadDone));
+    for (CBtn *button : {m_switch, m_done})
+        button->setFocusPolicy(Qt::NoFocus);
+    connect(m_switch, &CBtn::clicked, m_keys, &KeyPadPanel::toggleLetters);
+    connect(m_done, &CBtn::clicked, this, &KeyPadSheet::finish);
+    connect(m_keys, &KeyPadPanel::pageChanged, this, &KeyPadSheet::arrange);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+        if (!isHidden() && now)
+            follow(now);
+    });
+}
+
+void KeyPadSheet::openFor(QWidget *field)
+{
+    if (!KeyPadPanel::canTypeInto(field) || !field->isVisible() || hasKeysOfItsOwn(field)
+        || !KitServices::current().IsKeyPadEnabled())
+        return;
+    QWidget *window = field->window();
+    PageStack::leaveFocusAlone(window);
+    KeyPadSheet *sheet = sheetIn(window);
+    if (!sheet)
+        sheet = new KeyPadSheet(window);
+    field->setFocus();
+    sheet->follow(field);
+    sheet->show();
+    sheet->raise();
+}
+
+void KeyPadSheet::closeIn(const QWidget *window)
+{
+    if (KeyPadSheet *sheet = sheetIn(window))
+        sheet->hide();
+}
+
+KeyPadSheet *KeyPadSheet::shownIn(const QWidget *window)
+{
+    KeyPadSheet *sheet = sheetIn(window);
+    return sheet && !sheet->isHidden() ? sheet : nullptr;
+}
+
+void KeyPadSheet::follow(QWidget *focus)
+{
+    if (!KeyPadPanel::canTypeInto(focus) || focus->window() != window()) {
+        hide();
+        return;
+    }
+    m_field = focus;
+    m_line->setField(focus);
+    m_keys->follow(focus);
+    arrange();
+}
+
+// The entry counts as it does when the field is left, but nothing that Enter would start is started.
+void KeyPadSheet::finish()
+{
+    hide();
+    auto *edit = qobject_cast<QLineEdit *>(m_field);
+    if (!edit)
+        return;
+    QWidget *viewport = edit->parentWidget();
+    if (auto *list = qobject_cast<QAbstractItemView *>(viewport ? viewport->parentWidget() : nullptr))
+        list->setFocus(); // which ends the editing of its cell
+    else if (edit->isModified())
+        emit edit->editingFinished();
+}
+
+QRect KeyPadSheet::placeInWindow() const
+{
+    const Theme &theme = Theme::current();
+    const QSize window = parentWidget()->size();
+    const bool hasLetters = m_keys->showsLetters();
+    const int keys = hasLetters ? letterRows * (theme.rowHeight() - 4) : numberRows * (theme.rowHeight() + 20);
+    const int tall = qMin(window.height(), keys + theme.rowHeight() + 2 * Theme::gap) / 4 * 4;
+    const bool isFullWidth = theme.screen() == Theme::Portrait || (hasLetters && theme.screen() == Theme::Landscape);
+    const int wide = isFullWidth ? window.width() : qMax(window.width() / 2, 440);
+    const bool isFieldRight
+        = m_field && m_field->mapTo(parentWidget(), m_field->rect().center()).x() > window.width() / 2;
+    // Once it is open it keeps its side, so that the keys stay under the finger from field to field.
+    const bool isLeft = isHidden() ? isFieldRight : x() == 0;
+    return {isLeft ? 0 : window.width() - wide, window.height() - tall, wide, tall};
+}
+
+void KeyPadSheet::arrange()
+{
+    const QRect place = placeInWindow();
+    if (place != geometry() && !isHidden())
+        tapguard::start();
+    setGeometry(place);
+    constexpr int gap = Theme::gap;
+    constexpr int button = 64;
+    const bool isTight = height() == parentWidget()->height();
+    const int edge = isTight ? gap / 2 : gap;
+    const int head = isTight ? Theme::smallestTarget : Theme::current().rowHeight();
+    const bool hasSwitch = !m_keys->showsLetters(); // the letters have a key of their own for the way back
+    m_switch->setText(CLoadStr(text::KeyCapitals));
+    m_switch->setVisible(hasSwitch);
+    m_done->setGeometry(width() - gap - button, edge, button, head);
+    m_switch->setGeometry(m_done->geometry().translated(-button - gap, 0));
+    m_line->setGeometry(gap, edge, (hasSwitch ? m_switch : m_done)->x() - 2 * gap, head);
+    const int top = head + 2 * edge;
+    m_keys->setGeometry(gap, top, width() - 2 * gap, height() - top - edge);
+}
+
+void KeyPadSheet::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setPen(QPen(Theme::current().colour(Tone::Line), 2));
+    painter.setBrush(Theme::current().colour(Tone::Ground));
+    painter.drawRect(rect().adjusted(1, 1, -1, -1));
+}
+
+void KeyPadSheet::mousePressEvent(QMouseEvent *event) { event->accept(); }
+
+void KeyPadSheet::showEvent(QShowEvent *)
+{
+    tapguard::start();
+    qApp->installEventFilter(this);
+}
+
+void KeyPadSheet::hideEvent(QHideEvent *)
+{
+    tapguard::start();
+    qApp->removeEventFilter(this);
+}
+
+bool KeyPadSheet::eventFilter(QObject *watched, QEvent *event)
+{
+    const bool isRealKey = event->type() == QEvent::KeyPress && event->spontaneous();
+    const bool hasFieldGone = watched == m_field && event->type() == QEvent::Hide;
+    if (isRealKey || hasFieldGone)
+        hide();
+    else if (watched == parentWidget() && event->type() == QEvent::Resize)
+        QMetaObject::invokeMethod(this, &KeyPadSheet::arrange, Qt::QueuedConnection);
+    return false;
+}

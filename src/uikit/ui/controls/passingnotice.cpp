@@ -1,0 +1,84 @@
+#include "uikit/ui/controls/passingnotice.h"
+
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/theme/icons.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QPainter>
+
+namespace {
+constexpr int shownMs = 2000;
+constexpr int margin = 16;
+constexpr int iconSize = 28;
+constexpr int textLeft = margin + iconSize + 12;
+
+QFont noticeFont() { return Theme::current().font(20, 700); }
+} // namespace
+
+PassingNotice::PassingNotice(QWidget *window) : QWidget(window)
+{
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_timer.setSingleShot(true);
+    connect(&m_timer, &QTimer::timeout, this, &QWidget::hide);
+}
+
+PassingNotice *PassingNotice::in(const QWidget *window)
+{
+    return window->findChild<PassingNotice *>(QString(), Qt::FindDirectChildrenOnly);
+}
+
+void PassingNotice::say(const QString &text, Kind kind)
+{
+    const PageStack *stack = PageStack::existing(nullptr);
+    if (!stack)
+        return;
+    PassingNotice *notice = in(stack->window());
+    if (!notice)
+        notice = new PassingNotice(stack->window());
+    notice->m_text = text;
+    notice->m_kind = kind;
+    notice->place();
+    notice->show();
+    notice->raise();
+    notice->update();
+    notice->m_timer.start(kind == Caution ? 2 * shownMs : shownMs);
+}
+
+QString PassingNotice::lastSaid(const QWidget *window)
+{
+    const PassingNotice *notice = in(window);
+    return notice ? notice->m_text : QString();
+}
+
+void PassingNotice::raiseIn(const QWidget *window)
+{
+    if (PassingNotice *notice = in(window))
+        notice->raise();
+}
+
+// Below the read-out and above the middle of the map, where the surveyor's own position is drawn.
+void PassingNotice::place()
+{
+    const QSize window = parentWidget()->size();
+    const QRect room(0, 0, window.width() - 3 * margin - textLeft, window.height());
+    const QSize text = QFontMetrics(noticeFont()).boundingRect(room, Qt::TextWordWrap, m_text).size();
+    const QSize size(textLeft + text.width() + margin + 2, qMax(text.height(), iconSize) + 24);
+    setGeometry({QPoint((window.width() - size.width()) / 2, window.height() * 27 / 100), size});
+}
+
+void PassingNotice::paintEvent(QPaintEvent *)
+{
+    const Theme &theme = Theme::current();
+    const bool isCaution = m_kind == Caution;
+    const QColor ink = theme.colour(isCaution ? Tone::OnAmber : Tone::Surface);
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(theme.colour(isCaution ? Tone::Amber : Tone::Text));
+    painter.drawRoundedRect(rect(), Theme::radius, Theme::radius);
+    const QString icon = QLatin1String(isCaution ? "exclamation-triangle-fill" : "check-lg");
+    painter.drawPixmap(margin, (height() - iconSize) / 2, icons::pixmap(icon, iconSize, ink, devicePixelRatioF()));
+    painter.setPen(ink);
+    painter.setFont(noticeFont());
+    painter.drawText(rect().adjusted(textLeft, 0, -margin, 0), Qt::AlignVCenter | Qt::TextWordWrap, m_text);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QTimer>
+#include <QWidget>
+
+/// Says what has happened, for two seconds and without asking for an answer. Taps go through it.
+///     PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(name));
+class PassingNotice : public QWidget {
+    Q_OBJECT
+public:
+    enum Kind {
+        Done,
+        Caution ///< something has ended or was left out; it stays twice as long
+    };
+
+    /// Over the program's window, in place of the notice before. Without a window nothing happens.
+    static void say(const QString &text, Kind kind = Done);
+    /// What was said last in this window, even if it has gone since.
+    static QString lastSaid(const QWidget *window);
+    /// Keeps a notice above a dialog that opens meanwhile.
+    static void raiseIn(const QWidget *window);
+
+protected:
+    void paintEvent(QPaintEvent *) override;
+
+private:
+    explicit PassingNotice(QWidget *window);
+    static PassingNotice *in(const QWidget *window);
+    void place();
+
+    QString m_text;
+    Kind m_kind = Done;
+    QTimer m_timer;
+};

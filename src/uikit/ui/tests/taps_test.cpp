@@ -1,0 +1,213 @@
+#include "uikit/ui/bars/xgtoolbar.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/tapguard.h"
+#include "uikit/ui/dialogs/listchoice.h"
+#include "uikit/ui/dialogs/promptinput.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/lists/foldertree.h"
+#include "uikit/ui/lists/optiontree.h"
+#include "uikit/ui/lists/searchedlist.h"
+#include "uikit/ui/screencheck.h"
+#include "uikit/ui/tests/kitfixture.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+namespace {
+
+/// Taps go through the window, as real ones do; the window takes the focus like the program's frame.
+class Taps : public KitTest {
+protected:
+    Taps() { window.setFocusPolicy(Qt::StrongFocus); }
+    ~Taps() override { tapguard::setDelay(0); }
+
+    void touch(const QWidget *widget, QPoint at)
+    {
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, widget->mapTo(&window, at));
+    }
+    void touch(const QWidget *widget) { touch(widget, widget->rect().center()); }
+
+    void touchKeys(const QStringList &captions)
+    {
+        for (const QString &caption : captions) {
+            const auto buttons = window.findChildren<CBtn *>();
+            const auto key = std::ranges::find_if(buttons, [&](const CBtn *button) {
+                return button->isVisible() && (button->text() == caption || button->accessibleName() == caption);
+            });
+            ASSERT_NE(key, buttons.end()) << qPrintable(caption);
+            touch(*key);
+        }
+    }
+
+    void picture(const QString &name)
+    {
+        if (const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES"); !folder.isEmpty())
+            window.grab().save(QStringLiteral("%1/%2-%3.png").arg(folder, name).arg(window.width()));
+    }
+};
+
+} // namespace
+
+TEST_F(Taps, ThePadReplacesTheValueOfTheTappedFieldAndGoesOn)
+{
+    for (const QSize size : {QSize(1280, 800), QSize(800, 480), QSize(480, 800)}) {
+        SCOPED_TRACE(size.width());
+        window.resize(size);
+        CXGDialog dialog;
+        CEditEx *height = dialog.form()->addNumber("Antenna height", "2.000", "m");
+        CEditEx *code = dialog.form()->addText("Code", "OLD");
+        dialog.ShowModeless();
+        QApplication::processEvents();
+        touch(height);
+        picture("pad-numbers");
+        touchKeys({"3", ".", "5", "Next"});
+        EXPECT_EQ(height->text(), "3.5");
+        EXPECT_TRUE(code->hasFocus());
+        touchKeys({"E", "P"});
+        picture("pad-letters");
+        if (const KeyPadSheet *sheet = KeyPadSheet::shownIn(&window)) {
+            EXPECT_EQ(screencheck::problems(*sheet), QStringList());
+        }
+        touchKeys({"Next"});
+        EXPECT_EQ(code->text(), "EP");
+        EXPECT_FALSE(KeyPadSheet::shownIn(&window));
+    }
+}
+
+TEST_F(Taps, ThePadTypesIntoARowOfATree)
+{
+    CXGDialog dialog;
+    auto *tree = new COptionTree;
+    auto *age = tree->addEdit(tree->addGroup("GNSS"), "Age", "5.0", {}, COptionTreeItemEdit::Number);
+    dialog.setContent(tree);
+    dialog.ShowModeless();
+    QApplication::processEvents();
+    const QRect row = tree->list()->visualRect(tree->model().indexOf(age));
+    touch(tree->list()->viewport(), OptionTreeList::valuePlace(row).center());
+    touchKeys({"1", "2", "Done"});
+    EXPECT_EQ(age->GetEditText(), "12");
+    EXPECT_TRUE(dialog.hasOpenEdit());
+}
+
+TEST_F(Taps, WhatHasJustAppearedIgnoresTheSecondTap)
+{
+    tapguard::setDelay(60'000);
+    CPrompt question("Points");
+    whileShown({[&] {
+        touch(question.okButton());
+        tapguard::setDelay(0);
+        touch(question.cancelButton());
+    }});
+    EXPECT_EQ(question.AskYesNo("Delete 5 points?"), 0);
+
+    tapguard::setDelay(1);
+    whileShown({[&] {
+        EXPECT_TRUE(QTest::qWaitFor([] { return !tapguard::isGuarding(); }));
+        touch(question.okButton());
+    }});
+    EXPECT_EQ(question.AskYesNo("Delete 5 points?"), 1);
+}
+
+TEST_F(Taps, KeysReachNothingBelowADialog)
+{
+    auto *below = new QLineEdit(&window);
+    below->show();
+    CXGDialog dialog;
+    CEditEx *name = dialog.form()->addText("Name");
+    dialog.ShowModeless();
+    below->setFocus();
+    press(Qt::Key_7);
+    EXPECT_EQ(below->text(), "");
+    EXPECT_EQ(name->text(), "7");
+}
+
+TEST_F(Taps, EnterInTheFieldOfABarOnlyEndsTheEntry)
+{
+    struct Frame : QWidget {
+        using QWidget::QWidget;
+        int keys = 0;
+        void keyPressEvent(QKeyEvent *) override { ++keys; }
+    } frame(&window);
+    CEditEx *name = (new CXGToolbar(&frame))->addEdit("Point", "1");
+    frame.show();
+    name->setFocus();
+    press(Qt::Key_Return);
+    EXPECT_EQ(frame.keys, 0);
+    EXPECT_FALSE(name->hasFocus());
+}
+
+TEST_F(Taps, ClosingAsksOnlyWhenSomethingWasTyped)
+{
+    CXGDialog dialog;
+    dialog.form()->addText("Name", "1");
+    dialog.ShowModeless();
+    EXPECT_TRUE(stack.confirmDroppingEdits());
+    press(Qt::Key_7);
+    whileShown({[&] { touchKeys({"Go back"}); }});
+    EXPECT_FALSE(stack.confirmDroppingEdits());
+}
+
+TEST_F(Taps, ASearchedListGivesTheRowThatIsSeen)
+{
+    ListChoice choice{.title = "Code", .columns = {"Code"}, .rows = {}};
+    for (int number = 20; number > 0; --number)
+        choice.rows.append({{QStringLiteral("C%1").arg(number)}, number});
+    choice.makeNew = [](const QString &searched) { return QVariant("new " + searched); };
+    const auto choose = [&](const QString &words, const QString &button) {
+        whileShown({[&] {
+            stack.top()->findChild<SearchedList *>()->searchField()->setText(words);
+            touchKeys({button});
+            stack.top()->okButton()->isEnabled() || button == "New" ? void() : stack.cancelAll();
+        }});
+        return chooseFromList(choice).value_or(QVariant()).toString();
+    };
+    const QString use = "Choose";
+    EXPECT_EQ(choose("c1", use), "1");
+    EXPECT_EQ(choose("17", use), "17");
+    EXPECT_EQ(choose("7", use), ""); // C7 or C17
+    EXPECT_EQ(choose("OAK", "New"), "new OAK");
+}
+
+TEST_F(Taps, AnInputThatIsTooLongIsRefusedNotCut)
+{
+    CDlgPromptInput box;
+    box.lines = {"Name of the line"};
+    box.value = QString(81, u'x');
+    whileShown({[&] { press(Qt::Key_Return); },
+        [&] {
+            EXPECT_NE(stack.top(), &box);
+            press(Qt::Key_Return);
+        },
+        [&] {
+            box.inputField()->setText(QString(80, u'y'));
+            touch(box.okButton());
+        }});
+    EXPECT_EQ(box.DoModal(), CXGDialog::Ok);
+    EXPECT_EQ(box.value, QString(80, u'y'));
+}
+
+TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
+{
+    PassingNotice::say("1042 stored");
+    const auto *notice = window.findChild<PassingNotice *>();
+    ASSERT_TRUE(notice && notice->isVisible());
+    EXPECT_EQ(window.childAt(notice->geometry().center()), nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notice->isHidden(); }, 30'000));
+}
+
+TEST_F(Taps, FoldersAreReachedFromTheNearestPlace)
+{
+    struct Program : KitServices {
+        QTemporaryDir projects;
+        QString GetProjectsFolder() const override { return projects.path(); }
+    } program;
+    ASSERT_TRUE(QDir(program.projects.path()).mkdir("Mill Lane"));
+    FolderTree tree;
+    tree.showFolder(program.projects.filePath("Mill Lane"));
+    EXPECT_EQ(tree.folder(), program.projects.filePath("Mill Lane/"));
+    EXPECT_EQ(tree.currentIndex().parent().data().toString(), "Projects");
+}
