@@ -27,7 +27,11 @@ public:
     virtual void RecordProjectSystem(const QString &groupDescription, const ProjectSystem &names) = 0;
     /// Somewhere in the project, when it has a point or a receiver already.
     virtual std::optional<geodesy::LatLon> GetProjectPlace() const { return std::nullopt; }
+    virtual bool HasMeasuredPoints() const = 0;
 
+    virtual bool AskYesNo(const QString &title, const QString &question) = 0;
+    /// The position in the list, or nothing when the surveyor does not choose.
+    virtual std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) = 0;
     virtual void ShowNotice(const QString &title, const QString &message) = 0;
     /// Lets the surveyor choose the project's system after telling why.
     virtual void RunSelection(const QString &reason) = 0;

@@ -49,13 +49,8 @@ bool CGPSPosition::ApplyProjectSystem(CoordSysHost &host, Report report)
 {
     const ProjectSystem names = host.GetProjectSystem();
     const auto failure = SetCoordinateSystem(names, host.GetProjectPlace());
-    if (!failure) {
-        // Once a datum shift is chosen, the project keeps it.
-        const ProjectSystem used = Converter()->names();
-        if (used.datumShift != names.datumShift)
-            host.SetProjectSystem(used);
+    if (!failure)
         return true;
-    }
     // The previous project's system would give believable wrong coordinates.
     ClearCoordinateSystem(failure->text);
     if (report == WithNotice)

@@ -27,7 +27,8 @@ std::shared_ptr<const geodesy::CoordinateSystem> systemAt(
     geodesy::Dictionary &dictionary, const QString &key, geodesy::LatLon position)
 {
     auto system = dictionary.open(key);
-    const bool hasShift = system && !system->definition().datumShiftName.isEmpty() && system->isInUsefulRange(position);
+    const bool hasShift
+        = system && !system->definition().statedShift.name.isEmpty() && system->isInUsefulRange(position);
     return hasShift ? dictionary.open(key, {{}, position}) : system;
 }
 
@@ -202,22 +203,25 @@ int CGPSPosition::ConvertBetweenSystems(const QString &firstKey, double *firstNo
         return fail(CLoadStr(text::SystemNotKnown) + (source ? targetKey : sourceKey));
 
     const geodesy::GridPoint start{isForward ? *firstEast : *secondEast, isForward ? *firstNorth : *secondNorth};
-    auto position = source->toWgs84(start);
-    if (position)
-        position = systemAt(m_dictionary, sourceKey, *position)->toWgs84(start);
-    const auto target = position ? systemAt(m_dictionary, targetKey, *position) : nullptr;
-    const auto point = target ? target->fromAnywhere(*position) : std::nullopt;
-    if (!point)
-        return fail(CLoadStr(text::NoCoordinatesAtPosition).arg(position ? targetKey : sourceKey));
+    const auto roughly = source->toWgs84(start);
+    if (!roughly)
+        return fail(CLoadStr(text::NoCoordinatesAtPosition).arg(sourceKey));
 
     double elevation = isForward ? *firstElevation : *secondElevation;
+    double height = undefined;
     if (isDefined(elevation)) {
-        const auto sourceSeparation = sourceGeoid ? sourceGeoid->separationAt(*position) : 0.0;
-        const auto targetSeparation = targetGeoid ? targetGeoid->separationAt(*position) : 0.0;
+        const auto sourceSeparation = sourceGeoid ? sourceGeoid->separationAt(*roughly) : 0.0;
+        const auto targetSeparation = targetGeoid ? targetGeoid->separationAt(*roughly) : 0.0;
         if (!sourceSeparation || !targetSeparation)
             return fail(CLoadStr(text::NoSeparationAtPosition));
-        elevation += *sourceSeparation - *targetSeparation;
+        height = elevation + *sourceSeparation;
+        elevation = height - *targetSeparation;
     }
+    const auto position = systemAt(m_dictionary, sourceKey, *roughly)->toWgs84(start, height);
+    const auto target = position ? systemAt(m_dictionary, targetKey, *position) : nullptr;
+    const auto point = target ? target->fromAnywhere(*position, height) : std::nullopt;
+    if (!point)
+        return fail(CLoadStr(text::NoCoordinatesAtPosition).arg(position ? targetKey : sourceKey));
     *(isForward ? secondNorth : firstNorth) = point->y;
     *(isForward ? secondEast : firstEast) = point->x;
     *(isForward ? secondElevation : firstElevation) = elevation;

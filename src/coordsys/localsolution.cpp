@@ -21,7 +21,7 @@ std::vector<const structPntPairs *> usedFor(const std::vector<structPntPairs> &p
 {
     std::vector<const structPntPairs *> used;
     for (const structPntPairs &pair : pairs)
-        if (pair.isValid && (pair.usage == usage || pair.usage == PairBoth))
+        if (isValid(pair) && (pair.usage == usage || pair.usage == PairBoth))
             used.push_back(&pair);
     return used;
 }

@@ -4,23 +4,46 @@
 #include "foundation/text.h"
 #include "text_coordsys.h"
 
+#include <algorithm>
 #include <cmath>
 
-CLTParam::CLTParam(const ControlPoints &points) : m_points(points) { }
+structPntPairs newPair(const QString &name)
+{
+    structPntPairs pair;
+    pair.point.name = name;
+    pair.sourceNorth = pair.sourceEast = pair.sourceElevation = undefined;
+    pair.usage = PairBoth;
+    return pair;
+}
 
-void CLTParam::LoadParameters(TscStat &station) { m_parameters = &station.localization; }
+bool isValid(const structPntPairs &pair)
+{
+    return isDefined(pair.point.x + pair.point.y + pair.sourceNorth + pair.sourceEast + pair.sourceElevation);
+}
+
+structPntPairs &pairOf(std::vector<structPntPairs> &pairs, const QString &name)
+{
+    const auto found = std::find_if(pairs.begin(), pairs.end(), [&](const auto &p) { return p.point.name == name; });
+    return found != pairs.end() ? *found : pairs.emplace_back(newPair(name));
+}
+
+CLTParam::CLTParam(const ControlPoints &points, TscStat::Localization &parameters, std::vector<structPntPairs> &pairs)
+    : m_points(points),
+      m_parameters(parameters),
+      m_pairs(pairs)
+{
+}
 
 void CLTParam::SetParameters(const TscStat::Localization &parameters)
 {
-    *m_parameters = parameters;
+    m_parameters = parameters;
     m_isModified = true;
 }
 
-void CLTParam::ResetTransformation(TscStat &station)
+void CLTParam::ResetTransformation()
 {
     m_pairs.clear();
-    LoadParameters(station);
-    *m_parameters = {};
+    m_parameters = {};
 }
 
 std::optional<Failure> CLTParam::SolveFromPairs(SolveOptions options, QString *remark)
@@ -39,14 +62,10 @@ std::optional<Failure> CLTParam::SolveFromPairs(SolveOptions options, QString *r
 void CLTParam::ComputeResiduals()
 {
     for (structPntPairs &pair : m_pairs) {
-        const auto point = m_points.FindPoint(pair.point.name);
-        if (point)
-            pair.point = *point;
-        pair.isValid = point && isDefined(pair.sourceNorth) && isDefined(pair.sourceEast)
-            && isDefined(pair.sourceElevation) && isDefined(pair.point.x) && isDefined(pair.point.y);
+        pair.point = m_points.FindPoint(pair.point.name).value_or(newPair(pair.point.name).point);
         pair.planResidual = 0;
         pair.heightResidual = 0;
-        if (!pair.isValid)
+        if (!isValid(pair))
             continue;
         const PntXYZ local = TransformPoint({pair.sourceEast, pair.sourceNorth, pair.sourceElevation});
         pair.planResidual = std::hypot(local.x - pair.point.x, local.y - pair.point.y);
@@ -54,23 +73,11 @@ void CLTParam::ComputeResiduals()
     }
 }
 
-structPntPairs &CLTParam::pairOf(const QString &name, int usageOfNewPair)
-{
-    for (structPntPairs &pair : m_pairs)
-        if (pair.point.name == name)
-            return pair;
-    structPntPairs pair;
-    pair.point.name = name;
-    pair.usage = usageOfNewPair;
-    m_pairs.push_back(pair);
-    return m_pairs.back();
-}
-
-void CLTParam::SetPairUsage(const QString &name, int usage) { pairOf(name, usage).usage = usage; }
+void CLTParam::SetPairUsage(const QString &name, int usage) { pairOf(m_pairs, name).usage = usage; }
 
 void CLTParam::SetPairSourceCoords(const QString &name, double north, double east, double elevation)
 {
-    structPntPairs &pair = pairOf(name, PairBoth);
+    structPntPairs &pair = pairOf(m_pairs, name);
     pair.sourceNorth = north;
     pair.sourceEast = east;
     pair.sourceElevation = elevation;
@@ -97,7 +104,7 @@ std::optional<QString> CLTParam::SetCombinedScaleFactor(
     const double elevationFactor = CGPSPosition::EllipsoidToGroundFactor(latitude, longitude, height);
     if (!isDefined(gridFactor * elevationFactor))
         return std::nullopt;
-    m_parameters->scale = gridFactor * elevationFactor;
+    m_parameters.scale = gridFactor * elevationFactor;
     m_isModified = true;
     return CLoadStr(text::CombinedScaleNote).arg(elevationFactor, 0, 'f', 9).arg(gridFactor, 0, 'f', 9);
 }

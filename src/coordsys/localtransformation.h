@@ -14,20 +14,19 @@ public:
     virtual std::vector<Pnt> AllPoints() const = 0;
 };
 
-/// How a point pair takes part.
-enum PairUsage : int { PairNotUsed = 1, PairVertical = 2, PairHorizontal = 3, PairBoth = 4 };
+/// How a point pair takes part. Only records know PairDeleted.
+enum PairUsage : int { PairDeleted = 0, PairNotUsed = 1, PairVertical = 2, PairHorizontal = 3, PairBoth = 4 };
 
-/// A project point with known coordinates, and the grid coordinates that were measured for it.
-struct structPntPairs {
-    Pnt point; // as last seen in the project; its name identifies the pair
-    double sourceNorth = undefined;
-    double sourceEast = undefined;
-    double sourceElevation = undefined;
-    double planResidual = 0;
-    double heightResidual = 0; // transformed minus known
-    int usage = PairBoth;
-    bool isValid = false; // the point exists and all three source values are defined
-};
+/// A project point with known coordinates, as last seen in the project, and the grid coordinates that were measured for
+/// it. The point's name identifies the pair. Residuals are transformed minus known.
+using structPntPairs = TscStat::LocalizationPoint;
+
+/// A pair without coordinates, used both ways.
+structPntPairs newPair(const QString &name);
+/// The point exists and all three source values are defined.
+bool isValid(const structPntPairs &pair);
+/// The pair of that point in the list; a new one is added when there is none.
+structPntPairs &pairOf(std::vector<structPntPairs> &pairs, const QString &name);
 
 /// Grid coordinates into local ones: rotation and scale about an origin, a shift, and a tilted plane for heights.
 /// A missing elevation stays missing.
@@ -49,21 +48,20 @@ struct SolveOptions {
 [[nodiscard]] std::optional<Failure> SolvePairs(
     const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution);
 
-/// The program's one local transformation: the parameters of the current set-up, and the point pairs behind them.
-/// It belongs to the window thread; a worker thread takes a copy of the parameters.
+/// Works on the project's local transformation: its parameters, and the point pairs behind them. It belongs to the
+/// window thread; a worker thread takes a copy of the parameters.
 class CLTParam {
 public:
-    explicit CLTParam(const ControlPoints &points);
+    /// All three are the project's, which outlives this object.
+    CLTParam(const ControlPoints &points, TscStat::Localization &parameters, std::vector<structPntPairs> &pairs);
 
-    /// Works on the parameters of this set-up from now on.
-    void LoadParameters(TscStat &station);
-    const TscStat::Localization &parameters() const { return *m_parameters; }
+    const TscStat::Localization &parameters() const { return m_parameters; }
     void SetParameters(const TscStat::Localization &parameters);
 
-    PntXYZ TransformPoint(const PntXYZ &grid) const { return ::TransformPoint(*m_parameters, grid); }
-    bool HasTransformation() const { return !IsIdentity(*m_parameters); }
-    /// Forgets the pairs and makes this set-up's parameters the identity.
-    void ResetTransformation(TscStat &station);
+    PntXYZ TransformPoint(const PntXYZ &grid) const { return ::TransformPoint(m_parameters, grid); }
+    bool HasTransformation() const { return !IsIdentity(m_parameters); }
+    /// Forgets the pairs and makes the parameters the identity.
+    void ResetTransformation();
 
     /// New parameters from the pairs. On a failure the old ones stay.
     [[nodiscard]] std::optional<Failure> SolveFromPairs(SolveOptions options, QString *remark = nullptr);
@@ -87,11 +85,8 @@ public:
     void SetModified(bool isModified) { m_isModified = isModified; }
 
 private:
-    structPntPairs &pairOf(const QString &name, int usageOfNewPair);
-
-    const ControlPoints &m_points; // borrowed: the project outlives this object
-    TscStat::Localization m_own; // until a set-up is loaded
-    TscStat::Localization *m_parameters = &m_own;
-    std::vector<structPntPairs> m_pairs;
+    const ControlPoints &m_points;
+    TscStat::Localization &m_parameters;
+    std::vector<structPntPairs> &m_pairs;
     bool m_isModified = false;
 };

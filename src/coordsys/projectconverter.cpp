@@ -66,7 +66,7 @@ ProjectConverter::Opened ProjectConverter::open(
     std::shared_ptr<ProjectConverter> converter(new ProjectConverter(dictionary, names));
     converter->m_opened = system;
     converter->m_system = system.get();
-    converter->m_awaitsPlace = names.datumShift.isEmpty() && !place && !system->definition().datumShiftName.isEmpty();
+    converter->m_awaitsPlace = names.datumShift.isEmpty() && !place && system->definition().isOldDatum;
     converter->m_geoid = std::get<std::shared_ptr<const geodesy::GeoidModel>>(geoid);
     return std::shared_ptr<const ProjectConverter>(converter);
 }
@@ -80,8 +80,11 @@ ProjectConverter::ProjectConverter(geodesy::Dictionary &dictionary, ProjectSyste
 ProjectSystem ProjectConverter::names() const
 {
     ProjectSystem names = m_names;
-    if (!m_awaitsPlace)
-        names.datumShift = system().definition().datumShiftName;
+    if (m_awaitsPlace)
+        return names;
+    const geodesy::SystemDefinition &definition = system().definition();
+    if (definition.isOldDatum)
+        names.datumShift = definition.statedShift.name.isEmpty() ? geodesy::noDatumShift : definition.statedShift.name;
     return names;
 }
 
@@ -110,7 +113,7 @@ GridPosition ProjectConverter::toGrid(double latitude, double longitude, double 
         separation = *found;
     }
     const geodesy::CoordinateSystem &system = systemAt(position);
-    const auto point = system.fromAnywhere(position);
+    const auto point = system.fromAnywhere(position, height);
     if (!point)
         return {.error = CLoadStr(text::NoCoordinatesAtPosition).arg(m_names.systemKey)};
     return {system.isInUsefulRange(position) ? PositionConverted : PositionOutsideRange, point->y, point->x,
@@ -131,6 +134,10 @@ GeodeticPosition ProjectConverter::toGeodetic(double north, double east, double 
             return {.error = CLoadStr(text::NoSeparationAtPoint)};
         separation = *found;
     }
+    const double height = elevation + separation;
+    // The height needed a place first, and the datum shift needs the height.
+    if (!system().definition().datumShift.empty())
+        position = system().toWgs84({east, north}, height).value_or(*position);
     return {system().isInUsefulRange(*position) ? PositionConverted : PositionOutsideRange, position->latitude,
-        position->longitude, isDefined(elevation) ? elevation + separation : undefined, {}};
+        position->longitude, height, {}};
 }

@@ -1,5 +1,7 @@
 #include "coordsys/systemlistmodel.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 SystemListModel::SystemListModel(
@@ -12,7 +14,7 @@ SystemListModel::SystemListModel(
         for (const geodesy::SystemEntry &system : dictionary.systemsOf(group.name))
             if (!leaveOut.contains(system.key, Qt::CaseInsensitive))
                 m_systems.push_back(
-                    {system, (system.key + u' ' + system.description + u' ' + group.description).toLower()});
+                    {system, (system.key + u' ' + system.description).toLower(), group.description.toLower()});
     }
     refresh();
 }
@@ -25,22 +27,36 @@ void SystemListModel::setGroup(const QString &group)
 
 void SystemListModel::setSearch(const QString &words)
 {
-    m_words = words.toLower().split(u' ', Qt::SkipEmptyParts);
+    m_words = words.toLower().remove(QRegularExpression(QStringLiteral("\\bepsg:?"))).split(u' ', Qt::SkipEmptyParts);
     refresh();
+}
+
+SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
+{
+    if (m_words.isEmpty())
+        return entry.system.group == m_group ? ByGroup : NoMatch;
+    Match weakest = ByCode;
+    for (const QString &word : m_words) {
+        const Match match = entry.system.epsg != 0 && word.toInt() == entry.system.epsg ? ByCode
+            : entry.ownWords.contains(word)                                             ? ByOwnWords
+            : entry.groupWords.contains(word)                                           ? ByGroup
+                                                                                        : NoMatch;
+        weakest = std::max(weakest, match);
+    }
+    return weakest;
 }
 
 void SystemListModel::refresh()
 {
+    std::vector<std::pair<Match, int>> found;
+    for (std::size_t i = 0; i < m_systems.size(); ++i)
+        if (const Match match = matchOf(m_systems[i]); match != NoMatch)
+            found.emplace_back(match, int(i));
+    std::sort(found.begin(), found.end());
     beginResetModel();
     m_shown.clear();
-    for (std::size_t i = 0; i < m_systems.size(); ++i) {
-        const Entry &entry = m_systems[i];
-        const bool isShown = m_words.isEmpty() ? entry.system.group == m_group
-                                               : std::all_of(m_words.begin(), m_words.end(),
-                                                   [&](const QString &word) { return entry.searched.contains(word); });
-        if (isShown)
-            m_shown.push_back(int(i));
-    }
+    for (const auto &[match, position] : found)
+        m_shown.push_back(position);
     endResetModel();
 }
 

@@ -5,8 +5,8 @@
 #include <QAbstractTableModel>
 #include <QStringList>
 
-/// The systems of one group, or those of all groups whose key name, description or group holds every searched word.
-/// One column of key names; DescriptionRole tells the rest.
+/// The systems of one group, or those of all groups that hold every searched word: first by EPSG code, then by key name
+/// and description, last with the help of their group's name. One column of key names; DescriptionRole tells the rest.
 class SystemListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -28,12 +28,16 @@ public:
     QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
 
 private:
-    void refresh();
-
     struct Entry {
         geodesy::SystemEntry system;
-        QString searched; // all that words are looked for in, in small letters
+        QString ownWords; // both in small letters
+        QString groupWords;
     };
+    enum Match { ByCode, ByOwnWords, ByGroup, NoMatch };
+
+    Match matchOf(const Entry &entry) const;
+    void refresh();
+
     std::vector<Entry> m_systems;
     std::vector<int> m_shown;
     QString m_group;

@@ -1,5 +1,6 @@
 #include "coordsys/systemselection.h"
 
+#include "coordsys/placecheck.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 
@@ -25,7 +26,26 @@ void SystemSelection::setKey(QString key)
 
 QString SystemSelection::descriptionLines() const
 {
-    return CGeoCoordSys(m_positions.dictionary(), m_key).GetDescriptionLines();
+    QStringList lines{CGeoCoordSys(m_positions.dictionary(), m_key).GetDescriptionLines()};
+    const geodesy::DatumShiftChoice choice{names().datumShift, m_host.GetProjectPlace()};
+    const auto system = m_positions.dictionary().open(m_key, choice);
+    if (system && system->definition().isOldDatum) {
+        lines << datumShiftLines(system->definition());
+        if (choice.name.isEmpty() && !choice.place)
+            lines << CLoadStr(text::DatumShiftByPlace);
+    }
+    return lines.join(u'\n');
+}
+
+bool SystemSelection::mayChange() const
+{
+    const ProjectSystem present = m_host.GetProjectSystem();
+    const bool isSameGeoid = present.geoidName.compare(m_geoidName, Qt::CaseInsensitive) == 0
+        || (isNoGeoid(present.geoidName) && isNoGeoid(m_geoidName));
+    const bool isSame = present.systemKey.compare(m_key, Qt::CaseInsensitive) == 0 && isSameGeoid;
+    return isSame || m_key.isEmpty() || present.systemKey.isEmpty() || !m_host.HasMeasuredPoints()
+        || m_host.AskYesNo(
+            CLoadStr(text::ProjectSystemTitle), CLoadStr(text::ChangeSystemQuestion).arg(m_key, m_geoidName));
 }
 
 void SystemSelection::takeList(const CGeocsCollection &list, bool hasNewSystem)
@@ -61,14 +81,22 @@ std::optional<Failure> SystemSelection::confirm()
 {
     if (m_key.isEmpty())
         return Failure{CLoadStr(text::ChooseSystemFromList)};
-    if (const auto failure = m_positions.SetCoordinateSystem(names(), m_host.GetProjectPlace()))
+    const ProjectSystem chosen = names();
+    const auto place = m_host.GetProjectPlace();
+    if (const auto failure = m_positions.SetCoordinateSystem(chosen, place))
         return failure;
-    const ProjectSystem chosen = m_positions.Converter()->names();
     m_host.SetProjectSystem(chosen);
     m_host.RecordProjectSystem(m_positions.FindGroupOfSystem(m_key, false).value_or(QString()), chosen);
     m_host.SetCoordSysList(m_keys);
     m_host.SaveSettings();
+    carryOutDeletions();
+    if (place && m_positions.Converter()->system().isInUsefulRange(*place))
+        settleDatumShift(m_positions, m_host, *place);
+    return std::nullopt;
+}
 
+void SystemSelection::carryOutDeletions()
+{
     QStringList kept;
     for (const QString &key : std::as_const(m_pendingDeletions))
         if (CGeoCoordSys(m_positions.dictionary(), key).DeleteFromDictionaries())
@@ -79,7 +107,6 @@ std::optional<Failure> SystemSelection::confirm()
     if (m_needsBackup || !m_pendingDeletions.isEmpty())
         if (const auto failure = BackupUserCoordSys(m_positions.dictionary()))
             m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), failure->text);
-    return std::nullopt;
 }
 
 void SystemSelection::setDefault()

@@ -51,6 +51,14 @@ std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
     return geodesy::LatLon{last.latitude, last.longitude};
 }
 
+bool ProjectCoordSys::HasMeasuredPoints() const { return m_project.points().GetCount() > 0 && GetProjectPlace(); }
+
+bool ProjectCoordSys::hasEllipsoidalHeights() const
+{
+    const JobState &job = m_project.job();
+    return isNoGeoid(job.geoid) && job.station.localization.heightShift == 0;
+}
+
 ProjectSystem ProjectCoordSys::GetDefaultSystem() const
 {
     const auto &defaults = m_project.programSettings().defaults;

@@ -2,6 +2,7 @@
 
 #include "coordsys/coordsyshost.h"
 #include "coordsys/gpsposition.h"
+#include "coordsys/placecheck.h"
 #include "coordsys/projectposition.h"
 #include "project/projectsession.h"
 
@@ -16,6 +17,8 @@ public:
 
     /// Opens the window in which the surveyor chooses, after telling the reason.
     std::function<void(const QString &reason)> choose = [](const QString &) {};
+    std::function<std::optional<std::size_t>(const std::vector<geodesy::DatumShift> &)> chooseShift
+        = [](const auto &) { return std::nullopt; };
 
     /// After a project was opened. False: no system is in force, and the surveyor was told why.
     bool apply(CGPSPosition::Report report) { return m_positions.ApplyProjectSystem(*this, report); }
@@ -24,12 +27,22 @@ public:
     std::shared_ptr<const ProjectConverter> converter() const { return m_positions.Converter(); }
     /// For converting many positions, on any thread.
     ProjectPositions positions() const;
+    /// Before a GNSS position is relied on.
+    PlaceCheck &placeCheck() { return m_placeCheck; }
+    /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
+    bool hasEllipsoidalHeights() const;
 
     // CoordSysHost
     ProjectSystem GetProjectSystem() const override;
     void SetProjectSystem(const ProjectSystem &names) override;
     void RecordProjectSystem(const QString &groupDescription, const ProjectSystem &names) override;
     std::optional<geodesy::LatLon> GetProjectPlace() const override;
+    bool HasMeasuredPoints() const override;
+    bool AskYesNo(const QString &title, const QString &text) override { return m_questions.askYesNo(title, text); }
+    std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) override
+    {
+        return chooseShift(shifts);
+    }
     void ShowNotice(const QString &title, const QString &message) override { m_questions.tell(title, message); }
     void RunSelection(const QString &reason) override { choose(reason); }
     ProjectSystem GetDefaultSystem() const override;
@@ -49,4 +62,5 @@ private:
     CGPSPosition &m_positions;
     ProjectQuestions &m_questions;
     std::function<void()> m_saveSettings;
+    PlaceCheck m_placeCheck{m_positions, *this};
 };

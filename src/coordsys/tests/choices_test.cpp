@@ -1,4 +1,5 @@
 #include "coordsys/geodeticcalculator.h"
+#include "coordsys/placecheck.h"
 #include "coordsys/systemeditor.h"
 #include "coordsys/systemlistmodel.h"
 #include "coordsys/systemselection.h"
@@ -135,6 +136,83 @@ TEST_F(Choices, SearchLooksAtNamesDescriptionsAndGroups)
         model.setSearch(row.words);
         EXPECT_EQ(model.rowOf(row.key) >= 0, *row.key != 0);
         EXPECT_LT(model.rowCount(), 100);
+    }
+}
+
+TEST_F(Choices, SearchPutsTheSystemThatWasMeantFirst)
+{
+    SystemListModel model(dictionary, false);
+    for (const auto &[words, key] : {std::pair("ETRS89 UTM 32N", "ETRS89.UTM-32N"), {"32611", "UTM84-11N"},
+             {"EPSG:2056", "CH1903P.LV95"}, {"epsg 27700", "OSGB36.BNG"}}) {
+        model.setSearch(words);
+        EXPECT_EQ(model.keyAt(0), key) << words;
+    }
+}
+
+TEST_F(Choices, ChangingTheSystemOfMeasuredPointsAsks)
+{
+    host.project = {"UTM83-11", "Ellipsoidal", {}};
+    host.saysYes = false;
+    SystemSelection selection(positions, host);
+    selection.setKey("S-JTSK.KROVAK");
+    EXPECT_TRUE(selection.mayChange());
+    host.hasMeasuredPoints = true;
+    EXPECT_FALSE(selection.mayChange());
+    selection.setKey("UTM83-11");
+    selection.setGeoidName("No geoid model");
+    EXPECT_TRUE(selection.mayChange());
+    selection.setGeoidName("egm96.gtx");
+    EXPECT_FALSE(selection.mayChange());
+}
+
+TEST_F(Choices, TheFirstPlaceSettlesTheDatumShiftOnce)
+{
+    const struct {
+        const char *key;
+        geodesy::LatLon place;
+        std::size_t offered;
+        const char *shift, *told;
+    } rows[] = {
+        {"UTM83-11", {49, -117}, 0, "", ""},
+        {"OSGB36.BNG", {52, -1}, 0, "Inverse of OSGB36 to WGS 84 (6)", "about 2 m"},
+        {"ED50.UTM-30N", {40.42, -3.70}, 0, "Inverse of ED50 to WGS 84 (28)", "about 1.5 m"}, // Madrid
+        {"ED50.UTM-29N", {38.88, -6.97}, 2, "Inverse of ED50 to WGS 84 (28)", "about 1.5 m"}, // Badajoz
+    };
+    host.chosenShift = 1;
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.key);
+        host.project = {row.key, "Ellipsoidal", {}};
+        ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
+        positions.Converter()->toGrid(row.place.latitude, row.place.longitude, 0); // the read-out comes first
+        PlaceCheck check(positions, host);
+        EXPECT_TRUE(check.confirm(row.place));
+        EXPECT_EQ(host.offered.size(), row.offered);
+        EXPECT_EQ(host.project.datumShift, row.shift);
+        EXPECT_EQ(positions.Converter()->system().definition().statedShift.name, row.shift);
+        EXPECT_TRUE(*row.told ? host.notice.contains(row.told) : host.notice.isEmpty()) << qPrintable(host.notice);
+
+        ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
+        EXPECT_FALSE(PlaceCheck(positions, host).isDue(row.place)) << "after reopening";
+    }
+    host.project.datumShift.clear();
+    host.chosenShift.reset();
+    EXPECT_FALSE(PlaceCheck(positions, host).confirm({38.88, -6.97}));
+    EXPECT_TRUE(host.project.datumShift.isEmpty());
+}
+
+TEST_F(Choices, APlaceOutsideTheSystemIsAskedAboutUntilItIsAccepted)
+{
+    const geodesy::LatLon berlin{52.5, 13.4};
+    PlaceCheck check(positions, host);
+    for (const char *key : {"UTM83-11", "OSGB36.BNG"}) {
+        host.project = {key, "Ellipsoidal", {}};
+        ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
+        host.saysYes = false;
+        EXPECT_FALSE(check.confirm(berlin));
+        EXPECT_TRUE(host.question.contains(key));
+        host.saysYes = true;
+        EXPECT_TRUE(check.confirm(berlin));
+        EXPECT_FALSE(check.isDue(berlin));
     }
 }
 

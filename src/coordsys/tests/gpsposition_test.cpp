@@ -102,6 +102,25 @@ TEST_F(Position, KeepsTheDatumShiftOfTheFirstPosition)
     EXPECT_EQ(position.Converter()->toGrid(48.7, 21.2, 0).east, converter->toGrid(48.7, 21.2, 0).east);
 }
 
+// The check point of the Swiss federal office, at Monte Generoso.
+TEST_F(Position, TheDatumShiftTakesTheHeightIntoAccount)
+{
+    const double latitude = 45.9292883389, longitude = 9.0212191814, height = 1685.027;
+    copyGeoid();
+    ASSERT_FALSE(position.SetCoordinateSystem({"CH1903P.LV95", "egm96.gtx", {}}));
+    const GridPosition grid = position.Converter()->toGrid(latitude, longitude, height);
+    EXPECT_NEAR(grid.north, 1087648.190, 0.001);
+    EXPECT_NEAR(grid.east, 2722759.060, 0.001);
+    const GeodeticPosition back = position.Converter()->toGeodetic(grid.north, grid.east, grid.elevation);
+    EXPECT_NEAR(back.latitude, latitude, 1e-10);
+    EXPECT_NEAR(back.longitude, longitude, 1e-10);
+
+    double n1 = latitude, e1 = longitude, z1 = height, n2 = 0, e2 = 0, z2 = 0;
+    position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "CH1903P.LV95", &n2, &e2, &z2, 1);
+    EXPECT_NEAR(n2, 1087648.190, 0.001);
+    EXPECT_NEAR(e2, 2722759.060, 0.001);
+}
+
 TEST_F(Position, WorksInManyThreadsWhileTheSystemChanges)
 {
     copyGeoid();
@@ -143,7 +162,7 @@ TEST_F(Position, ConvertsBetweenSystems)
 
     // An old datum, with the shift for Bohemia.
     position.CloseGeoidFiles();
-    n1 = 50, e1 = 14.5;
+    n1 = 50, e1 = 14.5, z1 = 0;
     ASSERT_EQ(
         position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "S-JTSK.KROVAK", &n2, &e2, &z2, 1), PositionConverted);
     EXPECT_NEAR(e2, 738542.865, 0.001);

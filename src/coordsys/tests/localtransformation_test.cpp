@@ -29,9 +29,9 @@ struct Points : ControlPoints {
 struct LocalTransformation : testing::Test {
     Points points;
     TscStat station;
-    CLTParam transformation{points};
+    std::vector<structPntPairs> pairs;
+    CLTParam transformation{points, station.localization, pairs};
 
-    void SetUp() override { transformation.LoadParameters(station); }
     void pair(const QString &name, PntXYZ grid, PntXYZ local, int usage = PairBoth)
     {
         points.add(name, local.x, local.y, local.z);
@@ -61,7 +61,7 @@ TEST_F(LocalTransformation, FindsEveryRotationAndScale)
         for (const double scale : {0.9, 1.0, 1.1}) {
             SCOPED_TRACE(testing::Message() << degrees << " degrees, scale " << scale);
             points.points.clear();
-            transformation.ResetTransformation(station);
+            transformation.ResetTransformation();
             for (int i = 0; i < 4; ++i)
                 pair(QString::number(i), grid[i], localOf(grid[i], degrees, scale));
             ASSERT_FALSE(transformation.SolveFromPairs({}));
@@ -94,7 +94,7 @@ TEST_F(LocalTransformation, IsTheLeastSquaresSolutionOfNoisyPairs)
         for (const bool fixesScale : {false, true}) {
             SCOPED_TRACE(testing::Message() << degrees << (fixesScale ? " fixed" : " free"));
             points.points.clear();
-            transformation.ResetTransformation(station);
+            transformation.ResetTransformation();
             for (int i = 0; i < 4; ++i) {
                 PntXYZ local = localOf(grid[i], degrees, 1.0001);
                 local.x += noise[i];
@@ -190,7 +190,7 @@ TEST_F(LocalTransformation, PairsFollowTheirPoints)
     points.points[0].y = 14;
     transformation.ComputeResiduals();
     EXPECT_DOUBLE_EQ(transformation.pairs()[0].planResidual, 5);
-    EXPECT_FALSE(transformation.pairs()[1].isValid);
+    EXPECT_FALSE(isValid(pairs[1]));
 
     points.add("B", 20, 14, 0);
     Pnt here(15, 14);

@@ -55,7 +55,7 @@ CGeocsListDlg::CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     setContent(content);
     setFirstField(m_list);
 
-    connect(m_list, &GridView::rowSelected, this, &CGeocsListDlg::updateButtons);
+    connect(m_list, &GridView::rowSelected, this, &CGeocsListDlg::takeRow);
     RefreshList(m_collection.Find(selectedKey));
 }
 
@@ -72,12 +72,13 @@ void CGeocsListDlg::RefreshList(int selected)
     }
     m_rows.setRows(rows);
     m_list->selectRow(std::min(selected, m_collection.GetCount() - 1));
-    updateButtons();
+    takeRow();
 }
 
-void CGeocsListDlg::updateButtons()
+void CGeocsListDlg::takeRow()
 {
     const QString key = selectedKey();
+    m_chosenKey = key;
     const bool isOwn = !key.isEmpty() && CGeoCoordSys(m_dictionary, key).IsUserDefined();
     const auto buttons = m_actions->findChildren<CBtn *>(Qt::FindDirectChildrenOnly);
     buttons[EditOwn]->setEnabled(isOwn);
@@ -120,6 +121,7 @@ void CGeocsListDlg::removeSystem(bool deletesSystem)
     if (!m_collection.RemoveAt(row, deletesSystem))
         CPrompt(title()).ShowMessage(CLoadStr(text::SelectSystemFirst));
     RefreshList(row);
+    m_chosenKey.clear(); // nobody chose the row that moved up
 }
 
 void CGeocsListDlg::copyPredefined()

@@ -18,10 +18,12 @@ public:
     const CGeocsCollection &collection() const { return m_collection; }
     /// A new system of the surveyor's own was stored.
     bool WasListExtended() const { return m_wasExtended; }
+    /// The system that was added or tapped last; empty after one was removed.
+    const QString &chosenKey() const { return m_chosenKey; }
 
 private:
     void RefreshList(int selected);
-    void updateButtons();
+    void takeRow();
     void addPredefined();
     void newSystem();
     void editSystem();
@@ -35,5 +37,6 @@ private:
     RowModel m_rows;
     GridView *m_list;
     ActionGrid *m_actions;
+    QString m_chosenKey;
     bool m_wasExtended = false;
 };

@@ -1,6 +1,7 @@
 #include "coordsys/ui/geopredefdlg.h"
 
 #include "coordsys/geocoordsys.h"
+#include "coordsys/placecheck.h"
 #include "coordsys/ui/systemrows.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
@@ -95,9 +96,9 @@ void CGeoPredefDlg::search(const QString &words)
 {
     m_model.setSearch(words);
     if (words.trimmed().isEmpty())
-        takeGroup(); // that of the system found last
-    else
-        showSelection();
+        return takeGroup(); // that of the system found last
+    m_key.clear(); // the best match, not the one that the first letters found
+    showSelection();
 }
 
 void CGeoPredefDlg::takeGroup()
@@ -124,7 +125,10 @@ void CGeoPredefDlg::takeRow(int row)
                 m_group->setCurrentIndex(int(i));
     QString system, datum, ellipsoid;
     CGeoCoordSys(m_dictionary, m_key).GetDescriptions(system, datum, ellipsoid);
-    m_description->setText(datum.isEmpty() ? QString() : datum + QStringLiteral(", ") + ellipsoid);
+    QStringList facts{datum, ellipsoid};
+    if (const auto opened = m_dictionary.open(m_key); opened && !opened->definition().statedShift.name.isEmpty())
+        facts << CLoadStr(text::DatumShiftTitle) + u' ' + accuracyText(opened->definition().statedShift);
+    m_description->setText(datum.isEmpty() ? QString() : facts.join(QStringLiteral(", ")));
     okButton()->setEnabled(!m_key.isEmpty());
 }
 

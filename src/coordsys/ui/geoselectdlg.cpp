@@ -28,14 +28,15 @@ CGeoSelectDlg::CGeoSelectDlg(
 
     m_system = form()->addCombo(CLoadStr(text::SystemLabel));
     m_geoid = form()->addCombo(CLoadStr(text::GeoidLabel));
-    m_description = form()->addNote({});
+    m_heightsNote = form()->addNote(CLoadStr(text::HeightsAreEllipsoidal));
     const auto buttons
         = form()->addButtons({{CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
     m_details = buttons[0];
+    m_description = form()->addNote({});
     setFirstField(m_system);
 
-    connect(m_system, &QComboBox::activated, this, &CGeoSelectDlg::takeSystem);
-    connect(m_geoid, &QComboBox::activated, this, [this] { m_selection.setGeoidName(m_geoid->currentText()); });
+    connect(m_system, &QComboBox::activated, this, [this] { takeSystem(m_system->currentText()); });
+    connect(m_geoid, &QComboBox::activated, this, &CGeoSelectDlg::takeGeoid);
     connect(m_details, &QPushButton::clicked, this, &CGeoSelectDlg::showDetails);
     connect(buttons[1], &QPushButton::clicked, this, &CGeoSelectDlg::editList);
     refresh();
@@ -61,16 +62,16 @@ void CGeoSelectDlg::refresh()
     for (const auto &geoid : geoids.choices)
         m_geoid->AddItem(geoid.text, geoid.data);
     m_geoid->setCurrentIndex(std::max(geoids.selected, 0));
-    m_selection.setGeoidName(m_geoid->currentText());
+    takeGeoid();
 
     m_description->setText(
         m_selection.key().isEmpty() ? CLoadStr(text::ChooseSystemFromList) : m_selection.descriptionLines());
     m_details->setEnabled(!m_selection.key().isEmpty());
 }
 
-void CGeoSelectDlg::takeSystem(int entry)
+void CGeoSelectDlg::takeSystem(const QString &key)
 {
-    m_selection.setKey(m_system->itemText(entry));
+    m_selection.setKey(key);
     refresh();
     const auto rotation = m_selection.wantedMapRotation();
     if (rotation
@@ -81,6 +82,12 @@ void CGeoSelectDlg::takeSystem(int entry)
     }
 }
 
+void CGeoSelectDlg::takeGeoid()
+{
+    m_selection.setGeoidName(m_geoid->currentText());
+    form()->setShown(m_heightsNote, isNoGeoid(m_selection.geoidName()));
+}
+
 void CGeoSelectDlg::showDetails()
 {
     CGeocsDetailsDlg(m_positions.dictionary(), m_utility, SystemEditor::View, m_selection.key()).DoModal();
@@ -89,13 +96,19 @@ void CGeoSelectDlg::showDetails()
 void CGeoSelectDlg::editList()
 {
     CGeocsListDlg list(m_positions.dictionary(), m_utility, m_selection.keys(), m_selection.key());
-    if (list.DoModal() == Ok)
-        m_selection.takeList(list.collection(), list.WasListExtended());
-    refresh();
+    if (list.DoModal() != Ok)
+        return refresh();
+    m_selection.takeList(list.collection(), list.WasListExtended());
+    if (list.chosenKey().isEmpty() || list.chosenKey() == m_selection.key())
+        refresh();
+    else
+        takeSystem(list.chosenKey());
 }
 
 void CGeoSelectDlg::OnOK()
 {
+    if (!m_selection.mayChange())
+        return;
     if (const auto failure = m_selection.confirm()) {
         CPrompt(CLoadStr(text::NoSystemChosenTitle)).ShowMessage(failure->text);
         return;
@@ -107,6 +120,8 @@ void CGeoSelectDlg::OnCommand(int command)
 {
     if (command != Extra)
         return CXGDialog::OnCommand(command);
+    if (m_selection.key().isEmpty())
+        return CPrompt(CLoadStr(text::NoSystemChosenTitle)).ShowMessage(CLoadStr(text::ChooseSystemFromList));
     m_selection.setDefault();
     CPrompt(CLoadStr(text::DefaultSetTitle)).ShowNotice(CLoadStr(text::DefaultSet));
 }

@@ -24,7 +24,8 @@ protected:
 
 private:
     void refresh();
-    void takeSystem(int entry);
+    void takeSystem(const QString &key);
+    void takeGeoid();
     void showDetails();
     void editList();
 
@@ -35,5 +36,6 @@ private:
     CComboEx *m_system;
     QLabel *m_description;
     CComboEx *m_geoid;
+    QLabel *m_heightsNote;
     CBtn *m_details;
 };

@@ -1,5 +1,6 @@
 #include "job/raw/rawreplay.h"
 
+#include "coordsys/localtransformation.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedunits.h"
 #include "job/reduction.h"
@@ -434,25 +435,18 @@ bool RawReplay::readHeightAdjustment(Fields fields)
     return true;
 }
 
-TscStat::LocalizationPoint &RawReplay::pairOf(const QString &name)
-{
-    auto &pairs = m_state.localizationPoints;
-    const auto found
-        = std::find_if(pairs.begin(), pairs.end(), [&](const auto &pair) { return pair.point.name == name; });
-    if (found != pairs.end())
-        return *found;
-    pairs.push_back({.point = m_points->pointRecord(name).value_or(Pnt())});
-    pairs.back().point.name = name;
-    return pairs.back();
-}
-
 bool RawReplay::readControlPoint(Fields fields)
 {
     QString name;
     int usage = 0;
     if (!fields.text(1, "PN", name) || !fields.number(2, "DM", usage))
         return false;
-    auto &pair = pairOf(m_project.nameInRecords(name.trimmed()));
+    name = m_project.nameInRecords(name.trimmed());
+    if (usage == PairDeleted) {
+        std::erase_if(m_state.localizationPoints, [&](const structPntPairs &pair) { return pair.point.name == name; });
+        return true;
+    }
+    auto &pair = pairOf(m_state.localizationPoints, name);
     pair.usage = usage;
     fields.number(3, "RH", pair.planResidual);
     fields.number(4, "RV", pair.heightResidual);
@@ -466,7 +460,7 @@ bool RawReplay::readReferencePoint(Fields fields)
     if (!fields.text(1, "PN", name) || !fields.number(2, "N ", north) || !fields.number(3, "E ", east)
         || !fields.number(4, "EL", elevation))
         return false;
-    auto &pair = pairOf(m_project.nameInRecords(name.trimmed()));
+    auto &pair = pairOf(m_state.localizationPoints, m_project.nameInRecords(name.trimmed()));
     pair.sourceNorth = north;
     pair.sourceEast = east;
     pair.sourceElevation = elevation;

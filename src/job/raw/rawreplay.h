@@ -121,7 +121,6 @@ private:
     void continueTraverse(const Observed &observed);
     void restartTraverse();
     double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
-    TscStat::LocalizationPoint &pairOf(const QString &name);
 
     const PointSource &m_project;
     ReplayMode m_mode;

@@ -297,8 +297,8 @@ void RawWriter::WriteControlPoint(const TscStat::LocalizationPoint &pair)
 void RawWriter::WriteReferencePoint(const TscStat::LocalizationPoint &pair)
 {
     WriteRecord(QStringLiteral("RP,PN%1,N %2,E %3,EL%4,--")
-                    .arg(inRecord(pair.point.name), number(pair.sourceNorth, 4), number(pair.sourceEast, 4),
-                        number(pair.sourceElevation, 4)));
+                    .arg(inRecord(pair.point.name), exact(pair.sourceNorth, 4), exact(pair.sourceEast, 4),
+                        exact(pair.sourceElevation, 4)));
 }
 
 void RawWriter::WriteInstrumentNote()

@@ -13,11 +13,11 @@ constexpr double radians = std::numbers::pi / 180;
 
 bool isPosition(LatLon position) { return std::abs(position.latitude) <= 90 && std::isfinite(position.longitude); }
 
-std::optional<GridPoint> run(PJ *operation, PJ_DIRECTION direction, double first, double second)
+std::optional<GridPoint> run(PJ *operation, PJ_DIRECTION direction, double first, double second, double height = 0)
 {
     if (!operation)
         return std::nullopt;
-    const PJ_COORD result = proj_trans(operation, direction, proj_coord(first, second, 0, HUGE_VAL));
+    const PJ_COORD result = proj_trans(operation, direction, proj_coord(first, second, height, HUGE_VAL));
     if (std::isfinite(result.xy.x) && std::isfinite(result.xy.y))
         return GridPoint{result.xy.x, result.xy.y};
     proj_errno_reset(operation);
@@ -109,15 +109,15 @@ std::optional<LatLon> CoordinateSystem::unproject(GridPoint point) const
     return own ? std::optional(LatLon{own->y, own->x}) : std::nullopt;
 }
 
-std::optional<LatLon> CoordinateSystem::shifted(LatLon position, bool isFromWgs84) const
+std::optional<LatLon> CoordinateSystem::shifted(LatLon position, double height, bool isFromWgs84) const
 {
     if (m_definition.datumShift.empty() || !isPosition(position))
         return position;
     PJ *shift = preparedSystem(m_id, m_definition.datumShift, m_definition.projection).datumShift.get();
     const PJ_DIRECTION direction = isFromWgs84 ? PJ_FWD : PJ_INV;
     const PJ_DIRECTION opposite = isFromWgs84 ? PJ_INV : PJ_FWD;
-    const auto through = [shift](PJ_DIRECTION way) {
-        return [shift, way](GridPoint place) { return run(shift, way, place.x, place.y); };
+    const auto through = [shift, up = std::isfinite(height) ? height : 0](PJ_DIRECTION way) {
+        return [shift, way, up](GridPoint place) { return run(shift, way, place.x, place.y, up); };
     };
     const GridPoint start{position.longitude, position.latitude};
     const auto found = isFromWgs84 == m_definition.isShiftDefinedBackwards
@@ -126,33 +126,33 @@ std::optional<LatLon> CoordinateSystem::shifted(LatLon position, bool isFromWgs8
     return found ? std::optional(LatLon{found->y, found->x}) : std::nullopt;
 }
 
-std::optional<GridPoint> CoordinateSystem::fromWgs84(LatLon position) const
+std::optional<GridPoint> CoordinateSystem::fromWgs84(LatLon position, double height) const
 {
-    const auto own = shifted(position, true);
+    const auto own = shifted(position, height, true);
     return own ? project(*own) : std::nullopt;
 }
 
-std::optional<GridPoint> CoordinateSystem::fromAnywhere(LatLon position) const
+std::optional<GridPoint> CoordinateSystem::fromAnywhere(LatLon position, double height) const
 {
-    const auto point = fromWgs84(position);
+    const auto point = fromWgs84(position, height);
     if (!point || (m_definition.usefulRange && isInUsefulRange(position)))
         return point;
-    const auto back = toWgs84(*point);
+    const auto back = toWgs84(*point, height);
     constexpr double samePlace = 1e-7;
     const bool isTrue = back && std::abs(back->latitude - position.latitude) < samePlace
         && std::abs(std::remainder(back->longitude - position.longitude, 360)) < samePlace;
     return isTrue ? point : std::nullopt;
 }
 
-std::optional<LatLon> CoordinateSystem::toWgs84(GridPoint point) const
+std::optional<LatLon> CoordinateSystem::toWgs84(GridPoint point, double height) const
 {
     const auto own = unproject(point);
-    return own ? shifted(*own, false) : std::nullopt;
+    return own ? shifted(*own, height, false) : std::nullopt;
 }
 
 std::optional<GridFactors> CoordinateSystem::factorsAt(LatLon position) const
 {
-    const auto ownPosition = shifted(position, true);
+    const auto ownPosition = shifted(position, 0, true);
     if (isGeographic() || !ownPosition)
         return std::nullopt;
     const LatLon own = *ownPosition;

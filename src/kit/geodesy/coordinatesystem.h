@@ -40,6 +40,13 @@ struct Ellipsoid {
     double semiMinorAxis = 6356752.314245179;
 };
 
+/// What the EPSG register says of a way between WGS 84 and an old datum.
+struct DatumShift {
+    QString name;
+    QString area;
+    double accuracyMetres = std::numeric_limits<double>::quiet_NaN(); // NaN: not stated
+};
+
 /// How PROJ computes a system. Both operations take and give longitude and latitude in degrees.
 struct SystemDefinition {
     std::string datumShift; // from WGS 84 to the system's own latitude and longitude; empty when they are the same
@@ -49,7 +56,8 @@ struct SystemDefinition {
     bool isSouthOriented = false;
     Ellipsoid ellipsoid;
     std::optional<Area> usefulRange; // none in a user-defined system
-    QString datumShiftName; // empty when there is no shift
+    bool isOldDatum = false; // a predefined system that needs a shift, whether or not one is known
+    DatumShift statedShift; // its name is empty without a shift, and in a user-defined system
 };
 
 /// One opened system. It never changes, and any thread may use it.
@@ -62,11 +70,12 @@ public:
     bool isSouthOriented() const { return m_definition.isSouthOriented; }
     bool isInUsefulRange(LatLon position) const;
 
-    /// Nothing comes back where the system has no answer.
-    std::optional<GridPoint> fromWgs84(LatLon position) const;
+    /// Nothing comes back where the system has no answer. The height is in metres above the WGS 84 ellipsoid, in both
+    /// directions; NaN counts as 0. The normals of two datums differ, so 1000 m of height move a point by centimetres.
+    std::optional<GridPoint> fromWgs84(LatLon position, double height = 0) const;
     /// The same, but far outside a system's useful range some formulas give numbers for another place: none then.
-    std::optional<GridPoint> fromAnywhere(LatLon position) const;
-    std::optional<LatLon> toWgs84(GridPoint point) const;
+    std::optional<GridPoint> fromAnywhere(LatLon position, double height = 0) const;
+    std::optional<LatLon> toWgs84(GridPoint point, double height = 0) const;
 
     /// The same between the system's own latitude and longitude and its grid, without the change of datum.
     std::optional<GridPoint> project(LatLon own) const;
@@ -76,7 +85,7 @@ public:
     std::optional<GridFactors> factorsAt(LatLon position) const;
 
 private:
-    std::optional<LatLon> shifted(LatLon position, bool isFromWgs84) const;
+    std::optional<LatLon> shifted(LatLon position, double height, bool isFromWgs84) const;
 
     SystemDefinition m_definition;
     unsigned long long m_id; // tells a thread's prepared operations apart

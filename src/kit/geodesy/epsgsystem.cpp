@@ -2,6 +2,9 @@
 
 #include "kit/geodesy/threadproj.h"
 
+#include <QRegularExpression>
+#include <QSet>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -90,6 +93,24 @@ Area around(LatLon place)
         std::remainder(place.longitude + reach, 360), std::min(place.latitude + reach, 90.0)};
 }
 
+DatumShift statedShiftOf(PJ *operation)
+{
+    const char *area = nullptr;
+    proj_get_area_of_use(threadContext(), operation, nullptr, nullptr, nullptr, nullptr, &area);
+    DatumShift shift{QString::fromUtf8(proj_get_name(operation)), QString::fromUtf8(area)};
+    if (const double accuracy = proj_coordoperation_get_accuracy(threadContext(), operation); accuracy >= 0)
+        shift.accuracyMetres = accuracy;
+    return shift;
+}
+
+/// The register words an area as "Portugal; Spain - mainland." or "Denmark including Bornholm."
+QSet<QString> countriesOf(const DatumShift &shift)
+{
+    static const QRegularExpression details(QStringLiteral("( - |[.,]| onshore| offshore| including).*"));
+    const QStringList names = QString(shift.area).remove(details).split(QStringLiteral("; "));
+    return {names.begin(), names.end()};
+}
+
 /// The first operation in the area, or the one of that name.
 bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<Area> area, const QString &name)
 {
@@ -97,11 +118,11 @@ bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<
     const int count = operations ? proj_list_get_count(operations.get()) : 0;
     for (int i = 0; i < count; ++i) {
         const Projection operation(proj_list_get(threadContext(), operations.get(), i));
-        const QString found = QString::fromUtf8(proj_get_name(operation.get()));
-        if (!name.isEmpty() && found != name)
+        const DatumShift found = statedShiftOf(operation.get());
+        if (!name.isEmpty() && found.name != name)
             continue;
         definition.datumShift = operationText(operation.get());
-        definition.datumShiftName = found;
+        definition.statedShift = found;
         return true;
     }
     return false;
@@ -110,6 +131,8 @@ bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<
 /// False when a shift was named that PROJ does not know between these datums.
 bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumShiftChoice &choice)
 {
+    if (choice.name == noDatumShift)
+        return true;
     if (!choice.name.isEmpty())
         return takeDatumShift(definition, geographic, std::nullopt, choice.name);
     if (choice.place && takeDatumShift(definition, geographic, around(*choice.place), {}))
@@ -170,10 +193,30 @@ std::optional<SystemDefinition> epsgDefinition(int code, const DatumShiftChoice 
             return std::nullopt;
         readAxes(definition, system.get());
     }
-    if (needsDatumShift(geographicCode, definition.ellipsoid)
-        && !chooseDatumShift(definition, geographic.get(), choice))
+    definition.isOldDatum = needsDatumShift(geographicCode, definition.ellipsoid);
+    if (definition.isOldDatum && !chooseDatumShift(definition, geographic.get(), choice))
         return std::nullopt;
     return definition;
+}
+
+std::vector<DatumShift> datumShiftsAt(int code, LatLon place)
+{
+    const Projection system = fromRegister(code);
+    const Projection geographic(system ? proj_crs_get_geodetic_crs(threadContext(), system.get()) : nullptr);
+    const auto operations = geographic ? operationsFromWgs84(geographic.get(), around(place)) : nullptr;
+    const int count = operations ? proj_list_get_count(operations.get()) : 0;
+    std::vector<DatumShift> shifts;
+    QSet<QString> served;
+    for (int i = 0; i < count; ++i) {
+        const Projection operation(proj_list_get(threadContext(), operations.get(), i));
+        const DatumShift shift = statedShiftOf(operation.get());
+        const QSet<QString> countries = countriesOf(shift);
+        if (served.intersects(countries))
+            continue;
+        served.unite(countries);
+        shifts.push_back(shift);
+    }
+    return shifts;
 }
 
 EpsgNames epsgNames(int code)

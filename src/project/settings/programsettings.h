@@ -117,7 +117,7 @@ struct ProgramSettings {
         double occupiedElevation = 100;
         QString backsightName;
         QString backsightDescription;
-        QString horizontalDatum = QStringLiteral("UTM83-11");
+        QString horizontalDatum; // none until the surveyor sets one: a wrong system goes unseen
         QString verticalDatum = QStringLiteral("Ellipsoidal");
         QString geoCalcHorizontal1;
         QString geoCalcHorizontal2;

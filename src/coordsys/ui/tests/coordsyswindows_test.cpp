@@ -1,4 +1,5 @@
 #include "coordsys/tests/fakehost.h"
+#include "coordsys/ui/datumshiftdlg.h"
 #include "coordsys/ui/geocalcdlg.h"
 #include "coordsys/ui/geocsdetailsdlg.h"
 #include "coordsys/ui/geocslistdlg.h"
@@ -47,6 +48,9 @@ struct CoordSysWindows : testing::Test {
 TEST_F(CoordSysWindows, AreReadableAtEverySize)
 {
     expectReadable("coordsys-select", [&] { CGeoSelectDlg(positions, host, utility).DoModal(); });
+    host.project = {"S-JTSK.KROVAK", "Ellipsoidal", {}};
+    expectReadable("coordsys-select-shift", [&] { CGeoSelectDlg(positions, host, utility).DoModal(); });
+    expectReadable("coordsys-shift", [] { DatumShiftDlg(geodesy::datumShiftsAt(23029, {38.88, -6.97})).choose(); });
     expectReadable("coordsys-list", [&] { CGeocsListDlg(dictionary, utility, host.list, "UTM83-12").DoModal(); });
     expectReadable("coordsys-predefined", [&] { CGeoPredefDlg(dictionary, "UTM83-11").DoModal(); });
     expectReadable("coordsys-search", [&] {

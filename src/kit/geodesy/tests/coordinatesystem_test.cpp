@@ -62,7 +62,7 @@ TEST(CoordinateSystem, ShiftsOldDatumsOnly)
     EXPECT_TRUE(modern->definition().datumShift.empty());
 
     const auto old = dictionary.open("S-JTSK.KROVAK");
-    EXPECT_FALSE(old->definition().datumShiftName.isEmpty());
+    EXPECT_FALSE(old->definition().statedShift.name.isEmpty());
     const auto shifted = old->fromWgs84(position);
     const auto own = old->project(position);
     const double distance = std::hypot(shifted->x - own->x, shifted->y - own->y);
@@ -73,7 +73,7 @@ TEST(CoordinateSystem, ShiftsOldDatumsOnly)
     EXPECT_NEAR(back->longitude, position.longitude, 1e-10);
 
     // What a project stored opens the same shift again, and an unknown one opens nothing.
-    const auto again = dictionary.open("S-JTSK.KROVAK", {old->definition().datumShiftName, {}});
+    const auto again = dictionary.open("S-JTSK.KROVAK", {old->definition().statedShift.name, {}});
     ASSERT_TRUE(again);
     EXPECT_EQ(again->definition().datumShift, old->definition().datumShift);
     EXPECT_FALSE(dictionary.open("S-JTSK.KROVAK", {"Inverse of somewhere to WGS 84 (9)", {}}));
