@@ -157,9 +157,9 @@ void G2::onConnected()
         m_host.SaveSettings();
     }
     G2ConnectionOffers offers;
-    const int mode = Config.Profile.GNSSMode;
+    const InstrumentKind mode = Config.Profile.GNSSMode;
     offers.rawLogging = Settings.GPSPromptRawLogging && Config.Model.RawFormats;
-    if (mode == ROVER) {
+    if (mode == InstrumentKind::GnssRover) {
         const int solution = m_receiver->GetDataSnapshot().Position.SolutionType;
         const bool hasCorrections
             = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED) && Settings.GPSSkipModemSetting;
@@ -172,7 +172,7 @@ void G2::onConnected()
         offers.correctionLink
             = model != plainNmea && model != lBandModel && !hasCorrections && DriverState().SupportsLinkSettings;
     }
-    offers.baseSetup = mode == REFERENCE && Settings.ShowGPSRefSetup;
+    offers.baseSetup = mode == InstrumentKind::GnssReference && Settings.ShowGPSRefSetup;
     emit refreshed();
     emit connected(true, offers);
 }
@@ -255,7 +255,7 @@ bool G2::checkReferenceStation(const G2Data &data)
 {
     const quint32 model = Config.Model.ModelCode;
     const QString &text = data.Correction.ReferenceId;
-    if (Config.Profile.GNSSMode != ROVER || Config.Profile.CorrectionMode == noCorrectionLink || text.isEmpty()
+    if (Config.Profile.GNSSMode != InstrumentKind::GnssRover || Config.Profile.CorrectionMode == noCorrectionLink || text.isEmpty()
         || model == starFireModel || model == starFireModel2)
         return true;
     const std::pair stations(Config.Profile.Reference.ReferenceID, stationNumber(text));
@@ -300,7 +300,7 @@ QString G2::GetSolutionStatusText() const
     if (!m_isConnected)
         return {};
     const int solution = GetSolutionStatus();
-    if (solution >= SOLUTION_AUTONOMOUS && Config.Profile.GNSSMode == REFERENCE)
+    if (solution >= SOLUTION_AUTONOMOUS && Config.Profile.GNSSMode == InstrumentKind::GnssReference)
         return CLoadStr(text::BaseSolution);
     return GetSolutionText(solution, Config.Model);
 }
@@ -365,7 +365,7 @@ void G2::panToPosition()
 
 G2::Opens G2::ShowMeasureDialog(int mode, bool hasPendingPick)
 {
-    if (m_receiver && Config.Profile.GNSSMode == ROVER) {
+    if (m_receiver && Config.Profile.GNSSMode == InstrumentKind::GnssRover) {
         if (m_linkQueryCounter == 0)
             Request([](G2Base &driver) { return driver.QueryLinkStatus(); });
         m_linkQueryCounter = (m_linkQueryCounter + 1) % measuresBetweenLinkQueries;
@@ -376,7 +376,7 @@ G2::Opens G2::ShowMeasureDialog(int mode, bool hasPendingPick)
         SetRecording(false);
         return Opens::Nothing;
     }
-    const bool isRover = Config.Profile.GNSSMode != REFERENCE;
+    const bool isRover = Config.Profile.GNSSMode != InstrumentKind::GnssReference;
     if (isRover && Config.NeedsAntennaDimensions())
         return Opens::AntennaPage;
     switch (mode) {
@@ -424,7 +424,7 @@ OccupationTerms G2::Terms() const
     OccupationTerms terms;
     terms.largestCorrectionAge = Settings.GPSRealTimeMaxAge;
     terms.referenceId = profile.Reference.ReferenceID;
-    terms.isReference = profile.GNSSMode == REFERENCE;
+    terms.isReference = profile.GNSSMode == InstrumentKind::GnssReference;
     if (Config.Model.LinkModes & 32)
         terms.serviceStations.assign(profile.OmniStar.Omnistar.begin(), profile.OmniStar.Omnistar.end());
     terms.logFile = DriverState().CurrentLogFile;

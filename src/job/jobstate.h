@@ -19,7 +19,6 @@ struct InstrumentState {
         double prismConstant = 0; // millimetres
     };
     bool isConnected = false;
-    double height = 0; // of the instrument above its point, metres
     bool curvature = false; // earth curvature and refraction are taken into account
     double prismOffset = undefined; // of the current sight, millimetres
     bool prismOffsetApplied = true; // by the program

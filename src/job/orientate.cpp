@@ -3,12 +3,6 @@
 #include "foundation/geometry/cogocalc.h"
 #include "units/surveyutility.h"
 
-namespace {
-
-bool standsOnPoints(int instrumentType) { return instrumentType == 2 || instrumentType == 3; }
-
-} // namespace
-
 void COrientate::Clear()
 {
     m_occupied.clear();
@@ -40,14 +34,14 @@ void COrientate::ComputeBacksightAzimuth(const CSurveyUtility &units)
         backsightAzimuth = units.ApplyDirectionType(azm(*occupied, *backsight));
 }
 
-bool COrientate::IsOccupiedPoint(const QString &name, int instrumentType) const
+bool COrientate::IsOccupiedPoint(const QString &name, InstrumentKind instrument) const
 {
-    return standsOnPoints(instrumentType) && GetOccupiedPoint() && m_occupied.compare(name, Qt::CaseInsensitive) == 0;
+    return isTotalStationKind(instrument) && GetOccupiedPoint() && m_occupied.compare(name, Qt::CaseInsensitive) == 0;
 }
 
-bool COrientate::IsBacksightPoint(const QString &name, int instrumentType) const
+bool COrientate::IsBacksightPoint(const QString &name, InstrumentKind instrument) const
 {
-    return standsOnPoints(instrumentType) && GetBacksightPoint() && m_backsight.compare(name, Qt::CaseInsensitive) == 0;
+    return isTotalStationKind(instrument) && GetBacksightPoint() && m_backsight.compare(name, Qt::CaseInsensitive) == 0;
 }
 
 void COrientate::pointRenamed(const QString &oldName, const QString &newName)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "foundation/instrumentkind.h"
 
 #include <QString>
 
@@ -36,9 +37,9 @@ public:
     void SetBacksightPoint(const QString &name) { m_backsight = known(name); }
     std::optional<Pnt> GetOccupiedPoint() const { return find(m_occupied); }
     std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
-    /// Names are compared without regard to case. Only total stations (instrument types 2 and 3) stand on a point.
-    bool IsOccupiedPoint(const QString &name, int instrumentType) const;
-    bool IsBacksightPoint(const QString &name, int instrumentType) const;
+    /// Names are compared without regard to case. Only total stations stand on a point.
+    bool IsOccupiedPoint(const QString &name, InstrumentKind instrument) const;
+    bool IsBacksightPoint(const QString &name, InstrumentKind instrument) const;
 
     /// A renamed point stays the station it was.
     void pointRenamed(const QString &oldName, const QString &newName);

@@ -4,13 +4,10 @@
 #include "foundation/geometry/cogorecords.h"
 #include "kit/scene/camera.h"
 #include "kit/scene/scene.h"
+#include "foundation/instrumentkind.h"
 
 #include <QPainter>
 #include <QStringList>
-
-/// The kinds of instrument that the map tells apart.
-enum InstrumentKind { TotalStation = 2, SimulatedTotalStation = 3, NoInstrument = 64, DistanceMeter = 256 };
-inline bool isGnssKind(int kind) { return kind == 4 || kind == 16 || kind == 32; }
 
 /// A text beside a point, in pixels of the window.
 struct MapLabel {
@@ -26,7 +23,7 @@ public:
 
     /// The azimuth at the top of the map when no tool has turned it.
     virtual double GetMapRotation() const { return 0; }
-    virtual int GetInstrumentKind() const { return NoInstrument; }
+    virtual InstrumentKind GetInstrumentKind() const { return InstrumentKind::None; }
     /// False for a total station without motors: it reports each move at once.
     virtual bool CanTurn() const { return true; }
     virtual std::optional<PntXYZ> GetOccupiedPoint() const { return std::nullopt; }

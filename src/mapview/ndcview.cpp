@@ -232,7 +232,8 @@ void NDCView::SetTitle(const QString &title, int mode)
 
 void NDCView::UpdatePositionMarker(double northing, double easting, double elevation, double speed, double heading)
 {
-    const int kind = m_host.GetInstrumentKind();
+    const InstrumentKind kind = m_host.GetInstrumentKind();
+    using enum InstrumentKind;
     const bool reportsAll
         = kind == SimulatedTotalStation || ((kind == TotalStation || kind == DistanceMeter) && !m_host.CanTurn());
     const PntXYZ place{easting, northing, elevation};
@@ -273,12 +274,12 @@ bool NDCView::HideDirectionArrow()
 
 void NDCView::ShowInstrumentArrow()
 {
-    const int kind = m_host.GetInstrumentKind();
+    const InstrumentKind kind = m_host.GetInstrumentKind();
     if (isGnssKind(kind))
         SetTitle({});
     const Key orientation = m_model.scene().segment(m_model.WorkareaKey(), "orientation");
     m_model.scene().attributes(orientation).isHidden
-        = kind != TotalStation && kind != SimulatedTotalStation && kind != DistanceMeter;
+        = !isTotalStationKind(kind) && kind != InstrumentKind::DistanceMeter;
     HideDirectionArrow();
 }
 

@@ -141,7 +141,7 @@ void CQuillmarkDoc::applyUnits()
     m_job.separatePrecisions = m_program.program.separatePrecisions;
     m_job.instrument.curvature = defaults.correction;
     m_job.station.jobTexts = m_settings.jobTexts;
-    m_job.station.scaleFactor = m_job.scale.cogoCalc_setScaleFactor(defaults.scaleFactor);
+    m_job.scale.cogoCalc_setScaleFactor(defaults.scaleFactor);
     m_job.scale.dcalc_applyScaleFactor(true);
     m_points.setAlphaNumericIds(m_program.program.alphaNumericIds);
     m_nextPointId.setRange(m_program.program.pointIdRangeMin, m_program.program.alphaNumericIds);
@@ -383,7 +383,6 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
     m_job.scale = read.scale;
     m_job.station = read.station;
     m_job.orientation = read.orientation;
-    m_job.instrument.height = read.instrument.height;
     m_job.instrument.curvature = read.instrument.curvature;
     m_job.traverse = read.traverse;
     m_job.coordinateSystem = read.coordinateSystem;

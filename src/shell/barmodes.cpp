@@ -20,10 +20,10 @@ bool needsInstrument(const BarSituation &now)
 
 bool canMeasure(const BarSituation &now)
 {
-    constexpr int totalStation = 2, none = 64, distanceMeter = 256;
-    if (now.instrumentKind == none)
+    using enum InstrumentKind;
+    if (now.instrumentKind == None)
         return false;
-    return !(now.measuresDistancesOnly && (now.instrumentKind == totalStation || now.instrumentKind == distanceMeter));
+    return !(now.measuresDistancesOnly && (now.instrumentKind == TotalStation || now.instrumentKind == DistanceMeter));
 }
 
 } // namespace

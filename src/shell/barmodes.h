@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/instrumentkind.h"
+
 /// What the frame shows beside the map. Each tool has a mode; 3 is the resting mode.
 enum BarMode {
     TopoMode = 3,
@@ -36,7 +38,7 @@ enum BarMode {
 struct BarSituation {
     int mode = TopoMode;
     bool isProjectOpen = false;
-    int instrumentKind = 64; // 64: none
+    InstrumentKind instrumentKind = InstrumentKind::None;
     bool measuresDistancesOnly = false; // the connected total station
     bool wantsObservationBar = false;
     bool compactShowsViewBar = true; // chosen on the compact topo bar

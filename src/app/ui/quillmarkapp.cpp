@@ -250,7 +250,7 @@ void CQuillmarkApp::PrepareProject()
     records.WriteJob(true);
     const JobState &job = m_document->job();
     records.WriteUnits(job.units.GetDirectionType(), job.units.GetDistanceUnits(), job.units.GetAngleUnits(),
-        job.station.scaleFactor, job.instrument.curvature);
+        job.scale.cogoCalc_getScaleFactor(), job.instrument.curvature);
     if (const auto failure = raw.Append(records))
         m_questions.tell(m_document->place().name, failure->text);
 }

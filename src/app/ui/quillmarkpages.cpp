@@ -43,7 +43,7 @@ void CQuillmarkApp::ShowUnitSettings(bool isNewProject)
     JobState &job = m_document->job();
     UnitChoice choice = UnitChoice::of(job.units, isNewProject ? 1 : 0);
     choice.correction = isNewProject ? m_settings.defaults.correction : job.instrument.curvature;
-    choice.scaleFactor = isNewProject ? m_settings.defaults.scaleFactor : job.station.scaleFactor;
+    choice.scaleFactor = isNewProject ? m_settings.defaults.scaleFactor : job.scale.cogoCalc_getScaleFactor();
     CPageSettingsMisc page(choice, isNewProject, m_frame.get());
     if (page.DoModal() != CXGDialog::Ok)
         return;
@@ -52,7 +52,7 @@ void CQuillmarkApp::ShowUnitSettings(bool isNewProject)
         keepAsDefault(choice, isNewProject);
     choice.applyTo(job.units, 0);
     job.instrument.curvature = choice.correction;
-    job.station.scaleFactor = job.scale.cogoCalc_setScaleFactor(choice.scaleFactor);
+    job.scale.cogoCalc_setScaleFactor(choice.scaleFactor);
     m_document->settings().lengthUnit = choice.distanceUnit;
     m_document->settings().lengthDecimals = choice.distanceDecimals;
     m_document->settings().angleUnit = choice.angleUnit;

@@ -137,7 +137,6 @@ struct TscStat {
     Shot lastOffsetShot;
     int figure = 0; // of the last point
     int figureState = 0;
-    double scaleFactor = 1.0;
     int directionInputFormat = 0; // these two follow the project's units
     int directionDisplayFormat = 0;
     Localization localization;

@@ -126,12 +126,12 @@ TEST(CogoRecords, AnEmptiedSetUpKeepsTheProjectsUnits)
     TscStat state;
     EXPECT_EQ(state.method, TscStat::SideShot);
     state.directionDisplayFormat = 2;
-    state.scaleFactor = 0.9996;
+    state.localization.scale = 0.9996;
     state.jobTexts[3] = "21 C";
     state.stake.station = 100;
     svstate_init(state);
     EXPECT_EQ(state.directionDisplayFormat, 2);
-    EXPECT_EQ(state.scaleFactor, 1);
+    EXPECT_EQ(state.localization.scale, 1);
     EXPECT_TRUE(state.jobTexts[3].isEmpty());
     EXPECT_FALSE(isDefined(state.stake.station));
 }

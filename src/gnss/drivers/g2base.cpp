@@ -102,7 +102,7 @@ G2Verdict G2Base::ConnectReceiver()
     Port.SetInactivityReporting(true);
     if (!isAccepted(verdict))
         return verdict;
-    if (m_setup.InstrumentType != DEMO && m_setup.IsTraceWanted && m_setup.IsTraceWanted()) {
+    if (m_setup.InstrumentType != InstrumentKind::GnssDemo && m_setup.IsTraceWanted && m_setup.IsTraceWanted()) {
         Progress(CLoadStr(text::TracingPort));
         Pause(readingMs);
     }
@@ -111,7 +111,7 @@ G2Verdict G2Base::ConnectReceiver()
     if (!isAccepted(verdict))
         return verdict;
     // A family without these starts by itself.
-    const bool isRover = m_setup.InstrumentType == ROVER;
+    const bool isRover = m_setup.InstrumentType == InstrumentKind::GnssRover;
     if (isRover)
         StartRover(-1);
     StartOutput();
@@ -128,7 +128,7 @@ G2Verdict G2Base::ConnectReceiver()
 G2Verdict G2Base::openPort()
 {
     const SerialPortSettings &settings = m_setup.Profile.ReceiverPort;
-    if (m_setup.Profile.GNSSMode == DEMO) {
+    if (m_setup.Profile.GNSSMode == InstrumentKind::GnssDemo) {
         if (const auto failure = Port.OpenPlayback(m_setup.DemoFile)) {
             Explain(failure->text);
             return G2Verdict::Refused;

@@ -11,7 +11,7 @@ struct G2Setup {
     structProfileG2 Profile;
     ReceiverModelRecord Model;
     std::optional<G2Antenna> Antenna;
-    int InstrumentType = ROVER; // GnssMode
+    InstrumentKind InstrumentType = InstrumentKind::GnssRover;
     bool SkipModemSetting = true; // give the receiver time to show that its correction link works already
     QString DemoFile; // the recording that a demo profile plays
     QString TraceFile;

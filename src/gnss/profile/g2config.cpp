@@ -55,12 +55,12 @@ void CGPSConfig::ResetProfile()
 void CGPSConfig::CreateDefaultProfiles(int handheldModel)
 {
     ResetProfile();
-    AddProfile(QStringLiteral("Demo"), DEMO);
+    AddProfile(QStringLiteral("Demo"), InstrumentKind::GnssDemo);
     const auto addInternal = [this](quint32 model, int port, int baud) {
         Profile.GNSSModel = model;
         Profile.ReceiverPort.Port = port;
         Profile.ReceiverPort.Baud = baud;
-        AddProfile(QStringLiteral("Internal GNSS"), ROVER);
+        AddProfile(QStringLiteral("Internal GNSS"), InstrumentKind::GnssRover);
     };
     ResetProfile();
     if (handheldModel == 1) {
@@ -73,25 +73,25 @@ void CGPSConfig::CreateDefaultProfiles(int handheldModel)
         addInternal(plainNmea, 3, 9600);
     }
     ResetProfile();
-    AddProfile(QStringLiteral("Rover Sample"), ROVER);
-    AddProfile(QStringLiteral("Reference Sample"), REFERENCE);
+    AddProfile(QStringLiteral("Rover Sample"), InstrumentKind::GnssRover);
+    AddProfile(QStringLiteral("Reference Sample"), InstrumentKind::GnssReference);
 }
 
-int *CGPSConfig::selectionOf(int mode)
+int *CGPSConfig::selectionOf(InstrumentKind mode)
 {
-    return mode == ROVER    ? &m_selectedRover
-        : mode == REFERENCE ? &m_selectedReference
-        : mode == DEMO      ? &m_selectedDemo
+    return mode == InstrumentKind::GnssRover    ? &m_selectedRover
+        : mode == InstrumentKind::GnssReference ? &m_selectedReference
+        : mode == InstrumentKind::GnssDemo      ? &m_selectedDemo
                             : nullptr;
 }
 
-int CGPSConfig::GetSelected(int mode) const
+int CGPSConfig::GetSelected(InstrumentKind mode) const
 {
     const int *selected = const_cast<CGPSConfig *>(this)->selectionOf(mode);
     return selected ? *selected : -1;
 }
 
-void CGPSConfig::AddProfile(const QString &name, int mode)
+void CGPSConfig::AddProfile(const QString &name, InstrumentKind mode)
 {
     Profile.GNSSProfile = name;
     Profile.GNSSMode = mode;
@@ -127,7 +127,7 @@ void CGPSConfig::DeleteProfile(int index)
             --*selected;
 }
 
-ChoiceList CGPSConfig::FillProfileCombo(int mode)
+ChoiceList CGPSConfig::FillProfileCombo(InstrumentKind mode)
 {
     ChoiceList list;
     for (int i = 0; i < GetCount(); ++i)
@@ -155,7 +155,8 @@ bool CGPSConfig::SetModel(quint32 modelCode)
 
 int CGPSConfig::modesOf(const ReceiverModelRecord &model) const
 {
-    return m_viewDebug && GetManufacturerCode(model.ModelCode) == nmeaMaker ? ROVER | REFERENCE : model.Modes;
+    constexpr int roverAndReference = int(InstrumentKind::GnssRover) | int(InstrumentKind::GnssReference);
+    return m_viewDebug && GetManufacturerCode(model.ModelCode) == nmeaMaker ? roverAndReference : model.Modes;
 }
 
 ChoiceList CGPSConfig::FillManufacturerCombo() const
@@ -175,7 +176,7 @@ ChoiceList CGPSConfig::FillManufacturerCombo() const
 ChoiceList CGPSConfig::FillModelCombo(quint32 manufacturerCode) const
 {
     // The demo recording comes from a plain NMEA rover.
-    const int mode = Profile.GNSSMode == DEMO ? int(ROVER) : Profile.GNSSMode;
+    const int mode = int(Profile.GNSSMode == InstrumentKind::GnssDemo ? InstrumentKind::GnssRover : Profile.GNSSMode);
     ChoiceList list;
     for (const ReceiverModelRecord &model : ReceiverModelTable()) {
         if (GetManufacturerCode(model.ModelCode) != manufacturerCode || !contains(modesOf(model), mode))
@@ -195,7 +196,7 @@ ChoiceList CGPSConfig::FillCorrectionFormats() const
         if (formats & bit)
             list.choices.push_back({name, bit});
     };
-    const bool isRover = Profile.GNSSMode == ROVER;
+    const bool isRover = Profile.GNSSMode == InstrumentKind::GnssRover;
     if (isRover)
         add(2048, CLoadStr(text::FormatAutomatic));
     add(1, QStringLiteral("RTCM 2"));
@@ -230,7 +231,7 @@ bool CGPSConfig::IsOptionSet(const QByteArray &options, int position)
 
 int CGPSConfig::PortIndexToBit(int port) { return port >= 0 && port <= 9 ? 2 << port : 1; }
 
-void CGPSConfig::NormaliseProfile(int instrumentType)
+void CGPSConfig::NormaliseProfile(InstrumentKind instrumentType)
 {
     structProfileG2 &p = Profile;
     const auto firstOption = [](const QByteArray &options, int count, int current) {
@@ -241,14 +242,14 @@ void CGPSConfig::NormaliseProfile(int instrumentType)
                 return i;
         return current;
     };
-    if (!Model.RoverReferenceId && instrumentType == ROVER)
+    if (!Model.RoverReferenceId && instrumentType == InstrumentKind::GnssRover)
         p.Reference.ReferenceID = -1;
     p.GNSSPort = firstOption(Model.PortOptions, 4, p.GNSSPort);
     p.CorrectionPort.Flow = firstOption(Model.FlowOptions, 8, p.CorrectionPort.Flow);
     if (!Model.RawFormats && !m_viewDebug)
         p.activeTolerance().PostProcess = false;
     for (structToleranceG2 &tolerance : p.Tolerances) {
-        if (p.GNSSMode == REFERENCE) {
+        if (p.GNSSMode == InstrumentKind::GnssReference) {
             tolerance.Solution = SOLUTION_AUTONOMOUS;
         } else if (!contains(Model.SolutionTypes, tolerance.Solution)) {
             tolerance.Solution = SOLUTION_AUTONOMOUS;

@@ -21,10 +21,10 @@ public:
     void Reset(); // no stored profiles, everything as at first
 
     // Settings file. The store's groups are in memory already, or are written by the caller.
-    /// Returns the stored instrument type, 0 for none.
-    int LoadProfiles(IniStore &settings);
-    /// Creates the default profiles when there are none. Returns the instrument type, which is then 64, none.
-    int SaveProfiles(IniStore &settings, int instrumentType, int handheldModel = 0);
+    /// Returns the stored instrument type.
+    InstrumentKind LoadProfiles(IniStore &settings);
+    /// Creates the default profiles when there are none. Returns the instrument type, which is then none.
+    InstrumentKind SaveProfiles(IniStore &settings, InstrumentKind instrumentType, int handheldModel = 0);
     void ResetProfile();
     /// Some handhelds have a receiver of their own; their model number says which.
     void CreateDefaultProfiles(int handheldModel);
@@ -33,15 +33,15 @@ public:
     int GetCount() const { return int(m_profiles.size()); }
     const structProfileG2 &GetAt(int index) const { return m_profiles[size_t(index)]; }
     /// Stores a copy of the working profile under this name and mode, and selects it.
-    void AddProfile(const QString &name, int mode);
+    void AddProfile(const QString &name, InstrumentKind mode);
     /// Makes the stored profile the working one; without one nothing changes.
     void SelectProfile(int index);
     /// Stores the working profile back where it came from.
     void StoreCurrentProfile();
     void DeleteProfile(int index);
-    int GetSelected(int mode) const; // -1 none
+    int GetSelected(InstrumentKind mode) const; // -1 none
     /// The stored profiles of a mode. The selected one, or the nearest in the list, becomes the working profile.
-    ChoiceList FillProfileCombo(int mode);
+    ChoiceList FillProfileCombo(InstrumentKind mode);
 
     // Model
     static quint32 GetManufacturerCode(quint32 modelCode) { return modelCode & 0xFFFF0000u; }
@@ -59,7 +59,7 @@ public:
     bool ViewDebug() const { return m_viewDebug; }
 
     /// Makes the working profile agree with what its receiver can do.
-    void NormaliseProfile(int instrumentType);
+    void NormaliseProfile(InstrumentKind instrumentType);
 
     std::optional<G2Antenna> CurrentAntenna() const { return Antennas.FindCurrentAntenna(Profile.Antenna); }
     /// The surveyor has to enter the antenna's dimensions before the first point.
@@ -71,7 +71,7 @@ public:
     void ForgetToleranceText() { m_lastToleranceText.clear(); }
 
 private:
-    int *selectionOf(int mode);
+    int *selectionOf(InstrumentKind mode);
     int modesOf(const ReceiverModelRecord &model) const;
 
     std::vector<structProfileG2> m_profiles; // of all modes, in the order of the file

@@ -9,7 +9,7 @@ namespace {
 
 const QString instrumentGroup = QStringLiteral("INSTRUMENT");
 constexpr int mostProfiles = 999;
-constexpr int noInstrument = 64;
+constexpr InstrumentKind deletedMode{0};
 
 QString groupOf(int number) { return QString::asprintf("GNSS%02d", number); }
 
@@ -85,10 +85,10 @@ void readProfile(const IniStore &settings, const QString &group, structProfileG2
 
 } // namespace
 
-int CGPSConfig::LoadProfiles(IniStore &settings)
+InstrumentKind CGPSConfig::LoadProfiles(IniStore &settings)
 {
     if (!settings.config_loadGroupTest(instrumentGroup))
-        return 0;
+        return InstrumentKind::None;
     // Numbers that are missing in between cost no profile.
     std::map<int, int> indexOfNumber;
     for (int number = 1; number <= mostProfiles; ++number) {
@@ -96,7 +96,7 @@ int CGPSConfig::LoadProfiles(IniStore &settings)
             continue;
         ResetProfile();
         readProfile(settings, groupOf(number), Profile);
-        if (Profile.GNSSMode == 0) // deleted
+        if (Profile.GNSSMode == deletedMode)
             continue;
         indexOfNumber[number] = GetCount();
         AddProfile(Profile.GNSSProfile, Profile.GNSSMode);
@@ -108,18 +108,18 @@ int CGPSConfig::LoadProfiles(IniStore &settings)
     m_selectedDemo = selected("GNSSProfileDem");
     m_selectedRover = selected("GNSSProfileRov");
     m_selectedReference = selected("GNSSProfileRef");
-    return settings.config_getItemIntValue(instrumentGroup, QStringLiteral("Type"));
+    return InstrumentKind(settings.config_getItemIntValue(instrumentGroup, QStringLiteral("Type")));
 }
 
-int CGPSConfig::SaveProfiles(IniStore &settings, int instrumentType, int handheldModel)
+InstrumentKind CGPSConfig::SaveProfiles(IniStore &settings, InstrumentKind instrumentType, int handheldModel)
 {
     StoreCurrentProfile();
     if (m_profiles.empty()) {
-        instrumentType = noInstrument;
+        instrumentType = InstrumentKind::None;
         CreateDefaultProfiles(handheldModel);
         m_selectedDemo = m_selectedRover = m_selectedReference = 0;
     }
-    settings.config_setItemIntValue(instrumentGroup, QStringLiteral("Type"), instrumentType);
+    settings.config_setItemIntValue(instrumentGroup, QStringLiteral("Type"), int(instrumentType));
     settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileDem"), m_selectedDemo + 1);
     settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileRov"), m_selectedRover + 1);
     settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileRef"), m_selectedReference + 1);
@@ -127,7 +127,7 @@ int CGPSConfig::SaveProfiles(IniStore &settings, int instrumentType, int handhel
         visitProfileSettings(m_profiles[size_t(i)], Writer{settings, groupOf(i + 1)});
     // A deleted profile leaves an empty group, without its passwords.
     structProfileG2 deleted;
-    deleted.GNSSMode = 0;
+    deleted.GNSSMode = deletedMode;
     for (int number = GetCount() + 1; number <= mostProfiles && settings.config_loadGroupTest(groupOf(number));
          ++number)
         visitProfileSettings(deleted, Writer{settings, groupOf(number)});

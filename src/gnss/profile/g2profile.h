@@ -1,13 +1,11 @@
 #pragma once
 
 #include "link/serialportsettings.h"
+#include "foundation/instrumentkind.h"
 #include <QByteArray>
 #include <QList>
 #include <QString>
 #include <array>
-
-/// Kinds of GNSS profile; the program's instrument types use the same numbers.
-enum GnssMode { ROVER = 4, REFERENCE = 16, DEMO = 32 };
 
 struct structAntennaSetupG2 {
     int AntModel = 0; // id in the antenna catalogue
@@ -160,7 +158,7 @@ struct structAutoRecordG2 {
 struct structProfileG2 {
     QString GNSSProfile; // its name
     quint32 GNSSModel = 0x400001;
-    int GNSSMode = 1; // GnssMode, once it has one
+    InstrumentKind GNSSMode = InstrumentKind::NotChosen;
     int GNSSPort = 0; // the receiver's port towards the handheld
     SerialPortSettings ReceiverPort;
     structAntennaSetupG2 Antenna;

@@ -170,15 +170,15 @@ TEST(Profiles, SurviveTheSettingsFile)
     profile.GNSSModel = 0x80010002; // more than 31 bits
     profile.LBand.LBandBeamFrequency = 1535137500;
     profile.Tolerance = 1;
-    written.AddProfile("Büro", ROVER);
+    written.AddProfile("Büro", InstrumentKind::GnssRover);
 
     IniStore out;
-    EXPECT_EQ(written.SaveProfiles(out, 4), 4);
+    EXPECT_EQ(written.SaveProfiles(out, InstrumentKind::GnssRover), InstrumentKind::GnssRover);
     IniStore in = reopened(out, folder.filePath("Tarvesta.ini"));
     CGPSConfig read;
-    EXPECT_EQ(read.LoadProfiles(in), 4);
+    EXPECT_EQ(read.LoadProfiles(in), InstrumentKind::GnssRover);
     ASSERT_EQ(read.GetCount(), 1);
-    EXPECT_EQ(read.GetSelected(ROVER), 0);
+    EXPECT_EQ(read.GetSelected(InstrumentKind::GnssRover), 0);
     QStringList before, after;
     const auto list = [](QStringList &lines) {
         return [&lines](const QString &key, const auto &value) { lines += key + QStringLiteral("=%1").arg(value); };
@@ -192,17 +192,17 @@ TEST(Profiles, SurviveTheSettingsFile)
 TEST(Profiles, DeletedOnesStayAwayWithTheirPasswords)
 {
     CGPSConfig config;
-    config.AddProfile("One", ROVER);
+    config.AddProfile("One", InstrumentKind::GnssRover);
     config.Profile.Ntrip.NTRIPPassword = "secret";
-    config.AddProfile("Two", ROVER);
+    config.AddProfile("Two", InstrumentKind::GnssRover);
     QTemporaryDir folder;
     const QString path = folder.filePath("Tarvesta.ini");
     IniStore first;
-    config.SaveProfiles(first, ROVER);
+    config.SaveProfiles(first, InstrumentKind::GnssRover);
     IniStore second = reopened(first, path);
     config.SelectProfile(0);
     config.DeleteProfile(1);
-    config.SaveProfiles(second, ROVER);
+    config.SaveProfiles(second, InstrumentKind::GnssRover);
     IniStore third = reopened(second, path);
     CGPSConfig read;
     read.LoadProfiles(third);
@@ -228,10 +228,10 @@ TEST(Profiles, OldAndDamagedFilesKeepTheDefaults)
     QTemporaryDir folder;
     IniStore old = reopened(settings, folder.filePath("Tarvesta.ini"));
     CGPSConfig config;
-    EXPECT_EQ(config.LoadProfiles(old), 4);
+    EXPECT_EQ(config.LoadProfiles(old), InstrumentKind::GnssRover);
     ASSERT_EQ(config.GetCount(), 2);
-    EXPECT_EQ(config.GetSelected(ROVER), 1);
-    EXPECT_EQ(config.GetSelected(REFERENCE), -1);
+    EXPECT_EQ(config.GetSelected(InstrumentKind::GnssRover), 1);
+    EXPECT_EQ(config.GetSelected(InstrumentKind::GnssReference), -1);
     const structProfileG2 &profile = config.GetAt(1);
     EXPECT_EQ(profile.GNSSModel, 0x400001u);
     EXPECT_EQ(profile.Tolerances[1].PPTime6SV, 20);
@@ -242,12 +242,12 @@ TEST(Profiles, OldAndDamagedFilesKeepTheDefaults)
 
     CGPSConfig empty;
     IniStore fresh;
-    EXPECT_EQ(empty.SaveProfiles(fresh, 4, 1), 64);
+    EXPECT_EQ(empty.SaveProfiles(fresh, InstrumentKind::GnssRover, 1), InstrumentKind::None);
     ASSERT_EQ(empty.GetCount(), 4);
     EXPECT_EQ(empty.GetAt(1).GNSSProfile, "Internal GNSS");
     EXPECT_EQ(empty.GetAt(1).Tolerances[2].Solution, SOLUTION_DGPS);
     EXPECT_EQ(empty.GetAt(2).Tolerances[2].Solution, SOLUTION_FIXED);
-    const ChoiceList rovers = empty.FillProfileCombo(ROVER);
+    const ChoiceList rovers = empty.FillProfileCombo(InstrumentKind::GnssRover);
     ASSERT_EQ(rovers.choices.size(), 2u);
     EXPECT_EQ(rovers.selected, 0);
     EXPECT_EQ(empty.Profile.GNSSProfile, "Internal GNSS");
@@ -258,24 +258,26 @@ TEST(Profiles, AgreeWithWhatTheReceiverCanDo)
     CGPSConfig config;
     const auto normalised = [&config](auto change) {
         config.ResetProfile();
-        config.Profile.GNSSMode = ROVER;
+        config.Profile.GNSSMode = InstrumentKind::GnssRover;
         config.Profile.GNSSModel = 0x80080001;
         config.LoadCurrentModel();
         change(config.Profile, config.Model);
-        config.NormaliseProfile(ROVER);
+        config.NormaliseProfile(InstrumentKind::GnssRover);
         return config.Profile;
     };
     using P = structProfileG2;
     using M = ReceiverModelRecord;
     const struct {
-        int types, mode, solution;
+        int types;
+        InstrumentKind mode;
+        int solution;
     } solutions[] = {
-        {0x68, ROVER, 32},
-        {0x28, ROVER, 32},
-        {0x8, ROVER, 8},
-        {0x8868, ROVER, 0x8000},
-        {0x868, ROVER, 2048},
-        {0x8868, REFERENCE, 8},
+        {0x68, InstrumentKind::GnssRover, 32},
+        {0x28, InstrumentKind::GnssRover, 32},
+        {0x8, InstrumentKind::GnssRover, 8},
+        {0x8868, InstrumentKind::GnssRover, 0x8000},
+        {0x868, InstrumentKind::GnssRover, 2048},
+        {0x8868, InstrumentKind::GnssReference, 8},
     };
     for (const auto &row : solutions)
         EXPECT_EQ(normalised([&row](P &p, M &m) {
@@ -327,7 +329,7 @@ TEST(Profiles, OfferWhatFitsTheirMode)
             texts += choice.text;
         return texts;
     };
-    config.Profile.GNSSMode = REFERENCE;
+    config.Profile.GNSSMode = InstrumentKind::GnssReference;
     EXPECT_FALSE(texts(config.FillManufacturerCombo()).contains("NMEA"));
     EXPECT_EQ(texts(config.FillModelCombo(0x100000)),
         (QStringList{"GS15", "GS14", "GS10", "SmartRover", "GPS1200", "SR530"}));
@@ -336,7 +338,7 @@ TEST(Profiles, OfferWhatFitsTheirMode)
 
     config.Model.CorrectionFormats = 0x1007;
     EXPECT_EQ(texts(config.FillCorrectionFormats()), (QStringList{"RTCM 2", "RTCM 3", "CMR", "sCMRx"}));
-    config.Profile.GNSSMode = ROVER;
+    config.Profile.GNSSMode = InstrumentKind::GnssRover;
     EXPECT_EQ(texts(config.FillCorrectionFormats()), (QStringList{"RTCM 2", "RTCM 3", "CMR/CMR+/sCMRx"}));
     EXPECT_EQ(CGPSConfig::PortIndexToBit(9), 1024);
     EXPECT_EQ(CGPSConfig::PortIndexToBit(10), 1);

@@ -95,7 +95,7 @@ struct Manager : testing::Test {
               SimulatedPort::Pty, [this] { return source.next().sentences; }, settings.rate)
     {
         project.gnss = &gnss;
-        gnss.Config.AddProfile("Rover", ROVER);
+        gnss.Config.AddProfile("Rover", InstrumentKind::GnssRover);
         gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.Config.Profile.Antenna.AntModel = 100;
         gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom";
@@ -246,8 +246,8 @@ TEST_F(Manager, PlaysTheDemoThatShipsWithTheProgram)
 {
     gnss.Config.ResetProfile();
     gnss.Config.Profile.Antenna = {};
-    gnss.Config.AddProfile("Demo", DEMO);
-    gnss.Config.NormaliseProfile(DEMO);
+    gnss.Config.AddProfile("Demo", InstrumentKind::GnssDemo);
+    gnss.Config.NormaliseProfile(InstrumentKind::GnssDemo);
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Position.SolutionType == SOLUTION_FIXED; }));
     EXPECT_EQ(gnss.FormatSatelliteCount(), "21");

@@ -17,7 +17,7 @@ namespace {
 G2Setup setupFor(const QString &device, quint32 model = 0x400001)
 {
     G2Setup setup;
-    setup.Profile.GNSSMode = ROVER;
+    setup.Profile.GNSSMode = InstrumentKind::GnssRover;
     setup.Profile.GNSSModel = model;
     setup.Model = *findReceiverModel(0x400001);
     setup.PortNames = [device](int) { return device; };
@@ -151,7 +151,7 @@ TEST(Receiver, SendsPositionsFromAPortASocketAndARecording)
 
     NmeaPort pty(SimulatedPort::Pty), tcp(SimulatedPort::Tcp);
     G2Setup demo = setupFor("");
-    demo.Profile.GNSSMode = DEMO;
+    demo.Profile.GNSSMode = InstrumentKind::GnssDemo;
     demo.DemoFile = recording.fileName();
     const std::pair<const char *, G2Setup> rows[]
         = {{"serial port", setupFor(pty.port.name())}, {"socket", setupFor(tcp.port.name())}, {"recording", demo}};

@@ -131,7 +131,7 @@ void ShowTaskMenu(GnssDesk &desk)
 void EditProfiles(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
-    const bool isReference = gnss.Config.Profile.GNSSMode == REFERENCE;
+    const bool isReference = gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
     static const QHash<int, QString> icons{{gnssmenus::ReceiverPage, "plug"}, {gnssmenus::ToleranceSet1, "ui-checks"},
         {gnssmenus::ToleranceSet2, "ui-checks"}, {gnssmenus::ToleranceSet3, "ui-checks"},
         {gnssmenus::ToleranceModePage, "check-circle"}, {gnssmenus::AntennaPage, "rover"},

@@ -25,7 +25,6 @@
 
 namespace {
 
-constexpr int noInstrument = 64;
 constexpr int showEveryMs = 100; // no eye follows a faster receiver
 constexpr double trackStepMetres = 0.25;
 const QString portGroup = QStringLiteral("PORTS");
@@ -148,14 +147,14 @@ void GnssTools::watchReceiver()
 
 void GnssTools::readSettings(IniStore &settings)
 {
-    const int type = m_gnss.Config.LoadProfiles(settings);
+    const InstrumentKind type = m_gnss.Config.LoadProfiles(settings);
     settings.config_loadGroupTest(portGroup);
     for (int port = 1; port <= DevicePorts::count; ++port)
         m_ports.setAddress(port, settings.config_getItemValue(portGroup, portKey(port)));
     takePlaces();
     if (m_gnss.Config.GetCount() == 0)
         m_gnss.Config.CreateDefaultProfiles(0);
-    setInstrumentType(type == ROVER || type == DEMO ? type : noInstrument);
+    setInstrumentType(type == InstrumentKind::GnssRover || type == InstrumentKind::GnssDemo ? type : InstrumentKind::None);
 }
 
 void GnssTools::writeSettings(IniStore &settings)
@@ -170,7 +169,7 @@ void GnssTools::writeSettings(IniStore &settings)
 
 // ---- Choosing the instrument
 
-void GnssTools::setInstrumentType(int type)
+void GnssTools::setInstrumentType(InstrumentKind type)
 {
     m_instrumentType = type;
     m_around.mapHost.instrumentKind = type;
@@ -188,7 +187,7 @@ void GnssTools::setInstrumentType(int type)
     m_bar->ResetMeasureMode();
 }
 
-InstrumentOffer GnssTools::gnssKind(int type, int caption, const QString &icon)
+InstrumentOffer GnssTools::gnssKind(InstrumentKind type, int caption, const QString &icon)
 {
     CGPSConfig &config = m_gnss.Config;
     InstrumentOffer kind{.type = type, .caption = CLoadStr(caption), .icon = icon};
@@ -197,7 +196,7 @@ InstrumentOffer GnssTools::gnssKind(int type, int caption, const QString &icon)
         return config.FillProfileCombo(type);
     };
     kind.select = [&config](int profile) { config.SelectProfile(profile); };
-    if (type == ROVER) {
+    if (type == InstrumentKind::GnssRover) {
         kind.add = [&config, type](const QString &name) {
             config.StoreCurrentProfile();
             config.ResetProfile();
@@ -219,12 +218,12 @@ InstrumentOffer GnssTools::gnssKind(int type, int caption, const QString &icon)
 void GnssTools::ChooseInstrument()
 {
     std::vector<InstrumentOffer> kinds;
-    kinds.push_back(gnssKind(ROVER, text::KindRover, QStringLiteral("rover")));
-    kinds.push_back(gnssKind(DEMO, text::KindDemo, QStringLiteral("play-circle")));
+    kinds.push_back(gnssKind(InstrumentKind::GnssRover, text::KindRover, QStringLiteral("rover")));
+    kinds.push_back(gnssKind(InstrumentKind::GnssDemo, text::KindDemo, QStringLiteral("play-circle")));
     kinds.push_back(
-        {.type = noInstrument, .caption = CLoadStr(text::KindNone), .icon = QStringLiteral("slash-circle")});
+        {.type = InstrumentKind::None, .caption = CLoadStr(text::KindNone), .icon = QStringLiteral("slash-circle")});
     CInstProfDlg(
-        std::move(kinds), m_instrumentType, [this](int type) { setInstrumentType(type); }, m_desk.isAdministrator)
+        std::move(kinds), m_instrumentType, [this](InstrumentKind type) { setInstrumentType(type); }, m_desk.isAdministrator)
         .Run();
     setInstrumentType(m_instrumentType);
     SaveSettings();

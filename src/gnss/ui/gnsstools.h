@@ -77,8 +77,8 @@ private:
     void bindKeys();
     void watchReceiver();
     void takePlaces();
-    InstrumentOffer gnssKind(int type, int caption, const QString &icon);
-    void setInstrumentType(int type);
+    InstrumentOffer gnssKind(InstrumentKind type, int caption, const QString &icon);
+    void setInstrumentType(InstrumentKind type);
     void showReadout(bool isShown);
     void showPosition();
     void hidePosition();
@@ -91,7 +91,7 @@ private:
     DevicePorts m_ports;
     G2 m_gnss{*this};
     GnssDesk m_desk{m_gnss, *this};
-    int m_instrumentType = 64;
+    InstrumentKind m_instrumentType = InstrumentKind::None;
 
     CT2DialogBar *m_bar = nullptr; // both the frame's
     CObservationToolbar *m_readout = nullptr;

@@ -14,8 +14,8 @@ constexpr int chosenIcon = 594, otherIcon = 561;
 GnssMenu gnssmenus::taskMenu(const G2 &gnss)
 {
     const CGPSConfig &config = gnss.Config;
-    const int mode = config.Profile.GNSSMode;
-    const bool isRover = mode == ROVER || mode == DEMO;
+    const InstrumentKind mode = config.Profile.GNSSMode;
+    const bool isRover = mode == InstrumentKind::GnssRover || mode == InstrumentKind::GnssDemo;
     const G2DriverState state = gnss.DriverState();
     GnssMenu menu;
     const auto add = [&menu](bool isOffered, const QString &caption, int command, int icon) {
@@ -27,8 +27,8 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss)
     add(true, CLoadStr(text::PositionInformation), PositionInfo, 3024);
     add(isRover, CLoadStr(text::AntennaHeight), Antenna, 653);
     add(isRover, CLoadStr(text::ToleranceMode).arg(config.Profile.activeTolerance().Desc), ToleranceMode, 3000);
-    add(mode == ROVER && config.Model.OutputRates, CLoadStr(text::OutputRate), OutputRate, 589);
-    add(state.SupportsRtkReset && mode != REFERENCE, CLoadStr(text::ResetRtk), RtkReset, 3036);
+    add(mode == InstrumentKind::GnssRover && config.Model.OutputRates, CLoadStr(text::OutputRate), OutputRate, 589);
+    add(state.SupportsRtkReset && mode != InstrumentKind::GnssReference, CLoadStr(text::ResetRtk), RtkReset, 3036);
     add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
     return menu;
 }
@@ -63,9 +63,9 @@ void gnssmenus::selectToleranceMode(G2 &gnss, GnssHost &host, int set)
 GnssMenu gnssmenus::profileMenu(const G2 &gnss)
 {
     const structProfileG2 &profile = gnss.Config.Profile;
-    const bool isRover = profile.GNSSMode == ROVER || profile.GNSSMode == DEMO;
+    const bool isRover = profile.GNSSMode == InstrumentKind::GnssRover || profile.GNSSMode == InstrumentKind::GnssDemo;
     GnssMenu menu;
-    if (profile.GNSSMode != DEMO && !gnss.IsReceiverResponding())
+    if (profile.GNSSMode != InstrumentKind::GnssDemo && !gnss.IsReceiverResponding())
         menu.push_back({CLoadStr(text::ReceiverEntry), ReceiverPage, 0});
     if (isRover) {
         for (int set = 0; set < 3; ++set)
@@ -81,9 +81,9 @@ GnssMenu gnssmenus::profileMenu(const G2 &gnss)
 }
 
 // Localization pairs, check shots and the base's position have no tool yet that would take the point.
-GnssMenu gnssmenus::measureModes(int gnssMode)
+GnssMenu gnssmenus::measureModes(InstrumentKind gnssMode)
 {
-    if (gnssMode == REFERENCE)
+    if (gnssMode == InstrumentKind::GnssReference)
         return {};
     return {{CLoadStr(text::MeasureTopo), G2::Topo, 3242}, {CLoadStr(text::MeasureOffset), G2::OffsetPoint, 3243},
         {CLoadStr(text::MeasureAutoRecord), G2::AutoRecord, 3244}};

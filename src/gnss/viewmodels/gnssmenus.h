@@ -65,7 +65,7 @@ inline bool needsAdministrator(int command)
 }
 
 /// Ways to measure with this kind of profile.
-GnssMenu measureModes(int gnssMode);
+GnssMenu measureModes(InstrumentKind gnssMode);
 
 } // namespace gnssmenus
 

@@ -9,7 +9,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
-CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, int type, std::function<void(int)> setType,
+CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind type, std::function<void(InstrumentKind)> setType,
     const std::function<bool()> &isAdministrator, QWidget *parent)
     : CXGDialog(parent),
       m_kinds(std::move(kinds)),

@@ -2,6 +2,7 @@
 
 #include "coordsys/gpsposition.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "foundation/instrumentkind.h"
 
 #include <functional>
 #include <vector>
@@ -12,7 +13,7 @@ class CComboEx;
 /// One kind of instrument that the program can drive, and what its owner does with its profiles. Kinds without profiles
 /// leave those functions out.
 struct InstrumentOffer {
-    int type = 64; // the program's instrument type: 4 GNSS rover, 32 GNSS demo, 64 none
+    InstrumentKind type = InstrumentKind::None;
     QString caption;
     QString icon;
 
@@ -32,7 +33,7 @@ class CInstProfDlg : public CXGDialog {
     Q_OBJECT
 public:
     /// `setType` hears of every choice of a kind.
-    CInstProfDlg(std::vector<InstrumentOffer> kinds, int type, std::function<void(int)> setType,
+    CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind type, std::function<void(InstrumentKind)> setType,
         const std::function<bool()> &isAdministrator, QWidget *parent = nullptr);
 
     /// Ok after a connection was made.
@@ -53,7 +54,7 @@ private:
 
     std::vector<InstrumentOffer> m_kinds;
     std::size_t m_kind = 0;
-    std::function<void(int)> m_setType;
+    std::function<void(InstrumentKind)> m_setType;
     bool m_isAdministrator;
     QList<CBtn *> m_kindButtons;
     CComboEx *m_profile;

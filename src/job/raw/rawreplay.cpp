@@ -276,7 +276,7 @@ bool RawReplay::readUnits(Fields fields)
     const int angles = angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms;
     if (CSurveyUtility::GetAngleFamily(units.GetAngleUnits()) != CSurveyUtility::GetAngleFamily(angles))
         units.SetAngleUnits(angles);
-    m_state.station.scaleFactor = m_state.scale.cogoCalc_setScaleFactor(scale);
+    m_state.scale.cogoCalc_setScaleFactor(scale);
     m_state.instrument.curvature = curvature == 1;
     return true;
 }
@@ -408,7 +408,7 @@ bool RawReplay::readHeights(Fields fields)
         return false;
     m_result.memory.instrumentHeight = instrument;
     m_result.memory.targetHeight = target;
-    m_state.instrument.height = m_state.units.ConvertDistance(instrument, unit::Display, unit::Metre);
+    m_state.orientation.instrumentHeight = instrument;
     return true;
 }
 

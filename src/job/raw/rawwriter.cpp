@@ -173,7 +173,7 @@ void RawWriter::WriteSetupCheck()
     const auto occupied = setup.GetOccupiedPoint();
     if (!occupied)
         return;
-    WriteHeights(fromMetres(m_job.instrument.height), setup.backsightShot.targetHeight, true);
+    WriteHeights(m_job.orientation.instrumentHeight, setup.backsightShot.targetHeight, true);
     WriteSetup(*occupied, setup.GetBacksightPoint(), setup.backsightAzimuth, setup.backsightShot);
 }
 
@@ -187,7 +187,7 @@ void RawWriter::WriteHeights(double instrumentHeight, double targetHeight, bool 
     m_memory.targetHeight = targetHeight;
 }
 
-void RawWriter::heightsOf(const Shot &shot) { WriteHeights(fromMetres(m_job.instrument.height), shot.targetHeight); }
+void RawWriter::heightsOf(const Shot &shot) { WriteHeights(m_job.orientation.instrumentHeight, shot.targetHeight); }
 
 void RawWriter::WriteStorePoint(const Pnt &point)
 {

@@ -30,7 +30,7 @@ void measureDay(Job &job, std::map<QString, Pnt> &truth)
     for (int i = 1; i < 3; ++i) {
         const Pnt &station = stations[i], &back = stations[i - 1];
         const double height = 1.5 + 0.1 * i, circle = 17.25 * i, azimuth = azm(station, back);
-        job.state.instrument.height = height;
+        job.state.orientation.instrumentHeight = height;
         job.raw.WriteHeights(height, 1.7, true);
         job.raw.WriteSetup(station, back, azimuth, shotcalc_shotToPnt(circle, azimuth, station, height, 1.7, back));
         for (int k = 0; k < 20; ++k) {
@@ -200,7 +200,7 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     EXPECT_EQ(state.units.GetDirectionType(), 1);
     EXPECT_EQ(CSurveyUtility::GetUnitCode(state.units.GetDistanceUnits()), 4);
     EXPECT_EQ(state.units.GetAngleUnits(), unit::Gon);
-    EXPECT_DOUBLE_EQ(state.station.scaleFactor, 0.9996);
+    EXPECT_DOUBLE_EQ(state.scale.cogoCalc_getScaleFactor(), 0.9996);
     EXPECT_TRUE(state.instrument.curvature);
     EXPECT_EQ(state.coordinateSystem, "UTM83-11");
     EXPECT_DOUBLE_EQ(state.station.localization.rotation, 0.25);
@@ -241,7 +241,7 @@ TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
     const Pnt station = makePoint("S", 100, 100, 10);
     job.raw.WriteHeights(1.5, 1.5);
     job.raw.WriteSetup(station, std::nullopt, 0, Shot{0, 90, 50});
-    job.state.instrument.height = 1.5;
+    job.state.orientation.instrumentHeight = 1.5;
     job.raw.WriteSideshot(station, makePoint("P", 0, 0), Shot{90, 90, 10, 1.5});
     job.raw.WriteAddPoint(makePoint("S", 200, 100, 10));
     const ReplayResult result = job.replay(ReplayMode::RecomputeAll);

@@ -107,7 +107,7 @@ TEST(RawWriter, WritesHeightsOnlyWhenTheyChange)
 {
     Job job;
     job.state.timeStamp = true;
-    job.state.instrument.height = 1.6;
+    job.state.orientation.instrumentHeight = 1.6;
     const Pnt station = makePoint("1", 0, 0), point = makePoint("2", 1, 1);
     for (const double height : {2.0, 2.00005, 2.1})
         job.raw.WriteSideshot(station, point, Shot{0, 90, 10, height});

@@ -75,8 +75,8 @@ TEST_F(Reduction, TheAzimuthFollowsTheBacksightPoint)
     points.points["B"].x = 1000;
     EXPECT_TRUE(orientation.IsComplete(true, units));
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
-    EXPECT_TRUE(orientation.IsBacksightPoint("b", 2));
-    EXPECT_FALSE(orientation.IsBacksightPoint("B", 4)) << "GNSS stands on no point";
+    EXPECT_TRUE(orientation.IsBacksightPoint("b", InstrumentKind::TotalStation));
+    EXPECT_FALSE(orientation.IsBacksightPoint("B", InstrumentKind::GnssRover)) << "GNSS stands on no point";
     EXPECT_TRUE(orientation.pointDeleted("B"));
     EXPECT_FALSE(orientation.IsComplete(false, units));
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);

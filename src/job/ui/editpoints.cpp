@@ -121,7 +121,7 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
     m_entry.begin(record, flags, m_desk.habits, figureCommand());
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     if (flags & PointEntry::LooksForPoint) {
-        const auto found = m_entry.pointAtPlace(m_desk.job.units, m_desk.job.station.scaleFactor);
+        const auto found = m_entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
         if (found
             && CPrompt(this->title())
                     .AskYesNo(CLoadStr(text::UsePointAtPlace).arg(found->name), 1, {}, CLoadStr(text::UsePoint),
@@ -305,7 +305,7 @@ void CDlgEditPnts::observe(double targetHeight)
     JobState &job = m_desk.job;
     m_shot->targetHeight = targetHeight;
     const auto place
-        = reduceObservation(*m_shot, job.orientation, {job.units, job.station.scaleFactor, job.instrument.curvature});
+        = reduceObservation(*m_shot, job.orientation, {job.units, job.scale.cogoCalc_getScaleFactor(), job.instrument.curvature});
     if (place)
         static_cast<PntXYZ &>(m_entry.point) = *place;
 }

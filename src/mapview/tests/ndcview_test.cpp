@@ -18,7 +18,7 @@ using namespace scene;
 namespace {
 
 struct Program : MapHost, MapPicks {
-    int instrument = 4;
+    InstrumentKind instrument = InstrumentKind::GnssRover;
     bool canTurn = true;
     std::optional<PntXYZ> station;
     std::optional<Box> layers;
@@ -30,7 +30,7 @@ struct Program : MapHost, MapPicks {
     QStringList asked, told;
     PntXYZ toolbarAt;
 
-    int GetInstrumentKind() const override { return instrument; }
+    InstrumentKind GetInstrumentKind() const override { return instrument; }
     bool CanTurn() const override { return canTurn; }
     std::optional<PntXYZ> GetOccupiedPoint() const override { return station; }
     std::optional<Box> RefreshLayers() override { return layers; }
@@ -218,9 +218,9 @@ TEST_F(Map, TellsOfMovesThatCount)
     EXPECT_EQ(after(10.01), 1);
     view.ForcePositionRedraw();
     EXPECT_EQ(after(10.01), 1);
-    program.instrument = SimulatedTotalStation;
+    program.instrument = InstrumentKind::SimulatedTotalStation;
     EXPECT_EQ(after(10.01), 1);
-    program.instrument = TotalStation;
+    program.instrument = InstrumentKind::TotalStation;
     EXPECT_EQ(after(10.01), 0);
     program.canTurn = false;
     EXPECT_EQ(after(10.01), 1) << "a station without motors reports each move at once";

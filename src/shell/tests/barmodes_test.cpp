@@ -4,7 +4,7 @@
 
 TEST(Bars, FollowModeProjectAndInstrument)
 {
-    constexpr int receiver = 4, totalStation = 2, none = 64;
+    constexpr auto receiver = InstrumentKind::GnssRover, totalStation = InstrumentKind::TotalStation, none = InstrumentKind::None;
     const struct {
         const char *name;
         BarSituation now;

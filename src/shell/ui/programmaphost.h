@@ -14,13 +14,13 @@ public:
     explicit ProgramMapHost(const ProgramSettings &settings) : m_settings(settings) { }
     void setJob(const JobState *job) { m_job = job; }
 
-    int instrumentKind = NoInstrument;
+    InstrumentKind instrumentKind = InstrumentKind::None;
     std::function<bool()> isSouthOriented = [] { return false; };
     /// Shows a menu at a place of the map.
     std::function<int(const QStringList &titleAndEntries, const QPointF &at)> choose
         = [](const QStringList &, const QPointF &) { return 0; };
 
-    int GetInstrumentKind() const override { return instrumentKind; }
+    InstrumentKind GetInstrumentKind() const override { return instrumentKind; }
     bool SouthOriented() const override { return isSouthOriented(); }
     double GetMapRotation() const override { return m_settings.display.mapRotation; }
     std::optional<PntXYZ> GetOccupiedPoint() const override;

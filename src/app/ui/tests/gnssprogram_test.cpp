@@ -54,9 +54,9 @@ struct GnssInTheProgram : testing::Test {
     {
         ASSERT_TRUE(program.NewProject(folder.filePath("Harbour")));
         G2 &gnss = program.gnss().gnss();
-        gnss.Config.FillProfileCombo(ROVER);
+        gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.Profile.Tolerance = 2; // RTK fixed
-        gnss.Config.NormaliseProfile(ROVER);
+        gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
         gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
         gnss.SetPlaces([this](int) { return port.name(); }, folder.path(), [] { return false; });

@@ -91,7 +91,7 @@ void CT2DialogBar::arrangeForScreen()
 
 void CT2DialogBar::ResetMeasureMode()
 {
-    const bool isReference = m_desk.gnss.Config.Profile.GNSSMode == REFERENCE;
+    const bool isReference = m_desk.gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
     SetMeasureMode(isReference ? G2::BaseKnown : G2::Topo);
 }
 

@@ -78,8 +78,8 @@ struct GnssWindows : testing::Test {
     GnssWindows()
     {
         gnss.Config.CreateDefaultProfiles(0);
-        gnss.Config.FillProfileCombo(ROVER);
-        gnss.Config.NormaliseProfile(ROVER);
+        gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
+        gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
         gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
         gnss.SetPlaces([this](int) { return port.name(); }, host.folder.path(), [] { return false; });
         desk.portAddress = [this](int) { return address; };
@@ -153,16 +153,16 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
     expectReadable("gnss-bar-off", [&] { showBar(new CT2DialogBar(desk), true); });
     gnss.Config.SetModel(0x80001); // with an antenna that is known
     gnss.Config.Profile.GNSSModel = 0x80001;
-    gnss.Config.NormaliseProfile(ROVER);
+    gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
     gnss.Config.Profile.Antenna.AntModel = 114;
     expectReadable("gnss-antenna-known", [&] { CPageGPSCfgAnt(desk).DoModal(); });
     expectReadable("gnss-tolerances-logging", [&] { CPageGPSCfgTol(gnss.Config, host.units, 2).DoModal(); });
     expectReadable("instrument", [&] {
-        const auto profiles = [&] { return gnss.Config.FillProfileCombo(ROVER); };
+        const auto profiles = [&] { return gnss.Config.FillProfileCombo(InstrumentKind::GnssRover); };
         CInstProfDlg(
-            {{.type = 4, .caption = CLoadStr(text::KindRover), .icon = "rover", .profiles = profiles},
-                {.type = 64, .caption = CLoadStr(text::KindNone), .icon = "slash-circle"}},
-            4, [](int) {}, [] { return true; })
+            {{.type = InstrumentKind::GnssRover, .caption = CLoadStr(text::KindRover), .icon = "rover", .profiles = profiles},
+                {.type = InstrumentKind::None, .caption = CLoadStr(text::KindNone), .icon = "slash-circle"}},
+            InstrumentKind::GnssRover, [](InstrumentKind) {}, [] { return true; })
             .Run();
     });
 }

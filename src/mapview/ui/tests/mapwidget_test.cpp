@@ -21,7 +21,7 @@ namespace {
 
 struct Program : MapHost, MapPicks {
     std::vector<MapLabel> labels;
-    int GetInstrumentKind() const override { return 4; }
+    InstrumentKind GetInstrumentKind() const override { return InstrumentKind::GnssRover; }
     std::vector<MapLabel> DrawPointLabels(const View &view, bool) override
     {
         std::vector<MapLabel> placed = labels;
