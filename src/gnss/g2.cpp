@@ -255,8 +255,8 @@ bool G2::checkReferenceStation(const G2Data &data)
 {
     const quint32 model = Config.Model.ModelCode;
     const QString &text = data.Correction.ReferenceId;
-    if (Config.Profile.GNSSMode != InstrumentKind::GnssRover || Config.Profile.CorrectionMode == noCorrectionLink || text.isEmpty()
-        || model == starFireModel || model == starFireModel2)
+    if (Config.Profile.GNSSMode != InstrumentKind::GnssRover || Config.Profile.CorrectionMode == noCorrectionLink
+        || text.isEmpty() || model == starFireModel || model == starFireModel2)
         return true;
     const std::pair stations(Config.Profile.Reference.ReferenceID, stationNumber(text));
     const bool isRight = stations.first == -1 || stations.first == stations.second || stations == m_lastReferenceCheck;

@@ -2,9 +2,9 @@
 
 #include "datamodel/xml/object.h"
 #include "foundation/geometry/cogorecords.h"
+#include "foundation/instrumentkind.h"
 #include "kit/scene/camera.h"
 #include "kit/scene/scene.h"
-#include "foundation/instrumentkind.h"
 
 #include <QPainter>
 #include <QStringList>

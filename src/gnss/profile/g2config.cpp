@@ -82,7 +82,7 @@ int *CGPSConfig::selectionOf(InstrumentKind mode)
     return mode == InstrumentKind::GnssRover    ? &m_selectedRover
         : mode == InstrumentKind::GnssReference ? &m_selectedReference
         : mode == InstrumentKind::GnssDemo      ? &m_selectedDemo
-                            : nullptr;
+                                                : nullptr;
 }
 
 int CGPSConfig::GetSelected(InstrumentKind mode) const

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "link/serialportsettings.h"
 #include "foundation/instrumentkind.h"
+#include "link/serialportsettings.h"
 #include <QByteArray>
 #include <QList>
 #include <QString>

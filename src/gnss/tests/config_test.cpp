@@ -181,7 +181,12 @@ TEST(Profiles, SurviveTheSettingsFile)
     EXPECT_EQ(read.GetSelected(InstrumentKind::GnssRover), 0);
     QStringList before, after;
     const auto list = [](QStringList &lines) {
-        return [&lines](const QString &key, const auto &value) { lines += key + QStringLiteral("=%1").arg(value); };
+        return [&lines](const QString &key, const auto &value) {
+            if constexpr (std::is_enum_v<std::decay_t<decltype(value)>>)
+                lines += key + QStringLiteral("=%1").arg(int(value));
+            else
+                lines += key + QStringLiteral("=%1").arg(value);
+        };
     };
     visitProfileSettings(written.GetAt(0), list(before));
     visitProfileSettings(read.GetAt(0), list(after));

@@ -154,7 +154,8 @@ void GnssTools::readSettings(IniStore &settings)
     takePlaces();
     if (m_gnss.Config.GetCount() == 0)
         m_gnss.Config.CreateDefaultProfiles(0);
-    setInstrumentType(type == InstrumentKind::GnssRover || type == InstrumentKind::GnssDemo ? type : InstrumentKind::None);
+    setInstrumentType(
+        type == InstrumentKind::GnssRover || type == InstrumentKind::GnssDemo ? type : InstrumentKind::None);
 }
 
 void GnssTools::writeSettings(IniStore &settings)
@@ -223,7 +224,8 @@ void GnssTools::ChooseInstrument()
     kinds.push_back(
         {.type = InstrumentKind::None, .caption = CLoadStr(text::KindNone), .icon = QStringLiteral("slash-circle")});
     CInstProfDlg(
-        std::move(kinds), m_instrumentType, [this](InstrumentKind type) { setInstrumentType(type); }, m_desk.isAdministrator)
+        std::move(kinds), m_instrumentType, [this](InstrumentKind type) { setInstrumentType(type); },
+        m_desk.isAdministrator)
         .Run();
     setInstrumentType(m_instrumentType);
     SaveSettings();

@@ -9,8 +9,8 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
-CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind type, std::function<void(InstrumentKind)> setType,
-    const std::function<bool()> &isAdministrator, QWidget *parent)
+CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind type,
+    std::function<void(InstrumentKind)> setType, const std::function<bool()> &isAdministrator, QWidget *parent)
     : CXGDialog(parent),
       m_kinds(std::move(kinds)),
       m_setType(std::move(setType)),

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "coordsys/gpsposition.h"
-#include "uikit/ui/dialogs/xgdialog.h"
 #include "foundation/instrumentkind.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <functional>
 #include <vector>

@@ -178,6 +178,7 @@ TEST(RawReplay, ReadsAnyBytes)
 TEST(RawReplay, RestoresTheStateOfTheJob)
 {
     Job job;
+    job.state.scale.dcalc_applyScaleFactor(true);
     job.points.add("1", 100, 200, 10);
     job.points.add("2", 100, 300, 10);
     job.raw.WriteUnits(1, unit::UsFoot, unit::Gon, 0.9996, true);

@@ -4,7 +4,8 @@
 
 TEST(Bars, FollowModeProjectAndInstrument)
 {
-    constexpr auto receiver = InstrumentKind::GnssRover, totalStation = InstrumentKind::TotalStation, none = InstrumentKind::None;
+    constexpr auto receiver = InstrumentKind::GnssRover, totalStation = InstrumentKind::TotalStation,
+                   none = InstrumentKind::None;
     const struct {
         const char *name;
         BarSituation now;

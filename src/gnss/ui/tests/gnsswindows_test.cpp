@@ -160,7 +160,10 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
     expectReadable("instrument", [&] {
         const auto profiles = [&] { return gnss.Config.FillProfileCombo(InstrumentKind::GnssRover); };
         CInstProfDlg(
-            {{.type = InstrumentKind::GnssRover, .caption = CLoadStr(text::KindRover), .icon = "rover", .profiles = profiles},
+            {{.type = InstrumentKind::GnssRover,
+                 .caption = CLoadStr(text::KindRover),
+                 .icon = "rover",
+                 .profiles = profiles},
                 {.type = InstrumentKind::None, .caption = CLoadStr(text::KindNone), .icon = "slash-circle"}},
             InstrumentKind::GnssRover, [](InstrumentKind) {}, [] { return true; })
             .Run();

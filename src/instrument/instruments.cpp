@@ -1,0 +1,137 @@
+#include "instrument/instruments.h"
+
+#include "foundation/text.h"
+#include "text_instrument.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+class NoInstrument : public Instrument {
+public:
+    InstrumentKind kind() const override { return InstrumentKind::None; }
+    bool isConnected() const override { return false; }
+    std::optional<Failure> whyNot(const Want &) const override { return Failure{CLoadStr(text::InstrumentIsOff)}; }
+    std::optional<Reading> live() const override { return std::nullopt; }
+    MeasureMode defaultMode() const override { return MeasureMode::Idle; }
+
+private:
+    void startMeasuring(const Want &) override { }
+    void stopMeasuring() override { }
+};
+
+} // namespace
+
+Instruments::Instruments() : m_none(std::make_unique<NoInstrument>()), m_current(m_none.get()) { }
+
+Instruments::~Instruments() = default;
+
+void Instruments::setCurrent(Instrument *instrument)
+{
+    m_current->cancel();
+    m_current->disconnect(this);
+    m_current = instrument ? instrument : m_none.get();
+    connect(m_current, &Instrument::changed, this, &Instruments::changed);
+    connect(m_current, &Instrument::liveChanged, this, &Instruments::liveChanged);
+    connect(m_current, &Instrument::measured, this, &Instruments::measured);
+    ResetMeasureMode();
+    emit liveChanged();
+}
+
+// ---- Tools
+
+void Instruments::addTool(MeasureMode mode, MeasureTool &tool, ModeListing listing)
+{
+    m_entries[mode] = {&tool, std::move(listing)};
+    emit changed();
+}
+
+void Instruments::removeTool(const MeasureTool &removed)
+{
+    const bool isInUse = tool() == &removed;
+    std::erase_if(m_entries, [&removed](const auto &entry) { return entry.second.tool == &removed; });
+    if (isInUse) {
+        m_current->cancel();
+        RestoreMeasureMode();
+    }
+}
+
+MeasureTool *Instruments::toolOf(MeasureMode mode) const
+{
+    const auto entry = m_entries.find(mode);
+    return entry == m_entries.end() ? nullptr : entry->second.tool;
+}
+
+std::vector<Instruments::OfferedMode> Instruments::offeredModes() const
+{
+    std::vector<OfferedMode> offered;
+    for (const auto &[mode, entry] : m_entries)
+        if (entry.listing.isOffered && entry.listing.isOffered(*m_current))
+            offered.push_back({mode, entry.listing.title, entry.listing.icon});
+    std::ranges::stable_sort(offered, {}, [](const OfferedMode &entry) { return rankInList(entry.mode); });
+    return offered;
+}
+
+// ---- The mode
+
+void Instruments::OnModeCommand(MeasureMode mode)
+{
+    m_current->cancel();
+    if (MeasureTool *chosen = toolOf(mode); chosen && chosen->enter())
+        SetMeasureMode(mode);
+}
+
+void Instruments::SetMeasureMode(MeasureMode mode)
+{
+    // A tool that changes the mode while it takes its reading has not given that measurement up.
+    if (mode != m_mode && (!m_current->isDelivering() || m_current->isMeasuringSeries()))
+        m_current->cancel();
+    MeasureTool *before = toolOf(std::exchange(m_mode, mode));
+    if (isPlainMode(mode))
+        m_savedMode = mode;
+    if (before && before != tool()) {
+        const QScopedValueRollback leaving(m_isLeaving, true);
+        before->leave();
+    }
+    m_current->prepareFor(tool() ? tool()->want() : Want());
+    emit changed();
+}
+
+void Instruments::RestoreMeasureMode()
+{
+    if (!m_isLeaving)
+        SetMeasureMode(m_savedMode);
+}
+
+void Instruments::ResetMeasureMode()
+{
+    m_savedMode = m_current->defaultMode();
+    SetMeasureMode(m_savedMode);
+}
+
+// ---- The large button
+
+bool Instruments::canMeasure() const
+{
+    if (m_current->isMeasuring())
+        return m_current->isMeasuringSeries();
+    return tool() && tool()->isReady() && !m_current->whyNot(tool()->want());
+}
+
+void Instruments::Measure()
+{
+    if (m_isPressed || !canMeasure())
+        return;
+    if (m_current->isMeasuringSeries())
+        return m_current->cancel();
+    const QScopedValueRollback pressed(m_isPressed, true);
+    MeasureTool *serving = tool();
+    if (!serving->press() || serving != tool())
+        return;
+    m_current->measure(
+        serving->want(), [serving](const Reading &reading) { return serving->take(reading); },
+        [this](const std::optional<Failure> &failure) {
+            if (failure && !failure->text.isEmpty())
+                emit failed(failure->text);
+        });
+}

@@ -1,0 +1,28 @@
+#include "instrument/measuremode.h"
+
+#include <algorithm>
+
+using enum MeasureMode;
+
+bool isPlainMode(MeasureMode mode)
+{
+    constexpr MeasureMode plain[]
+        = {ShowOnly, StoreChecked, StorePoint, DistanceOffset, ManualDistance, ManualShot, Idle};
+    return std::ranges::count(plain, mode) > 0;
+}
+
+bool IsStoreMode(MeasureMode mode)
+{
+    return mode >= MultiSet && mode <= MoveInstrument && !isPlainMode(mode) && mode != PlanarProjection
+        && mode != AnglesOnly;
+}
+
+int rankInList(MeasureMode mode)
+{
+    constexpr MeasureMode order[]
+        = {GnssTopo, GnssOffset, GnssAutoRecord, LocalizationPair, BaseKnown, BaseAverage, BaseAverageWithPoint,
+            ShowOnly, Backsight, StorePoint, StoreChecked, MultiSet, Resection, CheckShot, CheckBacksight, AngleOffset,
+            RemoteHeight, DistanceOffset, ManualDistance, ManualShot, LineIntersection, LineAngleOffset,
+            LineDistanceOffset, LinePerpendicular, Trilateration, Benchmark, Invert, PlanarProjection, PointScanning};
+    return int(std::ranges::find(order, mode) - std::begin(order));
+}

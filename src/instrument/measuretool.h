@@ -1,0 +1,42 @@
+#pragma once
+
+#include "instrument/instrument.h"
+
+#include <vector>
+
+/// What the large button of the measuring bar serves in one mode. Each subject adds its own to Instruments.
+class MeasureTool {
+public:
+    virtual ~MeasureTool() = default;
+
+    /// A word or two for the bar.
+    virtual QString caption() const = 0;
+    virtual Want want() const { return {}; }
+    /// Returns whether the reading was used; see Instrument::Taker.
+    virtual bool take(const Reading &reading) = 0;
+
+    /// The surveyor chose the mode. With false the mode stays what it is: a command has run, or a dialog was cancelled.
+    virtual bool enter() { return true; }
+    /// The mode has ended: another was set, or the instrument or the project changed.
+    virtual void leave() { }
+    /// The large button is off while this is false.
+    virtual bool isReady() const { return true; }
+    /// The large button was pressed. With false nothing is measured, as when a point must be picked first.
+    virtual bool press() { return true; }
+
+    struct Choice {
+        QString caption;
+        std::function<void()> run;
+    };
+    /// What the mode button offers while a method is under way, such as "Angles only" or "End". Without any, it lists
+    /// the modes.
+    virtual std::vector<Choice> choices() { return {}; }
+};
+
+/// How a mode stands in the list that the surveyor chooses from.
+struct ModeListing {
+    QString title = {};
+    QString icon = {};
+    /// Left out for a mode that only its tool sets, such as staking out.
+    std::function<bool(Instrument &instrument)> isOffered = {};
+};
