@@ -1,37 +1,69 @@
-// How long the texts beside points take when the project is large and the map shows a corner of it.
+// A whole frame of the map with the labels that fit: 10,000 of a million points are in view.
 #include "document/lxdocqm.h"
 #include "document/points/cgpointsqm.h"
-#include "kit/scene/scene.h"
 #include "mapview/documentmap.h"
+#include "mapview/ndcview.h"
+#include "units/surveyutility.h"
 
+#include <QGuiApplication>
 #include <benchmark/benchmark.h>
 
-static void LabelsOfACorner(benchmark::State &state)
+#include <random>
+
+static void addPoints(CgPointsQM &set, int side)
 {
-    scene::Scene drawing;
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> within(0, 1);
+    for (int i = 0; i < side * side; ++i) {
+        auto point = set.newPoint();
+        point->setName(QString::number(i));
+        point->setEasting(i % side + within(random));
+        point->setNorthing(i / side + within(random));
+        set.drawMarker(static_cast<CgPointQM &>(*set.points().append(std::move(point))));
+    }
+}
+
+static void FrameWithLabels(benchmark::State &state)
+{
+    NDCModel model;
     LXDocQM document;
-    document.setScene(&drawing);
-    document.setSegmentKey(drawing.segment(drawing.root()));
+    document.setScene(&model.scene());
+    document.setSegmentKey(model.ModelKey());
     CgPointsQM set(&document);
     document.cgPoints().SetActiveSet(&set);
     set.CreatePointsSegment("points");
-    for (int i = 0; i < state.range(0); ++i) {
-        auto point = set.newPoint();
-        point->setName(QString::number(i));
-        point->setEasting(i % 1000);
-        point->setNorthing(i / 1000);
-        CgPointQM &stored = static_cast<CgPointQM &>(*point);
-        set.points().append(std::move(point));
-        set.drawMarker(stored);
-    }
+    const int side = int(state.range(0));
+    addPoints(set, side);
+
     DocumentMapHost host;
     host.setDocument(&document);
-    scene::Camera camera;
-    camera.target = {500, 10, 0};
-    camera.width = 30, camera.height = 20;
-    std::size_t count = 0;
-    for (auto _ : state)
-        count = host.DrawPointLabels(scene::View(camera, {1280, 800}), true).size();
-    state.counters["labels"] = double(count);
+    MapPicks picks;
+    CSurveyUtility units;
+    NDCView map(model, units, host, picks);
+    QImage screen(1280, 800, QImage::Format_ARGB32_Premultiplied);
+    map.SetWindowSize(screen.size());
+    scene::Camera camera = scene::Camera{.width = 126.5, .height = 79.1}.moved({side / 2.0, side / 2.0, 0});
+    const auto paint = [&] {
+        map.SetCamera(camera);
+        QPainter painter(&screen);
+        map.Paint(painter);
+    };
+    paint();
+    double angle = 0;
+    for (auto _ : state) { // the map moves, so that new labels come into view
+        angle += 0.02;
+        camera = camera.moved({std::cos(angle), std::sin(angle), 0});
+        paint();
+    }
+    state.counters["labels"] = double(host.DrawPointLabels(map.view(), true, scene::Labels::fontOf({}), {}).size());
+    document.cgPoints().SetActiveSet(nullptr);
 }
-BENCHMARK(LabelsOfACorner)->Arg(10000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+BENCHMARK(FrameWithLabels)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QGuiApplication app(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

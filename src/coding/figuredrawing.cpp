@@ -11,6 +11,7 @@ struct VertexMark {
     int category;
 };
 
+constexpr double activeLineWeight = 5; // the line being drawn is the strongest thing on the map
 constexpr int markCategories[] = {6, 11, 12, 13};
 
 VertexMark markOf(const FigureVertex &vertex, bool isGrowingEnd)
@@ -164,9 +165,9 @@ void CFigures::ShowActiveFigure(const FigureVertex *vertex)
     if (!vertex || !vertex->figure)
         return;
     scene::Attributes &look = drawing.attributes(mark);
-    look.colour(scene::Geometry, 8);
+    look.colour(scene::Geometry, scene::Colour::Accent);
     look.linePattern = scene::linePattern(u"----");
-    look.lineWeight = 2;
+    look.lineWeight = activeLineWeight;
     look.markerSize = 2;
     look.show(scene::Lines | scene::Markers);
     const figure_rec &figure = *vertex->figure;

@@ -4,6 +4,7 @@
 #include "document/points/cgpointsqm.h"
 #include "foundation/text.h"
 #include "kit/scene/picking.h"
+#include "mapview/labelroom.h"
 #include "text_datamodel.h"
 #include "units/surveyutility.h"
 
@@ -13,85 +14,121 @@ using namespace scene;
 
 static Owner ownerOf(const Object &point) { return Owner(reinterpret_cast<std::uintptr_t>(&point)); }
 
-/// The points behind these markers. Each marker keeps its point, so that a large set is gone through only once.
-std::vector<const CgPointQM *> DocumentMapHost::pointsOf(const CgPointsQM &set, const std::vector<Hit> &markers)
+static constexpr double tightSpacing = 3; // pixels between texts
+static constexpr double thinSpacing = 10;
+static constexpr std::size_t mostMarkers = 200'000; // in view; beyond that a text points at no single one of them
+
+/// Each marker keeps its point, so that a large set is gone through once and not for each of many new markers.
+static void learnPoints(const CgPointsQM &set, const std::vector<Hit> &markers)
 {
+    constexpr int mostSearches = 8;
     Scene &drawing = *set.scene();
-    const auto isNew = [&](const Hit &marker) { return drawing.ownOwner(marker.item) == 0; };
-    if (std::count_if(markers.begin(), markers.end(), isNew) > 8)
+    if (std::ranges::count_if(markers, [&](const Hit &marker) { return !drawing.ownOwner(marker.item); })
+        > mostSearches)
         for (const CgPoint *point : set.points())
             drawing.setOwner(point->segmentKey(), ownerOf(*point));
-    std::vector<const CgPointQM *> points;
-    for (const Hit &marker : markers) {
-        if (isNew(marker))
-            if (const CgPointQM *point = set.FindPointByMarker(marker.item))
-                drawing.setOwner(marker.item, ownerOf(*point));
-        if (const Owner owner = drawing.ownOwner(marker.item))
-            points.push_back(static_cast<const CgPointQM *>(reinterpret_cast<const Object *>(std::uintptr_t(owner))));
-    }
-    return points;
+}
+
+static CgPointQM *pointOf(const CgPointsQM &set, Key marker)
+{
+    Scene &drawing = *set.scene();
+    if (!drawing.ownOwner(marker))
+        if (const CgPointQM *point = set.FindPointByMarker(marker))
+            drawing.setOwner(marker, ownerOf(*point));
+    return static_cast<CgPointQM *>(reinterpret_cast<Object *>(std::uintptr_t(drawing.ownOwner(marker))));
 }
 
 Object *DocumentMapHost::FindPointByMarker(Object &points, Key marker)
 {
     const auto *set = dynamic_cast<const CgPointsQM *>(&points);
-    if (!set || !set->scene())
-        return nullptr;
-    const auto found = pointsOf(*set, {{marker, Markers, {}, 0}});
-    return found.empty() ? nullptr : const_cast<CgPointQM *>(found.front());
+    return set && set->scene() ? pointOf(*set, marker) : nullptr;
 }
 
-std::vector<MapLabel> DocumentMapHost::DrawPointLabels(const View &view, bool all)
+std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
+    const View &view, bool all, const QFont &font, const QList<QRectF> &keptFree)
 {
     std::vector<MapLabel> labels;
-    if (!m_document || !(m_labels.names || m_labels.codes || m_labels.elevations))
+    if (!m_document || view.isEmpty() || !(m_labels.names || m_labels.codes || m_labels.elevations))
         return labels;
-    // A label for each 1000 pixels of the window is the most that can be read.
-    std::size_t room = std::size_t(std::max(0.0, std::ceil(view.size().width() * view.size().height() / 1000) - 1));
-    const bool thinsOut = all && m_labels.thinOut && !view.isPerspective();
-    // The project's own points first: they have the first claim on the room.
+    LabelRoom room(view.size(), font, m_labels.thinOut ? thinSpacing : tightSpacing);
+    for (const QRectF &area : keptFree)
+        room.keepFree(area);
+
     const CgPointsCollectionQM &sets = m_document->cgPoints();
-    std::vector<const CgPoints *> shown{sets.activeSet()};
-    for (const CgPoints *set : sets)
-        if (all && set != sets.activeSet() && set->hasBits(Object::visible))
-            shown.push_back(set);
-    for (const CgPoints *each : shown) {
-        const auto *set = dynamic_cast<const CgPointsQM *>(each);
-        if (!set || !set->scene() || !set->segmentKey())
-            continue;
-        const auto markers = pickArea(*set->scene(), set->segmentKey(), view, QRectF(QPointF(0, 0), view.size()),
-            Markers, thinsOut ? 4 * room + 1 : ~std::size_t(0), false);
-        std::vector<const CgPointQM *> points = pointsOf(*set, markers);
-        std::erase_if(points, [&](const CgPointQM *point) { return !isLabelled(*set, *point, all); });
-        if (thinsOut) {
-            if (points.size() > room || markers.size() > 4 * room)
+    if (const auto *own = dynamic_cast<const CgPointsQM *>(sets.activeSet())) {
+        for (const QString &name : GetAlwaysLabelled()) {
+            const auto *point = static_cast<const CgPointQM *>(own->points().find(name));
+            if (!point || !point->segmentKey())
                 continue;
-            room -= points.size();
+            const View::Seen seen = view.seen({point->getEasting(), point->getNorthing(), point->getElevation()});
+            if (view.isBefore(seen) && QRectF(QPointF(0, 0), view.size()).contains(view.toPixel(seen)))
+                labelPoint(*own, *point, view.toPixel(seen), room, labels);
         }
-        for (const CgPointQM *point : points)
-            addLabels(*set, *point, view, labels);
+        if (all)
+            labelSet(*own, view, room, labels);
     }
+    for (const CgPoints *each : sets)
+        if (const auto *set = dynamic_cast<const CgPointsQM *>(each))
+            if (all && set != sets.activeSet() && set->hasBits(Object::visible))
+                labelSet(*set, view, room, labels);
     return labels;
 }
 
-bool DocumentMapHost::isLabelled(const CgPointsQM &set, const CgPointQM &point, bool all) const
+// The point stored last has the highest key and comes first. This order does not depend on the view, so that the same
+// texts stay while the map moves.
+void DocumentMapHost::labelSet(
+    const CgPointsQM &set, const View &view, LabelRoom &room, std::vector<MapLabel> &labels) const
 {
-    const bool isFaded = set.rules().fadeStakedOut && point.getRole() == EnumSurveyRoleType::stakedOut;
-    return !isFaded && (all || IsAlwaysLabelled(point)) && point.LabelsShown();
+    if (!set.scene() || !set.segmentKey())
+        return;
+    std::vector<Hit> markers = pickArea(
+        *set.scene(), set.segmentKey(), view, QRectF(QPointF(0, 0), view.size()), Markers, mostMarkers, false);
+    if (markers.size() == mostMarkers)
+        return;
+    learnPoints(set, markers);
+    std::ranges::sort(markers, std::greater(), &Hit::item);
+    for (const Hit &marker : markers) {
+        const QPointF at = view.toPixel(marker.at);
+        if (const CgPointQM *point = room.hasRoomAt(at) ? pointOf(set, marker.item) : nullptr)
+            labelPoint(set, *point, at, room, labels);
+    }
 }
 
-void DocumentMapHost::addLabels(
-    const CgPointsQM &set, const CgPointQM &point, const View &view, std::vector<MapLabel> &labels) const
+static void mirror(std::vector<MapLabel> &texts, const QPointF &point)
 {
-    const QPointF at = view.toPixel(Point{point.getEasting(), point.getNorthing(), point.getElevation()});
+    for (MapLabel &text : texts) {
+        text.at.setX(2 * point.x() - text.at.x());
+        const bool startsThere = text.alignment.horizontal == scene::Alignment::Start;
+        text.alignment.horizontal = startsThere ? scene::Alignment::End : scene::Alignment::Start;
+    }
+}
+
+void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, LabelRoom &room,
+    std::vector<MapLabel> &labels) const
+{
+    const bool isFaded = set.rules().fadeStakedOut && point.getRole() == EnumSurveyRoleType::stakedOut;
+    if (isFaded || !point.LabelsShown())
+        return;
+    std::vector<MapLabel> texts = textsOf(set, point, at);
+    // At the window's edge they change sides, unless a name could then be taken for the elevation.
+    if (!m_labels.elevations && !room.isInWindow(texts))
+        mirror(texts, at);
+    if (room.take(texts))
+        labels.insert(labels.end(), texts.begin(), texts.end());
+}
+
+std::vector<MapLabel> DocumentMapHost::textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at) const
+{
     using Side = scene::Alignment;
-    constexpr Side above{Side::Start, Side::Bottom}, below{Side::Start, Side::Top};
+    constexpr QPointF aside(8, 0);
+    std::vector<MapLabel> texts;
     if (m_labels.names)
-        labels.push_back({at + QPointF(8, 0), point.getName(), above});
+        texts.push_back({at + aside, point.getName(), {Side::Start, Side::Bottom}});
     const QString code = m_labels.codes ? point.getCode() : QString();
     if (!code.trimmed().isEmpty() && code != CLoadStr(text::NoDescriptionCode) && code != CLoadStr(text::NoDescription))
-        labels.push_back({at + QPointF(8, 0), code, below});
+        texts.push_back({at + aside, code, {Side::Start, Side::Top}});
     if (m_labels.elevations && point.hasValue_Elevation() && set.rules().units)
-        labels.push_back(
-            {at - QPointF(8, 0), set.rules().units->FormatDistance(point.getElevation()), {Side::End, Side::Bottom}});
+        texts.push_back(
+            {at - aside, set.rules().units->FormatDistance(point.getElevation()), {Side::End, Side::Bottom}});
+    return texts;
 }

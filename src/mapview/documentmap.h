@@ -3,9 +3,9 @@
 #include "kit/scene/picking.h"
 #include "mapview/maphost.h"
 
-class CgPoint;
 class CgPointQM;
 class CgPointsQM;
+class LabelRoom;
 class LXDocQM;
 
 /// Which texts stand beside points.
@@ -13,7 +13,7 @@ struct LabelSettings {
     bool names = true;
     bool codes = false;
     bool elevations = false;
-    bool thinOut = true; // none at all when they would cover the map
+    bool thinOut = true; // they keep far enough apart to leave the drawing in sight
     double size = 16; // pixels of the design
 };
 
@@ -24,19 +24,21 @@ public:
     void setDocument(const LXDocQM *document) { m_document = document; }
     void setLabels(const LabelSettings &labels) { m_labels = labels; }
 
-    std::vector<MapLabel> DrawPointLabels(const scene::View &view, bool all) override;
+    std::vector<MapLabel> DrawPointLabels(
+        const scene::View &view, bool all, const QFont &font, const QList<QRectF> &keptFree) override;
     double GetLabelSize() const override { return m_labels.size; }
     Object *FindPointByMarker(Object &points, scene::Key marker) override;
 
 protected:
-    /// Station, backsight and the point being staked keep their texts while a tool draws its own graphics.
-    virtual bool IsAlwaysLabelled(const CgPoint &) const { return false; }
+    /// Station, backsight and the point being staked have the first claim on the room, and keep their texts while a
+    /// tool draws its own graphics.
+    virtual QStringList GetAlwaysLabelled() const { return {}; }
 
 private:
-    static std::vector<const CgPointQM *> pointsOf(const CgPointsQM &set, const std::vector<scene::Hit> &markers);
-    bool isLabelled(const CgPointsQM &set, const CgPointQM &point, bool all) const;
-    void addLabels(
-        const CgPointsQM &set, const CgPointQM &point, const scene::View &view, std::vector<MapLabel> &labels) const;
+    void labelSet(const CgPointsQM &set, const scene::View &view, LabelRoom &room, std::vector<MapLabel> &labels) const;
+    void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, LabelRoom &room,
+        std::vector<MapLabel> &labels) const;
+    std::vector<MapLabel> textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at) const;
 
     const LXDocQM *m_document = nullptr;
     LabelSettings m_labels;

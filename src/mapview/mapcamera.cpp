@@ -100,6 +100,7 @@ Camera seenFrom(const Camera &camera, ViewMode mode)
     Camera result = camera;
     result.position = camera.target + views[mode - TopView].direction * length(camera.position - camera.target);
     result.up = views[mode - TopView].up;
+    result.projection = Projection::Orthographic;
     return result;
 }
 

@@ -32,8 +32,13 @@ public:
     /// Extents of the background layers that are shown; they come before those of the drawing.
     virtual std::optional<scene::Box> RefreshLayers() { return std::nullopt; }
 
-    /// The texts beside the points in view. With `all` off only station, backsight and stake-out target have some.
-    virtual std::vector<MapLabel> DrawPointLabels(const scene::View &, bool /*all*/) { return {}; }
+    /// The texts beside the points in view, as many as have room outside of `keptFree`. With `all` off only station,
+    /// backsight and stake-out target have some.
+    virtual std::vector<MapLabel> DrawPointLabels(
+        const scene::View &, bool /*all*/, const QFont &, const QList<QRectF> & /*keptFree*/)
+    {
+        return {};
+    }
     virtual double GetLabelSize() const { return 16; }
     /// What the stake-out bar draws over the map.
     virtual void DrawStakingSketch(QPainter &, const scene::View &) { }

@@ -56,6 +56,7 @@ int NDCOpCameraPan::OnLButtonDownAndMove(const MapTouch &touch)
     // Both places seen by the camera of the press, so that nothing adds up on a long way.
     const View atPress(m_camera, m_view.view().size());
     m_view.SetCamera(m_camera.moved(atPress.toWorld(m_start) - atPress.toWorld(touch.pixel)));
+    emit m_view.draggedByHand();
     m_view.UpdateSafe();
     return Done;
 }
@@ -211,7 +212,10 @@ static void letSelectOnly(NDCView &view, Kinds kinds)
     attributes.letSelect(kinds, true);
 }
 
-NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType) : NDCOperator(view), m_pickType(pickType)
+NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType)
+    : NDCOperator(view),
+      m_pickType(pickType),
+      m_drag(view)
 {
     Kinds kinds = Geometry;
     if (!view.AreMarkersSelectable())
@@ -236,28 +240,44 @@ NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType) : NDCOpera
     letSelectOnly(view, kinds);
 }
 
-int NDCOpSelectAperture::OnLButtonDown(const MapTouch &touch)
+int NDCOpSelectAperture::OnLButtonDownAndMove(const MapTouch &touch)
 {
-    const NDCUpdateLock lock(m_view.model().redrawSwitch());
-    const auto hits = m_view.Select(touch.pixel);
-    if (m_pickType == 5 && !hits.empty()) {
-        m_view.picks().NotifyPointPicked(nullptr, hits.front().item);
-        return Done;
-    }
-    const NDCView::Picked picked = m_view.PickObject(hits, touch.pixel);
-    const int bar = m_view.picks().GetBarMode();
-    if (picked.object) {
-        if (bar == MapPicks::MapToolBar)
-            offerMapToolbar(picked, touch.pixel);
-        tellObject(picked);
-    } else if (hits.empty()
-        && (bar == MapPicks::FullTopoBar || bar == MapPicks::CompactTopoBar || bar == MapPicks::MapToolBar)) {
-        offerMapToolbar(picked, touch.pixel);
-    }
+    if (m_isStarted && !m_drag.IsStarted() && QLineF(m_start, touch.pixel).length() > MapTouch::wobble)
+        m_drag.OnLButtonDown({m_start});
+    return m_drag.OnLButtonDownAndMove(touch);
+}
+
+int NDCOpSelectAperture::OnLButtonUp(const MapTouch &touch)
+{
+    if (!m_isStarted)
+        return NotUsed;
+    OnLButtonDownAndMove(touch);
+    m_isStarted = false;
+    if (m_drag.IsStarted())
+        return m_drag.OnLButtonUp(touch);
+    pickAt(m_start); // who hears of it may put another tool in this one's place
     return Done;
 }
 
-int NDCOpSelectAperture::OnLButtonUp(const MapTouch &) { return Done; }
+void NDCOpSelectAperture::pickAt(QPointF pixel)
+{
+    const NDCUpdateLock lock(m_view.model().redrawSwitch());
+    const auto hits = m_view.Select(pixel);
+    if (m_pickType == 5 && !hits.empty()) {
+        m_view.picks().NotifyPointPicked(nullptr, hits.front().item);
+        return;
+    }
+    const NDCView::Picked picked = m_view.PickObject(hits, pixel);
+    const int bar = m_view.picks().GetBarMode();
+    if (picked.object) {
+        if (bar == MapPicks::MapToolBar)
+            offerMapToolbar(picked, pixel);
+        tellObject(picked);
+    } else if (hits.empty()
+        && (bar == MapPicks::FullTopoBar || bar == MapPicks::CompactTopoBar || bar == MapPicks::MapToolBar)) {
+        offerMapToolbar(picked, pixel);
+    }
+}
 
 bool NDCOpSelectAperture::offerMapToolbar(const NDCView::Picked &picked, const QPointF &pixel)
 {

@@ -4,6 +4,7 @@
 
 /// A move of the finger or stylus on the map.
 struct MapTouch {
+    static constexpr double wobble = 10; ///< pixels that a finger may move in a tap
     QPointF pixel;
     bool isShiftHeld = false;
     bool isControlHeld = false;
@@ -87,20 +88,23 @@ public:
     void Paint(QPainter &painter) override;
 };
 
-/// Picks one object. Types: 0 and 5 nothing of the project, 1 all, 2 points, 3 lines, 4 points and lines.
+/// Picks one object when a tap ends; a finger that moves drags the map and picks nothing. Types: 0 and 5 nothing of the
+/// project, 1 all, 2 points, 3 lines, 4 points and lines.
 class NDCOpSelectAperture : public NDCOperator {
 public:
     NDCOpSelectAperture(NDCView &view, int pickType);
     QString GetName() const override { return "Select By Aperture"; }
-    int OnLButtonDown(const MapTouch &touch) override;
+    int OnLButtonDownAndMove(const MapTouch &touch) override;
     int OnLButtonUp(const MapTouch &touch) override;
 
 private:
+    void pickAt(QPointF pixel);
     void tellObject(const NDCView::Picked &picked);
     void tellPoint(Object &point, scene::Key key);
     void tellGeometry(Object &object);
     bool offerMapToolbar(const NDCView::Picked &picked, const QPointF &pixel);
     int m_pickType;
+    NDCOpCameraPan m_drag;
 };
 
 /// Picks all points (6), lines (7) or both (8) in a drawn rectangle, or at a tap.

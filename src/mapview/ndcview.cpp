@@ -132,8 +132,10 @@ void NDCView::FitBox(double x1, double x2, double y1, double y2, double factor, 
 
 void NDCView::SetPerspectiveView(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height)
 {
-    if (crds_xyDefined(p1) && crds_xyDefined(p2) && crds_xyDefined(p3) && dist(p1, p2) > 0 && height > 0)
+    if (crds_xyDefined(p1) && crds_xyDefined(p2) && crds_xyDefined(p3) && dist(p1, p2) > 0 && height > 0) {
+        m_viewMode = FreeView;
         SetCamera(facing(p1, p2, p3, height));
+    }
 }
 
 void NDCView::PanCamera(int right, int up)

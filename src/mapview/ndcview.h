@@ -128,6 +128,8 @@ public:
 signals:
     void redrawNeeded();
     void cameraChanged();
+    /// The surveyor has dragged the map somewhere else.
+    void draggedByHand();
     /// For navigation in stake-out; not sent for moves that do not count.
     void positionMoved(double northing, double easting, double elevation, double speed, double heading);
 
@@ -144,6 +146,8 @@ private:
     void turnCamera();
     void letSelect(scene::Kinds kinds, bool on);
     void updateArrow(const Position &position);
+    QList<QRectF> overlayAreas(const scene::View &view) const;
+    double scaleBarPixels(const scene::View &view) const;
     void paintLabels(QPainter &painter, const scene::View &view);
     void paintPosition(QPainter &painter, const scene::View &view);
     void paintNorthArrow(QPainter &painter, const scene::View &view);

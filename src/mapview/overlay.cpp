@@ -56,10 +56,30 @@ Labels::Look NDCView::textLook(int designSize, bool isBold) const
     return look;
 }
 
+/// North arrow, scale bar and title, with some room around them.
+QList<QRectF> NDCView::overlayAreas(const View &view) const
+{
+    const double arrow = 48 * m_theme.scale + 16;
+    QList<QRectF> areas{{m_size.width() - arrow, 0, arrow, arrow}};
+    if (m_showsScaleBar && m_viewMode == TopView) {
+        const QSizeF bar(scaleBarPixels(view) + 24, 20 * m_theme.scale + 24);
+        areas.append({QPointF(m_size.width() - bar.width(), m_size.height() - bar.height()), bar});
+    }
+    if (!m_title.isEmpty())
+        areas.append({0, 0, m_size.width(), 12 + 24 * m_theme.scale * double(m_title.count('\n') + 1)});
+    return areas;
+}
+
+double NDCView::scaleBarPixels(const View &view) const
+{
+    return scaleBarFor(0.175 * m_size.width() / view.pixelsPerUnit()).length * view.pixelsPerUnit();
+}
+
 void NDCView::paintLabels(QPainter &painter, const View &view)
 {
     Labels::Look look = textLook(int(m_host.GetLabelSize()), false);
-    for (const MapLabel &label : m_host.DrawPointLabels(view, m_colorMode == 1)) {
+    for (const MapLabel &label :
+        m_host.DrawPointLabels(view, m_colorMode == 1, Labels::fontOf(look), overlayAreas(view))) {
         look.alignment = label.alignment;
         m_painter.labels().draw(painter, label.at, label.text, look);
     }
@@ -192,10 +212,9 @@ void NDCView::paintScaleBar(QPainter &painter, const View &view)
     const QString label = m_showsScaleBar ? GetScaleText() : QString();
     if (label.isEmpty())
         return;
-    const double width = scaleBarFor(0.175 * m_size.width() / view.pixelsPerUnit()).length * view.pixelsPerUnit();
+    const double width = scaleBarPixels(view);
     const double right = m_size.width() - 16, y = m_size.height() - 16, tick = 6;
     const QPointF bar[] = {{right - width, y - tick}, {right - width, y}, {right, y}, {right, y - tick}};
-    // Labels of points may lie below it.
     const double high = textLook(16, false).pixels * 1.3;
     painter.fillRect(QRectF(right - width - 6, y - high - 4, width + 12, high + 10), m_theme.background);
     painter.setBrush(Qt::NoBrush);

@@ -10,7 +10,7 @@ namespace scene {
 
 static constexpr double rimWidth = 2;
 
-static QFont fontOf(const Labels::Look &look)
+QFont Labels::fontOf(const Look &look)
 {
     QFont font(look.family);
     font.setPixelSize(std::max(1, look.pixels));

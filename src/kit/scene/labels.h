@@ -20,6 +20,7 @@ public:
         Alignment alignment = {};
     };
     void draw(QPainter &painter, const QPointF &at, const QString &text, const Look &look);
+    static QFont fontOf(const Look &look);
     /// Its place in the window.
     static QRectF bounds(const QPointF &at, const QString &text, const Look &look);
 

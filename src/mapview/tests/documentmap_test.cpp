@@ -1,17 +1,19 @@
 #include "document/lxdocqm.h"
 #include "document/points/cgpointsqm.h"
+#include "kit/scene/labels.h"
 #include "kit/scene/scene.h"
 #include "mapview/documentmap.h"
 #include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 using namespace scene;
 
 namespace {
 
-struct Labels : testing::Test {
-    Labels()
+struct PointLabels : testing::Test {
+    PointLabels()
     {
         document.setScene(&drawing);
         document.setSegmentKey(drawing.segment(drawing.root()));
@@ -23,7 +25,7 @@ struct Labels : testing::Test {
         set.CreatePointsSegment("points");
         host.setDocument(&document);
     }
-    ~Labels() override { document.cgPoints().SetActiveSet(nullptr); }
+    ~PointLabels() override { document.cgPoints().SetActiveSet(nullptr); }
     CgPointQM &add(const QString &name, double east, double north, double elevation = undefined)
     {
         auto point = set.newPoint();
@@ -36,13 +38,17 @@ struct Labels : testing::Test {
         set.drawMarker(stored);
         return stored;
     }
-    QStringList texts(const QSizeF &window, bool all = true)
+    std::vector<MapLabel> labels(const QSizeF &window, bool all = true)
     {
         Camera camera;
         camera.target = {50, 50, 0};
         camera.width = camera.height = 100;
+        return host.DrawPointLabels(View(camera, window), all, scene::Labels::fontOf({}), {});
+    }
+    QStringList texts(const QSizeF &window, bool all = true)
+    {
         QStringList found;
-        for (const MapLabel &label : host.DrawPointLabels(View(camera, window), all))
+        for (const MapLabel &label : labels(window, all))
             found << label.text;
         return found;
     }
@@ -52,12 +58,15 @@ struct Labels : testing::Test {
     PointRules rules;
     LXDocQM document;
     CgPointsQM set{&document.cgPoints()};
-    DocumentMapHost host;
+    struct : DocumentMapHost {
+        QStringList station;
+        QStringList GetAlwaysLabelled() const override { return station; }
+    } host;
 };
 
 } // namespace
 
-TEST_F(Labels, StandBesidePointsInView)
+TEST_F(PointLabels, StandBesidePointsInView)
 {
     add("1042", 50, 50, 12.5);
     add("1043", 150, 50);
@@ -69,19 +78,38 @@ TEST_F(Labels, StandBesidePointsInView)
     EXPECT_EQ(texts({400, 400}), QStringList());
 }
 
-// 240 by 320 pixels hold 76 labels of 1000 pixels each.
-TEST_F(Labels, AreLeftOutWhenTheyWouldCoverTheMap)
+TEST_F(PointLabels, NeverCoverEachOtherNorTheEdge)
 {
-    for (int i = 0; i < 76; ++i)
-        add(QString::number(i), 10 + i, 50);
-    EXPECT_EQ(texts({240, 320}).size(), 76);
-    add("one more", 50, 51);
-    EXPECT_EQ(texts({240, 320}).size(), 0);
-    host.setLabels({.thinOut = false});
-    EXPECT_EQ(texts({240, 320}).size(), 77);
+    std::mt19937 random(7);
+    for (int i = 0; i < 3000; ++i)
+        add(QString::number(1000 + i), double(random() % 10'000) / 100, double(random() % 10'000) / 100, 112.5);
+    std::size_t thinned = 0;
+    for (const bool thinOut : {true, false}) {
+        host.setLabels({.names = true, .codes = true, .elevations = thinOut, .thinOut = thinOut});
+        QList<QRectF> places;
+        for (const MapLabel &label : labels({480, 480})) {
+            const QRectF place = scene::Labels::bounds(label.at, label.text, {.alignment = label.alignment});
+            EXPECT_TRUE(QRectF(-1, -1, 482, 482).contains(place));
+            const QRectF inner = place.adjusted(0, 0.01, 0, -0.01);
+            EXPECT_TRUE(std::ranges::none_of(places, [&](const QRectF &other) { return other.intersects(inner); }));
+            places << place;
+        }
+        EXPECT_GT(std::size_t(places.size()), std::max<std::size_t>(thinned, 30));
+        thinned = std::size_t(places.size());
+    }
 }
 
-TEST_F(Labels, KnowThePointOfAMarkerAlsoAfterChanges)
+TEST_F(PointLabels, TheStationAndThenTheNewestPointAreLeftOutLast)
+{
+    for (const char *name : {"1", "2", "3"})
+        add(name, 50, 50);
+    EXPECT_EQ(texts({400, 400}), QStringList{"3"});
+    host.station = {"2"};
+    EXPECT_EQ(texts({400, 400}), QStringList{"2"});
+    EXPECT_EQ(texts({400, 400}, false), QStringList{"2"});
+}
+
+TEST_F(PointLabels, KnowThePointOfAMarkerAlsoAfterChanges)
 {
     for (int i = 0; i < 20; ++i)
         add(QString::number(i), 10 + i, 50);
@@ -94,5 +122,5 @@ TEST_F(Labels, KnowThePointOfAMarkerAlsoAfterChanges)
     const Key gone = late.segmentKey();
     set.points().take(&late).reset();
     EXPECT_EQ(host.FindPointByMarker(set, gone), nullptr);
-    EXPECT_EQ(texts({400, 400}).size(), 20);
+    EXPECT_FALSE(texts({400, 400}).contains("late"));
 }

@@ -1,4 +1,5 @@
 #include "datamodel/points/points.h"
+#include "mapview/mapgrids.h"
 #include "mapview/mapoperators.h"
 #include "mapview/ndcview.h"
 #include "units/surveyutility.h"
@@ -81,6 +82,11 @@ struct Map : testing::Test {
         tool.OnLButtonDownAndMove({(from + to) / 2});
         tool.OnLButtonDownAndMove({to});
         tool.OnLButtonUp({to});
+    }
+    static void tap(NDCOperator &&tool, QPointF at)
+    {
+        tool.OnLButtonDown({at});
+        tool.OnLButtonUp({at + QPointF(2, 1)});
     }
     void settle() { QCoreApplication::processEvents(); }
 
@@ -337,16 +343,48 @@ TEST_F(Map, AnswersATapWithExactlyTheStoredPoint)
     EXPECT_EQ(picked.place.x, 500000.1234);
     EXPECT_EQ(picked.place.y, 5538630.7027);
 
-    NDCOpSelectAperture forTool(view, 2);
-    forTool.OnLButtonDown({at});
+    tap(NDCOpSelectAperture(view, 2), at);
     EXPECT_EQ(program.told, QStringList{"picked 1042"});
-    NDCOpSelectAperture free(view, 1);
-    free.OnLButtonDown({at});
+    tap(NDCOpSelectAperture(view, 1), at);
     program.bar = MapPicks::PointToolBar;
-    NDCOpSelectAperture(view, 2).OnLButtonDown({at});
+    tap(NDCOpSelectAperture(view, 2), at);
     EXPECT_EQ(program.told, (QStringList{"picked 1042", "select 1042", "select 1042"}));
-    NDCOpSelectAperture(view, 0).OnLButtonDown({at});
+    tap(NDCOpSelectAperture(view, 0), at);
     EXPECT_EQ(program.told.size(), 3);
+}
+
+TEST_F(Map, ADragThatBeginsOnAPointMovesTheMapAndPicksNothing)
+{
+    store("1042", 10, 10);
+    view.FitBox(0, 80, 0, 50, 0, false);
+    const QPointF at = view.view().toPixel(Point{10, 10, 10}), to = at + QPointF(120, -40);
+    NDCOpSelectAperture finger(view, 1);
+    drag(finger, at, to);
+    EXPECT_TRUE(program.told.isEmpty());
+    EXPECT_LT(QLineF(view.view().toPixel(Point{10, 10, 10}), to).length(), 1e-6);
+}
+
+TEST_F(Map, TheGridCoversTheDrawingAndDoesNotGrowByItself)
+{
+    store("1", 100, 200);
+    store("2", 200.7, 250);
+    const Scene &drawing = model.scene();
+    const auto drawn = [&] { return drawing.extents(drawing.find(model.SceneKey(), "xygrid"), false); };
+    LevelGrid grid = gridOverDrawing(view);
+    drawLevelGrid(view, grid, false);
+    EXPECT_NEAR(drawn().high.x, 200.7, 1e-9);
+    EXPECT_EQ(drawn().low.z, 10);
+
+    grid.lengthX = 100;
+    grid.intervalX = 30;
+    drawLevelGrid(view, grid, true);
+    EXPECT_NEAR(drawn().high.x, 220, 1e-9);
+    EXPECT_NEAR(gridOverDrawing(view).lengthX, 100.7, 1e-9);
+    for (const double interval : {0.0, -5.0, double(undefined), 1e-12}) {
+        grid.intervalY = interval;
+        drawLevelGrid(view, grid, true);
+        EXPECT_TRUE(drawing.items(drawing.find(model.SceneKey(), "xygrid")).empty()) << interval;
+    }
 }
 
 TEST_F(Map, LetsTheSurveyorChooseAmongPointsBelowTheFinger)
@@ -367,11 +405,10 @@ TEST_F(Map, OffersTheMapToolbarWhereNothingLies)
 {
     view.FitBox(0, 80, 0, 50, 0, false);
     program.bar = MapPicks::FullTopoBar;
-    NDCOpSelectAperture tap(view, 1);
-    tap.OnLButtonDown({QPointF(100, 100)});
+    tap(NDCOpSelectAperture(view, 1), {100, 100});
     EXPECT_TRUE(program.told.isEmpty());
     program.offersToolbar = true;
-    tap.OnLButtonDown({QPointF(100, 100)});
+    tap(NDCOpSelectAperture(view, 1), {100, 100});
     EXPECT_EQ(program.told, QStringList{"toolbar"});
     EXPECT_NEAR(program.toolbarAt.x, 10, 1e-9);
     EXPECT_NEAR(program.toolbarAt.y, 40, 1e-9);

@@ -1,6 +1,7 @@
 #include "mapview/ui/mapwidget.h"
 
 #include "mapview/mapoperators.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QElapsedTimer>
@@ -32,6 +33,7 @@ MapWidget::MapWidget(NDCView &map, QWidget *parent) : QWidget(parent), m_map(map
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_AcceptTouchEvents);
+    setFocusPolicy(Qt::ClickFocus); // a tap on the map ends the entry in a bar's field
     setMinimumSize(64, 64);
     m_map.SetTheme(mapTheme());
     connect(&Theme::current(), &Theme::changed, this, [this] {
@@ -204,7 +206,6 @@ bool MapWidget::event(QEvent *event)
 // A first finger waits until it moves or leaves: a second one may follow, and then nothing must have been picked.
 void MapWidget::touch(QTouchEvent &event)
 {
-    constexpr double wobble = 10;
     const Qt::KeyboardModifiers keys = event.modifiers();
     const QPointF at = event.points().isEmpty() ? m_firstTouch : event.points().first().position();
     if (event.type() == QEvent::TouchCancel) {
@@ -219,9 +220,9 @@ void MapWidget::touch(QTouchEvent &event)
         m_fingers = Two;
         pinch(event);
     } else if (event.type() == QEvent::TouchBegin) {
-        m_fingers = Waiting;
+        m_fingers = tapguard::isGuarding() ? None : Waiting;
         m_firstTouch = at;
-    } else if (m_fingers == Waiting && QLineF(m_firstTouch, at).length() > wobble) {
+    } else if (m_fingers == Waiting && QLineF(m_firstTouch, at).length() > MapTouch::wobble) {
         m_fingers = One;
         press(m_firstTouch, keys);
     }

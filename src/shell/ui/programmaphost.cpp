@@ -8,9 +8,16 @@ std::optional<PntXYZ> ProgramMapHost::GetOccupiedPoint() const
     return station ? std::optional<PntXYZ>(*station) : std::nullopt;
 }
 
-bool ProgramMapHost::IsAlwaysLabelled(const CgPoint &point) const
+QStringList ProgramMapHost::GetAlwaysLabelled() const
 {
-    return m_job
-        && (m_job->orientation.IsOccupiedPoint(point.getName(), instrumentKind)
-            || m_job->orientation.IsBacksightPoint(point.getName(), instrumentKind));
+    QStringList names;
+    if (!m_job)
+        return names;
+    const COrientate &setup = m_job->orientation;
+    for (const auto &point : {setup.GetOccupiedPoint(), setup.GetBacksightPoint()})
+        if (point
+            && (setup.IsOccupiedPoint(point->name, instrumentKind)
+                || setup.IsBacksightPoint(point->name, instrumentKind)))
+            names << point->name;
+    return names;
 }

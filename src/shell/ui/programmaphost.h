@@ -30,7 +30,7 @@ public:
     }
 
 protected:
-    bool IsAlwaysLabelled(const CgPoint &point) const override;
+    QStringList GetAlwaysLabelled() const override;
 
 private:
     const ProgramSettings &m_settings;

@@ -22,7 +22,7 @@ namespace {
 struct Program : MapHost, MapPicks {
     std::vector<MapLabel> labels;
     InstrumentKind GetInstrumentKind() const override { return InstrumentKind::GnssRover; }
-    std::vector<MapLabel> DrawPointLabels(const View &view, bool) override
+    std::vector<MapLabel> DrawPointLabels(const View &view, bool, const QFont &, const QList<QRectF> &) override
     {
         std::vector<MapLabel> placed = labels;
         for (MapLabel &label : placed)

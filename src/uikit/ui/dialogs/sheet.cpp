@@ -22,6 +22,7 @@ static int heightOf(QWidget *piece, int width)
 
 sheet::Place sheet::place(QWidget &page, ButtonBar &buttons, const QList<QWidget *> &pieces)
 {
+    page.setAttribute(Qt::WA_OpaquePaintEvent, false); // what lies behind it shows, dimmed
     constexpr int gap = Theme::gap;
     constexpr int inset = 24;
     const int bar = buttons.isHidden() ? 0 : ButtonBar::barHeight();

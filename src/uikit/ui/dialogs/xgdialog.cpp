@@ -56,6 +56,7 @@ CXGDialog::CXGDialog(QWidget *parent)
     if (parent && parent != parentWidget())
         connect(parent, &QObject::destroyed, this, [this] { delete this; });
     setFocusPolicy(Qt::NoFocus);
+    setAttribute(Qt::WA_OpaquePaintEvent); // so that the map behind it is not drawn
     m_header->setTitle(m_title, m_subtitle);
     connect(m_header, &CXGHeader::zoneTapped, this, &CXGDialog::zoneTapped);
     connect(&Theme::current(), &Theme::changed, this, [this] {
