@@ -34,6 +34,13 @@ void COrientate::ComputeBacksightAzimuth(const CSurveyUtility &units)
         backsightAzimuth = units.ApplyDirectionType(azm(*occupied, *backsight));
 }
 
+void COrientate::SetDirectionType(CSurveyUtility &units, int directionType)
+{
+    const double fromNorth = units.ApplyDirectionType(backsightAzimuth);
+    units.SetDirectionType(directionType);
+    backsightAzimuth = units.ApplyDirectionType(fromNorth);
+}
+
 bool COrientate::IsOccupiedPoint(const QString &name, InstrumentKind instrument) const
 {
     return isTotalStationKind(instrument) && GetOccupiedPoint() && m_occupied.compare(name, Qt::CaseInsensitive) == 0;

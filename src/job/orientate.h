@@ -41,6 +41,9 @@ public:
     bool IsOccupiedPoint(const QString &name, InstrumentKind instrument) const;
     bool IsBacksightPoint(const QString &name, InstrumentKind instrument) const;
 
+    /// Changes the direction type of the units. The backsight azimuth follows, so the instrument looks where it did.
+    void SetDirectionType(CSurveyUtility &units, int directionType);
+
     /// A renamed point stays the station it was.
     void pointRenamed(const QString &oldName, const QString &newName);
     /// True when the orientation rested on the point; it is cleared then.

@@ -30,13 +30,24 @@ Sight reduceSight(const Shot &shot, const ReductionRules &rules)
 
 } // namespace
 
-std::optional<PntXYZ> reduceObservation(const Shot &shot, COrientate &orientation, const ReductionRules &rules)
+Shot onFaceOne(const Shot &shot)
+{
+    Shot turned = shot;
+    if (shot.zenith > 180) {
+        turned.zenith = 360 - shot.zenith;
+        turned.horizontal = std::fmod(shot.horizontal + 180, 360);
+    }
+    return turned;
+}
+
+std::optional<PntXYZ> reduceObservation(const Shot &observed, COrientate &orientation, const ReductionRules &rules)
 {
     if (!orientation.IsComplete(true, rules.units))
         return std::nullopt;
     const PntXYZ station = *orientation.GetOccupiedPoint();
+    const Shot shot = onFaceOne(observed);
     const Sight sight = reduceSight(shot, rules);
-    const double turned = orientation.backsightAzimuth - orientation.backsightShot.horizontal + shot.horizontal;
+    const double turned = orientation.backsightAzimuth - onFaceOne(orientation.backsightShot).horizontal + shot.horizontal;
     const double azimuth = degToRad(rules.units.ApplyDirectionType(turned));
     return PntXYZ{station.x + rules.scale * std::sin(azimuth) * sight.horizontal,
         station.y + rules.scale * std::cos(azimuth) * sight.horizontal,

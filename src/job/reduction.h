@@ -14,6 +14,9 @@ struct ReductionRules {
     bool curvature = false; // apply earth curvature and refraction
 };
 
+/// The same sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
+Shot onFaceOne(const Shot &shot);
+
 /// The coordinates of an observed point: angles in degrees, lengths in the project's unit. Nothing when the
 /// orientation is incomplete; no elevation when the station has none.
 std::optional<PntXYZ> reduceObservation(const Shot &shot, COrientate &orientation, const ReductionRules &rules);

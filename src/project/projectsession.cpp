@@ -314,7 +314,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         if (!openRawFile(false))
             return false;
         if (!files.recomputesPoints)
-            m_report.interruptedPoints = m_points.settleInterruptedStep(mark);
+            m_report.interruptedPoint = rawFile().settleInterruptedStep(mark);
         if (const auto failure = Replay(files.recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState)) {
             tell(failure->text);
             return false;
@@ -327,9 +327,9 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         return false;
     // The mark speaks of the file that was in use, and of a table that held its points.
     if (isOther || files.recomputesPoints)
-        m_points.openMark(mark);
+        rawFile().openMark(mark);
     else
-        m_report.interruptedPoints = m_points.settleInterruptedStep(mark);
+        m_report.interruptedPoint = rawFile().settleInterruptedStep(mark);
     const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
         : files.replacesPoints                ? ReplayMode::RecomputeAll
                                               : ReplayMode::RecomputeMissing;
@@ -341,19 +341,30 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 
 std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter *positions)
 {
+    return replay(mode, positions, nullptr);
+}
+
+std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
+{
+    return replay(ReplayMode::RecomputeAll, nullptr, &records);
+}
+
+std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)
+{
     ReplayResult result;
     // Recomputed offset points get their positions by the coordinate system that the records name.
     std::optional<RecordedSystemConverter> recorded;
     if (!positions && m_dictionary)
         positions = &recorded.emplace(*m_dictionary, m_settings.datumShift);
-    if (auto failure = rawFile().Replay(mode, result, positions, [this](int percent) { emit progressed(percent); }))
+    if (auto failure = rawFile().Replay(mode, result, positions, [this](int percent) { emit progressed(percent); }, coming))
         return failure;
-    if (!result.points.empty()) {
-        if (auto failure = m_points.takeOver(result.points))
+    if (!result.points.empty() || coming) {
+        if (auto failure = m_points.takeOver(result.points, coming))
             return failure;
     }
     m_report.recomputedPoints = result.points.size();
     m_report.damagedRecords = result.damaged;
+    m_report.lostCoordinateSystem = result.lostCoordinateSystem;
     if (mode == ReplayMode::ReprocessPositions)
         return writeReprocessed(result);
     takeState(result);
@@ -361,16 +372,35 @@ std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter 
     return std::nullopt;
 }
 
-std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &result)
+RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
 {
     RawRecords records = rawFile().records();
-    for (const Pnt &point : result.reprocessed)
-        records.WriteAddPoint(point);
+    for (const Pnt &point : result.reprocessed) {
+        if (m_points.PointExists(point.name))
+            records.WriteAddPoint(point);
+    }
     for (const QString &name : result.withoutPosition)
         records.WriteComment(CLoadStr(text::PositionMissingNote).arg(name));
+    return records;
+}
+
+std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &positions, std::vector<ReplayedPoint> &points)
+{
+    ReplayResult reprocessed, recomputed;
+    if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, reprocessed, &positions))
+        return failure;
+    const RawRecords records = reprocessedRecords(reprocessed);
+    auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, {}, &records);
+    points = std::move(recomputed.points);
+    return failure;
+}
+
+std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &result)
+{
+    const RawRecords records = reprocessedRecords(result);
     if (!result.withoutPosition.isEmpty())
         m_questions.tell(CLoadStr(text::PositionsNotReprocessedTitle), CLoadStr(text::PositionsNotReprocessed));
-    return records.isEmpty() ? std::nullopt : rawFile().Append(records);
+    return records.isEmpty() ? std::nullopt : Adjust(records);
 }
 
 void CQuillmarkDoc::takeState(const ReplayResult &result)
@@ -421,8 +451,6 @@ void CQuillmarkDoc::DeleteContents()
 {
     for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part)
         (*part)->close();
-    if (m_isOpen)
-        m_points.closeMark();
     m_isOpen = false;
     rawFile().Close();
     m_design.cgPoints().SetActiveSet(nullptr);

@@ -42,7 +42,8 @@ public:
 /// What the surveyor should know about a project that was just opened.
 struct OpeningReport {
     std::vector<DamagedRecord> damagedRecords; // of the raw data file; passed over
-    int interruptedPoints = 0; // whose records were corrected after the last session was cut off
+    std::optional<QString> interruptedPoint; // of the step that the last session did not finish
+    bool lostCoordinateSystem = false;
     std::size_t recomputedPoints = 0;
 };
 
@@ -116,6 +117,11 @@ public:
     /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the
     /// mode.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
+    /// What Replay(ReprocessPositions) would make of the points, those observed from GNSS stations included. Nothing is
+    /// written.
+    [[nodiscard]] std::optional<Failure> previewReprocessing(PositionConverter &positions, std::vector<ReplayedPoint> &points);
+    /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
+    [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
 
 signals:
     void opened();
@@ -134,6 +140,8 @@ private:
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
+    [[nodiscard]] std::optional<Failure> replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming);
+    RawRecords reprocessedRecords(const ReplayResult &result);
     bool openRawFile(bool mayCreate);
     void openDesign();
     void checkCoordinateSystem();

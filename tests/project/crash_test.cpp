@@ -234,7 +234,7 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
                 expected = changed;
         }
         SCOPED_TRACE("under way: " + pending.toStdString());
-        corrected += project.report().interruptedPoints > 0;
+        corrected += project.report().interruptedPoint.has_value();
         expectEverywhere(expected);
     }
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));

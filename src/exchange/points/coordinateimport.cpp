@@ -18,12 +18,6 @@ constexpr std::size_t rowsShown = 5;
 constexpr qsizetype longestCode = 104;
 constexpr qsizetype longestNote = 96;
 
-double timeOfDay(const QDateTime &now)
-{
-    const QTime time = now.time();
-    return time.hour() * 10000 + time.minute() * 100 + time.second();
-}
-
 /// Names by their hash. This is for a forecast; the store compares the names themselves.
 class SeenNames {
 public:
@@ -191,24 +185,11 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     return point;
 }
 
-void CoordinateImport::writeRecords(const CoordinateLine &line, bool isExisting, RawRecords &records) const
+void CoordinateImport::writeRecords(const CoordinateLine &line, RawRecords &records) const
 {
     if (line.hasPosition()) {
-        const auto metres
-            = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
-        GnssPointRecord epoch;
-        epoch.time = timeOfDay(m_job.now());
-        epoch.latitude = line.position.latitude;
-        epoch.longitude = line.position.longitude;
-        epoch.height = metres(line.position.height);
-        epoch.northDeviation = metres(line.position.northDeviation);
-        epoch.eastDeviation = metres(line.position.eastDeviation);
-        epoch.verticalDeviation = metres(line.position.verticalDeviation);
-        epoch.quality = 1;
-        records.WriteEpoch(epoch);
+        records.WritePosition(line.position);
         records.WriteGnssPoint(line.point);
-    } else if (isExisting) {
-        records.WriteAddPoint(line.point); // stands against what the older records compute
     } else {
         records.WriteStorePoint(line.point);
     }
@@ -240,7 +221,7 @@ std::optional<Failure> CoordinateImport::run(
             if (!problemOf(line, isExisting, options).isEmpty() || !convert(line))
                 continue;
             if (options.writesRecords)
-                writeRecords(line, isExisting, records);
+                writeRecords(line, records);
             point = pointOf(line, options);
             result.lastName = point.record.name;
             ++result.stored;

@@ -62,7 +62,7 @@ private:
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line) const;
     PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options) const;
-    void writeRecords(const CoordinateLine &line, bool isExisting, RawRecords &records) const;
+    void writeRecords(const CoordinateLine &line, RawRecords &records) const;
 
     CSvPnts &m_points;
     JobState &m_job;

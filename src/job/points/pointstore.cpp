@@ -3,6 +3,7 @@
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/points/nextpointid.h"
+#include "job/points/pointwording.h"
 #include "text_job.h"
 #include "text_job_ui.h"
 
@@ -12,6 +13,26 @@ constexpr int longestName = 32;
 constexpr std::size_t mostRecent = 10;
 
 std::optional<Failure> problem(int number, const QString &about) { return Failure{CLoadStr(number).arg(about)}; }
+
+bool isSamePlace(const CgPointQM &a, const CgPointQM &b)
+{
+    constexpr double tablePrecision = 5e-7;
+    return Pnt(a.getEasting(), a.getNorthing(), a.getElevation())
+        .IsNear({b.getEasting(), b.getNorthing(), b.getElevation()}, tablePrecision);
+}
+
+bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
+{
+    if (!a.hasGeodetic() || !b.hasGeodetic())
+        return a.hasGeodetic() == b.hasGeodetic();
+    return a.getLatitude() == b.getLatitude() && a.getLongitude() == b.getLongitude();
+}
+
+void clearPosition(CgPointQM &point)
+{
+    if (point.hasGeodetic())
+        point.SetGeodetic(undefined, undefined, undefined, undefined, undefined, undefined);
+}
 
 } // namespace
 
@@ -149,7 +170,7 @@ bool CSvPnts::MakeUniqueName(QString &name) const
 // Changes
 
 // Records first: they are what the point can be recomputed from. Should the program end before the table has it too,
-// the next opening corrects the records.
+// the next opening takes the records back.
 std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *records)
 {
     if (!m_points || !m_points->isProjectSet())
@@ -163,10 +184,8 @@ std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *r
     m_points->beginStep();
     auto failure = change(news);
     const bool writesRecords = !failure && records && !records->isEmpty();
-    if (writesRecords) {
-        m_mark.begin(m_raw.size());
-        failure = m_raw.Append(*records);
-    }
+    if (writesRecords)
+        failure = m_raw.beginStep(*records, witnessOf(news));
     const bool hasRecords = writesRecords && !failure;
     if (!failure && m_follower)
         failure = m_follower->follow(news);
@@ -178,13 +197,25 @@ std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *r
         if (isFollowed)
             m_follower->takeBack();
     }
-    // Records that cannot be taken back stay marked: the next opening corrects them.
-    if (writesRecords && (!hasRecords || !failure || m_raw.TakeBack()))
-        m_mark.end();
+    if (hasRecords && failure)
+        m_raw.TakeBack();
+    else if (hasRecords)
+        m_raw.endStep();
     m_isChanging = false;
     if (!failure)
         afterwards(news);
     return failure;
+}
+
+StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
+{
+    for (const PointNews &point : news) {
+        const StepInDoubt step{
+            .witness = point.name, .before = point.kind == PointNews::Renamed ? std::nullopt : point.before};
+        if (!step.isUnchanged(pointRecord(point.name)))
+            return step;
+    }
+    return {};
 }
 
 void CSvPnts::afterwards(const std::vector<PointNews> &news)
@@ -243,7 +274,27 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
         after->setZoneNumber(point.zoneNumber);
     if (point.position)
         setPosition(*after, *point.position);
+    else if (existing && !isSamePlace(*existing, *after))
+        clearPosition(*after);
     return after;
+}
+
+PointChange CSvPnts::changeOf(const CgPointQM *before, const CgPointQM &after) const
+{
+    return {.point = after.NewPnt(),
+        .position = positionOf(after),
+        .isNew = !before,
+        .keepsPlace = before && isSamePlace(*before, after),
+        .keepsPosition = before && isSamePosition(*before, after)};
+}
+
+std::optional<GnssPosition> CSvPnts::positionOf(const CgPointQM &point) const
+{
+    if (!point.hasGeodetic())
+        return std::nullopt;
+    const auto length = [this](double metres) { return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+    return GnssPosition{point.getLatitude(), point.getLongitude(), length(point.getHeight()),
+        length(point.getLatitudeDeviation()), length(point.getLongitudeDeviation()), length(point.getHeightDeviation())};
 }
 
 void CSvPnts::setPosition(CgPointQM &point, const GnssPosition &position) const
@@ -263,13 +314,13 @@ void CSvPnts::takePositions(const QHash<QString, GnssPosition> &positions)
     }
 }
 
-std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed, std::vector<PointNews> &news)
+std::optional<Failure> CSvPnts::store(const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes)
 {
     const QString name = point.record.name.trimmed();
     CgPointQM *existing = FindPoint(name);
     if (existing && !point.replace)
         return problem(text::PointExists, name);
-    if (!existing && !isReplayed) {
+    if (!existing && changes) {
         if (const auto failure = CheckPointName(name))
             return failure;
     }
@@ -282,6 +333,8 @@ std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }
+    if (changes)
+        changes->push_back(changeOf(existing, *after));
     remember(point, existing);
     news.push_back(std::move(change));
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
@@ -289,16 +342,18 @@ std::optional<Failure> CSvPnts::store(const PointToStore &point, bool isReplayed
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records)
 {
+    RawRecords completed = records;
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
-            news.reserve(points.size());
+            std::vector<PointChange> changes;
             for (const PointToStore &point : points) {
-                if (auto failure = store(point, false, news))
+                if (auto failure = store(point, news, &changes))
                     return failure;
             }
+            completeRecords(completed, 0, changes);
             return std::nullopt;
         },
-        &records);
+        &completed);
 }
 
 std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
@@ -307,9 +362,17 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             m_points->expectMany();
+            std::vector<PointChange> changes;
+            qsizetype from = 0;
             for (PointToStore point; next(point, records); point = {}) {
-                if (auto failure = store(point, false, news))
+                changes.clear();
+                if (auto failure = store(point, news, &changes))
                     return failure;
+                // Most are new and plain, and their records are complete as they come.
+                const bool isPlain = changes[0].isNew && !point.record.code.contains(QLatin1Char(','));
+                if (!isPlain && records.lines().size() > from)
+                    completeRecords(records, from, changes);
+                from = records.lines().size();
             }
             return std::nullopt;
         },
@@ -318,14 +381,7 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points)
 {
-    RawRecords records = m_raw.records();
-    for (const PointToStore &point : points) {
-        if (PointExists(point.record.name.trimmed()))
-            records.WriteAddPoint(point.record);
-        else
-            records.WriteStorePoint(point.record);
-    }
-    return AddOrReplacePoints(points, records);
+    return AddOrReplacePoints(points, m_raw.records());
 }
 
 /// A recomputed point in the place of the present one, which keeps what no record tells: its part in staking or
@@ -334,6 +390,7 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
 {
     PointToStore store{.record = point.record, .replace = true, .role = point.role, .pointSurvey = point.origin};
     store.position = point.position;
+    store.addToRecent = false;
     if (!present)
         return store;
     const int role = present->getRole();
@@ -347,11 +404,11 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
     return store;
 }
 
-std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &points)
+std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &points, const RawRecords *records)
 {
-    // The table keeps six decimals.
+    // The table keeps more decimals than the records.
     const auto isSame = [](const CgPointQM *present, const Pnt &record) {
-        return present && record.IsNear(present->NewPnt(), 5e-7) && present->getCode() == record.code;
+        return present && record.IsNear(present->NewPnt(), recordedPrecision) && present->getCode() == record.code;
     };
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
@@ -360,12 +417,12 @@ std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &point
                 const PointToStore replayed = replayedPoint(point, present);
                 if (isSame(present, replayed.record))
                     continue;
-                if (auto failure = store(replayed, true, news))
+                if (auto failure = store(replayed, news, nullptr))
                     return failure;
             }
             return std::nullopt;
         },
-        nullptr);
+        records);
 }
 
 std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
@@ -377,13 +434,13 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     CgPointQM after(m_points.get());
     after.Assign(*point);
     edit(after);
-    const bool hasMoved = after.getEasting() != point->getEasting() || after.getNorthing() != point->getNorthing()
-        || (after.getElevation() != point->getElevation()
-            && (isDefined(after.getElevation()) || isDefined(point->getElevation())));
+    if (!isSamePlace(*point, after) && isSamePosition(*point, after))
+        clearPosition(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
-    if (hasMoved || after.getCode() != point->getCode())
-        records.WriteAddPoint(after.NewPnt());
+    const PointChange edited = changeOf(point, after);
+    if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode())
+        completeRecords(records, records.lines().size(), {&edited, 1});
     news.push_back({.kind = PointNews::Changed,
         .name = name,
         .before = point->NewPnt(),
@@ -419,8 +476,10 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
     after.Assign(*point);
     after.setName(newName);
     RawRecords records = m_raw.records();
+    records.WriteNote({ReplayNote::Rename, oldName, newName});
     records.WriteDeletePoint(oldName);
-    records.WriteStorePoint(after.NewPnt());
+    const PointChange renamed{.point = after.NewPnt()};
+    completeRecords(records, records.lines().size(), {&renamed, 1});
     const auto failure = change(
         [&](std::vector<PointNews> &news) {
             news.push_back({.kind = PointNews::Renamed,
@@ -506,9 +565,11 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         change.record.code = point->getCode();
         change.figureCommand = point->getPointGeometry() == EnumPointGeometryType::curve ? DrawSpline : NoLineCommand;
         static_cast<PntXYZ &>(change.record) = transform(change.record);
+        change.position = positionOf(*point);
         records.WriteAddPoint(change.record);
         moved.push_back(std::move(change));
     }
+    records.WriteSetupEnd();
     if (const auto failure = moved.empty() ? std::nullopt : AddOrReplacePoints(moved, records)) {
         m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
         return 0;
@@ -553,7 +614,8 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
         return DeletePoints({last.name}, records);
     }
     last.before->setName(last.name); // it may have been renamed since
-    records.WriteAddPoint(last.before->NewPnt());
+    const PointChange undone = changeOf(point, *last.before);
+    completeRecords(records, 0, {&undone, 1});
     return change(
         [&](std::vector<PointNews> &news) {
             news.push_back({.kind = PointNews::Changed,
@@ -581,66 +643,4 @@ void CSvPnts::UndoLastPoint()
         m_questions.tell(title, failure->text);
         m_recent.push_front(std::move(last));
     }
-}
-
-// After a crash
-
-void CSvPnts::correctRecord(
-    const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const
-{
-    const CgPointQM *point = FindPoint(name);
-    if (!point && !isInFile)
-        return;
-    // Records have four decimals; an observed point has no coordinates in them.
-    const auto agrees = [](double a, double b) { return !isDefined(a) || !isDefined(b) || std::abs(a - b) < 0.0001; };
-    if (point && isInFile && agrees(point->getEasting(), recorded.x) && agrees(point->getNorthing(), recorded.y)
-        && agrees(point->getElevation(), recorded.z))
-        return;
-    if (count++ == 0)
-        records.WriteComment(CLoadStr(text::InterruptedNote));
-    if (point)
-        records.WriteAddPoint(point->NewPnt());
-    else
-        records.WriteDeletePoint(name);
-}
-
-int CSvPnts::settleInterruptedStep(const QString &markPath)
-{
-    struct Recorded {
-        bool isInFile = false;
-        PntXYZ place;
-    };
-    std::map<QString, Recorded> last;
-    if (const auto from = StepMark::leftBehind(markPath)) {
-        const auto unread = m_raw.readRecords(
-            [&](qint64, QByteArrayView line, bool isDamaged) {
-                const RawFields fields(line);
-                QString name;
-                if (isDamaged || fields.isComment())
-                    return;
-                if (fields.is("SS") || fields.is("TR")) {
-                    if (fields.text(2, "FP", name))
-                        last[nameInRecords(name.trimmed())] = {true, {}};
-                } else if (fields.is("DP")) {
-                    if (fields.text(1, "PN", name))
-                        last[nameInRecords(name.trimmed())] = {};
-                } else if (fields.is("SP") || fields.is("AP") || fields.is("GS")) {
-                    PntXYZ place;
-                    if (fields.text(1, "PN", name) && fields.number(2, "N ", place.y) && fields.number(3, "E ", place.x)
-                        && fields.number(4, "EL", place.z))
-                        last[nameInRecords(name.trimmed())] = {true, place};
-                }
-            },
-            *from);
-        if (unread)
-            m_questions.tell(m_job.projectName, unread->text);
-    }
-    RawRecords records = m_raw.records();
-    int count = 0;
-    for (const auto &[name, recorded] : last)
-        correctRecord(name, recorded.isInFile, recorded.place, records, count);
-    if (const auto failure = count > 0 ? m_raw.Append(records) : std::nullopt)
-        m_questions.tell(m_job.projectName, failure->text);
-    m_mark.open(markPath);
-    return count;
 }

@@ -6,7 +6,6 @@
 #include "job/points/pointfiles.h"
 #include "job/questions.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/stepmark.h"
 
 #include <QObject>
 
@@ -15,6 +14,7 @@
 #include <vector>
 
 class NextPointId;
+struct PointChange;
 
 /// A point to store, and how: `.record = point, .replace = true`.
 struct PointToStore {
@@ -27,7 +27,7 @@ struct PointToStore {
     int zoneNumber = 0; // 0 keeps it
     int figureCommand = NoLineCommand;
     bool addToRecent = true; // "undo last point" can take it back
-    std::optional<GnssPosition> position = std::nullopt;
+    std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
 };
 
 /// One point that changed. Deleted and renamed points are gone under their old name.
@@ -62,8 +62,8 @@ public:
 ///     records))
 ///         questions.tell(title, failure->text);
 ///
-/// Without records the store words them itself (SP for a new point, AP for a changed one, DP for a deleted one), so
-/// that the raw data file always tells how the points came to be.
+/// The store completes the records so that replaying them gives the table: it notes which of them replace a point, and
+/// writes an SP for a point that none of them gives.
 class CSvPnts : public QObject, public CSvPnts_QMBase, public PointSource {
     Q_OBJECT
 
@@ -80,14 +80,6 @@ public:
     void setFollower(PointFollower *follower) { m_follower = follower; }
     /// Point names may have letters; otherwise they are whole numbers.
     void setAlphaNumericIds(bool allowed) { m_alphaNumericIds = allowed; }
-
-    /// After the raw data file was opened: where the last session was cut off between records and table, the records
-    /// are corrected to what the table holds. Answers how many points were concerned.
-    int settleInterruptedStep(const QString &markPath);
-    /// In its place when the points are computed anew, or the raw data file is another one.
-    void openMark(const QString &markPath) { m_mark.open(markPath); }
-    /// The end of an orderly session.
-    void closeMark() { m_mark.remove(); }
 
     // Looking up. Names are compared exactly: two names that differ in an accent are two points.
     CgPointQM *FindPoint(const QString &name) const;
@@ -150,8 +142,11 @@ public:
     /// there already: the surveyor chooses once for the whole run of the program. The record becomes that point.
     [[nodiscard]] std::optional<Failure> StoreGeneratedPoint(
         Pnt &record, NextPointId &nextName, const QString &note = {});
-    /// What a replay computed: no records are written, and points keep what marks them as control or for staking out.
-    [[nodiscard]] std::optional<Failure> takeOver(const std::vector<ReplayedPoint> &points);
+    /// What a replay computed, with the records that it counted as coming. Points keep what marks them as control or for
+    /// staking out.
+    [[nodiscard]] std::optional<Failure> takeOver(const std::vector<ReplayedPoint> &points, const RawRecords *records = nullptr);
+    /// Where a point was measured by GNSS, if it was.
+    std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
     /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
     void takePositions(const QHash<QString, GnssPosition> &positions);
 
@@ -181,8 +176,10 @@ private:
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
-    [[nodiscard]] std::optional<Failure> store(
-        const PointToStore &point, bool isReplayed, std::vector<PointNews> &news);
+    /// Without `changes` the point comes from a replay.
+    [[nodiscard]] std::optional<Failure> store(const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes);
+    PointChange changeOf(const CgPointQM *before, const CgPointQM &after) const;
+    StepInDoubt witnessOf(const std::vector<PointNews> &news) const;
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
@@ -190,8 +187,6 @@ private:
     void afterwards(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> undo(const Recent &last);
     bool maySetUpGo(const QString &name) const;
-    void correctRecord(
-        const QString &name, bool isInFile, const PntXYZ &recorded, RawRecords &records, int &count) const;
 
     JobState &m_job;
     JobQuestions &m_questions;
@@ -199,7 +194,6 @@ private:
     std::unique_ptr<CgPointsQM> m_points;
     PointFiles m_files;
     PointFollower *m_follower = nullptr;
-    StepMark m_mark;
     bool m_alphaNumericIds = true;
     bool m_isChanging = false;
     std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters

@@ -28,6 +28,7 @@ void AppendFile::close()
     if (m_file >= 0)
         ::close(m_file);
     m_file = -1;
+    m_wantedSize.reset();
 }
 
 Failure AppendFile::failure() const
@@ -40,7 +41,7 @@ std::optional<Failure> AppendFile::open(const QString &path)
     close();
     m_path = path;
     const bool isNew = !QFileInfo::exists(path);
-    m_file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_APPEND | O_CREAT | O_CLOEXEC, 0644);
+    m_file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_APPEND | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0644);
     if (m_file < 0)
         return failure();
     if (isNew)
@@ -50,6 +51,8 @@ std::optional<Failure> AppendFile::open(const QString &path)
 
 qint64 AppendFile::size() const
 {
+    if (m_wantedSize)
+        return *m_wantedSize;
     struct stat status { };
     return m_file >= 0 && ::fstat(m_file, &status) == 0 ? status.st_size : 0;
 }
@@ -69,6 +72,8 @@ std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedi
         errno = ENOENT;
         return failure();
     }
+    if (!dropLeftOver())
+        return failure();
     const qint64 before = size();
     qsizetype written = 0;
     while (written < bytes.size()) {
@@ -95,8 +100,9 @@ std::optional<Failure> AppendFile::flush()
 
 bool AppendFile::shorten(qint64 size)
 {
-    if (m_file < 0 || ::ftruncate(m_file, size) != 0)
+    if (m_file < 0)
         return false;
-    ::fdatasync(m_file);
-    return true;
+    const bool isDone = ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
+    m_wantedSize = isDone ? std::nullopt : std::optional(size);
+    return isDone;
 }

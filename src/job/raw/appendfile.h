@@ -23,8 +23,11 @@ public:
     [[nodiscard]] std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
     [[nodiscard]] std::optional<Failure> flush();
     qint64 size() const;
-    /// Takes back what was appended after the file had this size.
+    /// Takes back what was appended after the file had this size. Where that fails, the bytes no longer count and
+    /// nothing is appended until they are gone.
     bool shorten(qint64 size);
+    /// Tries once more what shorten() could not do. True when nothing is left over.
+    bool dropLeftOver() { return !m_wantedSize || shorten(*m_wantedSize); }
 
 private:
     Failure failure() const;
@@ -32,6 +35,7 @@ private:
 
     QString m_path;
     int m_file = -1;
+    std::optional<qint64> m_wantedSize;
 };
 
 /// Makes a created, renamed or removed entry of the folder durable.

@@ -51,25 +51,89 @@ void readDeviations(const RawFields &fields, GnssStatistics &record)
     fields.number(7, "RV", record.verticalDeviation);
 }
 
+/// Follows the records of the points; statistics stay with a point for as long as its position does.
+class StatisticsReader {
+public:
+    explicit StatisticsReader(QHash<QString, GnssStatistics> &points) : m_points(points) { }
+
+    void read(QByteArrayView line)
+    {
+        const RawFields fields(line);
+        if (ReplayNote::isNote(line))
+            readNote(ReplayNote::read(line));
+        else if (fields.isComment() && isStatistics(fields.comment()))
+            m_current = readStatistics(fields.comment());
+        else if (fields.is("EP") && m_current)
+            readDeviations(fields, *m_current);
+        else if (!fields.isComment() && !fields.is("JB"))
+            readRecord(fields);
+    }
+
+private:
+    void readNote(const std::optional<ReplayNote> &note)
+    {
+        m_kept.clear();
+        m_replaced.clear();
+        if (!note)
+            return;
+        if (note->kind == ReplayNote::Keep || note->kind == ReplayNote::Move) {
+            m_kept = note->name;
+        } else if (note->kind == ReplayNote::Replace) {
+            m_replaced = note->name;
+            m_points.remove(note->name);
+        } else if (note->kind == ReplayNote::Rename) {
+            m_kept = note->text;
+            if (m_points.contains(note->name))
+                m_points.insert(note->text, m_points.take(note->name));
+        }
+    }
+
+    void readRecord(const RawFields &fields)
+    {
+        QString name;
+        if (!fields.text(1, "PN", name) && !fields.text(2, "FP", name))
+            return;
+        name = name.trimmed();
+        if (fields.is("GS") || (fields.is("GK") && name == m_replaced))
+            readMeasured(fields, name);
+        else if (name != m_kept
+            && (fields.is("SP") || fields.is("DP") || fields.is("SS") || fields.is("TR") || fields.is("OB")))
+            m_points.remove(name);
+        if (fields.is("GS") || fields.is("GK"))
+            m_current.reset(); // the next point has measurements of its own
+        if (!fields.is("DP"))
+            readNote(std::nullopt);
+    }
+
+    // Undo brings an earlier measurement back by its coordinates, without its statistics.
+    void readMeasured(const RawFields &fields, const QString &name)
+    {
+        QString north, east;
+        fields.text(2, "N ", north);
+        fields.text(3, "E ", east);
+        const QString place = north + QLatin1Char(' ') + east;
+        if (m_current)
+            m_byPlace.insert(place, *m_current);
+        if (m_current || (name == m_replaced && m_byPlace.contains(place)))
+            m_points.insert(name, m_byPlace.value(place));
+        else
+            m_points.remove(name);
+    }
+
+    QHash<QString, GnssStatistics> &m_points;
+    QHash<QString, GnssStatistics> m_byPlace;
+    std::optional<GnssStatistics> m_current;
+    QString m_kept; // the names that the last note spoke of
+    QString m_replaced;
+};
+
 } // namespace
 
 std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, GnssStatistics> &points)
 {
-    std::optional<GnssStatistics> current;
+    StatisticsReader reader(points);
     return raw.readRecords([&](qint64, QByteArrayView line, bool isDamaged) {
-        if (isDamaged || !(line.startsWith("--") || line.startsWith("EP") || line.startsWith("GS")))
-            return;
-        const RawFields fields(line);
-        QString name;
-        if (fields.isComment()) {
-            if (isStatistics(fields.comment()))
-                current = readStatistics(fields.comment());
-        } else if (fields.is("EP") && current) {
-            readDeviations(fields, *current);
-        } else if (fields.is("GS") && fields.text(1, "PN", name)) {
-            if (current)
-                points.insert(name.trimmed(), *current);
-            current.reset(); // the next point has measurements of its own
-        }
+        if (!isDamaged)
+            reader.read(line);
     });
 }

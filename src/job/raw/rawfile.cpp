@@ -9,6 +9,21 @@
 
 #include <algorithm>
 
+namespace {
+
+// The records of a step that was cut off are kept as comments, unless they are those of a whole imported file.
+constexpr qsizetype mostRecordsKept = 200;
+
+} // namespace
+
+QList<QByteArray> RawRecords::takeLines(qsizetype from)
+{
+    QList<QByteArray> lines = m_lines.sliced(from).split('\n');
+    lines.removeLast();
+    m_lines.truncate(from);
+    return lines;
+}
+
 CTDSRaw::CTDSRaw(JobState &job, const PointSource &points) : RawWriter(job, RawMemory()), m_points(points) { }
 
 void CTDSRaw::SetEnciphered(bool enciphered, const QByteArray &key)
@@ -18,7 +33,8 @@ void CTDSRaw::SetEnciphered(bool enciphered, const QByteArray &key)
 
 std::optional<Failure> CTDSRaw::OpenFile(const QString &path)
 {
-    Close();
+    finishTakingBack();
+    m_memory = RawMemory();
     if (const auto failure = m_file.open(path))
         return failure;
     m_path = path;
@@ -31,6 +47,9 @@ std::optional<Failure> CTDSRaw::OpenFile(const QString &path)
 
 void CTDSRaw::Close()
 {
+    finishTakingBack();
+    m_isTakingBack = false;
+    m_mark.close();
     m_file.close();
     m_path.clear();
     m_memory = RawMemory();
@@ -83,7 +102,8 @@ std::optional<Failure> CTDSRaw::append(const QByteArray &bytes)
 {
     if (!m_file.isOpen())
         return Failure{CLoadStr(text::RawFileNotSet)};
-    m_sizeBefore = m_file.size();
+    if (!finishTakingBack())
+        return Failure{CLoadStr(text::RawFileNotCorrected).arg(m_path)};
     return m_file.append(bytes, m_flushEachLine);
 }
 
@@ -93,26 +113,89 @@ void CTDSRaw::WriteRecord(const QString &line)
         failed(*failure);
 }
 
+QByteArray CTDSRaw::encode(const RawRecords &records) const
+{
+    if (!m_lines.isEnciphered() || records.isEmpty())
+        return records.lines();
+    QByteArray bytes;
+    for (const QByteArray &line : records.lines().chopped(1).split('\n'))
+        bytes += m_lines.encode(QString::fromUtf8(line));
+    return bytes;
+}
+
 std::optional<Failure> CTDSRaw::Append(const RawRecords &records)
 {
-    QByteArray bytes = records.lines();
-    if (m_lines.isEnciphered()) {
-        bytes.clear();
-        for (const QByteArray &line :
-            records.lines().chopped(std::min<qsizetype>(records.lines().size(), 1)).split('\n'))
-            bytes += m_lines.encode(QString::fromUtf8(line));
-    }
-    m_memoryBefore = m_memory;
-    if (const auto failure = append(bytes))
+    if (const auto failure = append(encode(records)))
         return failure;
     m_memory = records.memory();
     return std::nullopt;
 }
 
-bool CTDSRaw::TakeBack()
+std::optional<Failure> CTDSRaw::beginStep(const RawRecords &records, StepInDoubt step)
+{
+    if (!finishTakingBack())
+        return Failure{CLoadStr(text::RawFileNotCorrected).arg(m_path)};
+    const QByteArray bytes = encode(records);
+    m_memoryBefore = m_memory;
+    step.begin = m_sizeBefore = m_file.size();
+    step.end = step.begin + bytes.size();
+    auto failure = step.witness.isEmpty() ? std::nullopt : m_mark.begin(step);
+    if (!failure)
+        failure = append(bytes);
+    if (failure)
+        TakeBack();
+    else
+        m_memory = records.memory();
+    return failure;
+}
+
+void CTDSRaw::TakeBack()
 {
     m_memory = m_memoryBefore;
-    return m_file.shorten(m_sizeBefore);
+    m_file.shorten(m_sizeBefore);
+    m_isTakingBack = true;
+    finishTakingBack();
+}
+
+// Until records and mark are both gone nothing is appended, and the mark stays for the next session.
+bool CTDSRaw::finishTakingBack()
+{
+    if (m_isTakingBack)
+        m_isTakingBack = !m_file.dropLeftOver() || !m_mark.cancel();
+    return !m_isTakingBack;
+}
+
+void CTDSRaw::openMark(const QString &markPath)
+{
+    m_isTakingBack = m_mark.open(markPath).has_value();
+    finishTakingBack();
+}
+
+std::optional<QString> CTDSRaw::settleInterruptedStep(const QString &markPath)
+{
+    const auto step = m_mark.open(markPath);
+    QStringList lines;
+    bool goesOn = false; // then the mark is older than the file, as in a folder that was copied during work
+    if (step && step->isUnchanged(m_points.pointRecord(step->witness))) {
+        // A file that cannot be read does not open either; the mark stays for the next attempt.
+        if (readRecords([&](qint64, QByteArrayView line, bool) { lines << recordText(line); }, step->begin)
+            || readRecords([&](qint64, QByteArrayView, bool) { goesOn = true; }, step->end))
+            return std::nullopt;
+    }
+    if (lines.isEmpty() || goesOn) {
+        m_isTakingBack = step.has_value();
+        finishTakingBack();
+        return std::nullopt;
+    }
+    m_sizeBefore = step->begin;
+    m_memoryBefore = m_memory;
+    TakeBack();
+    RawRecords comments = records();
+    comments.WriteComment(CLoadStr(text::InterruptedNote));
+    for (const QString &line : lines.mid(0, mostRecordsKept))
+        comments.WriteComment(QLatin1Char(' ') + line);
+    std::ignore = Append(comments); // without them records and table agree all the same
+    return step->witness;
 }
 
 void CTDSRaw::SetFlushEachLine(bool on)
@@ -127,7 +210,7 @@ std::optional<Failure> CTDSRaw::load(QByteArray &bytes) const
     QFile file(m_path);
     if (!file.open(QIODevice::ReadOnly))
         return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
-    const qint64 size = file.size();
+    const qint64 size = std::min(file.size(), m_file.size());
     bytes = file.read(size);
     if (bytes.size() != size)
         return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
@@ -152,11 +235,13 @@ std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) c
 }
 
 std::optional<Failure> CTDSRaw::Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions,
-    const std::function<void(int percent)> &progress) const
+    const std::function<void(int percent)> &progress, const RawRecords *coming) const
 {
     QByteArray bytes;
     if (const auto failure = load(bytes))
         return failure;
+    if (coming)
+        bytes += encode(*coming);
     RawReplay replay(m_points, m_job, mode, positions);
     do {
         replay.beginPass();

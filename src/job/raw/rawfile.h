@@ -4,6 +4,7 @@
 #include "job/raw/rawlines.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/rawwriter.h"
+#include "job/raw/stepmark.h"
 
 #include <QStringList>
 
@@ -19,6 +20,9 @@ public:
     const QByteArray &lines() const { return m_lines; }
     bool isEmpty() const { return m_lines.isEmpty(); }
     const RawMemory &memory() const { return m_memory; }
+    /// Removes the lines from this byte on and returns them, for putLine() to put back with others between them.
+    QList<QByteArray> takeLines(qsizetype from);
+    void putLine(const QByteArray &line) { WriteAscii(line); }
 
 protected:
     void WriteRecord(const QString &line) override { m_lines += RawLines::plain(line); }
@@ -53,16 +57,26 @@ public:
     RawRecords records() const { return RawRecords(m_job, m_memory); }
     /// Writes all of them or none.
     [[nodiscard]] std::optional<Failure> Append(const RawRecords &records);
-    /// Takes the records of the last Append back, because what they tell of did not happen. False when they stay.
-    bool TakeBack();
+
+    // A step of the point store: its records are marked as in doubt until the table has the change too.
+    /// Where the last session was cut off between records and table, the step's records become comments. Returns the
+    /// name of a point of that step.
+    std::optional<QString> settleInterruptedStep(const QString &markPath);
+    /// In its place when the points are computed anew, or the raw data file is another one.
+    void openMark(const QString &markPath);
+    [[nodiscard]] std::optional<Failure> beginStep(const RawRecords &records, StepInDoubt step);
+    void endStep() { m_mark.end(); }
+    /// Takes the records of the step back, because what they tell of did not happen.
+    void TakeBack();
 
     /// Off: records wait for flush(), once for a batch.
     void SetFlushEachLine(bool on);
     [[nodiscard]] std::optional<Failure> flush() { return m_file.flush(); }
 
-    /// Reads the file from first to last and changes nothing; takeOver() puts the result in force.
+    /// Reads the file from first to last and changes nothing; takeOver() puts the result in force. Records that are
+    /// `coming` count as if they stood at its end.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result,
-        PositionConverter *positions = nullptr, const std::function<void(int percent)> &progress = {}) const;
+        PositionConverter *positions = nullptr, const std::function<void(int percent)> &progress = {}, const RawRecords *coming = nullptr) const;
     void takeOver(const ReplayResult &result) { m_memory = result.memory; }
 
     /// Hands every record to the reader, with its line counted from 1; a damaged one as it is. `from` passes over the
@@ -83,6 +97,8 @@ private:
     [[nodiscard]] std::optional<Failure> replaceEnd(qint64 begin, QByteArrayView rest);
     [[nodiscard]] std::optional<Failure> append(const QByteArray &bytes);
     [[nodiscard]] std::optional<Failure> load(QByteArray &bytes) const;
+    QByteArray encode(const RawRecords &records) const;
+    bool finishTakingBack();
     QString freeBackupName() const;
 
     const PointSource &m_points;
@@ -90,6 +106,8 @@ private:
     AppendFile m_file;
     RawLines m_lines;
     bool m_flushEachLine = true;
+    StepMark m_mark;
+    bool m_isTakingBack = false;
     qint64 m_sizeBefore = 0;
     RawMemory m_memoryBefore;
 };

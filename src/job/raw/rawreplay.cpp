@@ -1,96 +1,14 @@
 #include "job/raw/rawreplay.h"
 
 #include "coordsys/localtransformation.h"
+#include "datamodel/xml/enumerations.h"
 #include "job/raw/rawlines.h"
+#include "job/raw/replaypoints.h"
 #include "job/raw/recordedunits.h"
 #include "job/reduction.h"
 
 #include <algorithm>
 #include <cmath>
-
-/// The points as the replay knows them so far: its own, and behind them the project's.
-class RawReplay::Points : public PointSource {
-public:
-    Points(const PointSource &project, bool replacesAll) : m_project(project), m_replacesAll(replacesAll) { }
-
-    std::optional<Pnt> pointRecord(const QString &name) const override
-    {
-        const auto own = m_own.find(name);
-        if (own == m_own.end())
-            return m_project.pointRecord(name);
-        return own->second.exists ? std::optional<Pnt>(own->second.point.record) : std::nullopt;
-    }
-
-    /// In the second pass added coordinates are settled: their records no longer move the point back and forth.
-    void store(ReplayedPoint point, bool isSecondPass)
-    {
-        const auto [place, isFirst] = m_own.try_emplace(point.record.name);
-        Entry &entry = place->second;
-        if (isFirst) {
-            const auto stored = m_project.pointRecord(point.record.name);
-            entry.isKept = stored && !m_replacesAll;
-            entry.exists = stored.has_value();
-            if (stored)
-                entry.point.record = *stored;
-            entry.order = m_own.size();
-        }
-        const bool isSettled = isSecondPass && !entry.beginsAfresh;
-        const auto weight = isSettled && point.origin == ReplayedPoint::Added ? ReplayedPoint::Stored : point.origin;
-        if (entry.isKept || (entry.exists && standsAgainst(entry.point.origin, weight)))
-            return;
-        // A recomputed point keeps the surveyor's note, and its elevation where the records give none.
-        point.record.note = entry.point.record.note;
-        if (point.origin == ReplayedPoint::Computed && !isDefined(point.record.z))
-            point.record.z = entry.point.record.z;
-        entry.point = std::move(point);
-        entry.exists = entry.isOurs = true;
-    }
-
-    void remove(const QString &name, bool isSecondPass)
-    {
-        const auto own = m_own.find(name);
-        if (own == m_own.end() || own->second.isKept)
-            return;
-        own->second.exists = own->second.isOurs = false;
-        own->second.point.origin = ReplayedPoint::Stored;
-        own->second.beginsAfresh = isSecondPass;
-    }
-
-    std::vector<ReplayedPoint> changes()
-    {
-        std::vector<Entry *> ours;
-        for (auto &[name, entry] : m_own) {
-            if (entry.isOurs)
-                ours.push_back(&entry);
-        }
-        std::sort(ours.begin(), ours.end(), [](const Entry *a, const Entry *b) { return a->order < b->order; });
-        std::vector<ReplayedPoint> points;
-        points.reserve(ours.size());
-        for (Entry *entry : ours)
-            points.push_back(std::move(entry->point));
-        return points;
-    }
-
-private:
-    struct Entry {
-        ReplayedPoint point;
-        std::size_t order = 0;
-        bool exists = false;
-        bool isOurs = false; // the replay stored it
-        bool beginsAfresh = false; // deleted in the second pass: what comes now is another point of the name
-        bool isKept = false; // the project's point stays, whatever the records say
-    };
-
-    static bool standsAgainst(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
-    {
-        return (stored != ReplayedPoint::Stored && later == ReplayedPoint::Stored)
-            || (stored == ReplayedPoint::Added && later == ReplayedPoint::Computed);
-    }
-
-    const PointSource &m_project;
-    bool m_replacesAll;
-    std::unordered_map<QString, Entry> m_own;
-};
 
 namespace {
 
@@ -106,12 +24,11 @@ RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMo
     : m_project(project),
       m_mode(mode),
       m_positions(positions),
-      m_points(std::make_unique<Points>(project, mode == ReplayMode::RecomputeAll)),
+      m_points(std::make_unique<ReplayPoints>(project)),
+      m_start(state),
       m_result{.state = state},
       m_state(m_result.state)
 {
-    m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
-    m_state.orientation.setPoints(m_points.get());
 }
 
 RawReplay::~RawReplay() = default;
@@ -123,11 +40,17 @@ QString RawReplay::nameOf(QByteArrayView recorded) const
 
 void RawReplay::beginPass()
 {
-    ++m_pass;
-    m_result.lines = 0;
-    m_result.damaged.clear();
-    if (m_mode == ReplayMode::ReprocessPositions)
-        return;
+    if (++m_pass > 0 && m_mode == ReplayMode::RecomputeMissing)
+        m_points->preferProject();
+    m_points->beginAgain();
+    m_result = {.state = m_start};
+    m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
+    m_state.orientation.setPoints(m_points.get());
+    m_state.lastPointName.clear();
+    m_station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name;
+    m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
+    m_note.reset();
+    m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_state.traverse.clear();
     TscStat::Traverse &traverse = m_state.station.traverse;
     traverse.travStarts = 0;
@@ -136,13 +59,15 @@ void RawReplay::beginPass()
     m_state.localizationPoints.clear();
 }
 
-bool RawReplay::needsSecondPass() const { return recomputes() && m_hasAddedPoints && m_pass == 0; }
+bool RawReplay::needsSecondPass() const
+{
+    return m_pass == 0 && (m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments());
+}
 
 ReplayResult RawReplay::finish()
 {
-    m_state.lastPointName = nameOf(QByteArrayView(m_lastPoint.data(), static_cast<qsizetype>(m_lastPoint.size())));
-    if (recomputes())
-        m_result.points = m_points->changes();
+    finishPoints();
+    finishReprocessing();
     m_state.orientation.setPoints(&m_project);
     return std::move(m_result);
 }
@@ -151,6 +76,7 @@ void RawReplay::passOver(QByteArrayView damaged)
 {
     ++m_result.lines;
     m_hasPosition = false;
+    m_note.reset();
     remember({});
     loseSetup(RawFields({}), damaged.size(), std::exchange(m_isAfterUnclear, false));
 }
@@ -163,6 +89,8 @@ void RawReplay::remember(QByteArrayView line)
 void RawReplay::read(QByteArrayView line)
 {
     ++m_result.lines;
+    if (ReplayNote::isNote(line) && !readNote(line))
+        remember(line);
     if (line.startsWith("--") || line.trimmed().isEmpty())
         return;
     const RawFields fields(line);
@@ -170,8 +98,10 @@ void RawReplay::read(QByteArrayView line)
     // A set-up has two records; when the first was unreadable, the second tells what it was.
     if (wasUnclear && fields.is("BR"))
         m_lacksSetup = true;
-    const bool isRead = fields.hasKnownCode()
-        && (m_mode == ReplayMode::ReprocessPositions ? interpretPosition(fields) : interpret(fields));
+    const bool isRead = fields.hasKnownCode() && interpret(fields);
+    // A time stamp may stand between a note and its record.
+    if (!fields.is("JB"))
+        m_note = std::exchange(m_nextNote, std::nullopt);
     // A position belongs to the one point after it, and only when nothing between them was passed over.
     if (!isRead || fields.is("GS") || fields.is("GK"))
         m_hasPosition = false;
@@ -179,6 +109,11 @@ void RawReplay::read(QByteArrayView line)
         return;
     remember(line);
     loseSetup(fields, line.size(), wasUnclear);
+    // The system that was named before must not come back: it would put new points into another zone.
+    if (fields.is("CS") || fields.has(1, "CO") || fields.has(3, "ZN")) {
+        m_state.coordinateSystem.clear();
+        m_result.lostCoordinateSystem = true;
+    }
 }
 
 // Later observations rest on set-ups and heights. Without theirs they must not be reduced with those before: a point
@@ -208,8 +143,11 @@ bool RawReplay::interpret(Fields fields)
     case 'S' << 8 | 'P':
     case 'G' << 8 | 'S':
     case 'A' << 8 | 'P':
-    case 'O' << 8 | 'C':
         return readPoint(fields);
+    case 'G' << 8 | 'K':
+        return readStakedPoint(fields);
+    case 'O' << 8 | 'C':
+        return readOccupiedPoint(fields);
     case 'G' << 8 | 'O':
         return readOffset(fields);
     case 'E' << 8 | 'P':
@@ -241,17 +179,8 @@ bool RawReplay::interpret(Fields fields)
         return readReferencePoint(fields);
     // Records without a meaning here; one letter may have turned a set-up into such a one.
     default:
-        return !fields.has(1, "HI") && !fields.has(3, "BS");
+        return !fields.has(1, "HI") && !fields.has(3, "BS") && !fields.has(3, "ZN");
     }
-}
-
-bool RawReplay::interpretPosition(Fields fields)
-{
-    if (fields.is("EP") || fields.is("BP"))
-        return readPosition(fields);
-    if (fields.is("GO"))
-        return readOffset(fields);
-    return !fields.is("GS") || reprocessPoint(fields);
 }
 
 double recordedAngle(double recorded, const CSurveyUtility &units)
@@ -269,7 +198,7 @@ bool RawReplay::readUnits(Fields fields)
         || !fields.number(4, "EC", curvature) || !fields.number(6, "AU", angleUnit))
         return false;
     CSurveyUtility &units = m_state.units;
-    units.SetDirectionType(direction == 1 || direction == 2 ? direction : 0);
+    m_state.orientation.SetDirectionType(units, direction == 1 || direction == 2 ? direction : 0);
     const int lengthUnit = lengthUnitOfRecord(length);
     if (CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != CSurveyUtility::GetUnitCode(lengthUnit))
         units.SetDistanceUnits(lengthUnit);
@@ -281,7 +210,11 @@ bool RawReplay::readUnits(Fields fields)
     return true;
 }
 
-bool RawReplay::readCoordinateSystem(Fields fields) { return fields.text(3, "ZN", m_state.coordinateSystem); }
+bool RawReplay::readCoordinateSystem(Fields fields) 
+{
+    m_result.lostCoordinateSystem = false;
+    return fields.text(3, "ZN", m_state.coordinateSystem);
+}
 
 bool RawReplay::readPosition(Fields fields)
 {
@@ -314,51 +247,27 @@ bool RawReplay::readPosition(Fields fields)
     return true;
 }
 
-bool RawReplay::readPoint(Fields fields)
+void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
 {
-    QByteArrayView name, description;
-    ReplayedPoint point;
-    const bool isNamed = fields.is("OC") ? fields.text(1, "OP", name) : fields.text(1, "PN", name);
-    if (!isNamed || !fields.number(2, "N ", point.record.y) || !fields.number(3, "E ", point.record.x)
-        || !fields.number(4, "EL", point.record.z) || !fields.text(5, "--", description))
-        return false;
-    m_lastPoint.assign(name.data(), static_cast<std::size_t>(name.size()));
-    if (fields.is("GS"))
-        point.position = positionOfPoint();
-    if (point.position)
-        m_result.positions.insert(nameOf(name), *point.position);
-    else if (fields.is("SP") || fields.is("GS"))
-        forgetPosition(name);
-    if (!recomputes())
-        return true;
-    point.record.name = nameOf(name);
-    point.record.code = recordText(description);
-    point.role = fields.is("AP") ? 4 : fields.is("GS") ? 1 : 6;
-    if (fields.is("AP")) {
-        m_hasAddedPoints = true;
-        point.origin = ReplayedPoint::Added;
-    }
-    if (!point.record.name.isEmpty())
-        m_points->store(std::move(point), m_pass > 0);
-    return true;
+    const bool isZeroAPoint = (m_note && m_note->kind == ReplayNote::BacksightZero) || m_backsight == u"0";
+    m_station = nameOf(occupied);
+    m_backsight = nameOf(backsight);
+    if (m_backsight == u"0" && !isZeroAPoint) // the records' word for a set-up by azimuth
+        m_backsight.clear();
+    findSetupPoints();
 }
 
-/// The point is another one from here on.
-void RawReplay::forgetPosition(QByteArrayView name)
+void RawReplay::findSetupPoints()
 {
-    if (!m_result.positions.isEmpty())
-        m_result.positions.remove(nameOf(name));
+    m_state.orientation.SetOccupiedPoint(m_station);
+    m_state.orientation.SetBacksightPoint(m_backsight);
 }
 
-bool RawReplay::readDeleted(Fields fields)
+void RawReplay::endSetup()
 {
-    QByteArrayView name;
-    if (!fields.text(1, "PN", name))
-        return false;
-    forgetPosition(name);
-    if (recomputes())
-        m_points->remove(nameOf(name), m_pass > 0);
-    return true;
+    m_state.orientation.Clear();
+    m_station.clear();
+    m_backsight.clear();
 }
 
 bool RawReplay::readBacksight(Fields fields)
@@ -370,9 +279,8 @@ bool RawReplay::readBacksight(Fields fields)
         return false;
     m_lacksSetup = false;
     COrientate &orientation = m_state.orientation;
-    orientation.Clear();
-    orientation.SetOccupiedPoint(nameOf(occupied));
-    orientation.SetBacksightPoint(nameOf(backsight));
+    endSetup();
+    setUp(occupied, backsight);
     orientation.backsightAzimuth = angle(azimuth);
     orientation.backsightShot = {angle(circle), 90, 0, m_result.memory.targetHeight};
     orientation.instrumentHeight = m_result.memory.instrumentHeight;
@@ -388,8 +296,7 @@ bool RawReplay::readBacksightShot(Fields fields)
         || !fields.number(4, "ZE", shot.zenith) || !fields.number(5, "SD", shot.slope))
         return false;
     COrientate &orientation = m_state.orientation;
-    orientation.SetOccupiedPoint(nameOf(occupied));
-    orientation.SetBacksightPoint(nameOf(backsight));
+    setUp(occupied, backsight);
     orientation.backsightShot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     orientation.observationSet = true;
     // The two points give the azimuth, also when the set-up record before was passed over.
@@ -406,7 +313,7 @@ bool RawReplay::readHeights(Fields fields)
     double instrument = 0, target = 0;
     if (!fields.number(1, "HI", instrument) || !fields.number(2, "HR", target))
         return false;
-    m_result.memory.instrumentHeight = instrument;
+    m_result.memory.instrumentHeight = m_state.orientation.instrumentHeight = instrument;
     m_result.memory.targetHeight = target;
     m_state.orientation.instrumentHeight = instrument;
     return true;
@@ -475,18 +382,23 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(3, angleKey, shot.horizontal) || !fields.number(4, "ZE", shot.zenith)
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
-    m_lastPoint.assign(name.data(), static_cast<std::size_t>(name.size()));
-    forgetPosition(name);
+    observed.point.name = m_state.lastPointName = nameOf(name);
     if (!recomputes() && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
-    observed.point.name = nameOf(name);
     observed.point.code = recordText(description);
     return true;
 }
 
+void RawReplay::storeObserved(const Pnt &point, int role)
+{
+    if (!keepsPoint(point))
+        storePoint({.record = point, .role = role, .origin = ReplayedPoint::Computed});
+}
+
 void RawReplay::reduce(Observed &observed)
 {
+    findSetupPoints(); // a station may be recorded after its set-up
     const auto station = m_state.orientation.GetOccupiedPoint();
     if (m_lacksSetup || !station || station->name != nameOf(observed.from))
         return;
@@ -500,12 +412,9 @@ bool RawReplay::readSideshot(Fields fields)
     Observed observed;
     if (!readShot(fields, "AR", observed))
         return false;
-    if (!recomputes())
-        return true;
-    reduce(observed);
-    // Without an orientation there is nothing to compute from, and no point is better than one at no place.
-    if (crds_xyDefined(observed.point))
-        m_points->store({.record = observed.point, .role = 1, .origin = ReplayedPoint::Computed}, m_pass > 0);
+    if (recomputes())
+        reduce(observed);
+    storeObserved(observed.point, EnumSurveyRoleType::measured);
     return true;
 }
 
@@ -515,8 +424,7 @@ bool RawReplay::readTraverse(Fields fields)
     if (!readShot(fields, "AR", observed))
         return false;
     reduce(observed);
-    if (recomputes() && crds_xyDefined(observed.point))
-        m_points->store({.record = observed.point, .role = 1, .origin = ReplayedPoint::Computed}, m_pass > 0);
+    storeObserved(observed.point, EnumSurveyRoleType::measured);
     continueTraverse(observed);
     return true;
 }
@@ -569,11 +477,10 @@ bool RawReplay::readAzimuthShot(Fields fields)
     if (!readShot(fields, "AZ", observed))
         return false;
     const auto from = recomputes() ? m_points->pointRecord(nameOf(observed.from)) : std::nullopt;
-    if (!from)
-        return true;
     observed.shot.targetHeight = 0;
-    calc_pt(observed.shot, 180, 0, *from, 0, observed.point, m_state.scale.cogoCalc_getScaleFactor());
-    m_points->store({.record = observed.point, .role = 0, .origin = ReplayedPoint::Computed}, m_pass > 0);
+    if (from)
+        calc_pt(observed.shot, 180, 0, *from, 0, observed.point, m_state.scale.cogoCalc_getScaleFactor());
+    storeObserved(observed.point, EnumSurveyRoleType::null);
     return true;
 }
 
@@ -618,23 +525,4 @@ std::optional<GnssPosition> RawReplay::positionOfPoint()
     position.longitude = there.longitude;
     position.height = m_state.units.ConvertDistance(there.height, unit::Metre, unit::Display);
     return position;
-}
-
-bool RawReplay::reprocessPoint(Fields fields)
-{
-    Pnt point;
-    QByteArrayView name, description;
-    if (!fields.text(1, "PN", name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
-        || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
-        return false;
-    point.name = nameOf(name);
-    point.code = recordText(description);
-    if (!m_hasPosition || !m_processed) {
-        m_result.withoutPosition << point.name;
-        return true;
-    }
-    point = m_points->pointRecord(point.name).value_or(point);
-    static_cast<PntXYZ &>(point) = *m_processed;
-    m_result.reprocessed.push_back(point);
-    return true;
 }

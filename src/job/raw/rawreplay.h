@@ -3,15 +3,19 @@
 #include "coordsys/projectconverter.h"
 #include "job/jobstate.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/replaynote.h"
 
 #include <QHash>
 #include <QString>
 
 #include <memory>
 #include <optional>
-#include <string>
-#include <unordered_map>
 #include <vector>
+
+class ReplayPoints;
+
+/// Coordinates that differ by less are the same in records, which have four decimals.
+constexpr double recordedPrecision = 0.00006;
 
 /// What replaying the raw data file is for.
 enum class ReplayMode {
@@ -57,6 +61,7 @@ struct ReplayResult {
     std::vector<ReplayedPoint> points = {}; ///< to add or to put in place of the project's; never one to delete
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
+    bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
 };
 
@@ -80,11 +85,9 @@ public:
     ReplayResult finish();
 
 private:
-    class Points;
     using Fields = const RawFields &;
 
     bool interpret(Fields fields);
-    bool interpretPosition(Fields fields);
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
     bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
@@ -92,7 +95,11 @@ private:
     bool readUnits(Fields fields);
     bool readCoordinateSystem(Fields fields);
     bool readPosition(Fields fields);
+    bool readNote(QByteArrayView line);
+    bool readPlace(Fields fields, const char (&nameKey)[3], Pnt &point);
     bool readPoint(Fields fields);
+    bool readStakedPoint(Fields fields);
+    bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);
     bool readBacksight(Fields fields);
     bool readBacksightShot(Fields fields);
@@ -104,7 +111,6 @@ private:
     bool readSideshot(Fields fields);
     bool readTraverse(Fields fields);
     bool readAzimuthShot(Fields fields);
-    bool reprocessPoint(Fields fields);
     bool readOffset(Fields fields);
     PntXYZ offsetFrom(const PntXYZ &occupied) const;
     std::optional<GnssPosition> positionOfPoint();
@@ -115,7 +121,17 @@ private:
         Pnt point;
     };
     bool readShot(Fields fields, const char (&angleKey)[3], Observed &observed);
-    void forgetPosition(QByteArrayView name);
+    bool isNoted(ReplayNote::Kind kind, const QString &name) const;
+    bool keepsPoint(const Pnt &point);
+    void storePoint(ReplayedPoint point);
+    void storeObserved(const Pnt &point, int role);
+    void rename(const QString &oldName, const QString &newName);
+    void forgetPosition(const QString &name);
+    void finishPoints();
+    void finishReprocessing();
+    void setUp(QByteArrayView occupied, QByteArrayView backsight);
+    void findSetupPoints();
+    void endSetup();
     void reduce(Observed &observed);
     void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);
@@ -125,11 +141,16 @@ private:
     const PointSource &m_project;
     ReplayMode m_mode;
     PositionConverter *m_positions;
-    std::unique_ptr<Points> m_points;
+    std::unique_ptr<ReplayPoints> m_points;
+    const JobState m_start;
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
-    bool m_hasAddedPoints = false;
+    std::optional<ReplayNote> m_note; // about the record being read
+    std::optional<ReplayNote> m_nextNote;
+    // By name, since the project may have these points under other names by now, or not at all.
+    QString m_station;
+    QString m_backsight;
     bool m_hasPosition = false; // for the next GNSS point
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was
@@ -139,6 +160,11 @@ private:
         double rise = 0;
     };
     std::optional<Offset> m_offset; // from the last position to the next GNSS point
-    std::string m_lastPoint;
     std::optional<PntXYZ> m_processed;
+    struct Reprocessed {
+        qint64 line = 0;
+        Pnt recorded = {};
+        std::optional<PntXYZ> place = std::nullopt;
+    };
+    QHash<QString, Reprocessed> m_reprocessed;
 };

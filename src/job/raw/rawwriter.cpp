@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/raw/rawlines.h"
+#include "job/reduction.h"
 #include "job/raw/recordedunits.h"
 #include "text_datamodel.h"
 #include "text_job.h"
@@ -35,6 +36,13 @@ QString exact(double value, int decimals)
     const QString usual = number(value, decimals);
     return usual.toDouble() == toStored(value) ? usual
                                                : QString::number(toStored(value), 'f', QLocale::FloatingPointShortest);
+}
+
+/// A fourth decimal where the height has one.
+QString height(double value)
+{
+    const QString text = number(value, 4);
+    return text.endsWith(QLatin1Char('0')) ? text.chopped(1) : text;
 }
 
 bool isPrintableAscii(const QByteArray &text)
@@ -107,6 +115,13 @@ void RawWriter::stamp()
         WriteJob(false);
 }
 
+void RawWriter::WriteComment(const QString &text)
+{
+    // No text of the surveyor's may act as a note to the replay.
+    const QString line = QStringLiteral("--") + text;
+    WriteRecord(ReplayNote::isNote(line.toUtf8()) ? QStringLiteral("-- ") + text : line);
+}
+
 void RawWriter::WriteJob(bool newFile)
 {
     if (newFile)
@@ -127,7 +142,7 @@ void RawWriter::WriteUnits(int directionType, int distanceUnit, int angleUnit, d
     const int family = CSurveyUtility::GetAngleFamily(angleUnit);
     const int angle = family == unit::Gon ? 1 : family == unit::Radian ? 2 : 0;
     WriteRecord(QString::asprintf("MO,AD%d,UN%d,SF%s,EC%d,EO0.0,AU%d", direction, length,
-        qPrintable(number(scaleFactor, 6)), earthCurvature ? 1 : 0, angle));
+        qPrintable(exact(scaleFactor, 6)), earthCurvature ? 1 : 0, angle));
 }
 
 void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
@@ -158,8 +173,11 @@ void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsi
     const QString stations = QStringLiteral("OP%1,BP%2").arg(inRecord(occupied.name), backsightName);
     if (!backsightOnly)
         pointRecord("OC", occupied);
-    WriteRecord(
-        QStringLiteral("BK,%1,BS%2,BC%3").arg(stations, FormatAngle(backsightAzimuth), FormatAngle(shot.horizontal)));
+    if (hasName(backsight) && backsightName == u"0")
+        WriteNote({ReplayNote::BacksightZero});
+    // This record has no zenith angle that could tell the face.
+    const double circle = onFaceOne(shot).horizontal;
+    WriteRecord(QStringLiteral("BK,%1,BS%2,BC%3").arg(stations, FormatAngle(backsightAzimuth), FormatAngle(circle)));
     if (!backsightOnly)
         WriteRecord(QStringLiteral("BR,%1,AR%2,ZE%3,SD%4")
                         .arg(stations, FormatAngle(shot.horizontal), FormatAngle(shot.zenith), number(shot.slope, 4)));
@@ -182,7 +200,7 @@ void RawWriter::WriteHeights(double instrumentHeight, double targetHeight, bool 
     if (!force && !changed(instrumentHeight, m_memory.instrumentHeight)
         && !changed(targetHeight, m_memory.targetHeight))
         return;
-    WriteRecord(QStringLiteral("LS,HI%1,HR%2").arg(number(instrumentHeight, 3), number(targetHeight, 3)));
+    WriteRecord(QStringLiteral("LS,HI%1,HR%2").arg(height(instrumentHeight), height(targetHeight)));
     m_memory.instrumentHeight = instrumentHeight;
     m_memory.targetHeight = targetHeight;
 }

@@ -2,6 +2,7 @@
 
 #include "job/jobstate.h"
 #include "job/raw/gnsspointrecord.h"
+#include "job/raw/replaynote.h"
 
 #include <QString>
 
@@ -11,7 +12,8 @@ class RawWriter {
 public:
     virtual ~RawWriter() = default;
 
-    void WriteComment(const QString &text) { WriteRecord(QStringLiteral("--") + text); }
+    void WriteComment(const QString &text);
+    void WriteNote(const ReplayNote &note) { WriteRecord(note.line()); }
     void WriteLine(const QString &text) { WriteComment(text); }
     void WriteJob(bool newFile);
     void WriteUnits(int directionType, int distanceUnit, int angleUnit, double scaleFactor, bool earthCurvature);
@@ -21,6 +23,8 @@ public:
         const Shot &backsightShot, bool backsightOnly = false);
     /// Writes the current set-up again, if there is one.
     void WriteSetupCheck();
+    /// Belongs to every change that clears the orientation, except the deletion of its points.
+    void WriteSetupEnd() { WriteNote({ReplayNote::EndSetup}); }
     /// Only when a height changed by 0.0001 or more, or when forced.
     void WriteHeights(double instrumentHeight, double targetHeight, bool force = false);
 
@@ -59,6 +63,8 @@ public:
         double latitude, double longitude, double height, const std::optional<AntennaNote> &antenna = std::nullopt);
     void WriteAntenna(double trueHeight, double measuredHeight, bool rover, const std::optional<AntennaNote> &antenna);
     void WriteEpoch(const GnssPointRecord &record);
+    /// The EP record of a position that is known but was not measured just now.
+    void WritePosition(const GnssPosition &position);
     void WriteBaseline(const Pnt &point, const GnssPointRecord &record);
     void WriteCovariance(const GnssPointRecord &record);
     void WriteGnssOffset(const QString &name, const GnssPointRecord::Offset &offset);

@@ -121,6 +121,23 @@ void RawWriter::WriteEpoch(const GnssPointRecord &record)
         + QStringLiteral(",DH%1,DV%2,GM%3,CL1").arg(fixed(record.hdop, 1), fixed(record.vdop, 1)).arg(record.quality));
 }
 
+void RawWriter::WritePosition(const GnssPosition &position)
+{
+    const auto metres
+        = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const QTime now = m_job.now().time();
+    GnssPointRecord epoch;
+    epoch.time = now.hour() * 10000 + now.minute() * 100 + now.second();
+    epoch.latitude = position.latitude;
+    epoch.longitude = position.longitude;
+    epoch.height = metres(position.height);
+    epoch.northDeviation = metres(position.northDeviation);
+    epoch.eastDeviation = metres(position.eastDeviation);
+    epoch.verticalDeviation = metres(position.verticalDeviation);
+    epoch.quality = 1;
+    WriteEpoch(epoch);
+}
+
 void RawWriter::WriteBaseline(const Pnt &point, const GnssPointRecord &record)
 {
     const auto &vector = record.baseline;

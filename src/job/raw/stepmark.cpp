@@ -1,18 +1,61 @@
 #include "job/raw/stepmark.h"
 
-#include <QFile>
-#include <QtEndian>
+#include "foundation/text.h"
+#include "job/raw/appendfile.h"
+#include "text_job.h"
 
-#include <algorithm>
+#include <QDataStream>
+#include <QFile>
+#include <QFileInfo>
+
+#include <cerrno>
+#include <cstring>
 #include <fcntl.h>
 #include <unistd.h>
 
 namespace {
 
-// After a power cut the mark itself may be older than the records: single steps fit into this many bytes.
-constexpr qint64 recordsOfOneStep = 64 * 1024;
+// One sector, which a disk writes whole. It is allocated when the project opens, so a full disk takes the mark too.
+constexpr qsizetype markSize = 512;
+constexpr quint32 setMark = 0x514d5331;
+constexpr double tablePrecision = 1e-6;
+
+QByteArray encode(const StepInDoubt &step)
+{
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    const Pnt before = step.before.value_or(Pnt());
+    out << setMark << step.begin << step.end << step.before.has_value() << before.x << before.y << before.z
+        << step.witness.toUtf8() << before.code.toUtf8();
+    return bytes;
+}
+
+std::optional<StepInDoubt> decode(const QByteArray &bytes)
+{
+    QDataStream in(bytes);
+    quint32 kind = 0;
+    StepInDoubt step;
+    bool existed = false;
+    Pnt before;
+    QByteArray name, code;
+    in >> kind >> step.begin >> step.end >> existed >> before.x >> before.y >> before.z >> name >> code;
+    if (in.status() != QDataStream::Ok || kind != setMark || step.begin < 0 || step.end < step.begin)
+        return std::nullopt;
+    step.witness = QString::fromUtf8(name);
+    before.code = QString::fromUtf8(code);
+    if (existed)
+        step.before = before;
+    return step;
+}
 
 } // namespace
+
+bool StepInDoubt::isUnchanged(const std::optional<Pnt> &present) const
+{
+    if (!before || !present)
+        return !before && !present;
+    return before->IsNear(*present, tablePrecision) && before->code == present->code;
+}
 
 StepMark::~StepMark()
 {
@@ -20,45 +63,57 @@ StepMark::~StepMark()
         ::close(m_file);
 }
 
-std::optional<qint64> StepMark::leftBehind(const QString &path)
+std::optional<StepInDoubt> StepMark::open(const QString &path)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return std::nullopt;
-    const QByteArray bytes = file.read(2 * sizeof(qint64));
-    if (bytes.size() < qsizetype(2 * sizeof(qint64)))
-        return std::nullopt;
-    const auto begun = qFromLittleEndian<qint64>(bytes.constData());
-    const auto last = qFromLittleEndian<qint64>(bytes.constData() + sizeof(qint64));
-    const qint64 recent = std::max<qint64>(0, last - recordsOfOneStep);
-    return begun > 0 ? std::min(begun - 1, recent) : recent;
-}
-
-void StepMark::open(const QString &path)
-{
+    if (m_file >= 0)
+        ::close(m_file);
     m_path = path;
-    m_file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
-    write(0);
+    m_isSet = false;
+    m_file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0644);
+    if (m_file < 0)
+        return std::nullopt;
+    QByteArray bytes(markSize, '\0');
+    const auto step = ::pread(m_file, bytes.data(), markSize, 0) > 0 ? decode(bytes) : std::nullopt;
+    m_isSet = step.has_value();
+    if (!m_isSet)
+        write({});
+    syncFolder(QFileInfo(path).path());
+    return step;
 }
 
-void StepMark::write(qint64 value)
+bool StepMark::write(const QByteArray &bytes)
+{
+    return ::pwrite(m_file, bytes.leftJustified(markSize, '\0', true).constData(), markSize, 0) == markSize;
+}
+
+std::optional<Failure> StepMark::begin(const StepInDoubt &step)
+{
+    if (m_file < 0)
+        return std::nullopt;
+    m_isSet = true;
+    if (write(encode(step)) && ::fdatasync(m_file) == 0)
+        return std::nullopt;
+    return Failure{CLoadStr(text::FileNotWritten).arg(m_path, QString::fromLocal8Bit(std::strerror(errno)))};
+}
+
+void StepMark::end()
+{
+    if (std::exchange(m_isSet, false))
+        write({});
+}
+
+bool StepMark::cancel()
+{
+    if (m_isSet)
+        m_isSet = !write({}) || ::fdatasync(m_file) != 0;
+    return !m_isSet;
+}
+
+void StepMark::close()
 {
     if (m_file < 0)
         return;
-    char bytes[2 * sizeof(qint64)] = {};
-    qToLittleEndian(value, bytes);
-    // The second number stays: the last position that was begun.
-    const size_t size = value ? sizeof bytes : sizeof(qint64);
-    qToLittleEndian(value, bytes + sizeof(qint64));
-    if (::pwrite(m_file, bytes, size, 0) < 0)
-        return;
-}
-
-void StepMark::remove()
-{
-    if (m_file < 0)
-        return;
-    ::close(m_file);
-    m_file = -1;
-    QFile::remove(m_path);
+    ::close(std::exchange(m_file, -1));
+    if (!std::exchange(m_isSet, false))
+        QFile::remove(m_path);
 }

@@ -116,7 +116,7 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
     store->UndoLastPoint();
     ASSERT_NE(store->FindPoint("5"), nullptr);
     EXPECT_DOUBLE_EQ(store->FindPoint("5")->getEasting(), 5);
-    EXPECT_TRUE(written().endsWith("AP,PN5,N 5.0000,E 5.0000,EL1.0000,--\n"));
+    EXPECT_TRUE(written().endsWith("--QM:Replace,PN5\nSP,PN5,N 5.0000,E 5.0000,EL1.0000,--\n"));
     store->UndoLastPoint();
     EXPECT_EQ(store->FindPoint("11"), nullptr);
     EXPECT_TRUE(written().endsWith("DP,PN11\n"));
@@ -253,26 +253,24 @@ TEST_F(PointStore, RecomputingKeepsWhatNoRecordTells)
     ASSERT_EQ(news.size(), 1u) << "the other one is where it was";
 }
 
-// The records reached the medium, the table did not.
-TEST_F(PointStore, CorrectsTheRecordsOfAnInterruptedStep)
+// The records reached the disk, the table did not.
+TEST_F(PointStore, TakesBackTheRecordsOfAnInterruptedStep)
 {
     const QString mark = folder.filePath("open.mark");
-    EXPECT_EQ(store->settleInterruptedStep(mark), 0);
+    EXPECT_FALSE(store->raw().settleInterruptedStep(mark));
     add("1", 1, 1);
-    add("2", 2, 2);
-    const Pnt station = makePoint("1", 1, 1);
-    store->raw().WriteSideshot(station, makePoint("3", 3, 3), Shot{0, 90, 1});
-    store->raw().WriteAddPoint(makePoint("2", 22, 22, 1));
-    store->raw().WriteDeletePoint("1");
+    const QByteArray acknowledged = written();
+    RawRecords records = store->raw().records();
+    records.WriteStorePoint(makePoint("1", 22, 22, 1));
+    ASSERT_FALSE(store->raw().beginStep(records, {.witness = "1", .before = store->pointRecord("1")}));
     store.reset();
     open();
-    EXPECT_EQ(store->settleInterruptedStep(mark), 3);
-    const QByteArray end = written().mid(written().lastIndexOf("--Storing"));
-    EXPECT_EQ(end.mid(end.indexOf('\n') + 1),
-        "AP,PN1,N 1.0000,E 1.0000,EL1.0000,--\nAP,PN2,N 2.0000,E 2.0000,EL1.0000,--\nDP,PN3\n");
+    EXPECT_EQ(store->raw().settleInterruptedStep(mark), "1");
+    EXPECT_TRUE(written().startsWith(acknowledged + "--Storing"));
+    EXPECT_TRUE(written().endsWith("\n-- SP,PN1,N 22.0000,E 22.0000,EL1.0000,--\n"));
     store.reset();
     open();
-    EXPECT_EQ(store->settleInterruptedStep(mark), 0) << "records and table agree now";
+    EXPECT_FALSE(store->raw().settleInterruptedStep(mark)) << "records and table agree now";
 }
 
 } // namespace

@@ -181,7 +181,7 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     job.state.scale.dcalc_applyScaleFactor(true);
     job.points.add("1", 100, 200, 10);
     job.points.add("2", 100, 300, 10);
-    job.raw.WriteUnits(1, unit::UsFoot, unit::Gon, 0.9996, true);
+    job.raw.WriteUnits(1, unit::UsFoot, unit::Gon, 0.99960155, true);
     job.state.units.SetAngleUnits(unit::Gon);
     job.raw.WriteCoordSys("UTM", "UTM83-11");
     job.raw.WriteTransform2D({.originEast = 1, .originNorth = 2, .rotation = 0.25, .scale = 1.0001});
@@ -201,7 +201,7 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     EXPECT_EQ(state.units.GetDirectionType(), 1);
     EXPECT_EQ(CSurveyUtility::GetUnitCode(state.units.GetDistanceUnits()), 4);
     EXPECT_EQ(state.units.GetAngleUnits(), unit::Gon);
-    EXPECT_DOUBLE_EQ(state.scale.cogoCalc_getScaleFactor(), 0.9996);
+    EXPECT_DOUBLE_EQ(state.scale.cogoCalc_getScaleFactor(), 0.99960155);
     EXPECT_TRUE(state.instrument.curvature);
     EXPECT_EQ(state.coordinateSystem, "UTM83-11");
     EXPECT_DOUBLE_EQ(state.station.localization.rotation, 0.25);
@@ -261,6 +261,36 @@ TEST(RawReplay, TheLastOfSeveralPointsOfOneNameRemains)
     const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
     ASSERT_EQ(result.points.size(), 1u);
     EXPECT_DOUBLE_EQ(result.points[0].record.x, 3);
+}
+
+TEST(RawReplay, ReducesWithTheSetupThatTheRecordsGive)
+{
+    const QByteArray station = "MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0\nOC,OPS,N 0,E 0,EL100,--\n";
+    const QByteArray heights = "LS,HI1.5,HR2\n", byAzimuth = "BK,OPS,BP0,BS0.0,BC0.0\n";
+    const struct {
+        const char *name;
+        QByteArray records;
+        double east, elevation;
+    } rows[] = {
+        {"height changed after the set-up", heights + byAzimuth + "LS,HI1.7,HR2\n", 10, 99.7},
+        {"height only after the set-up", byAzimuth + heights, 10, 99.5},
+        {"backsight on face 2", heights + "BK,OPS,BP0,BS0.0,BC180.0\nBR,OPS,BP0,AR180.0,ZE270.0,SD5\n", 10, 99.5},
+        {"a point named 0 is no backsight", "SP,PN0,N -9,E 0,EL1,--\n" + heights + byAzimuth, 10, 99.5},
+        {"unless it is said", "SP,PN0,N -9,E 0,EL1,--\n--QM:BacksightZero\n" + byAzimuth + heights, -10, 99.5},
+        {"south azimuths from here on", heights + byAzimuth + "MO,AD1,UN1,SF1.0,EC0,EO0.0,AU0\n", 10, 99.5},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Job job;
+        RawReplay replay(job.points, job.state, ReplayMode::RecomputeAll);
+        replay.beginPass();
+        for (const QByteArray &line : (station + row.records + "SS,OPS,FPP,AR90.0,ZE90.0,SD10,--").split('\n'))
+            replay.read(line);
+        const ReplayResult result = replay.finish();
+        ASSERT_NE(find(result, "P"), nullptr);
+        EXPECT_NEAR(find(result, "P")->record.x, row.east, 1e-6);
+        EXPECT_NEAR(find(result, "P")->record.z, row.elevation, 1e-6);
+    }
 }
 
 struct ShiftedPositions : PositionConverter {

@@ -1,0 +1,70 @@
+#include "job/points/pointwording.h"
+
+#include "job/raw/rawfields.h"
+
+#include <QHash>
+
+namespace {
+
+/// The name of the point that a record gives; empty for other records.
+QString pointGivenBy(const RawFields &fields)
+{
+    QString name;
+    if (fields.is("SP") || fields.is("AP") || fields.is("GS") || fields.is("GK"))
+        fields.text(1, "PN", name);
+    else if (fields.is("SS") || fields.is("TR") || fields.is("OB"))
+        fields.text(2, "FP", name);
+    return name.trimmed();
+}
+
+bool bringsPosition(const RawFields &fields) { return fields.is("GS") || fields.is("GK"); }
+
+void writeNote(RawRecords &records, const PointChange &change, bool recordBringsPosition)
+{
+    const bool isCarried = !recordBringsPosition && change.keepsPosition;
+    const auto kind = isCarried && change.keepsPlace ? ReplayNote::Keep
+        : isCarried && change.position               ? ReplayNote::Move
+                                                     : ReplayNote::Replace;
+    records.WriteNote({kind, change.point.name});
+}
+
+void writeWholePoint(RawRecords &records, const PointChange &change)
+{
+    const bool needsPosition = change.position && !change.keepsPosition;
+    if (needsPosition)
+        records.WritePosition(*change.position);
+    if (!change.isNew)
+        writeNote(records, change, needsPosition);
+    if (needsPosition)
+        records.WriteGnssPoint(change.point);
+    else
+        records.WriteStorePoint(change.point);
+}
+
+} // namespace
+
+void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes)
+{
+    QHash<QString, QList<std::size_t>> waiting;
+    for (std::size_t i = 0; i < changes.size(); ++i)
+        waiting[inRecord(changes[i].point.name)] << i;
+    std::vector<bool> isGiven(changes.size());
+    for (const QByteArray &line : records.takeLines(from)) {
+        const RawFields fields(line);
+        const auto named = waiting.find(pointGivenBy(fields));
+        if (named != waiting.end() && !named->isEmpty()) {
+            const std::size_t i = named->takeFirst();
+            if (!changes[i].isNew || fields.is("GK"))
+                writeNote(records, changes[i], bringsPosition(fields));
+            isGiven[i] = bringsPosition(fields) || !changes[i].position || changes[i].keepsPosition;
+        }
+        records.putLine(line);
+    }
+    for (std::size_t i = 0; i < changes.size(); ++i) {
+        const Pnt &point = changes[i].point;
+        if (!isGiven[i])
+            writeWholePoint(records, changes[i]);
+        if (point.code.contains(QLatin1Char(',')))
+            records.WriteNote({ReplayNote::Code, point.name, point.code});
+    }
+}

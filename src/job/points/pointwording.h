@@ -1,0 +1,18 @@
+#pragma once
+
+#include "job/raw/rawfile.h"
+
+#include <span>
+
+/// What a step does to one point, as far as the raw data file must tell it.
+struct PointChange {
+    Pnt point;
+    std::optional<GnssPosition> position = std::nullopt;
+    bool isNew = true;
+    bool keepsPlace = false;
+    bool keepsPosition = false; // the one it had, or none
+};
+
+/// Makes the records from this byte on replay to the changed points: a note goes before each record that replaces a
+/// point, and a point that no record gives gets its SP (EP and GS when it has a position).
+void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes);

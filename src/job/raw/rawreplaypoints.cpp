@@ -1,0 +1,175 @@
+// What the records of a replay do to points: storing, replacing, renaming, deleting, and GNSS positions.
+#include "job/raw/rawreplay.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "job/raw/rawlines.h"
+#include "job/raw/replaypoints.h"
+
+#include <algorithm>
+
+bool RawReplay::readNote(QByteArrayView line)
+{
+    m_note = ReplayNote::read(line);
+    if (!m_note)
+        return false;
+    m_note->name = m_project.nameInRecords(m_note->name);
+    if (m_note->kind == ReplayNote::Rename)
+        rename(m_note->name, m_note->text);
+    else if (m_note->kind == ReplayNote::Code && recomputes())
+        m_points->setCode(m_note->name, m_note->text);
+    else if (m_note->kind == ReplayNote::EndSetup)
+        endSetup();
+    return true;
+}
+
+void RawReplay::rename(const QString &oldName, const QString &newName)
+{
+    if (recomputes())
+        m_points->rename(oldName, newName);
+    forgetPosition(newName);
+    if (m_result.positions.contains(oldName))
+        m_result.positions.insert(newName, m_result.positions.take(oldName));
+    if (m_reprocessed.contains(oldName))
+        m_reprocessed.insert(newName, m_reprocessed.take(oldName));
+    for (QString *name : {&m_station, &m_backsight}) {
+        if (*name == oldName)
+            *name = newName;
+    }
+    findSetupPoints();
+}
+
+void RawReplay::forgetPosition(const QString &name)
+{
+    m_result.positions.remove(name);
+    m_reprocessed.remove(name);
+}
+
+bool RawReplay::isNoted(ReplayNote::Kind kind, const QString &name) const
+{
+    return m_note && m_note->kind == kind && m_note->name == name;
+}
+
+// Without points of its own the replay takes the note's word that the point is there.
+bool RawReplay::keepsPoint(const Pnt &point)
+{
+    return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->setCode(point.name, point.code));
+}
+
+void RawReplay::storePoint(ReplayedPoint point)
+{
+    const QString name = point.record.name;
+    const bool isMoved = isNoted(ReplayNote::Move, name), isReplaced = isNoted(ReplayNote::Replace, name);
+    if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
+        forgetPosition(name);
+    if (point.position)
+        m_result.positions.insert(name, *point.position);
+    if (!recomputes() || name.isEmpty())
+        return;
+    if (isMoved || isReplaced)
+        m_points->remove(name);
+    // Without an orientation there is nothing to compute from, and no point is better than one at no place.
+    if (point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record))
+        m_points->store(std::move(point), m_result.lines);
+}
+
+bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
+{
+    QByteArrayView name, description;
+    if (!fields.text(1, nameKey, name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
+        || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
+        return false;
+    point.name = m_state.lastPointName = nameOf(name);
+    if (m_mode != ReplayMode::RestoreState)
+        point.code = recordText(description);
+    return true;
+}
+
+bool RawReplay::readPoint(Fields fields)
+{
+    ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
+    if (!readPlace(fields, "PN", point.record))
+        return false;
+    if (keepsPoint(point.record))
+        return true;
+    const bool isMeasured = fields.is("GS") || fields.is("GK");
+    if (isMeasured) {
+        point.role = EnumSurveyRoleType::measured;
+        point.position = m_mode == ReplayMode::ReprocessPositions ? std::nullopt : positionOfPoint();
+    } else if (fields.is("AP")) {
+        point.role = EnumSurveyRoleType::calculated;
+        point.origin = ReplayedPoint::Added;
+    }
+    storePoint(point);
+    if (isMeasured && m_mode == ReplayMode::ReprocessPositions)
+        m_reprocessed.insert(point.record.name, {m_result.lines, point.record, m_hasPosition ? m_processed : std::nullopt});
+    return true;
+}
+
+// A staked position is a point of the project only where a note says so.
+bool RawReplay::readStakedPoint(Fields fields)
+{
+    return !m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep) || readPoint(fields);
+}
+
+// A set-up repeats its station, which stays the point that it was.
+bool RawReplay::readOccupiedPoint(Fields fields)
+{
+    ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
+    if (!readPlace(fields, "OP", point.record))
+        return false;
+    if (recomputes() && !point.record.name.isEmpty() && !m_points->isAt(point.record))
+        m_points->store(std::move(point), m_result.lines);
+    return true;
+}
+
+bool RawReplay::readDeleted(Fields fields)
+{
+    QByteArrayView recorded;
+    if (!fields.text(1, "PN", recorded))
+        return false;
+    const QString name = nameOf(recorded);
+    if (isNoted(ReplayNote::Rename, name)) {
+        m_nextNote = ReplayNote{ReplayNote::Keep, m_note->text};
+        return true;
+    }
+    forgetPosition(name);
+    if (recomputes())
+        m_points->remove(name);
+    if (!name.isEmpty() && (name == m_station || name == m_backsight))
+        endSetup();
+    return true;
+}
+
+void RawReplay::finishPoints()
+{
+    for (ReplayedPoint &point : m_points->take()) {
+        const auto stored = m_project.pointRecord(point.record.name);
+        if (stored && m_mode == ReplayMode::RecomputeMissing)
+            continue;
+        // A recomputed point keeps the surveyor's note, and its elevation where the records give none.
+        if (stored)
+            point.record.note = stored->note;
+        if (stored && point.origin == ReplayedPoint::Computed && !isDefined(point.record.z))
+            point.record.z = stored->z;
+        const auto position = m_result.positions.constFind(point.record.name);
+        point.position = position == m_result.positions.cend() ? std::nullopt : std::optional(*position);
+        m_result.points.push_back(std::move(point));
+    }
+}
+
+void RawReplay::finishReprocessing()
+{
+    QStringList names = m_reprocessed.keys();
+    std::ranges::sort(names, {}, [this](const QString &name) { return m_reprocessed.constFind(name)->line; });
+    for (const QString &name : names) {
+        const Reprocessed &measured = m_reprocessed[name];
+        if (!measured.place) {
+            m_result.withoutPosition << name;
+            continue;
+        }
+        Pnt point = m_project.pointRecord(name).value_or(measured.recorded);
+        point.name = name;
+        static_cast<PntXYZ &>(point) = *measured.place;
+        m_result.reprocessed.push_back(point);
+    }
+}

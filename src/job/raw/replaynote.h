@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QByteArrayView>
+#include <QString>
+
+#include <optional>
+
+/// A comment record that tells our own replay what the fixed records cannot say: "--QM:Replace,PN5". Other programs
+/// pass over it. Its words are never translated.
+struct ReplayNote {
+    enum Kind {
+        Replace, ///< the next record begins another point of this name, whatever stood there
+        Move, ///< likewise, but the point keeps its GNSS position
+        Keep, ///< the next record only gives the point its code; it stays the observation that it was
+        Rename, ///< the DP and SP that follow are one point with another name, which is the text
+        Code, ///< the point's code is the text, commas included
+        EndSetup, ///< the instrument's set-up holds no longer
+        BacksightZero, ///< "BP0" in the next set-up is a point named 0
+    };
+    Kind kind = Replace;
+    QString name = {};
+    QString text = {};
+
+    QString line() const;
+    static bool isNote(QByteArrayView record) { return record.startsWith("--QM:"); }
+    /// Nothing when the record is no note or is spoiled.
+    static std::optional<ReplayNote> read(QByteArrayView record);
+};

@@ -1,0 +1,97 @@
+#include "job/raw/replaypoints.h"
+
+#include <algorithm>
+
+namespace {
+
+bool standsAgainst(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
+{
+    return (stored != ReplayedPoint::Stored && later == ReplayedPoint::Stored)
+        || (stored == ReplayedPoint::Added && later == ReplayedPoint::Computed);
+}
+
+template <typename Places, typename Key> Pnt adjusted(Pnt point, const Places &places, const Key &key)
+{
+    if (const auto place = places.find(key); place != places.end())
+        static_cast<PntXYZ &>(point) = place->second;
+    return point;
+}
+
+} // namespace
+
+const ReplayPoints::Entry *ReplayPoints::find(const QString &name) const
+{
+    const auto own = m_own.find(name);
+    return own != m_own.end() && own->second.exists ? &own->second : nullptr;
+}
+
+std::optional<Pnt> ReplayPoints::pointRecord(const QString &name) const
+{
+    if (const Entry *own = find(name))
+        return adjusted(own->point.record, m_adjusted, own->firstLine);
+    const auto stored = m_own.contains(name) ? std::nullopt : m_project.pointRecord(name);
+    return stored ? std::optional(adjusted(*stored, m_adjustedWithoutRecord, name)) : std::nullopt;
+}
+
+void ReplayPoints::store(ReplayedPoint point, qint64 line)
+{
+    const auto [place, isFirst] = m_own.try_emplace(point.record.name);
+    Entry &entry = place->second;
+    if (entry.exists && standsAgainst(entry.point.origin, point.origin))
+        return;
+    if (point.origin == ReplayedPoint::Added && entry.exists)
+        m_adjusted[entry.firstLine] = point.record;
+    else if (point.origin == ReplayedPoint::Added && isFirst && m_project.pointRecord(point.record.name))
+        m_adjustedWithoutRecord[point.record.name] = point.record;
+    if (!entry.exists)
+        entry.firstLine = line;
+    entry.point = std::move(point);
+    entry.exists = true;
+}
+
+void ReplayPoints::remove(const QString &name) { m_own[name].exists = false; }
+
+void ReplayPoints::rename(const QString &oldName, const QString &newName)
+{
+    Entry entry = std::exchange(m_own[oldName], {});
+    entry.point.record.name = newName;
+    m_own[newName] = std::move(entry);
+}
+
+bool ReplayPoints::setCode(const QString &name, const QString &code)
+{
+    if (!find(name))
+        return false;
+    m_own[name].point.record.code = code;
+    return true;
+}
+
+bool ReplayPoints::isAt(const Pnt &point) const
+{
+    const Entry *own = find(point.name);
+    return own && point.IsNear(own->point.record, recordedPrecision);
+}
+
+void ReplayPoints::preferProject()
+{
+    m_adjustedWithoutRecord.clear();
+    for (const auto &[name, entry] : m_own) {
+        if (const auto stored = entry.exists ? m_project.pointRecord(name) : std::nullopt)
+            m_adjusted[entry.firstLine] = *stored;
+    }
+}
+
+std::vector<ReplayedPoint> ReplayPoints::take()
+{
+    std::vector<Entry *> entries;
+    for (auto &[name, entry] : m_own) {
+        if (entry.exists)
+            entries.push_back(&entry);
+    }
+    std::ranges::sort(entries, {}, &Entry::firstLine);
+    std::vector<ReplayedPoint> points;
+    points.reserve(entries.size());
+    for (Entry *entry : entries)
+        points.push_back(std::move(entry->point));
+    return points;
+}

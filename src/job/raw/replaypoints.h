@@ -1,0 +1,47 @@
+#pragma once
+
+#include "job/raw/rawreplay.h"
+
+#include <unordered_map>
+
+/// The points as a replay knows them so far: its own, and behind them the project's.
+///
+/// One name may stand for several points in turn: a point ends where it is deleted or replaced. An AP record adjusts
+/// the point for all its time, so in the second pass observations rest on the adjusted place from the beginning.
+class ReplayPoints : public PointSource {
+public:
+    explicit ReplayPoints(const PointSource &project) : m_project(project) { }
+
+    std::optional<Pnt> pointRecord(const QString &name) const override;
+
+    /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC.
+    void store(ReplayedPoint point, qint64 line);
+    /// The point that has the name ends here.
+    void remove(const QString &name);
+    void rename(const QString &oldName, const QString &newName);
+    /// False when the records have given no such point.
+    bool setCode(const QString &name, const QString &code);
+    /// The records have given the point at this place, as far as their decimals tell.
+    bool isAt(const Pnt &point) const;
+
+    /// The project's points hold in place of those that the records end with.
+    void preferProject();
+    bool hasAdjustments() const { return !m_adjusted.empty() || !m_adjustedWithoutRecord.empty(); }
+    /// Forgets the points, but not their adjustments.
+    void beginAgain() { m_own.clear(); }
+    /// In the order in which they were first recorded.
+    std::vector<ReplayedPoint> take();
+
+private:
+    struct Entry {
+        ReplayedPoint point;
+        qint64 firstLine = 0; // tells this point from others of its name
+        bool exists = false;
+    };
+    const Entry *find(const QString &name) const;
+
+    const PointSource &m_project;
+    std::unordered_map<QString, Entry> m_own;
+    std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line
+    std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
+};
