@@ -1,0 +1,53 @@
+#pragma once
+
+#include "silentsurveyor.h"
+
+#include <QTemporaryDir>
+
+#include <deque>
+#include <map>
+#include <random>
+
+/// A point as the surveyor believes it to be.
+struct TruePoint {
+    PntXYZ place = {};
+    QString code = {};
+    double latitude = undefined;
+    bool hasStatistics = false;
+};
+
+/// A project, and beside it a plain model of what it should hold. An action changes both.
+struct TruthDay {
+    explicit TruthDay(unsigned seed) : random(seed) { }
+
+    int pick(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
+    /// One of few, so that names are taken, freed and taken again.
+    QString anyName() { return QString::number(pick(9)); }
+    /// Empty while there is no point.
+    QString storedName() { return points.empty() ? QString() : std::next(points.begin(), pick(int(points.size())))->first; }
+    /// At a new place, with any name and code.
+    Pnt anyPoint();
+    /// Stores the point in the project with these records, and in the model.
+    void store(const PointToStore &point, const RawRecords &records, bool hasStatistics = false);
+    void remove(const QString &name);
+    RawRecords records() { return project.rawFile().records(); }
+
+    std::mt19937 random;
+    QTemporaryDir folder;
+    QString place = folder.filePath("Site");
+    ProgramSettings settings;
+    SilentSurveyor surveyor;
+    CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
+    double scale = 1;
+
+    std::map<QString, TruePoint> points;
+    std::deque<std::pair<QString, std::optional<TruePoint>>> undoable; // newest first
+    struct Setup {
+        QString station;
+        QString backsight; // empty: by azimuth
+        double azimuth = 0; // from north
+        double circle = 0; // on face 1
+        double height = 0;
+    };
+    std::optional<Setup> setup;
+};
