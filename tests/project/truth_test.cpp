@@ -80,6 +80,7 @@ void setInstrumentHeight(TruthDay &day)
 {
     if (day.setup)
         day.project.job().orientation.instrumentHeight = day.setup->height = 1.4 + day.pick(300) / 1e3;
+    day.project.job().instrument.height = day.project.job().units.ConvertDistance(day.project.job().orientation.instrumentHeight, unit::Display, unit::Metre);
 }
 
 void setUp(TruthDay &day)
@@ -230,7 +231,9 @@ void expectTruth(TruthDay &day, const char *when)
         SCOPED_TRACE(qPrintable("point " + name));
         const CgPointQM *point = store.FindPoint(name);
         ASSERT_NE(point, nullptr);
-        EXPECT_TRUE(point->NewPnt().IsNear(expected.place, 0.005));
+        EXPECT_NEAR(point->getEasting(), expected.place.x, 0.005);
+        EXPECT_NEAR(point->getNorthing(), expected.place.y, 0.005);
+        EXPECT_NEAR(point->getElevation(), expected.place.z, 0.005);
         EXPECT_EQ(point->getCode().toStdString(), expected.code.toStdString());
         EXPECT_NEAR(point->hasGeodetic() ? point->getLatitude() : 0, isDefined(expected.latitude) ? expected.latitude : 0, 1e-10);
         EXPECT_EQ(statistics.contains(name), expected.hasStatistics);
@@ -314,6 +317,7 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
     Pnt point(1000, 2000, 100);
     GnssPointRecord epoch;
     epoch.latitude = epoch.longitude = epoch.height = 48;
+    epoch.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK Fixed"};
     for (const char *name : {"station", "deleted", "typed"}) {
         point.name = name;
         RawRecords records = day.records();
@@ -335,7 +339,7 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
 
     FurtherEast positions;
     ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &positions));
-    day.points = {{"renamed", {{1100, 2000, 100}, "NAIL", 48}}, {"shot", {{1110, 2000, 100}, "NAIL"}},
+    day.points = {{"renamed", {{1100, 2000, 100}, "NAIL", 48, true}}, {"shot", {{1110, 2000, 100}, "NAIL"}},
         {"typed", {{1010, 2000, 100}}}};
     day.setup = {.station = "renamed", .backsight = {}};
     expectTruth(day, "reprocessed");

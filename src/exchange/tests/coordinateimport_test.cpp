@@ -89,11 +89,12 @@ TEST_F(CoordinateExchange, TellsTheRawDataFile)
     run({.replaces = true});
     EXPECT_TRUE(project.job.timeStamp);
     const QList<QByteArray> records = project.read("site.raw").mid(before.size()).split('\n');
-    ASSERT_EQ(records.size(), 5);
+    ASSERT_EQ(records.size(), 6);
     EXPECT_TRUE(records[0].startsWith("--Import Coordinate File: "));
     EXPECT_TRUE(records[1].startsWith("JB,"));
     EXPECT_EQ(records[2], "SP,PN1,N 5.0000,E 6.0000,EL7.0000,--A");
-    EXPECT_EQ(records[3], "AP,PN2,N 5.0000,E 6.0000,EL7.0000,--B");
+    EXPECT_EQ(records[3], "--QM:Replace,PN2");
+    EXPECT_EQ(records[4], "SP,PN2,N 5.0000,E 6.0000,EL7.0000,--B");
 
     const QByteArray written = project.read("site.raw");
     run({.replaces = true, .writesRecords = false});

@@ -51,6 +51,15 @@ void readDeviations(const RawFields &fields, GnssStatistics &record)
     fields.number(7, "RV", record.verticalDeviation);
 }
 
+/// The two numbers that give a record's place, as one text.
+QString pairOf(const RawFields &fields, const char (&firstKey)[3], const char (&secondKey)[3])
+{
+    QString first, second;
+    fields.text(2, firstKey, first);
+    fields.text(3, secondKey, second);
+    return first + QLatin1Char(' ') + second;
+}
+
 /// Follows the records of the points; statistics stay with a point for as long as its position does.
 class StatisticsReader {
 public:
@@ -63,8 +72,8 @@ public:
             readNote(ReplayNote::read(line));
         else if (fields.isComment() && isStatistics(fields.comment()))
             m_current = readStatistics(fields.comment());
-        else if (fields.is("EP") && m_current)
-            readDeviations(fields, *m_current);
+        else if (fields.is("EP"))
+            readEpoch(fields);
         else if (!fields.isComment() && !fields.is("JB"))
             readRecord(fields);
     }
@@ -88,6 +97,13 @@ private:
         }
     }
 
+    void readEpoch(const RawFields &fields)
+    {
+        m_position = pairOf(fields, "LA", "LN");
+        if (m_current)
+            readDeviations(fields, *m_current);
+    }
+
     void readRecord(const RawFields &fields)
     {
         QString name;
@@ -105,24 +121,23 @@ private:
             readNote(std::nullopt);
     }
 
-    // Undo brings an earlier measurement back by its coordinates, without its statistics.
+    // Undo brings an earlier measurement back without its statistics. Its position tells which it was, or, after an
+    // offset, its coordinates.
     void readMeasured(const RawFields &fields, const QString &name)
     {
-        QString north, east;
-        fields.text(2, "N ", north);
-        fields.text(3, "E ", east);
-        const QString place = north + QLatin1Char(' ') + east;
-        if (m_current)
-            m_byPlace.insert(place, *m_current);
-        if (m_current || (name == m_replaced && m_byPlace.contains(place)))
-            m_points.insert(name, m_byPlace.value(place));
-        else
-            m_points.remove(name);
+        m_points.remove(name);
+        for (const QString &place : {m_position, pairOf(fields, "N ", "E ")}) {
+            if (m_current)
+                m_byPlace.insert(place, *m_current);
+            if (m_current || (name == m_replaced && m_byPlace.contains(place)))
+                m_points.insert(name, m_byPlace.value(place));
+        }
     }
 
     QHash<QString, GnssStatistics> &m_points;
     QHash<QString, GnssStatistics> m_byPlace;
     std::optional<GnssStatistics> m_current;
+    QString m_position; // of the last epoch
     QString m_kept; // the names that the last note spoke of
     QString m_replaced;
 };
