@@ -47,7 +47,8 @@ std::optional<PntXYZ> reduceObservation(const Shot &observed, COrientate &orient
     const PntXYZ station = *orientation.GetOccupiedPoint();
     const Shot shot = onFaceOne(observed);
     const Sight sight = reduceSight(shot, rules);
-    const double turned = orientation.backsightAzimuth - onFaceOne(orientation.backsightShot).horizontal + shot.horizontal;
+    const double turned
+        = orientation.backsightAzimuth - onFaceOne(orientation.backsightShot).horizontal + shot.horizontal;
     const double azimuth = degToRad(rules.units.ApplyDirectionType(turned));
     return PntXYZ{station.x + rules.scale * std::sin(azimuth) * sight.horizontal,
         station.y + rules.scale * std::cos(azimuth) * sight.horizontal,

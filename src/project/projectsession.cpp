@@ -356,7 +356,8 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
     std::optional<RecordedSystemConverter> recorded;
     if (!positions && m_dictionary)
         positions = &recorded.emplace(*m_dictionary, m_settings.datumShift);
-    if (auto failure = rawFile().Replay(mode, result, positions, [this](int percent) { emit progressed(percent); }, coming))
+    if (auto failure = rawFile().Replay(
+            mode, result, positions, [this](int percent) { emit progressed(percent); }, coming))
         return failure;
     if (!result.points.empty() || coming) {
         if (auto failure = m_points.takeOver(result.points, coming))
@@ -384,7 +385,8 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
     return records;
 }
 
-std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &positions, std::vector<ReplayedPoint> &points)
+std::optional<Failure> CQuillmarkDoc::previewReprocessing(
+    PositionConverter &positions, std::vector<ReplayedPoint> &points)
 {
     ReplayResult reprocessed, recomputed;
     if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, reprocessed, &positions))

@@ -119,7 +119,8 @@ public:
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
     /// What Replay(ReprocessPositions) would make of the points, those observed from GNSS stations included. Nothing is
     /// written.
-    [[nodiscard]] std::optional<Failure> previewReprocessing(PositionConverter &positions, std::vector<ReplayedPoint> &points);
+    [[nodiscard]] std::optional<Failure> previewReprocessing(
+        PositionConverter &positions, std::vector<ReplayedPoint> &points);
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
     [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
 
@@ -140,7 +141,8 @@ private:
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
-    [[nodiscard]] std::optional<Failure> replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming);
+    [[nodiscard]] std::optional<Failure> replay(
+        ReplayMode mode, PositionConverter *positions, const RawRecords *coming);
     RawRecords reprocessedRecords(const ReplayResult &result);
     bool openRawFile(bool mayCreate);
     void openDesign();

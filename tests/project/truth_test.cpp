@@ -78,9 +78,11 @@ void measure(TruthDay &day)
 
 void setInstrumentHeight(TruthDay &day)
 {
-    if (day.setup)
-        day.project.job().orientation.instrumentHeight = day.setup->height = 1.4 + day.pick(300) / 1e3;
-    day.project.job().instrument.height = day.project.job().units.ConvertDistance(day.project.job().orientation.instrumentHeight, unit::Display, unit::Metre);
+    if (!day.setup)
+        return;
+    JobState &job = day.project.job();
+    job.orientation.instrumentHeight = day.setup->height = 1.4 + day.pick(300) / 1e3;
+    day.project.rawFile().WriteHeights(day.setup->height, 1.8);
 }
 
 void setUp(TruthDay &day)
@@ -110,7 +112,8 @@ void shoot(TruthDay &day)
     // A short backsight would magnify the rounding of the records.
     if (!setup.backsight.isEmpty() && apart(station, day.points[setup.backsight].place) < 40)
         return;
-    const double back = setup.backsight.isEmpty() ? setup.azimuth : azimuthOf(station, day.points[setup.backsight].place);
+    const double back
+        = setup.backsight.isEmpty() ? setup.azimuth : azimuthOf(station, day.points[setup.backsight].place);
     const double across = apart(station, point) / day.scale, up = point.z + 1.8 - station.z - setup.height;
     const Shot shot{inCircle(azimuthOf(station, point) - back + setup.circle), std::atan2(across, up) * 180 / M_PI,
         std::hypot(across, up), 1.8};
@@ -188,8 +191,9 @@ void import(TruthDay &day)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     for (int i = 0; i < 3; ++i) {
         const Pnt point = day.anyPoint();
-        file.write(QString::asprintf("%s,%.4f,%.4f,%.4f,%s\n", qPrintable(point.name), point.y, point.x, point.z,
-            qPrintable(point.code)).toUtf8());
+        file.write(QString::asprintf(
+            "%s,%.4f,%.4f,%.4f,%s\n", qPrintable(point.name), point.y, point.x, point.z, qPrintable(point.code))
+                       .toUtf8());
         day.points[point.name] = {point, point.code};
     }
     file.close();
@@ -235,7 +239,8 @@ void expectTruth(TruthDay &day, const char *when)
         EXPECT_NEAR(point->getNorthing(), expected.place.y, 0.005);
         EXPECT_NEAR(point->getElevation(), expected.place.z, 0.005);
         EXPECT_EQ(point->getCode().toStdString(), expected.code.toStdString());
-        EXPECT_NEAR(point->hasGeodetic() ? point->getLatitude() : 0, isDefined(expected.latitude) ? expected.latitude : 0, 1e-10);
+        EXPECT_NEAR(point->hasGeodetic() ? point->getLatitude() : 0,
+            isDefined(expected.latitude) ? expected.latitude : 0, 1e-10);
         EXPECT_EQ(statistics.contains(name), expected.hasStatistics);
     }
     const COrientate &orientation = day.project.job().orientation;
@@ -267,8 +272,8 @@ void loseTable(TruthDay &day)
 const struct {
     void (*run)(TruthDay &);
     int weight;
-} actions[] = {{type, 3}, {calculate, 2}, {measure, 5}, {setUp, 4}, {setInstrumentHeight, 2}, {shoot, 12}, {editTexts, 3},
-    {editElevation, 1}, {renamePoint, 4}, {deletePoint, 3}, {undo, 4}, {import, 1}, {transform, 1},
+} actions[] = {{type, 3}, {calculate, 2}, {measure, 5}, {setUp, 4}, {setInstrumentHeight, 2}, {shoot, 12},
+    {editTexts, 3}, {editElevation, 1}, {renamePoint, 4}, {deletePoint, 3}, {undo, 4}, {import, 1}, {transform, 1},
     {switchNorthAndSouth, 1}, {reopen, 1}, {recompute, 1}};
 
 void begin(TruthDay &day, bool isAwkward)

@@ -24,7 +24,10 @@ struct TruthDay {
     /// One of few, so that names are taken, freed and taken again.
     QString anyName() { return QString::number(pick(9)); }
     /// Empty while there is no point.
-    QString storedName() { return points.empty() ? QString() : std::next(points.begin(), pick(int(points.size())))->first; }
+    QString storedName()
+    {
+        return points.empty() ? QString() : std::next(points.begin(), pick(int(points.size())))->first;
+    }
     /// At a new place, with any name and code.
     Pnt anyPoint();
     /// Stores the point in the project with these records, and in the model.

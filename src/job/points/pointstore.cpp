@@ -292,9 +292,11 @@ std::optional<GnssPosition> CSvPnts::positionOf(const CgPointQM &point) const
 {
     if (!point.hasGeodetic())
         return std::nullopt;
-    const auto length = [this](double metres) { return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+    const auto length
+        = [this](double metres) { return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
     return GnssPosition{point.getLatitude(), point.getLongitude(), length(point.getHeight()),
-        length(point.getLatitudeDeviation()), length(point.getLongitudeDeviation()), length(point.getHeightDeviation())};
+        length(point.getLatitudeDeviation()), length(point.getLongitudeDeviation()),
+        length(point.getHeightDeviation())};
 }
 
 void CSvPnts::setPosition(CgPointQM &point, const GnssPosition &position) const
@@ -314,7 +316,8 @@ void CSvPnts::takePositions(const QHash<QString, GnssPosition> &positions)
     }
 }
 
-std::optional<Failure> CSvPnts::store(const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes)
+std::optional<Failure> CSvPnts::store(
+    const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes)
 {
     const QString name = point.record.name.trimmed();
     CgPointQM *existing = FindPoint(name);

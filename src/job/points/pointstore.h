@@ -142,9 +142,10 @@ public:
     /// there already: the surveyor chooses once for the whole run of the program. The record becomes that point.
     [[nodiscard]] std::optional<Failure> StoreGeneratedPoint(
         Pnt &record, NextPointId &nextName, const QString &note = {});
-    /// What a replay computed, with the records that it counted as coming. Points keep what marks them as control or for
-    /// staking out.
-    [[nodiscard]] std::optional<Failure> takeOver(const std::vector<ReplayedPoint> &points, const RawRecords *records = nullptr);
+    /// What a replay computed, with the records that it counted as coming. Points keep what marks them as control or
+    /// for staking out.
+    [[nodiscard]] std::optional<Failure> takeOver(
+        const std::vector<ReplayedPoint> &points, const RawRecords *records = nullptr);
     /// Where a point was measured by GNSS, if it was.
     std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
     /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
@@ -177,7 +178,8 @@ private:
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
     /// Without `changes` the point comes from a replay.
-    [[nodiscard]] std::optional<Failure> store(const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes);
+    [[nodiscard]] std::optional<Failure> store(
+        const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes);
     PointChange changeOf(const CgPointQM *before, const CgPointQM &after) const;
     StepInDoubt witnessOf(const std::vector<PointNews> &news) const;
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,

@@ -76,7 +76,8 @@ public:
     /// Reads the file from first to last and changes nothing; takeOver() puts the result in force. Records that are
     /// `coming` count as if they stood at its end.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result,
-        PositionConverter *positions = nullptr, const std::function<void(int percent)> &progress = {}, const RawRecords *coming = nullptr) const;
+        PositionConverter *positions = nullptr, const std::function<void(int percent)> &progress = {},
+        const RawRecords *coming = nullptr) const;
     void takeOver(const ReplayResult &result) { m_memory = result.memory; }
 
     /// Hands every record to the reader, with its line counted from 1; a damaged one as it is. `from` passes over the

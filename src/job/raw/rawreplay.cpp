@@ -3,8 +3,8 @@
 #include "coordsys/localtransformation.h"
 #include "datamodel/xml/enumerations.h"
 #include "job/raw/rawlines.h"
-#include "job/raw/replaypoints.h"
 #include "job/raw/recordedunits.h"
+#include "job/raw/replaypoints.h"
 #include "job/reduction.h"
 
 #include <algorithm>
@@ -210,7 +210,7 @@ bool RawReplay::readUnits(Fields fields)
     return true;
 }
 
-bool RawReplay::readCoordinateSystem(Fields fields) 
+bool RawReplay::readCoordinateSystem(Fields fields)
 {
     m_result.lostCoordinateSystem = false;
     return fields.text(3, "ZN", m_state.coordinateSystem);

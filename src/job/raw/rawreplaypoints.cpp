@@ -101,7 +101,8 @@ bool RawReplay::readPoint(Fields fields)
     }
     storePoint(point);
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions)
-        m_reprocessed.insert(point.record.name, {m_result.lines, point.record, m_hasPosition ? m_processed : std::nullopt});
+        m_reprocessed.insert(
+            point.record.name, {m_result.lines, point.record, m_hasPosition ? m_processed : std::nullopt});
     return true;
 }
 

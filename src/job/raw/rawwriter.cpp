@@ -2,8 +2,8 @@
 
 #include "foundation/text.h"
 #include "job/raw/rawlines.h"
-#include "job/reduction.h"
 #include "job/raw/recordedunits.h"
+#include "job/reduction.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 
