@@ -42,7 +42,8 @@ static void FrameWithLabels(benchmark::State &state)
     NDCView map(model, units, host, picks);
     QImage screen(1280, 800, QImage::Format_ARGB32_Premultiplied);
     map.SetWindowSize(screen.size());
-    scene::Camera camera = scene::Camera{.width = 126.5, .height = 79.1}.moved({side / 2.0, side / 2.0, 0});
+    scene::Camera camera
+        = scene::Camera{.target = {}, .width = 126.5, .height = 79.1}.moved({side / 2.0, side / 2.0, 0});
     const auto paint = [&] {
         map.SetCamera(camera);
         QPainter painter(&screen);

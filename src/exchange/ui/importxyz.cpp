@@ -50,6 +50,9 @@ void CDlgImportXYZ::makeFields()
         {CLoadStr(text::ImportFormatLongHeadings), CLoadStr(text::ImportFormatLong),
             CLoadStr(text::ImportFormatShortHeadings), CLoadStr(text::ImportFormatShort)},
         3);
+    m_order = form()->addCombo(CLoadStr(text::ImportOrder),
+        {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
+        m_desk.job.units.coordinateOrder != 1);
     m_separator
         = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportComma), CLoadStr(text::ImportBlank)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
@@ -61,7 +64,7 @@ void CDlgImportXYZ::makeFields()
         m_role->AddItem(words.role(role), role);
     m_role->SelectData(EnumSurveyRoleType::userEnteredPoint);
     m_writesRecords = form()->addSwitch(CLoadStr(text::ImportWritesRecords), true);
-    for (CComboEx *combo : {m_format, m_separator})
+    for (CComboEx *combo : {m_format, m_order, m_separator})
         connect(combo, &QComboBox::activated, this, &CDlgImportXYZ::makePlan);
     connect(m_replaces, &SwitchBtn::clicked, this, &CDlgImportXYZ::makePlan);
 }
@@ -99,8 +102,8 @@ bool CDlgImportXYZ::openFile(const QString &path)
 ImportOptions CDlgImportXYZ::options() const
 {
     ImportOptions options;
-    options.layout = {
-        m_format->currentIndex(), m_separator->currentIndex() == 1 ? ' ' : ',', m_desk.job.units.coordinateOrder == 1};
+    options.layout
+        = {m_format->currentIndex(), m_separator->currentIndex() == 1 ? ' ' : ',', m_order->currentIndex() == 0};
     options.role = m_role->GetSelectedData();
     options.replaces = m_replaces->isChecked();
     options.writesRecords = m_writesRecords->isChecked();

@@ -47,6 +47,7 @@ private:
 
     CEditEx *m_file;
     CComboEx *m_format;
+    CComboEx *m_order;
     CComboEx *m_separator;
     CComboEx *m_role;
     SwitchBtn *m_replaces;

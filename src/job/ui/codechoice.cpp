@@ -15,7 +15,7 @@ CodeChoice::CodeChoice(CEditEx *edit, QWidget *page)
     : QObject(edit),
       m_edit(edit),
       m_page(page),
-      m_codes({QString()}),
+      m_codes({QString(), QString()}),
       m_list(new GridView(&m_codes, page))
 {
     m_list->setHeadingsShown(false);
@@ -35,8 +35,8 @@ CodeChoice::CodeChoice(CEditEx *edit, QWidget *page)
 void CodeChoice::setCodes(const QStringList &codes)
 {
     QList<RowModel::Row> rows;
-    for (const QString &code : codes)
-        rows.append({{code}, code});
+    for (const QString &entry : codes)
+        rows.append({{entry.section(u',', 0, 0), entry.section(u',', 1)}});
     m_codes.setRows(rows);
     hideList();
 }
@@ -72,6 +72,7 @@ void CodeChoice::complete(const QString &typed)
     const QString shown = row < 0 ? (m_completes ? text : typed) : m_codes.text(row, 0);
     if (shown != typed)
         m_edit->setText(shown);
+    m_edit->setModified(true);
     if (row < 0) {
         m_edit->setCursorPosition(cursor);
         m_list->clearSelection();

@@ -16,6 +16,7 @@ public:
     /// The list covers what lies below the field in `page`.
     CodeChoice(CEditEx *edit, QWidget *page);
 
+    /// An entry may tell the meaning after a comma, as in "TREE,Oak tree"; only the code goes into the field.
     void setCodes(const QStringList &codes);
     bool isListShown() const;
     void hideList();

@@ -7,6 +7,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textdlg.h"
@@ -22,6 +23,7 @@ namespace {
 constexpr int longestName = 32;
 constexpr int longestCode = 50;
 constexpr int longestNote = 32;
+constexpr int widthOfCoordinates = 360; // pixels, also for those in the millions
 
 double coordinateOf(const PntXYZ &point, int which, const CSurveyUtility &units)
 {
@@ -77,7 +79,9 @@ void CDlgEditPnts::makeForm()
         m_coordinates[std::size_t(which)]
             = form()->addNumber(m_desk.job.units.GetCoordinateLabel(which), {}, shownLength(0, m_desk.job.units).unit);
     }
-    m_place = form()->addValues({{}, {}, {}});
+    m_place = new ValueCard({{}, {}, {}});
+    m_place->setMinimumWidth(widthOfCoordinates);
+    form()->addWidget(m_place, true);
     m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, m_desk.job.units).unit);
     connect(m_height, &QLineEdit::textEdited, this, &CDlgEditPnts::heightTyped);
 }
@@ -93,9 +97,11 @@ void CDlgEditPnts::makeButtons()
         m_commands[i]->setCheckable(true);
         connect(m_commands[i], &CBtn::clicked, this, [this, command = command] { useFigureCommand(command); });
     }
-    form()->addWidget(m_figures);
+    m_figures->setMinimumWidth(widthOfCoordinates);
+    form()->addWidget(m_figures, true);
 
     m_more = new ButtonGrid(2);
+    m_more->setLowScreenColumns(5);
     const auto add = [this](int caption, const char *icon, void (CDlgEditPnts::*action)()) {
         CBtn *button = m_more->add(CLoadStr(caption), QLatin1String(icon));
         connect(button, &CBtn::clicked, this, action);
@@ -118,6 +124,8 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
     hasContinued = true;
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
+    if (m_desk.tools.nextCode)
+        m_desk.habits.code = m_desk.tools.nextCode();
     m_entry.begin(record, flags, m_desk.habits, figureCommand());
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     if (flags & PointEntry::LooksForPoint) {
@@ -353,11 +361,22 @@ void CDlgEditPnts::accept()
         return;
     if (!isCodeSettled())
         return;
-    m_desk.habits.code = m_entry.point.code;
+    if (isNewPoint) // mending an old point must not change the code of the line that is being measured
+        keepCodeForNextPoint();
     if (!m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace) && !store())
         return;
     CXGDialog::OnOK();
 }
+
+void CDlgEditPnts::keepCodeForNextPoint()
+{
+    const QString &code = m_entry.point.code;
+    if (std::exchange(m_desk.habits.code, code) != code && m_desk.tools.setNextCode)
+        m_desk.tools.setNextCode(code);
+}
+
+// A measurement that is not stored yet is lost like a typed value.
+bool CDlgEditPnts::hasOpenEdit() const { return (isNewPoint && (m_shot || m_position)) || CXGDialog::hasOpenEdit(); }
 
 bool CDlgEditPnts::isNameSettled()
 {
@@ -454,6 +473,7 @@ bool CDlgEditPnts::store()
     if (isNewPoint)
         m_desk.nextName.SetNextPointIdText(m_storedName);
     ++storedCount;
+    PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));
     return true;
 }
 

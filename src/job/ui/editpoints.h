@@ -40,6 +40,7 @@ public:
     QString lastStoredName() const { return m_lastStored; }
     /// None when nothing was stored.
     CgPointQM *storedPoint() const { return m_desk.points.FindPoint(m_storedName); }
+    bool hasOpenEdit() const override;
 
 protected:
     void OnInitDialog() override;
@@ -64,6 +65,7 @@ private:
     bool readHeight();
 
     void accept();
+    void keepCodeForNextPoint();
     bool isNameSettled();
     bool isCodeSettled();
     bool store();

@@ -13,6 +13,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textdlg.h"
 #include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/lists/searchedlist.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QVBoxLayout>
@@ -142,6 +143,8 @@ int CCgPointDBFDlg::DoModalInMode(int mode)
 void CCgPointDBFDlg::ShowDatabase(int mode)
 {
     m_mode = mode;
+    if (m_model.isSearch()) // what was looked for last time would hide the other points
+        m_model.showAll();
     SetHeaderStyle(mode == Pick ? OkCancel : CancelOnly);
     SetCancelButton(CLoadStr(mode == Pick ? text::Cancel : text::Close));
     cancelButton()->setRole(CBtn::Plain);
@@ -210,6 +213,7 @@ void CCgPointDBFDlg::showCount()
         text = CLoadStr(text::DatabaseSelected).arg(locale.toString(selected), shown);
     m_count->setText(text);
     m_showAll->setVisible(m_model.isSearch());
+    m_list->setEmptyText(CLoadStr(m_model.isSearch() ? text::DatabaseNoneFound : text::DatabaseEmpty));
 }
 
 QStringList CCgPointDBFDlg::selectedNames() const
@@ -403,11 +407,13 @@ std::optional<Pnt> PickPointFromList(
     dialog.SetHelpPage(QStringLiteral("coordinate_database.htm"));
     dialog.SetOkButton(CLoadStr(text::ChoiceButton));
     dialog.SetCancelButton(CLoadStr(text::ChoiceCancel));
-    auto *list = new GridView(&model);
+    auto *list = new SearchedList(&model);
     list->setEmptyText(CLoadStr(text::DatabaseEmpty));
     dialog.setContent(list);
-    QObject::connect(list, &GridView::rowSelected, &dialog, [&](int row) { dialog.okButton()->setEnabled(row >= 0); });
-    QObject::connect(list, &GridView::chosen, &dialog, [&] { dialog.EndDialog(CXGDialog::Ok); });
+    dialog.setFirstField(list->view());
+    QObject::connect(
+        list, &SearchedList::rowSelected, &dialog, [&](int row) { dialog.okButton()->setEnabled(row >= 0); });
+    QObject::connect(list, &SearchedList::chosen, &dialog, [&] { dialog.EndDialog(CXGDialog::Ok); });
     dialog.okButton()->setEnabled(false);
     list->selectRow(model.rowOf(name));
     if (dialog.DoModal() != CXGDialog::Ok || !model.point(list->selectedRow()))

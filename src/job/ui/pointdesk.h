@@ -34,6 +34,9 @@ struct PointTools {
     std::function<void()> listClosed;
 
     // Feature codes
+    /// The code of the next point, which the topo bar shows: a new point begins with it, and leaves its own there.
+    std::function<QString()> nextCode;
+    std::function<void(const QString &code)> setNextCode;
     std::function<QStringList()> codes; // proposed while typing
     std::function<bool(const QString &code)> isCode;
     /// None when the surveyor leaves the list without a choice.

@@ -128,6 +128,12 @@ CBtn::Face CBtn::face(QSize size) const
             break;
     }
     face.flags |= wrapped;
+    if (!face.fits && beside) { // the caption says more than the icon
+        face.caption = QRect(side, 3, room + beside, height);
+        needed = extent(face.font, text(), face.caption.width());
+        face.fits = needed.width() <= face.caption.width() && needed.height() <= height;
+        return face;
+    }
     const int width = qMin(needed.width(), room);
     if (m_iconAbove) {
         const int top = (size.height() - icon - qMin(needed.height(), height)) / 2;

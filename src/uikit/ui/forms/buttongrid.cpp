@@ -36,9 +36,15 @@ void ButtonGrid::setShown(CBtn *button, bool isShown)
     arrange();
 }
 
+// A low screen has width to spare instead of height.
+int ButtonGrid::columns() const
+{
+    return Theme::current().screen() == Theme::Landscape && m_lowScreenColumns ? m_lowScreenColumns : m_columns;
+}
+
 QSize ButtonGrid::sizeHint() const
 {
-    const int rows = (int(shown().size()) + m_columns - 1) / m_columns;
+    const int rows = (int(shown().size()) + columns() - 1) / columns();
     return {224, rows * (Theme::current().rowHeight() + Theme::gap) - Theme::gap};
 }
 
@@ -47,9 +53,9 @@ void ButtonGrid::arrange()
     const QList<CBtn *> buttons = shown();
     const int high = Theme::current().rowHeight(), room = width() + Theme::gap;
     for (int i = 0; i < int(buttons.size()); ++i) {
-        const int row = i / m_columns;
-        const int inRow = qMin(m_columns, int(buttons.size()) - row * m_columns);
-        const int column = i % m_columns, left = room * column / inRow;
+        const int row = i / columns();
+        const int inRow = qMin(columns(), int(buttons.size()) - row * columns());
+        const int column = i % columns(), left = room * column / inRow;
         buttons[i]->setGeometry(left, row * (high + Theme::gap), room * (column + 1) / inRow - left - Theme::gap, high);
     }
 }

@@ -14,6 +14,7 @@ public:
     CBtn *add(const QString &caption, const QString &icon);
     void setShown(CBtn *button, bool isShown);
 
+    void setLowScreenColumns(int columns) { m_lowScreenColumns = columns; }
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
 
@@ -24,6 +25,9 @@ private:
     QList<CBtn *> shown() const;
     void arrange();
 
+    int columns() const;
+
     int m_columns;
+    int m_lowScreenColumns = 0;
     QList<CBtn *> m_buttons;
 };

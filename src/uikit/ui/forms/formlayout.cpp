@@ -64,17 +64,26 @@ int FormLayout::place(int width, const QPoint *origin) const
     int y = 0;
     const int half = (width - Theme::gap) / 2;
     const auto fitsHalf = [half](const Item &item) { return item.isHalf && item.item->sizeHint().width() <= half; };
+    const auto put = [&](const Item &item, const QRect &place) {
+        if (origin)
+            item.item->setGeometry(place.translated(*origin));
+    };
+    const auto hasNeighbour = [&](int i) { return i + 1 < shown.size() && fitsHalf(shown[i + 1]); };
     for (int i = 0; i < shown.size(); ++i) {
-        const bool isPair
-            = width >= twoColumnsFrom && i + 1 < shown.size() && fitsHalf(shown[i]) && fitsHalf(shown[i + 1]);
-        const int height = isPair ? qMax(heightOf(shown[i].item, half), heightOf(shown[i + 1].item, half))
-                                  : heightOf(shown[i].item, width);
-        if (origin) {
-            shown[i].item->setGeometry({origin->x(), origin->y() + y, isPair ? half : width, height});
-            if (isPair)
-                shown[i + 1].item->setGeometry({origin->x() + width - half, origin->y() + y, half, height});
+        const Item &left = shown[i];
+        const bool isPair = width >= twoColumnsFrom && fitsHalf(left) && hasNeighbour(i);
+        int height = heightOf(left.item, isPair ? half : width);
+        // Beside a high piece there may be room for several low ones.
+        for (int top = 0; isPair && top < height;) {
+            const Item &right = shown[++i];
+            const int own = heightOf(right.item, half);
+            const bool isLast = !hasNeighbour(i) || top + own + Theme::gap + heightOf(shown[i + 1].item, half) > height;
+            height = qMax(height, top + own);
+            const bool fills = top == 0 && height < 2 * own;
+            put(right, {width - half, y + top, half, fills ? height : own});
+            top = isLast ? height : top + own + Theme::gap;
         }
-        i += isPair;
+        put(left, {0, y, isPair ? half : width, height});
         y += height + Theme::gap;
     }
     return qMax(0, y - Theme::gap);
