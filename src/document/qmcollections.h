@@ -47,6 +47,9 @@ public:
     Surfaces *AddSurfaceSet(const QString &path, const SurfaceReader &read);
     /// Removes the surfaces of this origin (Surface::Origin), and sets that hold nothing after that.
     void ClearSurfaces(int origin);
+    /// Hands out every contour of the surfaces whose contours are shown, for exports. Whoever computes them sets it.
+    using ContourReceiver = std::function<void(double elevation, const std::vector<PntXYZ> &line)>;
+    std::function<void(const ContourReceiver &)> shownContours;
     /// Without surfaces that the program builds from the points at any time.
     void toXml(FStream &out) const override;
     int OnGridClick(ObjectGrid &grid, int row, int column) override;

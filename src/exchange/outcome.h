@@ -19,5 +19,14 @@ struct [[nodiscard]] ExchangeOutcome {
     static ExchangeOutcome failed(const QString &cause) { return {Failed, {cause}}; }
     static ExchangeOutcome failed(const Failure &failure) { return failed(failure.text); }
     bool isDone() const { return state == Done; }
+    /// An empty remark is none.
+    void remark(const QString &text)
+    {
+        if (!text.isEmpty())
+            remarks << text;
+    }
     QString text() const { return remarks.join(QStringLiteral("\n\n")); }
 };
+
+/// The entries parted by commas; of very many only the first, and how many more there are.
+QString shortList(const QStringList &entries);

@@ -15,15 +15,6 @@ namespace {
 
 constexpr double sameUnit = 1e-7; // metres; the two feet differ by 6e-7
 constexpr int chainColour = 64;
-constexpr int mostNamed = 12;
-
-QString shortList(const QStringList &entries, const QString &separator)
-{
-    if (entries.size() <= mostNamed)
-        return entries.join(separator);
-    return CLoadStr(text::DesignListGoesOn)
-        .arg(entries.first(mostNamed).join(separator), QString::number(entries.size() - mostNamed));
-}
 
 QStringList alignmentNames(const LXDocQM &design)
 {
@@ -128,11 +119,10 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     if (const auto failure = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, outcome.remarks))
         return ExchangeOutcome::failed(*failure);
     if (!sameNames.isEmpty())
-        outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames, QStringLiteral(", ")));
+        outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames));
     for (const QString &name : alignments)
         if (const AlignmentQM *alignment = design.FindAlignment(name))
-            outcome.remarks << gapsOf(*alignment);
-    outcome.remarks.removeAll(QString());
+            outcome.remark(gapsOf(*alignment));
     draw();
     emit m_project.designChanged();
     return outcome;

@@ -1,0 +1,155 @@
+#include "exchange/backgrounds/picturefile.h"
+
+#include "foundation/text.h"
+#include "text_exchange.h"
+
+#include <QFileInfo>
+
+#include <csetjmp>
+#include <cstdio>
+#include <jpeglib.h>
+#include <tiffio.h>
+
+namespace {
+
+enum class Result { Read, Damaged, TooLarge, Cancelled };
+
+constexpr int rowsBetweenNews = 128;
+constexpr qint64 longestSide = 32767; // that QPainter can draw
+
+/// `scratch`: bytes that reading needs besides.
+bool allocate(QImage &picture, qint64 width, qint64 height, qint64 scratch)
+{
+    constexpr int bytesAPixel = 5; // three, and the coarser levels
+    if (width > longestSide || height > longestSide || !hasFreeMemory(width * height * bytesAPixel + scratch))
+        return false;
+    picture = QImage(int(width), int(height), QImage::Format_RGB888);
+    return !picture.isNull();
+}
+
+bool goesOn(const ExchangeProgress &progress, qint64 row, const QImage &picture)
+{
+    return !progress || progress(int(row * 100 / picture.height()));
+}
+
+/// libjpeg leaves by a long jump when it cannot go on.
+struct JpegDecoder {
+    jpeg_decompress_struct info{};
+    jpeg_error_mgr errors{};
+    std::jmp_buf escape;
+
+    JpegDecoder()
+    {
+        info.err = jpeg_std_error(&errors);
+        info.client_data = this;
+        errors.error_exit
+            = [](j_common_ptr common) { std::longjmp(static_cast<JpegDecoder *>(common->client_data)->escape, 1); };
+        errors.output_message = [](j_common_ptr) {};
+    }
+    ~JpegDecoder() { jpeg_destroy_decompress(&info); }
+
+    Result readRows(std::FILE *file, QImage &picture, const ExchangeProgress &progress)
+    {
+        jpeg_create_decompress(&info);
+        jpeg_stdio_src(&info, file);
+        jpeg_read_header(&info, TRUE);
+        info.out_color_space = JCS_RGB;
+        const qint64 coefficients = info.progressive_mode ? qint64(info.image_width) * info.image_height * 6 : 0;
+        if (!allocate(picture, info.image_width, info.image_height, coefficients))
+            return Result::TooLarge;
+        errors.num_warnings = 0; // oddities of the header do no harm; from here on a warning means lost pixels
+        jpeg_start_decompress(&info);
+        while (info.output_scanline < info.output_height && errors.num_warnings == 0) {
+            if (info.output_scanline % rowsBetweenNews == 0 && !goesOn(progress, info.output_scanline, picture))
+                return Result::Cancelled;
+            JSAMPROW row = picture.scanLine(int(info.output_scanline));
+            jpeg_read_scanlines(&info, &row, 1);
+        }
+        return errors.num_warnings == 0 ? Result::Read : Result::Damaged;
+    }
+};
+
+Result readJpeg(const QString &path, QImage &picture, const ExchangeProgress &progress)
+{
+    const std::unique_ptr<std::FILE, int (*)(std::FILE *)> file(std::fopen(QFile::encodeName(path), "rb"), std::fclose);
+    const auto decoder = std::make_unique<JpegDecoder>();
+    if (!file)
+        return Result::Damaged;
+    if (setjmp(decoder->escape))
+        return Result::Damaged;
+    return decoder->readRows(file.get(), picture, progress);
+}
+
+/// What is transparent becomes white.
+void copyRow(const uint32_t *from, uchar *to, uint32_t width)
+{
+    for (const uint32_t pixel : std::span(from, width))
+        for (const uint32_t part : {TIFFGetR(pixel), TIFFGetG(pixel), TIFFGetB(pixel)})
+            *to++ = uchar(std::min(part + 255 - TIFFGetA(pixel), 255u));
+}
+
+/// In bands as high as the file's strips or tiles, so that each is unpacked once.
+Result readBands(TIFFRGBAImage &source, QImage &picture, const ExchangeProgress &progress)
+{
+    uint32_t band = 0;
+    TIFFGetFieldDefaulted(source.tif, TIFFIsTiled(source.tif) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, &band);
+    band = std::min(std::max(band, 1u), source.height);
+    constexpr int bandBytesAPixel = 8; // ours and the library's
+    if (!allocate(picture, source.width, source.height, qint64(source.width) * band * bandBytesAPixel))
+        return Result::TooLarge;
+    source.req_orientation = source.orientation; // a world file counts rows as they are stored
+    std::vector<uint32_t> pixels(std::size_t(source.width) * band);
+    for (uint32_t top = 0; top < source.height; top += band) {
+        if (top % rowsBetweenNews < band && !goesOn(progress, top, picture))
+            return Result::Cancelled;
+        const uint32_t rows = std::min(band, source.height - top);
+        source.row_offset = int(top);
+        if (!TIFFRGBAImageGet(&source, pixels.data(), source.width, rows))
+            return Result::Damaged;
+        for (uint32_t row = 0; row < rows; ++row)
+            copyRow(&pixels[std::size_t(row) * source.width], picture.scanLine(int(top + row)), source.width);
+    }
+    return Result::Read;
+}
+
+Result readTiff(const QString &path, QImage &picture, const ExchangeProgress &progress)
+{
+    TIFFSetErrorHandler(nullptr);
+    TIFFSetWarningHandler(nullptr);
+    // "m": a mapped file would count against the memory, and end the program when its card is pulled.
+    const std::unique_ptr<TIFF, decltype(&TIFFClose)> file(TIFFOpen(QFile::encodeName(path), "rm"), TIFFClose);
+    TIFFRGBAImage source{};
+    char message[1024]; // the size that libtiff asks for
+    if (!file || !TIFFRGBAImageBegin(&source, file.get(), 1, message))
+        return Result::Damaged;
+    const Result result = readBands(source, picture, progress);
+    TIFFRGBAImageEnd(&source);
+    return result;
+}
+
+} // namespace
+
+bool hasFreeMemory(qint64 bytes)
+{
+    constexpr qint64 kilobyte = 1024, reserve = 10240 * kilobyte;
+    QFile report(QStringLiteral("/proc/meminfo"));
+    if (report.open(QIODevice::ReadOnly))
+        for (const QByteArray &line : report.readAll().split('\n'))
+            if (line.startsWith("MemAvailable:"))
+                return line.simplified().split(' ').value(1).toLongLong() * kilobyte >= bytes + reserve;
+    return true;
+}
+
+ExchangeOutcome readPicture(const QString &path, QImage &picture, const ExchangeProgress &progress)
+{
+    QFile file(path);
+    const bool isJpeg = file.open(QIODevice::ReadOnly) && file.read(2) == "\xFF\xD8";
+    const Result result = isJpeg ? readJpeg(path, picture, progress) : readTiff(path, picture, progress);
+    if (result == Result::Read)
+        return {};
+    picture = {};
+    if (result == Result::Cancelled)
+        return ExchangeOutcome::cancelled();
+    const int cause = result == Result::TooLarge ? int(text::LayerTooLarge) : int(text::PictureNotRead);
+    return ExchangeOutcome::failed(CLoadStr(cause).arg(QFileInfo(path).fileName()));
+}

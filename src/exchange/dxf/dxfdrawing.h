@@ -1,0 +1,78 @@
+#pragma once
+
+#include "foundation/undefined.h"
+#include "kit/scene/scene.h"
+
+#include <QMap>
+#include <QStringList>
+
+/// What a DXF file shows, in world coordinates and ready for the scene. An elevation that the file leaves out is
+/// missing.
+struct DxfDrawing {
+    static constexpr int foreground = 7, byLayer = 256; // colour numbers
+
+    struct Layer {
+        QString name;
+        int colour = foreground;
+        bool isShown = true;
+    };
+    /// A polyline, an arc or a circle through three points, a marker, or the next of the texts.
+    struct Shape {
+        scene::Type type;
+        qint16 colour;
+        quint32 layer;
+        quint32 pointCount; // its points follow those of the shape before
+    };
+
+    std::vector<Layer> layers;
+    std::vector<Shape> shapes;
+    std::vector<scene::Point> points;
+    QStringList texts;
+    QMap<QString, int> passedOver; // how many entities of each kind draw nothing
+};
+
+/// An entity as its groups give it. Arcs, circles, texts and flat polylines count in the plane square to `extrusion`.
+struct DxfEntity {
+    struct Vertex {
+        scene::Point at;
+        double bulge = 0; // the tangent of a quarter of the arc to the next vertex; positive counter-clockwise
+    };
+
+    quint32 layer = 0;
+    int colour = DxfDrawing::byLayer;
+    bool isOnPaper = false;
+    scene::Point first{0, 0, undefined};
+    scene::Point second{0, 0, undefined};
+    scene::Point extrusion{0, 0, 1};
+    double radius = 0;
+    double startAngle = 0; // degrees, counter-clockwise from the x axis
+    double endAngle = 0;
+    double bulge = 0;
+    int flags = 0;
+    QString text = {};
+};
+
+/// Adds one entity to a drawing. The operations return false when it is too small to be drawn.
+class DxfShapes {
+public:
+    DxfShapes(DxfDrawing &drawing, const DxfEntity &entity) : m_drawing(drawing), m_entity(entity) { }
+
+    bool InsertLine();
+    bool InsertPoint();
+    bool InsertText();
+    bool InsertCircle();
+    bool InsertArc();
+    /// A flat one lies in the entity's plane and may have bulges; any other is in world coordinates.
+    bool InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool isFlat);
+
+private:
+    void InsertStraightRun(std::span<const DxfEntity::Vertex> run, bool isFlat);
+    void InsertBulgeArc(const DxfEntity::Vertex &from, const scene::Point &to);
+    void insertCurve(scene::Type type, const scene::Arc &arc, const std::array<scene::Point, 3> &points);
+    void add(scene::Type type, std::span<const scene::Point> points);
+    bool isLevel() const;
+    scene::Point inWorld(const scene::Point &point) const;
+
+    DxfDrawing &m_drawing;
+    const DxfEntity &m_entity;
+};

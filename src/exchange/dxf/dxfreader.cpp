@@ -1,0 +1,338 @@
+#include "exchange/dxf/dxfreader.h"
+
+#include "exchange/textcodepage.h"
+#include "foundation/text.h"
+#include "kit/table/codepage.h"
+#include "text_exchange.h"
+
+namespace {
+
+/// Group codes.
+enum Code {
+    Start = 0,
+    Text = 1,
+    Name = 2,
+    LayerName = 8,
+    Variable = 9,
+    FirstX = 10,
+    SecondX = 11,
+    FirstY = 20,
+    SecondY = 21,
+    FirstZ = 30,
+    SecondZ = 31,
+    Elevation = 38,
+    Radius = 40,
+    Bulge = 42,
+    StartAngle = 50,
+    EndAngle = 51,
+    Colour = 62,
+    PaperSpace = 67,
+    Flags = 70,
+    ExtrusionX = 210,
+    ExtrusionY = 220,
+    ExtrusionZ = 230,
+};
+
+enum LayerFlag { Frozen = 1 };
+enum PolylineFlag { Closed = 1, InSpace = 8, PolygonMesh = 16, PolyfaceMesh = 64 };
+enum VertexFlag { SplineFrame = 16 }; // steers a smoothed polyline and does not lie on it
+
+/// Programs write a missing elevation as one of two numbers.
+double elevationOf(double written) { return written == -999999.0 ? undefined : fromStored(written); }
+
+using Insertion = bool (DxfShapes::*)();
+
+Insertion insertionOf(std::string_view entity)
+{
+    const std::pair<std::string_view, Insertion> drawn[] = {{"LINE", &DxfShapes::InsertLine},
+        {"POINT", &DxfShapes::InsertPoint}, {"TEXT", &DxfShapes::InsertText}, {"ARC", &DxfShapes::InsertArc},
+        {"CIRCLE", &DxfShapes::InsertCircle}};
+    for (const auto &[name, insertion] : drawn)
+        if (name == entity)
+            return insertion;
+    return nullptr;
+}
+
+} // namespace
+
+ExchangeOutcome DxfReader::read(const QString &fileName)
+{
+    if (!readSections())
+        return m_groups.problem() == DxfGroups::Cancelled ? ExchangeOutcome::cancelled()
+                                                          : ExchangeOutcome::failed(failureText(fileName));
+    ExchangeOutcome outcome;
+    if (m_drawing.shapes.empty())
+        outcome.remark(CLoadStr(text::DxfNothingDrawn).arg(fileName));
+    outcome.remark(passedOverText());
+    return outcome;
+}
+
+QString DxfReader::failureText(const QString &fileName) const
+{
+    const auto damaged = [&](int cause) {
+        return CLoadStr(text::DxfNotRead).arg(fileName, QString::number(m_groups.line()), CLoadStr(cause));
+    };
+    switch (m_groups.problem()) {
+    case DxfGroups::Binary:
+        return CLoadStr(text::DxfIsBinary).arg(fileName);
+    case DxfGroups::TooManyLayers:
+        return CLoadStr(text::DxfTooManyLayers).arg(fileName, QString::number(mostLayers));
+    case DxfGroups::CutShort:
+        return damaged(text::DxfCutShort);
+    case DxfGroups::NoCode:
+        return damaged(text::DxfNoCode);
+    case DxfGroups::NoNumber:
+        return damaged(text::DxfNoNumber);
+    default:
+        return damaged(text::DxfMisplaced);
+    }
+}
+
+QString DxfReader::passedOverText() const
+{
+    QStringList kinds;
+    for (const auto &[kind, count] : m_drawing.passedOver.asKeyValueRange())
+        kinds << QString::number(count) + u' ' + kind;
+    return kinds.isEmpty() ? QString() : CLoadStr(text::DxfPassedOver).arg(shortList(kinds));
+}
+
+/// Files from 2007 on are UTF-8 whatever code page they name. Older ones write foreign letters as \U+017D.
+QString DxfReader::decoded(std::string_view bytes) const
+{
+    const QByteArrayView view(bytes.data(), qsizetype(bytes.size()));
+    QString text = textInCodePage(view, isUtf8(view) ? QByteArray() : m_codePage);
+    const QLatin1String escape("\\U+");
+    constexpr int digits = 4;
+    for (qsizetype at = text.indexOf(escape); at >= 0; at = text.indexOf(escape, at + 1)) {
+        bool isNumber = false;
+        const char16_t letter = QStringView(text).mid(at + escape.size(), digits).toUShort(&isNumber, 16);
+        if (isNumber)
+            text.replace(at, escape.size() + digits, QChar(letter));
+    }
+    return text;
+}
+
+quint32 DxfReader::layerNamed(std::string_view name)
+{
+    if (name.empty())
+        name = "NO_NAME";
+    if (const auto known = m_layerByName.find(name); known != m_layerByName.end())
+        return known->second;
+    m_drawing.layers.push_back({decoded(name)});
+    return m_layerByName[std::string(name)] = quint32(m_drawing.layers.size() - 1);
+}
+
+// Sections
+
+bool DxfReader::readSections()
+{
+    while (m_groups.ReadGroup() && m_groups.is("SECTION"))
+        if (!ReadSection())
+            return false;
+    return m_groups.problem() == DxfGroups::None && (m_groups.is("EOF") || m_groups.fail(DxfGroups::Misplaced));
+}
+
+bool DxfReader::ReadSection()
+{
+    if (!m_groups.ReadGroup() || m_groups.code() != Name)
+        return m_groups.fail(DxfGroups::Misplaced);
+    const std::string_view name = m_groups.GetString();
+    if (name == "HEADER")
+        return readHeader();
+    if (name == "TABLES")
+        return ReadTables();
+    return name == "ENTITIES" ? ReadEntities() : SkipSection();
+}
+
+bool DxfReader::readHeader()
+{
+    for (bool isCodePage = false; m_groups.ReadGroup();) {
+        if (m_groups.code() == Start)
+            return m_groups.is("ENDSEC") || m_groups.fail(DxfGroups::Misplaced);
+        if (isCodePage)
+            m_codePage = QByteArray::fromStdString(std::string(m_groups.GetString()));
+        isCodePage = m_groups.code() == Variable && m_groups.GetString() == "$DWGCODEPAGE";
+    }
+    return false;
+}
+
+bool DxfReader::SkipSection()
+{
+    while (m_groups.ReadGroup() && !m_groups.is("SECTION"))
+        if (m_groups.is("ENDSEC"))
+            return true;
+    return m_groups.fail(DxfGroups::Misplaced);
+}
+
+bool DxfReader::ReadTables()
+{
+    while (m_groups.ReadGroup() && m_groups.is("TABLE"))
+        if (!ReadTable())
+            return false;
+    return m_groups.is("ENDSEC") || m_groups.fail(DxfGroups::Misplaced);
+}
+
+bool DxfReader::ReadTable()
+{
+    if (!m_groups.ReadGroup() || m_groups.code() != Name)
+        return m_groups.fail(DxfGroups::Misplaced);
+    const bool isOfLayers = m_groups.GetString() == "LAYER";
+    int colour = DxfDrawing::foreground, flags = 0; // an entry without them has those of the one before
+    for (bool isRead = m_groups.ReadGroup(); isRead && !m_groups.is("ENDSEC");) {
+        if (m_groups.is("ENDTAB"))
+            return true;
+        isRead = isOfLayers && m_groups.is("LAYER") ? readLayer(colour, flags) : m_groups.ReadGroup();
+    }
+    return m_groups.fail(DxfGroups::Misplaced);
+}
+
+bool DxfReader::readLayer(int &colour, int &flags)
+{
+    std::string name;
+    while (m_groups.ReadGroup() && m_groups.code() != Start) {
+        if (m_groups.code() == Name)
+            name = m_groups.GetString();
+        else if (m_groups.code() == Colour)
+            colour = m_groups.integer();
+        else if (m_groups.code() == Flags)
+            flags = m_groups.integer();
+    }
+    DxfDrawing::Layer &layer = m_drawing.layers[layerNamed(name)];
+    layer.colour = std::abs(colour);
+    layer.isShown = colour >= 0 && !(flags & Frozen);
+    return m_drawing.layers.size() <= mostLayers ? m_groups.problem() == DxfGroups::None
+                                                 : m_groups.fail(DxfGroups::TooManyLayers);
+}
+
+// Entities. Each function ends on the group that starts the next one.
+
+bool DxfReader::ReadEntities()
+{
+    if (!m_groups.ReadGroup() || m_groups.code() != Start)
+        return m_groups.fail(DxfGroups::Misplaced);
+    while (!m_groups.is("ENDSEC")) {
+        if (const Insertion insertion = insertionOf(m_groups.GetString())) {
+            DxfEntity entity;
+            if (!readEntity(entity))
+                return false;
+            draw(entity, insertion);
+        } else if (!(m_groups.is("POLYLINE") ? readPolyline() : passOver())) {
+            return false;
+        }
+    }
+    return true;
+}
+
+void DxfReader::draw(const DxfEntity &entity, const std::function<bool(DxfShapes &)> &insert)
+{
+    DxfShapes shapes(m_drawing, entity);
+    if (entity.isOnPaper)
+        ++m_drawing.passedOver[CLoadStr(text::DxfOnPaper)];
+    else if (!insert(shapes))
+        ++m_drawing.passedOver[CLoadStr(text::DxfTooSmall)];
+}
+
+bool DxfReader::passOver()
+{
+    if (m_groups.is("SECTION") || m_groups.is("EOF") || m_groups.is("VERTEX"))
+        return m_groups.fail(DxfGroups::Misplaced);
+    constexpr std::size_t longestKind = 32;
+    if (!m_groups.is("SEQEND")) // only closes what was counted
+        ++m_drawing.passedOver[decoded(m_groups.GetString().substr(0, longestKind))];
+    while (m_groups.ReadGroup())
+        if (m_groups.code() == Start)
+            return true;
+    return false;
+}
+
+bool DxfReader::readEntity(DxfEntity &entity)
+{
+    while (m_groups.ReadGroup() && m_groups.code() != Start)
+        readValue(entity);
+    entity.layer = m_lastLayer ? *m_lastLayer : layerNamed("0");
+    return m_groups.problem() == DxfGroups::None;
+}
+
+void DxfReader::readValue(DxfEntity &entity)
+{
+    const auto number = [this](double &value) { value = m_groups.number(); };
+    switch (m_groups.code()) {
+    case LayerName:
+        m_lastLayer = layerNamed(m_groups.GetString());
+        return;
+    case Text:
+        entity.text = decoded(m_groups.GetString());
+        return;
+    case FirstX:
+        return number(entity.first.x);
+    case FirstY:
+        return number(entity.first.y);
+    case FirstZ:
+    case Elevation:
+        entity.first.z = elevationOf(m_groups.number());
+        return;
+    case SecondX:
+        return number(entity.second.x);
+    case SecondY:
+        return number(entity.second.y);
+    case SecondZ:
+        entity.second.z = elevationOf(m_groups.number());
+        return;
+    case Radius:
+        return number(entity.radius);
+    case Bulge:
+        return number(entity.bulge);
+    case StartAngle:
+        return number(entity.startAngle);
+    case EndAngle:
+        return number(entity.endAngle);
+    case ExtrusionX:
+        return number(entity.extrusion.x);
+    case ExtrusionY:
+        return number(entity.extrusion.y);
+    case ExtrusionZ:
+        return number(entity.extrusion.z);
+    case Colour:
+        entity.colour = m_groups.integer();
+        return;
+    case PaperSpace:
+        entity.isOnPaper = m_groups.integer() == 1;
+        return;
+    case Flags:
+        entity.flags = m_groups.integer();
+        return;
+    }
+}
+
+bool DxfReader::readPolyline()
+{
+    DxfEntity polyline, end;
+    if (!readEntity(polyline))
+        return false;
+    // A flat polyline has one elevation, which its vertices need not repeat.
+    const bool isFlat = !(polyline.flags & InSpace);
+    const bool hasElevation = isFlat && isDefined(polyline.first.z) && polyline.first.z != 0;
+    std::vector<DxfEntity::Vertex> vertices;
+    while (m_groups.is("VERTEX")) {
+        DxfEntity vertex;
+        if (!readEntity(vertex))
+            return false;
+        if (hasElevation)
+            vertex.first.z = polyline.first.z;
+        if (!(vertex.flags & SplineFrame))
+            vertices.push_back({vertex.first, vertex.bulge});
+    }
+    if (!m_groups.is("SEQEND") || !readEntity(end))
+        return m_groups.fail(DxfGroups::Misplaced);
+    if (polyline.flags & (PolygonMesh | PolyfaceMesh)) {
+        ++m_drawing.passedOver[CLoadStr(text::DxfMesh)];
+        return true;
+    }
+    // Between two vertices only an arc has a way back of its own.
+    const bool hasWayBack
+        = vertices.size() > 2 || (vertices.size() == 2 && (vertices[0].bulge != 0 || vertices[1].bulge != 0));
+    if (polyline.flags & Closed && hasWayBack)
+        vertices.push_back(vertices.front());
+    draw(polyline, [&](DxfShapes &shapes) { return shapes.InsertPolyline(vertices, isFlat); });
+    return true;
+}

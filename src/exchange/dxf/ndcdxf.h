@@ -1,0 +1,35 @@
+#pragma once
+
+#include "exchange/outcome.h"
+#include "project/settings/programsettings.h"
+
+class CQuillmarkDoc;
+class ExportFile;
+class ProjectCoding;
+struct PntXYZ;
+
+/// Writes the open project as an ASCII DXF file of the oldest form, which every CAD program reads: points with their
+/// labels, figures as 3D polylines, and contours. A missing elevation is written as 0, without its label.
+class NDCDxf {
+public:
+    using Options = ProgramSettings::DxfExport;
+
+    /// Both borrowed.
+    NDCDxf(CQuillmarkDoc &project, ProjectCoding &coding) : m_project(project), m_coding(coding) { }
+
+    ExchangeOutcome ExportDxf(const QString &path, const Options &options, const ExchangeProgress &progress = {});
+
+    QString LayerOfCode(const QString &code) const;
+    int PointColourOfCode(const QString &code) const;
+    int LineColourOfCode(const QString &code) const;
+
+private:
+    void writeTables(ExportFile &file, const Options &options) const;
+    /// These two return how many lack an elevation.
+    int writePoints(ExportFile &file, const Options &options) const;
+    int writeFigures(ExportFile &file) const;
+    void writeContours(ExportFile &file) const;
+
+    CQuillmarkDoc &m_project;
+    ProjectCoding &m_coding;
+};

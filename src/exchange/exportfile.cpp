@@ -1,0 +1,59 @@
+#include "exchange/exportfile.h"
+
+#include "foundation/text.h"
+#include "text_exchange.h"
+
+#include <charconv>
+
+namespace {
+
+constexpr std::size_t pieceSize = 1 << 18;
+constexpr int stepsBetweenNews = 2048;
+
+} // namespace
+
+ExportFile::ExportFile(const QString &path, qint64 steps, ExchangeProgress progress)
+    : m_file(path),
+      m_progress(std::move(progress)),
+      m_steps(std::max<qint64>(steps, 1))
+{
+    if (!m_file.open(QIODevice::WriteOnly))
+        m_state = ExchangeOutcome::Failed;
+}
+
+ExportFile &ExportFile::operator<<(Fixed number)
+{
+    char digits[400]; // the largest double has 309
+    const auto end = std::to_chars(digits, std::end(digits), number.value, std::chars_format::fixed, number.decimals);
+    m_pending.append(digits, end.ptr);
+    return *this;
+}
+
+void ExportFile::writePending()
+{
+    // A full memory card cuts a large write short, and commit() alone would not notice.
+    const auto size = qint64(m_pending.size());
+    if (m_state == ExchangeOutcome::Done && m_file.write(m_pending.data(), size) != size)
+        m_state = ExchangeOutcome::Failed;
+    m_pending.clear();
+}
+
+bool ExportFile::step()
+{
+    if (m_pending.size() >= pieceSize)
+        writePending();
+    const bool tellsNews = m_done++ % stepsBetweenNews == 0 && m_progress && m_state == ExchangeOutcome::Done;
+    if (tellsNews && !m_progress(int(std::min(m_done, m_steps) * 100 / m_steps)))
+        m_state = ExchangeOutcome::Cancelled;
+    return m_state == ExchangeOutcome::Done;
+}
+
+ExchangeOutcome ExportFile::finish()
+{
+    writePending();
+    if (m_state == ExchangeOutcome::Cancelled)
+        return ExchangeOutcome::cancelled();
+    if (m_state == ExchangeOutcome::Done && m_file.flush() && m_file.commit())
+        return {.remarks = {CLoadStr(text::ExchangeWritten).arg(m_file.fileName())}};
+    return ExchangeOutcome::failed(CLoadStr(text::ExchangeNotWritten).arg(m_file.fileName()));
+}

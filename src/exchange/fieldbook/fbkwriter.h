@@ -1,0 +1,36 @@
+#pragma once
+
+#include "exchange/distinctnames.h"
+#include "exchange/outcome.h"
+
+class CFigures;
+class CQuillmarkDoc;
+class ExportFile;
+struct figure_rec;
+struct FigureSpan;
+struct Pnt;
+
+/// Writes the open project's points and figures as a field book (.fbk), in Windows-1252. One object writes one file.
+class FbkWriter {
+public:
+    /// Both borrowed.
+    FbkWriter(CQuillmarkDoc &project, const CFigures &figures);
+
+    ExchangeOutcome Export(const QString &path, const QString &projectName, const ExchangeProgress &progress = {});
+
+private:
+    void writeHeader(ExportFile &file, const QString &projectName) const;
+    void WritePoints(ExportFile &file);
+    void WritePoint(ExportFile &file, const QString &name, const Pnt &point);
+    void WriteFigures(ExportFile &file);
+    void WriteFigure(ExportFile &file, const figure_rec &figure);
+    QString middleOfArc(ExportFile &file, const figure_rec &figure, const FigureSpan &span);
+
+    CQuillmarkDoc &m_project;
+    const CFigures &m_figures;
+    DistinctNames m_pointNames;
+    DistinctNames m_figureNames;
+    QStringList m_renamedFigures;
+    int m_withoutElevation = 0;
+    int m_arcPoints = 0;
+};

@@ -1,0 +1,87 @@
+#include "exchange/figurespans.h"
+
+#include "drawing/ndcmodel.h"
+#include "drawing/runs.h"
+#include "foundation/geometry/cogocalc.h"
+
+namespace {
+
+std::optional<scene::Arc> arcOf(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int kind)
+{
+    if (kind == ArcThrough)
+        return isBent(start, middle, end) ? scene::Arc::through(scenePoint(start), scenePoint(middle), scenePoint(end))
+                                          : std::nullopt;
+    const PntXYZ halfway = middleOfArc(start, middle, end, kind == LongArc);
+    if (!crds_xyDefined(halfway))
+        return std::nullopt;
+    return scene::Arc{.centre = scenePoint(middle),
+        .radius = dist(middle, start),
+        .startRadians = std::atan2(start.y - middle.y, start.x - middle.x),
+        .sweepRadians = -2 * degToRad(difazm(azm(middle, start), azm(middle, halfway))),
+        .startZ = start.z,
+        .endZ = end.z};
+}
+
+void addInnerPoints(std::vector<PntXYZ> &line, const scene::Arc &arc, double step)
+{
+    constexpr double rounding = 1e-4; // of a step: no chord is made of what rounded coordinates leave over
+    const double steps = std::abs(arc.sweepRadians) / degToRad(step);
+    for (int i = 1; i < steps - rounding; ++i)
+        line.push_back(surveyPoint(arc.at(i / steps)));
+}
+
+std::vector<PntXYZ> smoothed(const figure_rec &figure, const FigureSpan &span, int pieces)
+{
+    std::vector<PntXYZ> run;
+    for (std::size_t i = span.first; i <= span.last; ++i)
+        run.push_back(figure.vertices[i].point);
+    // A closed curve runs smoothly through its first point, as on the map.
+    const bool isRing = run.size() == figure.vertices.size() && run.size() > 3 && figure.isClosed();
+    return smoothVertices(run, isRing ? &run[run.size() - 2] : nullptr, isRing ? &run[1] : nullptr, pieces);
+}
+
+} // namespace
+
+std::vector<FigureSpan> spansOf(const figure_rec &figure)
+{
+    const std::vector<FigureVertex> &vertices = figure.vertices;
+    std::vector<FigureSpan> spans;
+    for (std::size_t first = 0; first + 1 < vertices.size(); first = spans.back().last) {
+        FigureSpan span{vertices[first + 1].kind, first, first + 1};
+        const bool isLast = span.last + 1 == vertices.size();
+        if (isLast && (span.kind == ShortArc || span.kind == LongArc))
+            break;
+        if (span.kind == SplineCurve) {
+            while (span.last + 1 < vertices.size() && vertices[span.last + 1].kind == SplineCurve)
+                ++span.last;
+        } else if (isArcKind(span.kind) && !isLast) {
+            ++span.last;
+        } else {
+            span.kind = Straight;
+        }
+        spans.push_back(span);
+    }
+    return spans;
+}
+
+std::vector<PntXYZ> flattened(const figure_rec &figure, double arcStep, int splinePieces)
+{
+    std::vector<PntXYZ> line;
+    if (figure.first())
+        line.push_back(figure.first()->point);
+    for (const FigureSpan &span : spansOf(figure)) {
+        const PntXYZ &start = figure.vertices[span.first].point, &end = figure.vertices[span.last].point;
+        const PntXYZ &second = figure.vertices[span.first + 1].point;
+        if (span.kind == SplineCurve) {
+            const std::vector<PntXYZ> curve = smoothed(figure, span, splinePieces);
+            line.insert(line.end(), curve.begin() + 1, curve.end() - 1);
+        } else if (isArcKind(span.kind)) {
+            if (const auto arc = arcOf(start, second, end, span.kind))
+                addInnerPoints(line, *arc, arcStep);
+            else if (span.kind == ArcThrough)
+                line.push_back(second);
+        }
+        line.push_back(end);
+    }
+    return line;
+}

@@ -1,0 +1,196 @@
+#include "exchange/sdr/sdr33writer.h"
+
+#include "exchange/exportfile.h"
+#include "exchange/textcodepage.h"
+#include "foundation/text.h"
+#include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
+#include "text_exchange.h"
+
+namespace {
+
+constexpr int width = 16;
+constexpr int lengthDecimals = 4, angleDecimals = 7, scaleDecimals = 10;
+constexpr char lineEnd[] = "\r\n";
+
+QByteArray digits(double value, int decimals)
+{
+    return isDefined(value) ? QByteArray::number(value, 'f', decimals) : QByteArray();
+}
+
+QByteArray right(const QByteArray &text) { return text.rightJustified(width, ' ', true); }
+QByteArray left(const QByteArray &text) { return text.leftJustified(width, ' ', true); }
+QByteArray length(double value) { return right(digits(fromStored(value), lengthDecimals)); }
+QByteArray coordinate(double value) { return left(digits(fromStored(value), lengthDecimals)); }
+
+int precisionClass(double metres)
+{
+    constexpr double limits[] = {0.025, 0.05, 0.1, 0.25};
+    constexpr int unknown = 5;
+    return metres > 0 ? 1 + int(std::upper_bound(std::begin(limits), std::end(limits), metres) - std::begin(limits))
+                      : unknown;
+}
+
+int solutionMode(int quality)
+{
+    constexpr int modes[] = {0, 2, 3, 5, 6, 5, 4, 4, 8, 9}; // by the quality; the field has one digit
+    return quality >= 0 && quality < int(std::size(modes)) ? modes[quality] : 0;
+}
+
+QByteArray header(const JobState &job)
+{
+    const bool isMetric = CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits()) == unit::Metre;
+    const QByteArray now = QLocale::c().toString(job.now(), u"dd-MMM-yy HH:mm").toLatin1();
+    constexpr char degrees[] = "1";
+    return "00NM" + left("SDR33  V04-04.00") + "    " + left(now) + degrees + (isMetric ? '1' : '2') + "1111" + lineEnd
+        + "10NM" + left(windows1252Line(job.projectName)) + "021111" + lineEnd;
+}
+
+void reserveNames(const RawFields &fields, DistinctNames &names)
+{
+    QString name;
+    if (fields.text(1, "PN", name) || fields.text(1, "OP", name))
+        names.reserve(name);
+    if (fields.text(2, "FP", name) || fields.text(2, "BP", name))
+        names.reserve(name);
+}
+
+} // namespace
+
+Sdr33Writer::Sdr33Writer(const JobState &job) : m_job(job), m_recordedUnits(job.units), m_names(fitsWindows1252, width)
+{
+}
+
+ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress)
+{
+    qint64 lines = 0;
+    auto failure = raw.readRecords([&](qint64 line, QByteArrayView record, bool) {
+        lines = line;
+        reserveNames(RawFields(record), m_names);
+    });
+    ExportFile file(path, lines, progress);
+    file << header(m_job);
+    int damaged = 0;
+    const auto write = [&](qint64, QByteArrayView record, bool isDamaged) {
+        damaged += isDamaged;
+        if (const QByteArray line = file.step() && !isDamaged ? ExportSdr33Record(RawFields(record)) : QByteArray();
+            !line.isEmpty())
+            file << line << lineEnd;
+    };
+    if (failure || (failure = raw.readRecords(write)))
+        return ExchangeOutcome::failed(*failure);
+    ExchangeOutcome outcome = file.finish();
+    if (outcome.isDone())
+        outcome.remark(m_names.remark());
+    if (outcome.isDone() && damaged)
+        outcome.remark(CLoadStr(text::SdrDamagedRecords).arg(damaged));
+    return outcome;
+}
+
+QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
+{
+    if (fields.isComment())
+        return "13NM" + windows1252Line(recordText(fields.comment()));
+    if (fields.is("SP") || fields.is("AP"))
+        return point(fields, "08NM", "PN");
+    if (fields.is("GS") || fields.is("GK"))
+        return point(
+            fields, "18RK", "PN", {}, QByteArray::number(m_precisionClass) + QByteArray::number(m_solutionMode));
+    if (fields.is("OC"))
+        return point(fields, "02NM", "OP", length(m_instrumentHeight));
+    if (fields.is("SS") || fields.is("TR"))
+        return shot(fields, "AR");
+    if (fields.is("OB"))
+        return shot(fields, "AZ", "09MC");
+    if (fields.is("SK"))
+        return shot(fields, "AR", "09SO");
+    if (fields.is("BK"))
+        return backsight(fields);
+    if (fields.is("AH"))
+        return antenna(fields);
+    if (fields.is("LS"))
+        return heights(fields);
+    if (fields.is("MO"))
+        return units(fields);
+    if (fields.is("EP"))
+        takeEpoch(fields);
+    return {};
+}
+
+QByteArray Sdr33Writer::name(const QString &text) { return right(windows1252Line(m_names.written(text))); }
+
+QByteArray Sdr33Writer::angle(double recorded) const
+{
+    return right(digits(recordedAngle(fromStored(recorded), m_recordedUnits), angleDecimals));
+}
+
+QByteArray Sdr33Writer::antenna(const RawFields &fields) const
+{
+    int receiver = 0;
+    double height = 0;
+    return fields.number(1, "DC", receiver) && fields.number(4, "RA", height) ? "57RK" + length(height) : QByteArray();
+}
+
+QByteArray Sdr33Writer::heights(const RawFields &fields)
+{
+    double instrument = 0, target = 0;
+    if (!fields.number(1, "HI", instrument) || !fields.number(2, "HR", target))
+        return {};
+    m_instrumentHeight = instrument;
+    return "03NM" + length(target);
+}
+
+QByteArray Sdr33Writer::units(const RawFields &fields)
+{
+    if (int angles = 0; fields.number(6, "AU", angles))
+        m_recordedUnits.SetAngleUnits(angles == 1 ? unit::Gon : angles == 2 ? unit::Radian : unit::Dms);
+    double scale = 1;
+    return fields.number(3, "SF", scale) ? "06NM" + right(digits(scale, scaleDecimals)) : QByteArray();
+}
+
+QByteArray Sdr33Writer::backsight(const RawFields &fields)
+{
+    QString station, target;
+    double azimuth = 0, circle = 0;
+    if (!fields.text(1, "OP", station) || !fields.text(2, "BP", target) || !fields.number(3, "BS", azimuth)
+        || !fields.number(4, "BC", circle))
+        return {};
+    return "07NM" + name(station) + name(target) + angle(azimuth) + angle(circle);
+}
+
+QByteArray Sdr33Writer::point(const RawFields &fields, const char *type, const char (&nameKey)[3],
+    const QByteArray &beforeCode, const QByteArray &afterCode)
+{
+    Pnt read;
+    if (!fields.text(1, nameKey, read.name) || !fields.number(2, "N ", read.y) || !fields.number(3, "E ", read.x)
+        || !fields.number(4, "EL", read.z) || !fields.description(5, read.code))
+        return {};
+    return type + name(read.name) + coordinate(read.y) + coordinate(read.x) + coordinate(read.z) + beforeCode
+        + left(windows1252Line(read.code)) + afterCode;
+}
+
+QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3], const char *type)
+{
+    QString station, target, code;
+    double horizontal = 0, zenith = 0, distance = 0;
+    if (!fields.text(1, "OP", station) || !fields.text(2, "FP", target) || !fields.number(3, angleKey, horizontal)
+        || !fields.number(4, "ZE", zenith) || !fields.number(5, "SD", distance) || !fields.description(6, code))
+        return {};
+    if (!type)
+        type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
+    return type + name(station) + name(target) + length(distance) + angle(zenith) + angle(horizontal)
+        + left(windows1252Line(code));
+}
+
+void Sdr33Writer::takeEpoch(const RawFields &fields)
+{
+    double north = 0, east = 0, up = 0;
+    int quality = 0;
+    const bool isRead = fields.number(5, "RH", north)
+        ? fields.number(6, "RV", up) && fields.number(9, "GM", quality)
+        : fields.number(5, "RN", north) && fields.number(6, "RE", east) && fields.number(7, "RV", up)
+            && fields.number(10, "GM", quality);
+    const double metres = m_job.units.ConvertDistance(std::hypot(north, east, up), unit::Display, unit::Metre);
+    m_precisionClass = precisionClass(isRead ? metres : undefined);
+    m_solutionMode = solutionMode(quality);
+}

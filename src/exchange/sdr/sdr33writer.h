@@ -1,0 +1,42 @@
+#pragma once
+
+#include "exchange/distinctnames.h"
+#include "exchange/outcome.h"
+#include "units/surveyutility.h"
+
+class CTDSRaw;
+class RawFields;
+struct JobState;
+
+/// Turns the raw data file into SDR33 records, whose fields are 16 columns wide. Angles are always decimal degrees;
+/// what is missing stays blank. One object writes one file, and changes nothing in the job.
+class Sdr33Writer {
+public:
+    /// Borrowed.
+    explicit Sdr33Writer(const JobState &job);
+
+    ExchangeOutcome Export(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress = {});
+
+private:
+    /// Each returns its record without the line end; nothing when the raw record has none or lacks a field.
+    QByteArray ExportSdr33Record(const RawFields &fields);
+    QByteArray antenna(const RawFields &fields) const;
+    QByteArray heights(const RawFields &fields);
+    QByteArray units(const RawFields &fields);
+    QByteArray backsight(const RawFields &fields);
+    QByteArray point(const RawFields &fields, const char *type, const char (&nameKey)[3],
+        const QByteArray &beforeCode = {}, const QByteArray &afterCode = {});
+    /// Without a type, the face gives it.
+    QByteArray shot(const RawFields &fields, const char (&angleKey)[3], const char *type = nullptr);
+    void takeEpoch(const RawFields &fields);
+
+    QByteArray name(const QString &text);
+    QByteArray angle(double recorded) const;
+
+    const JobState &m_job;
+    CSurveyUtility m_recordedUnits;
+    DistinctNames m_names;
+    double m_instrumentHeight = undefined;
+    int m_precisionClass = 0;
+    int m_solutionMode = 0;
+};

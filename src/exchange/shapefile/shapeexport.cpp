@@ -1,0 +1,131 @@
+#include "exchange/shapefile/shapeexport.h"
+
+#include "exchange/exportedpoints.h"
+#include "exchange/figurespans.h"
+#include "foundation/text.h"
+#include "project/projectsession.h"
+#include "text_exchange.h"
+
+#include <QDir>
+#include <QSaveFile>
+
+#include <list>
+
+namespace {
+
+constexpr double arcStep = 6; // degrees
+constexpr int nameWidth = 32, numberWidth = 16, decimals = 4;
+constexpr int pointsBetweenNews = 4096;
+constexpr int gatheredPercent = 50;
+
+QString number(double value) { return isDefined(value) ? QString::number(value, 'f', decimals) : QString(); }
+
+/// Nothing when the surveyor cancelled.
+std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, int &withoutElevation, const ExchangeProgress &progress)
+{
+    const auto coordinate = [](const char *name) { return ShapeSet::Field{name, 'N', numberWidth, decimals}; };
+    ShapeSet set(project.place().name, ShapeSet::Points,
+        {{"NAME", 'C', nameWidth}, coordinate("NORTHING"), coordinate("EASTING"), coordinate("ELEVATION"), {"CODE"},
+            {"NOTE"}, {"ROLE"}, {"TIMESTAMP"}});
+    CgPointsQM &points = *project.points().collection();
+    const std::vector<int> records = exportedRecords(points);
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        if (i % pointsBetweenNews == 0 && progress && !progress(int(i * gatheredPercent / records.size())))
+            return std::nullopt;
+        const CgPointQM *point = points.pointOfRecord(records[i]);
+        if (!point)
+            continue;
+        const Pnt plain = point->NewPnt();
+        set.add({plain},
+            {plain.name, number(plain.y), number(plain.x), number(plain.z), exportedCode(*point), plain.note,
+                point->hasValue_Role() ? EnumSurveyRoleType::String(point->getRole()) : QString(),
+                point->getTimeStamp()});
+        withoutElevation += !isDefined(plain.z);
+    }
+    return set;
+}
+
+ShapeSet figureSet(const QString &projectName, const CFigures &figures, int &withoutElevation)
+{
+    ShapeSet set(projectName + QStringLiteral("_PolyLine"), ShapeSet::Lines, {{"NAME", 'C', nameWidth}});
+    for (const auto &figure : figures.figures()) {
+        // Smooth curves go by their vertices. A line of one point is no valid shape.
+        const std::vector<PntXYZ> line = flattened(*figure, arcStep, 1);
+        if (line.size() < 2)
+            continue;
+        set.add(line, {figure->code});
+        withoutElevation += lacksElevation(line);
+    }
+    return set;
+}
+
+ExchangeOutcome notWritten(const QString &path)
+{
+    return ExchangeOutcome::failed(CLoadStr(text::ExchangeNotWritten).arg(QDir::cleanPath(path)));
+}
+
+/// Shapes and rows belong together by their order, so no file takes its place before all are written.
+ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder, const ExchangeProgress &progress)
+{
+    std::list<QSaveFile> written;
+    for (const ShapeSet &set : sets) {
+        if (progress && !progress(gatheredPercent))
+            return ExchangeOutcome::cancelled();
+        if (set.count() == 0)
+            continue;
+        const auto files = set.files();
+        if (files.empty() || !folder.mkpath(QStringLiteral(".")))
+            return notWritten(folder.filePath(set.name() + QStringLiteral(".shp")));
+        for (const auto &[extension, bytes] : files) {
+            QSaveFile &file = written.emplace_back(folder.filePath(set.name() + u'.' + QLatin1String(extension)));
+            if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
+                return notWritten(file.fileName());
+        }
+    }
+    for (QSaveFile &file : written)
+        if (!file.commit())
+            return notWritten(file.fileName());
+    return {};
+}
+
+/// What an earlier export left of a set that is empty now would pass for today's work.
+void removeFiles(const ShapeSet &set, QDir folder)
+{
+    for (const char *extension : {".shp", ".shx", ".dbf", ".cpg"})
+        folder.remove(set.name() + QLatin1String(extension));
+}
+
+} // namespace
+
+QString shapefileFolder(const CQuillmarkDoc &project) { return project.place().folder + QStringLiteral("Shapefiles"); }
+
+ExchangeOutcome ExportShapefiles(CQuillmarkDoc &project, const CFigures &figures, const QString &folder,
+    std::vector<ShapeSet> sets, const ExchangeProgress &progress)
+{
+    // There the points' table would take the place of the project's own.
+    if (QDir(folder) == QDir(project.place().folder))
+        return notWritten(folder);
+    int flatPoints = 0, flatFigures = 0;
+    auto points = pointSet(project, flatPoints, progress);
+    if (!points)
+        return ExchangeOutcome::cancelled();
+    sets.insert(sets.begin(), figureSet(project.place().name, figures, flatFigures));
+    sets.insert(sets.begin(), std::move(*points));
+    ExchangeOutcome outcome = writeSets(sets, QDir(folder), progress);
+    if (!outcome.isDone())
+        return outcome;
+    QStringList files;
+    for (const ShapeSet &set : sets) {
+        if (set.count())
+            files << CLoadStr(text::ShapeFileCount).arg(set.name(), QString::number(set.count()));
+        else
+            removeFiles(set, QDir(folder));
+    }
+    outcome.remark(files.isEmpty() ? CLoadStr(text::ShapeNothingToExport)
+                                   : CLoadStr(text::ShapeExported).arg(folder, files.join(u'\n')));
+    if (flatPoints)
+        outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
+    if (flatFigures)
+        outcome.remark(CLoadStr(text::ExchangeFlatLines).arg(flatFigures));
+    return outcome;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "exchange/shapefile/shapeset.h"
+
+class CFigures;
+class CQuillmarkDoc;
+
+/// Where the open project's shapefiles go: a folder of their own in the project's folder.
+QString shapefileFolder(const CQuillmarkDoc &project);
+
+/// Writes the project's points, its figures and any further sets as shapefiles. Files of an earlier export are replaced
+/// once all new ones are on the disk.
+ExchangeOutcome ExportShapefiles(CQuillmarkDoc &project, const CFigures &figures, const QString &folder,
+    std::vector<ShapeSet> furtherSets = {}, const ExchangeProgress &progress = {});

@@ -1,0 +1,70 @@
+#include "exchange/textcodepage.h"
+
+#include "kit/table/codepage.h"
+
+#include <iconv.h>
+
+#include <algorithm>
+
+namespace {
+
+QByteArray iconvName(const QByteArray &codePage)
+{
+    QByteArray name = codePage.trimmed().toUpper();
+    for (const QByteArray prefix : {"ANSI_", "ANSI ", "OEM ", "DOS"})
+        if (name.startsWith(prefix))
+            name.remove(0, prefix.size());
+    if (name.startsWith("8859"))
+        return "ISO-8859-" + name.mid(4).replace('-', "");
+    if (name == "65001")
+        return "UTF-8";
+    return name.toInt() > 0 ? "CP" + name : name;
+}
+
+std::optional<QString> converted(QByteArrayView bytes, const QByteArray &from)
+{
+    const iconv_t converter = iconv_open("UTF-8", from.constData());
+    if (converter == iconv_t(-1))
+        return std::nullopt;
+    constexpr int mostBytesALetter = 4;
+    QByteArray source = bytes.toByteArray(), utf8(mostBytesALetter * bytes.size(), Qt::Uninitialized);
+    char *in = source.data(), *out = utf8.data();
+    auto inLeft = std::size_t(source.size()), outLeft = std::size_t(utf8.size());
+    // A field may end in the middle of a letter. Some code pages hold the last letter back until they are flushed.
+    const bool isRead = iconv(converter, &in, &inLeft, &out, &outLeft) != std::size_t(-1) || errno == EINVAL;
+    iconv(converter, nullptr, nullptr, &out, &outLeft);
+    iconv_close(converter);
+    return isRead ? std::optional(QString::fromUtf8(utf8.constData(), out - utf8.constData())) : std::nullopt;
+}
+
+} // namespace
+
+QString textInCodePage(QByteArrayView bytes, const QByteArray &codePage)
+{
+    if (std::all_of(bytes.begin(), bytes.end(), [](char letter) { return uchar(letter) < 0x80; }))
+        return QString::fromLatin1(bytes);
+    if (const QByteArray name = iconvName(codePage); !name.isEmpty())
+        if (const auto text = converted(bytes, name))
+            return *text;
+    return isUtf8(bytes) ? QString::fromUtf8(bytes) : fromWindows1252(bytes);
+}
+
+bool fitsWindows1252(QChar letter)
+{
+    return letter.unicode() < 0x7F ? letter >= u' ' : letter.isPrint() && toWindows1252({&letter, 1});
+}
+
+QByteArray windows1252Line(const QString &text)
+{
+    QByteArray bytes;
+    bytes.reserve(text.size());
+    for (const QChar letter : text) {
+        if (!fitsWindows1252(letter))
+            bytes += letter < u' ' ? ' ' : '?';
+        else if (letter.unicode() < 0x7F)
+            bytes += letter.toLatin1();
+        else
+            bytes += *toWindows1252({&letter, 1});
+    }
+    return bytes;
+}
