@@ -59,7 +59,7 @@ bool DxfShapes::InsertLine()
 {
     const Point ends[] = {m_entity.first, m_entity.second};
     const Point along = ends[1] - ends[0];
-    if (length({along.x, along.y, orZero(along.z)}) < shortestLine)
+    if (length(Point{along.x, along.y, orZero(along.z)}) < shortestLine)
         return false;
     add(Type::Polyline, ends);
     return true;

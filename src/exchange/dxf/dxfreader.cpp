@@ -44,9 +44,9 @@ using Insertion = bool (DxfShapes::*)();
 
 Insertion insertionOf(std::string_view entity)
 {
-    const std::pair<std::string_view, Insertion> drawn[] = {{"LINE", &DxfShapes::InsertLine},
-        {"POINT", &DxfShapes::InsertPoint}, {"TEXT", &DxfShapes::InsertText}, {"ARC", &DxfShapes::InsertArc},
-        {"CIRCLE", &DxfShapes::InsertCircle}};
+    const std::pair<std::string_view, Insertion> drawn[]
+        = {{"LINE", &DxfShapes::InsertLine}, {"POINT", &DxfShapes::InsertPoint}, {"TEXT", &DxfShapes::InsertText},
+            {"ARC", &DxfShapes::InsertArc}, {"CIRCLE", &DxfShapes::InsertCircle}};
     for (const auto &[name, insertion] : drawn)
         if (name == entity)
             return insertion;

@@ -67,7 +67,11 @@ void FbkWriter::writeHeader(ExportFile &file, const QString &projectName) const
     const int length = CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits());
     file << "JOB " << windows1252Line(name) << job.now().toString(u"' ! DT'MM-dd-yyyy' TM'HH:mm:ss").toLatin1()
          << lineEnd;
-    file << "UNIT " << (length == unit::Foot ? "FOOT" : length == unit::UsFoot ? "USFOOT" : "METER") << " DMS" << lineEnd;
+    file << "UNIT "
+         << (length == unit::Foot            ? "FOOT"
+                    : length == unit::UsFoot ? "USFOOT"
+                                             : "METER")
+         << " DMS" << lineEnd;
     file << "SCALE FACTOR " << Fixed{job.scale.cogoCalc_getScaleFactor(), decimals} << lineEnd;
     for (const char *line : {"EDM OFFSET 0.0000", "HORIZ ANGLE RIGHT", "VERT ANGLE ZENITH"})
         file << line << lineEnd;

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr double arcStep = 6; // degrees
-constexpr int nameWidth = 32, numberWidth = 16, decimals = 4;
+constexpr int nameWidth = 32, numberWidth = 16, decimals = 6;
 constexpr int pointsBetweenNews = 4096;
 constexpr int gatheredPercent = 50;
 
@@ -25,7 +25,7 @@ std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, int &withoutElevation, 
 {
     const auto coordinate = [](const char *name) { return ShapeSet::Field{name, 'N', numberWidth, decimals}; };
     ShapeSet set(project.place().name, ShapeSet::Points,
-        {{"NAME", 'C', nameWidth}, coordinate("NORTHING"), coordinate("EASTING"), coordinate("ELEVATION"), {"CODE"},
+        {{"NAME", 'C', nameWidth}, {"DESC"}, coordinate("NORTH"), coordinate("EAST"), coordinate("ELEVATION"), {"CODE"},
             {"NOTE"}, {"ROLE"}, {"TIMESTAMP"}});
     CgPointsQM &points = *project.points().collection();
     const std::vector<int> records = exportedRecords(points);
@@ -37,8 +37,8 @@ std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, int &withoutElevation, 
             continue;
         const Pnt plain = point->NewPnt();
         set.add({plain},
-            {plain.name, number(plain.y), number(plain.x), number(plain.z), exportedCode(*point), plain.note,
-                point->hasValue_Role() ? EnumSurveyRoleType::String(point->getRole()) : QString(),
+            {plain.name, point->getDesc(), number(plain.y), number(plain.x), number(plain.z), exportedCode(*point),
+                plain.note, point->hasValue_Role() ? EnumSurveyRoleType::String(point->getRole()) : QString(),
                 point->getTimeStamp()});
         withoutElevation += !isDefined(plain.z);
     }

@@ -25,6 +25,16 @@ struct OpenProject : Office {
         EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point}));
         return point;
     }
+    /// A figure through stored points, each with the kind of the segment that arrives at it.
+    void addFigure(const QString &code, const std::vector<std::pair<Pnt, int>> &vertices)
+    {
+        auto figure = CFigures::AllocFigure();
+        figure->code = code;
+        coding.codes().addToList(code);
+        for (const auto &[point, kind] : vertices)
+            CFigures::NewVertex(*figure, project.points().PointExists(point.name) ? point : store(point), kind);
+        EXPECT_TRUE(coding.figures().InsertFigure(std::move(figure)));
+    }
     /// How many items are shown below a segment.
     int shown(scene::Key segment) const
     {

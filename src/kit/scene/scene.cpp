@@ -1,5 +1,6 @@
 #include "kit/scene/scene.h"
 
+#include "kit/scene/picturelevels.h"
 #include "kit/scene/segment.h"
 
 #include <cmath>
@@ -242,6 +243,7 @@ static void dropExtras(Segment &segment, const Item &item)
         break;
     case Type::Image:
     case Type::Picture:
+        segment.extras->coarserLevels.remove(segment.extras->images[item.extra].cacheKey());
         segment.extras->images[item.extra] = {};
         break;
     case Type::Surface:
@@ -350,6 +352,7 @@ void Scene::tidy(Segment &segment)
         case Type::Image:
         case Type::Picture:
             carry(extras->images, segment.more().images, item.extra);
+            segment.more().coarserLevels = extras->coarserLevels;
             break;
         case Type::Surface:
             carry(extras->nets, segment.more().nets, item.extra);
@@ -564,9 +567,10 @@ Key Scene::insertImage(Key segment, const Point &p, const QImage &image)
 Key Scene::insertPicture(Key segment, const std::array<Point, 4> &corners, const QImage &image)
 {
     Segment *into = at(segment);
-    return into && arePlaces(corners) && !image.isNull()
-        ? insert(segment, Type::Picture, corners, keep(into->more().images, image))
-        : 0;
+    if (!into || !arePlaces(corners) || image.isNull())
+        return 0;
+    into->more().coarserLevels.insert(image.cacheKey(), coarserLevelsOf(image));
+    return insert(segment, Type::Picture, corners, keep(into->more().images, image));
 }
 
 Key Scene::insertSurface(Key segment, Net net)

@@ -1,5 +1,6 @@
 #include "kit/scene/scenepainter.h"
 
+#include "kit/scene/picturelevels.h"
 #include <QPaintEngine>
 #include <QPainterPath>
 
@@ -59,7 +60,6 @@ void ScenePainter::paintPictures(QPainter &painter, const View &view)
         m_visible.items(run, view, m_area, [&](const Item &item) {
             if (item.type != Type::Picture)
                 return;
-            const QImage &image = run.segment->extras->images[item.extra];
             QPolygonF corners;
             for (const Point &p : run.segment->pointsOf(item)) {
                 const View::Seen s = view.seen(placed(transformOf(run), p));
@@ -67,6 +67,8 @@ void ScenePainter::paintPictures(QPainter &painter, const View &view)
                     return;
                 corners << view.toPixel(s);
             }
+            const QImage &full = run.segment->extras->images[item.extra];
+            const QImage image = levelFor(corners, full, run.segment->extras->coarserLevels.value(full.cacheKey()));
             const double w = image.width(), h = image.height();
             QTransform place;
             if (!QTransform::quadToQuad(QPolygonF({{0, 0}, {w, 0}, {w, h}, {0, h}}), corners, place))
@@ -77,6 +79,9 @@ void ScenePainter::paintPictures(QPainter &painter, const View &view)
             const QRectF part = canInvert ? seen.adjusted(-2, -2, 2, 2).toAlignedRect() & image.rect() : image.rect();
             painter.save();
             painter.setTransform(place, true);
+            // A picture is as transparent as its segment's own face colour.
+            if (run.look.face.isOwn())
+                painter.setOpacity(qAlpha(run.look.face.own()) / 255.0);
             painter.drawImage(part, image, part);
             painter.restore();
         });

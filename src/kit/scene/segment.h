@@ -46,6 +46,8 @@ struct Segment {
     struct Extras {
         std::vector<QString> texts;
         std::vector<QImage> images;
+        /// Of large pictures, by their cache key: each half as wide and high as the one before.
+        QHash<qint64, std::vector<QImage>> coarserLevels;
         std::vector<Net> nets;
         std::vector<CellCount> cells;
     };

@@ -1,0 +1,307 @@
+#include "exchange/backgrounds/backgroundlayers.h"
+
+#include "drawing/ndcmodel.h"
+#include "exchange/backgrounds/designlayer.h"
+#include "exchange/backgrounds/picturefile.h"
+#include "exchange/backgrounds/worldfile.h"
+#include "exchange/companionfile.h"
+#include "exchange/dxf/dxfcollectionqm.h"
+#include "project/projectcoding.h"
+#include "text_exchange.h"
+
+#include <QFileInfo>
+
+namespace {
+
+const QString databaseEntry = QStringLiteral("Database"); // in the settings, whatever the language
+constexpr const char *collectionNames[] = {"Points", "Chains", "Alignments", "Parcels"}; // DesignLayer::Collection
+
+QString extensionOf(const QString &path) { return QFileInfo(path).suffix().toLower(); }
+
+std::optional<RecTree> layerFor(const QString &path)
+{
+    const std::pair<QStringView, RecTree::Kind> kinds[] = {{u"dxf", RecTree::DxfFile}, {u"xml", RecTree::LandXmlFile},
+        {u"jpg", RecTree::Picture}, {u"tif", RecTree::Picture}};
+    for (const auto &[extension, kind] : kinds)
+        if (extensionOf(path) == extension)
+            return RecTree{kind, QFileInfo(path).fileName(), path};
+    return std::nullopt;
+}
+
+void sortByName(std::vector<RecTree> &nodes)
+{
+    std::ranges::stable_sort(
+        nodes, [](const RecTree &a, const RecTree &b) { return a.name.compare(b.name, Qt::CaseInsensitive) < 0; });
+}
+
+} // namespace
+
+BackgroundLayers::BackgroundLayers(
+    CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
+    : m_project(project),
+      m_coding(coding),
+      m_model(model),
+      m_questions(questions)
+{
+    m_project.addPart(this);
+}
+
+BackgroundLayers::~BackgroundLayers()
+{
+    m_project.OnCloseDocument();
+    m_project.removePart(this);
+}
+
+// Opening and closing
+
+std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
+{
+    m_dxfLayers = std::make_unique<DXFCollectionQM>(&project.design());
+    m_design = std::make_unique<DesignLayer>(project, m_model, m_questions);
+    m_design->draw();
+    m_layers.push_back({RecTree::Database, databaseEntry, databaseEntry});
+    QStringList failures;
+    for (const ProjectLayer &stored : std::vector(project.settings().layers))
+        failures << AddLayerFile(stored.file, stored.state);
+    failures.removeAll(QString());
+    showAll();
+    return failures.isEmpty() ? std::nullopt : std::optional(Failure{failures.join(u"\n\n")});
+}
+
+QString BackgroundLayers::AddLayerFile(const QString &path, const QString &state)
+{
+    if (QFileInfo(path).fileName() == databaseEntry) {
+        QSet<QString> codes{QString()};
+        for (const auto &code : m_coding.codes().automap())
+            codes.insert(code->feature().code);
+        listCodes(codes);
+        RecTree &database = m_layers.front();
+        database.takeState(state);
+        std::erase_if(database.children, [](const RecTree &code) { return code.isVisible; });
+        return {};
+    }
+    auto layer = layerFor(path);
+    if (!layer || (layer->kind != RecTree::Picture && !refusalOf(*layer).isEmpty()))
+        return {};
+    const ExchangeOutcome outcome = load(*layer, state, [this](int percent) {
+        emit m_project.progressed(percent);
+        return true;
+    });
+    if (!outcome.isDone())
+        layer->unreadState = state;
+    m_layers.push_back(std::move(*layer));
+    return outcome.isDone() ? QString() : CLoadStr(text::LayerNotRestored).arg(path, outcome.text());
+}
+
+void BackgroundLayers::close() { ClearLayers(); }
+
+void BackgroundLayers::ClearLayers()
+{
+    // The looks of codes outlive the project.
+    for (RecTree &layer : m_layers) {
+        if (layer.kind == RecTree::Database) {
+            layer.show(true);
+            show(layer);
+        }
+        m_model.scene().remove(layer.segment);
+    }
+    m_layers.clear();
+    m_dxfLayers.reset();
+    m_design.reset();
+}
+
+void BackgroundLayers::SaveLayers()
+{
+    std::vector<ProjectLayer> &stored = m_project.settings().layers;
+    std::erase_if(stored, [](const ProjectLayer &layer) { return !layer.isSurfaceSet(); });
+    for (const RecTree &layer : m_layers)
+        stored.push_back({layer.file, layer.state()});
+    m_project.SaveProjectIni();
+}
+
+// Adding and deleting
+
+QString BackgroundLayers::refusalOf(const RecTree &layer) const
+{
+    const auto isSameFile = [&](const RecTree &other) { return QFileInfo(other.file) == QFileInfo(layer.file); };
+    if (std::ranges::count(m_layers, layer.file, &RecTree::file)
+        || (QFileInfo::exists(layer.file) && std::ranges::any_of(m_layers, isSameFile)))
+        return CLoadStr(text::LayerIsThere).arg(layer.name);
+    if (layer.kind == RecTree::DxfFile || !std::ranges::count(m_layers, layer.kind, &RecTree::kind))
+        return {};
+    return CLoadStr(layer.kind == RecTree::Picture ? int(text::LayerOnePicture) : int(text::LayerOneLandXml));
+}
+
+ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgress &progress)
+{
+    auto layer = layerFor(path);
+    if (!layer)
+        return ExchangeOutcome::failed(path + QStringLiteral("\r\n\r\n") + CLoadStr(text::LayerUnknownKind));
+    if (const QString refusal = refusalOf(*layer); !refusal.isEmpty())
+        return ExchangeOutcome::failed(refusal);
+    const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
+    if (outcome.isDone()) {
+        m_layers.push_back(std::move(*layer));
+        apply();
+    }
+    return outcome;
+}
+
+ExchangeOutcome BackgroundLayers::load(
+    RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress)
+{
+    layer.takeState(state.value_or(QString())); // a picture needs it to find its place
+    if (layer.kind == RecTree::Picture)
+        return loadPicture(layer, !state, progress);
+    constexpr int memoryForAByte = 2;
+    if (!hasFreeMemory(memoryForAByte * QFileInfo(layer.file).size()))
+        return ExchangeOutcome::failed(CLoadStr(text::LayerTooLarge).arg(layer.name));
+    const ExchangeOutcome outcome
+        = layer.kind == RecTree::DxfFile ? loadDxf(layer, progress) : loadLandXml(layer, !state, progress);
+    layer.takeState(state.value_or(QString()));
+    return outcome;
+}
+
+ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress &progress)
+{
+    const ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress);
+    for (const DXFObjectQM *read : m_dxfLayers->layersOf(layer.file))
+        layer.children.push_back({.kind = RecTree::DxfLayer,
+            .name = read->getName(),
+            .isVisible = read->hasBits(Object::visible),
+            .segment = read->segmentKey()});
+    sortByName(layer.children);
+    return outcome;
+}
+
+ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress)
+{
+    // Older projects name a file that was never taken over.
+    const ExchangeOutcome outcome
+        = isNew || !m_design->isBroughtIn() ? m_design->bringIn(layer.file, isNew, progress) : ExchangeOutcome();
+    if (outcome.isDone())
+        for (const char *name : collectionNames)
+            layer.children.push_back({RecTree::LandXmlCollection, QLatin1String(name)});
+    return outcome;
+}
+
+ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, bool isNew, const ExchangeProgress &progress)
+{
+    const QString extension = extensionOf(layer.file) == u"jpg" ? QStringLiteral("jgw") : QStringLiteral("tfw");
+    const QString wanted = QFileInfo(layer.file).completeBaseName() + u'.' + extension;
+    QFile file(companionFile(layer.file, extension));
+    if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly))
+        return ExchangeOutcome::failed(CLoadStr(text::PictureWorldFileMissing).arg(wanted));
+    constexpr int longestWorldFile = 4096;
+    const auto world = WorldFile::parse(file.read(longestWorldFile));
+    if (!world)
+        return ExchangeOutcome::failed(CLoadStr(text::PictureWorldFileBad).arg(wanted));
+    QImage picture;
+    if (const ExchangeOutcome outcome = readPicture(layer.file, picture, progress); !outcome.isDone())
+        return outcome;
+
+    const double metre = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    if (isNew && metre != 1)
+        layer.isInMetres
+            = m_questions.askYesNo(CLoadStr(text::LayersTitle), CLoadStr(text::PictureInMetres).arg(wanted));
+    const auto corners = world->corners(picture.size(), layer.isInMetres ? metre : 1);
+    layer.pixels = picture.size();
+    layer.topLeft = corners[0];
+    layer.bottomRight = corners[2];
+    scene::Scene &map = m_model.scene();
+    layer.segment = map.segment(map.segment(m_model.ModelKey(), QStringLiteral("orthophoto")));
+    map.attributes(layer.segment).letSelect(scene::Everything, false);
+    map.insertPicture(layer.segment, corners, picture);
+    return {};
+}
+
+bool BackgroundLayers::remove(const RecTree &layer)
+{
+    const QString title = CLoadStr(text::LayersTitle);
+    if (layer.kind == RecTree::LandXmlFile) {
+        if (!m_questions.askYesNo(title, CLoadStr(text::DesignDeleteQuestion).arg(layer.name)))
+            return false;
+        if (const auto failure = m_design->remove()) {
+            m_questions.tell(title, failure->text);
+            return false;
+        }
+        // Nothing would be left to show the field's own alignments with again.
+        for (std::size_t i = 0; i < std::size(collectionNames); ++i)
+            m_design->setShown(DesignLayer::Collection(i), true);
+    }
+    m_dxfLayers->removeFile(layer.file);
+    m_model.scene().remove(layer.segment);
+    m_layers.remove_if([&](const RecTree &each) { return &each == &layer; });
+    apply();
+    return true;
+}
+
+// Showing and hiding
+
+void BackgroundLayers::listCodes(const QSet<QString> &codes)
+{
+    std::vector<RecTree> &listed = m_layers.front().children;
+    for (const QString &code : codes) {
+        const QString name = m_coding.codes().featureOf(code).code;
+        if (!std::ranges::count(listed, name, &RecTree::name))
+            listed.push_back({RecTree::FeatureCode, name});
+    }
+    sortByName(listed);
+}
+
+void BackgroundLayers::RefreshLayers()
+{
+    QSet<QString> codes{QString()};
+    for (const CgPoint *point : m_project.points().collection()->points())
+        codes.insert(point->getCode());
+    listCodes(codes);
+}
+
+void BackgroundLayers::show(const RecTree &layer)
+{
+    scene::Scene &map = m_model.scene();
+    if (layer.kind == RecTree::Picture) {
+        map.attributes(layer.segment).isHidden = !layer.isVisible;
+        map.attributes(layer.segment).faceColour = QColor(0, 0, 0, layer.percent * 255 / 100);
+    }
+    if (layer.kind == RecTree::DxfFile)
+        m_dxfLayers->SetTextVisible(layer.file, layer.textOn);
+    for (std::size_t i = 0; i < layer.children.size(); ++i) {
+        const RecTree &child = layer.children[i];
+        if (child.kind == RecTree::LandXmlCollection) {
+            m_design->setShown(DesignLayer::Collection(i), child.isVisible);
+        } else if (child.kind == RecTree::DxfLayer) {
+            m_dxfLayers->setShown(child.segment, child.isVisible);
+        } else if (child.name.isEmpty() || m_coding.codes().hasFeature(child.name)) {
+            scene::Attributes &look = map.attributes(m_coding.codes().styleOf(child.name));
+            look.visibleSet = look.visibleOn = 0;
+            if (!child.isVisible)
+                look.show(scene::Markers, false);
+        }
+    }
+}
+
+void BackgroundLayers::showAll()
+{
+    for (const RecTree &layer : m_layers)
+        show(layer);
+    emit changed();
+}
+
+void BackgroundLayers::apply()
+{
+    showAll();
+    SaveLayers();
+}
+
+scene::Box BackgroundLayers::LayerExtents(const RecTree &layer) const
+{
+    const scene::Scene &map = m_model.scene();
+    scene::Box box = map.extents(layer.segment, true);
+    for (std::size_t i = 0; i < layer.children.size(); ++i) {
+        const bool isDesign = layer.kind == RecTree::LandXmlFile;
+        box.add(
+            map.extents(isDesign ? m_design->segmentOf(DesignLayer::Collection(i)) : layer.children[i].segment, true));
+    }
+    return box;
+}

@@ -1,0 +1,86 @@
+#include "exchange/backgrounds/rectree.h"
+
+#include "foundation/text.h"
+#include "text_exchange.h"
+
+namespace {
+
+// A code has no comma, so no code can be taken for this.
+const QString noCodeField = QStringLiteral("%2Cno code");
+
+QString fieldOf(const RecTree &child)
+{
+    if (child.kind == RecTree::FeatureCode && child.name.isEmpty())
+        return noCodeField;
+    return QString(child.name).replace(u'%', u"%25"_qs).replace(u',', u"%2C"_qs);
+}
+
+QString nameOf(const QString &field)
+{
+    return field == noCodeField ? QString() : QString(field).replace(u"%2C"_qs, u","_qs).replace(u"%25"_qs, u"%"_qs);
+}
+
+} // namespace
+
+RecTree::Shown RecTree::shown() const
+{
+    if (unreadState || children.empty())
+        return isVisible && !unreadState ? All : Hidden;
+    const auto count = std::size_t(std::ranges::count(children, true, &RecTree::isVisible));
+    return count == children.size() ? All : count ? Partly : Hidden;
+}
+
+void RecTree::show(bool isOn)
+{
+    isVisible = isOn;
+    for (RecTree &child : children)
+        child.isVisible = isOn;
+}
+
+QString RecTree::title() const
+{
+    if (unreadState)
+        return CLoadStr(text::LayerUnread).arg(name);
+    if (kind == Database)
+        return CLoadStr(text::LayerDatabase);
+    return kind == FeatureCode && name.isEmpty() ? CLoadStr(text::LayerNoCode) : name;
+}
+
+QString RecTree::state() const
+{
+    if (unreadState)
+        return *unreadState;
+    QStringList fields;
+    if (kind == DxfFile)
+        fields << QString::number(textOn);
+    if (kind == Picture)
+        fields << QString::number(isVisible) << QString::number(percent);
+    if (kind == Picture && !isInMetres)
+        fields << u"0"_qs;
+    for (const RecTree &child : children)
+        if (!child.isVisible)
+            fields << fieldOf(child);
+    return fields.join(u',');
+}
+
+void RecTree::takeState(const QString &state)
+{
+    if (state.isEmpty())
+        return;
+    QStringList fields = state.split(u',');
+    if (kind == Picture) {
+        bool isNumber = false;
+        const int strength = fields.value(1).toInt(&isNumber);
+        isVisible = fields[0] != u"0";
+        percent = isNumber ? std::clamp(strength, 0, 100) : 100;
+        isInMetres = fields.value(2) != u"0";
+        return;
+    }
+    if (kind == DxfFile)
+        textOn = fields.takeFirst() != u"0";
+    QSet<QString> hidden;
+    for (const QString &field : fields)
+        hidden.insert(nameOf(field));
+    for (RecTree &child : children)
+        child.isVisible = !hidden.contains(child.name);
+}

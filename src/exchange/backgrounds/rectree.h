@@ -1,0 +1,38 @@
+#pragma once
+
+#include "kit/scene/scene.h"
+
+#include <QStringList>
+
+/// A layer of the map, or a part of one that can be hidden by itself.
+struct RecTree {
+    enum Kind { DxfFile = 4, Picture, Database, LandXmlFile, DxfLayer, FeatureCode, LandXmlCollection };
+    enum Shown { Hidden, All, Partly };
+
+    Kind kind;
+    QString name; // as the project's settings know it; empty for points without a code
+    QString file = {};
+    bool isVisible = true; // of one without children
+    std::vector<RecTree> children = {};
+    /// The state of a layer whose file could not be read this time. It stays in the project until it is deleted.
+    std::optional<QString> unreadState = {};
+    scene::Key segment = 0; // of a picture or a DXF layer
+
+    bool textOn = true; // of a DXF file
+    // Of a picture
+    int percent = 100; // how strongly it is drawn
+    bool isInMetres = true; // its world file; else in the project's unit
+    QSize pixels = {};
+    scene::Point topLeft = {}, bottomRight = {};
+
+    Shown shown() const;
+    /// With all its children.
+    void show(bool isOn);
+    /// What the surveyor reads.
+    QString title() const;
+
+    /// The text that the project's settings keep: values and the names of hidden children, parted by commas.
+    QString state() const;
+    /// An empty text changes nothing.
+    void takeState(const QString &state);
+};

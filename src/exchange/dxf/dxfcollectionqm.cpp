@@ -1,0 +1,172 @@
+#include "exchange/dxf/dxfcollectionqm.h"
+
+#include "coding/figures.h"
+#include "drawing/ndcmodel.h"
+#include "exchange/dxf/dxfreader.h"
+#include "foundation/text.h"
+#include "text_exchange.h"
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr int fromDrawing = 2; // Pnt::flags
+
+/// Black and white are the map's foreground, whichever colour its ground has.
+scene::Colour colourOf(int number)
+{
+    constexpr int white = 255;
+    const bool isOwn = number > 0 && number < white && number != DxfDrawing::foreground;
+    return isOwn ? scene::Colour(number) : scene::Colour::Foreground;
+}
+
+} // namespace
+
+void DXFObjectQM::getHUDInfo(QString &info) const
+{
+    info = CLoadStr(text::DxfInfoDrawing) + CLoadStr(text::DxfInfoLayer) + getName() + QStringLiteral("\r\n");
+}
+
+void DXFObjectQM::CacheUnload()
+{
+    scene()->remove(segmentKey());
+    setSegmentKey(0);
+    clearBits(drawn | complete);
+}
+
+Pnt DXFObjectQM::pointAt(const scene::Point &place) const
+{
+    Pnt point(surveyPoint(place));
+    point.name = CLoadStr(text::DxfPointName);
+    point.code = getName();
+    point.flags = fromDrawing;
+    return point;
+}
+
+std::optional<Pnt> DXFObjectQM::PointFromMarker(scene::Key item) const
+{
+    return scene()->type(item) == scene::Type::Marker ? std::optional(pointAt(scene()->points(item)[0])) : std::nullopt;
+}
+
+std::optional<Pnt> DXFObjectQM::pointFromVertex(scene::Key item, const PntXYZ &near) const
+{
+    const scene::Type type = scene()->type(item);
+    if (type != scene::Type::Polyline && type != scene::Type::Arc)
+        return std::nullopt;
+    const auto points = scene()->points(item);
+    const std::array ends{points.front(), points.back()};
+    const std::span<const scene::Point> vertices = type == scene::Type::Arc ? std::span(ends) : points;
+    return pointAt(std::ranges::min(vertices, {}, [&](const auto &vertex) { return dist(surveyPoint(vertex), near); }));
+}
+
+std::unique_ptr<figure_rec> DXFObjectQM::LineworkFromSelection(scene::Key item) const
+{
+    const scene::Type type = scene()->type(item);
+    if (type != scene::Type::Polyline && type != scene::Type::Arc)
+        return nullptr;
+    auto linework = CFigures::AllocFigure();
+    linework->type = lineworkType;
+    linework->code = linework->name = getName();
+    for (const scene::Point &vertex : scene()->points(item)) {
+        const bool isOnArc = type == scene::Type::Arc && linework->vertices.size() == 1;
+        CFigures::NewVertex(*linework, pointAt(vertex), isOnArc ? ArcThrough : Straight);
+    }
+    return linework;
+}
+
+DXFCollectionQM::DXFCollectionQM(Object *document) : CollectionOf(document)
+{
+    CreateNDCSegment(QStringLiteral("DXF layers"));
+    if (scene::Scene *drawing = scene())
+        drawing->attributes(segmentKey()).letSelect(scene::Texts, false);
+}
+
+DXFObjectQM *DXFCollectionQM::AddLayer(const QString &name, const QString &file)
+{
+    DXFObjectQM *layer = append(std::make_unique<DXFObjectQM>(this));
+    layer->setName(name);
+    layer->setFile(file);
+    layer->CreateNDCSegment(name);
+    layer->raiseBits(edges | complete | drawn);
+    return layer;
+}
+
+ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangeProgress &progress)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        return ExchangeOutcome::failed(CLoadStr(text::DxfNotOpened).arg(path));
+    DxfReader reader(file, progress);
+    const ExchangeOutcome outcome = reader.read(QFileInfo(path).fileName());
+    if (outcome.isDone())
+        draw(reader.drawing(), path);
+    return outcome;
+}
+
+void DXFCollectionQM::draw(const DxfDrawing &drawing, const QString &file)
+{
+    scene::Scene &map = *scene();
+    std::vector<scene::Key> layers;
+    for (const DxfDrawing::Layer &read : drawing.layers) {
+        DXFObjectQM *layer = AddLayer(read.name, file);
+        map.attributes(layer->segmentKey()).colour(scene::Everything, colourOf(read.colour));
+        read.isShown ? layer->setVisible() : layer->resetVisible();
+        layers.push_back(layer->segmentKey());
+    }
+    // All entities of a layer that have one colour of their own share a segment.
+    QHash<std::pair<scene::Key, int>, scene::Key> coloured;
+    const auto segmentOf = [&](const DxfDrawing::Shape &shape) {
+        const scene::Key layer = layers[shape.layer];
+        if (shape.colour >= DxfDrawing::byLayer || shape.type == scene::Type::Text)
+            return layer;
+        scene::Key &segment = coloured[{layer, shape.colour}];
+        if (!segment)
+            map.attributes(segment = map.segment(layer)).colour(scene::Geometry, colourOf(shape.colour));
+        return segment;
+    };
+    const scene::Point *points = drawing.points.data();
+    auto text = drawing.texts.begin();
+    for (const DxfDrawing::Shape &shape : drawing.shapes) {
+        const scene::Key segment = segmentOf(shape);
+        if (shape.type == scene::Type::Polyline)
+            map.insertPolyline(segment, {points, shape.pointCount});
+        else if (shape.type == scene::Type::Arc)
+            map.insertArc(segment, points[0], points[1], points[2]);
+        else if (shape.type == scene::Type::Circle)
+            map.insertCircle(segment, points[0], points[1], points[2]);
+        else if (shape.type == scene::Type::Text)
+            map.insertText(segment, points[0], *text++);
+        else
+            map.insertMarker(segment, points[0]);
+        points += shape.pointCount;
+    }
+}
+
+std::vector<DXFObjectQM *> DXFCollectionQM::layersOf(const QString &file) const
+{
+    std::vector<DXFObjectQM *> layers = list().list();
+    std::erase_if(layers, [&](const DXFObjectQM *layer) { return layer->getFile() != file; });
+    return layers;
+}
+
+void DXFCollectionQM::SetTextVisible(const QString &file, bool isOn)
+{
+    for (DXFObjectQM *layer : layersOf(file)) {
+        isOn ? layer->raiseBits(text) : layer->clearBits(text);
+        layer->UpdateVisibility();
+    }
+}
+
+void DXFCollectionQM::setShown(scene::Key layer, bool isShown)
+{
+    if (const auto object = reinterpret_cast<Object *>(std::uintptr_t(scene()->ownOwner(layer))))
+        isShown ? object->setVisible() : object->resetVisible();
+}
+
+void DXFCollectionQM::removeFile(const QString &file)
+{
+    for (DXFObjectQM *layer : layersOf(file)) {
+        layer->CacheUnload();
+        takeChild(layer);
+    }
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "datamodel/surfaces.h"
+#include "exchange/outcome.h"
+#include "kit/scene/scene.h"
+
+struct DxfDrawing;
+struct figure_rec;
+
+/// One layer of a DXF drawing on the map. What is picked on it becomes survey data here.
+class DXFObjectQM : public DXFObject {
+public:
+    explicit DXFObjectQM(Object *parent) : DXFObject(parent) { }
+
+    void getHUDInfo(QString &info) const override;
+    void CacheUnload() override;
+
+    /// A point that is not stored yet, with the layer's name as its code; nothing unless the item is a marker.
+    std::optional<Pnt> PointFromMarker(scene::Key item) const;
+    /// The same for the vertex of a polyline, or the end of an arc, that is nearest to a place.
+    std::optional<Pnt> pointFromVertex(scene::Key item, const PntXYZ &near) const;
+    /// A polyline or an arc as a figure that is not among the project's; null for other items.
+    std::unique_ptr<figure_rec> LineworkFromSelection(scene::Key item) const;
+
+    static constexpr int lineworkType = 6; // figure_rec::type of such a figure
+
+private:
+    Pnt pointAt(const scene::Point &place) const;
+};
+
+/// The layers of all DXF drawings under the map. Two files may each have a layer of one name.
+class DXFCollectionQM : public CollectionOf<DXFObjectQM> {
+public:
+    /// Its segment lies in that of the document, which outlives it.
+    explicit DXFCollectionQM(Object *document);
+
+    /// Reads a file aside, and adds its layers when all of it is sound.
+    ExchangeOutcome ImportDxf(const QString &path, const ExchangeProgress &progress = {});
+    DXFObjectQM *AddLayer(const QString &name, const QString &file);
+    std::vector<DXFObjectQM *> layersOf(const QString &file) const;
+    void SetTextVisible(const QString &file, bool isOn);
+    /// The layer is named by its segment.
+    void setShown(scene::Key layer, bool isShown);
+    void removeFile(const QString &file);
+
+private:
+    void draw(const DxfDrawing &drawing, const QString &file);
+};

@@ -1,0 +1,170 @@
+#include "exchange/backgrounds/backgroundlayers.h"
+#include "exchange/backgrounds/picturefile.h"
+#include "exchange/tests/openproject.h"
+#include "exchange/tests/samplefiles.h"
+
+#include <gmock/gmock.h>
+#include <tiffio.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+struct WithLayers : OpenProject {
+    explicit WithLayers(int lengthUnit = unit::Metre) : OpenProject(lengthUnit) { reopen(); }
+
+    RecTree &added(const QString &name, const QByteArray &bytes)
+    {
+        const ExchangeOutcome outcome = layers.add(given(name, bytes));
+        EXPECT_TRUE(outcome.isDone()) << outcome.text().toStdString();
+        return layers.layers().back();
+    }
+    std::string refusal(const QString &name, const QByteArray &bytes)
+    {
+        const ExchangeOutcome outcome = layers.add(given(name, bytes));
+        return outcome.state == ExchangeOutcome::Failed ? outcome.text().toStdString() : std::string();
+    }
+    int onMap() const { return shown(model.ModelKey()); }
+
+    BackgroundLayers layers{project, coding, model, surveyor};
+};
+
+struct Layers : testing::Test, WithLayers { };
+
+void writeTiff(const QString &path, bool isTiled)
+{
+    constexpr int side = 96, piece = 32;
+    TIFF *file = TIFFOpen(qPrintable(path), "w");
+    for (const auto &[tag, value] : {std::pair{TIFFTAG_IMAGEWIDTH, side}, {TIFFTAG_IMAGELENGTH, side - 3},
+             {TIFFTAG_BITSPERSAMPLE, 8}, {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK},
+             {isTiled ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, piece}})
+        TIFFSetField(file, tag, value);
+    if (isTiled)
+        TIFFSetField(file, TIFFTAG_TILEWIDTH, piece);
+    // Each row is as bright as its number.
+    const int width = isTiled ? piece : side;
+    for (int top = 0; top < side; top += piece) {
+        QByteArray rows;
+        for (int row = top; row < top + piece; ++row)
+            rows += QByteArray(width, char(row));
+        for (int left = 0; left < side; left += width)
+            isTiled ? TIFFWriteTile(file, rows.data(), left, top, 0, 0)
+                    : TIFFWriteEncodedStrip(file, top / piece, rows.data(), rows.size());
+    }
+    TIFFClose(file);
+}
+
+} // namespace
+
+TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)
+{
+    RecTree &first = added("first.dxf", twoLayers);
+    added("second.DXF", twoLayers);
+    EXPECT_EQ(onMap(), 6);
+    first.children.at(1).show(false);
+    first.textOn = false;
+    layers.apply();
+    reopen();
+    EXPECT_EQ(onMap(), 4);
+    const RecTree &again = *std::next(layers.layers().begin());
+    EXPECT_EQ(again.shown(), RecTree::Partly);
+    EXPECT_FALSE(again.textOn);
+    EXPECT_TRUE(again.children.at(0).isVisible); // its name is that of the text switch's value
+    EXPECT_TRUE(layers.remove(again));
+    reopen();
+    EXPECT_EQ(onMap(), 3);
+}
+
+TEST_F(Layers, ARefusedFileLeavesTheOthers)
+{
+    added("first.dxf", twoLayers);
+    added("design.xml", "<LandXML><Units><Metric linearUnit='meter'/></Units></LandXML>");
+    EXPECT_THAT(refusal("cut.dxf", twoLayers.chopped(6)), HasSubstr("Line"));
+    EXPECT_THAT(refusal("first.dxf", twoLayers), HasSubstr("already"));
+    EXPECT_THAT(refusal("other.xml", {}), HasSubstr("already"));
+    EXPECT_THAT(refusal("plan.dwg", {}), HasSubstr("Only"));
+    EXPECT_THAT(refusal("air.jpg", sampleJpeg()), HasSubstr("air.jgw"));
+    given("air.jgw", "1 0 0 -1 1000");
+    EXPECT_THAT(refusal("air.jpg", sampleJpeg()), HasSubstr("six numbers"));
+    given("air.jgw", "1 0 0 -1 1000 2000");
+    EXPECT_THAT(refusal("air.jpg", sampleJpeg().chopped(200)), HasSubstr("damaged"));
+    EXPECT_EQ(layers.layers().size(), 3u);
+    EXPECT_EQ(onMap(), 3);
+}
+
+TEST_F(Layers, AFileThatIsAwayForADayComesBack)
+{
+    added("plan.dxf", twoLayers).children.at(1).show(false);
+    layers.apply();
+    project.settings().layers.push_back({file("ground.nvb"), "a surface set"});
+    QFile::remove(folder.filePath("plan.dxf"));
+    reopen();
+    EXPECT_THAT(surveyor.told.join("").toStdString(), HasSubstr("plan.dxf"));
+    layers.apply();
+    given("plan.dxf", twoLayers);
+    reopen();
+    EXPECT_EQ(onMap(), 1);
+    EXPECT_EQ(std::ranges::count_if(project.settings().layers, &ProjectLayer::isSurfaceSet), 1);
+}
+
+TEST_F(Layers, HiddenCodesStayWithTheirProject)
+{
+    const auto width = [this] {
+        const scene::Box box = model.scene().extents(model.ModelKey(), true);
+        return box.high.x - box.low.x;
+    };
+    const auto storePoints = [this] {
+        coding.codes().addToList("TREE");
+        store(namedPoint("1", 0, 0));
+        store(namedPoint("2", 10, 0));
+        store(namedPoint("3", 500, 0, 0, "TREE"));
+    };
+    storePoints();
+    layers.RefreshLayers();
+    layers.layers().front().children.at(1).show(false);
+    layers.apply();
+    reopen();
+    EXPECT_EQ(width(), 10);
+    ASSERT_TRUE(project.CreateProject(folder.filePath("Next")));
+    storePoints();
+    EXPECT_EQ(width(), 500);
+}
+
+TEST_F(Layers, AWorldFileNamesTheCentreOfTheFirstPixel)
+{
+    given("AIR.JGW", "0.8\r\n0.6\r\n0.6\r\n-0.8\r\n1000\r\n2000\r\n");
+    const RecTree &picture = added("air.jpg", sampleJpeg());
+    EXPECT_NEAR(picture.topLeft.x, 999.3, 1e-9);
+    EXPECT_NEAR(picture.topLeft.y, 2000.1, 1e-9);
+    EXPECT_NEAR(picture.bottomRight.x, 1109.3, 1e-9);
+    EXPECT_NEAR(picture.bottomRight.y, 2020.1, 1e-9);
+    EXPECT_TRUE(surveyor.asked.isEmpty());
+}
+
+TEST(LayersInFeet, ThePictureKeepsTheUnitThatTheSurveyorNamed)
+{
+    for (const bool isInMetres : {true, false}) {
+        WithLayers job(unit::UsFoot);
+        job.given("air.jgw", "1 0 0 -1 1200.5 2000");
+        job.surveyor.yes = isInMetres;
+        job.added("air.jpg", sampleJpeg());
+        job.surveyor.yes = true;
+        job.reopen();
+        EXPECT_NEAR(job.layers.layers().back().topLeft.x, isInMetres ? 3937 : 1200, 1e-9);
+        EXPECT_EQ(job.surveyor.asked.size(), 1);
+    }
+}
+
+TEST_F(Layers, PicturesAreReadTopRowFirst)
+{
+    QImage picture;
+    ASSERT_TRUE(readPicture(given("air.jpg", sampleJpeg()), picture).isDone());
+    EXPECT_GT(qRed(picture.pixel(5, 5)), 250);
+    EXPECT_GT(qBlue(picture.pixel(5, 45)), 250);
+    for (const bool isTiled : {false, true}) {
+        writeTiff(file("air.tif"), isTiled);
+        ASSERT_TRUE(readPicture(file("air.tif"), picture).isDone());
+        for (const int row : {0, 31, 32, 92})
+            EXPECT_EQ(qGreen(picture.pixel(40, row)), row) << isTiled;
+    }
+}

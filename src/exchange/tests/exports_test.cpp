@@ -1,0 +1,176 @@
+#include "exchange/dxf/dxfreader.h"
+#include "exchange/dxf/ndcdxf.h"
+#include "exchange/fieldbook/fbkwriter.h"
+#include "exchange/sdr/sdr33writer.h"
+#include "exchange/shapefile/shapeexport.h"
+#include "exchange/tests/openproject.h"
+
+#include <gmock/gmock.h>
+#include <shapefil.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+struct Exports : testing::Test, OpenProject {
+    /// North for 100, then a quarter turn to the right with radius 50.
+    void addKerb()
+    {
+        addFigure("KERB",
+            {{namedPoint("A", 0, 0, 10), Straight}, {namedPoint("B", 0, 100, 10), Straight},
+                {namedPoint("C", 50, 100), ShortArc}, {namedPoint("D", 50, 150, 25), Straight}});
+    }
+    std::string text(const QString &name) const { return read(name).replace("\r\n", "|").toStdString(); }
+    DxfDrawing readDxf(const QString &name) const
+    {
+        QFile written(file(name));
+        written.open(QIODevice::ReadOnly);
+        DxfReader reader(written);
+        EXPECT_TRUE(reader.read(name).isDone());
+        return reader.drawing();
+    }
+    ExchangeOutcome exportSdr(const QByteArray &records)
+    {
+        write("other.raw", records);
+        CTDSRaw raw(project.job(), project.points());
+        EXPECT_FALSE(raw.OpenFile(file("other.raw")));
+        return Sdr33Writer(project.job()).Export(raw, file("job.sdr"));
+    }
+    ExchangeOutcome exportShapes() { return ExportShapefiles(project, coding.figures(), shapefileFolder(project)); }
+
+    NDCDxf dxf{project, coding};
+};
+
+} // namespace
+
+TEST_F(Exports, DxfLabelsStandBelowEachOtherAndCannotBreakTheFile)
+{
+    Pnt point = namedPoint("Ž1", 100, 200, undefined, "Böschung");
+    point.note = "two\nlines Ω";
+    store(point);
+    store(namedPoint("2", 300, 400, 5.25));
+    const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"),
+        {.ids = true, .descriptions = true, .notes = true, .elevations = true, .idLayer = "a/b", .textHeight = 0.5});
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("height 0: 1."));
+    const DxfDrawing drawing = readDxf("job.dxf");
+    EXPECT_EQ(drawing.texts, QStringList({"2", "5.250", "Ž1", "Böschung", "two lines Ω"}));
+    EXPECT_EQ(drawing.points.back(), (scene::Point{100.125, 198.75, 0}));
+    EXPECT_EQ(drawing.layers.at(1).name, "a_b");
+}
+
+TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
+{
+    addKerb();
+    addFigure("PATH",
+        {{namedPoint("1", 0, 0, 1), SplineCurve}, {namedPoint("2", 5, 5, 1), SplineCurve},
+            {namedPoint("3", 10, 0, 1), SplineCurve}, {namedPoint("4", 20, 0, 1), Straight}});
+    project.design().surfaces().shownContours = [](const auto &receive) { receive(12.5, {{1, 2}, {3, 4}}); };
+    settings.display.viewResolution = 4;
+    ASSERT_TRUE(dxf.ExportDxf(file("job.dxf"), {.points = false}).isDone());
+    const DxfDrawing drawing = readDxf("job.dxf");
+    ASSERT_EQ(drawing.shapes.size(), 3u);
+    EXPECT_EQ(drawing.shapes[0].pointCount, 92u);
+    EXPECT_LT(length(drawing.points[46] - scene::Point{50 - 25 * M_SQRT2, 100 + 25 * M_SQRT2, 17.5}), 1e-5);
+    EXPECT_EQ(drawing.shapes[1].pointCount, 10u);
+    EXPECT_EQ(drawing.points[92], (scene::Point{0, 0, 1}));
+    EXPECT_EQ(drawing.points.back(), (scene::Point{3, 4, 12.5}));
+}
+
+TEST_F(Exports, AFailedOrCancelledExportLeavesTheOldFile)
+{
+    addKerb();
+    write("job.dxf", "old");
+    EXPECT_EQ(dxf.ExportDxf(file("job.dxf"), {}, [](int) { return false; }).state, ExchangeOutcome::Cancelled);
+    EXPECT_EQ(read("job.dxf"), "old");
+    const QString nowhere = file("job.dxf/folder/job");
+    for (const ExchangeOutcome &outcome :
+        {dxf.ExportDxf(nowhere, {}), FbkWriter(project, coding.figures()).Export(nowhere, "Job7"),
+            Sdr33Writer(project.job()).Export(project.rawFile(), nowhere),
+            ExportShapefiles(project, coding.figures(), nowhere),
+            ExportShapefiles(project, coding.figures(), project.place().folder)})
+        EXPECT_EQ(outcome.state, ExchangeOutcome::Failed);
+}
+
+TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
+{
+    addKerb();
+    store(namedPoint("E", 1, 2, 3, "Böschung Ž"));
+    const QByteArray table = read("Job7.dbf");
+    ASSERT_TRUE(exportShapes().isDone());
+    EXPECT_EQ(read("Job7.dbf"), table);
+    EXPECT_EQ(read("Shapefiles/Job7.cpg"), "UTF-8");
+
+    SHPHandle lines = SHPOpen(qPrintable(file("Shapefiles/Job7_PolyLine.shp")), "rb");
+    SHPObject *line = SHPReadObject(lines, 0);
+    ASSERT_EQ(line->nVertices, 17);
+    double length = 0;
+    for (int i = 1; i < line->nVertices; ++i)
+        length += std::hypot(line->padfX[i] - line->padfX[i - 1], line->padfY[i] - line->padfY[i - 1]);
+    EXPECT_NEAR(length, 178.504, 0.0005);
+    EXPECT_NEAR(line->padfZ[2], 11, 1e-9);
+    SHPDestroyObject(line);
+    SHPClose(lines);
+
+    DBFHandle rows = DBFOpen(qPrintable(file("Shapefiles/Job7.dbf")), "rb");
+    EXPECT_STREQ(DBFReadStringAttribute(rows, 4, DBFGetFieldIndex(rows, "CODE")), "Böschung Ž");
+    EXPECT_STREQ(DBFReadStringAttribute(rows, 2, DBFGetFieldIndex(rows, "ELEVATION")), "");
+    DBFClose(rows);
+
+    ASSERT_TRUE(coding.figures().DeleteFigure(*coding.figures().figures().front()));
+    ASSERT_TRUE(exportShapes().isDone());
+    EXPECT_FALSE(QFile::exists(file("Shapefiles/Job7_PolyLine.shp")));
+}
+
+TEST_F(Exports, TheFieldBookFollowsEverySegment)
+{
+    addFigure("KERB",
+        {{namedPoint("A", 0, 100, 1), Straight}, {namedPoint("B", 50, 100), LongArc},
+            {namedPoint("C", 50, 150, 3), Straight}, {namedPoint("D", 90, 150), Straight},
+            {namedPoint("E", 95, 155), SplineCurve}, {namedPoint("F", 99, 150), SplineCurve},
+            {namedPoint("G", 120, 150), Straight}, {namedPoint("H", 125, 155), ArcThrough},
+            {namedPoint("I", 130, 150), Straight}});
+    ASSERT_TRUE(FbkWriter(project, coding.figures()).Export(file("job.fbk"), "Job7").isDone());
+    EXPECT_THAT(text("job.fbk"), HasSubstr("|UNIT METER DMS|SCALE FACTOR 1.000000|"));
+    EXPECT_THAT(text("job.fbk"), HasSubstr("|NE SS B 100.000000 50.000000 -99999999.000000 \"\"|"));
+    EXPECT_THAT(text("job.fbk"),
+        testing::EndsWith("|NE SS ARC1 64.644661 85.355339 2.000000 \"\"|BEG KERB1|C3|PT A|PT ARC1|PT C|PT C|PT D|"
+                          "MCS|PT D|PT E|PT F|MCE|PT F|PT G|C3|PT G|PT H|PT I|END KERB1|"));
+}
+
+TEST_F(Exports, FieldBookNamesAreReplacedAndStayDistinct)
+{
+    Pnt quoted = namedPoint("A\"1", 5, 5, 5, "PIPE");
+    quoted.note = "6\" steel";
+    addFigure(
+        "TOP BANK", {{namedPoint("A 1", 1, 1), Straight}, {quoted, Straight}, {namedPoint("A_1", 9, 1), Straight}});
+    const ExchangeOutcome outcome = FbkWriter(project, coding.figures()).Export(file("job.fbk"), "Job7");
+    EXPECT_THAT(text("job.fbk"), HasSubstr("BEG TOP_BANK1|PT A_1_2|PT A_1_3|PT A_1_3|PT A_1|END"));
+    EXPECT_THAT(text("job.fbk"), HasSubstr("\"PIPE 6' steel\"|"));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("A 1 as A_1_2"));
+}
+
+TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
+{
+    const ExchangeOutcome outcome = exportSdr("MO,AD0,UN1,SF0.9996,EC0,EO0.0,AU1\n"
+                                              "OC,OP1,N 100.0,E 200.0,EL-99999999.0,--A description that is too long\n"
+                                              "BK,OP1,BP2,BS100.0,BC0.0\n"
+                                              "LS,HI1.500,HR1.800\n"
+                                              "SS,OP1,FPBoundary marker 17,AR50.0,ZE190.0,SD12.5,--IP\n"
+                                              "SS,OP1,FPBoundary marker 18,AR250.0,ZE210.0,SD12.5,--IP\n"
+                                              "EP,TM1,LA1,LN1,HT1,RH0.0255,RV0.0,DH1,DV1,GM4,CL1\n"
+                                              "GS,PN7,N 1.0,E 2.0,EL3.0,--MH\n"
+                                              "--Böschung\n");
+    const QByteArrayList lines = read("job.sdr").replace("\r", "").split('\n');
+    EXPECT_EQ(lines.at(0).mid(40), "111111");
+    EXPECT_EQ(lines.mid(1).join('\n').toStdString(),
+        "10NMJob7            021111\n"
+        "06NM    0.9996000000\n"
+        "02NM               1100.0000        200.0000                                        A description th\n"
+        "07NM               1               2      90.0000000       0.0000000\n"
+        "03NM          1.8000\n"
+        "09F1               1Boundary marker          12.5000     171.0000000      45.0000000IP              \n"
+        "09F2               1Boundary marke_2         12.5000     189.0000000     225.0000000IP              \n"
+        "18RK               71.0000          2.0000          3.0000          MH              26\n"
+        "13NMB\xF6schung\n");
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Boundary marker 18 as Boundary marke_2"));
+}
