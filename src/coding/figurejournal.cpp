@@ -101,7 +101,11 @@ void CFigures::settleJournal()
     quint32 mark = 0;
     QStringList gone;
     QByteArray before, after;
-    in >> mark >> gone >> before >> after;
+    // Name by name: the stream would make room for as many as a spoiled count says.
+    quint32 count = 0;
+    for (in >> mark >> count; count > 0 && in.status() == QDataStream::Ok; --count)
+        in >> gone.emplace_back();
+    in >> before >> after;
     const bool isLeftOver = in.status() == QDataStream::Ok && mark == journalMark && !gone.isEmpty()
         && std::all_of(gone.begin(), gone.end(), [this](const QString &name) { return m_points.PointExists(name); });
     // The file may have outlived its step by a loss of power. Then the figures have gone on since.

@@ -54,6 +54,10 @@ CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &m
       m_questions(questions)
 {
     connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::tellNews);
+    connect(&m_points, &CSvPnts::pointsChanged, this, [this] {
+        if (std::exchange(m_hasLostLine, false))
+            m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::LineNotStored));
+    });
 }
 
 CFigures::~CFigures() = default;
@@ -607,7 +611,8 @@ void CFigures::removePoint(const QString &name)
         // The line being measured keeps its first point when its second one is taken back.
         const bool keepsFirst = m_active == &figure && found == vertices.begin() + 1 && vertices.size() == 2;
         if (vertices.size() > 1) {
-            if (figure_rec *rest = removeSegment(figure, std::size_t(GetSegmentStart(&*found)->number) - 1))
+            const FigureVertex *start = GetSegmentStart(&*found);
+            if (figure_rec *rest = removeSegment(figure, start ? std::size_t(start->number) - 1 : 0))
                 users.insert(users.begin(), rest);
         }
         if (vertices.size() == 1 && !keepsFirst) {
@@ -630,8 +635,11 @@ void CFigures::joinStored(const QString &name)
 
 std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
 {
-    if (!isOpen())
+    if (!isOpen()) {
+        const FigureJoin join = std::exchange(m_join, {});
+        m_hasLostLine = !m_tablePath.isEmpty() && !join.point.isEmpty() && join.command != NoLineCommand;
         return std::nullopt;
+    }
     if (!m_step.empty()) { // collected until now
         const auto failure = commit();
         m_step.clear();

@@ -261,6 +261,8 @@ private:
     [[nodiscard]] std::optional<Failure> LoadFromTable();
     void matchPointGeometry();
     void keepCopy();
+    QString freeCopyName(const QString &ending) const;
+    [[nodiscard]] std::optional<Failure> mendTable();
     void RemoveAll();
 
     // The map
@@ -297,6 +299,7 @@ private:
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
+    bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have
     bool m_hasNews = false;

@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "datamodel/xml/enumerations.h"
 #include "datamodel/xml/fstream.h"
+#include "foundation/files/tablefailure.h"
 #include "foundation/text.h"
 #include "text_coding.h"
 #include "text_datamodel.h"
@@ -59,18 +60,49 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
     close();
     m_segment = segment;
     m_tablePath = table;
-    if (!QFileInfo::exists(table))
+    if (!QFileInfo::exists(table)) {
+        if (QFileInfo::exists(Table::codePagePath(table)) && m_points.GetCount() > 0)
+            m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::FigureTableLost).arg(table));
         return m_table.DBCreate(table);
-    if (const auto failure = m_table.DBOpen(table))
-        return Failure{CLoadStr(text::FiguresNotOpened).arg(failure->text)};
+    }
+    auto problem = m_table.DBOpen(table);
+    if (problem && m_table.isDamaged()
+        && m_questions.askYesNo(CLoadStr(text::FiguresTitle), CLoadStr(text::MendFiguresQuestion).arg(table)))
+        problem = mendTable();
+    if (problem)
+        return Failure{CLoadStr(text::FiguresNotOpened).arg(problem->text)};
     if (const auto failure = LoadFromTable())
         return failure;
     settleJournal();
     return std::nullopt;
 }
 
+// Lines are in no raw data file, so what can still be read is all there is.
+std::optional<Failure> CFigures::mendTable()
+{
+    const QString aside = m_tablePath.chopped(4) + QStringLiteral("_rebuilding.dbf");
+    QFile::remove(aside);
+    auto failure = m_table.DBCreateFrom(aside, m_tablePath);
+    m_table.DBClose();
+    if (failure)
+        return failure;
+    if (!Table::move(m_tablePath, freeCopyName(QStringLiteral("_damaged"))) || !Table::move(aside, m_tablePath))
+        return tableFailure(TableError::WriteFailed, m_tablePath);
+    return m_table.DBOpen(m_tablePath);
+}
+
+QString CFigures::freeCopyName(const QString &ending) const
+{
+    const QString stem = m_tablePath.chopped(4) + ending;
+    QString copy = stem + QStringLiteral(".dbf");
+    for (int number = 2; QFileInfo::exists(copy); ++number)
+        copy = stem + QString::number(number) + QStringLiteral(".dbf");
+    return copy;
+}
+
 void CFigures::close()
 {
+    m_tablePath.clear();
     m_table.DBClose();
     RemoveAll();
     m_segment = 0;
@@ -112,21 +144,25 @@ std::optional<Failure> CFigures::LoadFromTable()
             figure->status = record.status;
             m_byId.insert(figure->id, figure);
         }
+        // The kind of an arc belongs to its middle vertex, which has a start before it.
+        const bool hasStart = figure->last() && !isArcKind(figure->last()->kind);
+        const int kind = isArcKind(record.kind) && !hasStart ? Straight : record.kind;
         FigureVertex vertex{.figure = figure,
             .id = ++m_lastVertexId,
-            .kind = record.kind,
+            .kind = kind,
             .number = static_cast<int>(figure->vertices.size()) + 1};
         if (const CgPointQM *point = m_points.FindPoint(record.point))
             point->ToPnt(vertex.point);
         else
             vertex.point.name = record.point;
-        figure->isAsRecorded &= record.number == vertex.number;
+        figure->isAsRecorded &= record.number == vertex.number && kind == record.kind;
         figure->recorded = record.number;
-        m_users.insert(record.point, figure->id);
         figure->vertices.push_back(std::move(vertex));
     }
-    for (const auto &loaded : m_figures)
+    for (const auto &loaded : m_figures) {
+        remember(*loaded, 0);
         draw(*loaded);
+    }
     m_hasNews = !m_figures.empty();
     tellNews();
     return std::nullopt;
@@ -168,14 +204,11 @@ void CFigures::settle()
 
 void CFigures::keepCopy()
 {
-    const QString stem = m_tablePath.chopped(4) + QStringLiteral("_before");
-    QString copy = stem;
-    for (int number = 2; QFileInfo::exists(copy + QStringLiteral(".dbf")); ++number)
-        copy = stem + QString::number(number);
-    const bool isKept = QFile::copy(m_tablePath, copy + QStringLiteral(".dbf"));
-    QFile::copy(m_tablePath.chopped(4) + QStringLiteral(".cpg"), copy + QStringLiteral(".cpg"));
+    const QString copy = freeCopyName(QStringLiteral("_before"));
+    const bool isKept = QFile::copy(m_tablePath, copy);
+    QFile::copy(Table::codePagePath(m_tablePath), Table::codePagePath(copy));
     m_questions.tell(CLoadStr(text::FiguresTitle),
-        isKept ? CLoadStr(text::FiguresLostPoints).arg(copy + QStringLiteral(".dbf"))
+        isKept ? CLoadStr(text::FiguresLostPoints).arg(copy)
                : CLoadStr(text::FiguresLostPointsForGood));
 }
 
@@ -211,7 +244,7 @@ void CFigures::matchPointGeometry()
 std::optional<Failure> CFigures::writeStep(const Step &step)
 {
     for (const auto &[figure, change] : step) {
-        const figure_rec *before = change.before.get();
+        const figure_rec *before = change.before ? change.before.get() : figure->isAsRecorded ? nullptr : figure;
         if (!before)
             continue;
         const bool isGone = change.removed || before->id != figure->id;
@@ -244,6 +277,9 @@ std::optional<Failure> CFigures::writeRecords(const figure_rec &figure, const fi
 /// The records of vertices with higher numbers than this one.
 std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last)
 {
+    // Its records may have any numbers. It is written anew as a whole.
+    if (!figure.isAsRecorded)
+        return m_table.DeleteFigure(figure.id);
     const FigureHeader header(figure);
     const int highest = std::max(figure.recorded, static_cast<int>(figure.vertices.size()));
     for (int number = last + 1; number <= highest; ++number) {

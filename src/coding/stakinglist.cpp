@@ -76,9 +76,10 @@ bool StakingListQM::AddPoints(const QStringList &names)
 {
     QStringList added;
     for (const QString &name : names) {
-        if (m_points.PointExists(name) && GetStakeOrderOf(name) == 0 && !added.contains(name))
+        if (m_points.PointExists(name) && GetStakeOrderOf(name) == 0)
             added << name;
     }
+    added.removeDuplicates();
     const auto listed = added.isEmpty() ? std::vector<CgPointQM *>() : entries();
     long order = listed.empty() ? 0 : listed.back()->GetStakeOrder();
     return edit(added, [&](CgPointQM &point) {
@@ -205,7 +206,8 @@ void StakingListQM::follow(const std::vector<PointNews> &news)
 {
     QStringList added;
     for (const PointNews &point : news) {
-        if (point.kind == PointNews::Added && point.role == EnumSurveyRoleType::toStakeOut)
+        const bool isStored = point.kind == PointNews::Added || point.kind == PointNews::Changed;
+        if (isStored && point.role == EnumSurveyRoleType::toStakeOut)
             added << point.name;
     }
     if (!added.isEmpty())

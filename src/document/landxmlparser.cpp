@@ -44,6 +44,8 @@ int XMLCALL findEncoding(void *, const XML_Char *name, XML_Encoding *encoding)
 /// In any letter case, as some programs write element names.
 bool isNamed(QByteArrayView name, const char *element) { return qstrnicmp(name.data(), name.size(), element, -1) == 0; }
 
+bool isLandXmlNamespace(const char *name) { return QByteArray(name).toLower().contains("landxml.org"); }
+
 void appendEscaped(QByteArray &xml, QByteArrayView text, bool isAttribute)
 {
     for (const char c : text) {
@@ -163,6 +165,7 @@ void LandXMLParser::startElement(const char *name, const char **attributes)
         return;
     if (++m_depth > deepestElement)
         return fail(text::LandXmlTooDeep);
+    declarePrefixes(attributes);
     if (m_keptDepth)
         return startKept(name, attributes);
     if (m_open.empty())
@@ -181,19 +184,40 @@ void LandXMLParser::startElement(const char *name, const char **attributes)
     startObject(local, attributes);
 }
 
+void LandXMLParser::declarePrefixes(const char **attributes)
+{
+    while (!m_prefixes.empty() && m_prefixes.back().depth >= m_depth)
+        m_prefixes.pop_back();
+    constexpr QByteArrayView declaration("xmlns:");
+    for (; *attributes; attributes += 2) {
+        if (attributes[0][0] == 'x' && QByteArrayView(attributes[0]).startsWith(declaration))
+            m_prefixes.push_back({QByteArray(attributes[0] + declaration.size()) + ':', m_depth, isLandXmlNamespace(attributes[1])});
+    }
+}
+
+/// Any prefix may stand for LandXML's namespace, not only that of the root.
+QByteArrayView LandXMLParser::withoutOwnPrefix(QByteArrayView name) const
+{
+    if (!m_prefix.isEmpty() && name.startsWith(m_prefix))
+        return name.sliced(m_prefix.size());
+    for (auto prefix = m_prefixes.rbegin(); prefix != m_prefixes.rend(); ++prefix) {
+        if (prefix->depth <= m_depth && name.startsWith(prefix->name))
+            return prefix->isLandXml ? name.sliced(prefix->name.size()) : name;
+    }
+    return name;
+}
+
 /// An element of another namespace. Leaves the name without LandXML's own prefix.
 bool LandXMLParser::isForeign(QByteArrayView &name, const char **attributes) const
 {
-    if (!m_prefix.isEmpty()) {
-        if (!name.startsWith(m_prefix))
-            return true;
-        name = name.sliced(m_prefix.size());
-    }
+    const QByteArrayView whole = std::exchange(name, withoutOwnPrefix(name));
+    if (!m_prefix.isEmpty() && name.size() == whole.size())
+        return true;
     if (memchr(name.data(), ':', std::size_t(name.size())))
         return true;
     for (; *attributes; attributes += 2)
         if (attributes[0][0] == 'x' && qstrcmp(attributes[0], "xmlns") == 0)
-            return !QByteArrayView(attributes[1]).toByteArray().toLower().contains("landxml.org");
+            return !isLandXmlNamespace(attributes[1]);
     return false;
 }
 
@@ -318,9 +342,7 @@ void LandXMLParser::keepText()
 
 void LandXMLParser::startKept(const char *name, const char **attributes)
 {
-    QByteArrayView local = name;
-    if (!m_prefix.isEmpty() && local.startsWith(m_prefix))
-        local = local.sliced(m_prefix.size());
+    const QByteArrayView local = withoutOwnPrefix(name);
     if (m_keptDepth++ == 0) {
         if (m_open.back().children)
             keepText();
@@ -345,10 +367,8 @@ void LandXMLParser::endKept(const char *name)
 {
     if (m_problem)
         return;
+    const QByteArrayView local = withoutOwnPrefix(name);
     --m_depth;
-    QByteArrayView local = name;
-    if (!m_prefix.isEmpty() && local.startsWith(m_prefix))
-        local = local.sliced(m_prefix.size());
     if (std::exchange(m_keptTagIsOpen, false))
         m_kept += "/>";
     else

@@ -38,6 +38,8 @@ private:
     bool isForeign(QByteArrayView &name, const char **attributes) const;
     void keepText();
 
+    void declarePrefixes(const char **attributes);
+    QByteArrayView withoutOwnPrefix(QByteArrayView name) const;
     void startKept(const char *name, const char **attributes);
     void endKept(const char *name);
     void finishKept();
@@ -49,7 +51,13 @@ private:
     XML_Parser m_parser;
     LXDocQM &m_document;
     std::vector<Open> m_open;
-    QByteArray m_prefix; // of LandXML's own elements, with the colon; mostly empty
+    QByteArray m_prefix; // of the root element, with the colon; mostly empty
+    struct Prefix {
+        QByteArray name; // with the colon
+        int depth = 0; // of the element that declares it
+        bool isLandXml = false;
+    };
+    std::vector<Prefix> m_prefixes; // those in force, the innermost last
     std::string m_text;
     int m_depth = 0;
     bool m_inRecord = false;

@@ -161,6 +161,16 @@ void LXDocQM::EnsureUnits(int lengthUnit)
             units().append(std::move(own));
 }
 
+bool LXDocQM::setLengthUnit(int lengthUnit)
+{
+    EnsureUnits(lengthUnit);
+    const auto wanted = Units::forLengthUnit(lengthUnit);
+    if (!wanted || !units().first()->changeTo(*wanted).changesLengths())
+        return false;
+    units().first()->Copy(*wanted);
+    return true;
+}
+
 void LXDocQM::convertTo(const Units &target)
 {
     Units *own = units().first();

@@ -51,6 +51,8 @@ public:
 
     /// Gives a document without units those of the project's length unit, as Units::forLengthUnit takes it.
     void EnsureUnits(int lengthUnit);
+    /// Names another length unit and converts nothing. False when it is the present one.
+    bool setLengthUnit(int lengthUnit);
     /// Brings every number of the document to these units, and angles to decimal degrees.
     void convertTo(const Units &units);
 

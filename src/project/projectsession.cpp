@@ -6,35 +6,15 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
+#include "project/projectfolder.h"
+#include "project/settings/unitchoice.h"
 #include "text_app.h"
+#include "text_app_ui.h"
 #include "text_job.h"
 
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-
-namespace {
-
-/// The first name of this kind that no file has: job.raw, job_2.raw, job_3.raw.
-QString freeName(const QString &folder, const QString &fileName)
-{
-    const QFileInfo wanted(fileName);
-    QString path = folder + fileName;
-    for (int number = 2; QFileInfo::exists(path); ++number)
-        path = folder + wanted.completeBaseName() + QStringLiteral("_%1.").arg(number) + wanted.suffix();
-    return path;
-}
-
-bool copyWhole(const QString &from, const QString &to)
-{
-    QFile file(from);
-    if (!file.open(QIODevice::ReadOnly))
-        return false;
-    const QByteArray bytes = file.readAll();
-    return bytes.size() == file.size() && !writeWholeFile(to, bytes);
-}
-
-} // namespace
 
 CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions)
     : m_program(settings),
@@ -81,6 +61,10 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
         return false;
     m_place = ProjectPlace::of(folder);
     m_report = {};
+    if (!checkFolder()) {
+        DeleteContents();
+        return false;
+    }
     ProjectFiles files;
     auto failure = loadProjectSettings(m_place, m_program.program.projectsFolder, m_settings);
     if (!failure && !QFileInfo(m_place.folder).isWritable())
@@ -93,12 +77,17 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
     }
     m_isOpen = true;
     SaveProjectIni();
+    recordJobTexts();
+    if (const QString report = m_report.text(); !report.isEmpty())
+        tell(report);
     emit opened();
     return true;
 }
 
 bool CQuillmarkDoc::RunProjectStart(ProjectFiles &files)
 {
+    m_hasLostSettings = hasLostSettings();
+    m_hasNewJobTexts = false;
     m_previousRawFile = m_settings.rawFile;
     m_previousAutomap = m_settings.automapSource;
     files.place = m_place;
@@ -112,7 +101,7 @@ bool CQuillmarkDoc::RunProjectStart(ProjectFiles &files)
         return false;
     m_settings.rawFile = files.rawFile;
     m_settings.automapSource = files.automapSource;
-    m_settings.featureLibrary = QFileInfo::exists(files.featureLibrary) ? files.featureLibrary : QString();
+    m_settings.featureLibrary = QFileInfo(files.featureLibrary).isFile() ? files.featureLibrary : QString();
     m_settings.rawMode = files.isEnciphered ? RawMode::Enciphered : RawMode::Plain;
     if (const auto failure = saveProgramSettings(m_settingsFile, m_program))
         tell(failure->text);
@@ -150,21 +139,25 @@ void CQuillmarkDoc::applyUnits()
 bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
 {
     applyUnits();
+    if (m_hasLostSettings) {
+        m_report.notes << CLoadStr(text::OpeningSettingsLost);
+        recoverUnits();
+    }
     prepareAutomap(files);
     for (ProjectPart *part : m_parts) {
         if (const auto failure = part->prepare(*this))
             tell(failure->text);
     }
-    ProjectFiles chosen = files;
-    if (!openPoints(chosen))
+    if (!openPoints(files))
         return false;
     openDesign();
     for (ProjectPart *part : m_parts) {
         if (const auto failure = part->open(*this))
             tell(failure->text);
     }
-    if (!AttachRawFile(chosen))
+    if (!AttachRawFile(files))
         return false;
+    followLengthUnit();
     checkCoordinateSystem();
     return true;
 }
@@ -182,31 +175,13 @@ void CQuillmarkDoc::prepareAutomap(const ProjectFiles &files)
     tell(CLoadStr(text::AutomapNotCopied).arg(m_settings.automapSource));
 }
 
-// Whatever is done, the table as it was found stays beside the new one: somebody may still save more from it.
-bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, ProjectFiles &files)
-{
-    const bool renames = problem.remedy == TableProblem::RenamePoints;
-    const QString question = CLoadStr(renames ? text::RenamePointsQuestion : text::RebuildPointsQuestion);
-    if (!m_questions.askYesNo(m_place.name, problem.text + QLatin1Char('\n') + question))
-        return false;
-    if (!renames) {
-        files.recomputesPoints = files.replacesPoints = true;
-        return QFile::rename(path, freeName(m_place.folder, m_place.name + QStringLiteral("_damaged.dbf")));
-    }
-    QStringList newNames;
-    const auto failure = CCgPointDBQM::RepairNames(path, newNames);
-    tell(failure ? failure->text : CLoadStr(text::PointsRenamed).arg(newNames.join(QLatin1Char('\n'))));
-    return !failure;
-}
-
-bool CQuillmarkDoc::openPoints(ProjectFiles &files)
+bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
 {
     const QString path = m_place.file(QStringLiteral(".dbf"));
     // Without this question a lost table would begin anew, and look as if every point had been deleted.
-    if (!files.isNewProject && !QFileInfo::exists(path) && QFileInfo(m_previousRawFile).size() > 0) {
-        if (!m_questions.askYesNo(m_place.name, CLoadStr(text::TableLostQuestion).arg(path)))
+    if (!QFileInfo::exists(path) && QFileInfo(m_previousRawFile).size() > 0) {
+        if (!m_questions.askYesNo(m_place.name, CLoadStr(text::TableLostQuestion).arg(path)) || !rebuildTable(path, files))
             return false;
-        files.recomputesPoints = files.replacesPoints = true;
     }
     auto points = std::make_unique<CgPointsQM>(&m_design);
     points->setRules(m_pointRules);
@@ -222,6 +197,8 @@ bool CQuillmarkDoc::openPoints(ProjectFiles &files)
         tell(problem->text);
         return false;
     }
+    if (points->table().hadLostCodePage())
+        m_report.notes << CLoadStr(text::OpeningCodePageLost).arg(QFileInfo(Table::codePagePath(path)).fileName());
     if (const auto failure = points->LoadPoints([this](int percent) { emit progressed(percent); })) {
         tell(failure->text);
         return false;
@@ -240,7 +217,7 @@ void CQuillmarkDoc::openDesign()
     m_design.setDesignFile(file);
     if (QFileInfo::exists(file)) {
         if (const auto failure = LandXML().Load(file, m_design))
-            tell(failure->text);
+            keepUnreadDesign(*failure);
     }
     if (m_design.project().isEmpty())
         m_design.project().append(std::make_unique<Project>());
@@ -307,7 +284,7 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
 bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
-    const QString mark = m_place.file(QStringLiteral("_open.mark"));
+    const QString mark = markPath();
     if (isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile)) {
         // The new file goes on where the last one ended.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
@@ -325,6 +302,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     }
     if (!openRawFile(files.isNewProject || files.startsNewRawFile))
         return false;
+    const bool isEmpty = rawFile().size() == 0;
     // The mark speaks of the file that was in use, and of a table that held its points.
     if (isOther || files.recomputesPoints)
         rawFile().openMark(mark);
@@ -333,10 +311,18 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
         : files.replacesPoints                ? ReplayMode::RecomputeAll
                                               : ReplayMode::RecomputeMissing;
-    const auto failure = Replay(mode);
-    if (failure)
+    const JobState carried = m_job;
+    if (const auto failure = Replay(mode)) {
         tell(failure->text);
-    return !failure;
+        return false;
+    }
+    if (isEmpty && m_points.GetCount() > 0) {
+        if (!isOther && !files.isNewProject)
+            m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
+        m_job = carried;
+        recordPresentState();
+    }
+    return true;
 }
 
 std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter *positions)
@@ -363,7 +349,8 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
         if (auto failure = m_points.takeOver(result.points, coming))
             return failure;
     }
-    m_report.recomputedPoints = result.points.size();
+    if (mode != ReplayMode::RestoreState)
+        m_report.recomputedPoints = result.points.size();
     m_report.damagedRecords = result.damaged;
     m_report.lostCoordinateSystem = result.lostCoordinateSystem;
     if (mode == ReplayMode::ReprocessPositions)
@@ -425,9 +412,63 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
     m_points.takePositions(result.positions);
 }
 
+// The design's numbers are in the project's unit, whatever that is called.
+void CQuillmarkDoc::followLengthUnit()
+{
+    const bool hasChanged = m_design.setLengthUnit(CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits()));
+    if (const auto failure = hasChanged && QFileInfo::exists(m_design.designFile()) ? m_design.SaveDesign() : std::nullopt)
+        tell(failure->text);
+}
+
+void CQuillmarkDoc::setUnits(const UnitChoice &choice)
+{
+    m_job.orientation.SetDirectionType(m_job.units, choice.directionType);
+    choice.applyTo(m_job.units, 0);
+    m_job.instrument.curvature = choice.correction;
+    m_job.scale.cogoCalc_setScaleFactor(choice.scaleFactor);
+    followLengthUnit();
+    SaveProjectIni();
+}
+
+void CQuillmarkDoc::setJobTexts(const decltype(ProjectSettings::jobTexts) &texts)
+{
+    m_hasNewJobTexts |= texts != m_settings.jobTexts;
+    m_settings.jobTexts = m_job.station.jobTexts = texts;
+    if (const auto failure = saveProjectSettings(m_place, m_settings))
+        tell(failure->text);
+    if (m_isOpen)
+        recordJobTexts();
+}
+
+void CQuillmarkDoc::recordJobTexts()
+{
+    if (!std::exchange(m_hasNewJobTexts, false))
+        return;
+    constexpr int lines[]
+        = {text::JobCrewRecord, text::JobInstrumentRecord, text::JobSerialRecord, text::JobTemperatureRecord,
+            text::JobPressureRecord, text::JobPpmRecord, text::JobFirstNoteRecord, text::JobSecondNoteRecord};
+    RawRecords records = rawFile().records();
+    for (std::size_t i = 0; i < m_settings.jobTexts.size(); ++i)
+        records.WriteLine(CLoadStr(lines[i]).arg(m_settings.jobTexts[i]));
+    if (const auto failure = rawFile().Append(records))
+        tell(failure->text);
+}
+
+std::optional<Failure> CQuillmarkDoc::ExportLandXML(const QString &path)
+{
+    // Memory cards do not tell capitals from small letters.
+    const QFileInfo file(path), design(LXDocQM::designFileOf(m_place.folder));
+    const bool isBeside = QDir(file.path()) == QDir(design.path());
+    if ((isBeside && file.fileName().compare(design.fileName(), Qt::CaseInsensitive) == 0) || (file.exists() && file == design))
+        return Failure{CLoadStr(text::ExportOverDesign).arg(design.fileName())};
+    followLengthUnit();
+    return m_design.SaveAsLandXML(path, {.projectPoints = true, .figures = true});
+}
+
 bool CQuillmarkDoc::SaveProjectIni()
 {
-    if (m_place.name.isEmpty())
+    // Before the project is open, the job's units are those of the project before.
+    if (!m_isOpen)
         return true;
     m_settings.lengthUnit = m_job.units.GetDistanceUnits();
     m_settings.lengthDecimals = m_job.units.GetDistanceDecimals();

@@ -45,12 +45,17 @@ struct OpeningReport {
     std::optional<QString> interruptedPoint; // of the step that the last session did not finish
     bool lostCoordinateSystem = false;
     std::size_t recomputedPoints = 0;
+    QStringList notes; // on files that were found empty, made anew or set aside
+
+    /// Empty when there is nothing to tell.
+    QString text() const;
 };
 
 namespace geodesy {
 class Dictionary;
 }
 class CQuillmarkDoc;
+struct UnitChoice;
 
 /// The design of the open project. Its point sets are the program's own kind, which the map can show.
 class ProjectDesign : public LXDocQM {
@@ -113,6 +118,14 @@ public:
     /// To be changed in place, then saved with SaveProjectIni.
     ProjectSettings &settings() { return m_settings; }
     bool SaveProjectIni();
+    /// Puts the units in force for the job, its set-up and its design, and saves them. The caller records them.
+    void setUnits(const UnitChoice &choice);
+    /// Saves the job information, also while the project is being opened, and records it once that is possible.
+    void setJobTexts(const decltype(ProjectSettings::jobTexts) &texts);
+
+    /// The project's points and figures for other programs. The design's own file is refused.
+    [[nodiscard]] std::optional<Failure> ExportLandXML(const QString &path);
+    QString proposedExportName() const { return m_place.name + QStringLiteral("_export.xml"); }
 
     /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the
     /// mode.
@@ -135,8 +148,10 @@ signals:
 private:
     bool RunProjectStart(ProjectFiles &files);
     bool LoadProject(const ProjectFiles &files);
-    bool openPoints(ProjectFiles &files);
-    bool mendTable(const QString &path, const TableProblem &problem, ProjectFiles &files);
+    bool openPoints(const ProjectFiles &files);
+    QString markPath() const { return m_place.file(QStringLiteral("_open.mark")); }
+    void followLengthUnit();
+    void recordJobTexts();
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
@@ -151,6 +166,17 @@ private:
     void takeState(const ReplayResult &result);
     void DeleteContents();
     void tell(const QString &text) { m_questions.tell(m_place.name, text); }
+
+    // Damage
+    bool checkFolder();
+    bool hasLostSettings() const;
+    void recoverUnits();
+    bool mendTable(const QString &path, const TableProblem &problem, const ProjectFiles &files);
+    bool rebuildTable(const QString &path, const ProjectFiles &files);
+    [[nodiscard]] std::optional<Failure> buildTable(const QString &path, const QString &rawFile);
+    [[nodiscard]] std::optional<Failure> replayAside(CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
+    void keepUnreadDesign(const Failure &reason);
+    void recordPresentState();
 
     ProgramSettings &m_program;
     QString m_settingsFile;
@@ -167,5 +193,7 @@ private:
     const PointRules *m_pointRules = nullptr;
     QString m_previousRawFile;
     QString m_previousAutomap;
+    bool m_hasLostSettings = false;
+    bool m_hasNewJobTexts = false;
     bool m_isOpen = false;
 };

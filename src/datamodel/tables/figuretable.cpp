@@ -37,6 +37,7 @@ std::optional<Failure> FigureDB::bind(TableError error, const QString &path)
             error = TableError::NotATable;
         }
     }
+    m_isDamaged = error == TableError::NotATable;
     if (error == TableError::None && m_engine)
         m_engine->setAlias("_FigureTable_", m_table);
     return tableFailure(error, path);
@@ -45,7 +46,43 @@ std::optional<Failure> FigureDB::bind(TableError error, const QString &path)
 std::optional<Failure> FigureDB::DBOpen(const QString &path)
 {
     DBClose();
-    return bind(m_table.open(path, byFigure()), path);
+    TableError error = m_table.open(path, byFigure());
+    if (error == TableError::None && m_table.isDamaged()) {
+        m_table.close();
+        error = TableError::NotATable;
+    }
+    return bind(error, path);
+}
+
+std::optional<Failure> FigureDB::DBCreateFrom(const QString &path, const QString &damaged)
+{
+    FigureDB from;
+    std::vector<SegmentRec> vertices;
+    if (!from.bind(from.m_table.open(damaged, byFigure(), Table::Access::ReadOnly), damaged)) {
+        for (bool isThere = from.RecFirst(); isThere; isThere = from.RecNext())
+            vertices.push_back(from.RecGet());
+    }
+    if (auto failure = DBCreate(path))
+        return failure;
+    beginBatch();
+    FEATURE_CONTROL feature;
+    linear_info figure;
+    segment_pnt vertex{.figure = &figure, .point = {}};
+    const SegmentRec *last = nullptr;
+    for (const SegmentRec &read : vertices) {
+        const bool goesOn = last && last->figure == read.figure && last->number == read.number - 1LL;
+        if (!goesOn) {
+            feature.code = read.code;
+            figure = {figure.number + 1, read.group, read.type, &feature, read.name, read.status};
+        }
+        vertex.number = goesOn ? vertex.number + 1 : 1;
+        vertex.kind = read.kind;
+        vertex.point.name = read.point;
+        if (auto failure = AddSegment(vertex))
+            return failure;
+        last = &read;
+    }
+    return commitBatch();
 }
 
 std::optional<Failure> FigureDB::DBCreate(const QString &path)
@@ -135,6 +172,18 @@ std::optional<Failure> FigureDB::DeleteSegment(const segment_pnt &vertex)
     if (!RecFind(vertex.figure->number, vertex.number))
         return failure(TableError::NoSuchRecord);
     return failure(m_table.setDeleted(m_number, true));
+}
+
+std::optional<Failure> FigureDB::DeleteFigure(int figure)
+{
+    TableRecord wanted = m_table.newRecord();
+    if (!isOpen() || !wanted.setInteger(m_places[FigNum], figure))
+        return failure(TableError::NotOpen);
+    while (const int number = m_table.find(0, m_table.key(0, wanted, 1))) {
+        if (auto problem = failure(m_table.setDeleted(number, true)))
+            return problem;
+    }
+    return std::nullopt;
 }
 
 bool FigureDB::RecFind(int figure, int vertex)

@@ -54,6 +54,11 @@ public:
     void DBClose();
     bool isOpen() const { return m_table.isOpen(); }
 
+    /// The last DBOpen failed because the file is damaged.
+    bool isDamaged() const { return m_isDamaged; }
+    /// Makes a new table of what can be read in a damaged one. A figure is parted where vertices are lost.
+    [[nodiscard]] std::optional<Failure> DBCreateFrom(const QString &path, const QString &damaged);
+
     /// Changes up to commitBatch() become one: all of them or none.
     void beginBatch() { m_table.beginBatch(); }
     [[nodiscard]] std::optional<Failure> commitBatch();
@@ -66,6 +71,9 @@ public:
     [[nodiscard]] std::optional<Failure> UpdateSegment(const segment_pnt &vertex);
     /// Also fails when there is no such vertex.
     [[nodiscard]] std::optional<Failure> DeleteSegment(const segment_pnt &vertex);
+
+    /// All records of the figure, whatever their vertex numbers.
+    [[nodiscard]] std::optional<Failure> DeleteFigure(int figure);
 
     bool RecFind(int figure, int vertex);
     long RecCount() const { return m_table.isOpen() ? m_table.orderCount(0) : 0; }
@@ -82,6 +90,7 @@ private:
     TableEngine *m_engine;
     Table m_table;
     std::vector<int> m_places;
+    bool m_isDamaged = false;
     int m_number = 0;
     std::optional<TableRecord> m_record;
 };

@@ -48,7 +48,7 @@ std::optional<Failure> CCgPointDB::DBOpen(const QString &path, Table::Access acc
     if (m_error != TableError::None)
         return tableFailure(m_error, path);
     m_fieldMode = BindFields();
-    if (m_fieldMode == 0) {
+    if (m_fieldMode == 0 || m_table.isDamaged()) {
         DBClose();
         m_error = TableError::NotATable;
         return tableFailure(m_error, path);

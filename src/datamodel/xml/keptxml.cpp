@@ -15,12 +15,23 @@ bool holdsAngles(QByteArrayView xml)
     return std::any_of(std::begin(words), std::end(words), [&](const char *word) { return xml.indexOf(word) >= 0; });
 }
 
+bool holdsAreas(QByteArrayView xml)
+{
+    constexpr const char *words[] = {"area", "Area", "volume", "Vol"};
+    return std::any_of(std::begin(words), std::end(words), [&](const char *word) { return xml.indexOf(word) >= 0; });
+}
+
+bool changesSizes(const UnitChange &change, QByteArrayView xml)
+{
+    return change.changesLengths() || (change.changesAreas() && holdsAreas(xml));
+}
+
 } // namespace
 
 QByteArray keptInOtherUnits(QByteArrayView xml, const UnitChange &change)
 {
     const bool hasDigits = std::any_of(xml.begin(), xml.end(), [](char c) { return c >= '0' && c <= '9'; });
-    const bool concerned = change.changesLengths() || (change.changesAngles() && holdsAngles(xml));
+    const bool concerned = changesSizes(change, xml) || (change.changesAngles() && holdsAngles(xml));
     if (!hasDigits || !concerned || xml.startsWith("<quillmark:"))
         return xml.toByteArray();
     QByteArray wrapped = "<quillmark:Kept linearUnit=\"" + change.linearUnit.toUtf8();
@@ -32,7 +43,7 @@ QByteArray keptInOtherUnits(QByteArrayView xml, const UnitChange &change)
 QByteArray nameInOtherUnits(QByteArrayView name, QByteArrayView value, const UnitChange &change)
 {
     double number;
-    if (!change.changesLengths() || readNumber(value, number) != NumberCheck::number || name.startsWith("quillmark:")
+    if (!changesSizes(change, name) || readNumber(value, number) != NumberCheck::number || name.startsWith("quillmark:")
         || name.startsWith("xmlns"))
         return name.toByteArray();
     return "quillmark:" + change.linearUnit.toUtf8() + '.' + name.toByteArray().replace(':', '.');

@@ -12,11 +12,12 @@ struct UnitChange {
     int directionUnit = EnumAngularType::decimalDegrees;
     QString linearUnit; // the file's, as LandXML names it
 
-    bool changesLengths() const { return length != 1 || area != 1 || volume != 1; }
+    bool changesLengths() const { return length != 1; }
+    bool changesAreas() const { return area != 1 || volume != 1; }
     bool changesAngles() const
     {
         return angularUnit != EnumAngularType::decimalDegrees || directionUnit != EnumAngularType::decimalDegrees;
     }
-    bool changesNothing() const { return !changesLengths() && !changesAngles(); }
+    bool changesNothing() const { return !changesLengths() && !changesAreas() && !changesAngles(); }
     double convert(double value, AttributeKind kind) const;
 };

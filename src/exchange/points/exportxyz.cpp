@@ -108,8 +108,9 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
         out += field(record.code) + m_separator + field(record.note) + m_separator;
         writePosition(point, out);
     } else if (m_options.layout <= 3) {
-        // The rest of the line belongs to code and note, separators and all.
-        out += record.code.toUtf8() + (record.note.isEmpty() ? QByteArray() : ':' + record.note.toUtf8()) + '\n';
+        // The rest of the line belongs to code and note. Blanks in it part nothing; a comma would, for a spreadsheet.
+        const QString rest = record.code + (record.note.isEmpty() ? QString() : QLatin1Char(':') + record.note);
+        out += (m_separator == " " && !rest.startsWith(QLatin1Char('"')) ? rest.toUtf8() : field(rest)) + '\n';
     } else {
         const auto angle = [&](double degrees) {
             return point.hasGeodetic()

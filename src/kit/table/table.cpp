@@ -23,7 +23,8 @@
 // the header's first sector says "open" (byte 14, the flag that dBASE has for this), how many records there were
 // before, how many changed records follow the end mark, and the checksum of all that is new. It goes to the medium
 // together with the records. Opening the table then either finds all of it and completes it, or goes back to the
-// number of records before. The mark is taken away without waiting for the medium.
+// number of records before. The mark is taken away without waiting for the medium. In its place the
+// header then repeats the count and says whether the texts are UTF-8, so that damage to either is noticed.
 
 namespace {
 
@@ -45,6 +46,9 @@ constexpr int languageAt = 29;
 // Stands in place of the checksum while no batch is open: this program counted the records. Whatever lies behind them
 // is then the rest of a write that never finished.
 constexpr std::uint32_t counted = 0x4B544D51;
+// Stands in place of the number of changes then.
+constexpr std::uint32_t utf8Texts = 1;
+constexpr char utf8Name[] = "UTF-8\n";
 
 template <typename Number> Number fromBytes(const QByteArray &bytes, int at)
 {
@@ -86,16 +90,17 @@ QString besides(const QString &path, const QString &extension)
     return file.path() + '/' + file.completeBaseName() + extension;
 }
 
-bool isUtf8Table(const QString &path)
+/// Nothing when no file names the code page.
+std::optional<bool> isUtf8Table(const QString &path)
 {
     for (const char *extension : {".cpg", ".CPG"}) {
         QFile file(besides(path, extension));
-        if (file.open(QIODevice::ReadOnly)) {
+        if (QFileInfo(file).isFile() && file.size() > 0 && file.open(QIODevice::ReadOnly)) {
             const QByteArray name = file.read(20).trimmed().toUpper();
             return name == "UTF-8" || name == "UTF8" || name == "65001";
         }
     }
-    return false;
+    return std::nullopt;
 }
 
 void setToday(QByteArray &header)
@@ -106,11 +111,12 @@ void setToday(QByteArray &header)
     header[3] = static_cast<char>(today.day());
 }
 
-QByteArray headerOf(const std::vector<TableField> &fields, int recordLength)
+QByteArray headerOf(const std::vector<TableField> &fields, int recordLength, bool isUtf8)
 {
     QByteArray header(32 + fieldSize * static_cast<int>(fields.size()) + 1, '\0');
     header[0] = 3;
     toBytes(header, checksumAt, counted);
+    toBytes<std::uint32_t>(header, changesAt, isUtf8 ? utf8Texts : 0);
     toBytes<quint16>(header, headerLengthAt, static_cast<quint16>(header.size()));
     toBytes<quint16>(header, recordLengthAt, static_cast<quint16>(recordLength));
     int at = 32;
@@ -215,6 +221,19 @@ void addNumber(const char *begin, const char *end, std::vector<char> &key)
 
 Table::~Table() { close(); }
 
+QString Table::codePagePath(const QString &path) { return besides(path, ".cpg"); }
+
+bool Table::move(const QString &from, const QString &to)
+{
+    // The code page comes first and goes last, so that neither name is ever without it.
+    const bool isUtf8 = isUtf8Table(from).value_or(false);
+    if (QFileInfo::exists(to) || (isUtf8 && !writeNewFile(codePagePath(to), utf8Name)) || !publish(from, to))
+        return false;
+    syncFolder(to);
+    QFile::remove(codePagePath(from));
+    return true;
+}
+
 TableError Table::create(const QString &path, std::vector<TableField> fields, std::vector<TableOrder> orders)
 {
     close();
@@ -225,12 +244,12 @@ TableError Table::create(const QString &path, std::vector<TableField> fields, st
         recordLength += field.width;
     if (!isValid(fields, recordLength))
         return TableError::NotATable;
-    QByteArray file = headerOf(fields, recordLength);
+    QByteArray file = headerOf(fields, recordLength, true);
     setToday(file);
     file += endMark;
     const QString temporary = path + ".new";
     // The code page comes first: without it, accents in the table would be read as other letters.
-    if (!writeNewFile(besides(path, ".cpg"), "UTF-8\n") || !writeNewFile(temporary, file)) {
+    if (!writeNewFile(codePagePath(path), utf8Name) || !writeNewFile(temporary, file)) {
         const TableError error = errorFromSystem();
         QFile::remove(temporary);
         return error == TableError::NoAccess || error == TableError::Missing ? error : TableError::WriteFailed;
@@ -248,7 +267,7 @@ TableError Table::open(const QString &path, std::vector<TableOrder> orders, Acce
 {
     close();
     m_isReadOnly = access == Access::ReadOnly;
-    m_file = ::open(QFile::encodeName(path).constData(), (m_isReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
+    m_file = ::open(QFile::encodeName(path).constData(), (m_isReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC | O_NONBLOCK);
     if (m_file < 0)
         return errorFromSystem();
     m_path = path;
@@ -279,6 +298,8 @@ void Table::close()
     m_count = 0;
     m_missing = 0;
     m_damaged = 0;
+    m_hadLostCodePage = false;
+    m_isForeign = false;
     m_isBroken = false;
     m_isMarked = false;
     m_isMarkedWithChanges = false;
@@ -313,7 +334,12 @@ TableError Table::readHeader()
     }
     if (layout->recordLength != recordLength)
         return TableError::NotATable;
-    layout->isUtf8 = isUtf8Table(m_path);
+    const std::optional<bool> isUtf8 = isUtf8Table(m_path);
+    m_hadLostCodePage = !isUtf8 && fromBytes<std::uint32_t>(header, checksumAt) == counted
+        && fromBytes<std::uint32_t>(header, changesAt) == utf8Texts;
+    layout->isUtf8 = isUtf8.value_or(m_hadLostCodePage);
+    if (m_hadLostCodePage && !m_isReadOnly)
+        writeNewFile(codePagePath(m_path), utf8Name);
     m_layout = std::move(layout);
     return recover(header);
 }
@@ -344,19 +370,51 @@ TableError Table::recover(const QByteArray &header)
         m_isForeign = checksum != counted || (header[indexFlagAt] & 1);
         if (m_isForeign)
             adoptTrailingRecords();
+        else
+            checkClosedHeader(header, whole);
     }
     // A table that was cut off stays as it is until something new is written.
-    if (m_isReadOnly || (!isMarked && m_count <= promised))
+    if (m_isReadOnly || m_missing > 0 || (!isMarked && m_count <= promised))
         return TableError::None;
     return restoreEnd() ? TableError::None : TableError::WriteFailed;
 }
 
-// Ends the file behind the last record that counts.
+// A program that packs the table shortens the file too. A lower count alone is damage.
+void Table::checkClosedHeader(const QByteArray &header, std::uint64_t whole)
+{
+    const auto repeated = fromBytes<std::uint32_t>(header, previousAt);
+    if (m_missing == 0 && repeated > m_count && repeated <= whole)
+        m_missing = static_cast<int>(repeated - m_count);
+}
+
+bool Table::clearMark(std::uint32_t count) const
+{
+    return writeMark(false, count, count, m_layout->isUtf8 ? utf8Texts : 0, counted);
+}
+
+// Ends the file behind the last record that counts. The mark goes first: found without all that it stands for, it
+// would take a finished batch for a torn one.
 bool Table::restoreEnd()
 {
     const char end = endMark;
-    return ::ftruncate(m_file, offset(m_count + 1)) == 0 && writeAt(&end, 1, offset(m_count + 1))
-        && writeMark(false, m_count, 0, 0, counted) && sync();
+    return clearMark(m_count) && sync() && ::ftruncate(m_file, offset(m_count + 1)) == 0
+        && writeAt(&end, 1, offset(m_count + 1)) && sync();
+}
+
+bool Table::isSound(std::uint32_t number, const char *record) const
+{
+    if (*record != ' ')
+        return isRecord(record);
+    // Zeros that begin inside the last record reach no other record's first byte, but the end mark.
+    char end = endMark;
+    if (number == m_count && !m_isForeign && record[m_layout->recordLength - 1] == 0
+        && readAt(&end, 1, offset(number + 1)) && end == 0)
+        return false;
+    return std::all_of(fields().begin(), fields().end(), [record](const TableField &field) {
+        const QByteArrayView bytes(record + field.offset, field.width);
+        const auto isFiller = [](char c) { return c == ' ' || c == '\0' || c == '*'; };
+        return !isNumeric(field) || std::all_of(bytes.rbegin(), bytes.rend(), isFiller) || numberInField(bytes);
+    });
 }
 
 // Whether all that the mark stands for has reached the file.
@@ -416,9 +474,9 @@ TableError Table::setOrders(std::vector<TableOrder> orders)
 
     std::vector<std::vector<char>> entries(m_orders.size());
     const bool isRead = scan(1, m_count, [&](std::uint32_t number, const char *record) {
-        if (!isRecord(record))
-            ++m_damaged;
-        if (*record != ' ')
+        const bool isDamaged = !isSound(number, record);
+        m_damaged += isDamaged;
+        if (isDamaged || *record != ' ')
             return;
         for (std::size_t i = 0; i < m_orders.size(); ++i) {
             const Order &order = m_orders[i];
@@ -681,7 +739,7 @@ bool Table::writeBatch()
         // Another program's index beside the table would not fit any more.
         for (const char *extension : {".cdx", ".CDX"})
             QFile::remove(besides(m_path, extension));
-        if (!writeMark(false, m_count, 0, 0, counted) || !sync())
+        if (!clearMark(m_count) || !sync())
             return false;
         m_isForeign = false;
     }
@@ -722,7 +780,7 @@ bool Table::writeBatch()
         return false;
     m_isMarked = true;
     m_isMarkedWithChanges = !m_changes.empty();
-    return writeMark(false, count, 0, 0, counted);
+    return clearMark(count);
 }
 
 // Puts the file and the orders back to where they were before the batch.
@@ -740,7 +798,8 @@ void Table::rollBack()
         enter(change.before, number);
         isRestored = writeAt(change.before.constData(), change.before.size(), offset(number)) && isRestored;
     }
-    isRestored = restoreEnd() && isRestored;
+    // Records that could not be put back keep the mark, with which the next opening makes the batch whole.
+    isRestored = isRestored && (m_changes.empty() || sync()) && restoreEnd();
     m_isBroken = m_isBroken || !isRestored;
     forgetBatch();
 }
@@ -759,7 +818,7 @@ TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDelete
         recordLength += field.width;
     if (!isValid(fields, recordLength))
         return TableError::NotATable;
-    QByteArray header = headerOf(fields, recordLength);
+    QByteArray header = headerOf(fields, recordLength, m_layout->isUtf8);
     if (!readAt(&header[languageAt], 1, languageAt))
         return TableError::ReadFailed;
 
@@ -777,6 +836,7 @@ TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDelete
             && file.write(blanks) == blanks.size();
     });
     toBytes(header, countAt, count);
+    toBytes(header, previousAt, count);
     setToday(header);
     isWritten = isWritten && isRead && file.putChar(endMark) && file.seek(0) && file.write(header) == header.size()
         && file.flush() && ::fsync(file.handle()) == 0;

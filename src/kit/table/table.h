@@ -45,6 +45,10 @@ public:
     TableError open(const QString &path, std::vector<TableOrder> orders = {}, Access access = Access::ReadWrite);
     void close();
     bool isOpen() const { return m_file >= 0; }
+    /// The file beside a table that names its code page.
+    static QString codePagePath(const QString &path);
+    /// Gives a closed table and its code page another name, never that of another table.
+    static bool move(const QString &from, const QString &to);
     const QString &path() const { return m_path; }
 
     const std::vector<TableField> &fields() const { return m_layout->fields; }
@@ -53,10 +57,13 @@ public:
 
     /// All records, the deleted ones too.
     int recordCount() const { return static_cast<int>(m_count + m_added); }
-    /// Records that the header promised and the file does not hold: it was cut off.
+    /// Records that the table had and no longer counts: it was cut off, or its count was changed.
     int missingCount() const { return m_missing; }
-    /// Records that are no text, such as a stretch of zeros after a damage of the medium. They are in no order.
+    /// Records with a stretch of zeros, or with letters in a number. They are in no order.
     int damagedCount() const { return m_damaged; }
+    bool isDamaged() const { return m_missing > 0 || m_damaged > 0; }
+    /// The file that names the code page was gone; opening for writing has made it anew.
+    bool hadLostCodePage() const { return m_hadLostCodePage; }
 
     std::optional<TableRecord> read(int number) const;
     TableRecord newRecord() const { return TableRecord(m_layout); }
@@ -110,6 +117,8 @@ private:
     TableError recover(const QByteArray &header);
     bool isCommitted(std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const;
     bool redo(std::uint32_t changes);
+    void checkClosedHeader(const QByteArray &header, std::uint64_t whole);
+    bool isSound(std::uint32_t number, const char *record) const;
     void adoptTrailingRecords();
     bool restoreEnd();
     TableError setOrders(std::vector<TableOrder> orders);
@@ -129,6 +138,7 @@ private:
     bool sync() const;
     bool writeMark(
         bool isOpen, std::uint32_t count, std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const;
+    bool clearMark(std::uint32_t count) const;
     bool spill();
     TableError rewrite(const std::vector<TableField> &added, bool dropsDeleted);
     TableError commit();
@@ -147,6 +157,7 @@ private:
     std::uint32_t m_count = 0; // as the file has it
     int m_missing = 0;
     int m_damaged = 0;
+    bool m_hadLostCodePage = false;
     std::vector<Order> m_orders;
 
     bool m_isBatch = false;

@@ -51,14 +51,16 @@ QString TableRecord::text(int field) const
     return m_layout->isUtf8 ? QString::fromUtf8(value) : fromWindows1252(value);
 }
 
-std::optional<double> TableRecord::number(int field) const
+std::optional<double> numberInField(QByteArrayView bytes)
 {
-    const QByteArrayView value = bytes(field);
-    const char *begin = std::find_if_not(value.begin(), value.end(), [](char c) { return c == ' ' || c == '+'; });
+    const char *begin = std::find_if_not(bytes.begin(), bytes.end(), [](char c) { return c == ' ' || c == '+'; });
     double number = 0;
-    const auto [end, error] = std::from_chars(begin, value.end(), number);
-    return error == std::errc() && std::isfinite(number) ? std::optional(number) : std::nullopt;
+    const auto [end, error] = std::from_chars(begin, bytes.end(), number);
+    const bool isAlone = std::all_of(end, bytes.end(), [](char c) { return c == ' ' || c == '\0'; });
+    return error == std::errc() && std::isfinite(number) && isAlone ? std::optional(number) : std::nullopt;
 }
+
+std::optional<double> TableRecord::number(int field) const { return numberInField(bytes(field)); }
 
 int TableRecord::integer(int field) const
 {

@@ -19,6 +19,9 @@ struct TableField {
 
 inline bool isNumeric(const TableField &field) { return field.type == 'N' || field.type == 'F'; }
 
+/// The number that a field's bytes hold between blanks; nothing when they hold anything else, or anything more.
+std::optional<double> numberInField(QByteArrayView bytes);
+
 struct TableLayout {
     std::vector<TableField> fields;
     int recordLength = 1;

@@ -51,7 +51,7 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     m_angleFamily = form()->addCombo(CLoadStr(text::AngleFamily));
     m_angleFamily->AddItem(CLoadStr(text::Degrees), 8);
     m_angleFamily->AddItem(CLoadStr(text::Gon), 12);
-    m_angleFamily->AddItem(CLoadStr(text::Mil), 11);
+    m_angleFamily->AddItem(CLoadStr(text::AngleFamilyRadians), 11);
     m_angleForm = form()->addCombo(CLoadStr(text::AngleForm));
     m_angleDecimals = form()->addCombo(CLoadStr(text::AngleDecimals));
     m_directions = form()->addCombo(CLoadStr(text::Directions));

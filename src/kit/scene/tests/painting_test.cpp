@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QPainter>
 #include <QPdfWriter>
+#include <QTemporaryDir>
 
 #include <gtest/gtest.h>
 
@@ -192,7 +193,8 @@ TEST(Painting, PrintsTheSameTreeOnPaper)
 {
     Scene scene;
     fillSite(scene);
-    const QString path = QDir::tempPath() + "/quillmark-site.pdf";
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("site.pdf");
     {
         QPdfWriter writer(path);
         writer.setResolution(96);

@@ -1,0 +1,185 @@
+// What opening a project does about damage: it tells, asks, and keeps what it found.
+#include "project/projectsession.h"
+
+#include "foundation/text.h"
+#include "job/points/pointwording.h"
+#include "project/projectfolder.h"
+#include "text_app.h"
+#include "text_job.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+
+constexpr std::size_t mostLinesNamed = 5;
+
+QString fileNames(const QStringList &paths)
+{
+    QStringList names;
+    for (const QString &path : paths.mid(0, mostLinesNamed))
+        names << QFileInfo(path).fileName();
+    return names.join(QStringLiteral(", "));
+}
+
+QString damagedRecordsText(const std::vector<DamagedRecord> &damaged)
+{
+    QStringList lines;
+    for (std::size_t i = 0; i < std::min(damaged.size(), mostLinesNamed); ++i)
+        lines << QString::number(damaged[i].line);
+    if (damaged.size() > mostLinesNamed)
+        lines << QStringLiteral("...");
+    return CLoadStr(text::OpeningDamagedRecords).arg(damaged.size()).arg(lines.join(QStringLiteral(", ")));
+}
+
+void removeTable(const QString &path)
+{
+    QFile::remove(path);
+    QFile::remove(Table::codePagePath(path));
+}
+
+} // namespace
+
+QString OpeningReport::text() const
+{
+    QStringList lines = notes;
+    if (!damagedRecords.empty())
+        lines << damagedRecordsText(damagedRecords);
+    if (lostCoordinateSystem)
+        lines << CLoadStr(text::OpeningSystemLost);
+    if (interruptedPoint)
+        lines << CLoadStr(text::OpeningInterrupted).arg(*interruptedPoint);
+    if (recomputedPoints > 0)
+        lines << CLoadStr(text::OpeningRecomputed).arg(recomputedPoints);
+    return lines.join(QLatin1Char('\n'));
+}
+
+bool CQuillmarkDoc::checkFolder()
+{
+    const QStringList irregular = irregularFiles(m_place.folder);
+    if (irregular.isEmpty())
+        return true;
+    if (!m_questions.askYesNo(m_place.name, CLoadStr(text::IrregularFilesQuestion).arg(fileNames(irregular))))
+        return false;
+    if (setAside(irregular))
+        return true;
+    tell(CLoadStr(text::ProjectFolderReadOnly).arg(m_place.folder));
+    return false;
+}
+
+bool CQuillmarkDoc::hasLostSettings() const
+{
+    return m_settings.rawMode == RawMode::NotChosen && !m_settings.lengthUnit
+        && (QFileInfo::exists(m_place.file(QStringLiteral(".dbf"))) || QFileInfo(m_settings.rawFile).size() > 0);
+}
+
+std::optional<Failure> CQuillmarkDoc::replayAside(CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result)
+{
+    if (!QFileInfo(rawFile).isFile())
+        return Failure{CLoadStr(text::RawRecordsMissing).arg(rawFile)};
+    CTDSRaw &raw = points.raw();
+    raw.SetEnciphered(m_settings.rawMode == RawMode::Enciphered, m_program.program.rawFileKey.toLatin1());
+    if (auto failure = raw.OpenFile(rawFile))
+        return failure;
+    return raw.Replay(mode, result, nullptr, [this](int percent) { emit progressed(percent); });
+}
+
+// The design is read in the project's unit, so that must be known before the raw data file's turn comes.
+void CQuillmarkDoc::recoverUnits()
+{
+    JobState job = m_job;
+    CSvPnts points(job, m_questions);
+    ReplayResult result;
+    if (!replayAside(points, m_settings.rawFile, ReplayMode::RestoreState, result))
+        m_job.units.SetDistanceUnits(result.state.units.GetDistanceUnits());
+}
+
+std::optional<Failure> CQuillmarkDoc::buildTable(const QString &path, const QString &rawFile)
+{
+    JobState job = m_job;
+    CSvPnts points(job, m_questions);
+    auto table = std::make_unique<CgPointsQM>();
+    if (const auto problem = table->OpenPointTable(path))
+        return Failure{problem->text};
+    points.Attach(std::move(table), {});
+    ReplayResult result;
+    if (auto failure = replayAside(points, rawFile, ReplayMode::RecomputeAll, result))
+        return failure;
+    // A step in doubt counts now, as far as its records go.
+    points.raw().openMark(markPath());
+    m_report.recomputedPoints = result.points.size();
+    return points.takeOver(result.points);
+}
+
+// The new table takes its name only when it is whole. Until then every opening finds the old one, or none, and asks.
+bool CQuillmarkDoc::rebuildTable(const QString &path, const ProjectFiles &files)
+{
+    const QString aside = m_place.file(QStringLiteral("_rebuilding.dbf"));
+    removeTable(aside);
+    auto failure = buildTable(aside, files.startsNewRawFile ? m_previousRawFile : m_settings.rawFile);
+    const bool isThere = QFileInfo::exists(path);
+    const QString kept = freeName(m_place.folder, m_place.name + QStringLiteral("_damaged.dbf"));
+    if (!failure && ((isThere && !Table::move(path, kept)) || !Table::move(aside, path)))
+        failure = Failure{CLoadStr(text::TableNotRebuilt).arg(path)};
+    if (failure) {
+        removeTable(aside);
+        tell(failure->text);
+    } else if (isThere) {
+        m_report.notes << CLoadStr(text::OpeningTableKept).arg(QFileInfo(kept).fileName());
+    }
+    return !failure;
+}
+
+// Whatever is done, the table as it was found stays beside the new one: somebody may still save more from it.
+bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, const ProjectFiles &files)
+{
+    const bool renames = problem.remedy == TableProblem::RenamePoints;
+    const QString question = CLoadStr(renames ? text::RenamePointsQuestion : text::RebuildPointsQuestion);
+    if (!m_questions.askYesNo(m_place.name, problem.text + QLatin1Char('\n') + question))
+        return false;
+    if (!renames)
+        return rebuildTable(path, files);
+    QStringList newNames;
+    const auto failure = CCgPointDBQM::RepairNames(path, newNames);
+    tell(failure ? failure->text : CLoadStr(text::PointsRenamed).arg(newNames.join(QLatin1Char('\n'))));
+    return !failure;
+}
+
+// The next change of the design would otherwise be saved over what somebody may still repair.
+void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
+{
+    const QString kept = freeName(m_place.folder, m_place.name + QStringLiteral("_damaged.xml"));
+    m_report.notes << reason.text;
+    if (QFile::rename(m_design.designFile(), kept))
+        m_report.notes << CLoadStr(text::OpeningDesignKept).arg(QFileInfo(kept).fileName());
+    else
+        m_design.setDesignFile({});
+}
+
+// A raw data file that begins in the middle of a job must hold all that a later replay needs.
+void CQuillmarkDoc::recordPresentState()
+{
+    RawRecords records = rawFile().records();
+    const CSurveyUtility &units = m_job.units;
+    records.WriteJob(true);
+    records.WriteUnits(units.GetDirectionType(), units.GetDistanceUnits(), units.GetAngleUnits(),
+        m_job.scale.cogoCalc_getScaleFactor(), m_job.instrument.curvature);
+    if (!m_job.coordinateSystem.isEmpty()) {
+        records.WriteCoordSys({}, m_job.coordinateSystem);
+        records.WriteTransform2D(m_job.station.localization);
+        records.WriteVerticalAdjust(m_job.station.localization, m_job.geoid);
+    }
+    for (const TscStat::LocalizationPoint &pair : m_job.localizationPoints) {
+        records.WriteControlPoint(pair);
+        records.WriteReferencePoint(pair);
+    }
+    std::vector<PointChange> points;
+    for (const CgPoint *each : m_points.collection()->points()) {
+        const auto &point = static_cast<const CgPointQM &>(*each);
+            points.push_back({.point = point.NewPnt(), .position = m_points.positionOf(point)});
+    }
+    completeRecords(records, records.lines().size(), points);
+    records.WriteSetupCheck();
+    if (const auto failure = rawFile().Append(records))
+        m_report.notes << failure->text;
+}
