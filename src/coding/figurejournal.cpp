@@ -91,11 +91,11 @@ void CFigures::removeJournal()
         QFile::remove(journalPath());
 }
 
-void CFigures::settleJournal()
+bool CFigures::settleJournal()
 {
     QFile file(journalPath());
     if (!file.open(QIODevice::ReadOnly))
-        return;
+        return true;
     QDataStream in(&file);
     in.setVersion(streamVersion);
     quint32 mark = 0;
@@ -133,4 +133,5 @@ void CFigures::settleJournal()
     }
     if (isSettled) // else it is tried again next time
         file.remove();
+    return isSettled;
 }

@@ -251,7 +251,7 @@ private:
     QString journalPath() const;
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
     void removeJournal();
-    void settleJournal();
+    bool settleJournal();
 
     // The table
     [[nodiscard]] std::optional<Failure> writeStep(const Step &step);

@@ -73,8 +73,12 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
         return Failure{CLoadStr(text::FiguresNotOpened).arg(problem->text)};
     if (const auto failure = LoadFromTable())
         return failure;
-    settleJournal();
-    return std::nullopt;
+    if (settleJournal())
+        return std::nullopt;
+    // Any change of the figures as they are now would make the journal useless.
+    m_table.DBClose();
+    RemoveAll();
+    return Failure{CLoadStr(text::FiguresNotOpened).arg(QString())};
 }
 
 // Lines are in no raw data file, so what can still be read is all there is.
@@ -208,8 +212,7 @@ void CFigures::keepCopy()
     const bool isKept = QFile::copy(m_tablePath, copy);
     QFile::copy(Table::codePagePath(m_tablePath), Table::codePagePath(copy));
     m_questions.tell(CLoadStr(text::FiguresTitle),
-        isKept ? CLoadStr(text::FiguresLostPoints).arg(copy)
-               : CLoadStr(text::FiguresLostPointsForGood));
+        isKept ? CLoadStr(text::FiguresLostPoints).arg(copy) : CLoadStr(text::FiguresLostPointsForGood));
 }
 
 // Files for other programs say which points lie on curves.

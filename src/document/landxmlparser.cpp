@@ -191,7 +191,8 @@ void LandXMLParser::declarePrefixes(const char **attributes)
     constexpr QByteArrayView declaration("xmlns:");
     for (; *attributes; attributes += 2) {
         if (attributes[0][0] == 'x' && QByteArrayView(attributes[0]).startsWith(declaration))
-            m_prefixes.push_back({QByteArray(attributes[0] + declaration.size()) + ':', m_depth, isLandXmlNamespace(attributes[1])});
+            m_prefixes.push_back(
+                {QByteArray(attributes[0] + declaration.size()) + ':', m_depth, isLandXmlNamespace(attributes[1])});
     }
 }
 

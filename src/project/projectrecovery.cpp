@@ -73,7 +73,8 @@ bool CQuillmarkDoc::hasLostSettings() const
         && (QFileInfo::exists(m_place.file(QStringLiteral(".dbf"))) || QFileInfo(m_settings.rawFile).size() > 0);
 }
 
-std::optional<Failure> CQuillmarkDoc::replayAside(CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result)
+std::optional<Failure> CQuillmarkDoc::replayAside(
+    CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result)
 {
     if (!QFileInfo(rawFile).isFile())
         return Failure{CLoadStr(text::RawRecordsMissing).arg(rawFile)};
@@ -176,7 +177,7 @@ void CQuillmarkDoc::recordPresentState()
     std::vector<PointChange> points;
     for (const CgPoint *each : m_points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
-            points.push_back({.point = point.NewPnt(), .position = m_points.positionOf(point)});
+        points.push_back({.point = point.NewPnt(), .position = m_points.positionOf(point)});
     }
     completeRecords(records, records.lines().size(), points);
     records.WriteSetupCheck();

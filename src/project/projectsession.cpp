@@ -180,7 +180,8 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     const QString path = m_place.file(QStringLiteral(".dbf"));
     // Without this question a lost table would begin anew, and look as if every point had been deleted.
     if (!QFileInfo::exists(path) && QFileInfo(m_previousRawFile).size() > 0) {
-        if (!m_questions.askYesNo(m_place.name, CLoadStr(text::TableLostQuestion).arg(path)) || !rebuildTable(path, files))
+        if (!m_questions.askYesNo(m_place.name, CLoadStr(text::TableLostQuestion).arg(path))
+            || !rebuildTable(path, files))
             return false;
     }
     auto points = std::make_unique<CgPointsQM>(&m_design);
@@ -416,7 +417,8 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
 void CQuillmarkDoc::followLengthUnit()
 {
     const bool hasChanged = m_design.setLengthUnit(CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits()));
-    if (const auto failure = hasChanged && QFileInfo::exists(m_design.designFile()) ? m_design.SaveDesign() : std::nullopt)
+    if (const auto failure
+        = hasChanged && QFileInfo::exists(m_design.designFile()) ? m_design.SaveDesign() : std::nullopt)
         tell(failure->text);
 }
 
@@ -459,7 +461,8 @@ std::optional<Failure> CQuillmarkDoc::ExportLandXML(const QString &path)
     // Memory cards do not tell capitals from small letters.
     const QFileInfo file(path), design(LXDocQM::designFileOf(m_place.folder));
     const bool isBeside = QDir(file.path()) == QDir(design.path());
-    if ((isBeside && file.fileName().compare(design.fileName(), Qt::CaseInsensitive) == 0) || (file.exists() && file == design))
+    if ((isBeside && file.fileName().compare(design.fileName(), Qt::CaseInsensitive) == 0)
+        || (file.exists() && file == design))
         return Failure{CLoadStr(text::ExportOverDesign).arg(design.fileName())};
     followLengthUnit();
     return m_design.SaveAsLandXML(path, {.projectPoints = true, .figures = true});

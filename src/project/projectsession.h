@@ -174,7 +174,8 @@ private:
     bool mendTable(const QString &path, const TableProblem &problem, const ProjectFiles &files);
     bool rebuildTable(const QString &path, const ProjectFiles &files);
     [[nodiscard]] std::optional<Failure> buildTable(const QString &path, const QString &rawFile);
-    [[nodiscard]] std::optional<Failure> replayAside(CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
+    [[nodiscard]] std::optional<Failure> replayAside(
+        CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
     void keepUnreadDesign(const Failure &reason);
     void recordPresentState();
 

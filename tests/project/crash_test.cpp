@@ -237,7 +237,7 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
         corrected += project.report().interruptedPoint.has_value();
         expectEverywhere(expected);
     }
-    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_EQ(surveyor.told.size(), corrected) << qPrintable(surveyor.told.join('\n'));
     RecordProperty("acknowledged", acknowledged);
     std::printf(
         "%d changes acknowledged, %d under way when killed, records corrected %d times, %zu points, %zu pieces of line "

@@ -66,14 +66,18 @@ QList<QByteArray> parts(QByteArrayView line, char separator)
     return text.simplified().split(' ');
 }
 
-/// 1234,05,7890,12 was meant as two numbers: whole numbers have no leading zeros. The fifth field may be a code, which can.
+/// 1234,05,7890,12 was meant as two numbers: whole numbers have no leading zeros.
+/// A code in the fifth field may have them, so there the digits must also pair up like two coordinates.
 bool looksLikeSplitNumbers(const QList<QByteArray> &fields)
 {
     const auto areWhole = [&](int from, int to) {
         return fields.size() > to && std::all_of(fields.begin() + from, fields.begin() + to + 1, isInteger);
     };
     const auto isFraction = [](const QByteArray &text) { return text.size() > 1 && text.front() == '0'; };
-    return areWhole(1, 6) || (areWhole(1, 4) && !isFraction(fields[1]) && !isFraction(fields[3]) && isFraction(fields[2]));
+    const auto pairUp = [&] { return fields[2].size() == fields[4].size() && fields[2].size() < fields[3].size(); };
+    return areWhole(1, 6)
+        || (areWhole(1, 4) && !isFraction(fields[1]) && !isFraction(fields[3])
+            && (isFraction(fields[2]) || (isFraction(fields[4]) && pairUp())));
 }
 
 } // namespace

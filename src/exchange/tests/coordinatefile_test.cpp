@@ -127,6 +127,7 @@ TEST_F(CoordinateFiles, RefuseWhatIsNoListOfPoints)
         {"semicolons", "1;5,25;6,5;7\n", "1"},
         {"decimal commas between blanks", "A\n1 5,25 6,5 7\n", "2"},
         {"decimal commas between commas", "1,1234,56,7890,12,100,50,A\n", "1"},
+        {"a zero in the second", "1,1234,56,7890,05\n", "1"},
         {"their zeros", "1,1234,56,7890,12\n2,1234,05,7890,12\n", "2"},
         {"nothing", "", ""},
         {"only blanks", " \n", ""},

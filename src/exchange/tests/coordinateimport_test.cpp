@@ -80,6 +80,15 @@ TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
     EXPECT_EQ(points.FindPoint("3")->getElevation(), 0);
 }
 
+TEST_F(CoordinateExchange, CodesWithZerosAndCommasGoInAndOut)
+{
+    open("1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n");
+    ImportOptions options;
+    options.layout.format = 3;
+    EXPECT_EQ(run(options), 2);
+    EXPECT_EQ(exported(3, "all", ",", 0), "1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n");
+}
+
 TEST_F(CoordinateExchange, TellsTheRawDataFile)
 {
     project.add("2", 1, 1);

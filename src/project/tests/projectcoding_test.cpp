@@ -80,11 +80,11 @@ TEST_F(CodedProject, OpensWithoutItsCodesAndFigures)
     surveyor.told.clear();
     write("Job7_figures.dbf", "no table");
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
-    EXPECT_EQ(surveyor.told.size(), 1);
+    EXPECT_EQ(surveyor.asked.size(), 1);
     EXPECT_EQ(project.points().GetCount(), 4);
     measure("NODESC", 1);
     project.OnCloseDocument();
-    EXPECT_EQ(read("Job7_figures.dbf"), "no table") << "somebody may still save something from it";
+    EXPECT_EQ(read("Job7_figures_damaged.dbf"), "no table") << "somebody may still save something from it";
 }
 
 // The points come back out of the records only after the figures were read.

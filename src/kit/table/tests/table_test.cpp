@@ -288,6 +288,9 @@ TEST_F(TableTest, OlderTablesHoldWindows1252)
     ASSERT_EQ(table.create(path, fields, byName), TableError::None);
     table.close();
     QFile::remove(folder.filePath("points.cpg"));
+    QFile file(path); // other programs leave these bytes of the header empty
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(16) && file.write(QByteArray(12, '\0')) == 12);
+    file.close();
     ASSERT_EQ(table.open(path, byName), TableError::None);
     EXPECT_EQ(table.append(record("Tür€")), TableError::None);
     EXPECT_TRUE(bytes().contains("    T\xfcr\x80"));

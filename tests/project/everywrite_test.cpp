@@ -1,0 +1,203 @@
+// A short day that is cut off, or whose disk fails, at each of its writing calls; and the same for each writing call of
+// the opening after it.
+#include "drawing/ndcmodel.h"
+#include "faultydisk.h"
+#include "linework.h"
+#include "project/projectcoding.h"
+#include "silentsurveyor.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Files = std::map<QString, QByteArray>;
+using Outcomes = std::set<std::string>; // what the project may hold
+
+struct Session {
+    explicit Session(const QString &place) : project(settings, place + "_settings.ini", surveyor)
+    {
+        project.design().setScene(&map.scene());
+    }
+
+    bool store(const QString &name, double east, int command = NoLineCommand)
+    {
+        Pnt point(east, east * east, 10);
+        point.name = name;
+        point.code = "KERB";
+        coding.topo().SetSelectionMode(command);
+        return !coding.topo().StorePoint({.record = point, .replace = true});
+    }
+    std::string contents()
+    {
+        std::set<std::string> parts;
+        for (const CgPoint *point : project.points().collection()->points())
+            parts.insert(point->getName().toStdString() + '@' + std::to_string(point->getEasting()));
+        std::string text;
+        for (const std::string &part : parts)
+            text += part + ' ';
+        for (const std::string &line : lineWorkOf(coding.figures()))
+            text += line + ' ';
+        return text;
+    }
+
+    ProgramSettings settings;
+    SilentSurveyor surveyor;
+    NDCModel map;
+    CQuillmarkDoc project;
+    ProjectCoding coding{project, map, surveyor};
+};
+
+const std::function<bool(Session &)> day[] = {
+    [](Session &s) { return s.store("1", 1, DrawLine); }, [](Session &s) { return s.store("2", 2, DrawLine); },
+    [](Session &s) { return s.store("3", 3); }, [](Session &s) { return s.store("2", 7); },
+    [](Session &s) { return !s.project.points().RenamePoint("1", "a long name"); },
+    [](Session &s) {
+        return !s.project.points().EditPoints({"2", "3"}, [](CgPointQM &point) { point.setEasting(9); });
+    },
+    [](Session &s) { return s.project.points().DeletePoint("a long name", false); }, // and the whole line with it
+};
+
+struct EveryWrite : testing::Test {
+    EveryWrite()
+    {
+        const FaultyDisk quick([] { return true; });
+        Session session(place);
+        EXPECT_TRUE(session.project.CreateProject(place));
+        session.project.OnCloseDocument();
+        morning = files();
+        EXPECT_TRUE(session.project.OnOpenDocument(place));
+        after.push_back(session.contents());
+        for (const auto &step : day) {
+            EXPECT_TRUE(step(session));
+            after.push_back(session.contents());
+        }
+    }
+
+    Files files() const
+    {
+        Files found;
+        for (const QString &name : QDir(place).entryList(QDir::Files)) {
+            QFile file(place + '/' + name);
+            if (file.open(QIODevice::ReadOnly))
+                found[name] = file.readAll();
+        }
+        return found;
+    }
+    void put(const Files &files) const
+    {
+        QDir(place).removeRecursively();
+        QDir().mkdir(place);
+        for (const auto &[name, bytes] : files) {
+            QFile file(place + '/' + name);
+            EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+        }
+    }
+
+    /// The folder opens with one of the outcomes, and its records tell the same.
+    void expectWhole(const Files &left, const Outcomes &outcomes)
+    {
+        if (HasFailure() || !checked.insert({left, outcomes}).second)
+            return;
+        put(left);
+        const FaultyDisk quick([] { return true; });
+        Session session(place);
+        ASSERT_TRUE(session.project.OnOpenDocument(place)) << qPrintable(session.surveyor.told.join('\n'));
+        const std::string found = session.contents();
+        EXPECT_TRUE(outcomes.contains(found)) << found << "\nin place of\n"
+                                              << *outcomes.begin() << '\n'
+                                              << *outcomes.rbegin();
+        ASSERT_FALSE(session.project.Replay(ReplayMode::RecomputeAll));
+        EXPECT_EQ(session.contents(), found) << "recomputed";
+        EXPECT_EQ(int(session.project.report().recomputedPoints), session.project.points().GetCount());
+    }
+
+    /// Opens the folder once to be cut off at each call, then once for each call with that one failing.
+    void disturbOpening(const Files &left, const Outcomes &outcomes)
+    {
+        std::vector<Files> cutOff;
+        open(left, [&] {
+            cutOff.push_back(files());
+            return true;
+        });
+        for (std::size_t failing = 0; failing < cutOff.size(); ++failing) {
+            SCOPED_TRACE("call " + std::to_string(failing) + " of the opening");
+            expectWhole(cutOff[failing], outcomes);
+            open(left, [&, call = std::size_t(0)]() mutable { return call++ != failing; });
+            expectWhole(files(), outcomes);
+        }
+    }
+    void open(const Files &left, const std::function<bool()> &mayWrite)
+    {
+        put(left);
+        const FaultyDisk disk(mayWrite);
+        Session(place).project.OnOpenDocument(place);
+    }
+
+    /// Works until a step fails. Returns how many did not.
+    std::size_t work(const std::function<bool(std::size_t step)> &mayWrite)
+    {
+        put(morning);
+        std::size_t done = 0;
+        Session session(place);
+        EXPECT_TRUE(session.project.OnOpenDocument(place));
+        const FaultyDisk disk([&] { return mayWrite(done); });
+        while (done < std::size(day) && day[done](session))
+            ++done;
+        EXPECT_EQ(session.contents(), after[done]);
+        session.project.OnCloseDocument();
+        return done;
+    }
+
+    QTemporaryDir folder;
+    QString place = folder.filePath("Site");
+    Files morning;
+    std::vector<std::string> after; // so many steps
+    std::set<std::pair<Files, Outcomes>> checked;
+};
+
+TEST_F(EveryWrite, MayBeTheLastOfTheDayAndOfTheOpeningAfterIt)
+{
+    std::vector<std::pair<Files, std::size_t>> cutOff;
+    work([&](std::size_t step) {
+        if (step < std::size(day) && (cutOff.empty() || cutOff.back().first != files()))
+            cutOff.emplace_back(files(), step);
+        return true;
+    });
+    ASSERT_GT(cutOff.size(), 3 * std::size(day)) << "the calls are not seen";
+    for (const auto &[left, step] : cutOff) {
+        SCOPED_TRACE("cut off in step " + std::to_string(step));
+        if (!HasFailure())
+            disturbOpening(left, {after[step], after[step + 1]});
+    }
+}
+
+TEST_F(EveryWrite, MayFailOnceOrFromThenOn)
+{
+    int calls = 0;
+    work([&](std::size_t) { return ++calls > 0; });
+    for (int failing = 0; failing < calls && !HasFailure(); ++failing) {
+        SCOPED_TRACE("call " + std::to_string(failing));
+        int call = 0;
+        std::size_t done = work([&](std::size_t) { return call++ != failing; });
+        expectWhole(files(), {after[done]});
+        // On a disk that is gone not even the failed step can be taken back.
+        call = 0;
+        done = work([&](std::size_t) { return call++ < failing; });
+        expectWhole(files(), {after[done], after[std::min(done + 1, std::size(day))]});
+    }
+}
+
+TEST_F(EveryWrite, OfARebuildLeavesAProjectThatCanStillBeRebuilt)
+{
+    work([](std::size_t) { return true; });
+    Files damaged = files();
+    damaged["Site.dbf"].chop(100);
+    disturbOpening(damaged, {after.back()});
+    damaged.erase("Site.dbf");
+    disturbOpening(damaged, {after.back()});
+}
+
+} // namespace
