@@ -51,6 +51,31 @@ QByteArray contentOf(const LXDocQM &document)
 
 } // namespace
 
+TEST(LandXML, AnyPrefixMayStandForItsNamespace)
+{
+    const Reading reading = read(head + metres
+        + "<Alignments><Alignment name='A' staStart='0' xmlns:l='http://www.landxml.org/schema/LandXML-1.2'>"
+          "<l:StaEquation staAhead='5350' staInternal='876'/><l:Odd><l:More/></l:Odd>"
+          "<l:StaEquation xmlns:l='urn:other' staAhead='1' staInternal='2'></l:StaEquation>"
+          "</Alignment></Alignments></LandXML>");
+    ASSERT_TRUE(reading.failure.isEmpty()) << qPrintable(reading.failure);
+    const QByteArray xml = xmlOf(*reading.document);
+    EXPECT_EQ(xml.count("<StaEquation"), 1) << xml.constData();
+    EXPECT_EQ(xml.count("<l:StaEquation"), 1);
+    EXPECT_TRUE(read(xml).failure.isEmpty());
+}
+
+TEST(LandXML, AnotherUnitOfAreaHidesOnlyAreas)
+{
+    const Reading reading = read(head + metres + "<CoordinateSystem epsgCode='25832'/><Odd area='2'/></LandXML>");
+    LXDocQM project;
+    project.EnsureUnits(unit::Metre);
+    reading.document->convertTo(*project.units().first());
+    const QByteArray xml = xmlOf(*reading.document);
+    ASSERT_EQ(xml.count("<quillmark:Kept"), 1) << xml.constData();
+    EXPECT_LT(xml.indexOf("<CoordinateSystem"), xml.indexOf("<quillmark:Kept"));
+}
+
 TEST(LandXML, EveryKindOfElementComesBackAsItWas)
 {
     const QByteArray content[] = {

@@ -1,6 +1,7 @@
 #include "project/projectcoding.h"
 
 #include "drawing/ndcmodel.h"
+#include "project/settings/unitchoice.h"
 #include "project/tests/projectfixture.h"
 
 #include <QCoreApplication>
@@ -87,7 +88,115 @@ TEST_F(CodedProject, OpensWithoutItsCodesAndFigures)
     EXPECT_EQ(read("Job7_figures_damaged.dbf"), "no table") << "somebody may still save something from it";
 }
 
-// The points come back out of the records only after the figures were read.
+/// Writes a number into a field of one of the figure table's records.
+void spoil(const QString &path, int number, const char *field, int value)
+{
+    Table table;
+    ASSERT_EQ(table.open(path), TableError::None);
+    TableRecord record = *table.read(number);
+    ASSERT_TRUE(record.setInteger(table.field(field), value));
+    ASSERT_EQ(table.update(number, record), TableError::None);
+}
+
+TEST_F(CodedProject, PointsOfOddFiguresCanBeDeleted)
+{
+    const QString table = file("Job7_figures.dbf");
+    const std::function<void()> oddities[] = {
+        [] {}, // closed on its first point
+        [&] { spoil(table, 1, "NODE_TYPE", ArcThrough); }, [&] { spoil(table, 4, "NODE_NUM", 2147483647); },
+        [&] { spoil(table, 1, "NODE_NUM", -5); },
+        [&] { write("Job7_figures.dbf.undo", "FJ01\x7f\xff\xff\xff"); }, // two thousand million names
+    };
+    for (const auto &oddity : oddities) {
+        SCOPED_TRACE(&oddity - oddities);
+        ASSERT_TRUE(project.CreateProject(folderOfProject()));
+        project.nextPointId().ClearNextPointId();
+        EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
+        coding.topo().SetDescription("WALL");
+        measure("WALL", 3);
+        ASSERT_TRUE(coding.figures().CloseFigure(*coding.figures().figures().front()));
+        project.OnCloseDocument();
+        oddity();
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_TRUE(project.points().DeletePoint(&oddity == oddities ? "3" : "1", false));
+        EXPECT_TRUE(project.points().DeletePoint(&oddity == oddities ? "1" : "3", false));
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_EQ(coding.figures().GetFigureCount(), 0);
+        project.OnCloseDocument();
+        QDir(folderOfProject()).removeRecursively();
+    }
+    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+}
+
+TEST_F(CodedProject, ADamagedVertexPartsItsLine)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
+    measure("WALL", 5);
+    project.OnCloseDocument();
+    QByteArray bytes = read("Job7_figures.dbf");
+    write("Job7_figures.dbf", bytes.replace("  3 0", " x3 0"));
+
+    surveyor.review = [this](ProjectFiles &) { surveyor.refuses = "figure table"; };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    surveyor.told.clear();
+    coding.topo().SetSelectionMode(DrawLine);
+    measure("WALL", 1);
+    EXPECT_TRUE(surveyor.told.join(' ').contains("not its line"));
+    EXPECT_EQ(read("Job7_figures.dbf"), bytes);
+
+    surveyor.review = [this](ProjectFiles &) { surveyor.refuses.clear(); };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    ASSERT_EQ(coding.figures().GetFigureCount(), 2) << "2 and 4 were never joined";
+    EXPECT_EQ(coding.figures().figures()[1]->first()->point.name, "4");
+    EXPECT_EQ(read("Job7_figures_damaged.dbf"), bytes);
+}
+
+TEST_F(CodedProject, ListsAPointThatIsOverwrittenToBeStakedOut)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    measure("PEG", 1);
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = namedPoint("1", 5, 5), .replace = true, .role = EnumSurveyRoleType::toStakeOut}));
+    EXPECT_EQ(coding.stakingList().GetStakeOrderOf("1"), 1);
+}
+
+TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    UnitChoice feet = UnitChoice::of(project.job().units, 0);
+    feet.distanceUnit = unit::UsFoot;
+    project.setUnits(feet);
+    EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
+    measure("WALL", 2);
+    EXPECT_TRUE(project.ExportLandXML(file("Job7.xml")));
+    EXPECT_TRUE(project.ExportLandXML(file("../Job7/job7.XML")));
+    EXPECT_FALSE(QFile::exists(file("Job7.xml")));
+    ASSERT_FALSE(project.ExportLandXML(file(project.proposedExportName())));
+    const QByteArray xml = read(project.proposedExportName());
+    EXPECT_TRUE(xml.contains("linearUnit=\"USSurveyFoot\"")) << xml.constData();
+    EXPECT_EQ(xml.count("<CgPoints"), 1);
+    EXPECT_EQ(xml.count("<Chain"), 1);
+}
+
+TEST_F(CodedProject, ANewRawFileHoldsTheWholeJob)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.rawFile().WriteCoordSys("UTM", "UTM83-11");
+    measure("PEG", 2);
+    surveyor.review = [this](ProjectFiles &files) {
+        files.rawFile = file("Tuesday.raw");
+        files.startsNewRawFile = true;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    surveyor.review = {};
+    project.OnCloseDocument();
+    QFile::remove(file("Job7.dbf"));
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(project.points().GetCount(), 2);
+    EXPECT_EQ(project.job().coordinateSystem, "UTM83-11");
+}
+
 TEST_F(CodedProject, LinesOutliveADamagedPointTable)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));

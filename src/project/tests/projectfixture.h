@@ -12,6 +12,7 @@
 /// The surveyor, as far as a project asks him.
 struct Surveyor : ProjectQuestions {
     bool yes = true;
+    QString refuses; // a question with these words, whatever else he says
     QStringList asked, told;
     std::function<void(ProjectFiles &)> review;
     std::optional<QString> otherRawFile;
@@ -19,7 +20,7 @@ struct Surveyor : ProjectQuestions {
     bool askYesNo(const QString &, const QString &question) override
     {
         asked << question;
-        return yes;
+        return yes && (refuses.isEmpty() || !question.contains(refuses));
     }
     void tell(const QString &, const QString &text) override { told << text; }
     bool reviewFiles(ProjectFiles &files) override
