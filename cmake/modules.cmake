@@ -27,7 +27,7 @@ function(quillmark_test name)
     endif()
     add_test(NAME ${name} COMMAND ${name}_test)
     set(suppressions ${CMAKE_SOURCE_DIR}/tests/support/lsan.supp)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 900
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600
         ENVIRONMENT "QT_QPA_PLATFORM=offscreen;QT_LOGGING_RULES=qt.qpa.*=false;LSAN_OPTIONS=suppressions=${suppressions}")
 endfunction()
 

@@ -22,18 +22,6 @@ FigureVertex vertexOf(const figure_rec &figure, VertexId id, const Pnt &point, i
 
 // The kind of a straight or smooth segment stands at its end, which becomes the other one. A half circle has two ways
 // round its centre, told apart by the kind.
-int kindWhenReversed(const std::vector<FigureVertex> &vertices, std::size_t i)
-{
-    const int kind = vertices[i].kind;
-    if (i + 1 == vertices.size())
-        return kind == SplineCurve ? kind : int(Straight);
-    if (!isArcKind(kind))
-        return isArcKind(vertices[i + 1].kind) ? int(Straight) : vertices[i + 1].kind;
-    const bool isHalfCircle
-        = kind != ArcThrough && i > 0 && crvdir(vertices[i - 1].point, vertices[i].point, vertices[i + 1].point) == 0;
-    return isHalfCircle ? ShortArc + LongArc - kind : kind;
-}
-
 } // namespace
 
 const FigureVertex *FigureVertex::next() const
@@ -416,12 +404,10 @@ const FigureVertex *CFigures::ReverseFigure(const figure_rec &figure, const Figu
     figure_rec &turned = own(figure);
     touch(turned);
     auto &vertices = turned.vertices;
-    std::vector<int> kinds;
-    for (std::size_t i = vertices.size(); i-- > 0;)
-        kinds.push_back(kindWhenReversed(vertices, i));
+    const Path path = Path::of(turned).reversed();
     std::reverse(vertices.begin(), vertices.end());
-    for (std::size_t i = 0; i < kinds.size(); ++i)
-        vertices[i].kind = kinds[i];
+    for (std::size_t i = 0; i < vertices.size(); ++i)
+        vertices[i].kind = path.vertices[i].kind;
     renumber(turned);
     int id = NextFreeFigureId(turned.id);
     if (id == 0)
@@ -633,6 +619,35 @@ void CFigures::joinStored(const QString &name)
         m_active = figure;
 }
 
+std::optional<Failure> CFigures::addWaiting()
+{
+    for (auto &figure : std::exchange(m_waiting, {})) {
+        for (FigureVertex &vertex : figure->vertices) {
+            if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
+                return Failure{CLoadStr(text::FigureLacksPoint).arg(vertex.point.name)};
+        }
+        add(std::move(figure), m_figures.empty() ? 1 : m_figures.back()->id);
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore> &points,
+    std::vector<std::unique_ptr<figure_rec>> figures, const RawRecords *records)
+{
+    if (!figures.empty() && !isOpen())
+        return Failure{CLoadStr(text::FiguresAreClosed)};
+    m_waiting = std::move(figures);
+    std::optional<Failure> failure;
+    if (points.empty()) {
+        failure = follow({});
+        tellNews();
+    } else {
+        failure = records ? m_points.AddOrReplacePoints(points, *records) : m_points.AddOrReplacePoints(points);
+    }
+    m_waiting.clear();
+    return failure;
+}
+
 std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
 {
     if (!isOpen()) {
@@ -660,8 +675,10 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         if (point.kind != PointNews::Deleted)
             joinStored(point.name);
     }
-    if (!m_step.empty() || m_isFull) {
-        auto failure = writeJournal(news);
+    auto failure = addWaiting();
+    if (!m_step.empty() || m_isFull || failure) {
+        if (!failure)
+            failure = writeJournal(news);
         if (failure)
             restore(m_step);
         else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coding/path.h"
 #include "datamodel/tables/figuretable.h"
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/geometry/stationcalc.h"
@@ -19,11 +20,6 @@ class CEdFcfDoc;
 class FStream;
 class NDCModel;
 struct figure_rec;
-
-/// How the segment that arrives at a vertex is built. The arc kinds stand at the arc's middle vertex: its centre, or a
-/// point on it. The vertex behind that one ends the arc.
-enum ConnectionKind { Straight = 0, ShortArc = 1, LongArc = 2, ArcThrough = 3, SplineCurve = 6 };
-inline bool isArcKind(int kind) { return kind >= ShortArc && kind <= ArcThrough; }
 
 /// A vertex for as long as it exists, whatever happens to its figure.
 using VertexId = quint32;
@@ -153,6 +149,10 @@ public:
     static const FigureVertex &NewVertex(figure_rec &figure, const Pnt &point, int kind);
     /// Makes it one of the project's, with id and index of its own. Null when that failed.
     const figure_rec *InsertFigure(std::unique_ptr<figure_rec> figure);
+    /// Stores points together with new figures as one step: all of it, or nothing. A vertex names one of these points
+    /// or a stored one, and takes its place from there. Without records the point store words them.
+    [[nodiscard]] std::optional<Failure> StoreWithPoints(const std::vector<PointToStore> &points,
+        std::vector<std::unique_ptr<figure_rec>> figures, const RawRecords *records = nullptr);
 
     // The figure that the next points lengthen
     const figure_rec *activeFigure() const { return m_active; }
@@ -243,6 +243,7 @@ private:
     void removePoint(const QString &name);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
+    [[nodiscard]] std::optional<Failure> addWaiting();
     void joinStored(const QString &name);
     void remember(const figure_rec &figure, std::size_t from);
     std::vector<figure_rec *> usersOf(const QString &name) const;
@@ -293,6 +294,7 @@ private:
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
     FigureJoin m_join;
+    std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored
     Step m_step; // under way
     Step m_followed; // the one that takeBack() would take back
     int m_activeBefore = 0;

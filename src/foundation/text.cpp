@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFile>
 
+#include <QCoreApplication>
 #include <algorithm>
 #include <unordered_map>
 
@@ -56,9 +57,20 @@ bool loadLanguage(const QString &path)
 QStringList languageLibraries(const QString &folder)
 {
     QStringList paths;
-    for (const QFileInfo &file : QDir(folder).entryInfoList({"*.lang"}, QDir::Files, QDir::Name))
-        if (languageVersion(file.filePath()))
+    QStringList folders{folder};
+    if (QCoreApplication::instance()) { // where the build puts them, and where they are installed
+        const QString program = QCoreApplication::applicationDirPath();
+        folders << program + "/languages" << QDir::cleanPath(program + "/../share/quillmark/languages");
+    }
+    QStringList names;
+    for (const QString &each : std::as_const(folders)) {
+        for (const QFileInfo &file : QDir(each).entryInfoList({"*.lang"}, QDir::Files, QDir::Name)) {
+            if (names.contains(file.fileName()) || !languageVersion(file.filePath()))
+                continue;
+            names << file.fileName();
             paths << file.filePath();
+        }
+    }
     return paths;
 }
 

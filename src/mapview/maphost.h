@@ -57,14 +57,16 @@ public:
 
     virtual ~MapPicks() = default;
     virtual int GetBarMode() const { return 0; }
-    /// A point for the tool that asked for one, or only the key of what lies there.
+    /// Before each of the following: where the finger was.
+    virtual void MapTapped(const PntXYZ &) { }
+    /// A point for the tool that asked for one, or for one that asked for a place the key of what lies there, if any.
     virtual void NotifyPointPicked(Object *, scene::Key) { }
     /// A piece of a figure. `isForTool`: the active tool asked for lines.
     virtual void FigurePicked(scene::Key, bool /*isForTool*/) { }
     /// A line or arc of a background drawing.
     virtual void BackgroundLinePicked(Object &, scene::Key, bool /*isForTool*/) { }
     /// A point while no tool asked for one.
-    virtual void SelectPoint(Object &) { }
+    virtual void SelectPoint(Object &, scene::Key) { }
     virtual void AlignmentPicked(Object &) { }
     virtual void ShowParcelTool(Object &) { }
     /// The end of a batch.

@@ -263,8 +263,9 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
 {
     const NDCUpdateLock lock(m_view.model().redrawSwitch());
     const auto hits = m_view.Select(pixel);
-    if (m_pickType == 5 && !hits.empty()) {
-        m_view.picks().NotifyPointPicked(nullptr, hits.front().item);
+    m_view.picks().MapTapped(m_view.PlaceOf(pixel));
+    if (m_pickType == 5) {
+        m_view.picks().NotifyPointPicked(nullptr, hits.empty() ? 0 : hits.front().item);
         return;
     }
     const NDCView::Picked picked = m_view.PickObject(hits, pixel);
@@ -295,7 +296,7 @@ void NDCOpSelectAperture::tellPoint(Object &point, Key key)
     if (isForTool)
         m_view.picks().NotifyPointPicked(&point, key);
     else
-        m_view.picks().SelectPoint(point);
+        m_view.picks().SelectPoint(point, key);
 }
 
 void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)

@@ -1,5 +1,7 @@
 #include "shell/barmodes.h"
 
+#include <algorithm>
+
 namespace {
 
 bool needsInstrument(const BarSituation &now)
@@ -45,19 +47,26 @@ ShownBars barsFor(const BarSituation &now)
     return bars;
 }
 
-void BarModes::show(int tool)
+bool BarModes::isOpen(int tool) const { return std::ranges::find(m_open, tool) != m_open.end(); }
+
+void BarModes::set(int mode)
 {
-    m_before[tool] = m_mode;
-    m_mode = tool;
+    if (!isAtRest())
+        m_open.pop_back();
+    show(mode);
 }
 
-void BarModes::hide(int tool)
+void BarModes::show(int tool)
 {
-    // Shown from itself, or never shown: nothing to go back to but the resting mode.
-    if (m_before[tool] == tool || m_before[tool] == 0)
-        m_before[tool] = TopoMode;
-    m_mode = m_before[tool];
+    if (isRestingMode(tool)) {
+        m_open = {tool};
+        return;
+    }
+    hide(tool);
+    m_open.push_back(tool);
 }
+
+void BarModes::hide(int tool) { m_open.erase(std::find(m_open.begin() + 1, m_open.end(), tool), m_open.end()); }
 
 const char *barHelpPage(int mode)
 {

@@ -2,6 +2,8 @@
 
 #include "foundation/instrumentkind.h"
 
+#include <vector>
+
 /// What the frame shows beside the map. Each tool has a mode; 3 is the resting mode.
 enum BarMode {
     TopoMode = 3,
@@ -56,18 +58,26 @@ struct ShownBars {
 
 ShownBars barsFor(const BarSituation &situation);
 
-/// The present mode, and for each tool the mode to go back to when it ends.
+/// The open tools, each over the one that it was opened from; below them all lies one of the two resting modes.
 class BarModes {
 public:
-    int mode() const { return m_mode; }
-    void set(int mode) { m_mode = mode; }
+    int mode() const { return m_open.back(); }
+    bool isAtRest() const { return m_open.size() == 1; }
+    /// Also while another tool lies over it.
+    bool isOpen(int tool) const;
+    /// In place of the present one.
+    void set(int mode);
+    /// A tool that is open already comes to the top, and those over it end.
     void show(int tool);
+    /// Those over it end with it.
     void hide(int tool);
+    void hideAll() { m_open.resize(1); }
 
 private:
-    int m_mode = TopoMode;
-    int m_before[barModeCount] = {};
+    std::vector<int> m_open{TopoMode};
 };
+
+inline bool isRestingMode(int mode) { return mode == TopoMode || mode == CompactTopoMode; }
 
 /// The help page of the bar of a mode; null for none.
 const char *barHelpPage(int mode);

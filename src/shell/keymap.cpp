@@ -1,5 +1,6 @@
 #include "shell/keymap.h"
 
+#include "shell/barmodes.h"
 #include "text_app.h"
 
 #include <Qt>
@@ -9,65 +10,74 @@
 const std::vector<KeyAction> &KeyMap::actions()
 {
     static const std::vector<KeyAction> list{
-        {1, "MeasPnt", text::KeyForMeasPnt},
-        {2, "Sideshot(Auto)", text::KeyForSideshotAuto},
-        {3, "Sideshot", text::KeyForSideshot},
-        {4, "TempObs", text::KeyForTempObs},
-        {5, "DistOffset", text::KeyForDistOffset},
-        {6, "HorzAngOffset", text::KeyForHorzAngOffset},
-        {7, "MultiSet", text::KeyForMultiSet},
-        {8, "Resection", text::KeyForResection},
-        {9, "TargetHgt", text::KeyForTargetHgt},
-        {10, "OccupyPnt", text::KeyForOccupyPnt},
-        {11, "ChkBacksight", text::KeyForChkBacksight},
-        {12, "ChkPnt", text::KeyForChkPnt},
-        {13, "StakePnt", text::KeyForStakePnt},
-        {14, "StakeList", text::KeyForStakeList},
-        {15, "Inverse", text::KeyForInverse},
-        {16, "TravInter", text::KeyForTravInter},
-        {17, "StnOffset", text::KeyForStnOffset},
-        {18, "Calculator", text::KeyForCalculator},
-        {19, "AutomapLib", text::KeyForAutomapLib},
-        {20, "FigureList", text::KeyForFigureList},
-        {22, "StorePnt", text::KeyForStorePnt},
-        {23, "DeletePnt", text::KeyForDeletePnt},
-        {24, "CoordDB", text::KeyForCoordDB},
-        {25, "AddComment", text::KeyForAddComment},
-        {26, "RawFileView", text::KeyForRawFileView},
-        {27, "COGOHistory", text::KeyForCOGOHistory},
-        {28, "MenuHome", text::KeyForMenuHome},
-        {38, "MapLayers", text::KeyForMapLayers},
-        {29, "SIP", text::KeyForSIP},
-        {30, "EDMMode1", text::KeyForEDMMode1},
-        {31, "EDMMode2", text::KeyForEDMMode2},
-        {32, "EDMMode3", text::KeyForEDMMode3},
-        {33, "EDMMode4", text::KeyForEDMMode4},
-        {34, "EDMMode5", text::KeyForEDMMode5},
-        {35, "EDMMode6", text::KeyForEDMMode6},
-        {36, "EDMMode7", text::KeyForEDMMode7},
-        {37, "EDMMode8", text::KeyForEDMMode8},
-        {39, "PrismSrch", text::KeyForPrismSrch},
-        {44, "PrismTrk", text::KeyForPrismTrk},
-        {40, "PrismATR", text::KeyForPrismATR},
-        {41, "Laser", text::KeyForLaser},
-        {42, "EGL", text::KeyForEGL},
-        {43, "Joystick", text::KeyForJoystick},
-        {45, "Level", text::KeyForLevel},
-        {46, "EDM", text::KeyForEDM},
-        {47, "Positive", text::KeyForPositive},
-        {48, "Negative", text::KeyForNegative},
-        {49, "MeasMode", text::KeyForMeasMode},
+        {KeyId::Measure, "MeasPnt", text::KeyForMeasPnt},
+        {KeyId::QuickSideShot, "Sideshot(Auto)", text::KeyForSideshotAuto},
+        {KeyId::SideShot, "Sideshot", text::KeyForSideshot},
+        {KeyId::TemporaryShot, "TempObs", text::KeyForTempObs},
+        {KeyId::DistanceOffset, "DistOffset", text::KeyForDistOffset},
+        {KeyId::AngleOffset, "HorzAngOffset", text::KeyForHorzAngOffset},
+        {KeyId::MultipleSets, "MultiSet", text::KeyForMultiSet},
+        {KeyId::Resection, "Resection", text::KeyForResection},
+        {KeyId::TargetHeight, "TargetHgt", text::KeyForTargetHgt},
+        {KeyId::OccupyPoint, "OccupyPnt", text::KeyForOccupyPnt},
+        {KeyId::CheckBacksight, "ChkBacksight", text::KeyForChkBacksight},
+        {KeyId::CheckPoint, "ChkPnt", text::KeyForChkPnt},
+        {KeyId::StakePoint, "StakePnt", text::KeyForStakePnt},
+        {KeyId::StakingList, "StakeList", text::KeyForStakeList},
+        {KeyId::Inverse, "Inverse", text::KeyForInverse},
+        {KeyId::TraverseIntersect, "TravInter", text::KeyForTravInter},
+        {KeyId::StationOffset, "StnOffset", text::KeyForStnOffset},
+        {KeyId::Calculator, "Calculator", text::KeyForCalculator},
+        {KeyId::CodeList, "AutomapLib", text::KeyForAutomapLib},
+        {KeyId::FigureList, "FigureList", text::KeyForFigureList},
+        {KeyId::KeyInPoints, "StorePnt", text::KeyForStorePnt},
+        {KeyId::UndoLastPoint, "DeletePnt", text::KeyForDeletePnt},
+        {KeyId::PointList, "CoordDB", text::KeyForCoordDB},
+        {KeyId::AddComment, "AddComment", text::KeyForAddComment},
+        {KeyId::RawFileView, "RawFileView", text::KeyForRawFileView},
+        {KeyId::History, "COGOHistory", text::KeyForCOGOHistory},
+        {KeyId::MainMenu, "MenuHome", text::KeyForMenuHome},
+        {KeyId::MapLayers, "MapLayers", text::KeyForMapLayers},
+        {KeyId::KeyPad, "SIP", text::KeyForSIP},
+        {KeyId::EdmMode1, "EDMMode1", text::KeyForEDMMode1},
+        {KeyId::EdmMode2, "EDMMode2", text::KeyForEDMMode2},
+        {KeyId::EdmMode3, "EDMMode3", text::KeyForEDMMode3},
+        {KeyId::EdmMode4, "EDMMode4", text::KeyForEDMMode4},
+        {KeyId::EdmMode5, "EDMMode5", text::KeyForEDMMode5},
+        {KeyId::EdmMode6, "EDMMode6", text::KeyForEDMMode6},
+        {KeyId::EdmMode7, "EDMMode7", text::KeyForEDMMode7},
+        {KeyId::EdmMode8, "EDMMode8", text::KeyForEDMMode8},
+        {KeyId::PrismSearch, "PrismSrch", text::KeyForPrismSrch},
+        {KeyId::PrismTracking, "PrismTrk", text::KeyForPrismTrk},
+        {KeyId::TargetRecognition, "PrismATR", text::KeyForPrismATR},
+        {KeyId::LaserPointer, "Laser", text::KeyForLaser},
+        {KeyId::GuideLight, "EGL", text::KeyForEGL},
+        {KeyId::Joystick, "Joystick", text::KeyForJoystick},
+        {KeyId::Level, "Level", text::KeyForLevel},
+        {KeyId::ChooseEdmMode, "EDM", text::KeyForEDM},
+        {KeyId::Accept, "Positive", text::KeyForPositive},
+        {KeyId::Cancel, "Negative", text::KeyForNegative},
+        {KeyId::MeasureMode, "MeasMode", text::KeyForMeasMode},
     };
     return list;
 }
 
-int KeyMap::keyOf(int action) const
+int KeyMap::keyOf(KeyId action) const
 {
     const auto &list = actions();
     const auto found
         = std::find_if(list.begin(), list.end(), [=](const KeyAction &entry) { return entry.id == action; });
     const auto index = std::size_t(found - list.begin());
     return index < m_settings.keys.size() ? m_settings.keys[index].keyCode : 0;
+}
+
+void KeyMap::bindAtRest(KeyId action, std::function<void()> run)
+{
+    bind(action, [run = std::move(run)](int barMode, int) {
+        if (isRestingMode(barMode))
+            run();
+        return isRestingMode(barMode);
+    });
 }
 
 bool KeyMap::HandleKey(int key, int barMode) const
@@ -79,13 +89,13 @@ bool KeyMap::HandleKey(int key, int barMode) const
     return found != actions().end() && RunAction(found->id, key, barMode);
 }
 
-bool KeyMap::RunAction(int action, int key, int barMode) const
+bool KeyMap::RunAction(KeyId action, int key, int barMode) const
 {
     const auto run = m_runs.find(action);
     return run != m_runs.end() && run->second(barMode, key);
 }
 
-bool KeyMap::FindShortcut(int action, int key) const
+bool KeyMap::FindShortcut(KeyId action, int key) const
 {
     return !m_settings.disabled && key != 0 && keyOf(action) == key;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "project/settings/programsettings.h"
+#include "uikit/keyid.h"
 
 #include <QString>
 
@@ -10,12 +11,12 @@
 /// What the surveyor can do with one key. Their order is that of the list in the settings, and the first one wins when
 /// two share a key.
 struct KeyAction {
-    int id;
+    KeyId id;
     const char *name; // in the settings file
     int text;
 };
 
-/// The keyboard shortcuts in force. The program gives each action that it can carry out a function; the others are not
+/// The keyboard shortcuts in force. Each subject binds the actions that it can carry out; the others are not
 /// offered.
 class KeyMap {
 public:
@@ -25,23 +26,25 @@ public:
     explicit KeyMap(ProgramSettings::Shortcuts &settings) : m_settings(settings) { }
 
     static const std::vector<KeyAction> &actions();
-    void bind(int action, Run run) { m_runs[action] = std::move(run); }
-    bool isBound(int action) const { return m_runs.contains(action); }
+    void bind(KeyId action, Run run) { m_runs[action] = std::move(run); }
+    /// For what can be opened while no tool is.
+    void bindAtRest(KeyId action, std::function<void()> run);
+    bool isBound(KeyId action) const { return m_runs.contains(action); }
 
     /// Runs the action of a key. False: the key is free for others.
     bool HandleKey(int key, int barMode) const;
     /// The action that the surveyor has put on the user button.
-    bool RunUserButton(int barMode) const { return RunAction(m_settings.userButton, 0, barMode); }
-    bool RunAction(int action, int key, int barMode) const;
-    /// Whether this key stands for the action: 29 key pad, 47 accept, 48 cancel.
-    bool FindShortcut(int action, int key) const;
+    bool RunUserButton(int barMode) const { return RunAction(KeyId(m_settings.userButton), 0, barMode); }
+    bool RunAction(KeyId action, int key, int barMode) const;
+    /// Whether this key stands for the action; dialogs ask for key pad, accept and cancel.
+    bool FindShortcut(KeyId action, int key) const;
 
-    int keyOf(int action) const;
+    int keyOf(KeyId action) const;
     static QString KeyName(int key);
     /// The key code of a Qt key, as the settings file has it; 0 for keys that cannot be bound.
     static int codeOf(int qtKey);
 
 private:
     ProgramSettings::Shortcuts &m_settings;
-    std::map<int, Run> m_runs;
+    std::map<KeyId, Run> m_runs;
 };

@@ -1,5 +1,4 @@
 // Attacks the LandXML reader: what it accepts must survive writing, reading again and moving to other units.
-// Built and run by landxml.sh.
 #include "document/landxml.h"
 #include "datamodel/xml/fstream.h"
 

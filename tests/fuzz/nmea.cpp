@@ -1,4 +1,4 @@
-// Throws any bytes at framing, playback and the NMEA decoder. Built and run by nmea.sh.
+// Throws any bytes at framing, playback and the NMEA decoder.
 #include "gnss/drivers/messagehelpers.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
 #include "link/epochreader.h"

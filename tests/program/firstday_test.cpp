@@ -1,57 +1,9 @@
-#include "app/ui/quillmarkapp.h"
-#include "mapview/ui/mapwidget.h"
-#include "shell/ui/mainframe.h"
-#include "surveyorhand.h"
-#include "uikit/ui/dialogs/filebrowse.h"
+#include "program.h"
 #include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
 
-#include <QApplication>
-#include <QDir>
 #include <QFile>
-#include <QTemporaryDir>
 #include <QTest>
-#include <gtest/gtest.h>
-
-namespace {
-
-/// The program over a folder of its own, started as main() does.
-class Program {
-public:
-    explicit Program(const QString &folder) : app({folder, folder + "/Projects"}), hand(app.frame())
-    {
-        QDir().mkpath(folder + "/Projects");
-        app.frame().resize(480, 800);
-        app.frame().show();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&app.frame()));
-        QTimer::singleShot(0, &app, &CQuillmarkApp::RunStartWorkflow);
-    }
-
-    void tapMap(const PntXYZ &place)
-    {
-        auto *map = app.frame().findChild<MapWidget *>();
-        const QPoint at = map->map().view().toPixel(scene::Point{place.x, place.y, 0}).toPoint();
-        QTest::mouseClick(map, Qt::LeftButton, {}, at);
-    }
-
-    void chooseFile(const QString &path)
-    {
-        auto *browser = app.frame().findChild<CFileBrowseQM *>();
-        ASSERT_TRUE(browser);
-        browser->folders()->showFolder(QFileInfo(path).path());
-        const QAbstractItemModel &files = *browser->files()->model();
-        for (int row = 0; row < files.rowCount(); ++row) {
-            if (files.index(row, 0).data().toString() == QFileInfo(path).fileName())
-                browser->files()->selectRow(row);
-        }
-    }
-
-    CQuillmarkApp app;
-    SurveyorHand hand;
-};
-
-} // namespace
 
 // What a surveyor does on the first morning, and what is there on the second.
 TEST(Program, APointGoesAllTheWay)
@@ -76,7 +28,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Survey");
         hand.at("Survey").tap("Key in points");
-        hand.at("New point").then([&] { program.app.coding().topo().SetSelectionMode(DrawLine); });
+        hand.at("New point").then([&] { program.app.bench().coding.topo().SetSelectionMode(DrawLine); });
         for (const QStringList &point :
             {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
             for (const QString &coordinate : point)
@@ -95,7 +47,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Menu").tap("Map");
         const auto verticesInLines = [&] {
             int count = 0;
-            for (const auto &figure : program.app.coding().figures().figures())
+            for (const auto &figure : program.app.bench().coding.figures().figures())
                 count += int(figure->vertices.size());
             return count;
         };
@@ -139,8 +91,8 @@ TEST(Program, APointGoesAllTheWay)
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Map");
         ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
-        CSvPnts &points = program.app.points();
-        EXPECT_EQ(program.app.document().place().name, "Mill Lane");
+        CSvPnts &points = program.app.bench().points;
+        EXPECT_EQ(program.app.bench().project.place().name, "Mill Lane");
         EXPECT_EQ(points.GetCount(), 4);
         EXPECT_FALSE(points.PointExists("2"));
         const struct {
@@ -192,7 +144,7 @@ TEST(Program, TwoPointsUnderOneFinger)
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
     EXPECT_EQ(edited, "2");
-    EXPECT_EQ(program.app.points().GetCount(), 3);
+    EXPECT_EQ(program.app.bench().points.GetCount(), 3);
 }
 
 TEST(Program, WhatStayedElsewhereIsToldAndNotForgotten)
@@ -210,18 +162,10 @@ TEST(Program, WhatStayedElsewhereIsToldAndNotForgotten)
         hand.at("Quillmark").tap("Continue"); // the card with the projects is out
         hand.at("Projects").tap("Exit");
         ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
-        EXPECT_EQ(program.app.settings().coordinateSystems, QStringList("UTM83-11"));
+        EXPECT_EQ(program.app.bench().settings.values().coordinateSystems, QStringList("UTM83-11"));
     }
     ProgramSettings kept;
     ASSERT_FALSE(loadProgramSettings(settings.fileName(), kept));
     EXPECT_EQ(kept.program.projectsFolder, "/media/card/");
     EXPECT_EQ(kept.coordinateSystems, QStringList("UTM83-11"));
-}
-
-int main(int argc, char **argv)
-{
-    testing::InitGoogleTest(&argc, argv);
-    QApplication app(argc, argv);
-    QApplication::setQuitOnLastWindowClosed(false);
-    return RUN_ALL_TESTS();
 }

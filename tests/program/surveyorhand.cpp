@@ -1,11 +1,16 @@
 #include "surveyorhand.h"
 
+#include "mapview/ndcview.h"
+#include "mapview/ui/mapwidget.h"
 #include "shell/ui/mainframe.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <QApplication>
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTest>
@@ -13,8 +18,10 @@
 
 namespace {
 
+const QString anyPage = QStringLiteral("*");
 constexpr int pauseMs = 5;
-constexpr int mostWaits = 6000; // 30 seconds for one step, also on a loaded machine
+// 30 seconds for one step, also on a loaded machine; whoever writes a test may want to hear sooner.
+const int mostWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 600 : 6000;
 
 } // namespace
 
@@ -84,6 +91,125 @@ SurveyorHand &SurveyorHand::choose(const QString &entry)
     });
 }
 
+template <class Widget> QList<Widget *> SurveyorHand::inSight() const
+{
+    QList<Widget *> widgets = (top() ? static_cast<QWidget *>(top()) : &m_frame)->findChildren<Widget *>();
+    widgets.removeIf([](const Widget *widget) { return !widget->isVisible(); });
+    return widgets;
+}
+
+QString SurveyorHand::sight() const
+{
+    QStringList texts;
+    for (const CBtn *button : inSight<CBtn>()) {
+        const QString caption = button->text().isEmpty() ? button->accessibleName() : button->text();
+        texts << QString(button->isEnabled() ? "[%1]" : "[%1, off]").arg(caption);
+    }
+    for (const QLabel *label : inSight<QLabel>())
+        texts << label->text();
+    texts.removeAll(QString());
+    return texts.join(" | ");
+}
+
+SurveyorHand &SurveyorHand::menu(const QString &page, const QString &entry)
+{
+    // The menu may have come back by itself after the tool before.
+    at(anyPage).add("reach the menu", [this] {
+        if (!top() && m_frame.isAtRest())
+            QTimer::singleShot(0, &m_frame, [this] {
+                for (CBtn *button : top() ? QList<CBtn *>() : inSight<CBtn>()) {
+                    if (button->text() == "Menu" || button->accessibleName() == "Menu")
+                        return QTest::mouseClick(button, Qt::LeftButton);
+                }
+            });
+        return top() && top()->title() == "Menu";
+    });
+    at("Menu").tap(page);
+    return at(page).tap(entry).at({});
+}
+
+SurveyorHand &SurveyorHand::enter(const QString &label, const QString &text)
+{
+    add("find the field " + label, [this, label] {
+        for (QLineEdit *field : inSight<QLineEdit>()) {
+            if (field->accessibleName() == label && field->isEnabled()) {
+                field->setFocus();
+                return true;
+            }
+        }
+        return false;
+    });
+    return type(text);
+}
+
+SurveyorHand &SurveyorHand::select(const QString &label, const QString &item)
+{
+    return add("select " + item, [this, label, item] {
+        for (QComboBox *choice : inSight<QComboBox>()) {
+            if (const int index = choice->findText(item); choice->accessibleName() == label && index >= 0) {
+                choice->setCurrentIndex(index);
+                emit choice->activated(index);
+                return true;
+            }
+        }
+        return false;
+    });
+}
+
+SurveyorHand &SurveyorHand::row(const QString &text)
+{
+    return add("find the row " + text, [this, text] {
+        for (QAbstractItemView *list : inSight<QAbstractItemView>()) {
+            const QAbstractItemModel *model = list->model();
+            for (int column = 0; model && !qobject_cast<QHeaderView *>(list) && column < model->columnCount();
+                 ++column) {
+                const auto found = model->match(
+                    model->index(0, column), Qt::DisplayRole, text, 1, Qt::MatchExactly | Qt::MatchRecursive);
+                if (found.isEmpty())
+                    continue;
+                list->scrollTo(found.first());
+                QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(found.first()).center());
+                return true;
+            }
+        }
+        return false;
+    });
+}
+
+void SurveyorHand::tapMapNow(const PntXYZ &place)
+{
+    auto *map = m_frame.findChild<MapWidget *>();
+    QTest::mouseClick(map, Qt::LeftButton, {}, map->map().view().toPixel(scene::Point{place.x, place.y, 0}).toPoint());
+}
+
+SurveyorHand &SurveyorHand::tapMap(const PntXYZ &place)
+{
+    return then([this, place] { tapMapNow(place); });
+}
+
+SurveyorHand &SurveyorHand::see(const QString &text)
+{
+    return add("see " + text, [this, text] {
+        return std::ranges::any_of(
+            inSight<QLabel>(), [&](const QLabel *label) { return label->text().contains(text); });
+    });
+}
+
+SurveyorHand &SurveyorHand::picture(const QString &name)
+{
+    const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES");
+    if (folder.isEmpty())
+        return *this;
+    const QSize before = m_frame.size();
+    for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
+        const QString file = QStringLiteral("%1/%2-%3x%4.png").arg(folder, name).arg(size.width()).arg(size.height());
+        then([this, size] { m_frame.resize(size); });
+        then([] {}); // time for the layouts
+        then([this, file] { m_frame.grab().save(file); });
+    }
+    return then([this, before] { m_frame.resize(before); });
+}
+
 SurveyorHand &SurveyorHand::then(std::function<void()> action)
 {
     return add("act", [action = std::move(action)] {
@@ -94,13 +220,14 @@ SurveyorHand &SurveyorHand::then(std::function<void()> action)
 
 void SurveyorHand::work()
 {
-    if (m_steps.isEmpty())
+    m_isWorking = !m_steps.isEmpty();
+    if (!m_isWorking)
         return;
     // Before the step: it may open a dialog, inside whose event loop the next one is done. A timer that repeats would
     // not fire there.
     QTimer::singleShot(pauseMs, this, &SurveyorHand::work);
     const Step step = m_steps.first();
-    if (step.title == (top() ? top()->title() : QString())) {
+    if (step.title == anyPage || step.title == (top() ? top()->title() : QString())) {
         m_steps.removeFirst();
         if (step.act()) {
             m_waits = 0;
@@ -110,15 +237,30 @@ void SurveyorHand::work()
     }
     if (++m_waits < mostWaits)
         return;
-    m_problem = QStringLiteral("\"%1\" does not come to: %2. On top is \"%3\".")
-                    .arg(step.title, step.what, top() ? top()->title() : QString());
+    m_problem = QStringLiteral("\"%1\" does not come to: %2. On top is \"%3\": %4")
+                    .arg(step.title, step.what, top() ? top()->title() : QString(), sight());
     m_steps.clear();
+    qWarning("%s", qPrintable(m_problem));
+    leaveEverything();
+}
+
+/// The program may answer one cancelled page with the next, and run() returns only when none is left.
+void SurveyorHand::leaveEverything()
+{
+    if (!top() && !m_frame.pages().isAside() && !QApplication::activePopupWidget())
+        return;
+    if (++m_waits > mostWaits + 200)
+        qFatal("The program does not let go.");
+    QTimer::singleShot(pauseMs, this, &SurveyorHand::leaveEverything);
+    if (QWidget *popup = QApplication::activePopupWidget())
+        popup->close();
     m_frame.pages().cancelAll();
 }
 
 bool SurveyorHand::run()
 {
-    work();
+    if (!m_isWorking)
+        work();
     while (!m_steps.isEmpty())
         QTest::qWait(pauseMs);
     return m_problem.isEmpty();

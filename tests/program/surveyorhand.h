@@ -7,6 +7,7 @@
 
 class CMainFrame;
 class CXGDialog;
+struct PntXYZ;
 
 /// Works with the program as a surveyor would: one step after the other, each as soon as the window that it is for lies
 /// on top. Dialogs run their own event loops meanwhile, so the steps are laid down first and then run.
@@ -27,7 +28,23 @@ public:
     SurveyorHand &press(Qt::Key key);
     /// An entry of the menu that has popped up, by a part of its text.
     SurveyorHand &choose(const QString &entry);
+    /// From the map through the main menu to an entry of one of its pages; the steps after it are for the map.
+    SurveyorHand &menu(const QString &page, const QString &entry);
+    /// Into the field of that label, in place of what it holds.
+    SurveyorHand &enter(const QString &label, const QString &text);
+    /// An item of the drop-down of that label.
+    SurveyorHand &select(const QString &label, const QString &item);
+    /// The row of a list that has a cell with this text.
+    SurveyorHand &row(const QString &text);
+    SurveyorHand &tapMap(const PntXYZ &place);
+    /// Waits for a label that contains this text.
+    SurveyorHand &see(const QString &text);
+    SurveyorHand &until(const QString &what, std::function<bool()> isTrue) { return add(what, std::move(isTrue)); }
+    /// With QUILLMARK_PICTURES=FOLDER in the environment, saves the frame there at the three screen sizes.
+    SurveyorHand &picture(const QString &name);
     SurveyorHand &then(std::function<void()> action);
+
+    void tapMapNow(const PntXYZ &place);
 
     /// Waits until all steps are done. False, with the reason, when the program does not come to one of them.
     [[nodiscard]] bool run();
@@ -41,11 +58,16 @@ private:
     };
     SurveyorHand &add(const QString &what, std::function<bool()> act);
     void work();
+    void leaveEverything();
     CXGDialog *top() const;
+    /// Those that can be seen, in the top dialog or else beside the map.
+    template <class Widget> QList<Widget *> inSight() const;
+    QString sight() const;
 
     CMainFrame &m_frame;
     QString m_title;
     QList<Step> m_steps;
     int m_waits = 0;
+    bool m_isWorking = false; // a timer is under way
     QString m_problem;
 };

@@ -3,14 +3,43 @@
 #include "kit/device/singleinstance.h"
 #include "shell/ui/mainframe.h"
 #include "text_foundation.h"
+#include "text_shell.h"
 
 #include <QApplication>
 #include <QMessageBox>
 #include <QScreen>
 #include <QTimer>
+#include <cstdio>
+
+namespace {
+
+/// The exit code when the command line asks for an answer instead of the program. It needs no screen.
+std::optional<int> answerOptions(int argc, char **argv)
+{
+    for (int i = 1; i < argc; ++i) {
+        const QString argument = QString::fromLocal8Bit(argv[i]);
+        if (argument == "--help" || argument == "-h") {
+            std::puts(qPrintable(CLoadStr(text::CommandLineHelp)));
+            return 0;
+        }
+        if (argument == "--version") {
+            std::puts(qPrintable(CLoadStr(text::ProgramName) + ' ' + programVersion()));
+            return 0;
+        }
+        if (argument.startsWith("--")) {
+            std::fprintf(stderr, "%s\n", qPrintable(CLoadStr(text::UnknownOption).arg(argument)));
+            return 2;
+        }
+    }
+    return std::nullopt;
+}
+
+} // namespace
 
 int main(int argc, char **argv)
 {
+    if (const auto exitCode = answerOptions(argc, argv))
+        return *exitCode;
     QApplication app(argc, argv);
     QApplication::setApplicationName(CLoadStr(text::ProgramName));
     QApplication::setApplicationVersion(programVersion());

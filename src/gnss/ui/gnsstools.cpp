@@ -12,15 +12,22 @@
 #include "gnss/viewmodels/inforows.h"
 #include "instrument/ui/observationtoolbar.h"
 #include "job/ui/editpoints.h"
+#include "kit/device/devicefolders.h"
 #include "mapview/ndcview.h"
+#include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
+#include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "shell/ui/workbench.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/kitservices.h"
 #include "units/unitcodes.h"
 
 namespace {
@@ -94,9 +101,8 @@ void GnssTools::bindKeys()
             return true;
         };
     };
-    constexpr int measurePoint = 1, measureMode = 49;
-    m_around.keys.bind(measurePoint, withReceiver([this] { m_bar->Measure(); }));
-    m_around.keys.bind(measureMode, withReceiver([this] { m_bar->ChooseMeasureMode(); }));
+    m_around.keys.bind(KeyId::Measure, withReceiver([this] { m_bar->Measure(); }));
+    m_around.keys.bind(KeyId::MeasureMode, withReceiver([this] { m_bar->ChooseMeasureMode(); }));
 }
 
 /// Where the next connection finds its port; the driver asks on its own thread and so gets a copy.
@@ -387,4 +393,17 @@ bool GnssTools::enterName(Pnt &point)
                PointEntry::KeepsNameAndCode | PointEntry::IsBrief | PointEntry::NeedsNoPlace
                    | PointEntry::HasFixedPlace)
         == CXGDialog::Ok;
+}
+
+void installGnssTools(Workbench &bench)
+{
+    auto &tools = bench.subjects.make<GnssTools>(
+        GnssSurroundings{bench.project, bench.coordSys, bench.pointDesk, bench.coding.topo(), bench.settings.values(),
+            bench.questions, bench.frame, bench.viewBar, bench.map, bench.mapHost, bench.keys, bench.folders.data,
+            [&bench] { bench.settings.save(); }, [](int event) { KitServices::current().PlaySoundEvent(event); }});
+    bench.settings.addGroups(
+        &tools, [&tools](IniStore &file) { tools.readSettings(file); },
+        [&tools](IniStore &file) { tools.writeSettings(file); });
+    bench.menu.bind(MenuId::Instrument, [&tools] { tools.ChooseInstrument(); });
+    QObject::connect(&bench.frame, &CMainFrame::workBegins, &tools, &GnssTools::OfferInstrument);
 }

@@ -113,3 +113,6 @@ private:
     QList<Notice> m_notices; // to be told one after the other
     bool m_isTelling = false;
 };
+
+struct Workbench;
+void installGnssTools(Workbench &bench);

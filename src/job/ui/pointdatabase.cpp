@@ -236,13 +236,6 @@ void CCgPointDBFDlg::OnOK()
     CXGDialog::OnOK();
 }
 
-void CCgPointDBFDlg::OnCancel()
-{
-    CXGDialog::OnCancel();
-    if (m_mode == Manage && m_desk.tools.listClosed)
-        m_desk.tools.listClosed();
-}
-
 /// Leaves the map free for what comes next.
 void CCgPointDBFDlg::Close(const std::function<void()> &next)
 {

@@ -33,7 +33,6 @@ public:
 
 protected:
     void OnOK() override;
-    void OnCancel() override;
     void OnCommand(int command) override;
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;

@@ -30,8 +30,6 @@ struct PointTools {
     std::function<void(const QString &name)> offsetFrom;
     /// The list stays and shows the new point.
     std::function<void(const QStringList &names)> average;
-    /// After the list was closed by hand: the main menu, if it was opened from there.
-    std::function<void()> listClosed;
 
     // Feature codes
     /// The code of the next point, which the topo bar shows: a new point begins with it, and leaves its own there.

@@ -43,7 +43,7 @@ struct Program : MapHost, MapPicks {
     }
     int GetBarMode() const override { return bar; }
     void NotifyPointPicked(Object *point, Key) override { told << "picked " + nameOf(point); }
-    void SelectPoint(Object &point) override { told << "select " + nameOf(&point); }
+    void SelectPoint(Object &point, scene::Key) override { told << "select " + nameOf(&point); }
     void FigurePicked(Key, bool isForTool) override { told << (isForTool ? "line" : "figure"); }
     void AlignmentPicked(Object &) override { told << "alignment"; }
     void CancelPick() override { told << "end"; }

@@ -12,6 +12,9 @@
 
 class IniStore;
 
+/// What the language setting says when the surveyor wants English although there are other languages.
+inline const QString plainEnglish = QStringLiteral("English");
+
 /// A key bound to an action of the keyboard shortcut map.
 struct ShortcutKey {
     QString name; // also the entry's key in the settings file
@@ -97,6 +100,7 @@ struct ProgramSettings {
         int resolutionTestH = 640;
         int resolutionTestV = 480;
 
+        bool operator==(const Display &) const = default;
         int backgroundLevel() const { return mapColour == 1 ? 0 : 255; }
         int foregroundLevel() const { return mapColour == 1 ? 255 : 0; }
     } display;

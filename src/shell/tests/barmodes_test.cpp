@@ -44,5 +44,11 @@ TEST(Bars, AToolGoesBackToWhereItWasCalled)
     modes.show(AreaMode);
     modes.show(AreaMode);
     modes.hide(AreaMode);
-    EXPECT_EQ(modes.mode(), TopoMode);
+    EXPECT_EQ(modes.mode(), CompactTopoMode);
+    // Two tools that open each other do not keep the surveyor for ever.
+    modes.show(PointToolMode);
+    modes.show(LineCommandMode);
+    modes.show(PointToolMode);
+    modes.hide(PointToolMode);
+    EXPECT_TRUE(modes.isAtRest());
 }

@@ -15,11 +15,11 @@ TEST(KeyMap, RunsTheFirstActionOfAKey)
     ProgramSettings::Shortcuts settings;
     KeyMap map(settings);
     QStringList ran;
-    map.bind(1, [&](int, int) {
+    map.bind(KeyId::Measure, [&](int, int) {
         ran << "measure";
         return true;
     });
-    map.bind(22, [&](int mode, int) {
+    map.bind(KeyId::KeyInPoints, [&](int mode, int) {
         ran << "store";
         return mode == 3;
     });
@@ -32,5 +32,5 @@ TEST(KeyMap, RunsTheFirstActionOfAKey)
     EXPECT_EQ(ran, (QStringList{"measure", "store", "store", "measure"}));
     settings.disabled = true;
     EXPECT_FALSE(map.HandleKey(13, 3));
-    EXPECT_FALSE(map.FindShortcut(1, 13));
+    EXPECT_FALSE(map.FindShortcut(KeyId::Measure, 13));
 }

@@ -1,11 +1,11 @@
 #include "shell/ui/mainframe.h"
 
-#include "datamodel/points/points.h"
 #include "mapview/ui/mapwidget.h"
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/kitservices.h"
@@ -16,6 +16,7 @@
 #include <QFile>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QTimer>
 
 CMainFrame::CMainFrame(QWidget *parent) : QWidget(parent), m_pages(new PageStack(this))
 {
@@ -25,10 +26,11 @@ CMainFrame::CMainFrame(QWidget *parent) : QWidget(parent), m_pages(new PageStack
     connect(m_pages, &PageStack::coveredChanged, this, [this](bool isCovered) {
         if (m_map)
             m_map->setVisible(!isCovered);
+        watchForRest();
     });
 }
 
-CMainFrame::~CMainFrame() = default;
+CMainFrame::~CMainFrame() { m_pages->disconnect(this); }
 
 void CMainFrame::setMap(MapWidget *map, CQuillmarkView *view)
 {
@@ -56,6 +58,14 @@ void CMainFrame::setViewBar(QWidget *bar) { adopt(m_viewBar, bar); }
 void CMainFrame::setMeasuringBar(QWidget *bar) { adopt(m_measuringBar, bar); }
 void CMainFrame::addToolbar(int mode, QWidget *bar) { adopt(m_toolbars[std::size_t(mode)], bar); }
 
+void CMainFrame::setSectionView(QWidget *view) { adopt(m_sectionView, view); }
+
+void CMainFrame::addProjectToolbar(int mode, QWidget *bar)
+{
+    m_projectToolbars.push_back(mode);
+    addToolbar(mode, bar);
+}
+
 void CMainFrame::setMeasuringBarRight(bool isRight)
 {
     m_isMeasuringBarRight = isRight;
@@ -65,17 +75,53 @@ void CMainFrame::setMeasuringBarRight(bool isRight)
 void CMainFrame::showTool(int mode)
 {
     m_modes.show(mode);
-    RecalcBars();
+    changeTool();
+}
+
+void CMainFrame::switchTool(int mode)
+{
+    m_modes.set(mode);
+    changeTool();
 }
 
 void CMainFrame::hideTool(int mode)
 {
-    if (m_modes.mode() != mode)
+    if (!m_modes.isOpen(mode))
         return;
-    endPick();
     m_modes.hide(mode);
+    changeTool();
+}
+
+void CMainFrame::endTools()
+{
+    m_modes.hideAll();
+    changeTool();
+    for (const int mode : std::exchange(m_projectToolbars, {}))
+        delete m_toolbars[std::size_t(mode)];
+    delete m_sectionView;
+    ClearPickedPointName();
+}
+
+void CMainFrame::changeTool()
+{
+    endPick();
+    tapguard::start();
     RecalcBars();
-    emit toolEnded(mode);
+    if (m_modes.isAtRest() && !m_pages->top())
+        setFocus(); // a field of the resting bar would take the keys for itself
+    emit toolChanged();
+    watchForRest();
+}
+
+bool CMainFrame::isAtRest() const { return m_modes.isAtRest() && !m_pages->top() && !m_pages->isAside(); }
+
+/// One window often ends only to make room for the next, so the frame looks a moment later.
+void CMainFrame::watchForRest()
+{
+    QTimer::singleShot(0, this, [this] {
+        if (isAtRest())
+            emit cameToRest();
+    });
 }
 
 void CMainFrame::RecalcBars()
@@ -87,6 +133,7 @@ void CMainFrame::RecalcBars()
             bar->setVisible(isShown);
     };
     show(m_readout, m_shown.observation);
+    show(m_sectionView, m_shown.sectionView);
     show(m_viewBar, m_shown.viewControl);
     show(m_measuringBar, m_shown.instrument);
     for (std::size_t mode = 0; mode < m_toolbars.size(); ++mode)
@@ -136,6 +183,10 @@ void CMainFrame::arrange()
     }
     if (isPortrait)
         placeMeasuringBar();
+    if (isUp(m_sectionView)) {
+        m_sectionView->setGeometry(room.left(), room.top(), room.width(), room.height() / 2);
+        room.setTop(m_sectionView->geometry().bottom() + 1);
+    }
     if (m_map)
         m_map->setGeometry(room);
     update();
@@ -145,6 +196,13 @@ void CMainFrame::resizeEvent(QResizeEvent *event)
 {
     Theme::current().fitScreen(event->size());
     arrange();
+}
+
+bool CMainFrame::event(QEvent *event)
+{
+    if (event->type() == QEvent::LayoutRequest)
+        arrange(); // a bar has more or fewer rows now
+    return QWidget::event(event);
 }
 
 void CMainFrame::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground)); }
@@ -163,9 +221,8 @@ void CMainFrame::keyPressEvent(QKeyEvent *event)
         return;
     if (shortcut(KeyMap::codeOf(event->key())))
         return;
-    constexpr int keyPadAction = 29;
     const KitServices &services = KitServices::current();
-    if (!services.FindShortcut(keyPadAction, event->key()))
+    if (!services.FindShortcut(KeyId::KeyPad, event->key()))
         return QWidget::keyPressEvent(event);
     if (auto *field = qobject_cast<CEditEx *>(QApplication::focusWidget()); field && services.IsKeyPadEnabled())
         field->RunMode(CEditEx::FromKeyPad);
@@ -187,6 +244,7 @@ void CMainFrame::ShowHelp(int mode)
 void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver)
 {
     m_receiver = std::move(receiver);
+    ++m_pickNumber;
     if (!m_view)
         return;
     m_view->SetPickMode(mode);
@@ -196,6 +254,7 @@ void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver
 void CMainFrame::endPick()
 {
     m_receiver = nullptr;
+    ++m_pickNumber;
     if (!m_view)
         return;
     m_view->map().SetTitle({}, 1);
@@ -204,58 +263,46 @@ void CMainFrame::endPick()
 
 void CMainFrame::hand(const MapPick &pick)
 {
-    // The receiver may begin another pick.
-    const PickReceiver receiver = m_receiver;
-    if (!receiver)
+    if (!m_receiver) {
+        if (pick.kind == MapPick::Point && pick.origin == MapPick::Project)
+            m_pickedPointName = pick.point.name;
+        emit tapped(pick);
         return;
-    const bool wantsMore = receiver(pick);
-    if (!wantsMore && m_receiver.target_type() == receiver.target_type())
+    }
+    // The receiver may begin another pick, which then goes on.
+    const int number = m_pickNumber;
+    if (!PickReceiver(m_receiver)(pick) && number == m_pickNumber)
         endPick();
 }
 
-namespace {
-
-MapPick pickOf(const CgPoint &point, scene::Key key)
+void CMainFrame::post(MapPick pick)
 {
-    return {.pointName = point.getName(),
-        .place = {point.getEasting(), point.getNorthing(), point.getElevation()},
-        .key = key};
+    pick.tapped = m_tapped;
+    QTimer::singleShot(0, this, [this, pick, number = m_pickNumber] {
+        if (number == m_pickNumber)
+            hand(pick);
+    });
 }
 
-} // namespace
+void CMainFrame::post(Object *object, scene::Key key)
+{
+    for (const PickReader &read : m_readers) {
+        if (auto pick = read(object, key)) {
+            pick->key = key;
+            return post(*pick);
+        }
+    }
+}
 
 void CMainFrame::NotifyPointPicked(Object *object, scene::Key key)
 {
-    if (const auto *point = dynamic_cast<const CgPoint *>(object))
-        hand(pickOf(*point, key));
-    else
-        hand({.kind = MapPick::Place, .key = key});
+    object ? post(object, key) : post({.kind = MapPick::Place, .point = Pnt(m_tapped), .key = key});
 }
 
-void CMainFrame::FigurePicked(scene::Key key, bool isForTool)
-{
-    if (isForTool)
-        hand({.kind = MapPick::Line, .key = key});
-    else
-        emit figureSelected(key);
-}
-
-void CMainFrame::BackgroundLinePicked(Object &, scene::Key key, bool isForTool)
-{
-    if (isForTool)
-        hand({.kind = MapPick::Line, .key = key});
-}
-
-void CMainFrame::SelectPoint(Object &object)
-{
-    const auto *point = dynamic_cast<const CgPoint *>(&object);
-    if (!point)
-        return;
-    m_pickedPointName = point->getName();
-    if (GetBarMode() >= TopoMode && GetBarMode() <= LineCommandMode)
-        emit pointSelected(m_pickedPointName);
-}
-
-void CMainFrame::AlignmentPicked(Object &object) { emit alignmentSelected(&object); }
-
-void CMainFrame::CancelPick() { hand({.kind = MapPick::BatchEnds}); }
+void CMainFrame::FigurePicked(scene::Key key, bool) { post(nullptr, key); }
+void CMainFrame::BackgroundLinePicked(Object &object, scene::Key key, bool) { post(&object, key); }
+void CMainFrame::SelectPoint(Object &object, scene::Key key) { post(&object, key); }
+void CMainFrame::AlignmentPicked(Object &object) { post(&object, 0); }
+void CMainFrame::ShowParcelTool(Object &object) { post(&object, 0); }
+void CMainFrame::ShowMapToolbar(const PntXYZ &place) { post({.kind = MapPick::Place, .point = Pnt(place)}); }
+void CMainFrame::CancelPick() { post({.kind = MapPick::BatchEnds}); }

@@ -3,7 +3,7 @@
 #include "foundation/baseapp.h"
 #include "mapview/maphost.h"
 #include "shell/barmodes.h"
-#include "shell/ui/mappick.h"
+#include "shell/mappick.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -17,10 +17,9 @@ class PageStack;
 /// The program's window: the map, and around it the read-out, the view buttons, the measuring bar and one tool bar at a
 /// time. Which of them are shown follows from the bar mode (barmodes.h). It hands what is picked on the map to the tool
 /// that asked for it.
+/// Tools derive their bars from ToolBar, which does the talking to the frame.
 ///
-///     frame.addToolbar(InverseMode, new CInverseToolbar(...));
-///     frame.showTool(InverseMode);
-///     frame.pick(PickMode::Points, title, [this](const MapPick &pick) { take(pick.pointName); return false; });
+/// A pick arrives by value and after the tap has been dealt with, so whoever gets it may open dialogs and tools.
 class CMainFrame : public QWidget, public CQMBaseMainFrame, public MapPicks {
     Q_OBJECT
 
@@ -35,8 +34,12 @@ public:
     void setViewBar(QWidget *bar);
     void setMeasuringBar(QWidget *bar);
     void addToolbar(int mode, QWidget *bar);
+    /// The same for a bar that dies with the open project.
+    void addProjectToolbar(int mode, QWidget *bar);
+    void setSectionView(QWidget *view);
     QWidget *toolbar(int mode) const { return m_toolbars[std::size_t(mode)]; }
     QWidget *readout() const { return m_readout; }
+    QWidget *sectionView() const { return m_sectionView; }
     QWidget *measuringBar() const { return m_measuringBar; }
     PageStack &pages() { return *m_pages; }
 
@@ -48,11 +51,26 @@ public:
     /// Sees the keys that no control used; true when one ran something. The code is that of KeyMap.
     std::function<bool(int key)> shortcut = [](int) { return false; };
 
+    /// Over the present tool, which comes back when this one is hidden.
     void showTool(int mode);
+    /// In place of the present tool.
+    void switchTool(int mode);
+    /// Tools that were opened from it end with it.
     void hideTool(int mode);
+    /// Ends every tool and deletes the project's bars.
+    void endTools();
+    bool isOpen(int mode) const { return m_modes.isOpen(mode); }
+    /// No tool and no dialog is open.
+    bool isAtRest() const;
     bool isShown(int mode) const { return m_shown.tool == mode; }
 
     // Picking on the map
+    /// Says what a drawn thing is, or nothing when it is not its own. The object is null for a piece of a figure.
+    using PickReader = std::function<std::optional<MapPick>(Object *, scene::Key)>;
+    void addPickReader(PickReader reader) { m_readers.push_back(std::move(reader)); }
+    /// Whether a tap on open ground means something.
+    std::function<bool()> offersPlaces = [] { return false; };
+    /// Until the receiver has enough, or the tool changes.
     void pick(PickMode mode, const QString &title, PickReceiver receiver);
     void endPick();
     bool isPicking() const { return bool(m_receiver); }
@@ -70,24 +88,31 @@ public:
     void RecalcBars();
 
     // MapPicks
+    void MapTapped(const PntXYZ &place) override { m_tapped = {place.x, place.y, undefined}; }
     void NotifyPointPicked(Object *object, scene::Key key) override;
     void FigurePicked(scene::Key key, bool isForTool) override;
     void BackgroundLinePicked(Object &object, scene::Key key, bool isForTool) override;
-    void SelectPoint(Object &object) override;
+    void SelectPoint(Object &object, scene::Key key) override;
     void AlignmentPicked(Object &object) override;
+    void ShowParcelTool(Object &object) override;
+    bool OffersMapToolbar() const override { return offersPlaces(); }
+    void ShowMapToolbar(const PntXYZ &place) override;
     void CancelPick() override;
 
 signals:
-    /// A tap on a survey point while no tool asked for one.
-    void pointSelected(const QString &name);
-    void figureSelected(scene::Key key);
-    void alignmentSelected(Object *alignment);
-    /// A tool that was opened from the main menu has ended: command 2589 of its bar.
-    void toolEnded(int mode);
+    /// A tap while no tool asked for one.
+    void tapped(const MapPick &pick);
+    /// A tool was opened or has ended.
+    void toolChanged();
+    /// The last tool or dialog has ended, and no other has followed.
+    void cameToRest();
+    /// The surveyor has opened or created a project; subjects make their first offers.
+    void workBegins(bool isNewProject);
     void closing();
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
+    bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -96,6 +121,10 @@ private:
     void adopt(QPointer<QWidget> &place, QWidget *bar);
     void arrange();
     int arrangeTool(const QRect &room);
+    void changeTool();
+    void watchForRest();
+    void post(Object *object, scene::Key key);
+    void post(MapPick pick);
     void hand(const MapPick &pick);
 
     BarModes m_modes;
@@ -106,11 +135,16 @@ private:
     QPointer<MapWidget> m_map;
     CQuillmarkView *m_view = nullptr;
     QPointer<QWidget> m_readout;
+    QPointer<QWidget> m_sectionView;
     QPointer<QWidget> m_viewBar;
     QPointer<QWidget> m_measuringBar;
     std::array<QPointer<QWidget>, barModeCount> m_toolbars;
+    std::vector<int> m_projectToolbars; // by their modes
     PageStack *m_pages;
 
+    std::vector<PickReader> m_readers;
     PickReceiver m_receiver;
+    int m_pickNumber = 0; // changes with the receiver
+    PntXYZ m_tapped;
     QString m_pickedPointName;
 };

@@ -3,54 +3,73 @@
 #include "text_app_ui.h"
 #include "uikit/ui/dialogs/menupage.h"
 
-CMenuApp::CMenuApp(QObject *parent) : QObject(parent) { m_pages[Main] = {text::MainMenu, "Main_Menu_Button.htm", {}}; }
+#include <algorithm>
 
-void CMenuApp::add(Page page, int caption, const QString &icon, Action action)
+namespace {
+
+constexpr int firstCommand = 50000; // above the results of a dialog's own buttons
+constexpr MenuEntry mainPage{
+    MenuId::MainPage, MenuId::MainPage, text::MainMenu, "", MenuThen::Stays, "Main_Menu_Button.htm"};
+
+} // namespace
+
+void CMenuApp::bind(MenuId id, std::function<void()> action)
 {
-    m_pages[page].entries.push_back({caption, icon, std::move(action)});
+    const MenuThen then = std::ranges::find(menuTable(), id, &MenuEntry::id)->then;
+    bindDeciding(id, [action = std::move(action), then] {
+        action();
+        return then;
+    });
 }
 
-void CMenuApp::addPage(Page page, int caption, const QString &icon, const QString &helpPage)
+bool CMenuApp::isOffered(MenuId id) const
 {
-    m_pages[page].caption = caption;
-    m_pages[page].helpPage = helpPage;
-    add(Main, caption, icon, [this, page] { return runPage(page); });
+    const auto isOnPage = [&](const MenuEntry &entry) { return entry.page == id && isOffered(entry.id); };
+    return m_actions.contains(id) || std::ranges::any_of(menuTable(), isOnPage);
 }
 
-CMenuApp::Then CMenuApp::run(const Entry &entry)
+const MenuEntry *CMenuApp::choose(const MenuEntry &page, int &result) const
 {
-    const Then then = entry.action();
-    if (then == ClosesForTool)
-        m_returns = true;
-    return then;
+    CMenuPage menu(CLoadStr(page.caption), m_projectName);
+    menu.SetHelpPage(page.helpPage);
+    menu.setMenuShortcuts(m_hasShortcuts);
+    const auto table = menuTable();
+    for (std::size_t i = 0; i < table.size(); ++i) {
+        if (table[i].page == page.id && isOffered(table[i].id))
+            menu.addEntry(CLoadStr(table[i].caption), table[i].icon, firstCommand + int(i));
+    }
+    if (page.id == MenuId::MainPage) {
+        menu.SetHeaderStyle(CXGDialog::OkCancel);
+        menu.SetOkButton(CLoadStr(text::BackToMap), "map");
+        menu.SetCancelButton(CLoadStr(text::ExitProgram), "box-arrow-right");
+    } else {
+        menu.SetHeaderStyle(CXGDialog::BackOnly);
+    }
+    result = menu.DoModal();
+    return result >= firstCommand ? &table[std::size_t(result - firstCommand)] : nullptr;
 }
 
-CMenuApp::Then CMenuApp::runPage(Page page)
+MenuThen CMenuApp::run(const MenuEntry &entry)
 {
-    const Place &place = m_pages[page];
+    if (const auto action = m_actions.find(entry.id); action != m_actions.end())
+        return action->second();
+    int result = 0;
+    const MenuEntry *chosen = choose(entry, result);
+    return chosen ? run(*chosen) : MenuThen::Stays;
+}
+
+void CMenuApp::RunMainMenu()
+{
     for (;;) {
-        CMenuPage menu(CLoadStr(place.caption), m_projectName);
-        menu.SetHelpPage(place.helpPage);
-        menu.setMenuShortcuts(m_hasShortcuts);
-        constexpr int first = 50000;
-        for (std::size_t i = 0; i < place.entries.size(); ++i)
-            menu.addEntry(CLoadStr(place.entries[i].caption), place.entries[i].icon, first + int(i));
-        if (page == Main) {
-            menu.SetHeaderStyle(CXGDialog::OkCancel);
-            menu.SetOkButton(CLoadStr(text::BackToMap), "map");
-            menu.SetCancelButton(CLoadStr(text::ExitProgram), "box-arrow-right");
-        } else {
-            menu.SetHeaderStyle(CXGDialog::BackOnly);
-        }
-        const int choice = menu.DoModal();
-        if (choice >= first) {
-            const Then then = run(place.entries[std::size_t(choice - first)]);
-            if (then != Stays || page != Main)
-                return then;
-        } else if (page != Main) {
-            return Stays;
-        } else if (choice == CXGDialog::Ok || !m_confirmExit || m_confirmExit()) {
-            return Closes;
+        int result = 0;
+        const MenuEntry *chosen = choose(mainPage, result);
+        if (!chosen && (result == CXGDialog::Ok || !m_confirmExit || m_confirmExit()))
+            return;
+        m_isReturnSuppressed = false;
+        const MenuThen then = chosen ? run(*chosen) : MenuThen::Stays;
+        if (then != MenuThen::Stays) {
+            m_returns = then == MenuThen::ClosesForTool;
+            return;
         }
     }
 }
@@ -58,13 +77,11 @@ CMenuApp::Then CMenuApp::runPage(Page page)
 void CMenuApp::ShowMainMenu()
 {
     m_returns = false;
-    runPage(Main);
+    RunMainMenu();
 }
 
-void CMenuApp::toolEnded()
+void CMenuApp::cameToRest()
 {
-    const bool returns = m_returns && !m_isReturnSuppressed;
-    m_isReturnSuppressed = false;
-    if (returns)
+    if (std::exchange(m_returns, false) && !m_isReturnSuppressed)
         ShowMainMenu();
 }

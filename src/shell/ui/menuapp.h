@@ -1,56 +1,41 @@
 #pragma once
 
-#include <QObject>
+#include "shell/menutable.h"
+
+#include <QString>
 
 #include <functional>
-#include <vector>
+#include <map>
 
-class CMenuPage;
-
-/// The main menu: one page that leads to six others. The program adds the entries whose tools it has; a page without
-/// entries is not offered. An entry that opens a tool on the map closes the menu, and the menu comes back when the tool
-/// ends.
-class CMenuApp : public QObject {
-    Q_OBJECT
-
+/// The main menu: one page that leads to six others. Each subject binds its entries; what is not bound is not shown,
+/// nor is a page without entries. An entry that opens a tool closes the menu, which comes back when the tool has ended.
+class CMenuApp {
 public:
-    enum Page { Main, Settings, Survey, Calculations, Staking, Data, Exchange, pageCount };
-    /// What follows an entry's action.
-    enum Then { Stays, Closes, ClosesForTool };
-    using Action = std::function<Then()>;
+    /// The table says what follows the action.
+    void bind(MenuId id, std::function<void()> action);
+    /// The action itself says what follows it.
+    void bindDeciding(MenuId id, std::function<MenuThen()> action) { m_actions[id] = std::move(action); }
+    bool isOffered(MenuId id) const;
 
-    explicit CMenuApp(QObject *parent = nullptr);
-
-    void add(Page page, int caption, const QString &icon, Action action);
-    /// Leads from the main page to another one, in the order of the calls.
-    void addPage(Page page, int caption, const QString &icon, const QString &helpPage);
     /// What the way out of the main page does; true ends the menu.
     void setExit(std::function<bool()> confirmExit) { m_confirmExit = std::move(confirmExit); }
     void setShortcuts(bool areOn) { m_hasShortcuts = areOn; }
     void setProjectName(const QString &name) { m_projectName = name; }
 
     void ShowMainMenu();
-    /// A tool on the map has ended: the menu comes back if it had opened it.
-    void toolEnded();
-    /// The next tool that ends does not bring the menu back.
+    /// No tool and no dialog is open any more: the menu comes back if it had opened one.
+    void cameToRest();
+    /// The tool that is open does not bring the menu back, since it leaves something to see on the map.
     void SetSuppressReturn(bool isSuppressed) { m_isReturnSuppressed = isSuppressed; }
     bool IsReturnSuppressed() const { return m_isReturnSuppressed; }
 
 private:
-    struct Entry {
-        int caption;
-        QString icon;
-        Action action;
-    };
-    struct Place {
-        int caption = 0;
-        QString helpPage;
-        std::vector<Entry> entries;
-    };
-    Then runPage(Page page);
-    Then run(const Entry &entry);
+    /// Null when the surveyor leaves the page; `result` then tells by which button.
+    const MenuEntry *choose(const MenuEntry &page, int &result) const;
+    MenuThen run(const MenuEntry &entry);
+    void RunMainMenu();
 
-    Place m_pages[pageCount];
+    std::map<MenuId, std::function<MenuThen()>> m_actions;
     std::function<bool()> m_confirmExit;
     QString m_projectName;
     bool m_hasShortcuts = true;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shell/ui/mappick.h"
+#include "shell/mappick.h"
 
 #include <QObject>
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "uikit/keyid.h"
+
 #include <QString>
 #include <optional>
 
@@ -32,8 +34,8 @@ public:
     virtual QString GetHelpFolder() const;
     /// Where the file chooser begins; empty when there is no such folder.
     virtual QString GetProjectsFolder() const { return {}; }
-    /// Whether this key is the surveyor's own key for the action: 29 key pad, 47 accept, 48 cancel.
-    virtual bool FindShortcut(int, int) const { return false; }
+    /// Whether this key is the surveyor's own key for the action: key pad, accept or cancel.
+    virtual bool FindShortcut(KeyId, int /*key*/) const { return false; }
     virtual CQMBaseMainFrame *GetMainFrame() { return nullptr; }
 
     /// The program's own key pad is used for typing on the screen.

@@ -5,7 +5,9 @@
 #include "gnss/ui/measure/t2dialogbar.h"
 #include "gnss/ui/receiverwait.h"
 #include "nmeasource.h"
+#include "project/projectcoding.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/subjects/projecttools.h"
 #include "simulatedport.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
@@ -52,8 +54,9 @@ struct GnssInTheProgram : testing::Test {
     }
     void open()
     {
-        ASSERT_TRUE(program.NewProject(folder.filePath("Harbour")));
-        G2 &gnss = program.gnss().gnss();
+        program.bench().settings->defaults.horizontalDatum = "UTM83-11";
+        ASSERT_TRUE(NewProject(program.bench(), folder.filePath("Harbour")));
+        G2 &gnss = (*program.bench().subjects.find<GnssTools>()).gnss();
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.Profile.Tolerance = 2; // RTK fixed
         gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
@@ -87,7 +90,7 @@ TEST_F(GnssInTheProgram, StoresAPointAndAnotherByOffset)
     ASSERT_NO_FATAL_FAILURE(open());
     measure(G2::Topo);
     measure(G2::OffsetPoint);
-    const auto occupied = program.points().FindPoint("1"), beside = program.points().FindPoint("2");
+    const auto occupied = program.bench().points.FindPoint("1"), beside = program.bench().points.FindPoint("2");
     ASSERT_TRUE(occupied);
     ASSERT_TRUE(beside);
     EXPECT_NEAR(occupied->getEasting(), 614924.579, 0.03); // cs2cs EPSG:4979 EPSG:26911
@@ -100,9 +103,9 @@ TEST_F(GnssInTheProgram, StoresAPointAndAnotherByOffset)
     EXPECT_NEAR(beside->getLatitude(), 51.088994, 2e-6);
 
     const PntXYZ before[] = {occupied->NewPnt(), beside->NewPnt()};
-    ASSERT_FALSE(program.document().Replay(ReplayMode::RecomputeAll));
+    ASSERT_FALSE(program.bench().project.Replay(ReplayMode::RecomputeAll));
     for (int i = 0; i < 2; ++i) {
-        const auto again = program.points().pointRecord(QString::number(i + 1));
+        const auto again = program.bench().points.pointRecord(QString::number(i + 1));
         ASSERT_TRUE(again);
         EXPECT_NEAR(again->x, before[i].x, 1e-4);
         EXPECT_NEAR(again->y, before[i].y, 1e-4);
@@ -114,7 +117,7 @@ TEST_F(GnssInTheProgram, StoresAPointAndAnotherByOffset)
 TEST_F(GnssInTheProgram, TakesTheAntennaHeightTypedWithThePoint)
 {
     ASSERT_NO_FATAL_FAILURE(open());
-    const double lifted = program.gnss().gnss().Config.Profile.Antenna.AntHeight;
+    const double lifted = (*program.bench().subjects.find<GnssTools>()).gnss().Config.Profile.Antenna.AntHeight;
     bool wasTyped = false;
     enterValues = [&](CXGDialog &dialog) {
         for (CEditEx *edit : dialog.findChildren<CEditEx *>())
@@ -126,9 +129,10 @@ TEST_F(GnssInTheProgram, TakesTheAntennaHeightTypedWithThePoint)
     };
     measure(G2::Topo);
     ASSERT_TRUE(wasTyped);
-    EXPECT_NEAR(program.gnss().gnss().Config.Profile.Antenna.AntHeight, lifted - 0.2, 1e-9);
-    ASSERT_TRUE(program.points().FindPoint("1"));
-    EXPECT_NEAR(program.points().FindPoint("1")->getElevation(), 1308.2, 0.05);
-    ASSERT_FALSE(program.document().Replay(ReplayMode::RecomputeAll));
-    EXPECT_NEAR(program.points().FindPoint("1")->getElevation(), 1308.2, 0.05);
+    EXPECT_NEAR(
+        (*program.bench().subjects.find<GnssTools>()).gnss().Config.Profile.Antenna.AntHeight, lifted - 0.2, 1e-9);
+    ASSERT_TRUE(program.bench().points.FindPoint("1"));
+    EXPECT_NEAR(program.bench().points.FindPoint("1")->getElevation(), 1308.2, 0.05);
+    ASSERT_FALSE(program.bench().project.Replay(ReplayMode::RecomputeAll));
+    EXPECT_NEAR(program.bench().points.FindPoint("1")->getElevation(), 1308.2, 0.05);
 }

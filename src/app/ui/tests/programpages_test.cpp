@@ -1,6 +1,6 @@
-#include "app/ui/settingsdlg.h"
 #include "app/ui/starttipsdlg.h"
-#include "shell/ui/keymapdlg.h"
+#include "shell/ui/subjects/keymapdlg.h"
+#include "shell/ui/subjects/settingsdlg.h"
 #include "uikit/ui/screencheck.h"
 
 #include <gtest/gtest.h>

@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QEvent>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QPainter>
 
 static constexpr int plainHeight = 56;
@@ -43,6 +44,13 @@ void CXGToolbar::add(QWidget *piece, int share)
     m_breaksNext = false;
     updateGeometry();
     place(width(), true);
+}
+
+void CXGToolbar::addRow(QLabel *text)
+{
+    text->setWordWrap(true);
+    add(text, 1);
+    m_pieces.last().isRow = true;
 }
 
 void CXGToolbar::breakRow() { m_breaksNext = true; }
@@ -82,6 +90,8 @@ void CXGToolbar::setDefaultControl(QWidget *control, int command)
 
 int CXGToolbar::widthOf(const Piece &piece) const
 {
+    if (piece.isRow)
+        return 0;
     if (qobject_cast<const FormField *>(piece.widget))
         return 168;
     const int hint = piece.widget->sizeHint().width();
@@ -103,7 +113,8 @@ int CXGToolbar::place(int width, bool moves) const
         if (!piece.widget || piece.widget->isHidden())
             continue;
         const int needed = widthOf(piece) + gap;
-        if (rows.isEmpty() || used + needed > room || (isNarrow && piece.beginsRow)) {
+        if (rows.isEmpty() || used + needed > room || (isNarrow && piece.beginsRow) || piece.isRow
+            || rows.last().last().isRow) {
             rows.append(QList<Piece>());
             used = 0;
         }
@@ -121,6 +132,10 @@ int CXGToolbar::place(int width, bool moves) const
         int rowHeight = plainHeight;
         for (const Piece &piece : row)
             rowHeight = qMax(rowHeight, heightOf(piece.widget));
+        if (row.first().isRow) // on the grid of 4 pixels
+            rowHeight
+                = (qMax(row.first().widget->heightForWidth(room - gap), row.first().widget->fontMetrics().height()) + 3)
+                / 4 * 4;
         int x = gap;
         for (const Piece &piece : row) {
             const int extra = shares ? qMax(0, spare) * piece.share / shares : 0;

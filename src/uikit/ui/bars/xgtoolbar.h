@@ -6,6 +6,7 @@
 class CBtn;
 class CComboEx;
 class CEditEx;
+class QLabel;
 
 /// The base of the bars that are docked beside the map. Its pieces stand in one row and wrap into further rows on a
 /// narrow screen. While its keys are active, Enter goes to the next piece and Escape ends the tool.
@@ -25,6 +26,8 @@ public:
     CComboEx *addCombo(const QString &label, const QStringList &items = {});
     /// Any other piece; with a share above 0 it takes that part of the spare width.
     void add(QWidget *piece, int share = 0);
+    /// A text in a row of its own, as high as it needs.
+    void addRow(QLabel *text);
     /// The pieces after this begin a new row on a narrow screen.
     void breakRow();
 
@@ -58,6 +61,7 @@ private:
         QPointer<QWidget> widget;
         int share;
         bool beginsRow;
+        bool isRow = false;
     };
     int place(int width, bool moves) const;
     int widthOf(const Piece &piece) const;

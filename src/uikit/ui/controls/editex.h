@@ -61,7 +61,7 @@ public:
     bool isFetching() const { return m_isBusy; }
 
     /// A pick on the map or the point list has ended with this name or value.
-    void ModeReturn(const QString &text, double value);
+    virtual void ModeReturn(const QString &text, double value);
     double returnedValue() const { return m_returnedValue; }
     /// The name chosen in the point list or the database, once.
     QString GetPoint();

@@ -103,20 +103,29 @@ void PageStack::open(CXGDialog *page)
     leaveFocusAlone(m_window);
     if (m_pages.isEmpty())
         m_focusBefore = m_window->focusWidget();
+    for (Aside &aside : m_aside)
+        aside.pages.removeOne(page);
     m_pages.removeOne(page);
     m_pages.append(page);
     if (page->parentWidget() != m_window)
         page->setParent(m_window);
     Theme::current().fitScreen(m_window->size());
     page->setGeometry(m_window->rect());
-    m_isAside = false;
     page->show();
     page->raise();
     pagesChanged();
 }
 
+bool PageStack::contains(CXGDialog *page) const
+{
+    return m_pages.contains(page)
+        || std::ranges::any_of(m_aside, [page](const Aside &aside) { return aside.pages.contains(page); });
+}
+
 void PageStack::close(CXGDialog *page)
 {
+    for (Aside &aside : m_aside)
+        aside.pages.removeOne(page);
     if (!m_pages.removeOne(page))
         return;
     page->hide();
@@ -131,31 +140,32 @@ void PageStack::close(CXGDialog *page)
 
 void PageStack::stepAside()
 {
-    if (m_isAside || m_pages.isEmpty())
-        return;
-    m_focusAside = m_window->focusWidget();
-    m_isAside = true;
-    for (CXGDialog *page : std::as_const(m_pages))
+    m_aside.append({std::exchange(m_pages, {}), m_window->focusWidget()});
+    for (CXGDialog *page : std::as_const(m_aside.last().pages))
         page->hide();
     pagesChanged();
 }
 
 void PageStack::comeBack()
 {
-    if (!m_isAside)
+    if (m_aside.isEmpty())
         return;
-    m_isAside = false;
+    const Aside aside = m_aside.takeLast();
+    m_pages = aside.pages + m_pages;
+    fitPages();
     for (CXGDialog *page : std::as_const(m_pages)) {
         page->show();
         page->raise();
     }
-    if (m_focusAside)
-        m_focusAside->setFocus();
+    if (aside.focus)
+        aside.focus->setFocus();
     pagesChanged();
 }
 
 void PageStack::cancelAll()
 {
+    while (isAside())
+        comeBack();
     while (CXGDialog *page = top()) {
         page->EndDialog(CXGDialog::Cancel);
         close(page); // whatever the page made of it
@@ -185,7 +195,7 @@ void PageStack::pagesChanged()
     KeyPadSheet::closeIn(m_window);
     PassingNotice::raiseIn(m_window);
     tapguard::start();
-    const bool isCovered = !m_isAside && !m_pages.isEmpty();
+    const bool isCovered = !m_pages.isEmpty();
     if (isCovered == m_isCovered)
         return;
     m_isCovered = isCovered;
@@ -202,7 +212,7 @@ void PageStack::fitPages()
 // The top dialog sees each key before the control that has the focus, and what lies below it sees none.
 bool PageStack::routeKey(QWidget *receiver, QKeyEvent *key)
 {
-    CXGDialog *page = m_isAside ? nullptr : top();
+    CXGDialog *page = top();
     if (!page || receiver->window() != m_window)
         return false;
     if (receiver == page || page->isAncestorOf(receiver))

@@ -26,12 +26,12 @@ public:
     void open(CXGDialog *page);
     void close(CXGDialog *page);
     CXGDialog *top() const { return m_pages.isEmpty() ? nullptr : m_pages.last(); }
-    bool contains(CXGDialog *page) const { return m_pages.contains(page); }
+    bool contains(CXGDialog *page) const;
     QWidget *window() const { return m_window; }
 
     void stepAside();
     void comeBack();
-    bool isAside() const { return m_isAside; }
+    bool isAside() const { return !m_aside.isEmpty(); }
 
     /// Ends every dialog as if cancelled, the top one first.
     void cancelAll();
@@ -57,8 +57,11 @@ private:
     QWidget *m_window;
     QList<CXGDialog *> m_pages;
     QPointer<QWidget> m_focusBefore;
-    QPointer<QWidget> m_focusAside;
+    struct Aside {
+        QList<CXGDialog *> pages;
+        QPointer<QWidget> focus;
+    };
+    QList<Aside> m_aside; // a dialog that opens meanwhile may step aside in its turn
     bool m_isAskingToDrop = false;
-    bool m_isAside = false;
     bool m_isCovered = false;
 };

@@ -29,7 +29,6 @@
 
 namespace {
 constexpr int batteryPeriodMs = 10'000;
-enum KeyAction { KeyPadKey = 29, AcceptKey = 47, CancelKey = 48 };
 } // namespace
 
 // Moving a dialog with all its controls from one parent to another costs more than making it.
@@ -328,16 +327,16 @@ bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
     const KitServices &services = KitServices::current();
     if (key->key() == Qt::Key_Escape || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
         return false;
-    if (services.FindShortcut(KeyPadKey, key->key())) {
+    if (services.FindShortcut(KeyId::KeyPad, key->key())) {
         if (m_zones & CXGHeader::Keyboard)
             ToggleInputPanel();
         return true;
     }
-    if (services.FindShortcut(AcceptKey, key->key())) {
+    if (services.FindShortcut(KeyId::Accept, key->key())) {
         OnOK();
         return true;
     }
-    if (services.FindShortcut(CancelKey, key->key())) {
+    if (services.FindShortcut(KeyId::Cancel, key->key())) {
         OnCancel();
         return true;
     }

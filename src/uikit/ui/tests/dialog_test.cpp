@@ -90,10 +90,10 @@ TEST_F(Dialog, TabWalksInReadingOrderAndStaysInside)
 TEST_F(Dialog, KeysOfTheSurveyorAcceptAndCancelWhateverHasTheFocus)
 {
     struct Keys : KitServices {
-        bool FindShortcut(int action, int key) const override
+        bool FindShortcut(KeyId action, int key) const override
         {
-            return (action == 47 && key == Qt::Key_F5)
-                || (action == 48 && (key == Qt::Key_F6 || key == Qt::Key_Escape));
+            return (action == KeyId::Accept && key == Qt::Key_F5)
+                || (action == KeyId::Cancel && (key == Qt::Key_F6 || key == Qt::Key_Escape));
         }
     } services;
     for (const auto &[key, result] : {std::pair{Qt::Key_F5, 1}, {Qt::Key_F6, 2}}) {

@@ -1,6 +1,5 @@
-#include "app/ui/settingsdlg.h"
+#include "shell/ui/subjects/settingsdlg.h"
 
-#include "app/startlanguage.h"
 #include "text_app_ui.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"

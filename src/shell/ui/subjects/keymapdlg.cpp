@@ -1,4 +1,4 @@
-#include "shell/ui/keymapdlg.h"
+#include "shell/ui/subjects/keymapdlg.h"
 
 #include "text_app_ui.h"
 #include "uikit/rowmodel.h"
@@ -25,9 +25,9 @@ CKeyMapDlg::CKeyMapDlg(const KeyMap &map, ProgramSettings::Shortcuts &settings, 
     SetOkButton(CLoadStr(text::SaveKeys), "check-lg");
 
     // The keys of every dialog are not bound to a tool, so they are always there.
-    constexpr int dialogActions[] = {29, 47, 48};
+    constexpr KeyId dialogActions[] = {KeyId::KeyPad, KeyId::Accept, KeyId::Cancel};
     for (int i = 0; i < int(KeyMap::actions().size()); ++i) {
-        const int id = KeyMap::actions()[std::size_t(i)].id;
+        const KeyId id = KeyMap::actions()[std::size_t(i)].id;
         if (map.isBound(id) || std::ranges::find(dialogActions, id) != std::end(dialogActions))
             m_entries.push_back(i);
     }
@@ -61,7 +61,7 @@ void CKeyMapDlg::showRows()
         const KeyAction &action = KeyMap::actions()[std::size_t(entry)];
         rows.append({.texts = {CLoadStr(action.text), KeyMap::KeyName(m_working.keys[std::size_t(entry)].keyCode)},
             .data = entry,
-            .icon = action.id == m_working.userButton ? QStringLiteral("star-fill") : QString()});
+            .icon = action.id == KeyId(m_working.userButton) ? QStringLiteral("star-fill") : QString()});
     }
     const int selected = m_list->selectedRow();
     m_rows->setRows(rows);
@@ -117,7 +117,7 @@ void CKeyMapDlg::OnCommand(int command)
     } else if (command == Clear && entry >= 0) {
         setKey(entry, 0);
     } else if (command == UserButton && entry >= 0) {
-        m_working.userButton = KeyMap::actions()[std::size_t(entry)].id;
+        m_working.userButton = int(KeyMap::actions()[std::size_t(entry)].id);
         showRows();
     } else if (command == Defaults) {
         if (CPrompt(title()).AskYesNo(CLoadStr(text::DefaultKeysQuestion)) != 1)

@@ -1,0 +1,20 @@
+#include "app/ui/subjects.h"
+
+#include "exchange/ui/exchangetools.h"
+#include "gnss/ui/gnsstools.h"
+#include "shell/ui/subjects/coordsystools.h"
+#include "shell/ui/subjects/pointtools.h"
+#include "shell/ui/subjects/projecttools.h"
+#include "shell/ui/subjects/settingstools.h"
+#include "shell/ui/subjects/topotools.h"
+
+void installSubjects(Workbench &bench)
+{
+    installSettingsTools(bench);
+    installProjectTools(bench);
+    installCoordSysTools(bench);
+    installPointTools(bench);
+    installTopoTools(bench);
+    installExchangeTools(bench);
+    installGnssTools(bench);
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+struct Workbench;
+
+/// Installs every subject of the program.
+void installSubjects(Workbench &bench);

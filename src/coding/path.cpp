@@ -1,0 +1,68 @@
+#include "coding/path.h"
+
+#include "coding/figures.h"
+#include "foundation/geometry/arcs.h"
+
+#include <algorithm>
+
+namespace {
+
+int kindWhenReversed(const std::vector<PathVertex> &vertices, std::size_t i)
+{
+    const int kind = vertices[i].kind;
+    if (i + 1 == vertices.size())
+        return kind == SplineCurve ? kind : int(Straight);
+    if (!isArcKind(kind))
+        return isArcKind(vertices[i + 1].kind) ? int(Straight) : vertices[i + 1].kind;
+    // Both halves of a circle are equally long: there the two kinds tell the sense of turning.
+    const bool isHalfCircle
+        = kind != ArcThrough && i > 0 && crvdir(vertices[i - 1].point, vertices[i].point, vertices[i + 1].point) == 0;
+    return isHalfCircle ? ShortArc + LongArc - kind : kind;
+}
+
+} // namespace
+
+Path Path::of(const figure_rec &figure)
+{
+    Path path;
+    for (const FigureVertex &vertex : figure.vertices)
+        path.vertices.push_back({vertex.point, vertex.kind});
+    return path;
+}
+
+std::unique_ptr<figure_rec> Path::toFigure() const
+{
+    auto figure = CFigures::AllocFigure();
+    for (const PathVertex &vertex : vertices)
+        CFigures::NewVertex(*figure, vertex.point, vertex.kind);
+    return figure;
+}
+
+bool Path::hasSpline() const
+{
+    return !isEmpty() && std::any_of(vertices.begin() + 1, vertices.end(), [](const PathVertex &vertex) {
+        return vertex.kind == SplineCurve;
+    });
+}
+
+Path Path::segment(std::size_t start) const
+{
+    if (start + 1 >= vertices.size())
+        return {};
+    const PathVertex &next = vertices[start + 1];
+    Path piece{{{vertices[start].point, Straight}, next}};
+    if (!isArcKind(next.kind))
+        return piece;
+    if (start + 2 >= vertices.size())
+        return {};
+    piece.vertices.push_back({vertices[start + 2].point, Straight});
+    return piece;
+}
+
+Path Path::reversed() const
+{
+    Path turned;
+    for (std::size_t i = vertices.size(); i-- > 0;)
+        turned.vertices.push_back({vertices[i].point, kindWhenReversed(vertices, i)});
+    return turned;
+}

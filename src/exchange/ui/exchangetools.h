@@ -1,0 +1,6 @@
+#pragma once
+
+struct Workbench;
+
+/// The imports and exports.
+void installExchangeTools(Workbench &bench);

@@ -1,0 +1,21 @@
+#include "shell/livesettings.h"
+
+#include "foundation/files/inistore.h"
+
+void LiveSettings::addGroups(QObject *owner, const std::function<void(IniStore &)> &read, WriteGroups write)
+{
+    IniStore file;
+    file.config_setIniFileName(m_file);
+    if (file.config_openIniFile() && file.config_loadAllGroups())
+        read(file);
+    connect(this, &LiveSettings::writing, owner, std::move(write), Qt::DirectConnection);
+}
+
+bool LiveSettings::save()
+{
+    const auto failure = saveProgramSettings(m_file, m_values, [this](IniStore &file) { emit writing(file); });
+    emit changed();
+    if (failure)
+        emit notSaved(failure->text);
+    return !failure;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "coding/path.h"
+#include "kit/scene/scene.h"
+
+#include <QString>
+
+#include <functional>
+
+/// What the surveyor picked on the map, by value: what it names may be gone when it is used.
+struct MapPick {
+    enum Kind { Point, Line, Alignment, Parcel, Place, BatchEnds };
+    enum Origin { Project, Design, Drawing }; // a LandXML file; a DXF background
+
+    Kind kind = Point;
+    Origin origin = Project;
+    Pnt point = {}; // only a point of the project has an id
+    Path path = {}; // the whole line
+    std::size_t segment = 0; // the vertex of the path at which the tapped segment starts
+    int figure = 0; // the id, for a line of the project
+    quint32 vertex = 0; // likewise the VertexId of that vertex
+    QString name = {}; // of an alignment or parcel
+    PntXYZ tapped = {}; // where the finger was; without elevation
+    scene::Key key = 0; // of what was drawn there, for tools that pick in their own sketch
+};
+
+/// Which taps a tool wants to hear of.
+enum class PickMode {
+    Nothing = 0,
+    Everything = 1,
+    Points = 2,
+    Lines = 3,
+    PointsAndLines = 4,
+    Places = 5,
+    PointsInWindow = 6,
+    LinesInWindow = 7,
+    AllInWindow = 8
+};
+
+/// True asks for more, false ends the pick.
+using PickReceiver = std::function<bool(const MapPick &)>;

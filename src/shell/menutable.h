@@ -1,0 +1,93 @@
+#pragma once
+
+#include <span>
+
+/// The entries of the main menu and of its pages.
+enum class MenuId {
+    MainPage,
+    Projects,
+    SettingsPage,
+    MeasuringModes,
+    SurveyPage,
+    CalculationsPage,
+    StakingPage,
+    Roads,
+    DataPage,
+    ExchangePage,
+    About,
+
+    ProgramSettings,
+    Units,
+    Instrument,
+    CoordinateSystem,
+    Keys,
+    JobInformation,
+
+    KeyInPoints,
+    Draw,
+    UndoLastPoint,
+    RawFile,
+    History,
+    Traverse,
+    LocalTransformation,
+    Pattern,
+    AddComment,
+
+    Inverse,
+    TraverseIntersect,
+    OffsetByMeasure,
+    Offset,
+    RotateTranslateScale,
+    CurveCalculator,
+    Area,
+    Triangle,
+    GeodeticCalculator,
+    Calculator,
+
+    StakePoints,
+    StakeLine,
+    StakeSurface,
+    StakingList,
+    StakeRoad,
+    CutSheet,
+    StakeElevation,
+
+    PointList,
+    BackgroundLayers,
+    Surfaces,
+    Parcels,
+
+    ImportPoints,
+    ExportPoints,
+    ImportDxf,
+    ExportDxf,
+    ImportLandXml,
+    ExportLandXml,
+    ImportTemplate,
+    ExportTemplate,
+    ExportFieldBook,
+    ExportSdr,
+    ImportShapefile,
+    ExportShapefile,
+    ImportCoordinateSystems,
+    ExportCoordinateSystems,
+};
+
+/// What follows an entry's action.
+enum class MenuThen {
+    Stays, // the main page is shown again
+    Closes,
+    ClosesForTool // and comes back when the tool has ended
+};
+
+struct MenuEntry {
+    MenuId id;
+    MenuId page; // on which it stands
+    int caption;
+    const char *icon;
+    MenuThen then;
+    const char *helpPage = nullptr; // of an entry that leads to a page
+};
+
+/// In the menu's order.
+std::span<const MenuEntry> menuTable();

@@ -1,0 +1,148 @@
+#include "shell/ui/subjects/pointtools.h"
+
+#include "job/raw/projectpositionconverter.h"
+#include "job/ui/editpoints.h"
+#include "job/ui/pointdatabase.h"
+#include "mapview/ndcview.h"
+#include "project/perproject.h"
+#include "project/projectcoordsys.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/keymap.h"
+#include "shell/livesettings.h"
+#include "shell/mapcommands.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/tools/selectpointbar.h"
+#include "shell/ui/tools/toolresults.h"
+#include "shell/ui/workbench.h"
+#include "text_app_ui.h"
+
+namespace {
+
+void KeyInPoints(Workbench &bench)
+{
+    const bool wasEmpty = bench.points.GetCount() == 0;
+    CDlgEditPnts(bench.pointDesk, &bench.frame).StoreManualPoint();
+    // The first points of a project may lie anywhere.
+    if (wasEmpty && bench.points.GetCount() > 0)
+        bench.view.ZoomExtents();
+}
+
+void EditPoint(Workbench &bench, const QString &name)
+{
+    const CgPointQM *point = bench.points.FindPoint(name);
+    if (!point)
+        return;
+    Pnt record = point->NewPnt();
+    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    dialog.isNewPoint = false;
+    dialog.DoModal(record, 0);
+}
+
+/// The point list of one project, made when it is first asked for.
+class ProjectPointList {
+public:
+    explicit ProjectPointList(Workbench &bench) : m_bench(bench) { }
+
+    void ShowDatabase()
+    {
+        if (!m_dialog)
+            m_dialog = std::make_unique<CCgPointDBFDlg>(m_bench.pointDesk, &m_bench.frame);
+        m_dialog->ShowDatabase(CCgPointDBFDlg::Manage);
+        m_dialog->ShowModeless();
+    }
+
+private:
+    Workbench &m_bench;
+    std::unique_ptr<CCgPointDBFDlg> m_dialog;
+};
+
+void followSettings(Workbench &bench)
+{
+    const auto apply = [&bench] {
+        const auto &program = bench.settings->program;
+        bench.pointDesk.names = {program.alphaNumericIds, program.pointIdRangeMin, program.pointIdRangeMax};
+        bench.pointDesk.asksForNewCodes = program.promptNewDesc;
+        bench.pointDesk.folder = program.projectsFolder;
+        bench.points.setAlphaNumericIds(program.alphaNumericIds);
+    };
+    apply();
+    QObject::connect(&bench.settings, &LiveSettings::changed, &bench.frame, apply);
+}
+
+void bindListCommands(Workbench &bench)
+{
+    PointTools &tools = bench.pointDesk.tools;
+    tools.showOnMap = [&bench](const QStringList &names) {
+        bench.menu.SetSuppressReturn(true);
+        if (const auto point = names.isEmpty() ? std::nullopt : bench.points.pointRecord(names.first()))
+            bench.map.ZoomToPoint(*point, true);
+    };
+    tools.allowLetters = [&bench] {
+        bench.settings->program.alphaNumericIds = true;
+        bench.settings.save();
+    };
+    tools.positions = [&bench]() -> std::unique_ptr<PositionConverter> {
+        return bench.positions.Converter() ? std::make_unique<ProjectPositionConverter>(bench.coordSys.positions())
+                                           : nullptr;
+    };
+}
+
+} // namespace
+
+void pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const QString &name)
+{
+    ToolBar::of<CSelectPointToolbar>(bench).start(title, name, [field = QPointer(&field), name](const auto &chosen) {
+        if (field)
+            field->ModeReturn(chosen.value_or(name), undefined);
+    });
+}
+
+std::optional<QString> ChoosePointName(Workbench &bench)
+{
+    CCgPointDBFDlg list(bench.pointDesk, &bench.frame);
+    if (list.DoModalInMode(CCgPointDBFDlg::Pick) != CXGDialog::Ok || list.pickedPoint().isEmpty())
+        return std::nullopt;
+    return list.pickedPoint();
+}
+
+std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name)
+{
+    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    Pnt point;
+    point.name = name;
+    if (dialog.DoModal(point, PointEntry::UserEntered) != CXGDialog::Ok)
+        return std::nullopt;
+    return dialog.lastStoredName();
+}
+
+void installPointTools(Workbench &bench)
+{
+    followSettings(bench);
+    bindListCommands(bench);
+    auto &list = bench.subjects.make<PerProject<ProjectPointList>>(
+        bench.project, [&bench] { return std::make_unique<ProjectPointList>(bench); });
+
+    const auto offer = [&bench](MenuId entry, KeyId key, const std::function<void()> &run) {
+        bench.menu.bind(entry, run);
+        bench.keys.bindAtRest(key, run);
+    };
+    offer(MenuId::KeyInPoints, KeyId::KeyInPoints, [&bench] { KeyInPoints(bench); });
+    offer(MenuId::UndoLastPoint, KeyId::UndoLastPoint, [&bench] { bench.points.UndoLastPoint(); });
+    offer(MenuId::History, KeyId::History, [&bench] { ShowCogoHistory(bench); });
+    offer(MenuId::PointList, KeyId::PointList, [&list] {
+        if (list)
+            list->ShowDatabase();
+    });
+
+    const auto edit = [&bench](const MapPick &pick) {
+        if (pick.origin == MapPick::Project)
+            EditPoint(bench, pick.point.name);
+        else
+            projectPointOf(bench, pick, bench.project.place().name);
+    };
+    bench.commands.bind(MapCommand::EditPoint, edit);
+    bench.commands.bind(MapCommand::OpenPoint, edit);
+}

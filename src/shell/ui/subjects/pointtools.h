@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+class CEditEx;
+struct Workbench;
+
+/// Keying in, editing, listing and taking back points, and the history of results.
+void installPointTools(Workbench &bench);
+
+// The ways in which a field fetches a point's name.
+void pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const QString &name);
+std::optional<QString> ChoosePointName(Workbench &bench);
+std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name);

@@ -1,0 +1,198 @@
+#include "shell/ui/subjects/projecttools.h"
+
+#include "drawing/ndcmodel.h"
+#include "kit/device/devicefolders.h"
+#include "mapview/ndcview.h"
+#include "project/projectcoordsys.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "project/ui/jobpage.h"
+#include "project/ui/projectmanager.h"
+#include "project/ui/unitspage.h"
+#include "shell/livesettings.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/subjects/coordsystools.h"
+#include "shell/ui/workbench.h"
+#include "text_app.h"
+#include "text_app_ui.h"
+#include "text_foundation.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+#include <QDir>
+
+namespace {
+
+/// The projects folder may be gone with its memory card. The program's own takes its place until a project is opened
+/// there: the card may be back at the next start.
+QString findProjectsFolder(Workbench &bench)
+{
+    const QString &folder = bench.settings->program.projectsFolder;
+    if (QDir(folder).exists())
+        return folder;
+    CPrompt(CLoadStr(text::ProgramName))
+        .ShowMessage(CLoadStr(text::ProjectsFolderGone).arg(folder, bench.folders.projects));
+    QDir().mkpath(bench.folders.projects);
+    return bench.folders.projects;
+}
+
+void PrepareProject(Workbench &bench)
+{
+    CTDSRaw &raw = bench.project.rawFile();
+    RawRecords records = raw.records();
+    records.WriteJob(true);
+    const JobState &job = bench.job;
+    records.WriteUnits(job.units.GetDirectionType(), job.units.GetDistanceUnits(), job.units.GetAngleUnits(),
+        job.scale.cogoCalc_getScaleFactor(), job.instrument.curvature);
+    if (const auto failure = raw.Append(records))
+        bench.questions.tell(bench.project.place().name, failure->text);
+}
+
+void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject)
+{
+    auto &defaults = bench.settings->defaults;
+    defaults.lengthUnit = choice.distanceUnit;
+    defaults.lengthDecimals = choice.distanceDecimals;
+    defaults.angleUnit = choice.angleUnit;
+    defaults.angleDecimals = choice.angleDecimals;
+    defaults.directionType = choice.directionType;
+    defaults.correction = choice.correction;
+    defaults.scaleFactor = choice.scaleFactor;
+    choice.applyTo(bench.units, 1);
+    if (!bench.settings.save())
+        return;
+    CPrompt notice(CLoadStr(text::DefaultsTitle));
+    notice.SetHelpPage("save_as_default_settings.htm");
+    notice.ShowNotice(CLoadStr(text::DefaultsSaved), isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
+    if (isNewProject && notice.isChecked())
+        bench.settings->program.showUnitSettings = false;
+}
+
+void ShowUnitSettings(Workbench &bench, bool isNewProject)
+{
+    if (isNewProject && !bench.settings->program.showUnitSettings)
+        return;
+    JobState &job = bench.job;
+    UnitChoice choice = UnitChoice::of(job.units, isNewProject ? 1 : 0);
+    choice.correction = isNewProject ? bench.settings->defaults.correction : job.instrument.curvature;
+    choice.scaleFactor = isNewProject ? bench.settings->defaults.scaleFactor : job.scale.cogoCalc_getScaleFactor();
+    CPageSettingsMisc page(choice, isNewProject, &bench.frame);
+    if (page.DoModal() != CXGDialog::Ok)
+        return;
+    choice = page.choice();
+    if (page.isDefault())
+        keepAsDefault(bench, choice, isNewProject);
+    choice.applyTo(job.units, 0);
+    job.instrument.curvature = choice.correction;
+    job.scale.cogoCalc_setScaleFactor(choice.scaleFactor);
+    bench.project.settings().lengthUnit = choice.distanceUnit;
+    bench.project.settings().lengthDecimals = choice.distanceDecimals;
+    bench.project.settings().angleUnit = choice.angleUnit;
+    bench.project.settings().angleDecimals = choice.angleDecimals;
+    bench.project.SaveProjectIni();
+    if (!isNewProject)
+        PrepareProject(bench);
+    bench.map.UpdateSafe();
+}
+
+void ShowJobInfo(Workbench &bench)
+{
+    auto &saved = bench.project.settings().jobTexts;
+    CPageProjJob page(saved, &bench.frame);
+    if (page.DoModal() != CXGDialog::Ok)
+        return;
+    const auto texts = page.texts();
+    if (texts != saved) {
+        constexpr int lines[]
+            = {text::JobCrewRecord, text::JobInstrumentRecord, text::JobSerialRecord, text::JobTemperatureRecord,
+                text::JobPressureRecord, text::JobPpmRecord, text::JobFirstNoteRecord, text::JobSecondNoteRecord};
+        CTDSRaw &raw = bench.project.rawFile();
+        RawRecords records = raw.records();
+        for (std::size_t i = 0; i < texts.size(); ++i)
+            records.WriteLine(CLoadStr(lines[i]).arg(texts[i]));
+        if (const auto failure = raw.Append(records)) {
+            bench.questions.tell(page.title(), failure->text);
+            return;
+        }
+    }
+    saved = texts;
+    bench.job.station.jobTexts = texts;
+    bench.project.SaveProjectIni();
+}
+
+bool ConfirmExit(Workbench &bench)
+{
+    const QString question = CLoadStr(text::ExitQuestion).arg(CLoadStr(text::ProgramName));
+    if (CPrompt(bench.project.place().name)
+            .AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram))
+        != 1)
+        return false;
+    QuitFromStart(bench);
+    return true;
+}
+
+} // namespace
+
+int ShowProjectStart(Workbench &bench)
+{
+    const NDCUpdateLock lock(bench.model.redrawSwitch());
+    QString folder = findProjectsFolder(bench);
+    for (;;) {
+        const QString openName = bench.project.isOpen() ? bench.project.place().name : QString();
+        CDlgStart dialog(folder, bench.settings->program.recentProject, openName, &bench.frame);
+        const int result = dialog.DoModal();
+        if (result != CDlgStart::CreateNew && result != CDlgStart::OpenExisting)
+            return 0;
+        folder = bench.settings->program.projectsFolder = dialog.projectsFolder();
+        bench.settings->program.recentProject = dialog.projectName();
+        bench.settings.save();
+        if (result == CDlgStart::CreateNew ? NewProject(bench, dialog.projectPath())
+                                           : OpenProject(bench, dialog.projectPath())) {
+            emit bench.frame.workBegins(result == CDlgStart::CreateNew);
+            return result;
+        }
+    }
+}
+
+bool NewProject(Workbench &bench, const QString &folder)
+{
+    if (!bench.project.CreateProject(folder))
+        return false;
+    ShowUnitSettings(bench, true);
+    PrepareProject(bench);
+    if (CPrompt(bench.project.place().name)
+            .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
+                CLoadStr(text::ChooseSystemLater))
+        == 1)
+        ChooseCoordinateSystem(bench);
+    return true;
+}
+
+bool OpenProject(Workbench &bench, const QString &folder)
+{
+    if (!bench.project.OnOpenDocument(folder))
+        return false;
+    PrepareProject(bench);
+    // A project without GNSS needs no coordinate system; one with a system must have it in force.
+    if (bench.coordSys.hasSystem())
+        bench.coordSys.apply(CGPSPosition::WithNotice);
+    return true;
+}
+
+void QuitFromStart(Workbench &bench)
+{
+    bench.settings.save();
+    bench.model.redrawSwitch().set(false);
+    bench.project.OnCloseDocument();
+    bench.frame.close();
+}
+
+void installProjectTools(Workbench &bench)
+{
+    bench.menu.bindDeciding(MenuId::Projects,
+        [&bench] { return ShowProjectStart(bench) == CDlgStart::CreateNew ? MenuThen::Closes : MenuThen::Stays; });
+    bench.menu.bind(MenuId::Units, [&bench] { ShowUnitSettings(bench, false); });
+    bench.menu.bind(MenuId::JobInformation, [&bench] { ShowJobInfo(bench); });
+    bench.menu.setExit([&bench] { return ConfirmExit(bench); });
+    bench.questions.showJobPage = [&bench] { ShowJobInfo(bench); };
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "shell/ui/tools/toolbar.h"
+
+/// Chooses a line for another tool: a whole figure, one of its segments, or a straight or arc between points. The tool
+/// gets a copy, so reversing it here changes nothing in the project.
+///     ToolBar::of<CSelectLineToolbar>(bench).start([this](const auto &line) { if (line) use(line->path); });
+class CSelectLineToolbar : public ToolBar {
+    Q_OBJECT
+
+public:
+    static constexpr BarMode barMode = SelectLineMode;
+    /// The path is just what was chosen; nothing when the surveyor leaves. Called when the bar has gone.
+    using Done = std::function<void(const std::optional<MapPick> &line)>;
+
+    explicit CSelectLineToolbar(Workbench &bench);
+
+    void start(Done done, bool isSegmentOnly = false);
+
+protected:
+    Outcome recompute(scene::Key sketch) override;
+    void store() override;
+    void run(int command) override;
+    void askMap() override;
+    void ended() override;
+
+private:
+    enum Mode { WholeFigure = 1, Segment = 2, FromPoints = 3 };
+    enum Command { Reverse = FirstOwnCommand };
+
+    void offerModes(bool isSegmentOnly);
+    void changeMode();
+    void changeKind();
+    void take(const MapPick &pick);
+    QString chooseFromPoints();
+    QString chooseFromMap();
+    QString describe(const MapPick &line) const;
+
+    Done m_done;
+    bool m_isSegmentOnly = false;
+    std::optional<MapPick> m_picked; // as it was tapped
+    bool m_isReversed = false;
+    std::optional<MapPick> m_choice;
+
+    CComboEx *m_mode;
+    CComboEx *m_kind;
+    PointField *m_start;
+    PointField *m_end;
+    PointField *m_third;
+    CBtn *m_reverse;
+};

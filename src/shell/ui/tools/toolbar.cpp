@@ -1,0 +1,185 @@
+#include "shell/ui/tools/toolbar.h"
+
+#include "drawing/ndcmodel.h"
+#include "mapview/ndcview.h"
+#include "project/projectcoding.h"
+#include "shell/livesettings.h"
+#include "shell/ui/tools/toolresults.h"
+#include "text_shell.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/staticex.h"
+
+ToolBar::ToolBar(Workbench &bench, BarMode mode) : CXGToolbar(&bench.frame), m_bench(bench), m_mode(mode)
+{
+    setKeysActive(true);
+    setFocusPolicy(Qt::ClickFocus); // so that Escape reaches a bar without fields
+    connect(this, &CXGToolbar::commandGiven, this, &ToolBar::carryOut);
+    connect(&bench.frame, &CMainFrame::toolChanged, this, &ToolBar::followFrame);
+    connect(&bench.points, &CSvPnts::pointsChanged, this, &ToolBar::refresh);
+    connect(&bench.coding.figures(), &CFigures::figuresChanged, this, &ToolBar::refresh);
+    connect(&bench.settings, &LiveSettings::changed, this, &ToolBar::refresh);
+}
+
+void ToolBar::open() { m_bench.frame.showTool(m_mode); }
+void ToolBar::openInstead() { m_bench.frame.switchTool(m_mode); }
+void ToolBar::end() { m_bench.frame.hideTool(m_mode); }
+
+void ToolBar::followFrame()
+{
+    const bool wasOpen = std::exchange(m_isOpen, m_bench.frame.isOpen(m_mode));
+    if (isInFront()) {
+        if (!wasOpen)
+            m_picking = nullptr;
+        for (TypedField *field : findChildren<TypedField *>())
+            field->showAgain();
+        refresh();
+        askMap();
+        if (!isAncestorOf(window()->focusWidget()))
+            m_picking ? m_picking->setFocus() : setFocus();
+    } else if (wasOpen) {
+        m_bench.model.DeleteSketch(sketchName());
+        m_bench.map.UpdateSafe();
+        if (!m_isOpen)
+            ended();
+    }
+}
+
+void ToolBar::refresh()
+{
+    if (!isInFront())
+        return;
+    m_outcome = recompute(m_bench.model.OpenSketch(sketchName()));
+    if (m_text)
+        m_text->setText(m_outcome.text);
+    if (m_store)
+        m_store->setEnabled(m_outcome.canStore);
+    if (m_report)
+        m_report->setEnabled(!m_outcome.report.isEmpty());
+    m_bench.map.UpdateSafe();
+}
+
+void ToolBar::carryOut(int command)
+{
+    if (command == Escape) {
+        end();
+    } else if (command == Store) {
+        refresh();
+        if (m_outcome.canStore)
+            store();
+    } else if (command == ShowReport) {
+        writeReport();
+        ShowCogoHistory(m_bench);
+    } else {
+        run(command);
+        refresh();
+    }
+}
+
+void ToolBar::writeReport()
+{
+    if (!m_outcome.report.isEmpty() && std::exchange(m_writtenReport, m_outcome.report) != m_outcome.report)
+        AppendCogoHistory(m_bench, m_outcome.report);
+}
+
+void ToolBar::adoptField(const QString &label, CEditEx *field)
+{
+    add(new FormField(label, field, field->unit()), 2);
+    m_fields.append(field);
+    field->installEventFilter(this);
+    connect(field, &QLineEdit::textChanged, this, &ToolBar::refresh);
+}
+
+CComboEx *ToolBar::addChoice(const QString &label, const QStringList &items)
+{
+    CComboEx *choice = addCombo(label, items);
+    connect(choice, &QComboBox::currentIndexChanged, this, &ToolBar::refresh);
+    return choice;
+}
+
+void ToolBar::addOutcome()
+{
+    m_text = new CStaticEx;
+    m_text->setTextFormat(Qt::PlainText);
+    addRow(m_text);
+}
+
+CBtn *ToolBar::addStoreButton(const QString &caption, const QString &icon)
+{
+    m_store
+        = addButton(caption.isEmpty() ? CLoadStr(text::ToolStore) : caption, icon.isEmpty() ? "check-lg" : icon, Store);
+    m_store->setRole(CBtn::Primary);
+    return m_store;
+}
+
+CBtn *ToolBar::addReportButton()
+{
+    return m_report = addButton(CLoadStr(text::ToolReport), "journal-text", ShowReport);
+}
+
+CBtn *ToolBar::addDoneButton(const QString &caption)
+{
+    return addButton(caption.isEmpty() ? CLoadStr(text::ToolDone) : caption, "x-lg", Escape);
+}
+
+void ToolBar::setShown(QWidget *piece, bool isShown)
+{
+    QWidget *field = FormField::of(piece);
+    (field ? field : piece)->setVisible(isShown);
+}
+
+QList<PointField *> ToolBar::pointFields() const
+{
+    QList<PointField *> usable;
+    for (CEditEx *field : m_fields) {
+        if (auto *point = qobject_cast<PointField *>(field); point && point->isVisibleTo(this) && point->isEnabled())
+            usable.append(point);
+    }
+    return usable;
+}
+
+void ToolBar::askMap()
+{
+    const auto fields = pointFields();
+    if (fields.isEmpty())
+        m_bench.frame.pick(PickMode::Nothing, {}, [](const MapPick &) { return true; });
+    else
+        pickInto(fields.contains(m_picking) ? m_picking : fields.first());
+}
+
+void ToolBar::pickInto(PointField *field)
+{
+    m_picking = field;
+    const QString title = CLoadStr(text::ToolTapPointFor).arg(field->accessibleName());
+    m_bench.frame.pick(PickMode::Points, title, [this](const MapPick &pick) {
+        takePoint(pick);
+        return true;
+    });
+}
+
+void ToolBar::takePoint(const MapPick &pick)
+{
+    PointField *field = m_picking;
+    const auto name = projectPointOf(m_bench, pick, field->accessibleName());
+    if (!name)
+        return;
+    field->setText(*name);
+    emit field->textEdited(*name);
+    if (!isInFront())
+        return;
+    const auto fields = pointFields();
+    PointField *next = fields.value(fields.indexOf(field) + 1, field);
+    next->setFocus();
+    next->selectAll();
+    pickInto(next);
+}
+
+bool ToolBar::eventFilter(QObject *watched, QEvent *event)
+{
+    auto *field = qobject_cast<PointField *>(watched);
+    if (field && field != m_picking && event->type() == QEvent::FocusIn && isInFront()) {
+        m_picking = field;
+        askMap();
+    }
+    return CXGToolbar::eventFilter(watched, event);
+}

@@ -1,0 +1,62 @@
+#include "shell/ui/tools/toolresults.h"
+
+#include "job/ui/editpoints.h"
+#include "project/cogohistory.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/workbench.h"
+#include "text_app_ui.h"
+#include "text_shell.h"
+#include "uikit/ui/dialogs/textpage.h"
+
+namespace {
+
+std::optional<QString> storeNew(Workbench &bench, const PntXYZ &place, const QString &code, int flags)
+{
+    Pnt point(place);
+    point.code = code;
+    if (!code.isEmpty()) {
+        point.name = bench.project.nextPointId().GetNextPointIdString();
+        flags |= PointEntry::KeepsNameAndCode;
+    }
+    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    if (dialog.DoModal(point, flags) != CXGDialog::Ok)
+        return std::nullopt;
+    return dialog.lastStoredName();
+}
+
+} // namespace
+
+std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QString &code)
+{
+    return storeNew(bench, place, code, PointEntry::Calculated);
+}
+
+std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)
+{
+    if (pick.kind != MapPick::Point)
+        return std::nullopt;
+    if (pick.origin == MapPick::Project)
+        return pick.point.name;
+    const int question
+        = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
+    if (!bench.questions.askYesNo(title, CLoadStr(question)))
+        return std::nullopt;
+    return storeNew(bench, pick.point, {}, PointEntry::UserEntered);
+}
+
+void AppendCogoHistory(Workbench &bench, const QString &report)
+{
+    if (const auto failure = AppendCogoHistory(bench.project.place(), report))
+        bench.questions.tell(CLoadStr(text::HistoryTitle), failure->text);
+}
+
+void ShowCogoHistory(Workbench &bench, const QString &title)
+{
+    const QString history = readCogoHistory(bench.project.place());
+    TextPage page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title,
+        history.isEmpty() ? CLoadStr(text::NoHistory) : history, &bench.frame);
+    page.SetHelpPage("COGO_History.htm");
+    page.DoModal();
+}

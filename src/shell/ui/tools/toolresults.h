@@ -1,0 +1,20 @@
+#pragma once
+
+#include "shell/mappick.h"
+
+#include <optional>
+
+struct Workbench;
+
+// What tools do with their results. Many points with their figures are stored by CFigures::StoreWithPoints.
+
+/// A computed point goes through the store dialog; without a code it gets the usual one. It carries nothing of the
+/// point that it was computed from. Returns its name, or nothing when the surveyor cancels.
+std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QString &code = {});
+
+/// The name of a picked point. One of a design or drawing is stored first, if the surveyor wants that.
+std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title);
+
+/// The report's first line becomes its heading.
+void AppendCogoHistory(Workbench &bench, const QString &report);
+void ShowCogoHistory(Workbench &bench, const QString &title = {});

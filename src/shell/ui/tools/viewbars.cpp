@@ -1,0 +1,51 @@
+#include "shell/ui/tools/viewbars.h"
+
+#include "mapview/ui/ndccontrol.h"
+#include "text_shell.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/pagestack.h"
+
+#include <QVBoxLayout>
+
+CMapViewBar::CMapViewBar(Workbench &bench) : ToolBar(bench, barMode)
+{
+    CBtn *back = addButton(CLoadStr(text::BackFromMap), "arrow-return-left", Escape);
+    back->setRole(CBtn::Primary);
+    back->setTip(CLoadStr(text::BackFromMapTip));
+}
+
+void CMapViewBar::Activate(std::function<void()> back)
+{
+    if (m_bench.frame.isOpen(barMode))
+        return;
+    m_back = std::move(back);
+    m_bench.frame.pages().stepAside();
+    open();
+}
+
+void CMapViewBar::ended()
+{
+    m_bench.frame.pages().comeBack();
+    if (const auto back = std::exchange(m_back, nullptr))
+        back();
+}
+
+CNDCSectionViewbar::CNDCSectionViewbar(Workbench &bench) : m_frame(bench.frame), m_control(new CNDCControl(bench.model))
+{
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 1);
+    layout->addWidget(m_control);
+}
+
+CNDCSectionViewbar &CNDCSectionViewbar::of(Workbench &bench)
+{
+    if (!bench.frame.sectionView())
+        bench.frame.setSectionView(new CNDCSectionViewbar(bench));
+    return *static_cast<CNDCSectionViewbar *>(bench.frame.sectionView());
+}
+
+scene::Key CNDCSectionViewbar::Activate()
+{
+    m_frame.showTool(SectionViewMode);
+    return m_control->SegmentKey();
+}

@@ -1,0 +1,116 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <typeindex>
+#include <vector>
+
+class CEditEx;
+class CGPSPosition;
+class CMainFrame;
+class CMenuApp;
+class CQuillmarkDoc;
+class CQuillmarkView;
+class CSurveyUtility;
+class CSvPnts;
+class CViewControlDlg;
+class DialogQuestions;
+class KeyMap;
+class LiveSettings;
+class MapCommands;
+class NDCModel;
+class NDCView;
+class ProgramMapHost;
+class ProjectCoding;
+class ProjectCoordSys;
+struct DeviceFolders;
+struct JobState;
+struct PointDesk;
+namespace geodesy {
+class Dictionary;
+}
+
+/// The ways in which any field can fetch its value. A way is offered once its subject has set it.
+struct FieldSources {
+    /// The result with its unit; empty when there is none.
+    std::function<QString(const QString &text)> calculator;
+    /// A distance or direction from the map; the mode is one of CEditEx::Mode, and the answer goes to ModeReturn.
+    std::function<void(CEditEx &field, int mode)> fromMap;
+};
+
+/// The objects that subjects keep for as long as the program runs. They die in reverse order, before the project
+/// closes.
+class Subjects {
+public:
+    ~Subjects() { clear(); }
+
+    template <class T, class... Arguments> T &make(Arguments &&...arguments)
+    {
+        const auto made = std::make_shared<T>(std::forward<Arguments>(arguments)...);
+        m_objects.emplace_back(typeid(T), made);
+        return *made;
+    }
+    /// Null when that subject is not installed.
+    template <class T> T *find() const
+    {
+        for (const auto &[type, object] : m_objects) {
+            if (type == typeid(T))
+                return static_cast<T *>(object.get());
+        }
+        return nullptr;
+    }
+    void clear()
+    {
+        while (!m_objects.empty())
+            m_objects.pop_back();
+    }
+
+private:
+    std::vector<std::pair<std::type_index, std::shared_ptr<void>>> m_objects;
+};
+
+/// What every tool works with; all of it outlives the tools. A subject joins the program with one function, which binds
+/// its menu entries, keys and map commands:
+///     void installCogoTools(Workbench &bench)
+///     {
+///         const auto inverse = [&bench] { ToolBar::of<CInverseToolbar>(bench).open(); };
+///         bench.menu.bind(MenuId::Inverse, inverse);
+///         bench.keys.bindAtRest(KeyId::Inverse, inverse);
+///     }
+struct Workbench {
+    // The open project
+    CQuillmarkDoc &project;
+    CSvPnts &points;
+    JobState &job;
+    CSurveyUtility &units;
+    ProjectCoding &coding;
+    ProjectCoordSys &coordSys;
+    CGPSPosition &positions;
+    geodesy::Dictionary &dictionary;
+    PointDesk &pointDesk; // for the point dialog and the point list; subjects add their commands to its tools
+
+    // The map
+    NDCModel &model;
+    NDCView &map;
+    ProgramMapHost &mapHost;
+    CQuillmarkView &view;
+    CViewControlDlg &viewBar;
+
+    // The ways to the tools
+    CMainFrame &frame;
+    CMenuApp &menu;
+    KeyMap &keys;
+    MapCommands &commands;
+
+    LiveSettings &settings;
+    DialogQuestions &questions;
+    const DeviceFolders &folders;
+
+    FieldSources fields = {};
+    QStringList startNotices = {}; // told as soon as there is a window
+    Subjects subjects = {};
+};

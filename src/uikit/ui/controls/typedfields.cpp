@@ -1,0 +1,179 @@
+#include "uikit/ui/controls/typedfields.h"
+
+#include "text_fields.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
+
+namespace {
+
+void mark(QWidget *editor)
+{
+    if (FormField *field = FormField::of(editor))
+        field->setError(true);
+}
+
+/// Leaves the entry where it is, marked and selected.
+void refuse(QLineEdit *editor)
+{
+    for (QWidget *parent = editor->parentWidget(); parent; parent = parent->parentWidget()) {
+        if (auto *form = qobject_cast<CForm *>(parent))
+            return form->refuse(editor);
+    }
+    mark(editor);
+    editor->setFocus();
+    editor->selectAll();
+}
+
+} // namespace
+
+TypedField::TypedField(const CSurveyUtility &units, int modes) : m_units(units)
+{
+    Init(FromKeyPad | modes);
+    setTyping(Numbers);
+    connect(this, &QLineEdit::editingFinished, this, &TypedField::echo);
+    connect(this, &QLineEdit::textEdited, this, [this] { m_exact = undefined; });
+}
+
+std::optional<double> TypedField::value() const
+{
+    if (isDefined(m_exact) && text() == m_exactText)
+        return m_exact;
+    return isBlank() ? std::nullopt : read(text(), nullptr);
+}
+
+void TypedField::setValue(double value)
+{
+    m_exact = value;
+    m_exactText = shown(value);
+    setText(m_exactText);
+}
+
+/// Shows how the entry was understood.
+void TypedField::echo()
+{
+    if (const auto typed = value())
+        setValue(*typed);
+    else if (!isBlank())
+        mark(this);
+}
+
+bool TypedField::readInto(double &target)
+{
+    if (const auto typed = value()) {
+        target = *typed;
+        return true;
+    }
+    QString reason = CLoadStr(text::FieldNeedsValue);
+    if (!isBlank())
+        read(text(), &reason);
+    CPrompt(accessibleName()).ShowMessage(reason);
+    refuse(this);
+    return false;
+}
+
+bool TypedField::readOptionalInto(double &target)
+{
+    if (!isBlank())
+        return readInto(target);
+    target = undefined;
+    return true;
+}
+
+void TypedField::showAgain()
+{
+    if (FormField *field = FormField::of(this))
+        field->setUnit(unitText());
+    if (isDefined(m_exact) && text() == m_exactText)
+        setValue(m_exact);
+}
+
+void TypedField::ModeReturn(const QString &text, double value)
+{
+    const bool isExact = isDefined(value) || (isDefined(m_exact) && text == m_exactText);
+    const double exact = isDefined(value) ? value : m_exact;
+    CEditEx::ModeReturn(isExact ? shown(exact) : text, value);
+    if (!isExact)
+        return;
+    setValue(exact);
+    emit textChanged(m_exactText); // the text may be the same while the value is not
+}
+
+DistanceField::DistanceField(const CSurveyUtility &units, int modes) : TypedField(units, modes)
+{
+    setUnit(DistanceField::unitText());
+}
+
+std::optional<double> DistanceField::read(const QString &text, QString *reason) const
+{
+    return m_units.RecallDistance(text, unit::Display, unit::Display, false, reason);
+}
+
+QString DistanceField::shown(double value) const
+{
+    const QString text = m_units.FormatDistance(value);
+    return unitText().isEmpty() || text.isEmpty() ? text : text.chopped(1); // its unit stands beside it
+}
+
+QString DistanceField::unitText() const
+{
+    switch (m_units.GetDistanceUnits()) {
+    case unit::Metre:
+        return CLoadStr(text::FieldUnitMetre);
+    case unit::Foot:
+    case unit::UsFoot:
+        return CLoadStr(text::FieldUnitFoot);
+    default:
+        return {}; // feet and inches carry their marks
+    }
+}
+
+std::optional<double> StationField::read(const QString &text, QString *reason) const
+{
+    return m_units.RecallDistance(text, unit::Display, unit::Display, false, reason, true, false);
+}
+
+QString StationField::shown(double value) const { return m_units.FormatDistance(value, true); }
+
+std::optional<double> DirectionField::read(const QString &text, QString *reason) const
+{
+    const auto counted = m_units.RecallDirection(text, unit::Display, unit::Degrees, false, reason);
+    // Half a turn leads from south to north as it leads from north to south.
+    return counted ? std::optional(normang(m_units.ApplyDirectionType(*counted))) : std::nullopt;
+}
+
+QString DirectionField::shown(double value) const
+{
+    return m_units.FormatAngle(m_units.ApplyDirectionType(value), true);
+}
+
+std::optional<double> AngleField::read(const QString &text, QString *reason) const
+{
+    return m_units.RecallDirection(text, unit::Display, unit::Degrees, false, reason, true, true, true);
+}
+
+QString AngleField::shown(double value) const { return m_units.FormatAngle(value); }
+
+PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
+{
+    Init(modes);
+    setPlaceholderText({});
+    connect(this, &QLineEdit::editingFinished, this, [this] {
+        if (!name().isEmpty() && !point())
+            mark(this);
+    });
+}
+
+std::optional<Pnt> PointField::point() const
+{
+    return name().isEmpty() ? std::nullopt : m_units.FindPoint(name(), false);
+}
+
+std::optional<Pnt> PointField::require()
+{
+    if (name().isEmpty())
+        CPrompt(accessibleName()).ShowMessage(CLoadStr(text::FieldNeedsValue));
+    const auto found = name().isEmpty() ? std::nullopt : m_units.FindPoint(name());
+    if (!found)
+        refuse(this);
+    return found;
+}

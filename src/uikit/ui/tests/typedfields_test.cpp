@@ -1,0 +1,62 @@
+#include "uikit/ui/controls/typedfields.h"
+#include "units/surveyutility.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+void retype(TypedField &field, const char *text)
+{
+    field.selectAll();
+    QTest::keyClicks(&field, text);
+}
+
+} // namespace
+
+TEST(TypedFields, ADirectionIsFromNorthHoweverTheProjectCounts)
+{
+    const struct {
+        DirectionType type;
+        int angleUnit;
+        const char *typed;
+        double fromNorth;
+    } rows[] = {{NorthAzimuth, unit::Dms, "45.30", 45.5}, {SouthAzimuth, unit::Gon, "50", 225},
+        {SouthAzimuth, unit::Dms, "N45E", 45}, {QuadrantBearing, unit::Dms, "230", 150}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.typed);
+        CSurveyUtility units;
+        units.SetDirectionType(row.type);
+        units.SetAngleUnits(row.angleUnit);
+        DirectionField field(units), again(units);
+        retype(field, row.typed);
+        EXPECT_NEAR(field.value().value(), row.fromNorth, 1e-9);
+        field.setValue(row.fromNorth);
+        again.setText(field.text());
+        EXPECT_NEAR(again.value().value(), row.fromNorth, 1e-9);
+    }
+}
+
+TEST(TypedFields, AnAngleIsNoBearing)
+{
+    CSurveyUtility units;
+    units.SetDirectionType(QuadrantBearing);
+    AngleField field(units);
+    retype(field, "290");
+    EXPECT_EQ(field.value(), 290);
+}
+
+TEST(TypedFields, AValueIsExactUntilItIsEdited)
+{
+    CSurveyUtility units;
+    units.SetDistanceUnits(unit::UsFoot);
+    DistanceField field(units);
+    field.setValue(6.5616667);
+    EXPECT_EQ(field.text(), "6.562");
+    EXPECT_EQ(field.unit(), "ft");
+    EXPECT_EQ(field.value(), 6.5616667);
+    retype(field, "6.562");
+    EXPECT_EQ(field.value(), 6.562);
+    retype(field, "6,5x");
+    EXPECT_FALSE(field.value());
+}

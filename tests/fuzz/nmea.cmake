@@ -1,0 +1,1 @@
+quillmark_fuzzer(nmea LINK gnss link)

@@ -1,0 +1,107 @@
+#include "program.h"
+
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/subjects/projecttools.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/foldertree.h"
+#include "uikit/ui/lists/gridview.h"
+#include "drawing/ndcmodel.h"
+
+#include <QTest>
+
+namespace {
+
+DeviceFolders foldersIn(const QString &folder) { return deviceFolders({QString(), folder}); }
+
+void answerTopPage(PageStack &pages, QObject &whileAlive)
+{
+    // Anew each time: a timer rests while a window that it opened is up.
+    QTimer::singleShot(5, &whileAlive, [&] { answerTopPage(pages, whileAlive); });
+    if (CXGDialog *page = pages.top()) {
+        const bool isQuestion = qobject_cast<CPrompt *>(page) && page->cancelButton()->isVisible();
+        (isQuestion || !page->okButton()->isVisible() ? page->cancelButton() : page->okButton())->click();
+    }
+}
+
+} // namespace
+
+Program::Program() : app(foldersIn(m_home.path())) { show(); }
+
+Program::Program(const QString &folder) : app(foldersIn(folder))
+{
+    show();
+    QTimer::singleShot(0, &app, &CQuillmarkApp::RunStartWorkflow);
+}
+
+void Program::show()
+{
+    app.frame().resize(480, 800);
+    app.frame().show();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&app.frame()));
+}
+
+void Program::answerWhile(const std::function<void()> &work)
+{
+    QObject surveyor;
+    answerTopPage(app.frame().pages(), surveyor);
+    work();
+    bench().model.redrawSwitch().set(true);
+}
+
+void Program::newProject(const QString &name, Trial trial)
+{
+    const bool isAwkward = trial == Trial::Awkward;
+    auto &defaults = bench().settings->defaults;
+    defaults.lengthUnit = isAwkward ? unit::UsFoot : unit::Metre;
+    defaults.angleUnit = isAwkward ? unit::Gon : unit::Dms;
+    defaults.angleDecimals = isAwkward ? 4 : 0;
+    defaults.directionType = isAwkward ? SouthAzimuth : NorthAzimuth;
+    defaults.scaleFactor = isAwkward ? 0.9996 : 1;
+    answerWhile([&] { EXPECT_TRUE(NewProject(bench(), projectFolder(name))); });
+}
+
+void Program::openProject(const QString &name)
+{
+    const QString folder = projectFolder(name);
+    answerWhile([&] { EXPECT_TRUE(OpenProject(bench(), folder)); });
+}
+
+void Program::addPoint(const QString &name, const PntXYZ &place, const QString &code)
+{
+    Pnt point(place);
+    point.name = name;
+    point.code = code;
+    EXPECT_FALSE(bench().points.AddOrReplacePoint({.record = point}));
+    bench().view.ZoomExtents();
+}
+
+int Program::addFigure(const std::vector<std::pair<QString, int>> &namesAndKinds)
+{
+    Path path;
+    for (const auto &[name, kind] : namesAndKinds)
+        path.vertices.push_back({bench().points.pointRecord(name).value(), kind});
+    const figure_rec *figure = bench().coding.figures().InsertFigure(path.toFigure());
+    return figure ? figure->id : 0;
+}
+
+void Program::tapMap(const PntXYZ &place) { hand.tapMapNow(place); }
+
+void Program::chooseFile(const QString &path)
+{
+    auto *browser = app.frame().findChild<CFileBrowseQM *>();
+    ASSERT_TRUE(browser);
+    browser->folders()->showFolder(QFileInfo(path).path());
+    const QAbstractItemModel &files = *browser->files()->model();
+    for (int row = 0; row < files.rowCount(); ++row) {
+        if (files.index(row, 0).data().toString() == QFileInfo(path).fileName())
+            browser->files()->selectRow(row);
+    }
+}
+
+testing::AssertionResult Program::run()
+{
+    return hand.run() ? testing::AssertionSuccess() : testing::AssertionFailure() << hand.problem().toStdString();
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "app/ui/quillmarkapp.h"
+#include "project/projectcoding.h"
+#include "shell/ui/mainframe.h"
+#include "surveyorhand.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+/// The two projects in which every tool is tried.
+enum class Trial {
+    Plain, // metres, degrees from north, scale 1
+    Awkward // US survey feet, gons from south, scale 0.9996
+};
+
+/// The whole program in its real frame.
+///     Program program;
+///     program.newProject("Mill Lane", Trial::Awkward);
+///     program.addPoint("1", {1000, 2000, 10});
+///     program.hand.menu("Calculations", "Inverse").tapMap({1000, 2000}).picture("inverse");
+///     ASSERT_TRUE(program.run());
+class Program {
+public:
+    /// Over a temporary folder, without the steps of the start: no project is open yet.
+    Program();
+    /// Over this folder, started as main() does.
+    explicit Program(const QString &folder);
+
+    Workbench &bench() const { return app.bench(); }
+    QString projectFolder(const QString &name) const { return app.bench().folders.projects + '/' + name; }
+
+    // Each accepts the pages and declines the questions on its way; no instrument is offered.
+    void newProject(const QString &name, Trial trial = Trial::Plain);
+    void openProject(const QString &name);
+    void reopenProject() { openProject(bench().project.place().name); }
+
+    void addPoint(const QString &name, const PntXYZ &place, const QString &code = {});
+    /// A figure through stored points; returns its id.
+    int addFigure(const std::vector<std::pair<QString, int>> &namesAndKinds);
+
+    void tapMap(const PntXYZ &place);
+    /// In the file chooser that is open.
+    void chooseFile(const QString &path);
+    /// Does the steps that the hand was given.
+    [[nodiscard]] testing::AssertionResult run();
+
+private:
+    void show();
+    void answerWhile(const std::function<void()> &work);
+
+    QTemporaryDir m_home;
+
+public:
+    CQuillmarkApp app;
+    SurveyorHand hand{app.frame()};
+};
