@@ -230,7 +230,7 @@ void CQuillmarkDoc::openDesign()
 void CQuillmarkDoc::checkCoordinateSystem()
 {
     const QString name = m_job.coordinateSystem.isEmpty() ? m_program.defaults.horizontalDatum : m_job.coordinateSystem;
-    if (!m_dictionary || m_program.coordinateSystems.contains(name, Qt::CaseInsensitive))
+    if (name.isEmpty() || !m_dictionary || m_program.coordinateSystems.contains(name, Qt::CaseInsensitive))
         return;
     const QString backup = m_dictionary->folder() + QStringLiteral("/BackupUserCoordSys.csmap");
     if (!m_dictionary->find(name) && QFileInfo::exists(backup)

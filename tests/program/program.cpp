@@ -1,5 +1,6 @@
 #include "program.h"
 
+#include "drawing/ndcmodel.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/subjects/projecttools.h"
 #include "uikit/ui/controls/btn.h"
@@ -8,7 +9,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
-#include "drawing/ndcmodel.h"
 
 #include <QTest>
 
