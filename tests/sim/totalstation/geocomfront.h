@@ -1,0 +1,73 @@
+#pragma once
+
+#include "stationfront.h"
+#include <QList>
+#include <QMap>
+
+/// A total station that speaks GeoCOM. Its prism constants are counted from that of the round prism.
+class GeoComFront : public StationFront {
+public:
+    struct Build {
+        QByteArray name = "TS15 P 1 R1000";
+        bool isRobot = true;
+        bool hasPowerSearch = true;
+        bool isReflectorless = true;
+        bool hasLaser = true;
+        bool hasGuideLight = true;
+        bool isOld = false; // other numbers for lock, light and EDM modes
+        QList<int> unknownPrismTypes = {};
+    };
+    struct Prism {
+        double constant = 0; // metres
+        int reflector = 1; // 1 prism, 2 tape
+    };
+    /// What the surveyor could also change on the instrument's keyboard.
+    struct Settings {
+        double prismConstant = 0.0175; // metres; the last user had a mini prism
+        int edmMode = 3;
+        bool isAtrOn = false;
+        bool isLockModeOn = false;
+        bool isLaserOn = false;
+        bool isPlummetOn = false;
+        int guideLight = 0;
+        int plummetPercent = 40;
+    };
+
+    GeoComFront() = default;
+    explicit GeoComFront(Build build) : m_build(std::move(build)) { }
+
+    QByteArray answer(const QByteArray &command, StationWorld &world) override;
+    QByteArray refusal(const QByteArray &command) const override;
+    bool isAbort(const QByteArray &command) const override { return command == "c\r\n"; }
+    void restart() override;
+
+    Settings settings;
+    QMap<QByteArray, Prism> userPrisms;
+
+private:
+    struct Call;
+    struct Reply {
+        int code = 0;
+        QByteArrayList values = {};
+    };
+    using MaybeReply = std::optional<Reply>; // none: not a procedure of this group
+
+    static std::optional<Call> read(const QByteArray &command);
+    MaybeReply identify(const Call &call) const;
+    MaybeReply light(const Call &call);
+    MaybeReply choosePrism(const Call &call);
+    MaybeReply measure(const Call &call, StationWorld &world);
+    MaybeReply switchAutomation(const Call &call, StationWorld &world);
+    MaybeReply move(const Call &call, StationWorld &world);
+    MaybeReply search(const Call &call, StationWorld &world);
+    Reply observation(const StationWorld &world, std::optional<double> distance) const;
+    Reply setEdmMode(int mode);
+    bool measuresWithoutPrism() const;
+    std::optional<double> distanceToPrism(const StationWorld &world) const;
+    std::optional<Prism> standardPrism(int type) const;
+
+    Build m_build;
+    bool m_isDistanceStarted = false;
+    bool m_isControllerOn = false;
+    StationWorld::Window m_searchWindow;
+};

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+/// What is true around a simulated total station, whatever protocol it speaks. Metres and degrees.
+struct StationWorld {
+    struct Place {
+        double east = 0;
+        double north = 0;
+        double up = 0;
+    };
+    struct Prism {
+        Place centre;
+        double constantMm = roundPrismMm; // what must be added to the light's path to reach the centre
+        bool isVisible = true;
+    };
+    struct Wall {
+        Place point;
+        Place normal;
+    };
+    enum class Lock { None, Following, Lost };
+
+    static constexpr double roundPrismMm = -34.4;
+    static constexpr double prism360Mm = -11.3;
+    static constexpr double beamDegrees = 0.05; // a prism further off the line of sight returns no light
+    static constexpr double fieldOfViewDegrees = 0.75; // within it the instrument centres on a prism by itself
+    static constexpr double compensatorDegrees = 0.15;
+
+    Place mark{1000, 2000, 100};
+    double height = 1.5; // of the tilting axis above the mark
+    double circleZero = 45; // the azimuth at which the circle reads 0
+    double crossTilt = 0;
+    double lengthTilt = 0;
+    std::vector<Prism> prisms;
+    std::vector<Wall> walls;
+
+    // The telescope. On face 2 the zenith angle is above 180 and the line of sight is opposite to the azimuth.
+    double azimuth = 45;
+    double zenith = 90;
+    double azimuthPerSecond = 0;
+    double zenithPerSecond = 0;
+    Lock lock = Lock::None;
+
+    double circle() const;
+    void setCircle(double reading);
+    void turnTo(double circleReading, double zenithAngle);
+    void aimAt(Place place, int face = 1);
+    /// Where this sight from the instrument ends.
+    Place placeAt(double circleReading, double zenithAngle, double slope) const;
+    /// Leaves only one prism, at the end of this sight, and aims at it.
+    void sightPrism(double circleReading, double zenithAngle, double slope, double constantMm = roundPrismMm);
+    /// Adds a wall square to this sight, and aims at it.
+    void sightWall(double circleReading, double zenithAngle, double slope);
+
+    bool isLevel() const;
+    /// The light's path to the prism in the beam, without any constant.
+    std::optional<double> pathToPrism() const;
+    std::optional<double> distanceToWall() const;
+
+    struct Window {
+        double circle = 0; // of its centre
+        double zenith = 90;
+        double width = 360;
+        double height = 40;
+        double nearest = 0;
+        double farthest = 1e9;
+    };
+    Window around(double width, double height) const;
+    /// Turns to the visible prism in the window that is nearest to its centre; false when there is none.
+    bool search(const Window &window);
+    bool centreOnPrism();
+    bool lockOn();
+    /// Lets time pass: the motors run, and a locked telescope follows its prism or loses it.
+    void advance(double seconds);
+
+private:
+    Place axis() const;
+    int face() const { return zenith > 180 ? 2 : 1; }
+    std::optional<std::size_t> prismWithin(double degrees) const;
+
+    std::size_t m_followed = 0;
+};
