@@ -183,7 +183,7 @@ bool GeoComFront::measuresWithoutPrism() const
 GeoComFront::Reply GeoComFront::setEdmMode(int mode)
 {
     const bool isReflectorless = !m_build.isOld && (mode == 5 || mode == 8);
-    if (isReflectorless && (!m_build.isReflectorless || settings.isLockModeOn))
+    if (isReflectorless && !m_build.isReflectorless)
         return {InvalidResult};
     settings.edmMode = mode;
     return {};

@@ -1,0 +1,288 @@
+// Single shots, tracking and the running measurement, with the EDM mode and the prism that they need.
+#include "totalstation/driver/driver.h"
+
+#include "text_totalstation.h"
+#include "totalstation/protocols/protocol.h"
+#include <QScopedValueRollback>
+
+namespace t2 {
+
+namespace {
+
+int toMs(double seconds) { return qRound(seconds * 1000); }
+
+bool hasAngles(const Shot &shot) { return isDefined(shot.horizontal) && isDefined(shot.zenith); }
+
+Outcome asPrismNotFound(Outcome outcome)
+{
+    if (outcome)
+        outcome->operation = Status::NotFound;
+    return outcome;
+}
+
+} // namespace
+
+// ---- EDM mode and prism
+
+Outcome Driver::switchReflectorless(bool isReflectorless)
+{
+    if (record().HasContinuousMeasure()) {
+        Outcome error = SetLockMode(false);
+        error = error ? error : SetContinuousMeasure(false, false);
+        if (error || (error = SetATR(false)))
+            return error;
+    }
+    return send(isReflectorless ? record().reflectorlessEDM : record().prismEDM, text::T2SettingEDMMode);
+}
+
+Outcome Driver::SetEDMMode()
+{
+    if (!record().edmMode(settings.edmMode)) {
+        if (!record().edmMode(0))
+            return {}; // this model is set on its own keyboard
+        if (settings.target.GetReflectorKind() != CTarget::Tape)
+            return errorSaying(text::T2EDMModeMissing);
+        settings.edmMode = 0; // without a mode of its own, a tape is measured like a prism
+    }
+    const int mode = settings.edmMode;
+    if (m_edmModeSet == mode)
+        return {};
+    const bool isReflectorless = record().IsReflectorlessEDMMode(mode);
+    const bool touchesReflectorless = isReflectorless || record().IsReflectorlessEDMMode(m_edmModeSet.value_or(mode));
+    Outcome error
+        = touchesReflectorless ? switchReflectorless(isReflectorless) : send(record().prismEDM, text::T2SettingEDMMode);
+    error = error ? error : protocol().afterEDMModeSet(*this);
+    if (!error && record().IsTrackingEDMMode(mode) && settings.isOriented)
+        error = SetContinuousMeasure(true, true);
+    m_edmModeSet = error ? std::nullopt : std::optional(mode);
+    return during(text::T2EDMModeNotSet, error);
+}
+
+Outcome Driver::SendEDMModeCommand()
+{
+    const EDMEntry *mode = record().edmMode(settings.edmMode);
+    return during(text::T2EDMModeNotSet, mode ? send(mode->command) : Outcome());
+}
+
+Outcome Driver::SendPrismConstant(bool atConnect)
+{
+    // A GeoCOM instrument has just been given the target's constant; zeroing it would lose it.
+    const Slot &slot = record().prismConstant;
+    if (!slot.isSent() || isGeoCom(record().id) || !settings.profile.PrismOffsetApply)
+        return {};
+    if (record().zeroesConstantOnlyAtConnect && !atConnect && m_isConstantZeroed)
+        return {};
+    const Outcome error = send(slot, text::T2ZeroingConstant);
+    m_isConstantZeroed = !error;
+    return error ? during(text::T2ConstantNotZeroed, error) : pause(toMs(slot.delaySeconds));
+}
+
+Outcome Driver::SendPrismDefinition()
+{
+    state.targetOnInstrument.reset();
+    if (record().IsReflectorlessEDMMode(settings.edmMode))
+        return {};
+    if (auto error = protocol().definePrism(*this))
+        return error;
+    state.targetOnInstrument = settings.target;
+    return {};
+}
+
+// ---- The steps of a single shot
+
+Outcome Driver::MeasureAngles(Shot &shot)
+{
+    if (isGeoComRobot(record().id) && state.lock == Lock::None)
+        if (auto error = SetLockMode(false))
+            return error;
+    const Slot &slot = record().angles;
+    if (!slot.exists())
+        return {};
+    state.single.horizontal = state.single.zenith = undefined;
+    if (auto error = SendCommand({.text = slot.text,
+            .timeoutSeconds = slot.timeoutSeconds,
+            .progressText = text::T2MeasuringAngles,
+            .awaited = Awaited::Angles,
+            .isWritten = slot.isSent()}))
+        return error;
+    shot.horizontal = state.single.horizontal;
+    shot.zenith = state.single.zenith;
+    return hasAngles(shot) ? Outcome() : Error{Status::NoAngles};
+}
+
+Outcome Driver::PrepareDistance()
+{
+    if (record().sendsEDMModeEveryTime || m_edmModeSent != settings.edmMode) {
+        m_edmModeSent.reset();
+        if (Outcome error = SendPrismConstant(false); error || (error = SendEDMModeCommand()))
+            return error;
+        m_edmModeSent = settings.edmMode;
+    }
+    return send(record().beforeDistance);
+}
+
+Outcome Driver::sendDistanceCommand(Command command, double delaySeconds, bool isFinished)
+{
+    const int chosenSeconds = settings.profile.EDMTimeOut;
+    command.timeoutSeconds = chosenSeconds >= 1 ? chosenSeconds : record().GetMeasureTimeOut();
+    if (auto error = PrepareDistance())
+        return error;
+    Outcome error = pause(toMs(delaySeconds));
+    state.single.slope = undefined;
+    error = error ? error : SendCommand(command);
+    if (isFinished) {
+        const QScopedValueRollback measured(state.single);
+        std::ignore = send(record().afterDistance, 0, Command::Urgent); // the shot does not depend on it
+    }
+    return error || isDefined(state.single.slope) ? error : Error{Status::NoDistance};
+}
+
+Outcome Driver::MeasureDistance(Shot &shot)
+{
+    const Slot &slot = record().distance;
+    const Command command{.text = slot.text.isEmpty() ? QByteArray("DISTANCE") : slot.text,
+        .progressText = text::T2MeasuringDistance,
+        .awaited = Awaited::Distance,
+        .isWritten = slot.isSent(),
+        .resendSeconds = slot.isResent ? 1 : 0};
+    const Outcome error = sendDistanceCommand(command, slot.delaySeconds, true);
+    shot.slope = state.single.slope;
+    return error;
+}
+
+Outcome Driver::MeasureAll(Shot &shot)
+{
+    const auto [text, isFinished] = protocol().completeObservation(*this);
+    state.single = {};
+    const Command command{.text = text, .progressText = text::T2Measuring, .awaited = Awaited::Observation};
+    if (auto error = sendDistanceCommand(command, 0, isFinished))
+        return error;
+    shot = state.single;
+    return hasAngles(shot) ? Outcome() : Error{Status::NoAngles};
+}
+
+Outcome Driver::measureSteps(MeasureKind kind, Shot &shot)
+{
+    const bool hasComplete = record().completeObservation.exists();
+    if (kind == MeasureKind::AnglesOnly)
+        return MeasureAngles(shot);
+    if (auto error = state.isAtrOn ? asPrismNotFound(FineAdjust()) : Outcome())
+        return error;
+    if (!record().distance.exists())
+        return hasComplete ? MeasureAll(shot) : errorSaying(text::T2MeasureOnInstrument);
+    // Target recognition corrects the angles while it measures the distance, so they are then read last.
+    const bool readsAnglesLast = state.isAtrOn;
+    Outcome error = readsAnglesLast ? Outcome() : MeasureAngles(shot);
+    error = error ? error : MeasureDistance(shot);
+    error = error || !hasComplete ? error : MeasureAll(shot);
+    return error || !readsAnglesLast ? error : MeasureAngles(shot);
+}
+
+Outcome Driver::measureOnce(MeasureKind kind, Shot &shot)
+{
+    const bool needsPrism = kind == MeasureKind::AnglesAndDistance && !record().IsReflectorlessEDMMode(settings.edmMode);
+    if (needsPrism && settings.profile.Search.Auto && state.lock != Lock::Locked && !state.isAtrOn && record().CanSearch()) {
+        progress(text::T2SearchingFirst);
+        if (auto error = SearchPrism(SearchKind::Search))
+            return error;
+    }
+    return withoutTracking(false, [&] { return measureSteps(kind, shot); });
+}
+
+Outcome Driver::takeTracked(Shot &shot)
+{
+    if (!state.isTracking) {
+        return state.lock == Lock::Locked ? errorSaying(text::T2StartTracking, Question::StartTracking)
+                                          : errorSaying(text::T2NotLocked);
+    }
+    if (state.lock != Lock::Locked) {
+        progress(text::T2SearchingFirst);
+        if (auto error = SearchPrism(SearchKind::Search))
+            return error;
+    }
+    if (auto error = readTracked())
+        return error;
+    shot = *state.live;
+    return {};
+}
+
+Outcome Driver::measureRaw(MeasureKind kind, Shot &shot)
+{
+    shot = {};
+    if (kind == MeasureKind::AnglesOnly)
+        return measureOnce(kind, shot);
+    if (Outcome error = SetEDMMode(); error || (error = SendPrismDefinition()))
+        return error;
+    return record().IsTrackingEDMMode(settings.edmMode) ? takeTracked(shot) : measureOnce(kind, shot);
+}
+
+Outcome Driver::Measure(MeasureKind kind, Shot &shot)
+{
+    if (Outcome error = whyStop(); error || (error = SetMeasureRunning(false)) || (error = measureRaw(kind, shot)))
+        return error;
+    if (!record().IsRangefinder() && !hasAngles(shot))
+        return Error{Status::NoAngles};
+    state.displayed = shot;
+    state.isTrackingNew = false;
+    shot = settings.completed(shot, record());
+    const bool isWithinLimits = shot.slope >= settings.profile.EDMDistMin && shot.slope <= settings.profile.EDMDistMax;
+    return kind == MeasureKind::AnglesOnly || isWithinLimits ? Outcome() : Error{Status::OutsideLimits};
+}
+
+// ---- Tracking
+
+Outcome Driver::SetContinuousMeasure(bool on, bool force)
+{
+    if (!force && record().id == model::Robot5600)
+        return {};
+    if (on && !record().HasContinuousMeasure() && !record().IsTrackingEDMMode(settings.edmMode))
+        return errorSaying(text::T2NotAvailable);
+    const Outcome error = on ? send(record().continuousStart, text::T2StartingTracking)
+                             : send(record().continuousStop, text::T2StoppingTracking);
+    state.isTracking = on && !error && port().IsOpen();
+    state.live.reset();
+    state.tracking = {};
+    protocol().afterTrackingSwitched(state);
+    return error;
+}
+
+Outcome Driver::withoutTracking(bool force, const std::function<Outcome()> &operation)
+{
+    if (!state.isTracking)
+        return operation();
+    Outcome error = SetContinuousMeasure(false, false);
+    error = error ? error : operation();
+    const QScopedValueRollback mustRestart(m_ignoresCancel, true);
+    std::ignore = SetContinuousMeasure(true, force); // a failure shows in the state
+    return error;
+}
+
+// ---- The running measurement
+
+Outcome Driver::SetMeasureRunning(bool on)
+{
+    if (on == state.isMeasureRunning)
+        return {};
+    if (auto error = on && !record().HasRunningMeasurement() ? errorSaying(text::T2NoRunningMeasurement) : whyStop())
+        return error;
+    state.isMeasureRunning = on;
+    state.running = {};
+    m_restartsRunning = true;
+    return on || record().id == model::Disto3D ? Outcome() : send(record().continuousStop);
+}
+
+Outcome Driver::ReadRunningMeasurement(bool isTaken)
+{
+    if (!record().HasRunningMeasurement())
+        return errorSaying(text::T2NoRunningMeasurement);
+    m_edmModeSent.reset(); // the running measurement has a mode of its own
+    Shot shot;
+    Outcome error = protocol().runningStep(*this, m_restartsRunning, shot);
+    if (!error && !isDefined(shot.slope))
+        error = Error{Status::NoDistance};
+    state.running = error ? Shot() : shot;
+    m_restartsRunning = isTaken || error;
+    return error;
+}
+
+} // namespace t2

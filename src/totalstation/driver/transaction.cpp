@@ -1,0 +1,271 @@
+// One command at a time: writing its parts, waiting for their answers, and staying in step with the instrument.
+#include "totalstation/driver/driver.h"
+
+#include "foundation/text.h"
+#include "link/workerthread.h"
+#include "text_totalstation.h"
+#include "totalstation/protocols/fields.h"
+#include "totalstation/protocols/protocol.h"
+#include <QDeadlineTimer>
+#include <QScopedValueRollback>
+
+namespace t2 {
+
+namespace {
+
+constexpr int secondMs = 1000;
+constexpr int pollGraceMs = 500; // how long a request waits for the answer to a poll
+constexpr int secondPortSliceMs = 20;
+constexpr int mostWaitingMessages = 100; // a flood must not hold a command up
+
+bool isTimeOut(const Outcome &outcome) { return outcome && outcome->status == Status::TimedOut; }
+
+Status statusWithout(Awaited awaited)
+{
+    return awaited == Awaited::Angles ? Status::NoAngles : awaited == Awaited::Distance ? Status::NoDistance : Status::Error;
+}
+
+} // namespace
+
+Driver::Driver(WorkerThread &thread, DriverSetup setup, DriverListeners listeners)
+    : m_thread(thread),
+      m_setup(std::move(setup)),
+      m_listeners(std::move(listeners)),
+      m_protocol(makeProtocol(Family::None)),
+      m_nextPoll(Deadline::pause(m_setup.clock, 0))
+{
+    for (CGPSSerial &port : m_ports) {
+        port.SetPortNames(m_setup.portNames);
+        port.SetInactivityReporting(false); // silence only counts while an answer is due
+    }
+    if (m_setup.isTraceWanted)
+        port().Trace().setUp(m_setup.tracePath, m_setup.isTraceWanted);
+}
+
+Driver::~Driver() = default;
+
+// ---- News
+
+void Driver::progress(int text)
+{
+    if (text)
+        progress(CLoadStr(text));
+}
+
+void Driver::progress(const QString &text)
+{
+    if (!m_isPolling)
+        m_thread.progress(text);
+}
+
+void Driver::notify(const Notice &notice)
+{
+    m_thread.tell([listener = m_listeners.notice, notice] { listener(notice); });
+}
+
+void Driver::markTargetCloned()
+{
+    settings.target.SetLeicaStyle(true);
+    m_thread.tell([listener = m_listeners.targetCloned, target = settings.target] { listener(target); });
+}
+
+void Driver::publish()
+{
+    if (state.lock != Lock::Locked && state.isTracking)
+        state.live.reset();
+    WorkerThread::News news = [listener = m_listeners.stateChanged, now = state] { listener(now); };
+    if (m_isPolling && !state.newSearchMode)
+        m_thread.tellStreamed(std::move(news));
+    else
+        m_thread.tell(std::move(news));
+    state.newSearchMode.reset();
+}
+
+// ---- Waiting
+
+bool Driver::isCancelled() const
+{
+    return !m_ignoresCancel && (m_thread.isCancelled() || (m_isPolling && m_isWanted));
+}
+
+Outcome Driver::whyStop() const
+{
+    if (isCancelled())
+        return Error{Status::Cancelled};
+    return m_ports[0].IsOpen() ? Outcome() : errorSaying(text::T2NotConnected);
+}
+
+Outcome Driver::pause(int milliseconds)
+{
+    const Deadline end = Deadline::pause(m_setup.clock, milliseconds);
+    while (!end.hasExpired() && !whyStop())
+        listen({}, end.nextWaitMs());
+    return whyStop();
+}
+
+/// Takes one message at most; true when it completes the waiting part.
+bool Driver::listen(const QByteArray &waiting, int milliseconds)
+{
+    if (port(true).IsOpen()) {
+        if (const auto message = port(true).TakeMessage(0))
+            return ParseResponse(*message, waiting, true);
+        milliseconds = std::min(milliseconds, secondPortSliceMs);
+    }
+    const auto message = port().TakeMessage(milliseconds);
+    const bool completes = message && ParseResponse(*message, waiting, false);
+    watch();
+    return completes;
+}
+
+/// What came before a command cannot be its answer.
+void Driver::takeWaitingMessages()
+{
+    port().ClearInterrupt();
+    for (int count = 0; count < mostWaitingMessages; ++count) {
+        const auto message = port().TakeMessage(0);
+        if (!message)
+            return;
+        const QScopedValueRollback status(state.status);
+        const QScopedValueRollback detail(state.statusDetail);
+        ParseResponse(*message, {}, false);
+    }
+}
+
+bool Driver::ParseResponse(const PortMessage &message, const QByteArray &waiting, bool fromSecondPort)
+{
+    if (message.kind == PortMessage::Lost)
+        fromSecondPort ? port(true).Close() : loseConnection();
+    if (message.kind != PortMessage::Data)
+        return false;
+    const qint64 nowMs = m_setup.clock.nowMs();
+    if (!fromSecondPort) {
+        m_silentSinceMs = record().status.use == Slot::Unsent ? std::optional(nowMs) : std::nullopt;
+        state.isConnected = state.isOpen;
+    }
+    const Verdict verdict = protocol().ParseResponse({message.bytes, waiting, settings, nowMs, fromSecondPort}, state);
+    settings.profile.Search.Mode = state.newSearchMode.value_or(settings.profile.Search.Mode);
+    if (!verdict.acknowledgement.isEmpty())
+        port(fromSecondPort).Write(verdict.acknowledgement);
+    if (!verdict.forSecondPort.isEmpty())
+        port(true).Write(verdict.forSecondPort);
+    if (verdict.event == Verdict::MeasureKey)
+        m_thread.tell(m_listeners.measureKeyPressed);
+    else if (verdict.event != Verdict::Nothing)
+        m_thread.tell(std::bind_front(m_listeners.distoRead, state.disto, verdict.event == Verdict::DistoDirection));
+    return verdict.completes && !waiting.isEmpty();
+}
+
+Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int seconds)
+{
+    const InstrumentClock &clock = m_setup.clock;
+    const Deadline end = Deadline::timeout(clock, qint64(seconds) * secondMs);
+    Deadline resend = Deadline::timeout(clock, secondMs);
+    std::optional<QDeadlineTimer> grace;
+    while (!listen(part, end.nextWaitMs())) {
+        // A poll that is given up costs the next request an exchange to get in step, so it may finish first.
+        if (m_isPolling && !grace && isCancelled())
+            grace.emplace(pollGraceMs);
+        if (auto stop = whyStop(); stop && (!grace || grace->hasExpired()))
+            return stop;
+        if (end.hasExpired())
+            return Error{Status::TimedOut};
+        if (command.resendSeconds > 0 && command.isWritten && resend.hasExpired()) {
+            port(command.toSecondPort).Write(part);
+            resend = Deadline::timeout(clock, command.resendSeconds * secondMs);
+            m_answerMayComeUntilMs = clock.nowMs(); // each copy may be answered
+        }
+    }
+    return {};
+}
+
+// ---- Commands
+
+/// Fails when no answer came. What the answer says stands in the state.
+Outcome Driver::exchangePart(const Command &command, const QByteArray &part)
+{
+    takeWaitingMessages();
+    if (auto stop = whyStop())
+        return stop;
+    const int seconds = command.timeoutSeconds > 0 ? command.timeoutSeconds : record().timeoutSeconds;
+    const qint64 sentMs = m_setup.clock.nowMs();
+    m_silentSinceMs = m_silentSinceMs.value_or(sentMs);
+    const bool isOnItsWay = !command.isWritten || port(command.toSecondPort).Write(part);
+    const Outcome error = isOnItsWay ? awaitAnswer(command, part, seconds) : errorSaying(text::T2NotSent);
+    if (error && command.isWritten) {
+        const qint64 busyMs = qint64(std::max(seconds, protocol().longestAnswerSeconds(part))) * secondMs;
+        m_answerMayComeUntilMs = std::max(m_answerMayComeUntilMs.value_or(0), sentMs + busyMs);
+    }
+    return error;
+}
+
+/// An instrument answers in the order it was asked. So once a new request is answered, no older answer is left that
+/// could be taken for that of the next point.
+Outcome Driver::getInStep()
+{
+    if (!m_answerMayComeUntilMs)
+        return {};
+    const qint64 untilMs = *m_answerMayComeUntilMs;
+    const int busySeconds = int(std::max<qint64>(0, untilMs - m_setup.clock.nowMs()) / secondMs);
+    const Command request{protocol().inStepRequest(), busySeconds + record().timeoutSeconds};
+    const Outcome error = request.text.isEmpty() ? Outcome() : exchangePart(request, request.text);
+    m_answerMayComeUntilMs = error ? std::optional(untilMs) : std::nullopt;
+    return error;
+}
+
+Outcome Driver::exchangeLeniently(const Command &command, const QByteArrayList &parts)
+{
+    bool isAnswered = false;
+    for (const QByteArray &part : parts) {
+        const Outcome error = exchangePart(command, part);
+        if (error && !isTimeOut(error))
+            return error;
+        isAnswered |= !error;
+    }
+    return isAnswered ? Outcome() : Error{Status::TimedOut};
+}
+
+Outcome Driver::ExchangeCommand(const Command &command)
+{
+    if (auto error = command.manner == Command::Strict && !command.toSecondPort ? getInStep() : Outcome())
+        return error;
+    state.status = command.awaited == Awaited::Nothing ? std::optional(Status::Good) : std::nullopt;
+    state.statusDetail = 0;
+    const QByteArrayList parts = splitCommand(command.text, command.separator.value_or(record().separator));
+    if (command.manner != Command::Strict)
+        return exchangeLeniently(command, parts);
+    Outcome failure;
+    for (const QByteArray &part : parts) {
+        const PartRole role = protocol().roleOf(part, state);
+        if (failure && role != PartRole::Closing)
+            continue;
+        const QScopedValueRollback closing(m_ignoresCancel, m_ignoresCancel || role == PartRole::Closing);
+        const std::pair before(state.status, state.statusDetail);
+        Outcome error = exchangePart(command, part);
+        if (!error && state.status.value_or(Status::Good) != Status::Good)
+            error = Error{*state.status, state.statusDetail};
+        if (role != PartRole::Counts)
+            std::tie(state.status, state.statusDetail) = before;
+        if (!failure && role != PartRole::Optional)
+            failure = error;
+    }
+    return failure || state.status ? failure : Error{statusWithout(command.awaited)};
+}
+
+Outcome Driver::SendCommand(const Command &command)
+{
+    const QScopedValueRollback urgent(m_ignoresCancel, m_ignoresCancel || command.manner == Command::Urgent);
+    if (auto stop = whyStop())
+        return stop;
+    progress(command.progressText);
+    Outcome outcome = ExchangeCommand(command);
+    for (int attempt = 2; attempt <= record().retries && command.resendSeconds == 0 && isTimeOut(outcome); ++attempt)
+        outcome = ExchangeCommand(command);
+    return outcome;
+}
+
+Outcome Driver::send(const Slot &slot, int progressText, Command::Manner manner)
+{
+    return slot.isSent() ? SendCommand({slot.text, slot.timeoutSeconds, progressText, manner}) : Outcome();
+}
+
+} // namespace t2

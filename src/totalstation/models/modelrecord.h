@@ -1,0 +1,151 @@
+#pragma once
+
+#include "totalstation/models/modelids.h"
+#include <QByteArray>
+#include <QList>
+#include <QString>
+#include <array>
+
+namespace t2 {
+
+enum class Family {
+    None,
+    GeoCom,
+    Gsi,
+    Gsi8,
+    Disto,
+    Robotic,
+    NonRobotic,
+    Set,
+    Srx,
+    SetBasic,
+    Robot5600,
+    Plain5600,
+    Basic,
+    Trigger,
+    Series,
+    Elta,
+    Impulse,
+    Nts,
+    Rts,
+};
+
+/// One thing that a model can be told.
+struct Slot {
+    enum Use {
+        Off, // the model lacks it; a text waits for an answer that switches it on
+        Send,
+        Unsent, // it exists without a fixed text: that is composed, or it only names what comes by itself
+    };
+    Use use = Off;
+    QByteArray text;
+    int timeoutSeconds = 0; // 0: the model's
+    bool isResent = false; // while the answer is awaited
+    double delaySeconds = 0;
+    // Of the two init slots
+    int settleSeconds = 0;
+    int attempts = 0;
+    int breakSeconds = 0;
+
+    bool exists() const { return use != Off; }
+    bool isSent() const { return use == Send; }
+    void set(const QByteArray &newText, Use newUse = Send)
+    {
+        text = newText;
+        use = newUse;
+    }
+};
+
+struct EDMEntry {
+    QString name;
+    QString shortName;
+    Slot command; // unsent: a tracking mode
+    bool isReflectorless = false;
+};
+
+/// What is known of an instrument model. A connection works on a copy, which the instrument's answers may adapt.
+struct ModelRecord {
+    static constexpr int edmModeCount = 15;
+
+    ModelId id = model::None;
+    QString name;
+    Family family = Family::None;
+    int baud = 9600;
+    int dataBits = 8;
+    int stopBits = 1;
+    int parity = 0;
+    int framing = 2;
+    char separator = 0; // between the parts of a command; 0: never split
+    QByteArray terminators;
+    int timeoutSeconds = 1;
+    int retries = 0;
+
+    Slot init, secondPortInit, afterConnect, secondPortStart, exit, secondPortExit, info;
+    Slot levelCheck, levelRead, levelStart, levelStop;
+    Slot angles, beforeDistance, distance, afterDistance, completeObservation;
+    Slot laserOff, laserOn, guideLightOff, guideLight1, guideLight2, guideLight3;
+    Slot search, searchEnd, secondPortSearch, secondPortSearchEnd;
+    Slot lockOff, lockOn, status, atrOff, atrOn, lockQuery, fineAdjust, turn, setAngle;
+    Slot continuousStop, continuousStart, continuousRead, edmRead, prismEDM, reflectorlessEDM;
+    Slot prismConstant; // zeroes the instrument's own constant
+    std::array<EDMEntry, edmModeCount> edm;
+
+    int searchModes = 0;
+    bool isDistanceOnly = false;
+    bool hasJoystick = false;
+    bool hasCamera = false;
+    bool hasPlummetControl = false;
+    bool showsLevelInToolbar = false;
+    bool sendsEDMModeEveryTime = false;
+    bool zeroesConstantOnlyAtConnect = false;
+    bool hasConstantInNote = false;
+
+    bool IsMotorised() const { return turn.exists(); }
+    bool CanSetHorizontalAngle() const { return setAngle.exists(); }
+    bool CanSearch() const { return search.exists(); }
+    bool SupportsSearchMode(int mode) const { return (searchModes & mode) != 0; }
+    bool HasATR() const { return atrOn.exists() || atrOff.exists() || fineAdjust.exists(); }
+    bool HasLaserPointer() const { return laserOn.exists() || laserOff.exists(); }
+    bool HasEGL() const;
+    bool HasContinuousMeasure() const { return continuousStart.exists() || continuousStop.exists(); }
+    bool HasInstrumentInfo() const { return info.isSent(); }
+    bool HasJoystick() const { return hasJoystick; }
+    bool HasCameraSettings() const { return hasCamera; }
+    bool HasLevel() const { return levelRead.exists(); }
+    bool HasLevelCheck() const { return levelCheck.exists(); }
+    bool HasPlummetControl() const { return hasPlummetControl; }
+    bool IsRangefinder() const { return isDistanceOnly; }
+    bool HasRunningMeasurement() const { return isGeoComRobot(id) || id == model::Srx || id == model::Disto3D; }
+    int GetPlummetIntensityMax() const { return isGeoCom(id) ? 100 : -1; }
+    int GetMeasureTimeOut() const;
+    /// Levels 1 to 3; any other is the slot that switches the light off.
+    const Slot &guideLight(int level) const;
+    void removeGuideLight();
+
+    /// Null for a mode that is not offered, whatever the number. All questions about EDM modes go through here.
+    const EDMEntry *edmMode(int mode) const;
+    QString GetEDMModeName(int mode) const;
+    QString GetEDMModeShortName(int mode) const;
+    static bool IsValidEDMMode(int mode) { return mode >= 0 && mode < edmModeCount; }
+    bool IsTrackingEDMMode(int mode) const;
+    bool IsReflectorlessEDMMode(int mode) const;
+    bool IsTapeEDMMode(int mode) const;
+    /// Single shots of this mode are followed like a tracked prism.
+    bool IsPolledEDMMode(int mode) const;
+    bool HasReflectorlessEDMMode() const;
+    /// The modes to choose from: those before the first one that is not offered.
+    QList<int> listEDMModes(bool withPrism = true, bool withReflectorless = true) const;
+};
+
+/// All models, in the order of resources/totalstation/models.tsv.
+const QList<ModelRecord> &modelTable();
+/// Null for an id without a record.
+const ModelRecord *findModel(ModelId id);
+QString GetModelName(ModelId id);
+QString GetMakeName(ModelId id);
+
+inline constexpr ModelId noFurtherModel = 0xFFFFFFFF;
+/// The next larger id of the same make.
+ModelId GetNextModelId(ModelId id);
+
+} // namespace t2

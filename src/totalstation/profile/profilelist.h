@@ -1,0 +1,40 @@
+#pragma once
+
+#include "totalstation/profile/profilet2.h"
+#include <vector>
+
+class IniStore;
+
+/// The stored total-station profiles, and the working copy of the selected one, which is what the driver uses.
+class T2ProfileList {
+public:
+    CProfileT2 &working() { return m_working; }
+    const CProfileT2 &working() const { return m_working; }
+    const std::vector<CProfileT2> &stored() const { return m_stored; }
+    QStringList names() const;
+    int selectedIndex() const { return m_selected; }
+
+    /// Stores the working profile, then adds one with default values and selects it.
+    void AddProfile(const QString &name, bool isDistanceMeter = false);
+    /// Drops what was not stored of the working profile. An index without a profile changes nothing.
+    void SelectProfile(int index);
+    void StoreWorkingProfile();
+    void DeleteProfile(int index);
+    void DeleteAllProfiles() { *this = {}; }
+    /// Keeps every profile on the targets it had, after the one at this index was removed.
+    void targetRemoved(int index);
+
+    /// From and into the groups in memory. INSTRUMENT's Type belongs to the choice of instrument and is left alone.
+    void LoadSettings(IniStore &settings);
+    void SaveSettings(IniStore &settings);
+    /// Files without a version number count three models otherwise.
+    static t2::ModelId MapLegacyModelId(t2::ModelId id);
+
+private:
+    bool has(int index) const { return index >= 0 && index < int(m_stored.size()); }
+
+    std::vector<CProfileT2> m_stored;
+    CProfileT2 m_working;
+    int m_selected = 0;
+    int m_selectedDisto = 0;
+};

@@ -1,0 +1,65 @@
+#include "totalstation/protocols/basic/basic.h"
+
+#include "foundation/text.h"
+#include "text_totalstation.h"
+#include <QMap>
+
+namespace t2 {
+
+namespace {
+
+bool isW800(Driver &driver) { return driver.record().id == model::BasicW800; }
+
+} // namespace
+
+std::pair<QByteArray, bool> Basic::completeObservation(Driver &driver)
+{
+    if (driver.record().completeObservation.isSent())
+        return Protocol::completeObservation(driver);
+    // The EDM modes come in groups of four for each kind of target; the fourth streams.
+    const QByteArrayList commands{"02020\n", "02022\n", "02023\n", "a"};
+    const QByteArray command = commands.value(driver.settings.edmMode % commands.size());
+    if (command != commands.last())
+        return {command, true};
+    driver.record().edmRead.set({}, Slot::Unsent);
+    return {command, false};
+}
+
+Outcome Basic::afterEDMModeSet(Driver &driver)
+{
+    if (isW800(driver))
+        driver.record().edmRead.set("e");
+    return {};
+}
+
+Outcome Basic::GetEDMConfig(Driver &driver)
+{
+    if (!isW800(driver))
+        return {};
+    const Outcome error = driver.SendCommand({"03010\n"});
+    return error ? error : driver.SendCommand({"f"});
+}
+
+void Basic::finishInfo(Driver &driver)
+{
+    if (const QString name = GetModelNameFromCode(); !name.isEmpty())
+        driver.state.info[0] = name;
+    if (const QString version = GetVersionText(); !version.isEmpty())
+        driver.state.info[2] = version;
+}
+
+QString Basic::GetModelNameFromCode() const
+{
+    const QMap<QString, QString> names{{"33571.72.83", "W-822EX/W-823EX"}, {"33573.74.84", "W-825EX/W-835EX"},
+        {"33551.61.62.81.85", "W-822NX/W-823NX"}, {"33552.53.54.55.63.64.82", "W-825NX/W-835NX"}};
+    return names.contains(m_modelCode) ? CLoadStr(text::T2InfoModel) + names[m_modelCode] : QString();
+}
+
+QString Basic::GetVersionText() const
+{
+    if (m_version.isEmpty())
+        return {};
+    return CLoadStr(text::T2InfoVersion) + QString(m_version).replace(u'\t', u' ').replace("  ", " ");
+}
+
+} // namespace t2

@@ -1,0 +1,370 @@
+#include "totalstation/t2.h"
+
+#include "totalstation/protocols/protocol.h"
+
+using namespace t2;
+
+T2::T2(DriverSetup setup, QObject *parent) : QObject(parent), m_setup(std::move(setup)) { m_targets.SetDefaults(); }
+
+T2::~T2() = default;
+
+// ---- Settings
+
+bool T2::SelectModel(ModelId id, bool reset)
+{
+    if (!findModel(id))
+        return false;
+    GetProfile().ModelId = id;
+    if (reset) {
+        GetProfile().ResetForModel();
+        m_edmMode = 0;
+    }
+    emit changed();
+    return true;
+}
+
+const ModelRecord &T2::model() const
+{
+    static const ModelRecord none;
+    if (m_state.isOpen)
+        return m_state.record;
+    const ModelRecord *record = findModel(GetProfile().ModelId);
+    return record ? *record : none;
+}
+
+bool T2::SetEGLLevel(int level)
+{
+    if (level < 1 || level > 3 || !model().guideLight(level).exists())
+        return false;
+    GetProfile().EGLLevel = level;
+    return true;
+}
+
+void T2::setOriented(bool isOriented)
+{
+    if (std::exchange(m_isOriented, isOriented) != isOriented)
+        sendSettings();
+}
+
+void T2::SetTrackReading(bool on)
+{
+    if (std::exchange(m_readsForDisplay, on) != on)
+        sendSettings();
+}
+
+DriverSettings T2::settings() const
+{
+    const CTarget *current = m_targets.GetAt(targetIndex(m_sight));
+    const CTarget target = current ? *current : CTarget();
+    return {.profile = GetProfile(),
+        .target = target,
+        .targetHeightMetres = m_sight == OtherSight ? GetProfile().TargetHeightTemp : target.GetHeight(),
+        .edmMode = m_edmMode,
+        .isOriented = m_isOriented,
+        .readsForDisplay = m_readsForDisplay,
+        .lengthUnit = m_lengthUnit};
+}
+
+// ---- Targets and EDM mode
+
+int T2::targetIndex(Sight sight) const
+{
+    const bool isBacksight = (sight == OtherSight ? m_targetSight : sight) == Backsight;
+    return isBacksight ? GetProfile().CurrentBacksightIndex : GetProfile().CurrentForesightIndex;
+}
+
+CTarget *T2::GetCurrentTarget(Sight sight) { return m_targets.GetAt(targetIndex(sight)); }
+
+void T2::SetCurrentTarget(Sight sight, int index)
+{
+    (sight == Backsight ? GetProfile().CurrentBacksightIndex : GetProfile().CurrentForesightIndex) = index;
+    if (sight == m_targetSight)
+        ApplyTargetEDMMode();
+}
+
+bool T2::RemoveTarget(int index)
+{
+    if (!m_targets.RemoveAt(index))
+        return false;
+    m_profiles.targetRemoved(index);
+    SelectForModel();
+    return true;
+}
+
+void T2::SelectForModel()
+{
+    for (int *index : {&GetProfile().CurrentForesightIndex, &GetProfile().CurrentBacksightIndex}) {
+        if (!m_targets.GetAt(*index))
+            continue;
+        if (!m_targets.GetAt(*index)->suits(GetGeoComFamily()))
+            *index = m_targets.FindFirstForMake(GetGeoComFamily());
+        m_targets.GetAt(*index)->CheckEDMMode(model());
+    }
+    ApplyTargetEDMMode();
+}
+
+void T2::SetSight(Sight sight)
+{
+    m_sight = sight;
+    if (sight != OtherSight)
+        m_targetSight = sight;
+    ApplyTargetEDMMode();
+}
+
+void T2::ApplyTargetEDMMode()
+{
+    CTarget *target = GetCurrentTarget(m_sight);
+    if (target)
+        target->CheckEDMMode(model());
+    SetEDMMode(target ? target->GetEDMMode() : m_edmMode);
+}
+
+void T2::SetEDMMode(int mode)
+{
+    m_edmMode = mode;
+    sendSettings();
+    emit changed();
+}
+
+QString T2::edmModeNote() const
+{
+    const QString name = model().GetEDMModeName(m_edmMode);
+    return name.isEmpty() ? name : QStringLiteral("EDM Mode: ") + name;
+}
+
+void T2::markCloned(const CTarget &cloned)
+{
+    for (int index = 0; index < m_targets.GetCount(); ++index) {
+        CTarget *target = m_targets.GetAt(index);
+        if (target->GetName() == cloned.GetName() && target->GetKind() == cloned.GetKind())
+            target->SetLeicaStyle(true);
+    }
+}
+
+// ---- What the instrument does
+
+std::optional<Shot> T2::liveShot() const
+{
+    if (!m_state.live)
+        return std::nullopt;
+    const DriverSettings now = settings();
+    if (isGeoCom(model().id) && !m_state.appliesConstantOf(now.target))
+        return std::nullopt; // measured with the target before
+    return now.completed(*m_state.live, model());
+}
+
+Shot T2::displayedShot() const
+{
+    if (m_state.isMeasureRunning)
+        return settings().completed(m_state.running, model());
+    if (m_state.isTracking)
+        return liveShot().value_or(Shot{.targetHeight = GetTargetHeight()});
+    return settings().completed(m_state.displayed.value_or(Shot()), model());
+}
+
+QString T2::infoText() const
+{
+    QStringList lines;
+    qsizetype widest = 0;
+    for (const QString &line : m_state.info) {
+        if (!line.isEmpty())
+            lines += line;
+        widest = std::max(widest, line.indexOf(u':'));
+    }
+    for (QString &line : lines)
+        if (const qsizetype colon = line.indexOf(u':'); colon >= 0)
+            line.insert(colon, QString(widest - colon, u' '));
+    return lines.join(u'\n');
+}
+
+void T2::take(const DriverState &state)
+{
+    m_state = state;
+    if (state.newSearchMode)
+        GetProfile().Search.Mode = *state.newSearchMode;
+    // Windows edit targets in place, and polling must not go on with the old one.
+    if (const CTarget *target = GetCurrentTarget(m_sight); target && *target != m_sentTarget)
+        sendSettings();
+    emit changed();
+}
+
+// ---- The thread
+
+void T2::startThread()
+{
+    m_thread = std::make_unique<InstrumentThread<Driver>>();
+    m_thread->setProgressListener([this](int request, const QString &text) { emit progress(request, text); });
+    DriverListeners listeners{.stateChanged = [this](const DriverState &state) { take(state); },
+        .notice = [this](const Notice &told) { emit notice(told.caption, told.text); },
+        .targetCloned = [this](const CTarget &target) { markCloned(target); },
+        .distoRead = [this](const T2DistoReading &reading, bool isDirection) { emit distoRead(reading, isDirection); },
+        .measureKeyPressed = [this] { emit measureKeyPressed(); }};
+    m_thread->start(std::make_unique<Driver>(*m_thread, m_setup, std::move(listeners)),
+        {.idle = &Driver::idle, .interrupt = &Driver::interrupt, .farewell = &Driver::Disconnect});
+}
+
+void T2::sendSettings()
+{
+    if (!m_state.isOpen)
+        return;
+    const DriverSettings now = settings();
+    m_sentTarget = now.target;
+    m_thread->request([now](Driver &driver) { return driver.settings = now, true; }, [](int, std::optional<bool>) {});
+}
+
+int T2::measuringRequest(Operation operation, Done done)
+{
+    if (!m_thread)
+        startThread();
+    ++m_openRequests;
+    const DriverSettings now = settings();
+    m_sentTarget = now.target;
+    const auto run = [now, operation = std::move(operation)](Driver &driver) {
+        driver.settings = now;
+        Shot shot;
+        const Outcome error = operation(driver, shot);
+        driver.publish();
+        return error ? T2Result{error, GetErrorText(*error, driver.record().id)} : T2Result{.error = {}, .shot = shot};
+    };
+    return m_thread->request(run, [this, done = std::move(done)](int, const std::optional<T2Result> &result) {
+        --m_openRequests;
+        emit changed();
+        if (done)
+            done(result.value_or(T2Result{Error{Status::Cancelled}}));
+    });
+}
+
+int T2::request(std::function<Outcome(Driver &)> operation, Done done)
+{
+    return measuringRequest([operation](Driver &driver, Shot &) { return operation(driver); }, std::move(done));
+}
+
+void T2::Cancel(int request)
+{
+    if (m_thread)
+        m_thread->cancel(request);
+}
+
+// ---- Requests
+
+int T2::Connect(Done done)
+{
+    SelectForModel();
+    return request(&Driver::Connect, [this, done](const T2Result &result) {
+        if (result.isGood())
+            SelectForModel(); // only now is it known which EDM modes the instrument has
+        if (done)
+            done(result);
+    });
+}
+
+int T2::Disconnect(Done done)
+{
+    if (m_thread)
+        m_thread->cancelAll();
+    m_readsForDisplay = false;
+    return request([](Driver &driver) { return driver.Disconnect(), Outcome(); }, done);
+}
+
+int T2::Measure(MeasureKind kind, Done done)
+{
+    return measuringRequest([=](Driver &driver, Shot &shot) { return driver.Measure(kind, shot); }, done);
+}
+
+int T2::SendEDMMode(Done done) { return request(&Driver::SetEDMMode, done); }
+
+int T2::SendPrismDefinition(Done done) { return request(&Driver::SendPrismDefinition, done); }
+
+int T2::SetContinuousMeasure(bool on, Done done)
+{
+    return request([=](Driver &driver) { return driver.SetContinuousMeasure(on, true); }, done);
+}
+
+int T2::SetMeasureRunning(bool on, Done done)
+{
+    return request([=](Driver &driver) { return driver.SetMeasureRunning(on); }, done);
+}
+
+int T2::ReadRunningMeasurement(Done done)
+{
+    const auto read = [](Driver &driver, Shot &shot) {
+        const Outcome error = driver.ReadRunningMeasurement(true);
+        shot = driver.settings.completed(driver.state.running, driver.record());
+        return error;
+    };
+    return measuringRequest(read, done);
+}
+
+int T2::SetHorizontalAngle(double angle, Done done)
+{
+    return request([=](Driver &driver) { return driver.SetHorizontalAngle(angle); }, done);
+}
+
+int T2::TurnToAngles(double horizontal, double zenith, bool isPrecise, Done done)
+{
+    return request([=](Driver &driver) { return driver.TurnToAngles(horizontal, zenith, isPrecise); }, done);
+}
+
+int T2::TurnByAngles(double horizontal, double zenith, bool isPrecise, Done done)
+{
+    return request([=](Driver &driver) { return driver.TurnByAngles(horizontal, zenith, isPrecise); }, done);
+}
+
+int T2::Joystick(Direction direction, int speed, Done done)
+{
+    return request([=](Driver &driver) { return driver.Joystick(direction, speed); }, done);
+}
+
+int T2::SearchPrism(SearchKind kind, Done done)
+{
+    return request([=](Driver &driver) { return driver.SearchPrism(kind); }, done);
+}
+
+int T2::SetLockMode(bool on, Done done)
+{
+    return request([=](Driver &driver) { return driver.SetLockMode(on); }, done);
+}
+
+int T2::SetATR(bool on, Done done)
+{
+    return request([=](Driver &driver) { return driver.SetATR(on); }, done);
+}
+
+int T2::SetLaserPointer(bool on, Done done)
+{
+    return request([=](Driver &driver) { return driver.SetLaserPointer(on); }, done);
+}
+
+int T2::SetGuideLight(bool on, Done done)
+{
+    return request([=](Driver &driver) { return driver.SetGuideLight(on); }, done);
+}
+
+int T2::LevelMode(LevelKind kind, Done done)
+{
+    return request([=](Driver &driver) { return driver.LevelMode(kind); }, done);
+}
+
+int T2::ReadLevelOnce(Done done) { return request(&Driver::ReadLevelOnce, done); }
+
+int T2::ReadPlummetIntensity(Done done)
+{
+    return request([](Driver &driver) { return driver.protocol().ReadPlummetIntensity(driver); }, done);
+}
+
+int T2::SetPlummetIntensity(int percent, Done done)
+{
+    return request([=](Driver &driver) { return driver.protocol().SetPlummetIntensity(driver, percent); }, done);
+}
+
+int T2::GetInstrumentInfo(Done done) { return request(&Driver::GetInstrumentInfo, done); }
+
+int T2::GetEDMConfig(Done done)
+{
+    return request([](Driver &driver) { return driver.protocol().GetEDMConfig(driver); }, done);
+}
+
+int T2::SetEDMConfig(const T2EDMConfig &config, Done done)
+{
+    return request([=](Driver &driver) { return driver.protocol().SetEDMConfig(driver, config); }, done);
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "totalstation/models/modelids.h"
+#include <optional>
+
+class CTargetCollection;
+namespace t2 {
+struct ModelRecord;
+}
+
+/// What the total station measures to: a prism, a reflective tape, or the bare surface.
+class CTarget {
+public:
+    // Files store the numbers of these three.
+    enum Manufacturer : int { OfTheSurveyor = 0, Leica = 1, GeoMax = 2 };
+    enum ReflectorKind : int { Prism = 0, Reflectorless = 1, Tape = 2 };
+    enum PrismType : int {
+        Prism360 = 0,
+        Circular,
+        NoPrism,
+        Mini,
+        UserDefined,
+        Mini360,
+        ReflectiveTape,
+        HdsTape,
+        Mpr122,
+        MiniZero,
+    };
+    static constexpr int longestTypedName = 16;
+    static constexpr int noEDMMode = -1;
+
+    CTarget() = default;
+    CTarget(QString name, QString cloneName, ReflectorKind kind, PrismType type, double constantMm,
+        Manufacturer manufacturer);
+    bool operator==(const CTarget &) const = default;
+
+    /// With asClone, the name that the instrument knows it by.
+    QString GetName(bool asClone = false) const;
+    /// Refuses a name that is empty, too long (0: no limit), holds a forbidden character or is taken in `others`.
+    [[nodiscard]] std::optional<Failure> SetName(
+        const QString &text, int maxLength = 0, const CTargetCollection *others = nullptr);
+    QString GetCloneName() const { return m_cloneName; }
+    /// False, and nothing changes, for a name with a forbidden character.
+    bool SetCloneName(const QString &text);
+
+    int GetKind() const { return m_manufacturer; }
+    bool SetKind(int manufacturer);
+    int GetReflectorKind() const { return m_reflectorKind; }
+    bool SetReflectorKind(int kind);
+    bool IsPrism() const { return m_reflectorKind == Prism; }
+    int GetPrismType() const { return m_prismType; }
+    bool SetPrismType(int type);
+    /// Default targets can be neither edited nor deleted.
+    bool IsDefault() const;
+    bool suits(t2::GeoComFamily family) const;
+
+    /// Millimetres. For GeoCOM instruments it is counted from the round prism, whose own constant is -34.4 mm.
+    double GetPrismConstant() const { return m_constantMm; }
+    void SetPrismConstant(double millimetres) { m_constantMm = millimetres; }
+    double GetLeicaConstant() const { return m_constantMm - roundPrismMm; }
+    void SetFromLeicaConstant(double millimetres) { m_constantMm = millimetres + roundPrismMm; }
+    double GetHeight() const { return m_heightMetres; }
+    void SetHeight(double metres) { m_heightMetres = metres; }
+
+    /// The clone flag: the instrument refused the standard prism type, and gets the target as a user's prism.
+    bool IsLeicaStyle() const { return m_isCloned; }
+    void SetLeicaStyle(bool isCloned) { m_isCloned = isCloned; }
+
+    int GetEDMMode() const { return m_edmMode; }
+    void SetEDMMode(int mode);
+    /// The first mode that suits; without one, the number of the first mode that the model does not offer.
+    int FindMatchingEDMMode(const t2::ModelRecord &model) const;
+    /// Replaces a mode that the model lacks or that does not suit the target.
+    void CheckEDMMode(const t2::ModelRecord &model);
+
+    static QString GetPrismTypeName(int type);
+    static QString GetReflectorKindName(int kind);
+    // GeoCOM instruments count otherwise: 0 undefined, 1 prism, 2 tape.
+    static QString GetManufacturerTypeName(int reflectorCode);
+    int reflectorCode() const { return IsPrism() ? 1 : m_reflectorKind == Tape ? 2 : 0; }
+    bool IsReflectorKind(int code) const { return code != 0 && code == reflectorCode(); }
+
+private:
+    static constexpr double roundPrismMm = 34.4;
+
+    int m_manufacturer = OfTheSurveyor;
+    QString m_name;
+    QString m_cloneName;
+    int m_reflectorKind = Prism;
+    double m_heightMetres = 0;
+    int m_edmMode = noEDMMode;
+    int m_prismType = UserDefined;
+    double m_constantMm = 0;
+    bool m_isCloned = false;
+};
