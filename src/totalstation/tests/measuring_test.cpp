@@ -1,0 +1,242 @@
+#include "foundation/text.h"
+#include "support/stationrig.h"
+#include "text_totalstation.h"
+#include "totalstation/levelbubble.h"
+#include <gmock/gmock.h>
+
+using namespace t2;
+using Sim = SimulatedStation;
+
+namespace {
+
+const ModelId geoComModels[] = {model::TpsRobot, model::Nova, model::IconRobot, model::FlexLine, model::IconBuilder,
+    model::Zoom20, model::Zoom80};
+
+void expectShot(const T2Result &result, double horizontal, double zenith, double slope)
+{
+    ASSERT_TRUE(result.isGood()) << result.message.toStdString();
+    EXPECT_NEAR(result.shot.horizontal, horizontal, 1e-4);
+    EXPECT_NEAR(result.shot.zenith, zenith, 1e-4);
+    EXPECT_NEAR(result.shot.slope, slope, 1e-6);
+}
+
+void expectFailure(const T2Result &result, int text)
+{
+    EXPECT_FALSE(result.isGood());
+    EXPECT_THAT(result.message.toStdString(), testing::HasSubstr(CLoadStr(text).toStdString()));
+    EXPECT_FALSE(isDefined(result.shot.slope));
+}
+
+void addUserTarget(StationRig &rig, const QString &name, double constantMm)
+{
+    rig.station.targets().Add({name, "", CTarget::Prism, CTarget::UserDefined, constantMm, CTarget::OfTheSurveyor});
+    rig.useTarget(name);
+}
+
+} // namespace
+
+TEST(Measuring, EveryGeoComModelGetsTheTrueShotWithEveryTarget)
+{
+    for (const ModelId id : geoComModels) {
+        SCOPED_TRACE(GetModelName(id).toStdString());
+        StationRig rig(id, StationRig::geoCom(id), Sim::Pty);
+        ASSERT_TRUE(rig.connect().isGood());
+        const bool isLeica = GetGeoComFamily(id) == GeoComFamily::Leica;
+        rig.sightPrism(90, 90, 100);
+        expectShot(rig.measure(), 90, 90, 100); // the round prism is chosen by itself
+        rig.useTarget(isLeica ? "Leica 360 Prism" : "360 Prism");
+        rig.sightPrism(90, 90, 100, StationWorld::prism360Mm);
+        expectShot(rig.measure(), 90, 90, 100);
+        rig.useTarget("Reflectorless");
+        rig.sim.change([](StationWorld &world) { world.prisms = {}, world.sightWall(90, 90, 100); });
+        expectShot(rig.measure(), 90, 90, 100);
+        rig.useTarget(isLeica ? "Leica Round Prism" : "Circular Prism");
+        rig.sightPrism(271.5, 265.25, 43.21);
+        expectShot(rig.measure(), 271.5, 265.25, 43.21);
+        EXPECT_EQ(rig.notices, QStringList());
+    }
+}
+
+TEST(Measuring, TheOlderCommandSetKeepsThePrismConstant)
+{
+    StationRig rig(model::TpsRobot, {.name = "TCA1800", .isOld = true});
+    ASSERT_TRUE(rig.connect().isGood());
+    EXPECT_EQ(rig.station.model().GetEDMModeName(3), "IR Tracking");
+    rig.useTarget("Leica 360 Prism");
+    rig.sightPrism(90, 90, 100, StationWorld::prism360Mm);
+    expectShot(rig.measure(), 90, 90, 100);
+    EXPECT_TRUE(rig.run(&T2::SearchPrism, SearchKind::Search).isGood());
+    EXPECT_EQ(rig.station.state().lock, Lock::Locked);
+}
+
+TEST(Measuring, APrismThatTheInstrumentLacksIsDefinedOnceAndTold)
+{
+    StationRig rig(model::TpsRobot, {.unknownPrismTypes = {3}});
+    ASSERT_TRUE(rig.connect().isGood());
+    rig.useTarget("Leica 360 Prism");
+    rig.sightPrism(10, 90, 50, StationWorld::prism360Mm);
+    expectShot(rig.measure(), 10, 90, 50);
+    expectShot(rig.measure(), 10, 90, 50);
+    ASSERT_EQ(rig.notices.size(), 1);
+    EXPECT_TRUE(rig.notices[0].contains("TV 360"));
+
+    // Someone else's prism of the same name, with another constant
+    rig.sim.withFront<GeoComFront>([](GeoComFront &front) { front.userPrisms["Pole"] = {0.01, 1}; });
+    addUserTarget(rig, "Pole", 4.4);
+    rig.sightPrism(10, 90, 50, -30);
+    expectShot(rig.measure(), 10, 90, 50);
+    EXPECT_TRUE(rig.notices.value(1).contains("10.0 mm"));
+
+    // With a standard type the instrument would take that type's constant from the second shot on.
+    rig.station.GetCurrentTarget(T2::Foresight)->SetPrismType(CTarget::Circular);
+    expectShot(rig.measure(), 10, 90, 50);
+}
+
+TEST(Measuring, ANameWithALineEndSendsNoCommand)
+{
+    StationRig rig(model::FlexLine);
+    ASSERT_TRUE(rig.connect().isGood());
+    addUserTarget(rig, "x\r\n%R1Q,2113,2113:1\r\n", 0);
+    rig.sim.takeCommands();
+    expectFailure(rig.measure(), text::T2TargetNameForbidden);
+    EXPECT_EQ(rig.sim.takeCommands(), QByteArrayList());
+}
+
+TEST(Measuring, ARefusedStepFailsWithItsMessageAndTheNextShotIsRight)
+{
+    const struct {
+        const char *command;
+        int text;
+    } rows[] = {{"%R1Q,17032", text::T2PrismNotSet}, {"%R1Q,2020", text::T2EDMModeNotSet}};
+    for (const auto &row : rows) {
+        for (const ModelId id : {model::TpsRobot, model::Zoom20}) {
+            SCOPED_TRACE(row.command);
+            StationRig rig(id);
+            ASSERT_TRUE(rig.connect().isGood());
+            addUserTarget(rig, "Pole", 4.4);
+            rig.sightPrism(90, 90, 100, -30);
+            rig.sim.fail(row.command, Sim::Refuse);
+            expectFailure(rig.measure(), row.text);
+            expectShot(rig.measure(), 90, 90, 100);
+        }
+    }
+}
+
+TEST(Measuring, WhatTheInstrumentCannotMeasureIsNoShot)
+{
+    StationRig rig(model::TpsRobot, {.isReflectorless = false});
+    ASSERT_TRUE(rig.connect().isGood());
+    EXPECT_EQ(rig.measure().error->status, Status::NoDistance);
+    rig.sightPrism(0, 90, 15000);
+    expectFailure(rig.measure(), text::T2OutsideLimits);
+    EXPECT_TRUE(rig.run(&T2::Measure, MeasureKind::AnglesOnly).isGood());
+
+    rig.sightPrism(0, 90, 100);
+    rig.sim.fail("%R1Q,2108", Sim::Replace, 1, "%R1P,3077,2108:0,0.0,1.5,100.0\r\n");
+    EXPECT_EQ(rig.measure().message, GetReturnCodeText(model::TpsRobot, 3077));
+    rig.sim.fail("%R1Q,2108", Sim::Split);
+    expectShot(rig.measure(), 0, 90, 100);
+
+    rig.useTarget("Reflectorless");
+    expectFailure(rig.measure(), text::T2EDMModeMissing);
+    rig.useTarget("Leica Round Prism");
+    rig.sim.change([](StationWorld &world) { world.crossTilt = 0.3; });
+    expectFailure(rig.measure(), text::T2CompensatorOut);
+}
+
+TEST(Measuring, ALateAnswerIsNeverTheNextPoints)
+{
+    for (const bool isCancelled : {false, true}) {
+        StationRig rig(model::TpsRobot);
+        ASSERT_TRUE(rig.connect().isGood());
+        rig.sightPrism(10, 90, 11);
+        rig.sim.fail("%R1Q,2108", Sim::Hold);
+        const auto first = rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance);
+        ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.isHolding(); }));
+        isCancelled ? rig.station.Cancel(first.request) : rig.clock.skip(10001);
+        EXPECT_EQ(rig.wait(first).error->status, isCancelled ? Status::Cancelled : Status::TimedOut);
+
+        rig.sim.change([](StationWorld &world) { world.sightWall(20, 90, 22); });
+        rig.sim.takeCommands();
+        const auto second = rig.begin(&T2::ReadRunningMeasurement);
+        QByteArrayList sent;
+        ASSERT_TRUE(rig.waitUntil([&] { return !(sent += rig.sim.takeCommands()).isEmpty(); }));
+        EXPECT_TRUE(sent[0].startsWith("%R1Q,0,")) << sent[0].constData();
+        rig.sim.release();
+        expectShot(rig.wait(second), 20, 90, 22);
+    }
+}
+
+TEST(Measuring, LateAnglesAreNotTheNextSights)
+{
+    StationRig rig(model::FlexLine);
+    ASSERT_TRUE(rig.connect().isGood());
+    rig.sim.fail("%R1Q,2107", Sim::Hold);
+    rig.sightPrism(10, 90, 11);
+    const auto first = rig.begin(&T2::Measure, MeasureKind::AnglesOnly);
+    ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.isHolding(); }));
+    rig.station.Cancel(first.request);
+    rig.wait(first);
+    rig.sightPrism(20, 90, 22);
+    rig.sim.takeCommands();
+    const auto second = rig.begin(&T2::Measure, MeasureKind::AnglesOnly);
+    ASSERT_TRUE(rig.waitUntil([&] { return !rig.sim.takeCommands().isEmpty(); }));
+    rig.sim.release();
+    EXPECT_NEAR(rig.wait(second).shot.horizontal, 20, 1e-9);
+}
+
+TEST(Measuring, ADamagedAnswerEndsInATimeOut)
+{
+    StationRig rig(model::TpsRobot);
+    ASSERT_TRUE(rig.connect().isGood());
+    rig.sightPrism(90, 90, 100);
+    rig.station.GetProfile().EDMTimeOut = 1;
+    rig.sim.fail("%R1Q,2108", Sim::Damage);
+    expectFailure(rig.measure(), text::T2NoAnswer);
+    rig.station.GetProfile().EDMTimeOut = -1;
+    expectShot(rig.measure(), 90, 90, 100);
+}
+
+TEST(Measuring, TheCircleIsSetOrItsRefusalTold)
+{
+    StationRig rig(model::FlexLine);
+    ASSERT_TRUE(rig.connect().isGood());
+    EXPECT_TRUE(rig.run(&T2::SetHorizontalAngle, -90.0).isGood());
+    EXPECT_NEAR(rig.sim.world().circle(), 270, 1e-4);
+    rig.sim.fail("%R1Q,2113", Sim::Refuse);
+    expectFailure(rig.run(&T2::SetHorizontalAngle, 10.0), text::T2CircleNotSet);
+    expectFailure(rig.run(&T2::SetHorizontalAngle, undefined), text::T2AngleMissing);
+    EXPECT_NEAR(rig.sim.world().circle(), 270, 1e-4);
+}
+
+TEST(Measuring, TheRunningMeasurementFollowsTheWallAndLeavesPrismShotsRight)
+{
+    StationRig rig(model::Nova);
+    ASSERT_TRUE(rig.connect().isGood());
+    rig.sim.change([](StationWorld &world) { world.sightWall(0, 90, 20), world.sightPrism(60, 90, 5); });
+    ASSERT_TRUE(rig.run(&T2::SetMeasureRunning, true).isGood());
+    EXPECT_TRUE(rig.waitUntil([&] { return std::abs(rig.station.displayedShot().slope - 40) < 1e-6; }));
+    expectShot(rig.measure(), 60, 90, 5);
+    EXPECT_FALSE(rig.station.state().isMeasureRunning);
+}
+
+TEST(Measuring, TheLevelShowsTheTiltsOfTheWorld)
+{
+    StationRig rig(model::TpsRobot);
+    ASSERT_TRUE(rig.connect().isGood());
+    CLevelBubbleLogic level;
+    rig.sim.change([](StationWorld &world) { world.crossTilt = 0.01, world.lengthTilt = -0.00125; });
+    ASSERT_TRUE(rig.run(&T2::ReadLevelOnce).isGood());
+    EXPECT_FALSE(level.Update(rig.station));
+    EXPECT_EQ(level.GetTiltTexts(), std::pair(u"0°00'36.0\""_qs, u"-0°00'04.5\""_qs));
+
+    ASSERT_TRUE(rig.run(&T2::LevelMode, LevelKind::StartPolling).isGood());
+    rig.sim.change([](StationWorld &world) { world.crossTilt = 0.3; });
+    ASSERT_TRUE(rig.waitUntil([&] { return rig.station.GetLevelReading().status == Status::NotLevel; }));
+    EXPECT_EQ(level.Update(rig.station)->text, CLoadStr(text::T2NotLevel));
+
+    EXPECT_FALSE(rig.run(&T2::SetPlummetIntensity, 101).isGood());
+    EXPECT_TRUE(rig.run(&T2::SetPlummetIntensity, 70).isGood());
+    EXPECT_TRUE(rig.run(&T2::ReadPlummetIntensity).isGood());
+    EXPECT_EQ(rig.station.state().plummetPercent, 70);
+}

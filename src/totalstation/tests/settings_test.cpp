@@ -1,0 +1,177 @@
+#include "foundation/files/inistore.h"
+#include "foundation/files/wholefile.h"
+#include "totalstation/t2.h"
+#include "units/unitcodes.h"
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using namespace t2;
+
+namespace {
+
+struct Files : testing::Test {
+    void write(const QByteArray &bytes) { ASSERT_FALSE(writeWholeFile(path, bytes)); }
+    QByteArray read() const
+    {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    T2ProfileList loadProfiles() const
+    {
+        IniStore ini;
+        ini.config_setIniFileName(path);
+        EXPECT_TRUE(ini.config_openIniFile() && ini.config_loadAllGroups());
+        T2ProfileList profiles;
+        profiles.LoadSettings(ini);
+        return profiles;
+    }
+    void save(T2ProfileList &profiles) const
+    {
+        IniStore ini;
+        ini.config_setIniFileName(path);
+        ini.config_setItemValue("VERSION", "VersionNumber", "1");
+        profiles.SaveSettings(ini);
+        EXPECT_TRUE(ini.config_openIniFileForWrite() && ini.config_wrtAllGroupsToIniFile() && !ini.config_closeFile());
+    }
+    CTargetCollection loadTargets(const QByteArray &elements, const QByteArray &version = "1.1")
+    {
+        write("<?xml version=\"1.0\" encoding=\"UTF-8\"?><TVSettings Version=\"" + version + "\"><TargetCollection>"
+            + elements + "</TargetCollection></TVSettings>");
+        CTargetCollection targets;
+        EXPECT_TRUE(targets.Load(path));
+        return targets;
+    }
+
+    QTemporaryDir folder;
+    QString path = folder.filePath("file");
+};
+
+using Profiles = Files;
+using Targets = Files;
+
+} // namespace
+
+TEST_F(Profiles, ComeBackAsSavedButForThePin)
+{
+    T2ProfileList profiles;
+    profiles.AddProfile("Robot");
+    CProfileT2 &profile = profiles.working();
+    profile.ModelId = 0x80000000;
+    profile.Ports[1].BluetoothName = "RC-5";
+    profile.Ports[1].BluetoothPIN = "987654";
+    profile.Search.Auto = true;
+    profile.Radio.SetChannel(12);
+    profile.TargetHeightData.SetHeight(2, 1.25);
+    profile.SetLevelTolerance(3);
+    profile.SetTolerance(CProfileT2::Distance, -0.02);
+    profiles.AddProfile("Second"); // keeps the changes to the first
+    save(profiles);
+    const QByteArray saved = read();
+    for (const char *line : {"EDMDistMax=10000.0000000000", "PrismOffsetApply=YES", "TotalStationProfile=2"})
+        EXPECT_TRUE(saved.contains(line)) << line;
+    EXPECT_FALSE(saved.contains("987654"));
+
+    T2ProfileList loaded = loadProfiles();
+    EXPECT_EQ(loaded.working().Name, "Second");
+    EXPECT_EQ(loaded.stored()[0].ModelId, 0x80000000);
+    EXPECT_EQ(loaded.stored()[0].ToleranceDistance, 0.02);
+    save(loaded);
+    EXPECT_EQ(read(), saved);
+}
+
+TEST_F(Profiles, OldAndIncompleteGroupsKeepTheDefaults)
+{
+    write("[TOTALSTATION01]\nProfile=Old\nMake&Model=65552\nPort=3\nBaud=4800\nPort1Port=7\nLevelSecDiv=45\n"
+          "LevelTolerance=7.5\nRadioConnection=12\nEDMDistMin=abc\n[TOTALSTATION02]\nProfile=B\n[TOTALSTATION04]\nProfile=D\n");
+    const T2ProfileList profiles = loadProfiles();
+    EXPECT_EQ(profiles.names(), QStringList({"Old", "B"}));
+    const CProfileT2 &old = profiles.working();
+    EXPECT_EQ(old.ModelId, model::FlexLine);
+    EXPECT_EQ(old.Ports[0].Port, 3);
+    EXPECT_EQ(old.Ports[0].DataBits, 8);
+    EXPECT_EQ(old.EDMDistMax, 10000);
+    EXPECT_EQ(old.PrismOffsetRL, 0);
+    EXPECT_TRUE(old.PrismOffsetApply && !old.CheckLevel);
+    EXPECT_EQ(old.GetLevelSecDiv(), 30);
+    EXPECT_EQ(old.GetLevelToleranceIndex(), 6);
+    EXPECT_EQ(old.Radio.GetConnection(), CRadio::OwnLink);
+}
+
+TEST_F(Profiles, TheDistanceToleranceIsMetresInAProjectInFeet)
+{
+    CSurveyUtility feet;
+    feet.SetDistanceUnits(unit::UsFoot);
+    EXPECT_EQ(CheckSetTolerances({}, 30, -30, 0.03, feet), QString());
+    EXPECT_EQ(CheckSetTolerances({}, 31, 0, -0.04, feet).count(u'\n'), 2);
+}
+
+TEST_F(Targets, ComeBackAsSavedInUtf8)
+{
+    CTargetCollection targets;
+    targets.SetDefaults();
+    CTarget own;
+    ASSERT_FALSE(own.SetName(" Prisme é & ж ", CTarget::longestTypedName, &targets));
+    own.SetFromLeicaConstant(-30);
+    own.SetHeight(1.875);
+    own.SetEDMMode(2);
+    ASSERT_TRUE(targets.Add(own));
+    targets.SetDefaults();
+    EXPECT_EQ(targets.GetCount(), 19);
+    ASSERT_FALSE(targets.Save(path));
+    EXPECT_TRUE(read().contains("\t\t<Target Name=\"Prisme é &amp; ж\" Manufacturer=\"0\">\n\t\t\t<Type>0</Type>\n"));
+
+    CTargetCollection loaded;
+    ASSERT_TRUE(loaded.Load(path));
+    EXPECT_NEAR(loaded.GetAt(18)->GetPrismConstant(), 4.4, 1e-9);
+    loaded.GetAt(18)->SetPrismConstant(own.GetPrismConstant());
+    EXPECT_EQ(loaded.all(), targets.all());
+    EXPECT_TRUE(targets.Save(folder.filePath("no/such/folder")));
+}
+
+TEST_F(Targets, NothingCarriesOverOrReachesACommand)
+{
+    const auto targets = loadTargets("<Target Name='Caf\xE9'><Type>2</Type><Height>2.5</Height><PrismConstant>-30</PrismConstant></Target>"
+                                     "<Target Name='B'><EdmMode>20</EdmMode><CloneName>x&#10;y</CloneName></Target>"
+                                     "<Target Name='a&#13;&#10;b'/><Target Name='C' Manufacturer='3'/><Target Name='B'/>");
+    ASSERT_EQ(targets.GetCount(), 2);
+    EXPECT_EQ(targets.GetAt(0)->GetName(), u"Café");
+    CTarget plain;
+    ASSERT_FALSE(plain.SetName("B"));
+    EXPECT_EQ(*targets.GetAt(1), plain);
+}
+
+TEST_F(Targets, OldFilesGetTheBuiltInOnesAnew)
+{
+    EXPECT_EQ(loadTargets("<Target Name='Mine' Manufacturer='0'/><Target Name='Old' Manufacturer='1'/>", "1.0").GetCount(), 19);
+    write("\xEF\xBB\xBF<TargetCollection><Target Name='Foil' IsLeica='0'><Type>tape</Type></Target></TargetCollection>");
+    CTargetCollection old;
+    ASSERT_TRUE(old.Load(path));
+    EXPECT_EQ(old.FindByName("FOIL")->GetReflectorKind(), CTarget::Tape);
+}
+
+TEST_F(Targets, AnUnreadableFileIsKeptAside)
+{
+    write("<TVSettings Version='1.1'><TargetCollection><Target Name='Mine'/>");
+    CTargetCollection targets;
+    EXPECT_TRUE(targets.loadOrSetDefaults(path));
+    EXPECT_EQ(targets.GetCount(), 18);
+    EXPECT_TRUE(QFile::exists(path + ".unreadable"));
+    EXPECT_FALSE(targets.loadOrSetDefaults(path)); // no file is no fault
+}
+
+TEST_F(Targets, EveryProfileStaysOnItsTargetWhenAnotherIsDeleted)
+{
+    T2 station({});
+    for (const char *name : {"A", "B"})
+        station.targets().Add({name, "", CTarget::Prism, CTarget::UserDefined, 0, CTarget::OfTheSurveyor});
+    for (const int target : {19, 18}) {
+        station.profiles().AddProfile("P");
+        station.SelectModel(model::Zoom20, true);
+        station.SetCurrentTarget(T2::Foresight, target);
+    }
+    ASSERT_TRUE(station.RemoveTarget(18));
+    EXPECT_EQ(station.GetCurrentTarget(T2::Foresight)->GetName(), "Circular Prism");
+    station.profiles().SelectProfile(0);
+    EXPECT_EQ(station.GetCurrentTarget(T2::Foresight)->GetName(), "B");
+}

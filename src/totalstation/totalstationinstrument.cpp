@@ -1,0 +1,238 @@
+#include "totalstation/totalstationinstrument.h"
+
+#include "foundation/geometry/angles.h"
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "job/reduction.h"
+#include "text_totalstation.h"
+#include "totalstation/t2.h"
+#include "units/unitcodes.h"
+#include <QPointer>
+
+namespace {
+
+T2::Sight sightOf(Want::Sight sight) { return sight == Want::Backsight ? T2::Backsight : T2::Foresight; }
+
+T2::Done tell(WhenEnded ended)
+{
+    return [ended = std::move(ended)](const T2Result &result) {
+        if (ended)
+            ended(result.isGood() ? std::nullopt : std::optional(Failure{result.message}));
+    };
+}
+
+} // namespace
+
+TotalStationInstrument::TotalStationInstrument(T2 &station, JobState &job, QObject *parent)
+    : Instrument(parent),
+      m_station(station),
+      m_job(job)
+{
+    connect(&station, &T2::changed, this, &TotalStationInstrument::followStation);
+    followStation();
+}
+
+TotalStationInstrument::~TotalStationInstrument() { cancelRequest(); }
+
+bool TotalStationInstrument::isConnected() const { return m_station.IsConnected(); }
+
+bool TotalStationInstrument::isOriented() const { return m_job.orientation.IsComplete(true, m_job.units); }
+
+std::optional<Failure> TotalStationInstrument::whyNot(const Want &want) const
+{
+    if (!m_station.state().isOpen) // a silent instrument may be tried: it may only have been switched off for a while
+        return Failure{CLoadStr(text::T2NotConnected)};
+    if ((want.quantity == Want::Place || want.needsSetup) && !isOriented())
+        return Failure{CLoadStr(text::T2NotSetUp)};
+    return std::nullopt;
+}
+
+Reading TotalStationInstrument::toReading(Shot shot) const
+{
+    shot.slope = m_job.units.ConvertDistance(shot.slope, unit::Metre, unit::Display);
+    shot.targetHeight = m_job.units.ConvertDistance(shot.targetHeight, unit::Metre, unit::Display);
+    const ReductionRules rules{m_job.units, m_job.scale.cogoCalc_getScaleFactor(), m_job.instrument.curvature};
+    return {.place = reduceObservation(shot, m_job.orientation, rules).value_or(PntXYZ()), .shot = shot};
+}
+
+// ---- Measuring
+
+void TotalStationInstrument::prepareFor(const Want &want)
+{
+    // The other sight, with its temporary height, stands in for the foresight until it is restored.
+    const bool keepsOtherSight = m_station.GetSight() == T2::OtherSight && want.sight == Want::Foresight;
+    m_station.SetSight(keepsOtherSight ? T2::OtherSight : sightOf(want.sight));
+}
+
+void TotalStationInstrument::startMeasuring(const Want &want)
+{
+    m_want = want;
+    prepareFor(want);
+    measureNext();
+}
+
+void TotalStationInstrument::cancelRequest()
+{
+    ++m_measurement;
+    m_station.Cancel(std::exchange(m_request, 0));
+}
+
+T2::Done TotalStationInstrument::whileMeasuring(void (TotalStationInstrument::*next)(const T2Result &))
+{
+    return [self = QPointer(this), measurement = m_measurement, next](const T2Result &result) {
+        if (self && self->m_measurement == measurement)
+            (self->*next)(result);
+    };
+}
+
+void TotalStationInstrument::measureNext()
+{
+    using enum t2::MeasureKind;
+    m_request = m_station.Measure(m_want.quantity == Want::AnglesOnly ? AnglesOnly : AnglesAndDistance,
+        whileMeasuring(&TotalStationInstrument::takeShot));
+}
+
+void TotalStationInstrument::takeShot(const T2Result &result)
+{
+    const int measurement = m_measurement; // the surveyor may cancel while a question or the taker is open
+    if (result.question() == t2::Question::StartTracking && m_ask) {
+        const bool starts = m_ask(result.message);
+        if (measurement == m_measurement && starts)
+            m_request = m_station.SetContinuousMeasure(true, whileMeasuring(&TotalStationInstrument::measureAfterTrackingBegan));
+        else if (measurement == m_measurement)
+            finish(Failure());
+        return;
+    }
+    if (!result.isGood())
+        return fail(result);
+    if (const auto failure = whyNot(m_want)) // the set-up may have ended meanwhile
+        return finish(failure);
+    describeToRecords();
+    const bool goesOn = deliver(toReading(result.shot)) && m_want.isSeries;
+    if (measurement == m_measurement)
+        goesOn ? measureNext() : finish();
+}
+
+void TotalStationInstrument::measureAfterTrackingBegan(const T2Result &result)
+{
+    result.isGood() ? measureNext() : fail(result);
+}
+
+void TotalStationInstrument::fail(const T2Result &result)
+{
+    const int measurement = m_measurement;
+    emit measuringFailed(result);
+    if (measurement == m_measurement)
+        finish(Failure{result.message});
+}
+
+/// What the raw data file's note on the prism needs.
+void TotalStationInstrument::describeToRecords()
+{
+    const CTarget *target = m_station.GetCurrentTarget(m_station.GetSight());
+    const bool isGeoCom = t2::isGeoCom(m_station.model().id);
+    InstrumentState &state = m_job.instrument;
+    state.prismOffset = isGeoCom && target ? target->GetPrismConstant() : m_station.GetPrismOffset() * 1000;
+    state.prismOffsetApplied = !isGeoCom && m_station.GetProfile().PrismOffsetApply;
+    state.constantInInstrument = m_station.model().hasConstantInNote;
+    state.target.reset();
+    if (target)
+        state.target = {target->GetKind(), target->GetName(), target->GetPrismConstant()};
+}
+
+void TotalStationInstrument::noteStored(const Reading &reading, const Pnt &)
+{
+    CTarget *target = m_station.GetCurrentTarget(m_station.GetSight());
+    if (!reading.shot || !isDefined(reading.shot->targetHeight) || !target)
+        return;
+    const double metres = m_job.units.ConvertDistance(reading.shot->targetHeight, unit::Display, unit::Metre);
+    if (m_station.GetSight() == T2::OtherSight)
+        m_station.GetProfile().TargetHeightTemp = metres;
+    else
+        target->SetHeight(metres);
+    emit changed();
+}
+
+// ---- Tracking
+
+void TotalStationInstrument::track(bool on)
+{
+    const bool canStart = m_station.model().IsTrackingEDMMode(m_station.GetEDMModeIndex()) && !m_station.state().isTracking;
+    if (on && canStart) {
+        m_station.SendEDMMode();
+        m_station.SetContinuousMeasure(true);
+        m_startedTracking = true;
+    } else if (!on && std::exchange(m_startedTracking, false)) {
+        m_station.SetContinuousMeasure(false);
+    }
+}
+
+std::optional<Reading> TotalStationInstrument::live() const
+{
+    const auto shot = m_station.liveShot();
+    if (!shot)
+        return std::nullopt;
+    Reading reading = toReading(*shot);
+    reading.speed = m_trail.value_or(Trail()).speed;
+    reading.course = m_trail.value_or(Trail()).course;
+    return reading;
+}
+
+void TotalStationInstrument::followStation()
+{
+    m_station.setOriented(isOriented());
+    m_station.setLengthUnit(m_job.units.GetDistanceUnits());
+    if (std::exchange(m_wasConnected, isConnected()) != isConnected()) {
+        m_job.instrument.isConnected = isConnected();
+        emit changed();
+    }
+    followPrism();
+}
+
+void TotalStationInstrument::followPrism()
+{
+    const auto reading = live();
+    const qint64 atMs = m_station.state().trackingMs;
+    if (reading ? m_trail && m_trail->atMs == atMs : !m_trail)
+        return;
+    const auto before = std::exchange(m_trail, reading ? std::optional(Trail{reading->place, atMs}) : std::nullopt);
+    if (before && m_trail) {
+        const double east = m_trail->place.x - before->place.x, north = m_trail->place.y - before->place.y;
+        const double metres = m_job.units.ConvertDistance(std::hypot(east, north), unit::Display, unit::Metre);
+        m_trail->speed = metres * 1000 / double(atMs - before->atMs);
+        m_trail->course = metres > 0 ? normang(cogo_radToDeg(std::atan2(east, north))) : undefined;
+    }
+    emit liveChanged();
+}
+
+// ---- The telescope
+
+bool TotalStationInstrument::isMotorised() const { return m_station.model().IsMotorised(); }
+
+void TotalStationInstrument::turnTo(double horizontal, double zenith, WhenEnded ended)
+{
+    const T2::Done done = tell(std::move(ended));
+    if (isDefined(zenith)) {
+        m_station.TurnToAngles(horizontal, zenith, true, done);
+        return;
+    }
+    m_station.Measure(t2::MeasureKind::AnglesOnly, [&station = m_station, horizontal, done](const T2Result &now) {
+        if (now.isGood())
+            station.TurnToAngles(horizontal, now.shot.zenith, true, done);
+        else
+            done(now);
+    });
+}
+
+void TotalStationInstrument::setCircle(double horizontal, WhenEnded ended)
+{
+    m_station.SetHorizontalAngle(horizontal, tell(std::move(ended)));
+}
+
+double TotalStationInstrument::targetHeight(Want::Sight sight) const
+{
+    const CTarget *target = m_station.GetCurrentTarget(sightOf(sight));
+    const bool isPresent = m_station.GetSight() != T2::Backsight && sight == Want::Foresight;
+    const double metres = isPresent || !target ? m_station.GetTargetHeight() : target->GetHeight();
+    return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display);
+}
