@@ -41,8 +41,8 @@ QString CLevelBubbleLogic::FormatTilt(double degrees) const
     // Rounding comes before splitting, so that 59.8 seconds carry into the minutes.
     const double size = isRounded ? std::floor(std::abs(degrees) * 7200 + 0.5) / 7200 : std::abs(degrees);
     const auto parts = CSurveyUtility::SplitAngle(size, decimals);
-    return QString::asprintf(
-        "%s%.0f°%02.0f'%0*.*f\"", degrees < 0 ? "-" : "", parts.degrees, parts.minutes, decimals + 3, decimals, parts.seconds);
+    return QString::asprintf("%s%.0f°%02.0f'%0*.*f\"", degrees < 0 ? "-" : "", parts.degrees, parts.minutes,
+        decimals + 3, decimals, parts.seconds);
 }
 
 std::pair<QString, QString> CLevelBubbleLogic::GetTiltTexts() const

@@ -98,7 +98,8 @@ void TotalStationInstrument::takeShot(const T2Result &result)
     if (result.question() == t2::Question::StartTracking && m_ask) {
         const bool starts = m_ask(result.message);
         if (measurement == m_measurement && starts)
-            m_request = m_station.SetContinuousMeasure(true, whileMeasuring(&TotalStationInstrument::measureAfterTrackingBegan));
+            m_request = m_station.SetContinuousMeasure(
+                true, whileMeasuring(&TotalStationInstrument::measureAfterTrackingBegan));
         else if (measurement == m_measurement)
             finish(Failure());
         return;
@@ -157,7 +158,8 @@ void TotalStationInstrument::noteStored(const Reading &reading, const Pnt &)
 
 void TotalStationInstrument::track(bool on)
 {
-    const bool canStart = m_station.model().IsTrackingEDMMode(m_station.GetEDMModeIndex()) && !m_station.state().isTracking;
+    const bool canStart
+        = m_station.model().IsTrackingEDMMode(m_station.GetEDMModeIndex()) && !m_station.state().isTracking;
     if (on && canStart) {
         m_station.SendEDMMode();
         m_station.SetContinuousMeasure(true);

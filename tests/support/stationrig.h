@@ -11,9 +11,11 @@
 struct StationRig {
     static constexpr int patienceMs = 60000;
 
-    StationRig(t2::ModelId model, std::unique_ptr<StationFront> front, SimulatedStation::Line line = SimulatedStation::Tcp)
+    StationRig(
+        t2::ModelId model, std::unique_ptr<StationFront> front, SimulatedStation::Line line = SimulatedStation::Tcp)
         : sim(std::move(front), line, t2::findModel(model)->baud),
-          station({.clock = clock, .portNames = [this](int) { return sim.name(); }, .tracePath = {}, .isTraceWanted = {}})
+          station(
+              {.clock = clock, .portNames = [this](int) { return sim.name(); }, .tracePath = {}, .isTraceWanted = {}})
     {
         clock.hurryPauses(25);
         station.SelectModel(model, true);
@@ -40,7 +42,8 @@ struct StationRig {
     template <class Request, class... Arguments> Pending begin(Request request, Arguments... arguments)
     {
         Pending pending;
-        pending.request = (station.*request)(arguments..., [result = pending.result](const T2Result &got) { *result = got; });
+        pending.request
+            = (station.*request)(arguments..., [result = pending.result](const T2Result &got) { *result = got; });
         return pending;
     }
     T2Result wait(const Pending &pending)

@@ -51,7 +51,8 @@ Outcome Driver::establish()
     if (!model)
         return errorSaying(text::T2ChooseModel, Question::ChooseModel);
     const SerialPortSettings &line = settings.profile.Ports[0];
-    const bool usesHandheldRadio = model->id == model::Robotic && !CRadio::IsAvailable(settings.profile.Radio.GetConnection());
+    const bool usesHandheldRadio
+        = model->id == model::Robotic && !CRadio::IsAvailable(settings.profile.Radio.GetConnection());
     if (line.Port == builtInRadioPort || usesHandheldRadio)
         return errorSaying(text::T2RadioNotAvailable);
     state = {};
@@ -74,7 +75,8 @@ Outcome Driver::openPort(bool second, const SerialPortSettings &line)
     CGPSSerial &opened = port(second);
     opened.SetFramingMode(second ? FRAMING_TEXT_RAW : record().framing);
     opened.SetTerminators(record().terminators);
-    opened.Trace().setSecrets(line.BluetoothPIN.isEmpty() ? QByteArrayList() : QByteArrayList{line.BluetoothPIN.toUtf8()});
+    opened.Trace().setSecrets(
+        line.BluetoothPIN.isEmpty() ? QByteArrayList() : QByteArrayList{line.BluetoothPIN.toUtf8()});
     std::optional<Failure> failure;
     do { // a request that is queued meanwhile interrupts the opening, too
         m_isWanted = false;
@@ -167,7 +169,8 @@ void Driver::SendExitCommands()
     }
     std::ignore = send(record().exit, 0, Command::Urgent);
     if (port(true).IsOpen() && record().secondPortExit.isSent())
-        std::ignore = SendCommand({.text = record().secondPortExit.text, .manner = Command::Urgent, .toSecondPort = true});
+        std::ignore
+            = SendCommand({.text = record().secondPortExit.text, .manner = Command::Urgent, .toSecondPort = true});
 }
 
 void Driver::Disconnect()

@@ -180,8 +180,10 @@ Outcome Driver::measureSteps(MeasureKind kind, Shot &shot)
 
 Outcome Driver::measureOnce(MeasureKind kind, Shot &shot)
 {
-    const bool needsPrism = kind == MeasureKind::AnglesAndDistance && !record().IsReflectorlessEDMMode(settings.edmMode);
-    if (needsPrism && settings.profile.Search.Auto && state.lock != Lock::Locked && !state.isAtrOn && record().CanSearch()) {
+    const bool needsPrism
+        = kind == MeasureKind::AnglesAndDistance && !record().IsReflectorlessEDMMode(settings.edmMode);
+    if (needsPrism && settings.profile.Search.Auto && state.lock != Lock::Locked && !state.isAtrOn
+        && record().CanSearch()) {
         progress(text::T2SearchingFirst);
         if (auto error = SearchPrism(SearchKind::Search))
             return error;

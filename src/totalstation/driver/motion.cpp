@@ -131,7 +131,8 @@ Outcome Driver::EndSearch()
 {
     const auto end = [this](const Slot &slot, bool second) {
         const int seconds = isCancelled() ? cancelledSearchEndSeconds : 0;
-        const Command command{.text = slot.text, .timeoutSeconds = seconds, .manner = Command::Urgent, .toSecondPort = second};
+        const Command command{
+            .text = slot.text, .timeoutSeconds = seconds, .manner = Command::Urgent, .toSecondPort = second};
         return slot.isSent() && port(second).IsOpen() ? SendCommand(command) : Outcome();
     };
     std::ignore = end(record().secondPortSearchEnd, true);

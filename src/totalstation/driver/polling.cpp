@@ -62,7 +62,8 @@ void Driver::watch()
 {
     const qint64 longestSilenceMs = record().timeoutSeconds * 1000 + silenceBeyondTimeOutMs;
     const bool isWatched = m_isPolling && record().status.exists() && !state.isPollingPaused;
-    if (isWatched && state.isConnected && m_silentSinceMs && m_setup.clock.nowMs() - *m_silentSinceMs > longestSilenceMs) {
+    if (isWatched && state.isConnected && m_silentSinceMs
+        && m_setup.clock.nowMs() - *m_silentSinceMs > longestSilenceMs) {
         state.isConnected = false; // until its next message
         state.lock = Lock::None;
         state.level = {};
@@ -118,7 +119,8 @@ void Driver::PollEDMReading()
     const Outcome error = send(record().edmRead);
     if (record().id == model::Rts350 && !isTrackingFresh())
         state.displayed = Shot();
-    else if (!error && (std::exchange(state.isTrackingNew, false) || !state.displayed || !isDefined(state.displayed->slope)))
+    else if (!error
+        && (std::exchange(state.isTrackingNew, false) || !state.displayed || !isDefined(state.displayed->slope)))
         state.displayed = state.tracking;
     if (!error || error->status == Status::NotLevel)
         state.level.status = error ? Status::NotLevel : Status::Good;

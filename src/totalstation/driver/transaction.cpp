@@ -22,7 +22,9 @@ bool isTimeOut(const Outcome &outcome) { return outcome && outcome->status == St
 
 Status statusWithout(Awaited awaited)
 {
-    return awaited == Awaited::Angles ? Status::NoAngles : awaited == Awaited::Distance ? Status::NoDistance : Status::Error;
+    return awaited == Awaited::Angles  ? Status::NoAngles
+        : awaited == Awaited::Distance ? Status::NoDistance
+                                       : Status::Error;
 }
 
 } // namespace
@@ -83,10 +85,7 @@ void Driver::publish()
 
 // ---- Waiting
 
-bool Driver::isCancelled() const
-{
-    return !m_ignoresCancel && (m_thread.isCancelled() || (m_isPolling && m_isWanted));
-}
+bool Driver::isCancelled() const { return !m_ignoresCancel && (m_thread.isCancelled() || (m_isPolling && m_isWanted)); }
 
 Outcome Driver::whyStop() const
 {

@@ -58,7 +58,9 @@ Values readValues(const ResourceTable &commands, int row)
 Slot readSlot(const ResourceTable &commands, int row, const Values &values)
 {
     const QString use = commands.text(row, "use");
-    return {.use = use == u"send" ? Slot::Send : use == u"unsent" ? Slot::Unsent : Slot::Off,
+    return {.use = use == u"send" ? Slot::Send
+            : use == u"unsent"    ? Slot::Unsent
+                                  : Slot::Off,
         .text = unescaped(commands.text(row, "text")),
         .timeoutSeconds = int(values["timeout"]),
         .isResent = values.contains("resend"),

@@ -50,8 +50,8 @@ struct GroupWriter {
 };
 
 /// A value behind a getter and a setter.
-template <class Group, class Owner, class Value>
-void property(const Group &file, const QString &key, Owner &owner, Value (Owner::*get)() const, void (Owner::*set)(Value))
+template <class Group, class Owner, class Value> void property(
+    const Group &file, const QString &key, Owner &owner, Value (Owner::*get)() const, void (Owner::*set)(Value))
 {
     Value value = (owner.*get)();
     file.field(key, value);

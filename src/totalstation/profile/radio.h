@@ -27,7 +27,10 @@ public:
     int GetRemoteAddress() const { return m_remoteAddress; }
 
     /// False for the radios that are built into certain handhelds, which need their makers' libraries.
-    static bool IsAvailable(int kind) { return kind != HandheldRadio && kind != DeviceHandle && kind != LongRangeModule; }
+    static bool IsAvailable(int kind)
+    {
+        return kind != HandheldRadio && kind != DeviceHandle && kind != LongRangeModule;
+    }
 
 private:
     int m_connection = NotChosen;

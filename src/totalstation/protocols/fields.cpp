@@ -81,7 +81,8 @@ QByteArray compose(const char *format, ...)
 
 std::optional<QByteArray> quotedName(const QString &name)
 {
-    const auto isUnsafe = [](QChar c) { return c.category() == QChar::Other_Control || QStringView(u"\",\\").contains(c); };
+    const auto isUnsafe
+        = [](QChar c) { return c.category() == QChar::Other_Control || QStringView(u"\",\\").contains(c); };
     if (name.isEmpty() || std::ranges::any_of(name, isUnsafe))
         return std::nullopt;
     return '"' + name.toLatin1() + '"';

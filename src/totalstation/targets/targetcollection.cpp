@@ -25,8 +25,9 @@ int CTargetCollection::FindFirstForMake(t2::GeoComFamily family) const
 
 bool CTargetCollection::Add(const CTarget &target)
 {
-    const bool isKnown = std::ranges::any_of(m_targets,
-        [&](const CTarget &known) { return known.GetName() == target.GetName() && known.GetKind() == target.GetKind(); });
+    const bool isKnown = std::ranges::any_of(m_targets, [&](const CTarget &known) {
+        return known.GetName() == target.GetName() && known.GetKind() == target.GetKind();
+    });
     if (!isKnown)
         m_targets.push_back(target);
     return !isKnown;

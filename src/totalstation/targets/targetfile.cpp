@@ -78,7 +78,9 @@ std::optional<TargetFile> parse(const QByteArray &bytes)
 
 int oldReflectorKind(const QString &type)
 {
-    return type.toUpper() == u"RL" ? CTarget::Reflectorless : type.toUpper() == u"TAPE" ? CTarget::Tape : CTarget::Prism;
+    return type.toUpper() == u"RL"  ? CTarget::Reflectorless
+        : type.toUpper() == u"TAPE" ? CTarget::Tape
+                                    : CTarget::Prism;
 }
 
 /// What an element does not say is as in a new target, never as in the one before.

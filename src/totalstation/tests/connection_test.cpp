@@ -38,7 +38,8 @@ TEST(Connection, OffersOnlyWhatTheInstrumentHas)
     StationRig rig(model::TpsRobot, {.hasPowerSearch = false, .isReflectorless = false, .hasLaser = false});
     ASSERT_TRUE(rig.connect().isGood());
     const ModelRecord &model = rig.station.model();
-    EXPECT_FALSE(model.HasLaserPointer() || model.HasReflectorlessEDMMode() || model.SupportsSearchMode(PowerSearchRight));
+    EXPECT_FALSE(
+        model.HasLaserPointer() || model.HasReflectorlessEDMMode() || model.SupportsSearchMode(PowerSearchRight));
     EXPECT_TRUE(model.HasEGL());
     EXPECT_EQ(rig.station.GetProfile().Search.Mode, SearchAroundTelescope);
     rig.run(&T2::Disconnect);

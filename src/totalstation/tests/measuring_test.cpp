@@ -9,8 +9,8 @@ using Sim = SimulatedStation;
 
 namespace {
 
-const ModelId geoComModels[] = {model::TpsRobot, model::Nova, model::IconRobot, model::FlexLine, model::IconBuilder,
-    model::Zoom20, model::Zoom80};
+const ModelId geoComModels[] = {
+    model::TpsRobot, model::Nova, model::IconRobot, model::FlexLine, model::IconBuilder, model::Zoom20, model::Zoom80};
 
 void expectShot(const T2Result &result, double horizontal, double zenith, double slope)
 {

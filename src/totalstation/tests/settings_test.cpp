@@ -83,7 +83,8 @@ TEST_F(Profiles, ComeBackAsSavedButForThePin)
 TEST_F(Profiles, OldAndIncompleteGroupsKeepTheDefaults)
 {
     write("[TOTALSTATION01]\nProfile=Old\nMake&Model=65552\nPort=3\nBaud=4800\nPort1Port=7\nLevelSecDiv=45\n"
-          "LevelTolerance=7.5\nRadioConnection=12\nEDMDistMin=abc\n[TOTALSTATION02]\nProfile=B\n[TOTALSTATION04]\nProfile=D\n");
+          "LevelTolerance=7.5\nRadioConnection=12\nEDMDistMin=abc\n[TOTALSTATION02]\nProfile=B\n[TOTALSTATION04]"
+          "\nProfile=D\n");
     const T2ProfileList profiles = loadProfiles();
     EXPECT_EQ(profiles.names(), QStringList({"Old", "B"}));
     const CProfileT2 &old = profiles.working();
@@ -131,9 +132,10 @@ TEST_F(Targets, ComeBackAsSavedInUtf8)
 
 TEST_F(Targets, NothingCarriesOverOrReachesACommand)
 {
-    const auto targets = loadTargets("<Target Name='Caf\xE9'><Type>2</Type><Height>2.5</Height><PrismConstant>-30</PrismConstant></Target>"
-                                     "<Target Name='B'><EdmMode>20</EdmMode><CloneName>x&#10;y</CloneName></Target>"
-                                     "<Target Name='a&#13;&#10;b'/><Target Name='C' Manufacturer='3'/><Target Name='B'/>");
+    const auto targets = loadTargets(
+        "<Target Name='Caf\xE9'><Type>2</Type><Height>2.5</Height><PrismConstant>-30</PrismConstant></Target>"
+        "<Target Name='B'><EdmMode>20</EdmMode><CloneName>x&#10;y</CloneName></Target>"
+        "<Target Name='a&#13;&#10;b'/><Target Name='C' Manufacturer='3'/><Target Name='B'/>");
     ASSERT_EQ(targets.GetCount(), 2);
     EXPECT_EQ(targets.GetAt(0)->GetName(), u"Café");
     CTarget plain;
@@ -143,8 +145,11 @@ TEST_F(Targets, NothingCarriesOverOrReachesACommand)
 
 TEST_F(Targets, OldFilesGetTheBuiltInOnesAnew)
 {
-    EXPECT_EQ(loadTargets("<Target Name='Mine' Manufacturer='0'/><Target Name='Old' Manufacturer='1'/>", "1.0").GetCount(), 19);
-    write("\xEF\xBB\xBF<TargetCollection><Target Name='Foil' IsLeica='0'><Type>tape</Type></Target></TargetCollection>");
+    EXPECT_EQ(
+        loadTargets("<Target Name='Mine' Manufacturer='0'/><Target Name='Old' Manufacturer='1'/>", "1.0").GetCount(),
+        19);
+    write(
+        "\xEF\xBB\xBF<TargetCollection><Target Name='Foil' IsLeica='0'><Type>tape</Type></Target></TargetCollection>");
     CTargetCollection old;
     ASSERT_TRUE(old.Load(path));
     EXPECT_EQ(old.FindByName("FOIL")->GetReflectorKind(), CTarget::Tape);

@@ -55,17 +55,20 @@ int GeoCom::longestAnswerSeconds(const QByteArray &part) const
 
 void GeoCom::finishInfo(Driver &driver)
 {
-    if (!isGeoComRobot(driver.record().id) || driver.SendCommand({.text = request(LicenceCheck, "0"), .manner = Command::Lenient}))
+    if (!isGeoComRobot(driver.record().id)
+        || driver.SendCommand({.text = request(LicenceCheck, "0"), .manner = Command::Lenient}))
         return;
     const bool hasLicence = driver.state.statusDetail != noLicence;
-    driver.state.info[5] = CLoadStr(text::T2InfoLicence) + CLoadStr(hasLicence ? text::T2InfoPresent : text::T2InfoMissing);
+    driver.state.info[5]
+        = CLoadStr(text::T2InfoLicence) + CLoadStr(hasLicence ? text::T2InfoPresent : text::T2InfoMissing);
 }
 
 Outcome GeoCom::runningStep(Driver &driver, bool isFirst, Shot &shot)
 {
     if (auto error = isFirst ? driver.SendCommand({request(EdmMode, "8") + request(DoMeasure, "1,1")}) : Outcome())
         return error;
-    const Outcome error = driver.SendCommand({.text = request(Observation, "30000,1"), .awaited = Awaited::Observation});
+    const Outcome error
+        = driver.SendCommand({.text = request(Observation, "30000,1"), .awaited = Awaited::Observation});
     shot = driver.state.single;
     return error;
 }
@@ -89,7 +92,8 @@ Outcome GeoCom::turn(Driver &driver, double horizontal, double zenith, bool isPr
 {
     if (auto error = driver.SetLockMode(false))
         return error;
-    return driver.sendTurn(request(Position, compose("%f,%f,%d,0,0", degToRad(horizontal), degToRad(zenith), isPrecise)));
+    return driver.sendTurn(
+        request(Position, compose("%f,%f,%d,0,0", degToRad(horizontal), degToRad(zenith), isPrecise)));
 }
 
 Outcome GeoCom::setCircle(Driver &driver, double angle)

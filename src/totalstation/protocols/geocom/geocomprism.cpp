@@ -67,7 +67,8 @@ Outcome GeoCom::choosePrism(Driver &driver)
         const int progress = isBuiltIn(target) ? text::T2ConfirmingCloned : text::T2ConfirmingUserDefined;
         return driver.SendCommand({chooseByName(target), 0, progress});
     }
-    return driver.SendCommand({request(ChooseStandardPrism, typeCode(target.GetPrismType())), 0, text::T2ConfirmingDefault});
+    return driver.SendCommand(
+        {request(ChooseStandardPrism, typeCode(target.GetPrismType())), 0, text::T2ConfirmingDefault});
 }
 
 Outcome GeoCom::readPrismBack(Driver &driver)

@@ -12,8 +12,8 @@ struct Option {
     size_t word;
     const char *command;
 };
-constexpr Option options[] = {{9, "/Dn 0,"}, {8, "/Dn 1,"}, {7, "/Dn 3,"}, {10, "/Dn 4,"}, {6, "/Do 3,"},
-    {12, "/Do 4,"}, {13, "/Do 6,"}};
+constexpr Option options[]
+    = {{9, "/Dn 0,"}, {8, "/Dn 1,"}, {7, "/Dn 3,"}, {10, "/Dn 4,"}, {6, "/Do 3,"}, {12, "/Do 4,"}, {13, "/Do 6,"}};
 
 } // namespace
 
@@ -40,8 +40,10 @@ Outcome Rts::GetEDMConfig(Driver &driver)
 Outcome Rts::SetEDMConfig(Driver &driver, const T2EDMConfig &config)
 {
     T2EDMConfig &known = driver.state.edmConfig;
-    if (config.temperatureCelsius != known.temperatureCelsius || config.pressureHectopascals != known.pressureHectopascals) {
-        const QByteArray air = compose("/De 0.000,0.000,%.0f,%.0f\r\n", config.temperatureCelsius, config.pressureHectopascals);
+    if (config.temperatureCelsius != known.temperatureCelsius
+        || config.pressureHectopascals != known.pressureHectopascals) {
+        const QByteArray air
+            = compose("/De 0.000,0.000,%.0f,%.0f\r\n", config.temperatureCelsius, config.pressureHectopascals);
         if (auto error = driver.SendCommand({air}))
             return error;
         known.temperatureCelsius = config.temperatureCelsius;
