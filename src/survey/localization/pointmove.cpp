@@ -1,0 +1,125 @@
+#include "survey/localization/pointmove.h"
+
+#include "coordsys/localtransformation.h"
+#include "foundation/geometry/cogocalc.h"
+#include "foundation/text.h"
+#include "job/orientate.h"
+#include "text_localization.h"
+#include "units/surveyutility.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double smallestRotation = 1e-5;
+constexpr double smallestShift = 1e-6;
+constexpr double smallestScaling = 1e-8;
+constexpr double largestScale = 1e4;
+
+double orZero(double value) { return isDefined(value) ? value : 0; }
+
+bool isShift(const PntXYZ &vector)
+{
+    return std::max({std::abs(vector.x), std::abs(vector.y), std::abs(vector.z)}) > smallestShift;
+}
+
+void turnAndScale(std::vector<Pnt> &points, const PntXYZ &centre, double rotation, double scale)
+{
+    const TscStat::Localization similarity{centre.x, centre.y, centre.x, centre.y, rotation, scale};
+    for (Pnt &point : points) {
+        if (isDefined(point.x + point.y))
+            static_cast<PntXYZ &>(point) = TransformPoint(similarity, point);
+    }
+}
+
+void shift(std::vector<Pnt> &points, const PntXYZ &vector)
+{
+    for (Pnt &point : points) {
+        point.x += vector.x;
+        point.y += vector.y;
+        point.z += vector.z;
+    }
+}
+
+} // namespace
+
+bool isUsableScale(double scale) { return scale > 1 / largestScale && scale < largestScale; }
+
+double PointMove::rotation() const
+{
+    return rotatesByAzimuths ? std::remainder(secondAzimuth - firstAzimuth, 360) : angle;
+}
+
+bool PointMove::rotates() const { return !pivot.isEmpty() && std::abs(rotation()) > smallestRotation; }
+bool PointMove::scales() const { return !base.isEmpty() && std::abs(1 - scale) > smallestScaling; }
+
+PntXYZ PointMove::typedVector(double groundToGrid) const
+{
+    const PntXYZ typed{orZero(offset.x), orZero(offset.y), orZero(offset.z)};
+    return isDefined(polarAzimuth + polarDistance) ? traversed(typed, polarAzimuth, polarDistance, groundToGrid)
+                                                   : typed;
+}
+
+bool PointMove::isActive(double groundToGrid) const
+{
+    return rotates() || translatesByPoints() || isShift(typedVector(groundToGrid)) || scales();
+}
+
+QStringList PointMove::description(const CSurveyUtility &units) const
+{
+    QStringList lines{CLoadStr(text::MoveNote)};
+    const auto add = [&lines](int words, const QString &value) { lines << CLoadStr(words) + value; };
+    if (!pivot.isEmpty()) {
+        add(text::MoveNotePivot, pivot);
+        if (rotatesByAzimuths) {
+            add(text::MoveNoteFirstAzimuth, units.FormatAngle(firstAzimuth, true));
+            add(text::MoveNoteSecondAzimuth, units.FormatAngle(secondAzimuth, true));
+        } else {
+            add(text::MoveNoteRotation, units.FormatAngle(angle));
+        }
+    }
+    if (!from.isEmpty() && !to.isEmpty()) {
+        add(text::MoveNoteFrom, from);
+        add(text::MoveNoteTo, to);
+    }
+    if (const PntXYZ typed{orZero(offset.x), orZero(offset.y), orZero(offset.z)}; isShift(typed)) {
+        CSurveyUtility ordered = units;
+        ordered.SetCurrentCoordsFromPnt(typed);
+        int which = 0;
+        for (const int words : {text::MoveNoteFirstOffset, text::MoveNoteSecondOffset, text::MoveNoteThirdOffset}) {
+            add(words, ordered.GetCoordinateLabel(which, 0, true) + u' ' + ordered.FormatCoordinate(which));
+            ++which;
+        }
+    }
+    if (orZero(polarDistance) != 0) {
+        add(text::MoveNotePolarAzimuth, units.FormatAngle(polarAzimuth, true));
+        add(text::MoveNotePolarDistance, units.FormatDistance(polarDistance));
+    }
+    if (!base.isEmpty()) {
+        add(text::MoveNoteBase, base);
+        add(text::MoveNoteScale, QString::number(scale, 'f', QLocale::FloatingPointShortest));
+    }
+    return lines;
+}
+
+std::vector<Pnt> movedPoints(
+    std::vector<Pnt> points, const PointMove &move, const PointSource &project, double groundToGrid)
+{
+    const auto placeOf = [&](const QString &name) -> PntXYZ {
+        const auto moved = std::find_if(points.begin(), points.end(), [&](const Pnt &p) { return p.name == name; });
+        return moved != points.end() ? *moved : project.pointRecord(name).value_or(Pnt());
+    };
+    if (move.rotates())
+        turnAndScale(points, placeOf(move.pivot), move.rotation(), 1);
+    if (move.translatesByPoints()) {
+        const PntXYZ from = placeOf(move.from);
+        const PntXYZ to = placeOf(move.to);
+        shift(points, {orZero(to.x - from.x), orZero(to.y - from.y), 0});
+    }
+    if (const PntXYZ typed = move.typedVector(groundToGrid); isShift(typed))
+        shift(points, typed);
+    if (move.scales())
+        turnAndScale(points, placeOf(move.base), 0, move.scale);
+    return points;
+}

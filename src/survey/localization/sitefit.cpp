@@ -1,0 +1,113 @@
+#include "survey/localization/sitefit.h"
+
+#include "foundation/text.h"
+#include "project/projectsession.h"
+#include "text_localization.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double suggestionReach = 50;
+
+void writePair(RawRecords &records, const structPntPairs &pair)
+{
+    records.WriteControlPoint(pair);
+    records.WriteReferencePoint(pair);
+}
+
+} // namespace
+
+SiteFit::SiteFit(CQuillmarkDoc &project)
+    : m_project(project),
+      m_transformation(*this, project.job().station.localization, project.job().localizationPoints),
+      m_recorded(project.job().station.localization)
+{
+}
+
+std::optional<Pnt> SiteFit::FindPoint(const QString &name) const { return m_project.points().pointRecord(name); }
+
+std::vector<Pnt> SiteFit::AllPoints() const
+{
+    std::vector<Pnt> points;
+    for (Pnt point; m_project.points().NextPointRecord(point);)
+        points.push_back(point);
+    return points;
+}
+
+bool SiteFit::hasPair(const QString &name) const
+{
+    return std::any_of(pairs().begin(), pairs().end(), [&](const auto &pair) { return pair.point.name == name; });
+}
+
+std::optional<Failure> SiteFit::storePair(const QString &name, const PntXYZ &source, int usage)
+{
+    std::vector<structPntPairs> &pairs = m_project.job().localizationPoints;
+    const std::vector<structPntPairs> before = pairs;
+    m_transformation.SetPairSourceCoords(name, source.y, source.x, source.z);
+    m_transformation.SetPairUsage(name, usage);
+    m_transformation.ComputeResiduals();
+    RawRecords records = m_project.rawFile().records();
+    writePair(records, pairOf(pairs, name));
+    const auto failure = m_project.rawFile().Append(records);
+    if (failure)
+        pairs = before;
+    return failure;
+}
+
+std::optional<Failure> SiteFit::deletePair(const QString &name)
+{
+    structPntPairs deleted = newPair(name);
+    deleted.usage = PairDeleted;
+    RawRecords records = m_project.rawFile().records();
+    records.WriteControlPoint(deleted);
+    if (const auto failure = m_project.rawFile().Append(records))
+        return failure;
+    std::erase_if(m_project.job().localizationPoints, [&](const auto &pair) { return pair.point.name == name; });
+    return std::nullopt;
+}
+
+std::optional<Failure> SiteFit::recordPairs()
+{
+    RawRecords records = m_project.rawFile().records();
+    records.WriteLine(CLoadStr(text::PairsNote));
+    for (const structPntPairs &pair : pairs())
+        writePair(records, pair);
+    return m_project.rawFile().Append(records);
+}
+
+PntXYZ SiteFit::residualOf(const structPntPairs &pair) const
+{
+    const PntXYZ local = m_transformation.TransformPoint({pair.sourceEast, pair.sourceNorth, pair.sourceElevation});
+    return {local.x - pair.point.x, local.y - pair.point.y, local.z - pair.point.z};
+}
+
+QString SiteFit::suggestedPoint(const PntXYZ &source) const
+{
+    return m_transformation.FindNearestPoint(Pnt(m_transformation.TransformPoint(source)), suggestionReach).name;
+}
+
+bool SiteFit::scaleAt(const CGPSPosition &positions, double latitude, double longitude, double height)
+{
+    const auto note = m_transformation.SetCombinedScaleFactor(positions, latitude, longitude, height);
+    if (note)
+        m_scaleNote = *note;
+    return note.has_value();
+}
+
+std::optional<Failure> SiteFit::recordParameters()
+{
+    if (!m_transformation.isModified())
+        return std::nullopt;
+    RawRecords records = m_project.rawFile().records();
+    if (!m_scaleNote.isEmpty())
+        records.WriteLine(std::exchange(m_scaleNote, {}));
+    records.WriteTransform2D(m_transformation.parameters());
+    records.WriteVerticalAdjust(m_transformation.parameters(), m_project.job().geoid);
+    const auto failure = m_project.rawFile().Append(records);
+    if (failure)
+        m_transformation.SetParameters(m_recorded);
+    m_recorded = m_transformation.parameters();
+    m_transformation.SetModified(false);
+    return failure;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "coordsys/localtransformation.h"
+
+class CGPSPosition;
+class CQuillmarkDoc;
+
+/// The open project's local transformation while the surveyor works on it. Pairs go to the raw data file as they
+/// change, parameters with recordParameters(). What cannot be written does not stay in force.
+class SiteFit : private ControlPoints {
+public:
+    explicit SiteFit(CQuillmarkDoc &project);
+
+    CLTParam &transformation() { return m_transformation; }
+    const std::vector<structPntPairs> &pairs() const { return m_transformation.pairs(); }
+    bool hasPair(const QString &name) const;
+
+    /// Adds the pair of that point, or changes it.
+    [[nodiscard]] std::optional<Failure> storePair(const QString &name, const PntXYZ &source, int usage);
+    [[nodiscard]] std::optional<Failure> deletePair(const QString &name);
+    /// All pairs with their residuals, for the office.
+    [[nodiscard]] std::optional<Failure> recordPairs();
+    /// Transformed source minus known coordinates.
+    PntXYZ residualOf(const structPntPairs &pair) const;
+    /// The point that these grid coordinates were probably measured for; empty when none is near.
+    QString suggestedPoint(const PntXYZ &source) const;
+
+    /// Sets the scale that turns grid lengths into ground lengths there. False when the system has no scale factor.
+    bool scaleAt(const CGPSPosition &positions, double latitude, double longitude, double height);
+    /// Writes nothing when nothing has changed.
+    [[nodiscard]] std::optional<Failure> recordParameters();
+
+private:
+    std::optional<Pnt> FindPoint(const QString &name) const override;
+    std::vector<Pnt> AllPoints() const override;
+
+    CQuillmarkDoc &m_project;
+    CLTParam m_transformation;
+    TscStat::Localization m_recorded;
+    QString m_scaleNote;
+};
