@@ -554,34 +554,50 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
     return !failure;
 }
 
-int CSvPnts::TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform)
+std::optional<Failure> CSvPnts::MovePoints(const std::vector<Pnt> &places, RawRecords records, bool endsSetup)
 {
-    RawRecords records = m_raw.records();
-    records.WriteComment(CLoadStr(text::TransformNote));
     std::vector<PointToStore> moved;
-    for (const QString &name : names) {
-        const CgPointQM *point = FindPoint(name);
+    for (const Pnt &place : places) {
+        const CgPointQM *point = FindPoint(place.name);
         if (!point)
-            continue;
+            return problem(text::PointUnknown, place.name);
         PointToStore change{
             .record = point->NewPnt(), .replace = true, .pointSurvey = point->getPntSurv(), .addToRecent = false};
         change.record.code = point->getCode();
         change.figureCommand = point->getPointGeometry() == EnumPointGeometryType::curve ? DrawSpline : NoLineCommand;
-        static_cast<PntXYZ &>(change.record) = transform(change.record);
+        static_cast<PntXYZ &>(change.record) = place;
         change.position = positionOf(*point);
-        records.WriteAddPoint(change.record);
         moved.push_back(std::move(change));
     }
-    records.WriteSetupEnd();
-    if (const auto failure = moved.empty() ? std::nullopt : AddOrReplacePoints(moved, records)) {
-        m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
-        return 0;
-    }
-    if (!moved.empty()) {
+    if (endsSetup)
+        records.WriteSetupEnd();
+    if (auto failure = AddOrReplacePoints(moved, records))
+        return failure;
+    if (endsSetup) {
         m_job.orientation.Clear();
         emit orientationLost();
     }
-    return static_cast<int>(moved.size());
+    return std::nullopt;
+}
+
+int CSvPnts::TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform)
+{
+    RawRecords records = m_raw.records();
+    records.WriteComment(CLoadStr(text::TransformNote));
+    std::vector<Pnt> places;
+    for (const QString &name : names) {
+        auto point = pointRecord(name);
+        if (!point)
+            continue;
+        static_cast<PntXYZ &>(*point) = transform(*point);
+        records.WriteAddPoint(*point);
+        places.push_back(*point);
+    }
+    if (const auto failure = places.empty() ? std::nullopt : MovePoints(places, records, true)) {
+        m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
+        return 0;
+    }
+    return static_cast<int>(places.size());
 }
 
 std::optional<Failure> CSvPnts::StoreGeneratedPoint(Pnt &record, NextPointId &nextName, const QString &note)

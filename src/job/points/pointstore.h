@@ -136,6 +136,9 @@ public:
     /// The same for several points as one step.
     [[nodiscard]] std::optional<Failure> EditPoints(
         const QStringList &names, const std::function<void(CgPointQM &)> &change);
+    /// Gives the points of these names these coordinates, as one step; all else about them stays. The records hold an
+    /// AP for each.
+    [[nodiscard]] std::optional<Failure> MovePoints(const std::vector<Pnt> &places, RawRecords records, bool endsSetup);
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
     /// A vertex of a drawing or of line work becomes a point with the next free name, or refers to the point that lies

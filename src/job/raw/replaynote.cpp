@@ -9,7 +9,8 @@ namespace {
 
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
-const QStringList words{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero"};
+const QStringList words{
+    "Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore"};
 
 bool namesPoint(ReplayNote::Kind kind) { return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero; }
 bool hasText(ReplayNote::Kind kind) { return kind == ReplayNote::Rename || kind == ReplayNote::Code; }

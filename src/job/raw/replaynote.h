@@ -16,6 +16,8 @@ struct ReplayNote {
         Code, ///< the point's code is the text, commas included
         EndSetup, ///< the instrument's set-up holds no longer
         BacksightZero, ///< "BP0" in the next set-up is a point named 0
+        Remember, ///< the point is about to be moved in a way that can be undone
+        Restore, ///< the move was undone: the point is again the observation that it was at Remember
     };
     Kind kind = Replace;
     QString name = {};

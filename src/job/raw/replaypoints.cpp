@@ -58,6 +58,21 @@ void ReplayPoints::rename(const QString &oldName, const QString &newName)
     m_own[newName] = std::move(entry);
 }
 
+void ReplayPoints::remember(const QString &name)
+{
+    const Entry *own = find(name);
+    m_remembered[name] = own ? *own : Entry();
+}
+
+void ReplayPoints::restore(const QString &name)
+{
+    Entry before = std::exchange(m_remembered[name], {});
+    if (!before.exists || !find(name))
+        return;
+    before.point.record.code = m_own[name].point.record.code;
+    m_own[name] = std::move(before);
+}
+
 bool ReplayPoints::setCode(const QString &name, const QString &code)
 {
     if (!find(name))

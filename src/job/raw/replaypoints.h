@@ -19,6 +19,9 @@ public:
     /// The point that has the name ends here.
     void remove(const QString &name);
     void rename(const QString &oldName, const QString &newName);
+    void remember(const QString &name);
+    /// The point is again what was remembered, with the code that it has now.
+    void restore(const QString &name);
     /// False when the records have given no such point.
     bool setCode(const QString &name, const QString &code);
     /// The records have given the point at this place, as far as their decimals tell.
@@ -42,6 +45,7 @@ private:
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;
+    std::unordered_map<QString, Entry> m_remembered;
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
 };

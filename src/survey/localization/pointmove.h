@@ -11,19 +11,19 @@ class PointSource;
 
 /// A rotation, then a translation, then a scaling. Each acts only when all that it needs is given.
 struct PointMove {
-    QString pivot;
+    QString pivot = {};
     bool rotatesByAzimuths = false;
     double angle = 0; // degrees, clockwise
     double firstAzimuth = 0; // degrees from north
     double secondAzimuth = 0;
 
-    QString from;
-    QString to;
+    QString from = {};
+    QString to = {};
     PntXYZ offset{0, 0, 0}; // differences of coordinates; a missing one counts as 0
     double polarAzimuth = 0;
     double polarDistance = 0; // on the ground
 
-    QString base;
+    QString base = {};
     double scale = 1;
 
     double rotation() const;

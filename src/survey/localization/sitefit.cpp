@@ -1,19 +1,29 @@
 #include "survey/localization/sitefit.h"
 
+#include "coordsys/gpsposition.h"
 #include "foundation/text.h"
+#include "job/raw/projectpositionconverter.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
 constexpr double suggestionReach = 50;
+constexpr double smallestMove = 0.0005; // less is the rounding of the records
 
 void writePair(RawRecords &records, const structPntPairs &pair)
 {
     records.WriteControlPoint(pair);
     records.WriteReferencePoint(pair);
+}
+
+ProjectPositionConverter converterOf(const CGPSPosition &positions, const JobState &job)
+{
+    return ProjectPositionConverter(
+        {positions.Converter(), job.station.localization, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())});
 }
 
 } // namespace
@@ -110,4 +120,36 @@ std::optional<Failure> SiteFit::recordParameters()
     m_recorded = m_transformation.parameters();
     m_transformation.SetModified(false);
     return failure;
+}
+
+std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &effect) const
+{
+    if (!positions.Converter())
+        return Failure{positions.LastError()};
+    ProjectPositionConverter converter = converterOf(positions, m_project.job());
+    std::vector<ReplayedPoint> points;
+    if (auto failure = m_project.previewReprocessing(converter, points))
+        return failure;
+    for (const ReplayedPoint &point : points) {
+        const Pnt now = FindPoint(point.record.name).value_or(Pnt());
+        const double rise = point.record.z - now.z;
+        const double move = std::hypot(point.record.x - now.x, point.record.y - now.y, isDefined(rise) ? rise : 0);
+        if (move >= smallestMove) {
+            ++effect.movedPoints;
+            effect.largestMove = std::max(effect.largestMove, move);
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
+{
+    if (auto failure = recordParameters())
+        return failure;
+    RawRecords records = m_project.rawFile().records();
+    records.WriteLine(CLoadStr(text::FitAppliedNote));
+    if (auto failure = m_project.points().MovePoints({}, records, true))
+        return failure;
+    ProjectPositionConverter converter = converterOf(positions, m_project.job());
+    return m_project.Replay(ReplayMode::ReprocessPositions, &converter);
 }

@@ -30,6 +30,15 @@ public:
     /// Writes nothing when nothing has changed.
     [[nodiscard]] std::optional<Failure> recordParameters();
 
+    /// What apply() would do.
+    struct Effect {
+        int movedPoints = 0;
+        double largestMove = 0; // in space
+    };
+    [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
+    /// Converts the GNSS points anew and recomputes what was shot from them. The instrument's set-up ends.
+    [[nodiscard]] std::optional<Failure> apply(const CGPSPosition &positions);
+
 private:
     std::optional<Pnt> FindPoint(const QString &name) const override;
     std::vector<Pnt> AllPoints() const override;

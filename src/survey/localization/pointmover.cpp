@@ -1,0 +1,118 @@
+#include "survey/localization/pointmover.h"
+
+#include "datamodel/points/pointlist.h"
+#include "foundation/text.h"
+#include "project/projectsession.h"
+#include "text_localization.h"
+
+#include <algorithm>
+
+PointMover::PointMover(CQuillmarkDoc &project) : m_project(project)
+{
+    connect(&project.points(), &CSvPnts::pointsChanged, this, &PointMover::noteChanges);
+}
+
+void PointMover::noteChanges(const std::vector<PointNews> &news)
+{
+    const auto hasMoved = [this](const PointNews &one) {
+        const auto now = one.kind == PointNews::Changed ? m_project.points().pointRecord(one.name) : std::nullopt;
+        return now && one.before && !now->IsNear(*one.before, recordedPrecision);
+    };
+    m_haveOthersMoved = m_haveOthersMoved || (canUndo() && std::ranges::any_of(news, hasMoved));
+}
+
+double PointMover::groundToGrid() const { return m_project.job().scale.cogoCalc_getScaleFactor(); }
+bool PointMover::isActive(const PointMove &move) const { return move.isActive(groundToGrid()); }
+
+QStringList PointMover::pointsInList(const QString &list) const
+{
+    PointList parsed(m_project.points());
+    QStringList names;
+    if (!parsed.parse_listStr(QString(list).replace(u',', u' ')))
+        return names;
+    for (Pnt point; m_project.points().NextPointRecord(point);) {
+        if (parsed.parse_nameIsInList(point.name))
+            names << point.name;
+    }
+    return names;
+}
+
+std::optional<Failure> PointMover::whyNot(const PointMove &move) const
+{
+    for (const QString &name : {move.pivot, move.from, move.to, move.base}) {
+        const Pnt point = m_project.points().pointRecord(name).value_or(Pnt());
+        if (!name.isEmpty() && !isDefined(point.x + point.y))
+            return Failure{CLoadStr(text::MovePointMissing).arg(name)};
+    }
+    if (!isUsableScale(move.scale))
+        return Failure{CLoadStr(text::FitScaleRefused)};
+    return std::nullopt;
+}
+
+PointMover::Outcome PointMover::store(const std::vector<Pnt> &places, const RawRecords &records)
+{
+    const COrientate &orientation = m_project.job().orientation;
+    const QString station = orientation.GetOccupiedPoint().value_or(Pnt()).name;
+    const QString backsight = orientation.GetBacksightPoint().value_or(Pnt()).name;
+    const bool endsSetup = std::ranges::any_of(
+        places, [&](const Pnt &point) { return point.name == station || point.name == backsight; });
+    if (auto failure = m_project.points().MovePoints(places, records, endsSetup))
+        return {.failure = failure};
+    return {.count = int(places.size()), .hasEndedSetup = endsSetup};
+}
+
+PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)
+{
+    if (auto failure = whyNot(move))
+        return {.failure = failure};
+    std::vector<Pnt> before;
+    for (const QString &name : names) {
+        if (const auto point = m_project.points().pointRecord(name))
+            before.push_back(*point);
+    }
+    if (before.empty() || !isActive(move))
+        return {};
+
+    std::vector<Pnt> after = movedPoints(before, move, m_project.points(), groundToGrid());
+    RawRecords records = m_project.rawFile().records();
+    for (const QString &line : move.description(m_project.job().units))
+        records.WriteLine(line);
+    for (const Pnt &point : after) {
+        records.WriteNote({ReplayNote::Remember, point.name});
+        records.WriteAddPoint(point);
+    }
+    const Outcome outcome = store(after, records);
+    if (!outcome.failure) {
+        m_before = std::move(before);
+        m_after = std::move(after);
+        m_haveOthersMoved = false;
+    }
+    return outcome;
+}
+
+PointMover::Outcome PointMover::undo()
+{
+    RawRecords records = m_project.rawFile().records();
+    records.WriteLine(CLoadStr(text::MoveUndoNote));
+    std::vector<Pnt> places;
+    QStringList left;
+    for (std::size_t i = 0; i < m_before.size(); ++i) {
+        auto point = m_project.points().pointRecord(m_before[i].name);
+        if (!point || !point->IsNear(m_after[i], recordedPrecision)) {
+            left << m_before[i].name;
+            continue;
+        }
+        static_cast<PntXYZ &>(*point) = m_before[i];
+        places.push_back(*point);
+        records.WriteAddPoint(*point);
+        if (!m_haveOthersMoved)
+            records.WriteNote({ReplayNote::Restore, point->name});
+    }
+    Outcome outcome = places.empty() ? Outcome() : store(places, records);
+    if (!outcome.failure) {
+        outcome.left = left;
+        m_before.clear();
+        m_after.clear();
+    }
+    return outcome;
+}

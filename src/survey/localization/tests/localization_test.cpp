@@ -1,0 +1,214 @@
+#include "coordsys/gpsposition.h"
+#include "job/raw/projectpositionconverter.h"
+#include "project/projectcoordsys.h"
+#include "project/tests/projectfixture.h"
+#include "survey/localization/pointmover.h"
+#include "survey/localization/sitefit.h"
+
+#include <cmath>
+
+namespace {
+
+struct Site : testing::Test {
+    Office office;
+    geodesy::Dictionary dictionary;
+    CGPSPosition positions{dictionary};
+    CQuillmarkDoc project{office.settings, office.settingsFile(), office.surveyor};
+    ProjectCoordSys coordSys{project, positions, office.surveyor, [] {}};
+    CSvPnts &points = project.points();
+
+    void SetUp() override
+    {
+        ASSERT_TRUE(project.CreateProject(office.folderOfProject()));
+        const ProjectSystem system{"UTM83-11", "Ellipsoidal", {}};
+        coordSys.SetProjectSystem(system);
+        coordSys.RecordProjectSystem("UTM", system);
+        ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
+    }
+    void type(const QString &name, double east, double north, double elevation = undefined)
+    {
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, east, north, elevation), .replace = true}));
+    }
+    /// At 536387.8082 E, 5455367.9809 N, by cs2cs.
+    void measure(const QString &name)
+    {
+        GnssPointRecord epoch;
+        epoch.latitude = 49.25, epoch.longitude = -116.5, epoch.height = 500;
+        Pnt point(coordSys.positions().toProject(epoch.latitude, epoch.longitude, epoch.height).point);
+        point.name = name;
+        RawRecords records = project.rawFile().records();
+        records.WriteGnssStatistics(point, 2, epoch);
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = point, .role = EnumSurveyRoleType::measured, .position = GnssPosition{49.25, -116.5, 500}},
+            records));
+    }
+    /// Sets up on the station, and shoots a point 100 to the east of it.
+    void shoot(const QString &station, const QString &name)
+    {
+        COrientate &orientation = project.job().orientation;
+        orientation.SetOccupiedPoint(station);
+        orientation.backsightShot = {0, 90, 0, 0};
+        orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
+        project.rawFile().WriteHeights(0, 0, true);
+        project.rawFile().WriteSetupCheck();
+        const Pnt from = *points.pointRecord(station);
+        const Pnt point = namedPoint(name, from.x + 100, from.y, from.z);
+        RawRecords records = project.rawFile().records();
+        records.WriteSideshot(from, point, {90, 90, 100, 0});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = point}, records));
+    }
+    void expectAt(const QString &name, const PntXYZ &expected)
+    {
+        const Pnt point = points.pointRecord(name).value_or(Pnt());
+        EXPECT_TRUE(point.IsNear(expected, 1e-4))
+            << qPrintable(name) << qPrintable(QString::asprintf(": %.4f %.4f %.4f", point.x, point.y, point.z));
+    }
+    /// Live, after reopening, and after recomputing.
+    void expectAlways(const std::function<void()> &check)
+    {
+        check();
+        ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
+        check();
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        check();
+    }
+    void fitByShift(const QString &control)
+    {
+        SiteFit fit(project);
+        ASSERT_FALSE(fit.storePair(control, {536387.8082, 5455367.9809, 500}, PairBoth));
+        ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+        ASSERT_FALSE(fit.recordParameters());
+    }
+};
+
+} // namespace
+
+TEST_F(Site, PairsAndParametersComeBackAsTheyWere)
+{
+    for (const char *name : {"kept", "flat", "deleted"})
+        type(name, 1, 2, 3);
+    SiteFit fit(project);
+    ASSERT_FALSE(fit.storePair("deleted", {7, 8, 9}, PairBoth));
+    ASSERT_FALSE(fit.storePair("kept", {10.123456, 20, 30}, PairVertical));
+    ASSERT_FALSE(fit.storePair("flat", {40, 50, undefined}, PairHorizontal));
+    ASSERT_FALSE(fit.recordPairs());
+    ASSERT_FALSE(fit.deletePair("deleted"));
+    fit.transformation().SetParameters({.northSlope = 0.0000049});
+    ASSERT_FALSE(fit.recordParameters());
+    const qint64 size = project.rawFile().size();
+    ASSERT_FALSE(fit.recordParameters());
+    EXPECT_EQ(project.rawFile().size(), size) << "nothing has changed";
+
+    expectAlways([&] {
+        const auto &pairs = project.job().localizationPoints;
+        ASSERT_EQ(pairs.size(), 2u);
+        EXPECT_EQ(pairs[0].usage, PairVertical);
+        EXPECT_EQ(pairs[0].sourceEast, 10.123456);
+        EXPECT_EQ(pairs[1].sourceNorth, 50);
+        EXPECT_FALSE(isDefined(pairs[1].sourceElevation));
+        EXPECT_EQ(project.job().station.localization.northSlope, 0.0000049);
+    });
+}
+
+TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
+{
+    type("control", 536390.8082, 5455371.9809, 512);
+    for (const char *name : {"station", "deleted", "typed", "coded"})
+        measure(name);
+    shoot("station", "shot");
+    ASSERT_TRUE(points.DeletePoint("deleted", false));
+    type("typed", 5, 6, 7);
+    ASSERT_FALSE(points.EditPoint("coded", [](CgPointQM &point) { point.setCode("TREE"); }));
+    fitByShift("control");
+
+    SiteFit fit(project);
+    SiteFit::Effect effect;
+    ASSERT_FALSE(fit.preview(positions, effect));
+    EXPECT_EQ(effect.movedPoints, 3);
+    EXPECT_NEAR(effect.largestMove, 13, 1e-3);
+    expectAt("station", {536387.8082, 5455367.9809, 500});
+    ASSERT_FALSE(fit.apply(positions));
+    expectAlways([&] {
+        expectAt("station", {536390.8082, 5455371.9809, 512});
+        expectAt("coded", {536390.8082, 5455371.9809, 512});
+        expectAt("shot", {536490.8082, 5455371.9809, 512});
+        expectAt("typed", {5, 6, 7});
+        EXPECT_FALSE(points.PointExists("deleted"));
+        EXPECT_EQ(points.FindPoint("coded")->getCode(), "TREE");
+        EXPECT_FALSE(project.job().orientation.GetOccupiedPoint());
+    });
+}
+
+TEST_F(Site, EachStepOfAMove)
+{
+    type("P", 100, 200, 10);
+    type("A", 100, 210, 20);
+    type("B", 130, 240);
+    project.job().scale.cogoCalc_setScaleFactor(0.9996);
+    const struct {
+        const char *name;
+        PointMove move;
+        PntXYZ a, b;
+    } rows[] = {
+        {"clockwise", {.pivot = "P", .angle = 90}, {110, 200, 20}, {140, 170}},
+        {"over north", {.pivot = "P", .rotatesByAzimuths = true, .firstAzimuth = 30, .secondAzimuth = 300},
+            {90, 200, 20}, {60, 230}},
+        {"by points", {.from = "P", .to = "A"}, {100, 220, 20}, {130, 250}},
+        {"offset", {.offset = {1, undefined, 0.5}}, {101, 210, 20.5}, {131, 240}},
+        {"on the ground", {.polarAzimuth = 90, .polarDistance = 10}, {109.996, 210, 20}, {139.996, 240}},
+        {"scale", {.base = "A", .scale = 2}, {100, 210, 20}, {160, 270}},
+        {"the turned A goes onto P", {.pivot = "P", .angle = 90, .from = "A", .to = "P", .base = "A", .scale = 2},
+            {100, 200, 20}, {160, 140}},
+    };
+    PointMover mover(project);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        EXPECT_EQ(mover.ApplyToPoints(row.move, mover.pointsInList("A,B")).count, 2);
+        expectAt("A", row.a);
+        expectAt("B", row.b);
+        EXPECT_EQ(mover.undo().count, 2);
+    }
+}
+
+TEST_F(Site, AMoveThatCannotActChangesNothingAndKeepsTheUndo)
+{
+    type("1", 100, 200, 10);
+    type("2", 100, 210, 20);
+    PointMover mover(project);
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {1, 0, 0}}, {"1", "2"}).count, 2);
+    const qint64 size = project.rawFile().size();
+    EXPECT_TRUE(mover.ApplyToPoints({.base = "1", .scale = 0}, {"2"}).failure);
+    EXPECT_TRUE(mover.ApplyToPoints({.base = "1", .scale = undefined}, {"2"}).failure);
+    EXPECT_TRUE(mover.ApplyToPoints({.pivot = "gone", .angle = 5}, {"2"}).failure);
+    EXPECT_EQ(mover.ApplyToPoints({.pivot = "1", .angle = 5e-6, .base = "1", .scale = 1.000000005}, {"2"}).count, 0);
+    EXPECT_EQ(project.rawFile().size(), size);
+
+    type("1", 7, 8, 9);
+    EXPECT_EQ(mover.undo().left, QStringList("1"));
+    expectAlways([&] {
+        expectAt("1", {7, 8, 9});
+        expectAt("2", {100, 210, 20});
+    });
+}
+
+TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
+{
+    type("control", 1000, 2000, 50);
+    measure("station");
+    shoot("station", "shot");
+    ASSERT_FALSE(points.EditPoint("shot", [](CgPointQM &point) {
+        point.setZoneNumber(3);
+        point.setDTMAttribute(EnumDTMAttributeType::ground);
+        point.setPointGeometry(EnumPointGeometryType::curve);
+    }));
+    const QByteArray table = office.read("Job7.dbf");
+    PointMover mover(project);
+    EXPECT_TRUE(mover.ApplyToPoints({.pivot = "control", .angle = 30}, {"station", "shot"}).hasEndedSetup);
+    EXPECT_EQ(mover.undo().count, 2);
+    EXPECT_FALSE(mover.canUndo());
+    EXPECT_TRUE(office.read("Job7.dbf").startsWith(table)) << "all records, up to the mark that ends them";
+
+    fitByShift("control");
+    ASSERT_FALSE(SiteFit(project).apply(positions));
+    expectAlways([&] { expectAt("shot", {1100, 2000, 50}); });
+}
