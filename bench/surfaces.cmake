@@ -1,0 +1,10 @@
+quillmark_bench(surfaces LINK surface)
+# CGAL is the yardstick where somebody has installed it. Its own CMake package would change everyone's compiler flags.
+find_path(CGAL_HEADERS CGAL/Constrained_Delaunay_triangulation_2.h)
+find_library(GMP_LIBRARY gmp)
+find_library(MPFR_LIBRARY mpfr)
+if(CGAL_HEADERS AND GMP_LIBRARY AND MPFR_LIBRARY)
+    target_link_libraries(bench_surfaces PRIVATE ${MPFR_LIBRARY} ${GMP_LIBRARY})
+    target_compile_definitions(bench_surfaces PRIVATE WITH_CGAL)
+    target_compile_options(bench_surfaces PRIVATE -Wno-error)
+endif()

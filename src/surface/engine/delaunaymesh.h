@@ -1,0 +1,74 @@
+#pragma once
+
+#include "surface/engine/tin.h"
+
+#include <optional>
+
+/// A constrained Delaunay triangulation while it is built. Outside each hull edge lies a ghost triangle whose third
+/// corner is at infinity, so that a point outside the hull is inserted like any other.
+class DelaunayMesh {
+public:
+    /// The vertices are distinct in plan and sorted along a Hilbert curve.
+    explicit DelaunayMesh(std::vector<PntXYZ> vertices) : m_vertices(std::move(vertices)) { }
+
+    /// Triangulates all vertices; false when cancelled. Vertices in one line give no triangles.
+    bool connect(const KeepGoing &keepGoing);
+    bool isEmpty() const { return m_corners.empty(); }
+    const PntXYZ &vertex(TinIndex number) const { return m_vertices[number]; }
+
+    /// Makes the line between two vertices a chain of edges that stay. Where it crosses an earlier line, both get a
+    /// vertex at the elevation of the earlier one. False when a tangle of lines could not be resolved.
+    bool fixLine(TinIndex from, TinIndex to);
+    int crossings() const { return m_crossings; }
+
+    /// Hides all triangles but those within these counter-clockwise faces, whose sides have been fixed.
+    void showOnly(const std::vector<TinFace> &faces);
+    Tin finish() &&;
+
+private:
+    struct Place {
+        enum Kind { InTriangle, OnEdge, AtStart } kind;
+        TinIndex edge;
+    };
+    struct Line {
+        TinIndex from, to;
+    };
+    static constexpr TinIndex ghost = noTinIndex;
+    static constexpr TinIndex fixedBit = 0x80000000; // of an entry in m_twins
+
+    TinIndex twin(TinIndex edge) const { return m_twins[edge] & ~fixedBit; }
+    bool isFixed(TinIndex edge) const { return m_twins[edge] & fixedBit; }
+    TinIndex startOf(TinIndex edge) const { return m_corners[edge]; }
+    TinIndex endOf(TinIndex edge) const { return m_corners[nextEdge(edge)]; }
+    TinIndex apexOf(TinIndex edge) const { return m_corners[previousEdge(edge)]; }
+    bool isGhost(TinIndex edge) const;
+    double side(TinIndex from, TinIndex to, TinIndex point) const;
+    void link(TinIndex edge, TinIndex twinEntry);
+    void setFixed(TinIndex edge, bool isFixed);
+    void noteEdgesOf(TinIndex edge);
+
+    std::optional<TinIndex> makeFirstTriangle();
+    Place locate(const PntXYZ &point);
+    void insert(TinIndex number, Place place);
+    TinIndex splitTriangle(TinIndex edge, TinIndex number);
+    void flip(TinIndex edge);
+    bool mustFlip(TinIndex edge) const;
+
+    TinIndex findEdge(Line line) const;
+    TinIndex edgeTowards(Line line) const;
+    void fixFirstPiece(Line line, std::vector<Line> &waiting);
+    void clearWay(Line line, const std::vector<Line> &crossed);
+    void resolveCrossing(Line line, TinIndex fixedEdge, std::vector<Line> &waiting);
+    TinIndex vertexAt(const PntXYZ &point, TinIndex nearEdge);
+    void restoreDelaunay();
+
+    std::vector<PntXYZ> m_vertices;
+    std::vector<TinIndex> m_corners;
+    std::vector<TinIndex> m_twins;
+    std::vector<TinIndex> m_leaving; // an edge that starts at each vertex; kept from the first fixed line on
+    std::vector<TinIndex> m_suspects; // edges that may have to be flipped
+    std::vector<std::uint8_t> m_hidden;
+    TinIndex m_lastEdge = 0;
+    std::uint32_t m_dice = 1;
+    int m_crossings = 0;
+};
