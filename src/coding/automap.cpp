@@ -190,6 +190,7 @@ std::optional<Failure> AutomapObjectQM::SetConnect(bool isConnected)
 std::optional<Failure> AutomapObjectQM::SetExcludeFromSurface(bool isExcluded)
 {
     m_feature->staysOutOfSurfaces = isExcluded;
+    m_list.tellChange();
     return save(OutOfSurface, QString::number(isExcluded));
 }
 
@@ -284,3 +285,5 @@ void AutomapCollectionQM::RemoveAll()
     m_header.clear();
     m_path.clear();
 }
+
+void AutomapCollectionQM::tellChange() { emit m_codes.codesChanged(); }

@@ -199,20 +199,12 @@ class Surface : public Element {
     explicit Surface(Object *parent = nullptr) : Element(parent, kindSurface) { }
     OBJECT_ELEMENT(Surface, "Surface")
 
-    /// Where the surface comes from.
-    enum Origin { fromLandXML, fromSurfaceFile, builtHere };
-    int origin() const { return m_origin; }
-    void setOrigin(int origin) { m_origin = origin; }
-
     Definition *getDefinition() const { return child<Definition>(); }
     Definition *setDefinition(std::unique_ptr<Definition> definition) { return setChild(std::move(definition)); }
     SourceData *sourceData() const { return child<SourceData>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
     /// The name without periods and blanks, as surface files are named.
     QString getNameSafe() const;
-
-private:
-    int m_origin = fromLandXML;
 };
 
 class Surfaces : public Element {

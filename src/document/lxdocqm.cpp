@@ -54,11 +54,8 @@ void LXDocQM::DeleteInternals()
 
 void LXDocQM::Reset()
 {
-    std::unique_ptr<SurfacesCollectionQM> surfaces = std::move(m_surfaces);
     CgPoints *projectSet = m_cgPoints->activeSet();
     lowInit();
-    surfaces->ClearSurfaces(Surface::fromLandXML);
-    m_surfaces = std::move(surfaces);
     m_cgPoints->SetActiveSet(projectSet);
     setEdition("1.0");
     BuildCollectionSegments();

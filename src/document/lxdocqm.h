@@ -13,7 +13,7 @@ public:
 
     void lowInit() override;
     void DeleteInternals() override;
-    /// Empties the document for another project. Surfaces from elsewhere than LandXML files stay.
+    /// Empties the document for another project.
     void Reset();
     void CacheUnload() override;
 
@@ -95,7 +95,6 @@ public:
 
 private:
     void BuildCollectionSegments();
-    void ensurePointSurface();
     void merge(Element &ours, Element &theirs, bool areSets, SameName sameName, QStringList &conflicts);
     std::unique_ptr<Object> asOurKind(std::unique_ptr<Object> set);
     void mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, QStringList &conflicts);

@@ -34,53 +34,6 @@ void CgPointsCollectionQM::UnloadPointSets()
             set->CacheUnload();
 }
 
-Surfaces *SurfacesCollectionQM::AddSurfaceSet(const QString &path, const SurfaceReader &read)
-{
-    std::unique_ptr<Surfaces> loaded = read(path);
-    if (!loaded)
-        return nullptr;
-    const QString name = QFileInfo(path).fileName();
-    loaded->setName(name);
-    if (Surfaces *old = find(name))
-        takeChild(old);
-    Surfaces *set = append(std::move(loaded));
-    set->CreateNDCSegment(name);
-    set->raiseBits(complete | drawn);
-    set->setVisible();
-    return set;
-}
-
-void SurfacesCollectionQM::ClearSurfaces(int origin)
-{
-    for (Surfaces *set : list().list()) {
-        bool removed = false;
-        for (Surface *surface : set->surfaces().list())
-            if (surface->origin() == origin) {
-                set->takeChild(surface);
-                removed = true;
-            }
-        if (removed && set->surfaces().isEmpty())
-            takeChild(set);
-    }
-}
-
-static bool isBuiltHere(const Surfaces &set)
-{
-    for (const Surface *surface : set.surfaces()) {
-        if (surface->origin() != Surface::builtHere)
-            return false;
-    }
-    return !set.surfaces().isEmpty();
-}
-
-void SurfacesCollectionQM::toXml(FStream &out) const
-{
-    for (const Surfaces *set : *this) {
-        if (!isBuiltHere(*set))
-            set->toXml(out);
-    }
-}
-
 int SurfacesCollectionQM::OnGridClick(ObjectGrid &grid, int row, int column)
 {
     const auto set = dynamic_cast<Surfaces *>(row > 0 && column == 0 ? grid.objectOfRow(row) : nullptr);

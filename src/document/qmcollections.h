@@ -37,21 +37,14 @@ public:
     explicit CoordGeomCollectionQM(Object *parent = nullptr) : CollectionOf(parent, kindCoordgeomCollection) { }
 };
 
+/// The surfaces of the design. Those of surface files and of the project's points are no part of it.
 class SurfacesCollectionQM : public CollectionOf<Surfaces> {
 public:
     using CollectionOf::CollectionOf;
 
-    using SurfaceReader = std::function<std::unique_ptr<Surfaces>(const QString &path)>;
-    /// Reads a surface file into a set named after it. A set of that name is replaced when the new one has been read;
-    /// null when it could not be read, and then everything is as it was.
-    Surfaces *AddSurfaceSet(const QString &path, const SurfaceReader &read);
-    /// Removes the surfaces of this origin (Surface::Origin), and sets that hold nothing after that.
-    void ClearSurfaces(int origin);
     /// Hands out every contour of the surfaces whose contours are shown, for exports. Whoever computes them sets it.
     using ContourReceiver = std::function<void(double elevation, const std::vector<PntXYZ> &line)>;
     std::function<void(const ContourReceiver &)> shownContours;
-    /// Without surfaces that the program builds from the points at any time.
-    void toXml(FStream &out) const override;
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
 };
 

@@ -28,30 +28,7 @@ void LXDocQM::BuildSegmentTree(scene::Key model, scene::Key font)
              static_cast<Element *>(m_figures.get()), static_cast<Element *>(m_coordGeoms.get())})
         collection->setSegmentKey(0); // they went with the document's
     BuildCollectionSegments();
-    ensurePointSurface();
     raiseBits(complete | drawn);
-}
-
-// The surface that is built from the project's own points.
-void LXDocQM::ensurePointSurface()
-{
-    const QString setName = QStringLiteral("User Surfaces"), name = QStringLiteral("Point Database");
-    Surfaces *set = m_surfaces->find(setName);
-    if (!set) {
-        set = m_surfaces->append(std::make_unique<Surfaces>());
-        set->setName(setName);
-    }
-    Surface *surface = set->surfaces().find(name);
-    if (!surface) {
-        surface = static_cast<Surface *>(set->appendChild(std::make_unique<Surface>()));
-        surface->setName(name);
-        surface->setOrigin(Surface::builtHere);
-    }
-    for (Element *element : {static_cast<Element *>(set), static_cast<Element *>(surface)}) {
-        element->CreateNDCSegment(element == set ? setName : name);
-        element->raiseBits(complete | drawn);
-        element->setVisible();
-    }
 }
 
 // A collection that has its segment keeps it.

@@ -4,6 +4,8 @@
 #include "foundation/geometry/splinespan.h"
 #include "kit/scene/geometry3d.h"
 
+#include <numbers>
+
 bool isBent(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end)
 {
     return std::abs(difazm(azm(start, middle), azm(middle, end))) > 0.001;
@@ -36,6 +38,27 @@ std::vector<PntXYZ> arcVertices(const PntXYZ &start, const PntXYZ &middle, const
         vertices.push_back({p.x, p.y, p.z});
     }
     vertices.push_back(end);
+    return vertices;
+}
+
+std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces)
+{
+    auto arc = scene::Arc::through({start.x, start.y}, {middle.x, middle.y}, {end.x, end.y});
+    if (!arc || !isBent(start, middle, end))
+        return {start, middle, end};
+    const double fullTurn = std::copysign(2 * std::numbers::pi, arc->sweepRadians);
+    const auto angleOf = [&](const PntXYZ &p) { return std::atan2(p.y - arc->centre.y, p.x - arc->centre.x); };
+    std::vector<PntXYZ> vertices{start};
+    for (const PntXYZ &to : {middle, end}) {
+        const PntXYZ from = vertices.back();
+        const double sweep = std::fmod(angleOf(to) - angleOf(from) + fullTurn, fullTurn);
+        const scene::Arc half{arc->centre, arc->radius, angleOf(from), sweep, from.z, to.z};
+        for (int i = 1; i < pieces; ++i) {
+            const scene::Point p = half.at(double(i) / pieces);
+            vertices.push_back({p.x, p.y, p.z});
+        }
+        vertices.push_back(to);
+    }
     return vertices;
 }
 

@@ -12,6 +12,8 @@ PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end,
 
 /// The arc through three points in so many pieces; just the three when they lie on a line.
 std::vector<PntXYZ> arcVertices(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces);
+/// The same in so many pieces on either side of the middle point, which is a vertex with its own elevation.
+std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces);
 
 /// A smooth curve through all points, each span in so many pieces.
 std::vector<PntXYZ> smoothVertices(std::span<const PntXYZ> run, const PntXYZ *before, const PntXYZ *after, int pieces);

@@ -54,7 +54,8 @@ Failure failureOf(VolumeProblem problem)
 class SurfaceModule::Visit {
 public:
     Visit(SurfaceManager &manager, const QString &name, const char *tag = nullptr)
-        : surface(manager.nv_mgr_make_current(name, tag)), m_manager(manager)
+        : surface(manager.nv_mgr_make_current(name, tag)),
+          m_manager(manager)
     {
     }
     Visit(const Visit &) = delete;
@@ -92,11 +93,15 @@ void SurfaceModule::offerWorkingSurfaceAsFile()
     if (nv_get_yes_no(m_store.host(), CLoadStr(text::SurfaceWriteWorking)) != true)
         return;
     const QString name = m_store.working().name;
-    const QString path = QDir(m_folder.value_or(QString())).filePath(acceptableSurfaceName(name) + QStringLiteral(".nvb"));
+    const QString path
+        = QDir(m_folder.value_or(QString())).filePath(acceptableSurfaceName(name) + QStringLiteral(".nvb"));
     m_store.host().cad_alert(nvWriteNVBfile(name, path).value_or(Failure{path}).text);
 }
 
-void SurfaceModule::nvSetMaxside(double side) { set(&SurfaceSettings::maximumSide, side >= smallestLength ? side : 0.0); }
+void SurfaceModule::nvSetMaxside(double side)
+{
+    set(&SurfaceSettings::maximumSide, side >= smallestLength ? side : 0.0);
+}
 
 bool SurfaceModule::nvSetTinOrTgrid(bool usesGrid)
 {
@@ -249,7 +254,8 @@ SurfaceModule::VolumesOrFailure SurfaceModule::volumes(const VolumeRequest &requ
     if (request.top.compare(request.second, Qt::CaseInsensitive) == 0)
         return Failure{CLoadStr(text::VolumeSameSurface)};
     std::vector<const Tin *> tins;
-    for (const QString &name : request.second.isEmpty() ? QStringList{request.top} : QStringList{request.top, request.second}) {
+    for (const QString &name :
+        request.second.isEmpty() ? QStringList{request.top} : QStringList{request.top, request.second}) {
         const Visit visit(m_manager, name);
         if (!visit.surface) {
             const bool isXml = m_manager.nv_mgr_is_xml_surface(name);
@@ -257,7 +263,8 @@ SurfaceModule::VolumesOrFailure SurfaceModule::volumes(const VolumeRequest &requ
         }
         const auto [tin, result] = triangles(*visit.surface, false);
         if (!tin)
-            return result == BuildResult::Cancelled ? Failure() : Failure{CLoadStr(text::SurfaceHasNoTriangles).arg(name)};
+            return result == BuildResult::Cancelled ? Failure()
+                                                    : Failure{CLoadStr(text::SurfaceHasNoTriangles).arg(name)};
         tins.push_back(tin);
     }
     const VolumeResult result = volumesOf(

@@ -88,7 +88,10 @@ public:
     double nvGetZ(const QString &name, double x, double y);
     /// nullopt after a message, or when cancelled. The choice of TIN or grid stays for later.
     std::optional<std::vector<ContourLine>> nvContourX(const QString &name, bool isFromGrid);
-    std::optional<std::vector<ContourLine>> nvContour(const QString &name) { return nvContourX(name, nvGetTinOrTgrid()); }
+    std::optional<std::vector<ContourLine>> nvContour(const QString &name)
+    {
+        return nvContourX(name, nvGetTinOrTgrid());
+    }
     /// Between the top surface and the second one or, when that name is empty, the plane at the elevation.
     VolumesOrFailure nvVolSurface(const QString &top, const QString &second, double elevation);
     void nvVolAreaStart(const QString &top, const QString &second, double elevation);

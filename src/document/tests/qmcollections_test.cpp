@@ -12,42 +12,16 @@ struct Grid : ObjectGrid {
     void zoomTo(Object &object) override { zoomed = &object; }
 };
 
-std::unique_ptr<Surfaces> surfaceSet(const QString &surface, int origin)
-{
-    auto set = std::make_unique<Surfaces>();
-    Surface *added = set->surfaces().append(std::make_unique<Surface>());
-    added->setName(surface);
-    added->setOrigin(origin);
-    return set;
-}
-
 } // namespace
 
-TEST(Collections, AnEmptiedDocumentKeepsSurfacesThatCameFromElsewhere)
+TEST(Collections, AnEmptiedDocumentKeepsNothing)
 {
     LXDocQM document;
-    document.surfaces().append(surfaceSet("file", Surface::fromLandXML));
-    document.surfaces().append(surfaceSet("built", Surface::builtHere));
-    Surfaces *mixed = document.surfaces().append(surfaceSet("second file", Surface::fromLandXML));
-    mixed->surfaces().append(std::make_unique<Surface>())->setOrigin(Surface::fromSurfaceFile);
+    document.surfaces().append(std::make_unique<Surfaces>());
     document.alignments().append(std::make_unique<Alignments>());
     document.Reset();
-    ASSERT_EQ(document.surfaces().size(), 2);
-    EXPECT_EQ(document.surfaces().first()->surfaces().first()->getName(), "built");
-    EXPECT_EQ(mixed->surfaces().size(), 1);
+    EXPECT_TRUE(document.surfaces().isEmpty());
     EXPECT_TRUE(document.alignments().isEmpty());
-}
-
-TEST(Collections, ASurfaceFileReplacesItsSetOnlyWhenItCouldBeRead)
-{
-    LXDocQM document;
-    const auto reads = [](const QString &) { return surfaceSet("new", Surface::fromSurfaceFile); };
-    const auto fails = [](const QString &) { return std::unique_ptr<Surfaces>(); };
-    ASSERT_TRUE(document.surfaces().AddSurfaceSet("/somewhere/pit.tin", reads));
-    EXPECT_FALSE(document.surfaces().AddSurfaceSet("/somewhere/pit.tin", fails));
-    ASSERT_TRUE(document.surfaces().find("pit.tin"));
-    ASSERT_TRUE(document.surfaces().AddSurfaceSet("/elsewhere/pit.tin", reads));
-    EXPECT_EQ(document.surfaces().size(), 1);
 }
 
 TEST(Objects, SegmentsFollowTheirObject)

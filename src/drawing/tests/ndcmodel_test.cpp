@@ -84,7 +84,7 @@ TEST_F(Drawing, BreakLinesGoToTheirReceiverInsteadOfTheScene)
     EXPECT_EQ(model.InsertLine(model.ModelKey(), {1, 0, 0}, {2, 0, 0}), 0u);
     model.InsertFigureArcThrough(model.ModelKey(), {0, 0, 0}, {0.0001, 0.0001, 0}, {0.0002, 0, 0});
     model.InsertFigureArcThrough(model.ModelKey(), {0, 0, 0}, {5, 5, 0}, {10, 0, 0});
-    ASSERT_EQ(seen.size(), 2u + 11u);
+    ASSERT_EQ(seen.size(), 2u + 21u);
     EXPECT_TRUE(seen[0].second && !seen[1].second && seen[2].second && !seen[3].second);
     EXPECT_EQ(seen.back().first, 10);
     model.CaptureBreakLines(nullptr);

@@ -39,6 +39,8 @@ void clearPosition(CgPointQM &point)
 CSvPnts::CSvPnts(JobState &job, JobQuestions &questions) : m_job(job), m_questions(questions), m_raw(job, *this)
 {
     m_job.orientation.setPoints(this);
+    connect(this, &CSvPnts::pointsChanged, this, [this] { ++m_revision; });
+    connect(this, &CSvPnts::pointsReplaced, this, [this] { ++m_revision; });
     m_raw.failed = [this](const Failure &failure) { m_questions.tell(CLoadStr(text::RawFileTitle), failure.text); };
 }
 

@@ -77,6 +77,8 @@ public:
     void ReleaseCollection();
     CgPointsQM *collection() const { return m_points.get(); }
     CTDSRaw &raw() { return m_raw; }
+    /// Counts up before anyone is told of a change, so that what was computed from the points knows that it is stale.
+    quint64 revision() const { return m_revision; }
     void setFollower(PointFollower *follower) { m_follower = follower; }
     /// Point names may have letters; otherwise they are whole numbers.
     void setAlphaNumericIds(bool allowed) { m_alphaNumericIds = allowed; }
@@ -201,6 +203,7 @@ private:
     PointFollower *m_follower = nullptr;
     bool m_alphaNumericIds = true;
     bool m_isChanging = false;
+    quint64 m_revision = 0;
     std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
     mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
     std::deque<Recent> m_recent; // newest first

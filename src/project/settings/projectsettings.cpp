@@ -39,6 +39,16 @@ template <typename Fields, typename Grid> void gridFields(Fields &f, Grid &g)
     f.field("GridHorzIntervalY", g.intervalY);
 }
 
+template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surfaces &s)
+{
+    f.group("SETTINGS");
+    f.field("SurfaceContourInterval", s.contourInterval);
+    f.field("SurfaceMinimumElevation", s.minimumElevation);
+    f.field("SurfaceGridSize", s.gridSize);
+    f.field("SurfaceMaximumSide", s.maximumSide);
+    f.field("SurfaceUsesGrid", s.usesGrid);
+}
+
 struct UnitKey {
     const char *key;
     std::optional<int> ProjectSettings::*value;
@@ -151,6 +161,7 @@ std::optional<Failure> loadProjectSettings(
             settings.*value = store.config_getItemIntValue(QStringLiteral("SETTINGS"), QLatin1String(key));
     }
     gridFields(reader, settings.grid);
+    surfaceFields(reader, settings.surfaces);
     reader.field("DatumShift", settings.datumShift);
     readLayers(store, place, settings.layers);
     return std::nullopt;
@@ -175,6 +186,7 @@ std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const Proj
     writer.field("DatumShift", settings.datumShift);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
+    surfaceFields(writer, settings.surfaces);
     writeLayers(store, place, settings.layers);
     store.config_openIniFileForWrite();
     store.config_wrtAllGroupsToIniFile();

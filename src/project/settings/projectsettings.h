@@ -31,6 +31,13 @@ struct ProjectSettings {
         double intervalX = undefined;
         double intervalY = undefined;
     };
+    struct Surfaces {
+        double contourInterval = 1;
+        double minimumElevation = undefined; // no minimum
+        double gridSize = 5;
+        double maximumSide = 0; // no limit
+        bool usesGrid = false;
+    };
 
     QString automapSource; // path of the feature-code list that the project's own one was copied from
     QString featureLibrary; // path, or empty
@@ -44,6 +51,7 @@ struct ProjectSettings {
     std::optional<int> angleUnit;
     std::optional<int> angleDecimals;
     Grid grid;
+    Surfaces surfaces;
     QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
     std::vector<ProjectLayer> layers;
 };

@@ -58,7 +58,6 @@ TEST_F(CodedProject, KeepsItsLineWork)
     ASSERT_FALSE(project.design().SaveAsLandXML(file("out.xml"), parts));
     const QByteArray xml = read("out.xml");
     EXPECT_TRUE(xml.contains(">1 2 3 4</Chain>")) << xml.constData();
-    EXPECT_FALSE(xml.contains("Point Database")) << "that surface is built from the points at any time";
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
 }
 
@@ -222,8 +221,6 @@ TEST_F(CodedProject, TheMapIsBuiltAnewForEachProject)
         const auto below = model.scene().children(model.ModelKey());
         ASSERT_EQ(below.size(), 1u);
         EXPECT_EQ(model.scene().children(below.front()).size(), 9u) << "eight collections and the project's points";
-        ASSERT_EQ(project.design().surfaces().size(), 1);
-        EXPECT_EQ(project.design().surfaces().first()->surfaces().size(), 1);
     }
 }
 

@@ -27,7 +27,8 @@ double cellsOver(double length, double cellSize)
 
 std::optional<ElevationGrid> ElevationGrid::covering(const PlanBox &box, double cellSizeX, double cellSizeY)
 {
-    const double cellsX = cellsOver(box.east - box.west, cellSizeX), cellsY = cellsOver(box.north - box.south, cellSizeY);
+    const double cellsX = cellsOver(box.east - box.west, cellSizeX),
+                 cellsY = cellsOver(box.north - box.south, cellSizeY);
     const double nodes = (cellsX + 1) * (cellsY + 1);
     if (!(cellSizeX > 0 && cellSizeY > 0 && box.west <= box.east && nodes <= mostNodes))
         return std::nullopt;
@@ -80,9 +81,9 @@ bool ElevationGrid::fill(const std::function<double(double, double)> &elevationA
 }
 
 Kriging::Kriging(std::span<const PntXYZ> points)
-    : m_points(points)
-    , m_index(boxesOf(points))
-    , m_firstReach(points.size() > 1 ? PlanBox::around(points).longerSide() / std::sqrt(double(points.size())) : 1)
+    : m_points(points),
+      m_index(boxesOf(points)),
+      m_firstReach(points.size() > 1 ? PlanBox::around(points).longerSide() / std::sqrt(double(points.size())) : 1)
 {
 }
 

@@ -17,8 +17,8 @@ struct PlanBox {
     void add(const PntXYZ &point) { add({point.x, point.y, point.x, point.y}); }
     void add(const PlanBox &box)
     {
-        *this = {std::min(west, box.west), std::min(south, box.south), std::max(east, box.east),
-            std::max(north, box.north)};
+        *this = {
+            std::min(west, box.west), std::min(south, box.south), std::max(east, box.east), std::max(north, box.north)};
     }
     bool meets(const PlanBox &box) const
     {

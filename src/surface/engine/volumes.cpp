@@ -21,29 +21,47 @@ double doubleArea(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c)
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-/// A prism with heights of both signs is split where the height is 0. The corner that is alone on its side carries a
-/// tetrahedron.
-void addSplitPrism(Volumes &sum, double area, std::array<double, 3> heights)
+/// The part above 0 of a prism with heights of both signs. The corner that is alone on its side carries a tetrahedron.
+double partAboveZero(double area, std::array<double, 3> heights)
 {
     std::ranges::sort(heights);
     const auto [low, middle, high] = heights;
-    const double whole = area * (low + middle + high) / 3;
     const double lone = middle < 0 ? high : low, far = middle < 0 ? low : high;
     const double tip = area * lone * lone * lone / (3 * (lone - middle) * (lone - far));
-    sum.positive += lone > 0 ? tip : whole - tip;
-    sum.negative += lone > 0 ? whole - tip : tip;
+    return lone > 0 ? tip : area * (low + middle + high) / 3 - tip;
 }
 
-inline void addPrism(Volumes &sum, const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, double base)
+[[gnu::always_inline]] inline void addPrism(
+    Volumes &sum, const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, double base)
 {
+    constexpr double third = 1.0 / 3;
     const double area = doubleArea(a, b, c) / 2, ha = a.z - base, hb = b.z - base, hc = c.z - base;
-    sum.area += area;
-    if (std::min({ha, hb, hc}) >= 0)
-        sum.positive += area * (ha + hb + hc) / 3;
-    else if (std::max({ha, hb, hc}) <= 0)
-        sum.negative += area * (ha + hb + hc) / 3;
-    else
-        addSplitPrism(sum, area, {ha, hb, hc});
+    const double whole = area * (ha + hb + hc) * third;
+    double above = 0;
+    if (ha >= 0 && hb >= 0 && hc >= 0)
+        above = whole;
+    else if (ha > 0 || hb > 0 || hc > 0)
+        above = partAboveZero(area, {ha, hb, hc});
+    sum = {sum.positive + above, sum.negative + (whole - above), sum.area + area};
+}
+
+/// Calls `use` with the corners of each shown triangle; false when cancelled.
+template <typename Use> bool forShownTriangles(const Tin &tin, const KeepGoing &keepGoing, Use use)
+{
+    constexpr TinIndex batch = 4096, lookAhead = 48;
+    for (TinIndex first = 0; first < tin.triangleCount(); first += batch) {
+        if (isCancelled(keepGoing, first, tin.triangleCount()))
+            return false;
+        for (TinIndex t = first, end = std::min(first + batch, tin.triangleCount()); t < end; ++t) {
+            // The early triangles lie far apart, and waiting for their corners takes longer than the arithmetic.
+            const TinIndex ahead = 3 * std::min(t + lookAhead, end - 1);
+            __builtin_prefetch(&tin.start(ahead));
+            __builtin_prefetch(&tin.start(ahead + 1));
+            if (!tin.hidden[t])
+                use(tin.start(3 * t), tin.start(3 * t + 1), tin.start(3 * t + 2));
+        }
+    }
+    return true;
 }
 
 Triangle measuredFrom(const PntXYZ &origin, Triangle triangle)
@@ -131,8 +149,6 @@ public:
 
     void add(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c)
     {
-        if (!m_site && !m_base)
-            return addPrism(m_sum, a, b, c, m_elevation);
         const Triangle local = measuredFrom(a, {a, b, c});
         m_whole.assign(local.begin(), local.end());
         if (m_site)
@@ -194,6 +210,29 @@ Tin trianglesInside(const std::vector<PntXYZ> &ring)
     return tin;
 }
 
+VolumeResult resultOf(bool isFinished, Volumes sum)
+{
+    if (!isFinished)
+        return VolumeProblem::Cancelled;
+    return sum.area > smallestArea ? VolumeResult(sum) : VolumeProblem::NoOverlap;
+}
+
+VolumeResult volumesToPlane(const VolumeInput &input, const KeepGoing &keepGoing)
+{
+    Volumes sum;
+    const bool isFinished = forShownTriangles(input.top, keepGoing,
+        [&](const PntXYZ &a, const PntXYZ &b, const PntXYZ &c) { addPrism(sum, a, b, c, input.elevation); });
+    return resultOf(isFinished, sum);
+}
+
+VolumeResult clippedVolumes(const VolumeInput &input, const Tin *site, const KeepGoing &keepGoing)
+{
+    VolumeSum volumes(input, site);
+    const bool isFinished = forShownTriangles(
+        input.top, keepGoing, [&](const PntXYZ &a, const PntXYZ &b, const PntXYZ &c) { volumes.add(a, b, c); });
+    return resultOf(isFinished, volumes.sum());
+}
+
 } // namespace
 
 VolumeResult volumesOf(const VolumeInput &input, const KeepGoing &keepGoing)
@@ -209,15 +248,6 @@ VolumeResult volumesOf(const VolumeInput &input, const KeepGoing &keepGoing)
             return VolumeProblem::BoundaryCrossesItself;
         site = trianglesInside(ring);
     }
-    VolumeSum volumes(input, site ? &*site : nullptr);
-    const Tin &top = input.top;
-    for (TinIndex t = 0; t < top.triangleCount(); ++t) {
-        if (isCancelled(keepGoing, t, top.triangleCount()))
-            return VolumeProblem::Cancelled;
-        if (!top.hidden[t])
-            volumes.add(top.start(3 * t), top.start(3 * t + 1), top.start(3 * t + 2));
-    }
-    if (!(volumes.sum().area > smallestArea))
-        return VolumeProblem::NoOverlap;
-    return volumes.sum();
+    return site || input.base ? clippedVolumes(input, site ? &*site : nullptr, keepGoing)
+                              : volumesToPlane(input, keepGoing);
 }

@@ -24,9 +24,35 @@ constexpr int wordsInDerivative = 4;
 constexpr int wordsInStatistics = 12;
 
 enum Field {
-    Name, Description, Layer, Flags, Extents, PointCapacity, PointCount, TriangleCount, CellSizes, CellsX, CellsY,
-    Points, IndexMap, TinEnds, TinNeighbours, VertexMarks, BreakVertexCount, BreakVertices, BreakLineCount,
-    BreakLineStarts, Derivatives, Grid, Statistics, OptionData, Triangles, OwnerData, Tgrid, SecondChild, FieldCount
+    Name,
+    Description,
+    Layer,
+    Flags,
+    Extents,
+    PointCapacity,
+    PointCount,
+    TriangleCount,
+    CellSizes,
+    CellsX,
+    CellsY,
+    Points,
+    IndexMap,
+    TinEnds,
+    TinNeighbours,
+    VertexMarks,
+    BreakVertexCount,
+    BreakVertices,
+    BreakLineCount,
+    BreakLineStarts,
+    Derivatives,
+    Grid,
+    Statistics,
+    OptionData,
+    Triangles,
+    OwnerData,
+    Tgrid,
+    SecondChild,
+    FieldCount
 };
 
 /// Where a version's header has each field.

@@ -68,7 +68,8 @@ void changeElevations(SurfaceOperation operation, nv_surface &first, std::option
     else if (second)
         operand = groundOf(*second, settings);
     TinWalker walker;
-    const auto otherAt = [&](const PntXYZ &at) { return operand ? walker.elevationAt(*operand, at.x, at.y) : constant; };
+    const auto otherAt
+        = [&](const PntXYZ &at) { return operand ? walker.elevationAt(*operand, at.x, at.y) : constant; };
     const auto apply = [&](double &z, double other) {
         const double result = isDefined(z) ? calculated(operation, z, other) : undefined;
         z = isDefined(result) ? result : undefined;

@@ -44,7 +44,10 @@ const QString currentName = QStringLiteral(".");
 class Command {
 public:
     Command(SurfaceStore &store, const Keyword &keyword, const std::optional<QString> &secondText, double constant)
-        : m_store(store), m_keyword(keyword), m_secondText(secondText), m_constant(constant)
+        : m_store(store),
+          m_keyword(keyword),
+          m_secondText(secondText),
+          m_constant(constant)
     {
     }
 
@@ -197,8 +200,8 @@ private:
 
     void clear(nv_surface &surface)
     {
-        constexpr std::pair<char16_t, int> letters[]
-            = {{u'A', ~0}, {u'P', PointsPart}, {u'T', TinPart}, {u'D', DerivativesPart}, {u'G', GridPart}, {u'R', TgridPart}};
+        constexpr std::pair<char16_t, int> letters[] = {{u'A', ~0}, {u'P', PointsPart}, {u'T', TinPart},
+            {u'D', DerivativesPart}, {u'G', GridPart}, {u'R', TgridPart}};
         const auto chosen = m_secondText ? m_secondText : askForParts(surface);
         if (!chosen)
             return;
@@ -243,10 +246,11 @@ private:
         nv_surface result = nv_surface_calc(
             m_keyword.operation, first, second ? std::optional(*second) : std::nullopt, operand->constant, settings);
         const QString word = QLatin1String(m_keyword.description);
-        const QStringList description = m_keyword.operands == OneSurface
-            ? QStringList{word, first.shownName()}
-            : QStringList{first.shownName(), word, second ? second->shownName() : nv_format_real(operand->constant)};
-        result.description = description.join(u' ').trimmed();
+        const QString other = second ? second->shownName() : nv_format_real(operand->constant);
+        if (m_keyword.operands == OneSurface)
+            result.description = QStringLiteral("%1 %2").arg(word, first.shownName()).trimmed();
+        else
+            result.description = QStringLiteral("%1 %2 %3").arg(first.shownName(), word, other);
 
         // The result gets the models that its operands had.
         const nv_surface &also = second && m_keyword.operation >= Merge ? *second : first;

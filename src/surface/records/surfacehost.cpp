@@ -13,11 +13,11 @@ namespace {
 constexpr const char *idleFunctions[] = {"cad_relrb", "cad_entmake", "cad_buildlist", "cad_getargs", "cad_tblsearch",
     "cad_polar", "cad_strfree", "cad_xload", "cad_invoke", "cad_entget", "cad_entnext", "cad_entdel", "cad_ssfree",
     "cad_ssname", "cad_sslength", "cad_ssget", "cad_getinput", "cad_entsel", "cad_getdist", "cad_entcheck",
-    "cad_entlast", "cad_rtos", "cad_flxclose", "cad_gethandle", "cad_fgetenv", "cad_getfiled", "cad_alert", "cad_retint",
-    "cad_retpoint", "cad_redraw", "cad_getpoint", "cad_ssadd", "cad_getkword", "cad_grdraw", "cad_getcorner",
-    "cad_retval", "cad_retnil", "cad_retvoid", "cad_getint", "cad_getreal", "cad_grread", "cad_retlist", "cad_retreal",
-    "cad_retstr", "cad_ssdel", "cad_cmd", "cad_entupd", "cad_entmod", "cad_getangle", "cad_loaded", "cad_regapp",
-    "cad_entgetx", "cad_tblmod", "cad_putsym", "cad_getsym", "cad_tblmake"};
+    "cad_entlast", "cad_rtos", "cad_flxclose", "cad_gethandle", "cad_fgetenv", "cad_getfiled", "cad_alert",
+    "cad_retint", "cad_retpoint", "cad_redraw", "cad_getpoint", "cad_ssadd", "cad_getkword", "cad_grdraw",
+    "cad_getcorner", "cad_retval", "cad_retnil", "cad_retvoid", "cad_getint", "cad_getreal", "cad_grread",
+    "cad_retlist", "cad_retreal", "cad_retstr", "cad_ssdel", "cad_cmd", "cad_entupd", "cad_entmod", "cad_getangle",
+    "cad_loaded", "cad_regapp", "cad_entgetx", "cad_tblmod", "cad_putsym", "cad_getsym", "cad_tblmake"};
 
 constexpr int firstTypeCode = 5000;
 constexpr int stringTypeCode = 5005;
@@ -98,9 +98,9 @@ std::optional<QString> nv_rb_get_string(SurfaceHost &host, const ResultBuffer *b
 
 std::optional<bool> nv_get_yes_no(SurfaceHost &host, const QString &question, const QString &defaultAnswer)
 {
-    const HostAnswer answer = host.cad_getstring(defaultAnswer.isEmpty()
-            ? QStringLiteral("\n%1: ").arg(question)
-            : QStringLiteral("\n%1 <%2>: ").arg(question, defaultAnswer));
+    const HostAnswer answer
+        = host.cad_getstring(defaultAnswer.isEmpty() ? QStringLiteral("\n%1: ").arg(question)
+                                                     : QStringLiteral("\n%1 <%2>: ").arg(question, defaultAnswer));
     if (answer.result != HostNormal && answer.result != HostNoInput)
         return std::nullopt;
     return (answer.result == HostNormal ? answer.text : defaultAnswer) == u"Yes";

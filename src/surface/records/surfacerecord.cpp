@@ -103,7 +103,8 @@ BuildResult nv_grid_build(
     if (!grid)
         return BuildResult::GridTooFine;
     TinWalker walker;
-    std::function<double(double, double)> elevationAt = [&](double x, double y) { return walker.elevationAt(tin, x, y); };
+    std::function<double(double, double)> elevationAt
+        = [&](double x, double y) { return walker.elevationAt(tin, x, y); };
     quint32 kind = nv_surface::StandardGrid;
     if (method == GridMethod::Kriging) {
         elevationAt = Kriging(tin.vertices);
@@ -147,8 +148,8 @@ BuildResult nv_tgrid_build_current(nv_surface &surface, const SurfaceSettings &s
 BuiltTin trianglesOf(nv_surface &surface, bool isFromGrid, const SurfaceSettings &settings, const KeepGoing &keepGoing)
 {
     isFromGrid = isFromGrid || (surface.points.empty() && (surface.grid || surface.tgrid));
-    const BuildResult result
-        = isFromGrid ? nv_tgrid_build_current(surface, settings, keepGoing) : nv_tin_build(surface, settings, keepGoing);
+    const BuildResult result = isFromGrid ? nv_tgrid_build_current(surface, settings, keepGoing)
+                                          : nv_tin_build(surface, settings, keepGoing);
     if (result != BuildResult::Built)
         return {nullptr, result};
     return {isFromGrid ? surface.tgrid->tin() : surface.tin(), result};

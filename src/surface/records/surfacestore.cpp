@@ -15,8 +15,9 @@ constexpr int longestSelectedName = 25;
 
 QString partsAndPoints(const nv_surface &surface)
 {
-    const std::pair<bool, char> parts[] = {{!surface.points.empty(), 'P'}, {!surface.break_vertices.empty(), 'B'},
-        {surface.tin(), 'T'}, {!surface.derivatives.empty(), 'D'}, {surface.grid.has_value(), 'G'}, {surface.tin(), 'O'}};
+    const std::pair<bool, char> parts[]
+        = {{!surface.points.empty(), 'P'}, {!surface.break_vertices.empty(), 'B'}, {surface.tin(), 'T'},
+            {!surface.derivatives.empty(), 'D'}, {surface.grid.has_value(), 'G'}, {surface.tin(), 'O'}};
     QString letters;
     for (const auto &[isThere, letter] : parts)
         letters += QLatin1Char(isThere ? letter : ' ');
@@ -140,7 +141,8 @@ bool SurfaceStore::SelectSurface(const std::optional<QString> &name, bool prompt
 
 void SurfaceStore::nv_surface_set_description(nv_surface &surface, const std::optional<QString> &text)
 {
-    const HostAnswer answer = text ? HostAnswer{HostNormal, *text} : m_host.cad_getstring(QStringLiteral("\nDescription:"));
+    const HostAnswer answer
+        = text ? HostAnswer{HostNormal, *text} : m_host.cad_getstring(QStringLiteral("\nDescription:"));
     if (answer.result != HostNormal)
         return;
     surface.description = answer.text == u"." ? QString() : answer.text;
@@ -149,8 +151,9 @@ void SurfaceStore::nv_surface_set_description(nv_surface &surface, const std::op
 
 void SurfaceStore::nv_surface_set_layer(nv_surface &surface, const std::optional<QString> &text)
 {
-    const QString prompt = surface.layer.isEmpty() ? QStringLiteral("\nLayer:")
-                                                   : QStringLiteral("\nLayer / '.' for current <%1>:").arg(surface.layer);
+    const QString prompt = surface.layer.isEmpty()
+        ? QStringLiteral("\nLayer:")
+        : QStringLiteral("\nLayer / '.' for current <%1>:").arg(surface.layer);
     const HostAnswer answer = text ? HostAnswer{HostNormal, *text} : m_host.cad_getstring(prompt);
     if (answer.result != HostNormal || answer.text.isEmpty())
         return;
@@ -162,11 +165,13 @@ void SurfaceStore::nv_surface_list()
 {
     constexpr int headerLines = 3, pageLines = 21;
     m_host.cad_printf(QStringLiteral("\n  Surface Name     Parts   Points    Grid Size   Method  Description"));
-    m_host.cad_printf(QStringLiteral("\n  ---------------  ------  --------  ----------  ------  ----------------------\n"));
+    m_host.cad_printf(
+        QStringLiteral("\n  ---------------  ------  --------  ----------  ------  ----------------------\n"));
     int lineCount = headerLines;
     for (const nv_surface &surface : m_surfaces) {
         if (lineCount >= pageLines) {
-            if (m_host.cad_getstring(QStringLiteral("\n\n      MORE - Press enter to continue...\n")).result != HostNormal)
+            if (m_host.cad_getstring(QStringLiteral("\n\n      MORE - Press enter to continue...\n")).result
+                != HostNormal)
                 return;
             lineCount = headerLines;
         }

@@ -50,7 +50,8 @@ public:
     [[nodiscard]] std::optional<Failure> nv_nvb_read_file(const QString &path, bool prompts);
     [[nodiscard]] std::optional<Failure> nv_nvb_read_names(const QString &path, QStringList &names);
     /// Reads one surface of a file, to be known here under `name`.
-    [[nodiscard]] std::optional<Failure> LoadNVBsurf(const QString &path, const QString &storedName, const QString &name);
+    [[nodiscard]] std::optional<Failure> LoadNVBsurf(
+        const QString &path, const QString &storedName, const QString &name);
 
 private:
     [[nodiscard]] std::optional<Failure> readFile(const QString &path, std::vector<nv_surface> &surfaces);

@@ -89,8 +89,8 @@ TEST(Triangulation, CountsWhatItLeavesOut)
     for (const PntXYZ &point : onSite({{10, 10, 99}, {5, 5, undefined}, {6, 5, -40}}))
         ground.points.push_back(point);
     ground.addBreakLine(onSite({{0, 0, 0}, {5, 5, undefined}, {20, 0, 0}}));
-    const auto result = triangulate(
-        {ground.points, ground.breakVertices, ground.breakLineStarts, {}, /* minimumElevation */ 0});
+    const auto result
+        = triangulate({ground.points, ground.breakVertices, ground.breakLineStarts, {}, /* minimumElevation */ 0});
     EXPECT_EQ(result->remarks,
         (TinRemarks{.withoutElevation = 1, .belowMinimum = 1, .duplicates = 1, .breakPiecesLeftOut = 2}));
     EXPECT_NEAR(volumeOf(result->tin), 800, 1e-9);
