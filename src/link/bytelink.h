@@ -7,6 +7,7 @@
 #include <memory>
 #include <variant>
 
+class CancellableWait;
 class Waker;
 
 /// An open connection that carries bytes. It belongs to the thread that opened it.
@@ -25,7 +26,7 @@ public:
     virtual QString description() const = 0;
 };
 
-/// Opened, or why not. A wait for a connection ends when woken.
+/// Opened, or why not.
 template <class LinkKind> using Opened = std::variant<std::unique_ptr<LinkKind>, Failure>;
 
 /// The device is a path such as /dev/ttyUSB0. With its line settings kept, only speed and format are changed:
@@ -33,7 +34,7 @@ template <class LinkKind> using Opened = std::variant<std::unique_ptr<LinkKind>,
 Opened<ByteLink> openSerialLink(const QString &device, const SerialPortSettings &settings, bool keepLineSettings);
 
 /// The host is a name or an address.
-Opened<ByteLink> openTcpLink(const QString &host, quint16 port, Waker &waker);
+Opened<ByteLink> openTcpLink(const QString &host, quint16 port, CancellableWait &wait);
 
 /// A recording of NMEA sentences, played again and again at the pace of its ZDA sentences.
 Opened<ByteLink> openPlayback(const QString &path);

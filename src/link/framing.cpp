@@ -1,6 +1,7 @@
 #include "link/framing.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -222,33 +223,52 @@ void Framer::setTerminators(QByteArrayView terminators)
         m_ends.set(quint8(end));
 }
 
-std::vector<Framer::Message> Framer::feed(QByteArrayView bytes)
+void Framer::dropAll()
 {
-    std::vector<Message> messages;
-    if (m_mode == FRAMING_CHUNK) {
-        if (!bytes.isEmpty())
-            messages.push_back({bytes.toByteArray()});
-        return messages;
-    }
+    dropUnfinished();
+    m_readUpTo = m_unread.size();
+}
+
+void Framer::add(QByteArrayView bytes)
+{
     if (m_frame.size() >= longestFrame - 1)
         dropUnfinished(); // a line that never ends
-    for (const char *at = bytes.begin(); at != bytes.end();) {
+    m_unread.remove(0, std::exchange(m_readUpTo, 0));
+    m_unread += bytes;
+}
+
+std::optional<Framer::Message> Framer::next()
+{
+    if (m_mode == FRAMING_CHUNK && m_readUpTo < m_unread.size())
+        return Message{m_unread.sliced(std::exchange(m_readUpTo, m_unread.size()))};
+    const char *const end = m_unread.cend();
+    for (const char *at = m_unread.cbegin() + m_readUpTo; at != end;) {
         if (m_mode == FRAMING_TEXT_LINE) {
             // Most bytes only lengthen a line, and go over together.
             const char *run = at;
-            while (at != bytes.end() && isPrintable(*at) && !m_ends[quint8(*at)])
+            while (at != end && isPrintable(*at) && !m_ends[quint8(*at)])
                 ++at;
             m_frame.append(run, at - run);
-            if (at == bytes.end())
+            if (at == end)
                 break;
         }
-        if (!FrameByte(m_mode, m_terminators, *at++, m_frame))
+        if (!FrameByte(m_mode, m_terminators, *at++, m_frame) || m_frame.isEmpty())
             continue;
-        if (m_frame.size() > longestFrame)
-            messages.push_back({{}, true});
-        else if (!m_frame.isEmpty())
-            messages.push_back({QByteArray(m_frame.constData(), m_frame.size())});
+        m_readUpTo = at - m_unread.cbegin();
+        const bool isTooLong = m_frame.size() > longestFrame;
+        Message message{isTooLong ? QByteArray() : QByteArray(m_frame.constData(), m_frame.size()), isTooLong};
         dropUnfinished();
+        return message;
     }
+    m_readUpTo = m_unread.size();
+    return std::nullopt;
+}
+
+std::vector<Framer::Message> Framer::feed(QByteArrayView bytes)
+{
+    add(bytes);
+    std::vector<Message> messages;
+    while (auto message = next())
+        messages.push_back(std::move(*message));
     return messages;
 }

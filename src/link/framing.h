@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QByteArrayView>
 #include <bitset>
+#include <optional>
 #include <vector>
 
 /// How the bytes of the device that talks now make messages. One at a time; the owner may switch at any moment.
@@ -44,13 +45,21 @@ public:
     void setTerminators(QByteArrayView terminators); // up to four, ending before the first zero
     QByteArray terminators() const { return m_terminators; }
 
-    /// The messages that these bytes, read at once, complete. An unfinished one waits for the next bytes.
+    /// Takes the bytes of one read. They are cut only as messages are asked for, so that a change of mode after one
+    /// message holds for the rest of the same read.
+    void add(QByteArrayView bytes);
+    /// Returns nothing when the bytes so far complete no further message.
+    std::optional<Message> next();
+    /// Adds the bytes and returns all messages that they complete.
     std::vector<Message> feed(QByteArrayView bytes);
     void dropUnfinished() { m_frame.resize(0); }
+    void dropAll();
 
 private:
     int m_mode = FRAMING_TEXT_LINE;
     QByteArray m_terminators = "\r";
     std::bitset<256> m_ends{1 << '\r'}; // the same, to look up
     QByteArray m_frame;
+    QByteArray m_unread;
+    qsizetype m_readUpTo = 0; // in m_unread
 };

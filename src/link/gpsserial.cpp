@@ -1,11 +1,15 @@
 #include "link/gpsserial.h"
 
 #include "foundation/text.h"
+#include "link/bluetooth/bluetoothlink.h"
+#include "link/cancellablewait.h"
 #include "text_link.h"
 #include <QThread>
 #include <algorithm>
 
 namespace {
+
+constexpr int dataSocketAttempts = 3;
 
 /// Host and port of tcp:HOST:PORT.
 std::optional<std::pair<QString, quint16>> networkName(const QString &name)
@@ -24,8 +28,7 @@ std::optional<Failure> CGPSSerial::take(Opened<ByteLink> opened)
         return *failure;
     m_link = std::get<std::unique_ptr<ByteLink>>(std::move(opened));
     m_isLost = false;
-    m_messages.clear();
-    m_framer.dropUnfinished();
+    m_framer.dropAll();
     m_sinceData.start();
     m_lastReportMs = 0;
     m_trace.connected(m_link->description());
@@ -34,6 +37,8 @@ std::optional<Failure> CGPSSerial::take(Opened<ByteLink> opened)
 
 std::optional<Failure> CGPSSerial::OpenSerial(const SerialPortSettings &settings, bool keepLineSettings)
 {
+    if (settings.Port == SerialPortSettings::bluetoothPort)
+        return OpenBluetooth(settings);
     Close();
     const QString name = m_portNames ? m_portNames(settings.Port) : QString();
     if (name.isEmpty())
@@ -45,11 +50,20 @@ std::optional<Failure> CGPSSerial::OpenSerial(const SerialPortSettings &settings
     return take(openSerialLink(name, settings, keepLineSettings));
 }
 
+std::optional<Failure> CGPSSerial::OpenBluetooth(const SerialPortSettings &settings)
+{
+    Close();
+    m_settings = settings;
+    CancellableWait wait(m_waker, m_isCancelled);
+    return take(openBluetoothLink(settings, m_switchesBluetoothOff, wait));
+}
+
 std::optional<Failure> CGPSSerial::OpenTcp(quint16 port, const QString &host)
 {
     Close();
     m_isSocket = true;
-    return take(openTcpLink(host, port, m_waker));
+    CancellableWait wait(m_waker, m_isCancelled);
+    return take(openTcpLink(host, port, wait));
 }
 
 std::optional<Failure> CGPSSerial::OpenPlayback(const QString &path)
@@ -61,6 +75,8 @@ std::optional<Failure> CGPSSerial::OpenPlayback(const QString &path)
 
 std::optional<Failure> CGPSSerial::OpenPort(int baud, int dataBits, int stopBits, int parity)
 {
+    if (m_settings.Port == SerialPortSettings::bluetoothPort && m_link)
+        return std::nullopt; // Bluetooth has no speed to change
     SerialPortSettings settings = m_settings;
     settings.Baud = baud;
     settings.DataBits = dataBits;
@@ -75,15 +91,15 @@ void CGPSSerial::Close()
     m_trace.disconnected();
     m_link.reset();
     m_isSocket = false;
-    m_messages.clear();
+    m_framer.dropAll();
 }
 
-bool CGPSSerial::Write(QByteArrayView bytes)
+bool CGPSSerial::Write(QByteArrayView bytes, const SecretSpans &secrets)
 {
     if (!m_link || m_isLost)
         return false;
     const bool sent = m_link->write(bytes, m_waker);
-    m_trace.write(PortTrace::Sent, bytes);
+    m_trace.write(PortTrace::Sent, bytes, secrets);
     if (m_postWritePauseMs > 0 && !m_isSocket)
         QThread::msleep(ulong(m_postWritePauseMs));
     return sent;
@@ -113,11 +129,8 @@ std::optional<PortMessage> CGPSSerial::TakeMessage(int timeoutMs)
     QElapsedTimer waited;
     waited.start();
     for (;;) {
-        if (!m_messages.empty()) {
-            PortMessage message = std::move(m_messages.front());
-            m_messages.pop_front();
-            return handOver(std::move(message));
-        }
+        if (auto message = nextFramed())
+            return handOver(std::move(*message));
         if (auto report = silence())
             return handOver(std::move(*report));
         const int left = timeoutMs < 0 ? -1 : int(std::max<qint64>(0, timeoutMs - waited.elapsed()));
@@ -130,7 +143,7 @@ std::optional<PortMessage> CGPSSerial::TakeMessage(int timeoutMs)
         QByteArray bytes;
         switch (m_link->read(bytes, wait, m_waker)) {
         case ByteLink::Bytes:
-            accept(bytes);
+            m_framer.add(bytes);
             break;
         case ByteLink::Interrupted:
             return std::nullopt;
@@ -144,13 +157,14 @@ std::optional<PortMessage> CGPSSerial::TakeMessage(int timeoutMs)
     }
 }
 
-void CGPSSerial::accept(QByteArrayView bytes)
+std::optional<PortMessage> CGPSSerial::nextFramed()
 {
-    for (Framer::Message &message : m_framer.feed(bytes)) {
-        m_messages.push_back({message.tooLong ? PortMessage::TooLong : PortMessage::Data, std::move(message.bytes)});
-        m_sinceData.start();
-        m_lastReportMs = 0;
-    }
+    std::optional<Framer::Message> message = m_framer.next();
+    if (!message)
+        return std::nullopt;
+    m_sinceData.start();
+    m_lastReportMs = 0;
+    return PortMessage{message->tooLong ? PortMessage::TooLong : PortMessage::Data, std::move(message->bytes)};
 }
 
 int CGPSSerial::untilSilenceMs() const
@@ -186,6 +200,32 @@ PortMessage CGPSSerial::handOver(PortMessage message)
         break;
     }
     return message;
+}
+
+bool CGPSSerial::OpenDataSocket(const QString &address, quint16 port)
+{
+    bool isReachable = false;
+    for (int attempt = 0; attempt < dataSocketAttempts && !isReachable; ++attempt)
+        isReachable = ConnectDataSocket(address, port);
+    CloseDataSocket();
+    return isReachable;
+}
+
+bool CGPSSerial::ConnectDataSocket(const QString &address, quint16 port)
+{
+    CloseDataSocket();
+    CancellableWait wait(m_waker, m_isCancelled);
+    Opened<ByteLink> opened = openTcpLink(address, port, wait);
+    if (auto *link = std::get_if<std::unique_ptr<ByteLink>>(&opened))
+        m_dataSocket = std::move(*link);
+    return m_dataSocket != nullptr;
+}
+
+bool CGPSSerial::SendDataSocket(QByteArrayView bytes)
+{
+    if (m_dataSocket && !m_dataSocket->write(bytes, m_waker))
+        CloseDataSocket();
+    return m_dataSocket != nullptr;
 }
 
 QList<int> CGPSSerial::ListPortNumbers() { return {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}; }

@@ -5,7 +5,6 @@
 #include "link/porttrace.h"
 #include "link/waker.h"
 #include <QElapsedTimer>
-#include <deque>
 #include <functional>
 #include <optional>
 
@@ -22,21 +21,27 @@ struct PortMessage {
     int silentSeconds = 0;
 };
 
-/// One instrument's connection: a serial port, a TCP socket or a recording. Opened, used and closed by one thread,
+/// One instrument's connection: a serial port, Bluetooth, a TCP socket or a recording. Opened, used and closed by one thread,
 /// the instrument's own; only Interrupt may be called from others.
 class CGPSSerial {
 public:
-    /// Opens the port of the settings. keepLineSettings leaves handshake lines and waiting bytes alone.
+    /// Opens the port of the settings, which may be Bluetooth.
+    /// keepLineSettings leaves handshake lines and waiting bytes alone.
     [[nodiscard]] std::optional<Failure> OpenSerial(const SerialPortSettings &settings, bool keepLineSettings = false);
+    [[nodiscard]] std::optional<Failure> OpenBluetooth(const SerialPortSettings &settings);
     [[nodiscard]] std::optional<Failure> OpenTcp(quint16 port, const QString &host);
     [[nodiscard]] std::optional<Failure> OpenPlayback(const QString &path);
     /// Opens the same port again with another speed or format.
     [[nodiscard]] std::optional<Failure> OpenPort(int baud, int dataBits, int stopBits, int parity);
     void Close();
     bool IsOpen() const { return m_link != nullptr; }
+    /// Asked whenever the opening of a connection is interrupted. Without it every interruption gives up.
+    void SetCancelQuestion(std::function<bool()> isCancelled) { m_isCancelled = std::move(isCancelled); }
+    /// Switches the handheld's Bluetooth radio off when the next Bluetooth connection closes.
+    void SetBluetoothOff(bool whenClosed) { m_switchesBluetoothOff = whenClosed; }
 
     /// True when every byte left. Not possible to a recording.
-    bool Write(QByteArrayView bytes);
+    bool Write(QByteArrayView bytes, const SecretSpans &secrets = {});
     void SetBreak(bool on);
 
     /// The next message, waiting for it at most so many milliseconds (-1: without end) or until interrupted.
@@ -56,6 +61,15 @@ public:
     int InactivityInterval() const { return m_silenceSeconds; }
     void SetPostWritePause(int milliseconds) { m_postWritePauseMs = milliseconds; }
 
+    // A second socket, over which some receivers take their corrections.
+    static constexpr quint16 dataSocketPort = 48888;
+    /// Tries three times whether the receiver can be reached at that address, and leaves the socket closed.
+    bool OpenDataSocket(const QString &address, quint16 port = dataSocketPort);
+    bool ConnectDataSocket(const QString &address, quint16 port = dataSocketPort);
+    /// A failure closes the socket.
+    bool SendDataSocket(QByteArrayView bytes);
+    void CloseDataSocket() { m_dataSocket.reset(); }
+
     PortTrace &Trace() { return m_trace; }
 
     /// The ports that a profile can name.
@@ -68,10 +82,11 @@ private:
     [[nodiscard]] std::optional<Failure> take(Opened<ByteLink> opened);
     std::optional<PortMessage> silence();
     int untilSilenceMs() const;
-    void accept(QByteArrayView bytes);
+    std::optional<PortMessage> nextFramed();
     PortMessage handOver(PortMessage message);
 
     std::unique_ptr<ByteLink> m_link;
+    std::unique_ptr<ByteLink> m_dataSocket;
     Waker m_waker;
     Framer m_framer;
     PortTrace m_trace;
@@ -80,7 +95,8 @@ private:
     bool m_keepsLineSettings = false;
     bool m_isSocket = false;
     bool m_isLost = false;
-    std::deque<PortMessage> m_messages;
+    bool m_switchesBluetoothOff = false;
+    std::function<bool()> m_isCancelled;
     int m_pauseMs = 0;
     int m_postWritePauseMs = 0;
     bool m_reportsSilence = true;

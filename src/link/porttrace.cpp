@@ -4,19 +4,30 @@
 #include <QDateTime>
 #include <algorithm>
 
+namespace {
+
+constexpr qsizetype longestLead = 12;
+
+QByteArray masked(QByteArrayView bytes, SecretSpans spans)
+{
+    std::sort(spans.begin(), spans.end(), [](const auto &a, const auto &b) { return a.start < b.start; });
+    QByteArray shown;
+    qsizetype done = 0;
+    for (const SecretSpan &span : spans) {
+        if (span.start >= done)
+            shown += bytes.sliced(done, span.start - done).toByteArray() + "***";
+        done = std::max(done, span.start + span.length);
+    }
+    return shown += bytes.sliced(done);
+}
+
+} // namespace
+
 void PortTrace::setUp(const QString &path, std::function<bool()> isWanted)
 {
     m_file.close();
     m_file.setFileName(path);
     m_isWanted = std::move(isWanted);
-}
-
-void PortTrace::setSecrets(const QList<QByteArray> &secrets)
-{
-    m_secrets = secrets;
-    m_secrets.removeAll(QByteArray());
-    // The longest first, so that no part of one stays behind when another is its beginning.
-    std::sort(m_secrets.begin(), m_secrets.end(), [](const auto &a, const auto &b) { return a.size() > b.size(); });
 }
 
 void PortTrace::connected(const QString &description)
@@ -52,13 +63,39 @@ bool PortTrace::start()
     return true;
 }
 
-void PortTrace::write(Kind kind, QByteArrayView bytes)
+void PortTrace::expectEchoes(QByteArrayView bytes, const SecretSpans &secrets)
 {
+    for (const SecretSpan &span : secrets) {
+        // An echo may have lost its control characters, and begins a line of its own after each line end.
+        qsizetype from = span.start;
+        while (from > 0 && span.start - from < longestLead && quint8(bytes[from - 1]) >= ' ')
+            --from;
+        const Echo echo{
+            bytes.sliced(from, span.start - from).toByteArray(), bytes.sliced(span.start, span.length).toByteArray()};
+        if (!m_echoes.contains(echo))
+            m_echoes.append(echo);
+    }
+}
+
+SecretSpans PortTrace::echoesIn(QByteArrayView bytes) const
+{
+    SecretSpans spans;
+    for (const Echo &echo : m_echoes) {
+        const QByteArray whole = echo.lead + echo.secret;
+        // Without a lead only the beginning of a message can be the echo.
+        for (qsizetype at = bytes.indexOf(whole); at == 0 || (at > 0 && !echo.lead.isEmpty());
+             at = bytes.indexOf(whole, at + 1))
+            spans.push_back({at + echo.lead.size(), echo.secret.size()});
+    }
+    return spans;
+}
+
+void PortTrace::write(Kind kind, QByteArrayView bytes, const SecretSpans &secrets)
+{
+    expectEchoes(bytes, secrets);
     if (!start() || bytes.isEmpty())
         return;
-    QByteArray shown = bytes.toByteArray();
-    for (const QByteArray &secret : m_secrets)
-        shown.replace(secret, "***");
+    const QByteArray shown = masked(bytes, kind == Received ? echoesIn(bytes) : secrets);
     const char *direction = kind == Sent ? "TX" : kind == Received ? "RX" : "US";
     const qint64 now = m_sinceStart.elapsed();
     const double pause = std::min((now - m_lastLineMs) * 0.001, 99.999);

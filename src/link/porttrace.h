@@ -1,5 +1,6 @@
 #pragma once
 
+#include "link/markedbytes.h"
 #include <QByteArray>
 #include <QByteArrayView>
 #include <QElapsedTimer>
@@ -13,22 +14,30 @@ public:
 
     /// The file is appended to. Whether a trace is wanted is asked at every line.
     void setUp(const QString &path, std::function<bool()> isWanted);
-    /// Texts that must not appear in the file: PINs, passwords, logins.
-    void setSecrets(const QList<QByteArray> &secrets);
 
     void connected(const QString &description); // what the start line names
     void disconnected();
-    void write(Kind kind, QByteArrayView bytes);
+    /// The secrets are written as "***", here and where the device echoes the message. Nothing else is masked: the
+    /// same digits in a position would give the PIN away.
+    void write(Kind kind, QByteArrayView bytes, const SecretSpans &secrets = {});
 
     /// Bytes as they stand in the file: what cannot be printed as "[0x0D]".
     static QByteArray readable(QByteArrayView bytes);
 
 private:
+    /// A secret that was sent, with the bytes that stood before it.
+    struct Echo {
+        QByteArray lead;
+        QByteArray secret;
+        bool operator==(const Echo &) const = default;
+    };
     bool start();
+    void expectEchoes(QByteArrayView bytes, const SecretSpans &secrets);
+    SecretSpans echoesIn(QByteArrayView bytes) const;
 
     QFile m_file;
     std::function<bool()> m_isWanted;
-    QList<QByteArray> m_secrets;
+    QList<Echo> m_echoes;
     QString m_description;
     QElapsedTimer m_sinceStart;
     qint64 m_lastLineMs = 0;

@@ -4,7 +4,9 @@
 
 /// How to reach an instrument, as profiles keep it.
 struct SerialPortSettings {
-    int Port = 1; // 1 is the first serial port, -1 a Bluetooth connection
+    static constexpr int bluetoothPort = -1;
+
+    int Port = 1; // 1 is the first serial port, or bluetoothPort
     int Baud = 9600;
     int DataBits = 8;
     int StopBits = 1;

@@ -31,7 +31,6 @@ void G2Base::SetSetup(G2Setup setup)
     m_setup = std::move(setup);
     if (!sameTrace)
         Port.Trace().setUp(m_setup.TraceFile, m_setup.IsTraceWanted);
-    Port.Trace().setSecrets(m_setup.Profile.secrets());
     Port.SetPortNames(m_setup.PortNames);
 }
 

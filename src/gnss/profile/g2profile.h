@@ -189,6 +189,4 @@ struct structProfileG2 {
         return Tolerances[Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0];
     }
     structToleranceG2 &activeTolerance() { return Tolerances[Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0]; }
-    /// What must not appear in traces and messages.
-    QList<QByteArray> secrets() const;
 };

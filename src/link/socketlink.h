@@ -1,0 +1,21 @@
+#pragma once
+
+#include "link/bytelink.h"
+
+/// A connected stream socket, of the network or of Bluetooth.
+class SocketLink : public ByteLink {
+public:
+    /// Takes the descriptor over.
+    SocketLink(int socket, QString description);
+    ~SocketLink() override;
+    SocketLink(const SocketLink &) = delete;
+    SocketLink &operator=(const SocketLink &) = delete;
+
+    Arrival read(QByteArray &bytes, int timeoutMs, Waker &waker) override;
+    bool write(QByteArrayView bytes, Waker &waker) override;
+    QString description() const override { return m_description; }
+
+private:
+    int m_socket;
+    QString m_description;
+};
