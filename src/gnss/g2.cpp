@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
+#include "text_gnss_corrections.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
 #include <QFile>
@@ -13,7 +14,6 @@ namespace {
 constexpr qint64 doublePressMs = 750;
 constexpr int measuresBetweenLinkQueries = 15;
 constexpr quint32 plainNmea = 0x400001, lBandModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
-constexpr int noCorrectionLink = 1;
 constexpr int pointRecordedSound = 2;
 
 } // namespace
@@ -43,6 +43,8 @@ G2Setup G2::makeSetup() const
     setup.Antenna = Config.CurrentAntenna();
     setup.InstrumentType = Config.Profile.GNSSMode;
     setup.SkipModemSetting = Settings.GPSSkipModemSetting;
+    setup.SwitchesBluetoothOff = Settings.BluetoothOff;
+    setup.Services = Config.Services;
     const QString ownDemo = m_startFolder + QStringLiteral("/DemoNMEA.txt");
     setup.DemoFile = QFile::exists(ownDemo) ? ownDemo : QStringLiteral(":/gnss/DemoNMEA.txt");
     setup.TraceFile = m_startFolder + QStringLiteral("/TraceGPS.txt");
@@ -73,6 +75,7 @@ bool G2::Connect()
     m_receiver = std::make_unique<G2Receiver>(m_factory.CreateDriver(makeSetup()));
     connect(m_receiver.get(), &G2Receiver::dataPublished, this, &G2::onNewData);
     connect(m_receiver.get(), &G2Receiver::stateChanged, this, &G2::onState);
+    connect(m_receiver.get(), &G2Receiver::reported, this, &G2::onReport);
     connect(m_receiver.get(), &G2Receiver::finished, this, &G2::onFinished);
     connect(m_receiver.get(), &G2Receiver::noted, this, [this](const QString &line) { m_host.WriteLine(line); });
     connect(m_receiver.get(), &G2Receiver::progressed, this, [this](int request, const QString &text) {
@@ -88,6 +91,7 @@ void G2::Disconnect()
     if (!m_receiver)
         return;
     m_receiver.reset();
+    Config.ReportedAntenna.reset();
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
     m_taskRequest = 0;
@@ -120,9 +124,37 @@ void G2::Request(G2Receiver::Operation operation)
 void G2::ProfileChanged()
 {
     Request([setup = makeSetup()](G2Base &driver) {
+        const bool isAntennaChanged = setup.Profile.Antenna != driver.Setup().Profile.Antenna;
         driver.SetSetup(setup);
-        return G2Verdict::Accepted;
+        const G2Verdict verdict = isAntennaChanged && driver.IsConnected() ? driver.SendAntenna() : G2Verdict::Accepted;
+        if (verdict == G2Verdict::Refused || verdict == G2Verdict::NoAnswer)
+            driver.Notify(CLoadStr(text::AntennaTitle), CLoadStr(text::AntennaNotTaken));
+        return verdict;
     });
+}
+
+void G2::SendAntenna()
+{
+    const auto send = [setup = makeSetup()](G2Base &driver) {
+        driver.SetSetup(setup);
+        return driver.SendAntenna();
+    };
+    if (!IsReceiverResponding()
+        || !StartTask(
+            {CLoadStr(text::AntennaTitle), CLoadStr(text::SendingAntenna), CLoadStr(text::AntennaRefused), send}))
+        ProfileChanged();
+}
+
+void G2::onReport(const G2Report &report)
+{
+    if (const auto *notice = std::get_if<G2Notice>(&report)) {
+        emit notified(notice->title, notice->text);
+    } else if (const auto *antenna = std::get_if<G2Antenna>(&report)) {
+        Config.ReportedAntenna = *antenna;
+    } else {
+        std::get<G2ProfileChange>(report)(Config.Profile);
+        m_host.SaveSettings();
+    }
 }
 
 void G2::onFinished(const G2Result &result)
@@ -165,7 +197,7 @@ void G2::onConnected()
             = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED) && Settings.GPSSkipModemSetting;
         if (hasCorrections)
             Request([](G2Base &driver) {
-                driver.SetLinkState(1);
+                driver.SetLinkState(LinkIsFoundWorking);
                 return G2Verdict::Accepted;
             });
         const quint32 model = Config.Profile.GNSSModel;
@@ -255,7 +287,7 @@ bool G2::checkReferenceStation(const G2Data &data)
 {
     const quint32 model = Config.Model.ModelCode;
     const QString &text = data.Correction.ReferenceId;
-    if (Config.Profile.GNSSMode != InstrumentKind::GnssRover || Config.Profile.CorrectionMode == noCorrectionLink
+    if (Config.Profile.GNSSMode != InstrumentKind::GnssRover || Config.Profile.CorrectionMode == LinkNone
         || text.isEmpty() || model == starFireModel || model == starFireModel2)
         return true;
     const std::pair stations(Config.Profile.Reference.ReferenceID, stationNumber(text));

@@ -17,6 +17,7 @@ struct GnssSettings {
     bool GPSPositionTagging = false;
     bool GPSPromptRawLogging = true;
     bool ShowGPSRefSetup = true;
+    bool BluetoothOff = false; // the handheld's radio is switched off when the connection closes
 };
 
 /// What the window shows after a connection was made.
@@ -52,7 +53,11 @@ public:
     void CancelTask();
     /// Without anyone waiting; nothing happens without a receiver.
     void Request(G2Receiver::Operation operation);
-    void ProfileChanged(); // the driver works with the new one from now on
+    /// The driver works with the new one from now on. A changed antenna or height is sent to the receiver, and the
+    /// surveyor is told when that fails.
+    void ProfileChanged();
+    /// The same as a task, which sends the antenna in any case.
+    void SendAntenna();
 
     // State
     std::optional<G2Data> GetDataCopy() const;
@@ -118,6 +123,7 @@ private:
     void onFinished(const G2Result &result);
     void onConnected();
     void onState(const G2DriverState &state);
+    void onReport(const G2Report &report);
     void onNewData(G2Data data);
     void checkConversion(const G2Data &data);
     bool checkReferenceStation(const G2Data &data);

@@ -21,8 +21,8 @@ struct PortMessage {
     int silentSeconds = 0;
 };
 
-/// One instrument's connection: a serial port, Bluetooth, a TCP socket or a recording. Opened, used and closed by one thread,
-/// the instrument's own; only Interrupt may be called from others.
+/// One instrument's connection: a serial port, Bluetooth, a TCP socket or a recording. Opened, used and closed by one
+/// thread, the instrument's own; only Interrupt may be called from others.
 class CGPSSerial {
 public:
     /// Opens the port of the settings, which may be Bluetooth.
@@ -52,6 +52,8 @@ public:
 
     /// The pause in milliseconds comes before each read and only counts for FRAMING_CHUNK and sockets.
     void SetFramingMode(int mode, int pauseMs = 0);
+    int GetFramingMode() const { return m_framer.mode(); }
+    int GetFramingPause() const { return m_pauseMs; }
     void SetTerminators(QByteArrayView terminators) { m_framer.setTerminators(terminators); }
     QByteArray GetTerminators() const { return m_framer.terminators(); }
 

@@ -92,16 +92,16 @@ NmeaSource::Epoch NmeaSource::next()
                 : s.quality == 2 ? 'D'
                 : s.quality      ? 'A'
                                  : 'N'));
-    out += nmeaSentence("GNGST," + clock + ",1.2," + real(std::max(s.sigmaNorth, s.sigmaEast), 4) + ','
-        + real(std::min(s.sigmaNorth, s.sigmaEast), 4) + ",10.0," + real(s.sigmaNorth, 4) + ',' + real(s.sigmaEast, 4)
-        + ',' + real(s.sigmaUp, 4));
     if (s.quality)
         out += nmeaSentence("GNGGA," + clock + ',' + place + ',' + QString::number(s.quality) + ','
             + QString::number(used) + ",0.7," + real(epoch.height - s.separation, 4) + ",M," + real(s.separation, 4)
-            + ",M," + (s.quality >= 2 ? "1.0,0123" : ","));
+            + ",M," + (s.quality >= 2 ? real(s.correctionAge, 1) + ",0123" : ","));
     else
         out += nmeaSentence("GNGGA," + clock + ",,,,,0,00,99.9,,M,,M,,");
     out += satellites();
+    out += nmeaSentence("GNGST," + clock + ",1.2," + real(std::max(s.sigmaNorth, s.sigmaEast), 4) + ','
+        + real(std::min(s.sigmaNorth, s.sigmaEast), 4) + ",10.0," + real(s.sigmaNorth, 4) + ',' + real(s.sigmaEast, 4)
+        + ',' + real(s.sigmaUp, 4));
     out += nmeaSentence("GNVTG," + real(m_course, 2) + ",T,,M," + real(m_speed * 3600 / 1852, 3) + ",N,"
         + real(m_speed * 3.6, 3) + ",K,A");
     return epoch;

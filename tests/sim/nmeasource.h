@@ -23,6 +23,7 @@ public:
         double sigmaEast = 0.006;
         double sigmaUp = 0.015;
         unsigned seed = 1;
+        double correctionAge = 1; // seconds
     };
 
     explicit NmeaSource(const Settings &settings);
@@ -35,6 +36,7 @@ public:
     };
     Epoch next();
     void setQuality(int quality) { m_settings.quality = quality; }
+    void setCorrectionAge(double seconds) { m_settings.correctionAge = seconds; }
     void moveTo(double latitude, double longitude);
 
 private:

@@ -2,9 +2,9 @@
 
 namespace {
 
-template <class Entry> const Entry *entryAt(const std::vector<Entry> &list, int index)
+template <class List> const typename List::value_type *entryAt(const List &list, int index)
 {
-    return index >= 0 && index < int(list.size()) ? &list[size_t(index)] : nullptr;
+    return index >= 0 && index < int(list.size()) ? list.data() + index : nullptr;
 }
 
 } // namespace

@@ -54,7 +54,7 @@ struct G2DataNTRIPMountpoint {
 };
 
 struct G2DataNTRIPSourcetable {
-    std::vector<G2DataNTRIPMountpoint> List;
+    QList<G2DataNTRIPMountpoint> List; // copies share it, so that thousands of entries cost a state nothing
     QString Text;
 
     void AddMountpoint(G2DataNTRIPMountpoint mountpoint);

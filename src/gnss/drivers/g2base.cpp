@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int anyBaud[] = {115200, 57600, 38400, 19200, 9600, 4800};
-constexpr int bluetoothPort = -1;
+constexpr int graceMs = 1000;
 constexpr quint32 plainNmeaModel = 0x400001;
 constexpr int readingMs = 2000;
 constexpr int linkShowsMs = 3000; // a working correction link shows in the solution within this time
@@ -21,7 +21,11 @@ bool G2DriverState::HasConstellations(int systems) const
     return systems ? (SupportedConstellations & systems) == systems : SupportedConstellations == 0;
 }
 
-G2Base::G2Base(G2Setup setup) { SetSetup(std::move(setup)); }
+G2Base::G2Base(G2Setup setup)
+{
+    SetSetup(std::move(setup));
+    Port.SetCancelQuestion([this] { return IsCancelled(); });
+}
 
 G2Base::~G2Base() = default;
 
@@ -32,6 +36,13 @@ void G2Base::SetSetup(G2Setup setup)
     if (!sameTrace)
         Port.Trace().setUp(m_setup.TraceFile, m_setup.IsTraceWanted);
     Port.SetPortNames(m_setup.PortNames);
+    Port.SetBluetoothOff(m_setup.SwitchesBluetoothOff);
+}
+
+G2Verdict G2Base::SendAntenna()
+{
+    const G2Verdict verdict = SetAntenna();
+    return isAccepted(verdict) || verdict == G2Verdict::Cancelled ? verdict : SetAntenna();
 }
 
 // What a family does not override.
@@ -100,7 +111,7 @@ G2Verdict G2Base::ConnectReceiver()
     G2Verdict verdict = openPort();
     Port.SetInactivityReporting(true);
     if (!isAccepted(verdict))
-        return verdict;
+        return IsCancelled() ? G2Verdict::Cancelled : verdict;
     if (m_setup.InstrumentType != InstrumentKind::GnssDemo && m_setup.IsTraceWanted && m_setup.IsTraceWanted()) {
         Progress(CLoadStr(text::TracingPort));
         Pause(readingMs);
@@ -134,12 +145,10 @@ G2Verdict G2Base::openPort()
         }
         return G2Verdict::Accepted;
     }
-    if (settings.Port == bluetoothPort) {
-        Explain(CLoadStr(text::BluetoothNotConnected));
-        return G2Verdict::NotSupported;
-    }
     Port.SetInactivityReporting(false);
-    if (settings.Baud == 0 || settings.Baud == 1)
+    if (settings.Port == SerialPortSettings::bluetoothPort)
+        Progress(CLoadStr(text::ConnectingBluetooth));
+    else if (settings.Baud == 0 || settings.Baud == 1)
         return searchBaud();
     if (const auto failure = Port.OpenSerial(settings, KeepPortSettings)) {
         Explain(failure->text);
@@ -192,6 +201,11 @@ G2Verdict G2Base::searchBaud()
 
 G2Verdict G2Base::SendCommand(QByteArrayView command, int timeoutSeconds, int attempts, int pauseMs)
 {
+    return SendCommand(MarkedBytes(command), timeoutSeconds, attempts, pauseMs);
+}
+
+G2Verdict G2Base::SendCommand(const MarkedBytes &command, int timeoutSeconds, int attempts, int pauseMs)
+{
     const QScopedValueRollback sending(m_isSending, true);
     G2Verdict verdict = G2Verdict::NoAnswer;
     for (int attempt = 1; attempt <= attempts; ++attempt) {
@@ -206,15 +220,15 @@ G2Verdict G2Base::SendCommand(QByteArrayView command, int timeoutSeconds, int at
     return verdict;
 }
 
-G2Verdict G2Base::exchange(QByteArrayView command, int timeoutSeconds)
+G2Verdict G2Base::exchange(const MarkedBytes &command, int timeoutSeconds)
 {
     const bool reportsSilence = Port.InactivityReporting();
     const bool isSlow = timeoutSeconds > Port.InactivityInterval();
     if (isSlow)
         Port.SetInactivityReporting(false);
-    LastCommand = command.toByteArray();
+    LastCommand = command.bytes;
     m_answered = false;
-    if (Port.Write(command))
+    if (Port.Write(command.bytes, command.secrets))
         takeMessages(Deadline::timeout(m_setup.Clock, timeoutSeconds * 1000), [this] { return m_answered; });
     LastCommand.clear();
     if (isSlow)
@@ -225,6 +239,23 @@ G2Verdict G2Base::exchange(QByteArrayView command, int timeoutSeconds)
 }
 
 G2Verdict G2Base::SendRaw(QByteArrayView bytes) { return verdictOf(Port.Write(bytes)); }
+
+G2Verdict G2Base::SendRaw(const MarkedBytes &bytes) { return verdictOf(Port.Write(bytes.bytes, bytes.secrets)); }
+
+void G2Base::RunEvenIfCancelled(const std::function<void()> &steps)
+{
+    const QScopedValueRollback grace(m_grace, m_grace ? m_grace : QDeadlineTimer(QDeadlineTimer::Forever));
+    steps();
+}
+
+bool G2Base::IsCancelled() const
+{
+    if (!m_host || !m_host->isCancelled())
+        return false;
+    if (m_grace && m_grace->isForever())
+        m_grace->setRemainingTime(graceMs);
+    return !m_grace || m_grace->hasExpired();
+}
 
 bool G2Base::Pause(int milliseconds)
 {
@@ -254,6 +285,8 @@ void G2Base::attendOnce(int timeoutMs)
         wait = std::min<int>(wait, int(std::max<qint64>(0, LongestWithoutPositionMs - m_sincePosition.elapsed()) + 1));
     if (const auto message = Port.TakeMessage(wait))
         handle(*message);
+    for (G2Internet *link : m_internetLinks)
+        link->attend();
     endOldSolution();
     if (!m_isSending && untilPollMs() == 0)
         sendPollCommands();
@@ -281,7 +314,9 @@ void G2Base::handle(const PortMessage &message)
         PublishState();
     }
     ResponseStatus = 2;
-    if (message.kind == PortMessage::Data && ParseMessage(message.bytes, ResponseStatus))
+    if (message.kind != PortMessage::Data)
+        return;
+    if (m_parser ? m_parser(message.bytes, ResponseStatus) : ParseMessage(message.bytes, ResponseStatus))
         m_answered = true;
 }
 
@@ -303,7 +338,7 @@ void G2Base::SetPollCommands(std::vector<QByteArray> commands, int timeoutSecond
 
 int G2Base::untilPollMs() const
 {
-    if (m_pollCommands.empty() || !Port.IsOpen())
+    if (m_pollCommands.empty() || !Port.IsOpen() || IsBridged())
         return std::numeric_limits<int>::max();
     return m_sincePoll.isValid() ? int(std::max<qint64>(0, qint64(1000 / PollRate) - m_sincePoll.elapsed())) : 0;
 }
@@ -317,8 +352,11 @@ void G2Base::sendPollCommands()
 
 void G2Base::PublishData(bool isNewPosition)
 {
-    if (isNewPosition)
+    if (isNewPosition) {
         m_sincePosition.start();
+        for (G2Internet *link : m_internetLinks)
+            link->positionChanged();
+    }
     if (m_host)
         m_host->published(WorkingData, isNewPosition);
 }
@@ -347,6 +385,32 @@ void G2Base::Explain(const QString &failure)
         m_host->failed(failure);
 }
 
+void G2Base::Note(const QString &line)
+{
+    if (m_host)
+        m_host->noted(line);
+}
+
+void G2Base::Notify(const QString &title, const QString &text)
+{
+    if (m_host)
+        m_host->reported(G2Notice{title, text});
+}
+
+void G2Base::ReportProfile(const G2ProfileChange &change)
+{
+    change(m_setup.Profile);
+    if (m_host)
+        m_host->reported(change);
+}
+
+void G2Base::ReportAntenna(const G2Antenna &antenna)
+{
+    m_setup.Antenna = antenna;
+    if (m_host)
+        m_host->reported(antenna);
+}
+
 void G2Base::SetLinkState(int linkState)
 {
     m_state.LinkState = linkState;
@@ -358,18 +422,17 @@ G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
     const G2Verdict verdict = StartLogging(name, rate, option);
     m_state.LoggingState = isAccepted(verdict) ? 2 : 1;
     m_state.CurrentLogFile = isAccepted(verdict) ? name : QString();
-    if (isAccepted(verdict) && m_host)
-        m_host->noted(QStringLiteral("GNSS Raw Data Logging Started: File=%1,Rate=%2mSec")
-                          .arg(name)
-                          .arg(LogRateToMilliseconds(rate)));
+    if (isAccepted(verdict))
+        Note(QStringLiteral("GNSS Raw Data Logging Started: File=%1,Rate=%2mSec")
+                 .arg(name)
+                 .arg(LogRateToMilliseconds(rate)));
     PublishState();
     return verdict;
 }
 
 G2Verdict G2Base::StopRawLogging(const QString &name)
 {
-    if (m_host)
-        m_host->noted(QStringLiteral("GNSS Raw Data Logging Stopped: File=%1").arg(name));
+    Note(QStringLiteral("GNSS Raw Data Logging Stopped: File=%1").arg(name));
     m_state.LoggingState = 1;
     m_state.CurrentLogFile.clear();
     PublishState();

@@ -1,10 +1,15 @@
 #pragma once
 
+#include "gnss/corrections/g2internet.h"
 #include "gnss/data/g2data.h"
 #include "gnss/data/g2lists.h"
+#include "gnss/drivers/g2report.h"
 #include "gnss/drivers/g2setup.h"
 #include "gnss/drivers/g2verdict.h"
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
+
+enum G2LinkState { LinkIsClosed = 0, LinkIsFoundWorking = 1, LinkIsSetUp = 2 };
 
 /// What windows may know of a driver besides the receiver's data.
 struct G2DriverState {
@@ -15,7 +20,8 @@ struct G2DriverState {
     int ElevationMask = 0;
     int LoggingState = 0; // raw data in the receiver: 0 unknown, 1 not logging, 2 logging
     QString CurrentLogFile;
-    int LinkState = 0; // correction link: 0 none, 1 found working, 2 set up
+    int LinkState = LinkIsClosed;
+    InternetState Internet = InternetState::Idle; // of the handheld's own link
     int TrackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_SBAS;
     int SelectedConstellations = 0;
     int SupportedConstellations = 0;
@@ -46,6 +52,7 @@ public:
     virtual void progressed(const QString &text) = 0; // of the running request
     virtual void failed(const QString &message) = 0; // why; the first of a request counts
     virtual void noted(const QString &line) = 0; // belongs into the job's raw data file
+    virtual void reported(const G2Report &report) = 0;
     virtual bool isCancelled() = 0; // the running request
 };
 
@@ -129,6 +136,7 @@ public:
     virtual G2Verdict StartBase(double latitude, double longitude, double height, int stationId);
     virtual G2Verdict QueryBasePosition(G2DataPosGeod &position);
     virtual int GetLinkInfoFields() const; // rows of the link information, as bits
+    /// These two are called in the midst of any wait, also that for an answer: they send raw bytes and await nothing.
     virtual G2Verdict ForwardCorrections(QByteArrayView corrections);
     virtual G2Verdict ForwardServiceCorrections(QByteArrayView corrections);
     /// Takes one message into WorkingData and publishes; true when it answers LastCommand. The status becomes 0 when
@@ -145,6 +153,10 @@ public:
     void Attend(int timeoutMs);
     void Interrupt() { Port.Interrupt(); } // from any thread
     void SetSetup(G2Setup setup);
+    /// SetAntenna, a second time when the receiver does not accept.
+    G2Verdict SendAntenna();
+    /// While it is on, corrections from the internet are dropped: for a terminal, for instance.
+    void HoldCorrections(bool on) { Internet.SetHold(on); }
     const G2Setup &Setup() const { return m_setup; }
     const G2DriverState &State() const { return m_state; }
     void SetLinkState(int linkState); // 1 when the solution shows that corrections arrive
@@ -153,6 +165,7 @@ public:
     /// Lets time pass while messages are taken; false when the request was cancelled.
     bool Pause(int milliseconds);
     void Progress(const QString &text); // for the waiting surveyor
+    void Notify(const QString &title, const QString &text); // for a surveyor who does not wait
 
     // Raw data logging, with its note in the job's raw data file
     G2Verdict StartRawLogging(const QString &name, int rate, int option);
@@ -161,10 +174,17 @@ public:
     QString GetCurrentLogFileName();
     static int LogRateToMilliseconds(int rate); // 0: no such rate
 
+    using Parser = std::function<bool(const QByteArray &message, int &status)>; // as ParseMessage
+
 protected:
     /// Sends and waits for the answer; again after a pause while it is not accepted. -1 takes ResponseTimeout.
     G2Verdict SendCommand(QByteArrayView command, int timeoutSeconds = -1, int attempts = 1, int pauseMs = 1000);
     G2Verdict SendRaw(QByteArrayView bytes);
+    /// The same for what holds a PIN or a password, which the trace then leaves out.
+    G2Verdict SendCommand(const MarkedBytes &command, int timeoutSeconds = -1, int attempts = 1, int pauseMs = 1000);
+    G2Verdict SendRaw(const MarkedBytes &bytes);
+    /// For commands that put the receiver back as it was. After a cancel they have a second.
+    void RunEvenIfCancelled(const std::function<void()> &steps);
     /// Waits until a condition holds that arriving messages can bring about.
     bool WaitUntil(const std::function<bool()> &condition, int timeoutMs);
     /// Commands that are sent again and again, PollRate times a second.
@@ -173,8 +193,19 @@ protected:
     void PublishData(bool isNewPosition);
     void PublishState();
     void Explain(const QString &failure);
-    bool IsCancelled() const { return m_host && m_host->isCancelled(); }
+    void Note(const QString &line); // into the job's raw data file
+    /// Changes the driver's profile and the surveyor's, which is then saved.
+    void ReportProfile(const G2ProfileChange &change);
+    /// The dimensions that the receiver has for the profile's antenna; heights are reduced with them from now on.
+    void ReportAntenna(const G2Antenna &antenna);
+    bool IsCancelled() const;
     const structProfileG2 &Profile() const { return m_setup.Profile; }
+
+    // The handheld's internet connection with the profile's source. Set Internet.ForwardTarget first.
+    /// Connects the network server or starts the NTRIP server. For an NTRIP client it reads the source table.
+    G2Verdict SetupInternetLink();
+    G2Verdict RequestInternetSourceTable();
+    G2Verdict ConnectInternetMountpoint(const QString &mountpoint, bool sendPosition);
 
     CGPSSerial Port;
     G2Data WorkingData;
@@ -188,9 +219,13 @@ protected:
     int LongestWithoutPositionMs = 5000;
 
 private:
+    friend class G2Bridge;
+    friend class G2Internet;
+
+    bool IsBridged() const { return m_bridges > 0; }
     G2Verdict openPort();
     G2Verdict searchBaud();
-    G2Verdict exchange(QByteArrayView command, int timeoutSeconds);
+    G2Verdict exchange(const MarkedBytes &command, int timeoutSeconds);
     void takeMessages(const Deadline &deadline, const std::function<bool()> &isDone);
     void attendOnce(int timeoutMs);
     void handle(const PortMessage &message);
@@ -207,6 +242,13 @@ private:
     std::vector<QByteArray> m_pollCommands;
     int m_pollTimeoutSeconds = 2;
     QElapsedTimer m_sincePoll;
+    int m_bridges = 0;
+    Parser m_parser; // of a bridged device
+    mutable std::optional<QDeadlineTimer> m_grace; // for RunEvenIfCancelled; it begins to run with the cancel
+    std::vector<G2Internet *> m_internetLinks; // a family may have a second one
+
+protected:
+    G2Internet Internet{*this}; // the last member, so that its thread ends first
 };
 
 /// Answers every request with what G2Base does by itself.

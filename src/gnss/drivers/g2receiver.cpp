@@ -83,6 +83,11 @@ private:
         m_thread.tell([this, line] { emit m_receiver.noted(line); });
     }
 
+    void reported(const G2Report &report) override
+    {
+        m_thread.tell([this, report] { emit m_receiver.reported(report); });
+    }
+
     void progressed(const QString &text) override { m_thread.progress(text); }
     bool isCancelled() override { return m_thread.isCancelled(); }
 

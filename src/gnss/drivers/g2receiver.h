@@ -31,6 +31,7 @@ signals:
     void stateChanged(const G2DriverState &state);
     void progressed(int request, const QString &text);
     void finished(const G2Result &result);
+    void reported(const G2Report &report);
     void noted(const QString &line); // belongs into the job's raw data file
 
 private:

@@ -13,6 +13,8 @@ struct G2Setup {
     std::optional<G2Antenna> Antenna;
     InstrumentKind InstrumentType = InstrumentKind::GnssRover;
     bool SkipModemSetting = true; // give the receiver time to show that its correction link works already
+    bool SwitchesBluetoothOff = false; // when the connection closes
+    CorrectionServices Services;
     QString DemoFile; // the recording that a demo profile plays
     QString TraceFile;
     std::function<bool()> IsTraceWanted; // asked on the driver's thread

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr int internetLink = 1024;
-
 /// Lets the surveyor read that it worked.
 G2Verdict done(G2Base &driver)
 {
@@ -35,7 +33,7 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
             }
             driver.ClearCorrection();
             const G2Verdict shown = done(driver);
-            if (request.Task != G2LinkTask::Reference || driver.Setup().Profile.CorrectionMode == internetLink)
+            if (request.Task != G2LinkTask::Reference || driver.Setup().Profile.CorrectionMode == LinkInternet)
                 return shown;
             driver.Progress(CLoadStr(text::BaseStarts));
             return driver.Pause(5000) ? G2Verdict::Accepted : G2Verdict::Cancelled;

@@ -72,3 +72,9 @@ double antennaHeight(const std::optional<G2Antenna> &antenna, const structAntenn
     const double toPhaseCentre = type == HeightToPhaseCentre ? antenna->PhaseCentreL1 : 0;
     return std::sqrt(verticalSquared) + (point->Vertical + toPhaseCentre) * 0.001;
 }
+
+double antennaRadius(const std::optional<G2Antenna> &antenna, const structAntennaSetupG2 &setup)
+{
+    const G2AntennaOffset *point = antenna ? antenna->GetOffsetAt(setup.AntModelOffset) : nullptr;
+    return point ? std::abs(point->Horizontal) * 0.001 : 0;
+}

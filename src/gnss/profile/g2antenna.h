@@ -54,3 +54,6 @@ enum AntennaHeightType { HeightAsMeasured = 0, HeightToPhaseCentre = 1, HeightTo
 /// The antenna's height over the ground mark in metres. 0 without an antenna or measuring point, and when the slant
 /// height is shorter than the measuring point's distance from the axis.
 double antennaHeight(const std::optional<G2Antenna> &antenna, const structAntennaSetupG2 &setup, int type);
+/// The measuring point's distance from the antenna's axis in metres, which no slant height can be less than.
+double antennaRadius(const std::optional<G2Antenna> &antenna, const structAntennaSetupG2 &setup);
+inline constexpr double highestAntennaMetres = 50;

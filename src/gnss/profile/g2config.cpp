@@ -4,6 +4,7 @@
 #include "gnss/data/g2data.h"
 #include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
+#include "text_gnss_corrections.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
 #include <algorithm>
@@ -38,12 +39,11 @@ void CGPSConfig::Reset()
 
 void CGPSConfig::ResetProfile()
 {
-    // The surveyor's own antenna and the L-band source are not a matter of the profile.
-    const structAntennaSetupG2 antenna = Profile.Antenna;
+    // The height of the pole and the L-band source are not a matter of the profile.
+    const double antennaHeight = Profile.Antenna.AntHeight;
     const structLBandG2 lBand = Profile.LBand;
     Profile = {};
-    Profile.Antenna = antenna;
-    Profile.Antenna.AntModel = Profile.Antenna.AntModelOffset = 0;
+    Profile.Antenna.AntHeight = antennaHeight;
     Profile.LBand.LBandSourceAutoSwitch = lBand.LBandSourceAutoSwitch;
     Profile.LBand.LBandSourceMP = lBand.LBandSourceMP;
     Profile.ReceiverPort.Baud = Profile.CorrectionPort.Baud = 38400;
@@ -264,6 +264,7 @@ void CGPSConfig::NormaliseProfile(InstrumentKind instrumentType)
         p.Antenna.AntModel = Model.AntennaIds[0];
         p.Antenna.AntModelOffset = 0;
     }
+    p.Antenna.FollowAntenna(p.GNSSModel);
     if (!contains(Model.LinkModes, p.CorrectionMode)
         || (p.CorrectionMode == 4 && !contains(Model.RadioModels, p.Radio.RadioModel)))
         p.CorrectionMode = 1;
@@ -275,10 +276,30 @@ void CGPSConfig::NormaliseProfile(InstrumentKind instrumentType)
     }
 }
 
+std::optional<G2Antenna> CGPSConfig::CurrentAntenna() const
+{
+    if (ReportedAntenna && ReportedAntenna->Id == Profile.Antenna.AntModel)
+        return ReportedAntenna;
+    return Antennas.FindCurrentAntenna(Profile.Antenna);
+}
+
+std::optional<Failure> CGPSConfig::CheckAntennaHeight(double metres, const CSurveyUtility &units) const
+{
+    const auto length = [&units](double value) { return units.FormatDistance(value, false, unit::Metre); };
+    const double radius = antennaRadius(CurrentAntenna(), Profile.Antenna);
+    if (!(metres >= 0 && metres <= highestAntennaMetres))
+        return Failure{CLoadStr(text::AntennaHeightOutOfRange).arg(length(highestAntennaMetres))};
+    if (metres < radius)
+        return Failure{CLoadStr(text::AntennaSlantTooShort).arg(length(radius))};
+    return std::nullopt;
+}
+
 bool CGPSConfig::NeedsAntennaDimensions() const
 {
     const auto antenna = CurrentAntenna();
     const structAntennaSetupG2 &own = Profile.Antenna;
+    if (!(own.AntHeight >= antennaRadius(antenna, own) && own.AntHeight <= highestAntennaMetres))
+        return true;
     const bool hasOwn = own.AntUser0APCL1 != 0 || own.AntUser0OffsetHorz != 0 || own.AntUser0OffsetVert != 0
         || !own.AntUser0OffsetDesc.isEmpty();
     return antenna && antenna->TakesUserValues() && !antenna->FromReceiver && !hasOwn;

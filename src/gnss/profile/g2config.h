@@ -1,9 +1,11 @@
 #pragma once
 
 #include "coordsys/gpsposition.h"
+#include "foundation/failure.h"
 #include "gnss/data/receivermodel.h"
 #include "gnss/profile/g2antenna.h"
 #include "gnss/profile/g2profile.h"
+#include "link/secretkey.h"
 
 class CSurveyUtility;
 class IniStore;
@@ -16,6 +18,9 @@ public:
     structProfileG2 Profile;
     ReceiverModelRecord Model;
     const G2AntennaList Antennas;
+    std::optional<G2Antenna> ReportedAntenna; // by the connected receiver; it counts before the catalogue's
+    CorrectionServices Services;
+    SecretKey Key; // protects PINs and passwords in the settings file
 
     CGPSConfig();
     void Reset(); // no stored profiles, everything as at first
@@ -61,8 +66,10 @@ public:
     /// Makes the working profile agree with what its receiver can do.
     void NormaliseProfile(InstrumentKind instrumentType);
 
-    std::optional<G2Antenna> CurrentAntenna() const { return Antennas.FindCurrentAntenna(Profile.Antenna); }
-    /// The surveyor has to enter the antenna's dimensions before the first point.
+    std::optional<G2Antenna> CurrentAntenna() const;
+    /// Refuses a measured height that is negative, absurd, or a slant shorter than the antenna's radius.
+    [[nodiscard]] std::optional<Failure> CheckAntennaHeight(double metres, const CSurveyUtility &units) const;
+    /// The surveyor has to enter the antenna's dimensions, or a possible height, before the first point.
     bool NeedsAntennaDimensions() const;
     double GetAntennaHeight(int type) const { return antennaHeight(CurrentAntenna(), Profile.Antenna, type); }
 

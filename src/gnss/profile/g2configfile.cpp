@@ -8,17 +8,58 @@
 namespace {
 
 const QString instrumentGroup = QStringLiteral("INSTRUMENT");
+const QString servicesGroup = QStringLiteral("GNSSSERVICES");
+const QString otherDimensionsKey = QStringLiteral("AntUserOthers");
 constexpr int mostProfiles = 999;
 constexpr InstrumentKind deletedMode{0};
 
 QString groupOf(int number) { return QString::asprintf("GNSS%02d", number); }
 
+/// PINs and passwords are known by the ends of their keys.
+bool isSecret(const QString &key) { return key.endsWith(u"PIN") || key.endsWith(u"PUK") || key.endsWith(u"Password"); }
+
+template <class Services, class Visitor> void visitServices(Services &services, Visitor &&visit)
+{
+    visit("ServiceUsername", services.ServiceUsername);
+    visit("ServicePassword", services.ServicePassword);
+    visit("ServiceCasterPassword", services.ServiceCasterPassword);
+    visit("DataSocketAddress", services.DataSocketAddress);
+}
+
+/// Entries stand apart by "|", their values by commas.
+QString dimensionsText(const QList<OwnAntennaDimensions> &list)
+{
+    QStringList entries;
+    for (const OwnAntennaDimensions &own : list)
+        entries += QString::asprintf(
+                       "%u,%d,%.3f,%.3f,%.3f,", own.model, own.antenna, own.phaseCentre, own.horizontal, own.vertical)
+            + QString::fromLatin1(own.description.toUtf8().toPercentEncoding());
+    return entries.join(u'|');
+}
+
+QList<OwnAntennaDimensions> dimensionsOf(const QString &text)
+{
+    QList<OwnAntennaDimensions> list;
+    for (const QString &entry : text.split(u'|')) {
+        if (const QStringList v = entry.split(u','); v.size() == 6)
+            list.append({v[0].toUInt(), v[1].toInt(), v[2].toDouble(), v[3].toDouble(), v[4].toDouble(),
+                QString::fromUtf8(QByteArray::fromPercentEncoding(v[5].toLatin1()))});
+    }
+    return list;
+}
+
 /// Reads what the file has; a missing key leaves the value as it is.
 struct Reader {
     const IniStore &settings;
     const QString group;
+    const SecretKey &secrets;
 
-    void operator()(const QString &key, QString &value) const { value = settings.config_getItemValue(group, key); }
+    void operator()(const QString &key, QString &value) const
+    {
+        value = settings.config_getItemValue(group, key);
+        if (isSecret(key))
+            value = secrets.reveal(value);
+    }
     void operator()(const QString &key, double &value) const
     {
         if (const double read = settings.config_getItemDblValue(group, key); isDefined(read))
@@ -42,9 +83,12 @@ struct Reader {
 struct Writer {
     IniStore &settings;
     const QString group;
+    const SecretKey &secrets;
 
     void operator()(const QString &key, QString value) const
     {
+        if (isSecret(key))
+            value = secrets.protect(value);
         settings.config_setItemValue(group, key, value.replace(u'\n', u' ').remove(u'\r'));
     }
     void operator()(const QString &key, double value) const { settings.config_setItemDblValue(group, key, value); }
@@ -55,13 +99,27 @@ struct Writer {
     }
 };
 
-void readProfile(const IniStore &settings, const QString &group, structProfileG2 &profile)
+void writeProfile(const Writer &write, const structProfileG2 &profile)
 {
-    visitProfileSettings(profile, Reader{settings, group});
+    visitProfileSettings(profile, write);
+    const auto replace = [&write](const QString &key, const QString &value) {
+        if (write.settings.config_getItemValue(write.group, key) != value)
+            write(key, value);
+    };
+    replace(otherDimensionsKey, dimensionsText(profile.Antenna.OtherDimensions));
+    // The access point of older files has moved to its new keys, and its password must not stay behind in the clear.
+    for (const char *key : {"InternetAPN", "InternetUsername", "InternetPassword"})
+        replace(QLatin1String(key), {});
+}
+
+void readProfile(const Reader &read, structProfileG2 &profile)
+{
+    visitProfileSettings(profile, read);
     if (profile.GNSSModel == 0)
         profile.GNSSModel = 0x400001;
+    profile.Antenna.FollowAntenna(profile.GNSSModel);
+    profile.Antenna.OtherDimensions = dimensionsOf(read.settings.config_getItemValue(read.group, otherDimensionsKey));
     // Older files have the access point under other keys.
-    const Reader read{settings, group};
     QString apn, username, password;
     read(QStringLiteral("InternetAPN"), apn);
     read(QStringLiteral("InternetUsername"), username);
@@ -89,13 +147,15 @@ InstrumentKind CGPSConfig::LoadProfiles(IniStore &settings)
 {
     if (!settings.config_loadGroupTest(instrumentGroup))
         return InstrumentKind::None;
+    if (settings.config_loadGroupTest(servicesGroup))
+        visitServices(Services, Reader{settings, servicesGroup, Key});
     // Numbers that are missing in between cost no profile.
     std::map<int, int> indexOfNumber;
     for (int number = 1; number <= mostProfiles; ++number) {
         if (!settings.config_loadGroupTest(groupOf(number)))
             continue;
         ResetProfile();
-        readProfile(settings, groupOf(number), Profile);
+        readProfile({settings, groupOf(number), Key}, Profile);
         if (Profile.GNSSMode == deletedMode)
             continue;
         indexOfNumber[number] = GetCount();
@@ -124,12 +184,13 @@ InstrumentKind CGPSConfig::SaveProfiles(IniStore &settings, InstrumentKind instr
     settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileRov"), m_selectedRover + 1);
     settings.config_setItemIntValue(instrumentGroup, QStringLiteral("GNSSProfileRef"), m_selectedReference + 1);
     for (int i = 0; i < GetCount(); ++i)
-        visitProfileSettings(m_profiles[size_t(i)], Writer{settings, groupOf(i + 1)});
+        writeProfile({settings, groupOf(i + 1), Key}, m_profiles[size_t(i)]);
+    visitServices(Services, Writer{settings, servicesGroup, Key});
     // A deleted profile leaves an empty group, without its passwords.
     structProfileG2 deleted;
     deleted.GNSSMode = deletedMode;
     for (int number = GetCount() + 1; number <= mostProfiles && settings.config_loadGroupTest(groupOf(number));
          ++number)
-        visitProfileSettings(deleted, Writer{settings, groupOf(number)});
+        writeProfile({settings, groupOf(number), Key}, deleted);
     return instrumentType;
 }

@@ -7,6 +7,43 @@
 #include <QString>
 #include <array>
 
+/// How corrections reach the receiver: the values of CorrectionMode.
+enum CorrectionLinkType {
+    LinkNone = 1,
+    LinkDevice = 2, // on a port of the receiver
+    LinkRadio = 4,
+    LinkModem = 8,
+    LinkSbas = 16,
+    LinkLBand = 32,
+    LinkOwnService = 64, // this and the next are services that a receiver finds without settings
+    LinkOtherOwnService = 128,
+    LinkCdgps = 256, // set by frequency and data rate
+    LinkPrecise = 512,
+    LinkInternet = 1024, // the handheld's own
+    LinkStarFire = 2048,
+    LinkDirectPort = 4096, // the receiver's port is opened to its internal device
+};
+
+/// What is agreed with correction services and receiver makers, for all profiles. It is empty until someone enters it.
+struct CorrectionServices {
+    QString ServiceUsername;
+    QString ServicePassword;
+    QString ServiceCasterPassword;
+    QString DataSocketAddress; // of a receiver's own network interface
+};
+
+/// The dimensions that the surveyor entered for one antenna of one receiver model. Millimetres.
+struct OwnAntennaDimensions {
+    quint32 model = 0;
+    int antenna = 0;
+    double phaseCentre = 0;
+    double horizontal = 0;
+    double vertical = 0;
+    QString description = {};
+
+    bool operator==(const OwnAntennaDimensions &) const = default;
+};
+
 struct structAntennaSetupG2 {
     int AntModel = 0; // id in the antenna catalogue
     int AntModelOffset = 0; // index of its measuring point
@@ -15,6 +52,15 @@ struct structAntennaSetupG2 {
     QString AntUser0OffsetDesc;
     double AntUser0OffsetHorz = 0;
     double AntUser0OffsetVert = 0;
+
+    // The surveyor's dimensions above belong to this model and antenna; 0 until the profile has both.
+    quint32 DimensionsModel = 0;
+    int DimensionsAntenna = 0;
+    QList<OwnAntennaDimensions> OtherDimensions;
+
+    /// After a change of antenna or receiver model: puts the old one's dimensions aside and takes the new one's.
+    void FollowAntenna(quint32 model);
+    bool operator==(const structAntennaSetupG2 &) const = default;
 };
 
 struct structReferenceG2 {
@@ -163,7 +209,7 @@ struct structProfileG2 {
     SerialPortSettings ReceiverPort;
     structAntennaSetupG2 Antenna;
     structReferenceG2 Reference;
-    int CorrectionMode = 1; // 1 none, 4 receiver's radio, 8 receiver's modem, 1024 the handheld's internet connection
+    int CorrectionMode = LinkNone;
     SerialPortSettings CorrectionPort;
     int CorrectionMsg = 4;
     int CorrectionMsgRTCM = 1;

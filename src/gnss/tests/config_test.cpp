@@ -368,3 +368,68 @@ TEST(Profiles, TolerancesAreNotedWhenTheyChange)
         "Usage=Always,TimeLessThan5SV=30,TimeLessThan6SV=25,TimeLessThan7SV=20,TimeLessThan8SV=15,"
         "Time8OrMoreSV=10");
 }
+
+TEST(Profiles, KeepNoSecretInTheClear)
+{
+    QTemporaryDir folder;
+    IniStore settings;
+    CGPSConfig written;
+    written.Key = SecretKey(folder.filePath("key"));
+    structProfileG2 &profile = written.Profile;
+    profile.ReceiverPort.BluetoothPIN = profile.Gsm.GSMPIN = profile.Gsm.GSMPUK = "sesame1";
+    profile.Gsm.GSMPassword = profile.Ntrip.NTRIPPassword = profile.Network.NetworkPassword = "sesame2";
+    written.Services.ServicePassword = written.Services.ServiceCasterPassword = "sesame3";
+    written.AddProfile("Rover", InstrumentKind::GnssRover);
+    settings.config_setItemValue("GNSS01", "InternetPassword", "sesame4");
+    written.SaveProfiles(settings, InstrumentKind::GnssRover);
+    settings.config_setItemValue("GNSS01", "GSMPUK", "plain");
+    QFile file(folder.filePath("settings.ini"));
+    IniStore stored = reopened(settings, file.fileName());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray text = file.readAll().replace('\0', "");
+    EXPECT_TRUE(text.contains("NTRIPPassword="));
+    EXPECT_FALSE(text.contains("sesame"));
+
+    const auto load = [&](const char *keyFile) {
+        CGPSConfig read;
+        read.Key = SecretKey(folder.filePath(keyFile));
+        read.LoadProfiles(stored);
+        return QStringList{read.Profile.Ntrip.NTRIPPassword, read.Services.ServicePassword, read.Profile.Gsm.GSMPUK};
+    };
+    EXPECT_EQ(load("key"), QStringList({"sesame2", "sesame3", "plain"}));
+    EXPECT_EQ(load("lost"), QStringList({"", "", "plain"}));
+}
+
+TEST(Profiles, KeepOwnDimensionsByAntenna)
+{
+    CGPSConfig config;
+    const auto useModel = [](CGPSConfig &of, quint32 model) {
+        of.Profile.GNSSModel = model;
+        of.LoadCurrentModel();
+        of.Profile.Antenna.AntModel = userDefinedAntenna;
+        of.NormaliseProfile(InstrumentKind::GnssRover);
+    };
+    config.AddProfile("Rover", InstrumentKind::GnssRover);
+    useModel(config, 0x400001);
+    config.Profile.Antenna.AntUser0APCL1 = 85.5;
+    config.Profile.Antenna.AntUser0OffsetHorz = 100;
+    config.Profile.Antenna.AntUser0OffsetDesc = "Rim, lower | outer";
+    const CSurveyUtility units;
+    EXPECT_TRUE(config.CheckAntennaHeight(0.09, units)); // shorter than the radius
+    EXPECT_FALSE(config.CheckAntennaHeight(1.8, units));
+    useModel(config, 0x10002);
+    EXPECT_TRUE(config.NeedsAntennaDimensions());
+
+    IniStore settings;
+    config.SaveProfiles(settings, InstrumentKind::GnssRover);
+    QTemporaryDir folder;
+    IniStore stored = reopened(settings, folder.filePath("settings.ini"));
+    CGPSConfig read;
+    read.LoadProfiles(stored);
+    useModel(read, 0x400001);
+    EXPECT_EQ(read.Profile.Antenna.AntUser0APCL1, 85.5);
+    EXPECT_EQ(read.Profile.Antenna.AntUser0OffsetDesc, "Rim, lower | outer");
+    read.ResetProfile();
+    useModel(read, 0x400001);
+    EXPECT_EQ(read.Profile.Antenna.AntUser0APCL1, 0);
+}

@@ -341,7 +341,7 @@ TEST(SkyPlot, PutsSatellitesIntoTheSky)
 TEST_F(Manager, EditsItsProfile)
 {
     ReceiverPage receiver(gnss);
-    EXPECT_EQ(receiver.GetLists().ports.choices.size(), 10u);
+    EXPECT_EQ(receiver.GetLists().ports.choices.size(), 11u);
     EXPECT_TRUE(receiver.GetLists().receiverPorts.choices.empty());
     receiver.SetManufacturer(0x100000);
     EXPECT_EQ(gnss.Config.Model.Name, "SmartRover");
@@ -355,8 +355,9 @@ TEST_F(Manager, EditsItsProfile)
     antenna.SetAntenna(127);
     EXPECT_TRUE(antenna.GetView().takesOwnValues); // its dimensions are not known here
     EXPECT_TRUE(antenna.SetPhaseCentre("85.5"));
-    EXPECT_TRUE(antenna.SetHeight("1.8"));
-    EXPECT_FALSE(antenna.SetHeight("abc"));
+    EXPECT_FALSE(antenna.SetHeight("1.8"));
+    for (const char *refused : {"abc", "-2", "2000"})
+        EXPECT_TRUE(antenna.SetHeight(refused)) << refused;
     EXPECT_NEAR(gnss.Config.GetAntennaHeight(HeightToPhaseCentre), 1.8855, 1e-9);
     EXPECT_EQ(antenna.GetView().phaseCentre, "85.5");
     antenna.SetAntenna(128);

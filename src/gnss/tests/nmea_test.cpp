@@ -129,8 +129,12 @@ TEST(Nmea, APositionFillsTheState)
     EXPECT_EQ(receiver.data.Satellites.SatellitesUsed, 8);
     EXPECT_EQ(position.AntennaHeight, 2.0);
 
-    // An altitude that is missing leaves the old height.
-    receiver.take("$GPGGA,123520.00,4807.038,S,01131.000,W,4,08,0.8,,M,,M,1.5,0012");
+    EXPECT_FALSE(receiver.decoder.LacksSeparation());
+
+    receiver.take("$GPGGA,123519.50,4807.038,S,01131.000,W,4,08,0.8,,M,,M,1.5,0012");
+    EXPECT_EQ(position.SolutionType, SOLUTION_NONE); // the old height must not pass as this epoch's
+    receiver.take("$GPGGA,123520.00,4807.038,S,01131.000,W,4,08,0.8,592.3,M,,M,1.5,0012");
+    EXPECT_TRUE(receiver.decoder.LacksSeparation());
     EXPECT_NEAR(position.Geodetic.Latitude, -48.1173, 1e-12);
     EXPECT_NEAR(position.Geodetic.Longitude, -11.516666666666667, 1e-12);
     EXPECT_NEAR(position.Geodetic.Height, 590.3, 1e-9);
@@ -208,14 +212,39 @@ TEST(Nmea, OfSeveralPositionsWithOneTimeTheFirstCounts)
         receiver.take("$GPGGA,123519.05,4807.039,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,"), NmeaDecoder::NewPosition);
 }
 
-TEST(Nmea, PrecisionComesFromGstOnceThereIsOne)
+TEST(Nmea, EachPositionHasTheDeviationsOfItsOwnEpoch)
 {
-    Receiver receiver;
-    receiver.take("$GNGST,123519,1.2,3.4,2.1,45,0.011,0.012,0.023");
-    receiver.take("$GNGGA,123519,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,");
-    EXPECT_EQ(receiver.data.Position.Geodetic.SigmaLatitude, 0.011);
-    EXPECT_EQ(receiver.data.Position.Geodetic.SigmaLongitude, 0.012);
-    EXPECT_EQ(receiver.data.Position.Geodetic.SigmaHeight, 0.023);
+    // "P2" is a fixed position at second 2, "A2" an autonomous one, "T2" a GST of that second with 2 metres up, "E2"
+    // an empty GST. Expected are second and vertical deviation of each published position; 0.01 and 4 are estimates.
+    const struct {
+        const char *name;
+        const char *sent;
+        const char *published;
+    } rows[] = {
+        {"GST follows", "P1 T1 P2 T2 P3 T3", "1:1 2:2 3:3"},
+        {"GST comes first", "T1 P1 T2 P2 T3 P3", "1:1 2:2 3:3"},
+        {"no GST", "P1 P2 P3", "2:0.01 3:0.01"},
+        {"one is lost", "P1 T1 P2 T2 P3 P4 T4 P5 T5", "1:1 2:2 4:4 5:5"},
+        {"they stop", "P1 T1 P2 T2 P3 P4 P5 P6", "1:1 2:2 5:0.01 6:0.01"},
+        {"they expire", "T1 P1 P2 P3 P4", "1:1 2:1 3:1 4:0.01"},
+        {"another solution", "T1 P1 A2 P3", "1:1 2:4 3:0.01"},
+        {"an empty one", "P1 T1 P2 E2", "1:1 2:0.01"},
+        {"rarer than positions", "P1 T1 P2 P3 T3 P4 P5 T5 P6 P7 T7 P8", "1:1 3:3 5:5 6:5 7:7 8:7"},
+    };
+    for (const auto &row : rows) {
+        Receiver receiver{NmeaDecoder(NmeaDecoder::AwaitsFirstGst), {}};
+        QStringList published;
+        for (const QByteArray &step : QByteArray(row.sent).split(' ')) {
+            const QByteArray second = step.mid(1), time = "12000" + second + ".00,";
+            const QByteArray gga = "$GNGGA," + time + "4807.038,N,01131.000,E," + (step[0] == 'A' ? "1" : "4")
+                + ",08,1.0,545.4,M,46.9,M,,";
+            const QByteArray gst = "$GNGST," + time + (step[0] == 'E' ? ",,,,,," : "1,1,1,0,0.5,0.5," + second);
+            const G2DataPosition &position = receiver.data.Position;
+            if (receiver.take(step[0] == 'P' || step[0] == 'A' ? gga : gst) == NmeaDecoder::NewPosition)
+                published += QString("%1:%2").arg(position.Time.time().second()).arg(position.Geodetic.SigmaHeight);
+        }
+        EXPECT_EQ(published.join(' ').toStdString(), row.published) << row.name;
+    }
 }
 
 TEST(Nmea, SpeedCourseAndVector)

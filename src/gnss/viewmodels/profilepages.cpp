@@ -33,9 +33,8 @@ ReceiverPage::Lists ReceiverPage::GetLists() const
     lists.manufacturers = config.FillManufacturerCombo();
     lists.models = config.FillModelCombo(CGPSConfig::GetManufacturerCode(profile.GNSSModel));
 
-    std::vector<ChoiceList::Choice> receiverPorts, ports;
-    if (port.Port == -1) // cannot be connected yet, but a profile from elsewhere may have it
-        ports.push_back({QStringLiteral("Bluetooth"), -1});
+    std::vector<ChoiceList::Choice> receiverPorts;
+    std::vector<ChoiceList::Choice> ports{{QStringLiteral("Bluetooth"), SerialPortSettings::bluetoothPort}};
     for (int i = 0; i < 9; ++i)
         if (CGPSConfig::IsOptionSet(config.Model.PortOptions, i))
             receiverPorts.push_back({config.Model.PortNames[size_t(i)], i});
@@ -54,7 +53,7 @@ ReceiverPage::Lists ReceiverPage::GetLists() const
         {{CLoadStr(text::NoParity), 0}, {CLoadStr(text::OddParity), 1}, {CLoadStr(text::EvenParity), 2}}, port.Parity);
     lists.dataBits = choices({{QStringLiteral("7"), 7}, {QStringLiteral("8"), 8}}, port.DataBits);
     lists.stopBits = choices({{QStringLiteral("1"), 1}, {QStringLiteral("2"), 2}}, port.StopBits);
-    lists.isBluetooth = port.Port == -1;
+    lists.isBluetooth = port.Port == SerialPortSettings::bluetoothPort;
     lists.bluetoothDevice = CLoadStr(text::BluetoothDevice)
         + (port.BluetoothName.isEmpty() ? CLoadStr(text::NoBluetoothDevice) : port.BluetoothName);
     return lists;
@@ -79,6 +78,7 @@ void ReceiverPage::SetModel(int code)
     CGPSConfig &config = m_gnss.Config;
     if (!config.SetModel(quint32(code)))
         return;
+    config.Profile.Antenna.FollowAntenna(config.Profile.GNSSModel);
     config.Profile.GNSSModel = config.Model.ModelCode;
     config.Profile.Antenna.AntModel = config.Profile.Antenna.AntModelOffset = 0;
     config.NormaliseProfile(config.Profile.GNSSMode);
@@ -125,21 +125,22 @@ void AntennaPage::SetAntenna(int id)
     structAntennaSetupG2 &setup = m_gnss.Config.Profile.Antenna;
     if (id == setup.AntModel)
         return;
+    setup.FollowAntenna(m_gnss.Config.Profile.GNSSModel);
     setup.AntModel = id;
     setup.AntModelOffset = 0;
-    // Dimensions that were entered for one antenna are wrong for the next.
-    if (const G2Antenna *antenna = m_gnss.Config.Antennas.FindById(id); antenna && antenna->TakesUserValues()) {
-        setup.AntUser0APCL1 = setup.AntUser0OffsetHorz = setup.AntUser0OffsetVert = 0;
-        setup.AntUser0OffsetDesc.clear();
-    }
+    setup.FollowAntenna(m_gnss.Config.Profile.GNSSModel);
 }
 
-bool AntennaPage::SetHeight(const QString &text)
+std::optional<Failure> AntennaPage::SetHeight(const QString &text)
 {
     const auto metres = m_host.Units().RecallDistance(text, unit::Display, unit::Metre);
-    if (metres)
+    if (!metres)
+        return Failure{CLoadStr(text::LengthNotRead).arg(text)};
+    if (const auto failure = m_gnss.Config.CheckAntennaHeight(*metres, m_host.Units()))
+        return failure;
+    if (text != GetView().height) // what is shown is rounded
         m_gnss.Config.Profile.Antenna.AntHeight = *metres;
-    return metres.has_value();
+    return std::nullopt;
 }
 
 bool AntennaPage::setMillimetres(const QString &text, double &value)
@@ -154,18 +155,6 @@ void AntennaPage::Accept()
 {
     if (m_gnss.Config.NeedsAntennaDimensions())
         SetDescription(CLoadStr(text::OwnMeasuringPoint));
-}
-
-void AntennaPage::ApplyToReceiver()
-{
-    m_gnss.ProfileChanged();
-    if (!m_gnss.IsReceiverResponding())
-        return;
-    m_gnss.StartTask({CLoadStr(text::AntennaTitle), CLoadStr(text::SendingAntenna), CLoadStr(text::AntennaRefused),
-        [](G2Base &driver) {
-            const G2Verdict verdict = driver.SetAntenna();
-            return isAccepted(verdict) ? verdict : driver.SetAntenna();
-        }});
 }
 
 // ---- Auto-record

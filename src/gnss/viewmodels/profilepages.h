@@ -62,10 +62,10 @@ public:
     };
     View GetView() const;
 
-    // Texts as typed; one that cannot be read changes nothing. True when the receiver should be told (ApplyToReceiver).
+    // Texts as typed; one that cannot be read changes nothing.
     void SetAntenna(int id);
     void SetPoint(int index) { m_gnss.Config.Profile.Antenna.AntModelOffset = index; }
-    bool SetHeight(const QString &text);
+    [[nodiscard]] std::optional<Failure> SetHeight(const QString &text);
     bool SetPhaseCentre(const QString &text)
     {
         return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0APCL1);
@@ -83,7 +83,7 @@ public:
     /// The surveyor closes the page: his own dimensions count as entered, even when all are 0.
     void Accept();
     /// Sends the antenna to a connected receiver; twice when it refuses. taskFinished() of the manager tells.
-    void ApplyToReceiver();
+    void ApplyToReceiver() { m_gnss.SendAntenna(); }
 
 private:
     bool setMillimetres(const QString &text, double &value);

@@ -4,7 +4,7 @@
 #include "mockbluez.h"
 #include "simulatedport.h"
 #include <QDBusConnection>
-#include <QDBusInterface>
+#include <QDBusReply>
 #include <future>
 #include <gtest/gtest.h>
 
@@ -12,9 +12,10 @@ namespace {
 
 bool isRadioOn()
 {
-    return QDBusInterface("org.bluez", "/org/bluez/hci0", "org.bluez.Adapter1", QDBusConnection::systemBus())
-        .property("Powered")
-        .toBool();
+    QDBusMessage get
+        = QDBusMessage::createMethodCall("org.bluez", "/org/bluez/hci0", "org.freedesktop.DBus.Properties", "Get");
+    get.setArguments({"org.bluez.Adapter1", "Powered"});
+    return QDBusReply<QVariant>(QDBusConnection::systemBus().call(get)).value().toBool();
 }
 
 /// Returns the device's first line or the failure. Like an instrument, it runs on a thread without an event loop.

@@ -1,13 +1,13 @@
+#include "link/cancellablewait.h"
 #include "link/epochreader.h"
 #include "link/gpsserial.h"
-#include "link/cancellablewait.h"
 #include "link/hostlookup.h"
 #include "link/secretkey.h"
 #include "simulatedport.h"
 #include <QList>
-#include <QTemporaryDir>
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <QTemporaryDir>
 #include <future>
 #include <gtest/gtest.h>
 

@@ -26,25 +26,24 @@ int main(int argc, char **)
 {
     const bool prints = argc == 1; // with any argument, only the counts: to measure the time
     Framer framer;
+    framer.setTerminators("\r\n");
     NmeaDecoder decoder;
     G2Data data;
-    int positions = 0, damaged = 0;
+    int positions = 0, printed = 0, damaged = 0;
     std::vector<char> block(1999);
     while (const size_t got = std::fread(block.data(), 1, block.size(), stdin)) {
         for (const Framer::Message &message : framer.feed(QByteArrayView(block.data(), qsizetype(got)))) {
             // The sentences after a position still belong to its epoch, so it is printed when the next one begins.
-            const bool beginsEpoch = prints && positions && message.bytes.contains("GGA,");
-            const G2Data whole = beginsEpoch ? data : G2Data();
+            if (prints && printed < positions && message.bytes.contains("GGA,")) {
+                print(data);
+                printed = positions;
+            }
             const auto news = decoder.Decode(message.bytes, {0, QDate(2026, 1, 1)}, data);
             damaged += news == NmeaDecoder::Damaged;
-            if (news != NmeaDecoder::NewPosition)
-                continue;
-            ++positions;
-            if (beginsEpoch)
-                print(whole);
+            positions += news == NmeaDecoder::NewPosition;
         }
     }
-    if (prints && positions)
+    if (prints && printed < positions)
         print(data);
     std::fprintf(stderr, "%d positions, %d damaged sentences\n", positions, damaged);
 }

@@ -1,10 +1,20 @@
 #include "gnss/drivers/nmea/g2nmea.h"
 
+#include "foundation/text.h"
+#include "text_gnss.h"
+#include "text_gnss_corrections.h"
+
+namespace {
+
+constexpr quint32 builtIn = 0x200002; // into its handheld, whose port has settings of its own
+constexpr int dataPortBaud = 19200;
+
+} // namespace
+
 G2NMEA::G2NMEA(G2Setup setup) : G2Base(std::move(setup))
 {
-    // A receiver built into its handheld, whose port has settings of its own.
-    constexpr quint32 builtIn = 0x200002;
     KeepPortSettings = Setup().Model.ModelCode == builtIn;
+    Port.SetTerminators("\r\n");
 }
 
 G2Verdict G2NMEA::Identify()
@@ -22,6 +32,51 @@ G2Verdict G2NMEA::Initialise()
     return G2Verdict::Accepted;
 }
 
+bool G2NMEA::SupportsLinkSettings() const
+{
+    return Setup().InstrumentType != InstrumentKind::GnssDemo && Profile().GNSSModel != builtIn;
+}
+
+G2Verdict G2NMEA::SetupCorrectionLink(const G2LinkRequest &)
+{
+    if (!usesInternet()) // with no link there is nothing to set up
+        return verdictOf(Profile().CorrectionMode == LinkNone);
+    Progress(CLoadStr(text::TestingInternet));
+    const int dataPort = Profile().InternetDataPort;
+    Internet.ForwardTarget = dataPort ? CorrectionTarget::PassThroughPort : CorrectionTarget::ReceiverPort;
+    if (dataPort)
+        Internet.SetPassThroughPort(dataPort, dataPortBaud);
+    const bool isServer = InternetKind(Profile().InternetMode) == InternetKind::NtripServer;
+    const G2Verdict verdict = isServer ? G2Verdict::Refused : SetupInternetLink();
+    SetLinkState(LinkIsSetUp);
+    return verdict;
+}
+
+G2Verdict G2NMEA::CloseCorrectionLink()
+{
+    Internet.Close();
+    SetLinkState(LinkIsClosed);
+    return G2Verdict::Accepted;
+}
+
+G2Verdict G2NMEA::RequestSourceTable(bool)
+{
+    return usesInternet() ? RequestInternetSourceTable() : G2Verdict::Accepted;
+}
+
+G2Verdict G2NMEA::ConnectMountpoint(const QString &mountpoint, int, bool sendPosition)
+{
+    return usesInternet() ? ConnectInternetMountpoint(mountpoint, sendPosition) : G2Verdict::Accepted;
+}
+
+void G2NMEA::warnOfMissingSeparation()
+{
+    if (!m_decoder.LacksSeparation() || std::exchange(m_isSeparationTold, true))
+        return;
+    Notify(CLoadStr(text::GnssPosition), CLoadStr(text::NoGeoidSeparation));
+    Note(QStringLiteral("GNSS receiver sends no geoid separation: its altitudes are taken as ellipsoidal heights"));
+}
+
 bool G2NMEA::ParseMessage(const QByteArray &message, int &status)
 {
     const NmeaDecoder::Circumstances circumstances{
@@ -33,6 +88,7 @@ bool G2NMEA::ParseMessage(const QByteArray &message, int &status)
         return false;
     m_hasData = true;
     status = 0;
+    warnOfMissingSeparation();
     PublishData(news == NmeaDecoder::NewPosition);
     return true;
 }

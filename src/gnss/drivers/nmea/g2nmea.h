@@ -12,10 +12,19 @@ public:
     G2Verdict Initialise() override;
     G2Verdict SetAntenna() override { return G2Verdict::Accepted; }
     G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
+    bool SupportsLinkSettings() const override;
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict RequestSourceTable(bool throughReceiver) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     int GetLinkInfoFields() const override { return 4 | 32; } // age of corrections, reference station
     bool ParseMessage(const QByteArray &message, int &status) override;
 
 private:
-    NmeaDecoder m_decoder;
+    bool usesInternet() const { return Profile().CorrectionMode == LinkInternet; }
+    void warnOfMissingSeparation();
+
+    NmeaDecoder m_decoder{NmeaDecoder::AwaitsFirstGst};
     bool m_hasData = false;
+    bool m_isSeparationTold = false;
 };

@@ -2,6 +2,7 @@
 
 #include "gnss/drivers/messagehelpers.h"
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 namespace {
@@ -38,6 +39,16 @@ int secondsOfDay(QByteArrayView time)
 {
     const auto pair = [time](int at) { return time.size() >= at + 2 ? (time[at] - '0') * 10 + time[at + 1] - '0' : 0; };
     return pair(0) * 3600 + pair(2) * 60 + pair(4);
+}
+
+/// Of a field hhmmss.ss.
+std::optional<int> millisecondsOfDay(QByteArrayView time)
+{
+    const std::optional<double> number = toNumber(time);
+    if (!number || !(*number >= 0 && *number < 240000))
+        return std::nullopt;
+    const int minutes = int(*number) / 10000 * 60 + int(*number) / 100 % 100;
+    return minutes * 60000 + int(std::lround(std::fmod(*number, 100) * 1000));
 }
 
 /// Not among the systems of the list, but its numbers must not be taken for those of GPS.
@@ -92,11 +103,11 @@ NmeaDecoder::News NmeaDecoder::Decode(QByteArrayView sentence, const Circumstanc
         return Nothing;
     const QByteArrayView kind = name.last(3);
     if (kind == "GGA")
-        return decodeGga(fields, circumstances, data);
+        return receiveGga(sentence, fields, circumstances, data);
     if (kind == "RMC")
         return decodeRmc(fields, data);
     if (kind == "GST")
-        return decodeGst(fields, data);
+        return decodeGst(fields, circumstances, data);
     if (kind == "VTG")
         return decodeVtg(fields, data);
     if (kind == "ZDA")
@@ -111,7 +122,8 @@ NmeaDecoder::News NmeaDecoder::ParseGsaGsv(QByteArrayView sentence, G2Data &data
     return decodeSatellites(fields.GetField(1), fields, data);
 }
 
-NmeaDecoder::News NmeaDecoder::decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data)
+NmeaDecoder::News NmeaDecoder::receiveGga(
+    QByteArrayView sentence, const Fields &fields, const Circumstances &circumstances, G2Data &data)
 {
     if (fields.CountFields() != 16)
         return Nothing;
@@ -121,40 +133,61 @@ NmeaDecoder::News NmeaDecoder::decodeGga(const Fields &fields, const Circumstanc
         return Nothing;
     m_ggaTime = time.toByteArray();
     noteTime(time);
+    // A position whose GST was lost is left out: its deviations are unknown, and a newer one is here.
+    if (!std::exchange(m_waitingGga, {}).isEmpty())
+        m_deviations.missed();
+    const std::optional<int> epoch = millisecondsOfDay(time);
+    if (!epoch || !m_deviations.awaitsGst(*epoch) || fields.GetFieldInt(7).value_or(0) == 0)
+        return decodeGga(fields, circumstances, data);
+    m_waitingGga = sentence.toByteArray();
+    return Information;
+}
 
+NmeaDecoder::News NmeaDecoder::decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data)
+{
+    const QByteArrayView time = fields.GetField(2);
     G2DataPosition &position = data.Position;
     G2DataPosGeod &geodetic = position.Geodetic;
     if (!time.isEmpty())
         position.Time = timeOf(time, circumstances.todayUtc);
     const auto latitude = ParseNmeaAngle(fields.GetField(3), fields.GetField(4));
     const auto longitude = ParseNmeaAngle(fields.GetField(5), fields.GetField(6));
-    const bool hasPlace = latitude && longitude && std::abs(*latitude) <= 90 && std::abs(*longitude) <= 180;
+    const auto altitude = fields.GetFieldDouble(10), separation = fields.GetFieldDouble(12);
+    const bool hasPlace = latitude && longitude && altitude && std::abs(*latitude) <= 90 && std::abs(*longitude) <= 180;
     if (hasPlace) {
         geodetic.Latitude = *latitude;
         geodetic.Longitude = *longitude;
+        geodetic.Height = *altitude + separation.value_or(0) - circumstances.antennaHeight;
     }
-    // A good quality without a place would put an old place on show as a new one.
+    // A good quality without place or altitude would put old ones on show as new.
     const Quality quality = qualityOf(hasPlace ? fields.GetFieldInt(7).value_or(0) : 0);
     position.SolutionType = quality.solution;
+    m_lacksSeparation = quality.solution != SOLUTION_NONE && !separation;
     if (const auto count = fields.GetFieldInt(8)) {
         data.Satellites.SatellitesUsed = *count;
         m_hasGgaCount = true;
     }
     take(fields.GetFieldDouble(9), data.Satellites.HDOP);
-    if (const auto altitude = fields.GetFieldDouble(10))
-        geodetic.Height = *altitude + fields.GetFieldDouble(12).value_or(0) - circumstances.antennaHeight;
     position.AntennaHeight = circumstances.antennaHeight;
     position.AntennaHeightType = 1;
     take(fields.GetFieldDouble(14), data.Correction.CorrectionAge);
     if (const QByteArrayView station = fields.GetField(15); !station.isEmpty())
         data.Correction.ReferenceId = QString::fromLatin1(station);
-
-    if (!m_hasGst) {
-        const G2DataSatelliteList &dilutions = data.Satellites;
-        geodetic.SigmaLatitude = geodetic.SigmaLongitude = dilutions.HDOP * quality.sigmaFactor;
-        geodetic.SigmaHeight = (dilutions.VDOP == 0 ? dilutions.HDOP : dilutions.VDOP) * quality.sigmaFactor;
-    }
+    assignDeviations(millisecondsOfDay(time), quality.sigmaFactor, data);
     return NewPosition;
+}
+
+void NmeaDecoder::assignDeviations(std::optional<int> time, double sigmaFactor, G2Data &data)
+{
+    const G2DataSatelliteList &dilutions = data.Satellites;
+    const double horizontal = dilutions.HDOP * sigmaFactor;
+    const NmeaDeviations::Sigmas estimate{
+        horizontal, horizontal, dilutions.VDOP == 0 ? horizontal : dilutions.VDOP * sigmaFactor};
+    const auto sigmas = time ? m_deviations.of(*time, data.Position.SolutionType).value_or(estimate) : estimate;
+    G2DataPosGeod &geodetic = data.Position.Geodetic;
+    geodetic.SigmaLatitude = sigmas.north;
+    geodetic.SigmaLongitude = sigmas.east;
+    geodetic.SigmaHeight = sigmas.up;
 }
 
 NmeaDecoder::News NmeaDecoder::decodeRmc(const Fields &fields, G2Data &data)
@@ -188,14 +221,19 @@ NmeaDecoder::News NmeaDecoder::decodeVtg(const Fields &fields, G2Data &data)
     return Information;
 }
 
-NmeaDecoder::News NmeaDecoder::decodeGst(const Fields &fields, G2Data &data)
+NmeaDecoder::News NmeaDecoder::decodeGst(const Fields &fields, const Circumstances &circumstances, G2Data &data)
 {
-    G2DataPosGeod &geodetic = data.Position.Geodetic;
-    take(fields.GetFieldDouble(7), geodetic.SigmaLatitude);
-    take(fields.GetFieldDouble(8), geodetic.SigmaLongitude);
-    take(fields.GetFieldDouble(9), geodetic.SigmaHeight);
-    m_hasGst = true;
-    return Information;
+    const std::optional<int> time = millisecondsOfDay(fields.GetField(2));
+    if (!time)
+        return Information;
+    const auto sigma = [&fields](int field) { return fields.GetFieldDouble(field).value_or(0); };
+    const NmeaDeviations::Sigmas sigmas{sigma(7), sigma(8), sigma(9)};
+    m_deviations.told(
+        *time, sigmas.north > 0 && sigmas.east > 0 && sigmas.up > 0 ? std::optional(sigmas) : std::nullopt);
+    if (m_waitingGga.isEmpty() || !NmeaDeviations::isSameEpoch(*time, *millisecondsOfDay(m_ggaTime)))
+        return Information;
+    const QByteArray gga = std::exchange(m_waitingGga, {});
+    return decodeGga(MessageFields(gga), circumstances, data);
 }
 
 NmeaDecoder::News NmeaDecoder::decodeVector(const Fields &fields, G2Data &data)

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "gnss/data/g2data.h"
+#include "gnss/drivers/nmea/nmeadeviations.h"
 #include <QByteArray>
 #include <QByteArrayView>
 #include <vector>
 
-/// Reads NMEA sentences of all talkers into a receiver's state, one after the other.
+/// Reads NMEA sentences of all talkers into a receiver's state, one after the other. Where GST follows GGA, a position
+/// waits for the deviations of its own epoch, and it is that GST which makes it new.
 class NmeaDecoder {
 public:
     enum News {
@@ -20,18 +22,26 @@ public:
         QDate todayUtc; // until the receiver tells the date
     };
 
+    /// Waiting for a first GST costs a receiver that sends none its first position.
+    enum Start { TakesFirstPosition, AwaitsFirstGst };
+    explicit NmeaDecoder(Start start = TakesFirstPosition) : m_deviations(start == AwaitsFirstGst) { }
+
     News Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data);
     /// GSA and GSV alone, for drivers that read their positions otherwise.
     News ParseGsaGsv(QByteArrayView sentence, G2Data &data);
+    /// The last position had an altitude but no geoid separation, which was taken as 0.
+    bool LacksSeparation() const { return m_lacksSeparation; }
 
 private:
     using Fields = class MessageFields;
 
+    News receiveGga(QByteArrayView sentence, const Fields &fields, const Circumstances &circumstances, G2Data &data);
+    void assignDeviations(std::optional<int> time, double sigmaFactor, G2Data &data);
     News decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data);
     News decodeRmc(const Fields &fields, G2Data &data);
     News decodeZda(const Fields &fields);
     News decodeVtg(const Fields &fields, G2Data &data);
-    News decodeGst(const Fields &fields, G2Data &data);
+    News decodeGst(const Fields &fields, const Circumstances &circumstances, G2Data &data);
     News decodeVector(const Fields &fields, G2Data &data);
     News decodeGsa(const Fields &fields, QByteArrayView talker, G2Data &data);
     News decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data);
@@ -59,7 +69,9 @@ private:
     Cycle *cycleOf(QByteArrayView talker, int signal, int sentence);
 
     bool m_hasCheckValues = false; // then a sentence without one is a cut one
-    bool m_hasGst = false;
+    NmeaDeviations m_deviations;
+    QByteArray m_waitingGga; // for its GST
+    bool m_lacksSeparation = false;
     bool m_hasGgaCount = false;
     bool m_beginsGsa = true; // the next GSA is the first of its epoch
     QByteArray m_date; // ddmmyy

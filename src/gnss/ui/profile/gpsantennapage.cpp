@@ -34,19 +34,22 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     m_horizontal = form()->addNumber(names[2], {}, millimetres);
     form()->addNote(CLoadStr(text::AntennaNote));
     setFirstField(m_height);
-    connect(m_antenna, &QComboBox::activated, this, [this] {
-        m_page.SetHeight(m_height->text());
-        m_page.SetAntenna(m_antenna->GetSelectedData());
-        ApplyToReceiver();
-        FillControls();
-    });
-    connect(m_point, &QComboBox::activated, this, [this] {
-        m_page.SetHeight(m_height->text());
-        m_page.SetPoint(m_point->GetSelectedData());
-        ApplyToReceiver();
-        FillControls();
-    });
+    connect(m_antenna, &QComboBox::activated, this,
+        [this] { change([this] { m_page.SetAntenna(m_antenna->GetSelectedData()); }); });
+    connect(m_point, &QComboBox::activated, this,
+        [this] { change([this] { m_page.SetPoint(m_point->GetSelectedData()); }); });
     FillControls();
+}
+
+/// A height that was typed stays in its field; it is judged when the page is closed.
+void CPageGPSCfgAnt::change(const std::function<void()> &choose)
+{
+    const QString typedHeight = m_height->text();
+    choose();
+    if (!m_page.SetHeight(typedHeight))
+        ApplyToReceiver();
+    FillControls();
+    m_height->setText(typedHeight);
 }
 
 void CPageGPSCfgAnt::FillControls()
@@ -75,13 +78,23 @@ void CPageGPSCfgAnt::ApplyToReceiver()
 /// What was typed; false when something cannot be read, which the surveyor was told.
 bool CPageGPSCfgAnt::take()
 {
+    if (!takeDimensions()) // first, as they say how short a slant height can be
+        return false;
+    const auto failure = m_page.SetHeight(m_height->text());
+    if (failure) {
+        CPrompt(title()).ShowMessage(failure->text);
+        form()->refuse(m_height);
+    }
+    return !failure;
+}
+
+bool CPageGPSCfgAnt::takeDimensions()
+{
     const auto refuse = [this](CEditEx *edit) {
         CPrompt(title()).ShowMessage(CLoadStr(text::LengthNotRead).arg(edit->text()));
         form()->refuse(edit);
         return false;
     };
-    if (!m_page.SetHeight(m_height->text()))
-        return refuse(m_height);
     if (!m_page.GetView().takesOwnValues)
         return true;
     m_page.SetDescription(m_description->text());

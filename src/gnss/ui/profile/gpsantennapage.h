@@ -20,7 +20,9 @@ protected:
 private:
     void FillControls();
     void ApplyToReceiver();
+    void change(const std::function<void()> &choose);
     bool take();
+    bool takeDimensions();
 
     GnssDesk &m_desk;
     AntennaPage m_page;

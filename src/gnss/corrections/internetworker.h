@@ -1,0 +1,80 @@
+#pragma once
+
+#include "gnss/corrections/casterconnection.h"
+#include "link/cancellablewait.h"
+#include "link/gpsserial.h"
+#include <QByteArrayList>
+#include <QThread>
+#include <atomic>
+
+#include <mutex>
+
+/// One connection of G2Internet, on a thread of its own. It shares only its news and the rover's position with the
+/// driver's thread, which it wakes whenever there is news.
+class InternetWorker {
+public:
+    struct Notice {
+        QString title;
+        QString text;
+    };
+    struct News {
+        InternetState state = InternetState::Connecting;
+        QString failure; // the latest
+        int activeClient = 0;
+        QByteArrayList blocks;
+        std::vector<Notice> notices;
+    };
+
+    InternetWorker(InternetKind kind, G2InternetSettings settings, InstrumentClock clock,
+        CGPSSerial::PortNames portNames, ntrip::RoverPosition rover, std::function<void()> announce);
+    ~InternetWorker(); // stops the thread and waits for it
+
+    /// Blocks and notices are handed over once; the rest stays.
+    News takeNews();
+    void setRover(ntrip::RoverPosition rover);
+    void setHold(bool on) { m_isHeld = on; }
+
+private:
+    void WorkerThread(InternetKind kind);
+    bool openPassThrough(InternetKind kind);
+
+    void RunNtripClient();
+    std::optional<CasterFailure> connectAnyClient();
+    std::optional<CasterFailure> ConnectNtripClient(const G2InternetNTRIPClient &client);
+    void tellOfFailover(int connected);
+    void RunNetworkClient();
+    std::optional<CasterFailure> logIn();
+    void receiveStream(bool sendsGga, int silenceMs);
+    bool sendGga();
+    void forward(const QByteArray &block);
+    void RunNtripServer();
+    bool reconnectServer(int &attemptsLeft, Deadline &nextTry);
+
+    bool isWorthRetrying(const CasterFailure &failure);
+    bool pause(int milliseconds);
+    void report(InternetState state);
+    void reportFailure(const QString &text);
+    void notify(int title, const QString &text);
+
+    const G2InternetSettings m_settings;
+    const InstrumentClock m_clock;
+    const std::function<void()> m_announce;
+    std::atomic<bool> m_isStopping = false;
+    std::atomic<bool> m_isHeld = false;
+
+    // The worker's thread alone uses these, except to wake them.
+    Waker m_waker;
+    CancellableWait m_wait{m_waker, [this] { return m_isStopping.load(); }};
+    CasterConnection m_connection{m_wait, m_clock};
+    CGPSSerial m_passThroughPort;
+    std::optional<int> m_activeClient;
+    InternetState m_state = InternetState::Connecting;
+    bool m_hasCarriedData = false;
+    bool m_isOutageTold = false;
+
+    std::mutex m_mutex; // for the two below
+    News m_news;
+    ntrip::RoverPosition m_rover;
+
+    std::unique_ptr<QThread> m_thread; // a serial port needs a thread of Qt's
+};

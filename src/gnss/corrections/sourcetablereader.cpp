@@ -1,0 +1,75 @@
+#include "gnss/corrections/sourcetablereader.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr qsizetype longestLine = 4096;
+constexpr qsizetype longestTable = 8 << 20;
+constexpr int networkSolution = 1;
+
+} // namespace
+
+std::optional<G2DataNTRIPMountpoint> ParseSourceTableLine(QByteArrayView line)
+{
+    const QStringList fields
+        = QString::fromLatin1(line).replace(QLatin1String("\";\""), QLatin1String(",")).split(u';');
+    const auto integer = [&fields](int field, int missing) {
+        bool isNumber = false;
+        const int value = fields.value(field).toInt(&isNumber);
+        return isNumber ? value : missing;
+    };
+    const auto degrees = [&fields](int field) {
+        const double value = fields.value(field).toDouble();
+        return std::abs(value) <= 360 ? value : 0;
+    };
+    G2DataNTRIPMountpoint entry;
+    entry.Mountpoint = fields.value(1);
+    entry.Identifier = fields.value(2);
+    entry.Format = fields.value(3);
+    entry.FormatDetails = fields.value(4);
+    entry.Carrier = integer(5, 0);
+    entry.NavSystem = fields.value(6);
+    entry.Network = fields.value(7);
+    entry.Country = fields.value(8);
+    entry.Latitude = degrees(9);
+    entry.Longitude = degrees(10);
+    entry.Solution = integer(12, networkSolution);
+    entry.Nmea = entry.Solution == networkSolution ? 1 : integer(11, 1);
+    entry.Generator = fields.value(13);
+    if (!fields.value(14).isEmpty())
+        entry.Compression = fields[14];
+    entry.Authentication = fields.value(15);
+    entry.Fee = fields.value(16);
+    entry.Bitrate = fields.value(17);
+    entry.Misc = fields.value(18);
+    if (entry.Mountpoint.isEmpty() || entry.Format.isEmpty())
+        return std::nullopt;
+    return entry;
+}
+
+void SourceTableReader::feed(QByteArrayView bytes)
+{
+    m_bytes += bytes.size();
+    for (const char byte : bytes) {
+        if (byte == '\r' || byte == '\n')
+            endLine();
+        else if (byte >= ' ' && byte <= '~' && m_line.size() < longestLine)
+            m_line += byte;
+    }
+    m_isWhole |= m_line.endsWith("ENDSOURCETABLE"); // its line end may never come
+}
+
+bool SourceTableReader::isEndless() const { return m_bytes > longestTable; }
+
+void SourceTableReader::endLine()
+{
+    const qsizetype start = m_line.indexOf("STR;");
+    if (start < 0) {
+        m_isWhole |= m_line.contains("ENDSOURCETABLE");
+    } else if (m_line.size() < longestLine) {
+        if (auto entry = ParseSourceTableLine(QByteArrayView(m_line).sliced(start)))
+            m_table.AddMountpoint(std::move(*entry));
+    }
+    m_line.resize(0);
+}
