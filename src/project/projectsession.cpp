@@ -6,6 +6,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
+#include "project/programbanner.h"
 #include "project/projectfolder.h"
 #include "project/settings/unitchoice.h"
 #include "text_app.h"
@@ -126,6 +127,7 @@ void CQuillmarkDoc::applyUnits()
     units.stationFormat = m_program.program.stationFormat;
     units.coordinateOrder = m_program.program.coordinateOrder;
     m_job.projectName = m_place.name;
+    m_job.programBanner = programBanner();
     m_job.timeStamp = m_program.program.timeStamp;
     m_job.separatePrecisions = m_program.program.separatePrecisions;
     m_job.instrument.curvature = defaults.correction;
@@ -200,7 +202,9 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     }
     if (points->table().hadLostCodePage())
         m_report.notes << CLoadStr(text::OpeningCodePageLost).arg(QFileInfo(Table::codePagePath(path)).fileName());
-    if (const auto failure = points->LoadPoints([this](int percent) { emit progressed(percent); })) {
+    const auto failure = points->LoadPoints([this](int percent) { emit progressed(percent); });
+    emit progressed(100);
+    if (failure) {
         tell(failure->text);
         return false;
     }

@@ -142,7 +142,7 @@ signals:
     void closing();
     /// A file brought alignments, surfaces or other objects into the design, or took them away again.
     void designChanged();
-    /// In percent, while a long step of opening runs.
+    /// In percent, while a long step of opening runs. Each such step ends with 100.
     void progressed(int percent);
 
 private:

@@ -260,6 +260,8 @@ std::optional<Failure> CTDSRaw::Replay(ReplayMode mode, ReplayResult &result, Po
         }
     } while (replay.needsSecondPass());
     result = replay.finish();
+    if (progress)
+        progress(100);
     return std::nullopt;
 }
 
