@@ -1,7 +1,7 @@
 #include "project/programbanner.h"
 
 #include "foundation/text.h"
-#include "text_app_ui.h"
+#include "text_foundation.h"
 
 QString programBanner()
 {
