@@ -1,6 +1,7 @@
 // What opening a project does about damage: it tells, asks, and keeps what it found.
 #include "project/projectsession.h"
 
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
 #include "project/projectfolder.h"
@@ -61,7 +62,9 @@ bool CQuillmarkDoc::checkFolder()
         return true;
     if (!m_questions.askYesNo(m_place.name, CLoadStr(text::IrregularFilesQuestion).arg(fileNames(irregular))))
         return false;
-    if (setAside(irregular))
+    // Without its settings file the folder would be no project any more.
+    const QString settings = m_place.file(QStringLiteral(".ini"));
+    if (setAside(irregular) && (QFileInfo::exists(settings) || !writeWholeFile(settings, {})))
         return true;
     tell(CLoadStr(text::ProjectFolderReadOnly).arg(m_place.folder));
     return false;

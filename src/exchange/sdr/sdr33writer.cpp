@@ -89,6 +89,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
 
 QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
 {
+    if (ReplayNote::isNote(fields.code()))
+        return {};
     if (fields.isComment())
         return "13NM" + windows1252Line(recordText(fields.comment()));
     if (fields.is("SP") || fields.is("AP"))

@@ -34,12 +34,10 @@ void ExportLandXML(Workbench &bench)
     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern("*.xml");
     browser.SetStartFolder(bench.project.place().folder);
-    browser.SetFileName(bench.project.place().name + ".xml");
+    browser.SetFileName(bench.project.proposedExportName());
     if (browser.DoModal() != CXGDialog::Ok)
         return;
-    LXDocQM::Parts parts = LXDocQM::Parts::design();
-    parts.projectPoints = parts.figures = true;
-    if (const auto failure = bench.project.design().SaveAsLandXML(browser.GetPathName(), parts))
+    if (const auto failure = bench.project.ExportLandXML(browser.GetPathName()))
         bench.questions.tell(CLoadStr(text::ExportLandXmlTitle), failure->text);
     else
         browser.ShowFileWritten();

@@ -149,6 +149,10 @@ TEST(RawReplay, ReadsAnyBytes)
     Job job;
     std::map<QString, Pnt> truth;
     measureDay(job, truth);
+    for (int kind = ReplayNote::Replace; kind <= ReplayNote::BacksightZero; ++kind) {
+        job.raw.WriteNote({ReplayNote::Kind(kind), "B", "C"});
+        job.raw.WriteAddPoint(truth["B"]);
+    }
     const QByteArray sound = job.written();
     std::mt19937 random(3);
     for (const auto &lines : {RawLines(), RawLines("pZ7kR2mV")}) {

@@ -7,6 +7,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/jobpage.h"
+#include "project/ui/openingprogress.h"
 #include "project/ui/projectmanager.h"
 #include "project/ui/unitspage.h"
 #include "shell/livesettings.h"
@@ -82,14 +83,7 @@ void ShowUnitSettings(Workbench &bench, bool isNewProject)
     choice = page.choice();
     if (page.isDefault())
         keepAsDefault(bench, choice, isNewProject);
-    choice.applyTo(job.units, 0);
-    job.instrument.curvature = choice.correction;
-    job.scale.cogoCalc_setScaleFactor(choice.scaleFactor);
-    bench.project.settings().lengthUnit = choice.distanceUnit;
-    bench.project.settings().lengthDecimals = choice.distanceDecimals;
-    bench.project.settings().angleUnit = choice.angleUnit;
-    bench.project.settings().angleDecimals = choice.angleDecimals;
-    bench.project.SaveProjectIni();
+    bench.project.setUnits(choice);
     if (!isNewProject)
         PrepareProject(bench);
     bench.map.UpdateSafe();
@@ -97,27 +91,9 @@ void ShowUnitSettings(Workbench &bench, bool isNewProject)
 
 void ShowJobInfo(Workbench &bench)
 {
-    auto &saved = bench.project.settings().jobTexts;
-    CPageProjJob page(saved, &bench.frame);
-    if (page.DoModal() != CXGDialog::Ok)
-        return;
-    const auto texts = page.texts();
-    if (texts != saved) {
-        constexpr int lines[]
-            = {text::JobCrewRecord, text::JobInstrumentRecord, text::JobSerialRecord, text::JobTemperatureRecord,
-                text::JobPressureRecord, text::JobPpmRecord, text::JobFirstNoteRecord, text::JobSecondNoteRecord};
-        CTDSRaw &raw = bench.project.rawFile();
-        RawRecords records = raw.records();
-        for (std::size_t i = 0; i < texts.size(); ++i)
-            records.WriteLine(CLoadStr(lines[i]).arg(texts[i]));
-        if (const auto failure = raw.Append(records)) {
-            bench.questions.tell(page.title(), failure->text);
-            return;
-        }
-    }
-    saved = texts;
-    bench.job.station.jobTexts = texts;
-    bench.project.SaveProjectIni();
+    CPageProjJob page(bench.project.settings().jobTexts, &bench.frame);
+    if (page.DoModal() == CXGDialog::Ok)
+        bench.project.setJobTexts(page.texts());
 }
 
 bool ConfirmExit(Workbench &bench)
@@ -129,6 +105,17 @@ bool ConfirmExit(Workbench &bench)
         return false;
     QuitFromStart(bench);
     return true;
+}
+
+// Opening a project closes the one before. When that is given up, the list of projects offers "Exit" as at the start:
+// the program does not run without a project.
+MenuThen ChangeProject(Workbench &bench)
+{
+    const int result = ShowProjectStart(bench);
+    if (bench.project.isOpen())
+        return result == CDlgStart::CreateNew ? MenuThen::Closes : MenuThen::Stays;
+    QuitFromStart(bench);
+    return MenuThen::Closes;
 }
 
 } // namespace
@@ -189,10 +176,10 @@ void QuitFromStart(Workbench &bench)
 
 void installProjectTools(Workbench &bench)
 {
-    bench.menu.bindDeciding(MenuId::Projects,
-        [&bench] { return ShowProjectStart(bench) == CDlgStart::CreateNew ? MenuThen::Closes : MenuThen::Stays; });
+    bench.menu.bindDeciding(MenuId::Projects, [&bench] { return ChangeProject(bench); });
     bench.menu.bind(MenuId::Units, [&bench] { ShowUnitSettings(bench, false); });
     bench.menu.bind(MenuId::JobInformation, [&bench] { ShowJobInfo(bench); });
     bench.menu.setExit([&bench] { return ConfirmExit(bench); });
+    new OpeningProgress(bench.project, bench.frame);
     bench.questions.showJobPage = [&bench] { ShowJobInfo(bench); };
 }

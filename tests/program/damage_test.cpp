@@ -1,0 +1,228 @@
+// Damaged and hostile project folders: what the surveyor is told, and that no file is made worse.
+#include "program.h"
+#include "project/ui/openingprogress.h"
+#include "shell/ui/subjects/projecttools.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/progresswnd.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+#include <QDir>
+#include <QLabel>
+#include <QTest>
+#include <QTimer>
+
+#include <sys/stat.h>
+
+namespace {
+
+constexpr int pointCount = 20;
+
+QByteArray read(const QString &path)
+{
+    QFile file(path);
+    return QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+void write(const QString &path, const QByteArray &bytes)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(bytes);
+}
+
+struct Damage {
+    const char *name;
+    const char *file;
+    std::function<void(const QString &path)> harm;
+    const char *told;
+    const char *keptAs = nullptr; // the harmed file, when the surveyor has agreed to mend it
+    bool isAsked = false;
+};
+
+std::function<void(const QString &)> edit(void (*change)(QByteArray &))
+{
+    return [change](const QString &path) {
+        QByteArray bytes = read(path);
+        change(bytes);
+        write(path, bytes);
+    };
+}
+
+QString outsideOf(const QString &path) { return QFileInfo(path).path() + "/../precious.txt"; }
+
+void makeLink(const QString &path)
+{
+    QFile::remove(path);
+    EXPECT_TRUE(QFile::link(outsideOf(path), path));
+}
+
+void makePipe(const QString &path)
+{
+    QFile::remove(path);
+    EXPECT_EQ(mkfifo(qPrintable(path), 0600), 0);
+}
+
+const auto emptied = edit([](QByteArray &bytes) { bytes.clear(); });
+const auto removed = [](const QString &path) { QFile::remove(path); };
+
+const Damage damages[] = {
+    {"table cut short", "Site.dbf", edit([](QByteArray &b) { b.truncate(5000); }), "Site.dbf is damaged",
+        "Site_damaged.dbf", true},
+    {"sector of zeros", "Site.dbf", edit([](QByteArray &b) { b.replace(2048, 512, QByteArray(512, 0)); }),
+        "Site.dbf is damaged", "Site_damaged.dbf", true},
+    {"zeros in the last record", "Site.dbf",
+        edit([](QByteArray &b) { b.replace(b.size() - 380, 380, QByteArray(380, 0)); }), "Site.dbf is damaged",
+        "Site_damaged.dbf", true},
+    {"lower count", "Site.dbf", edit([](QByteArray &b) { b[4] = 10; }), "Site.dbf is damaged", "Site_damaged.dbf",
+        true},
+    {"higher count", "Site.dbf", edit([](QByteArray &b) { b[5] = 1; }), "Site.dbf is damaged", "Site_damaged.dbf",
+        true},
+    {"letter in a number", "Site.dbf", edit([](QByteArray &b) { b.replace("5002.000000", "50x2.000000"); }),
+        "Site.dbf is damaged", "Site_damaged.dbf", true},
+    {"table lost", "Site.dbf", removed, "is not there", nullptr, true},
+    {"code page lost", "Site.cpg", removed, "Site.cpg was missing"},
+    {"figures cut short", "Site_figures.dbf", edit([](QByteArray &b) { b.chop(100); }), "lines that can still be read",
+        "Site_figures_damaged.dbf", true},
+    {"figures lost", "Site_figures.dbf", removed, "lines are gone"},
+    {"system spoiled", "Site.raw", edit([](QByteArray &b) { b.replace("ZNUTM83-12", "Z#UTM83-12"); }),
+        "Choose the project's coordinate system again"},
+    {"record spoiled", "Site.raw", edit([](QByteArray &b) { b.replace("N 5002", "N 50x2"); }), "passed over: 1 (line"},
+    {"records emptied", "Site.raw", emptied, "raw data file was empty"},
+    {"settings emptied", "Site.ini", emptied, "settings file was empty"},
+    {"design spoiled", "Site.xml", [](const QString &path) { write(path, "<LandXML><Alignm"); }, "without its design",
+        "Site_damaged.xml"},
+    {"mark is a link", "Site_open.mark", makeLink, "links or special files", nullptr, true},
+    {"settings are a link", "Site.ini", makeLink, "links or special files", nullptr, true},
+    {"history is a link", "CogoCalcs.txt", makeLink, "links or special files", nullptr, true},
+    {"code list is a pipe", "Site_automap.csv", makePipe, "links or special files", nullptr, true},
+};
+
+struct DamagedFolder : testing::Test {
+    /// A folder as it is copied during work, with its mark.
+    DamagedFolder()
+    {
+        program.newProject("Site", Trial::Awkward);
+        program.addPoint("Tür", {1000, 5000, 10});
+        for (int i = 1; i < pointCount; ++i)
+            program.addPoint(QString::number(i), {1000.0 + i, 5000.0 + i, 10});
+        program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}});
+        project.rawFile().WriteCoordSys("UTM", "UTM83-11");
+        project.rawFile().WriteCoordSys("UTM", "UTM83-12");
+        project.rawFile().WriteVerticalAdjust({}, "Ellipsoidal");
+        for (const QString &name : QDir(folder).entryList(QDir::Files))
+            sound[name] = read(folder + name);
+        // The next project begins with other units.
+        program.newProject("Other");
+    }
+
+    void restore()
+    {
+        project.OnCloseDocument();
+        QDir(folder).removeRecursively();
+        QDir().mkdir(folder);
+        for (const auto &[name, bytes] : sound)
+            write(folder + name, bytes);
+        write(outsideOf(folder + "x"), "precious");
+    }
+
+    /// Opens the project, with this answer to every question. Returns all that the prompts said.
+    QString open(bool agrees)
+    {
+        QString told;
+        QObject surveyor;
+        const std::function<void()> answer = [&] {
+            QTimer::singleShot(2, &surveyor, answer);
+            CXGDialog *page = program.app.frame().pages().top();
+            if (!page)
+                return;
+            const bool isPrompt = qobject_cast<CPrompt *>(page);
+            for (const QLabel *label : isPrompt ? page->findChildren<QLabel *>() : QList<QLabel *>())
+                told += label->text() + '\n';
+            (isPrompt && !agrees && page->cancelButton()->isVisible() ? page->cancelButton() : page->okButton())
+                ->click();
+        };
+        answer();
+        OpenProject(program.bench(), folder);
+        return told;
+    }
+
+    Program program;
+    CQuillmarkDoc &project = program.bench().project;
+    QString folder = program.projectFolder("Site") + '/';
+    std::map<QString, QByteArray> sound;
+};
+
+TEST_F(DamagedFolder, IsToldAndNeverMadeWorse)
+{
+    restore();
+    EXPECT_EQ(open(true).toStdString(), "") << "a sound copy opens without a word";
+    for (const Damage &damage : damages) {
+        SCOPED_TRACE(damage.name);
+        restore();
+        damage.harm(folder + damage.file);
+        const QByteArray harmed = read(folder + damage.file);
+        if (damage.isAsked) {
+            EXPECT_TRUE(open(false).contains(damage.told));
+            EXPECT_EQ(read(folder + damage.file), harmed);
+        }
+        const QString told = open(true);
+        EXPECT_TRUE(told.contains(damage.told)) << qPrintable(told);
+        ASSERT_TRUE(project.isOpen()) << qPrintable(told);
+        EXPECT_EQ(project.points().GetCount(), pointCount);
+        EXPECT_TRUE(project.points().PointExists("Tür"));
+        EXPECT_EQ(project.points().pointRecord("2").value_or(Pnt()).y, 5002);
+        EXPECT_EQ(project.job().units.GetDistanceUnits(), unit::UsFoot);
+        EXPECT_NE(project.job().coordinateSystem, "UTM83-11");
+        project.OnCloseDocument();
+        if (damage.keptAs) {
+            EXPECT_EQ(read(folder + damage.keptAs), harmed);
+        }
+        const bool harmsRecords = damage.file == QLatin1String("Site.raw");
+        EXPECT_TRUE(read(folder + "Site.raw").startsWith(harmsRecords ? harmed : sound["Site.raw"]));
+        EXPECT_FALSE(read(folder + "Site.raw").contains("DP,"));
+        EXPECT_EQ(read(outsideOf(folder + "x")), "precious");
+    }
+}
+
+TEST_F(DamagedFolder, ASlowOpeningShowsItsProgress)
+{
+    const OpeningProgress impatient(project, program.app.frame(), 0);
+    int shown = 0;
+    QObject watcher;
+    QObject::connect(&project, &CQuillmarkDoc::progressed, &watcher,
+        [&] { shown += program.app.frame().findChild<CProgressWnd *>() != nullptr; });
+    open(true);
+    EXPECT_GT(shown, 0);
+    EXPECT_EQ(program.app.frame().findChild<CProgressWnd *>(), nullptr);
+}
+
+TEST(ProjectChange, KeepsJobInformationAndUnitsAndNeverRunsWithoutAProject)
+{
+    Program program;
+    program.newProject("Site", Trial::Awkward);
+    program.newProject("Other");
+    CQuillmarkDoc &project = program.bench().project;
+    SurveyorHand &hand = program.hand;
+    hand.then([&] { OpenProject(program.bench(), program.projectFolder("Site")); });
+    hand.at("Project files").tap("Job information");
+    hand.at("Job information").type("Ann and Bo").tap("Save");
+    hand.at("Project files").tap("Start work");
+    hand.at({}).then([] {});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(project.settings().jobTexts[0], "Ann and Bo");
+    EXPECT_EQ(project.job().units.GetAngleDecimals(), 4);
+    const QByteArray records = read(project.rawFile().fileName());
+    EXPECT_TRUE(records.contains("Ann and Bo"));
+    EXPECT_TRUE(records.startsWith("--Quillmark v ")) << records.constData();
+
+    hand.at({}).tap("Menu");
+    hand.at("Menu").tap("Projects");
+    hand.at("Projects").tap("New");
+    hand.at("New project").type("Third").tap("Create");
+    hand.at("Project files").tap("Cancel");
+    hand.at("Projects").tap("Exit");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !program.app.frame().isVisible(); }));
+}
+
+} // namespace
