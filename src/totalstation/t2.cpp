@@ -8,6 +8,16 @@ T2::T2(DriverSetup setup, QObject *parent) : QObject(parent), m_setup(std::move(
 
 T2::~T2() = default;
 
+void T2::InitState()
+{
+    if (m_thread)
+        Disconnect();
+    m_profiles.DeleteAllProfiles();
+    m_targets = {};
+    m_targets.SetDefaults();
+    SetSight(Foresight);
+}
+
 // ---- Settings
 
 bool T2::SelectModel(ModelId id, bool reset)
@@ -145,8 +155,8 @@ void T2::markCloned(const CTarget &cloned)
 
 std::optional<Shot> T2::liveShot() const
 {
-    if (!m_state.live)
-        return std::nullopt;
+    if (!m_state.live || (m_state.isTracking && model().IsReflectorlessEDMMode(m_edmMode) && !model().IsTrackingEDMMode(m_edmMode)))
+        return std::nullopt; // a prism that is still tracked would lack its constant
     const DriverSettings now = settings();
     if (isGeoCom(model().id) && !m_state.appliesConstantOf(now.target))
         return std::nullopt; // measured with the target before

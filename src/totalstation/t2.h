@@ -27,8 +27,13 @@ public:
     using Done = std::function<void(const T2Result &)>;
     enum Sight { Foresight = 1, Backsight = 2, OtherSight = 3 };
 
+    static inline const QString traceFileName = QStringLiteral("TraceTS.txt");
+
     explicit T2(t2::DriverSetup setup, QObject *parent = nullptr);
     ~T2() override;
+
+    /// Disconnects, and forgets all profiles and the surveyor's targets.
+    void InitState();
 
     // Settings. Each request takes them as they are at that moment.
     T2ProfileList &profiles() { return m_profiles; }

@@ -3,6 +3,8 @@
 #include "totalstation/geocomfront.h"
 #include "totalstation/simulatedstation.h"
 #include "totalstation/t2.h"
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QEventLoop>
 #include <QTimer>
 

@@ -3,6 +3,12 @@
 #include "totalstation/targets/target.h"
 #include <vector>
 
+/// Metres, for targets whose file gives no height.
+struct DefaultTargetHeights {
+    double prism = 0;
+    double reflectorless = 0; // and tape
+};
+
 /// The built-in targets and the surveyor's own. Which of them are in use is kept by the profile, as indices.
 class CTargetCollection {
 public:
@@ -28,9 +34,9 @@ public:
     void SetDefaults();
 
     /// Adds the file's targets. False, and nothing changes, when it holds no list of targets.
-    bool Load(const QString &path);
+    bool Load(const QString &path, DefaultTargetHeights heights = {});
     /// For the start of the program. A file that cannot be read is renamed, so that the next save cannot destroy it.
-    [[nodiscard]] std::optional<Failure> loadOrSetDefaults(const QString &path);
+    [[nodiscard]] std::optional<Failure> loadOrSetDefaults(const QString &path, DefaultTargetHeights heights = {});
     [[nodiscard]] std::optional<Failure> Save(const QString &path) const;
 
     /// The number of a prism type in GeoCOM.

@@ -84,7 +84,7 @@ int oldReflectorKind(const QString &type)
 }
 
 /// What an element does not say is as in a new target, never as in the one before.
-std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &file)
+std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &file, DefaultTargetHeights heights)
 {
     CTarget target;
     const int manufacturer = whole(element.attributes.value(file.isOldLayout ? "IsLeica" : "Manufacturer"));
@@ -96,10 +96,12 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
     if (child.contains("PrismDefine"))
         target.SetPrismType(whole(child["PrismDefine"]));
     target.SetReflectorKind(file.isOldLayout ? oldReflectorKind(child["Type"]) : whole(child["Type"]));
+    target.SetHeight(target.IsPrism() ? heights.prism : heights.reflectorless);
     if (file.isOldLayout)
         return target;
     target.SetCloneName(child["CloneName"]);
-    target.SetHeight(number(child["Height"]));
+    if (child.contains("Height"))
+        target.SetHeight(number(child["Height"]));
     target.SetEDMMode(child.contains("EdmMode") ? whole(child["EdmMode"]) : CTarget::noEDMMode);
     return target;
 }
@@ -129,24 +131,24 @@ QString freeNameBeside(const QString &path)
 
 } // namespace
 
-bool CTargetCollection::Load(const QString &path)
+bool CTargetCollection::Load(const QString &path, DefaultTargetHeights heights)
 {
     QFile disk(path);
     const auto file = disk.open(QIODevice::ReadOnly) ? parse(disk.readAll()) : std::nullopt;
     if (!file)
         return false;
     for (const TargetElement &element : file->targets)
-        if (const auto target = toTarget(element, *file))
+        if (const auto target = toTarget(element, *file, heights))
             Add(*target);
     if (m_targets.empty() || file->version < currentVersion)
         SetDefaults();
     return true;
 }
 
-std::optional<Failure> CTargetCollection::loadOrSetDefaults(const QString &path)
+std::optional<Failure> CTargetCollection::loadOrSetDefaults(const QString &path, DefaultTargetHeights heights)
 {
     m_targets.clear();
-    if (Load(path))
+    if (Load(path, heights))
         return std::nullopt;
     SetDefaults();
     if (!QFile::exists(path))

@@ -39,7 +39,7 @@ struct Files : testing::Test {
         write("<?xml version=\"1.0\" encoding=\"UTF-8\"?><TVSettings Version=\"" + version + "\"><TargetCollection>"
             + elements + "</TargetCollection></TVSettings>");
         CTargetCollection targets;
-        EXPECT_TRUE(targets.Load(path));
+        EXPECT_TRUE(targets.Load(path, {.prism = 1.8, .reflectorless = 0}));
         return targets;
     }
 
@@ -140,6 +140,7 @@ TEST_F(Targets, NothingCarriesOverOrReachesACommand)
     EXPECT_EQ(targets.GetAt(0)->GetName(), u"Café");
     CTarget plain;
     ASSERT_FALSE(plain.SetName("B"));
+    plain.SetHeight(1.8);
     EXPECT_EQ(*targets.GetAt(1), plain);
 }
 

@@ -1,0 +1,2 @@
+quillmark_bench(totalstation LINK totalstation sim)
+target_include_directories(bench_totalstation PRIVATE ${CMAKE_SOURCE_DIR}/tests)

@@ -1,0 +1,1 @@
+quillmark_fuzzer(geocom LINK totalstation link)
