@@ -1,5 +1,6 @@
 #include "link/workerthread.h"
 
+#include <QCoreApplication>
 #include <QPointer>
 #include <QThread>
 #include <algorithm>
@@ -152,8 +153,7 @@ void WorkerThread::tellStreamed(News news)
 void WorkerThread::announce() // with the mutex held
 {
     if (!m_isStopping && !std::exchange(m_isAnnounced, true))
-        QMetaObject::invokeMethod(
-            &m_mailbox, [this] { deliver(); }, Qt::QueuedConnection);
+        QCoreApplication::postEvent(&m_mailbox, new QEvent(QEvent::User));
 }
 
 // ---- The owner's thread

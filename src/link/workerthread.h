@@ -57,6 +57,13 @@ private:
         bool isStreamed = false;
     };
 
+    /// Gets an empty event, since the thread sanitizer cannot follow a function through Qt's queue.
+    struct Mailbox : QObject {
+        explicit Mailbox(WorkerThread &thread) : owner(thread) { }
+        void customEvent(QEvent *) override { owner.deliver(); }
+        WorkerThread &owner;
+    };
+
     void work();
     bool isStopping() const;
     std::optional<Request> takeRequest();
@@ -68,7 +75,7 @@ private:
     Loop m_loop;
     std::unique_ptr<QThread> m_thread;
     std::function<void(int, const QString &)> m_progressListener;
-    QObject m_mailbox;
+    Mailbox m_mailbox{*this};
 
     mutable std::mutex m_mutex; // for all below
     std::deque<Request> m_waiting;

@@ -72,6 +72,7 @@ DriverSettings T2::settings() const
         .edmMode = m_edmMode,
         .isOriented = m_isOriented,
         .readsForDisplay = m_readsForDisplay,
+        .switchesBluetoothOff = m_switchesBluetoothOff,
         .lengthUnit = m_lengthUnit};
 }
 
@@ -155,7 +156,8 @@ void T2::markCloned(const CTarget &cloned)
 
 std::optional<Shot> T2::liveShot() const
 {
-    if (!m_state.live || (m_state.isTracking && model().IsReflectorlessEDMMode(m_edmMode) && !model().IsTrackingEDMMode(m_edmMode)))
+    if (!m_state.live
+        || (m_state.isTracking && model().IsReflectorlessEDMMode(m_edmMode) && !model().IsTrackingEDMMode(m_edmMode)))
         return std::nullopt; // a prism that is still tracked would lack its constant
     const DriverSettings now = settings();
     if (isGeoCom(model().id) && !m_state.appliesConstantOf(now.target))

@@ -48,6 +48,8 @@ public:
     bool SetEGLLevel(int level);
     /// Only an oriented instrument begins to track when a tracking mode is chosen.
     void setOriented(bool isOriented);
+    /// Whether disconnecting switches the computer's Bluetooth off.
+    void SetBluetoothOff(bool whenDisconnected) { m_switchesBluetoothOff = whenDisconnected; }
     void setLengthUnit(int unit) { m_lengthUnit = unit; }
     /// While a read-out is shown, the idle instrument is asked for angles and tilts.
     void SetTrackReading(bool on);
@@ -154,6 +156,7 @@ private:
     int m_lengthUnit = 1;
     bool m_isOriented = false;
     bool m_readsForDisplay = false;
+    bool m_switchesBluetoothOff = false;
     t2::DriverState m_state;
     CTarget m_sentTarget;
     int m_openRequests = 0;

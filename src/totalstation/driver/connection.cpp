@@ -16,14 +16,15 @@ constexpr int builtInRadioPort = 0;
 
 bool lacksBluetoothDevice(const SerialPortSettings &line)
 {
-    return line.Port == CProfileT2::bluetoothPort && line.BluetoothName.isEmpty() && line.BluetoothAddress.isEmpty();
+    return line.Port == SerialPortSettings::bluetoothPort && line.BluetoothName.isEmpty()
+        && line.BluetoothAddress.isEmpty();
 }
 
 /// The line to the remote-control unit, where it has one of its own.
 std::optional<SerialPortSettings> secondLine(const CProfileT2 &profile)
 {
     SerialPortSettings line = profile.Ports[1];
-    const bool isOwnLine = line.Port == CProfileT2::bluetoothPort || line.Port != profile.Ports[0].Port;
+    const bool isOwnLine = line.Port == SerialPortSettings::bluetoothPort || line.Port != profile.Ports[0].Port;
     if (profile.ModelId != model::Robotic || line.Port == 0 || lacksBluetoothDevice(line) || !isOwnLine)
         return std::nullopt;
     if (profile.Search.Mode == SearchByRemoteControl || profile.Search.Mode == SearchByRemoteControlFast) {
@@ -58,7 +59,7 @@ Outcome Driver::establish()
     state = {};
     state.record = *model;
     m_protocol = makeProtocol(model->family);
-    progress(line.Port == CProfileT2::bluetoothPort ? text::T2OpeningBluetooth : text::T2Connecting);
+    progress(line.Port == SerialPortSettings::bluetoothPort ? text::T2OpeningBluetooth : text::T2Connecting);
     if (auto error = openPort(false, line))
         return error;
     for (const auto step : {&Driver::RunInitSequence, &Driver::InitSecondPort, &Driver::ConfigureAfterConnect})
@@ -75,14 +76,7 @@ Outcome Driver::openPort(bool second, const SerialPortSettings &line)
     CGPSSerial &opened = port(second);
     opened.SetFramingMode(second ? FRAMING_TEXT_RAW : record().framing);
     opened.SetTerminators(record().terminators);
-    opened.Trace().setSecrets(
-        line.BluetoothPIN.isEmpty() ? QByteArrayList() : QByteArrayList{line.BluetoothPIN.toUtf8()});
-    std::optional<Failure> failure;
-    do { // a request that is queued meanwhile interrupts the opening, too
-        m_isWanted = false;
-        opened.ClearInterrupt();
-        failure = isCancelled() ? Failure() : opened.OpenSerial(line);
-    } while (!isCancelled() && failure && m_isWanted);
+    const std::optional<Failure> failure = opened.OpenSerial(line);
     if (isCancelled())
         return Error{Status::Cancelled};
     if (!failure)
@@ -129,7 +123,8 @@ Outcome Driver::InitSecondPort()
     const auto line = secondLine(settings.profile);
     if (!line)
         return {};
-    progress(line->Port == CProfileT2::bluetoothPort ? text::T2OpeningSecondBluetooth : text::T2OpeningSecondPort);
+    progress(
+        line->Port == SerialPortSettings::bluetoothPort ? text::T2OpeningSecondBluetooth : text::T2OpeningSecondPort);
     if (auto error = openPort(true, *line))
         return error;
     if ((wake(record().secondPortInit, true) || greet(record().secondPortInit, true)) && !whyStop())
@@ -175,6 +170,7 @@ void Driver::SendExitCommands()
 
 void Driver::Disconnect()
 {
+    port().SetBluetoothOff(settings.switchesBluetoothOff);
     if (port().IsOpen())
         SendExitCommands();
     loseConnection();

@@ -96,6 +96,7 @@ struct DriverSettings {
     int edmMode = 0;
     bool isOriented = false;
     bool readsForDisplay = false; // a read-out is shown, so the idle instrument is asked for its angles
+    bool switchesBluetoothOff = false; // when disconnecting
     int lengthUnit = 1; // the project's, for instruments that do not name theirs
 
     /// What the program adds to a distance.

@@ -38,6 +38,7 @@ Driver::Driver(WorkerThread &thread, DriverSetup setup, DriverListeners listener
 {
     for (CGPSSerial &port : m_ports) {
         port.SetPortNames(m_setup.portNames);
+        port.SetCancelQuestion([this] { return isCancelled(); });
         port.SetInactivityReporting(false); // silence only counts while an answer is due
     }
     if (m_setup.isTraceWanted)

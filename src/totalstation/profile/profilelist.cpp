@@ -16,6 +16,7 @@ QString groupOf(int index) { return QString::asprintf("TOTALSTATION%02d", index 
 struct GroupReader {
     const IniStore &settings;
     QString group;
+    const SecretKey &secrets;
 
     QString value(const QString &key) const { return settings.config_getItemValue(group, key); }
     void field(const QString &key, QString &text, int longest) const { text = value(key).left(longest); }
@@ -38,6 +39,7 @@ struct GroupReader {
 struct GroupWriter {
     IniStore &settings;
     QString group;
+    const SecretKey &secrets;
 
     void field(const QString &key, const QString &text, int longest) const
     {
@@ -67,10 +69,15 @@ template <class Group> void lineFields(const Group &file, const QString &prefix,
     file.field(prefix + "StopBits", port.StopBits);
 }
 
-void pinField(const GroupReader &file, const QString &key, QString &pin) { file.field(key, pin, 29); }
+void pinField(const GroupReader &file, const QString &key, QString &pin)
+{
+    pin = file.secrets.reveal(file.value(key)).left(29);
+}
 
-// The system keeps the pairing, so the PIN never goes into the file.
-void pinField(const GroupWriter &file, const QString &key, const QString &) { file.field(key, QString(), 0); }
+void pinField(const GroupWriter &file, const QString &key, const QString &pin)
+{
+    file.settings.config_setItemValue(file.group, key, file.secrets.protect(pin));
+}
 
 template <class Group> void portFields(const Group &file, CProfileT2 &profile)
 {
@@ -217,18 +224,18 @@ t2::ModelId T2ProfileList::MapLegacyModelId(t2::ModelId id)
     return id == FlexLine ? Disto2D : id == IconRobot ? FlexLine : id == IconBuilder ? Disto3D : id;
 }
 
-void T2ProfileList::LoadSettings(IniStore &settings)
+void T2ProfileList::LoadSettings(IniStore &settings, const SecretKey &secrets)
 {
     DeleteAllProfiles();
     for (int index = 0; settings.config_loadGroupTest(groupOf(index)); ++index)
-        m_stored.push_back(LoadProfile({settings, groupOf(index)}));
+        m_stored.push_back(LoadProfile({settings, groupOf(index), secrets}));
     m_selectedDisto = settings.config_getItemIntValue(instrumentGroup, selectedDistoKey) - 1;
     // Without a valid choice the first profile is taken, or saving would overwrite it with an empty working one.
     SelectProfile(0);
     SelectProfile(settings.config_getItemIntValue(instrumentGroup, selectedKey) - 1);
 }
 
-void T2ProfileList::SaveSettings(IniStore &settings)
+void T2ProfileList::SaveSettings(IniStore &settings, const SecretKey &secrets)
 {
     if (m_stored.empty()) {
         m_working.Name = QStringLiteral("Sample");
@@ -239,5 +246,5 @@ void T2ProfileList::SaveSettings(IniStore &settings)
     settings.config_setItemIntValue(instrumentGroup, selectedKey, m_selected + 1);
     settings.config_setItemIntValue(instrumentGroup, selectedDistoKey, m_selectedDisto + 1);
     for (int index = 0; has(index); ++index)
-        saveProfile({settings, groupOf(index)}, m_stored[size_t(index)]);
+        saveProfile({settings, groupOf(index), secrets}, m_stored[size_t(index)]);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "link/secretkey.h"
 #include "totalstation/profile/profilet2.h"
 #include <vector>
 
@@ -25,8 +26,8 @@ public:
     void targetRemoved(int index);
 
     /// From and into the groups in memory. INSTRUMENT's Type belongs to the choice of instrument and is left alone.
-    void LoadSettings(IniStore &settings);
-    void SaveSettings(IniStore &settings);
+    void LoadSettings(IniStore &settings, const SecretKey &secrets = SecretKey());
+    void SaveSettings(IniStore &settings, const SecretKey &secrets = SecretKey());
     /// Files without a version number count three models otherwise.
     static t2::ModelId MapLegacyModelId(t2::ModelId id);
 

@@ -37,7 +37,7 @@ void CProfileT2::ResetPortSettings(int index)
 {
     SerialPortSettings &port = Ports.at(size_t(index));
     port.Reset();
-    port.Port = bluetoothPort;
+    port.Port = SerialPortSettings::bluetoothPort;
     if (index == 0 && ModelId == model::ApL1a) {
         port.Port = 1;
         port.Baud = 1200;

@@ -20,7 +20,6 @@ struct T2SearchSettings {
 class CProfileT2 {
 public:
     static constexpr int longestName = 149;
-    static constexpr int bluetoothPort = -1;
 
     CProfileT2();
 

@@ -12,7 +12,7 @@ TEST(Connection, AsksForWhatTheProfileLacks)
 {
     StationRig rig;
     CProfileT2 &profile = rig.station.GetProfile();
-    profile.Ports[0].Port = CProfileT2::bluetoothPort;
+    profile.Ports[0].Port = SerialPortSettings::bluetoothPort;
     EXPECT_EQ(rig.connect().question(), Question::ChooseBluetoothDevice);
     profile.Ports[0].Port = 0;
     EXPECT_EQ(rig.connect().message, CLoadStr(text::T2RadioNotAvailable));

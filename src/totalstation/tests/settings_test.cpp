@@ -3,6 +3,7 @@
 #include "totalstation/t2.h"
 #include "units/unitcodes.h"
 #include <QFile>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -23,7 +24,7 @@ struct Files : testing::Test {
         ini.config_setIniFileName(path);
         EXPECT_TRUE(ini.config_openIniFile() && ini.config_loadAllGroups());
         T2ProfileList profiles;
-        profiles.LoadSettings(ini);
+        profiles.LoadSettings(ini, secrets);
         return profiles;
     }
     void save(T2ProfileList &profiles) const
@@ -31,7 +32,7 @@ struct Files : testing::Test {
         IniStore ini;
         ini.config_setIniFileName(path);
         ini.config_setItemValue("VERSION", "VersionNumber", "1");
-        profiles.SaveSettings(ini);
+        profiles.SaveSettings(ini, secrets);
         EXPECT_TRUE(ini.config_openIniFileForWrite() && ini.config_wrtAllGroupsToIniFile() && !ini.config_closeFile());
     }
     CTargetCollection loadTargets(const QByteArray &elements, const QByteArray &version = "1.1")
@@ -45,6 +46,7 @@ struct Files : testing::Test {
 
     QTemporaryDir folder;
     QString path = folder.filePath("file");
+    SecretKey secrets{folder.filePath("key")};
 };
 
 using Profiles = Files;
@@ -52,7 +54,7 @@ using Targets = Files;
 
 } // namespace
 
-TEST_F(Profiles, ComeBackAsSavedButForThePin)
+TEST_F(Profiles, ComeBackAsSavedAndHideThePin)
 {
     T2ProfileList profiles;
     profiles.AddProfile("Robot");
@@ -76,8 +78,10 @@ TEST_F(Profiles, ComeBackAsSavedButForThePin)
     EXPECT_EQ(loaded.working().Name, "Second");
     EXPECT_EQ(loaded.stored()[0].ModelId, 0x80000000);
     EXPECT_EQ(loaded.stored()[0].ToleranceDistance, 0.02);
+    EXPECT_EQ(loaded.stored()[0].Ports[1].BluetoothPIN, "987654");
     save(loaded);
-    EXPECT_EQ(read(), saved);
+    const auto withoutPins = [](const QByteArray &file) { return QString(file).remove(QRegularExpression("PIN=.*")); };
+    EXPECT_EQ(withoutPins(read()), withoutPins(saved));
 }
 
 TEST_F(Profiles, OldAndIncompleteGroupsKeepTheDefaults)
