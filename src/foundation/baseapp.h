@@ -41,7 +41,7 @@ struct PointMenuItem {
     int command = 0;
 };
 
-/// What lower rooms ask of the program without knowing its classes. The program's application object derives from
+/// What lower layers ask of the program without knowing its classes. The program's application object derives from
 /// it and answers; the defaults do nothing. Controls and dialogs travel as plain objects.
 class CQMBaseApp {
 public:
@@ -117,7 +117,7 @@ private:
     ButtonFont m_buttonFont;
 };
 
-/// What lower rooms ask of the program's main window.
+/// What lower layers ask of the program's main window.
 class CQMBaseMainFrame {
 public:
     virtual ~CQMBaseMainFrame() = default;

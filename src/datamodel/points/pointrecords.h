@@ -2,7 +2,7 @@
 
 #include "datamodel/tables/pointtable.h"
 
-/// How the program words what the table holds as numbers; the unit and language rules lie above this room.
+/// How the program words what the table holds as numbers; the unit and language rules lie above this module.
 class PointFieldWords {
 public:
     virtual ~PointFieldWords() = default;

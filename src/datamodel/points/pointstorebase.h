@@ -5,7 +5,7 @@
 
 #include <optional>
 
-/// What lower rooms know of the project's point store: points by their identifier, and the order of names. An
+/// What lower layers know of the project's point store: points by their identifier, and the order of names. An
 /// identifier is a number from 1 that the store gives to a point for as long as it exists.
 class CSvPnts_QMBase : public Object {
 public:

@@ -22,7 +22,8 @@ CSelectLineToolbar::CSelectLineToolbar(Workbench &bench) : ToolBar(bench, barMod
     m_kind = addCombo(CLoadStr(text::LineChoiceKind),
         {CLoadStr(text::LineChoiceStraight), CLoadStr(text::LineChoiceArcRight), CLoadStr(text::LineChoiceArcLeft),
             CLoadStr(text::LineChoiceArcThrough)});
-    breakRow();
+    FormField::of(m_mode)->setStacked();
+    FormField::of(m_kind)->setStacked();
     m_start = addField<PointField>(CLoadStr(text::LineChoiceStart));
     m_end = addField<PointField>(CLoadStr(text::LineChoiceEnd));
     m_third = addField<PointField>(CLoadStr(text::LineChoiceMiddle));

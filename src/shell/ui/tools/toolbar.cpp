@@ -84,7 +84,9 @@ void ToolBar::writeReport()
 
 void ToolBar::adoptField(const QString &label, CEditEx *field)
 {
-    add(new FormField(label, field, field->unit()), 2);
+    auto *frame = new FormField(label, field, field->unit());
+    frame->setStacked();
+    add(frame, 2);
     m_fields.append(field);
     field->installEventFilter(this);
     connect(field, &QLineEdit::textChanged, this, &ToolBar::refresh);
@@ -93,6 +95,7 @@ void ToolBar::adoptField(const QString &label, CEditEx *field)
 CComboEx *ToolBar::addChoice(const QString &label, const QStringList &items)
 {
     CComboEx *choice = addCombo(label, items);
+    FormField::of(choice)->setStacked();
     connect(choice, &QComboBox::currentIndexChanged, this, &ToolBar::refresh);
     return choice;
 }

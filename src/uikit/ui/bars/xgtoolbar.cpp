@@ -18,6 +18,8 @@ static constexpr int plainHeight = 56;
 // Buttons with an icon above their caption need more.
 static int heightOf(const QWidget *piece)
 {
+    if (const auto *field = qobject_cast<const FormField *>(piece); field && field->isStacked())
+        return Theme::current().rowHeight();
     const auto *button = qobject_cast<const CBtn *>(piece);
     return button && !button->text().isEmpty() && !button->iconName().isEmpty() ? Theme::current().rowHeight()
                                                                                 : plainHeight;
@@ -92,8 +94,8 @@ int CXGToolbar::widthOf(const Piece &piece) const
 {
     if (piece.isRow)
         return 0;
-    if (qobject_cast<const FormField *>(piece.widget))
-        return 168;
+    if (const auto *field = qobject_cast<const FormField *>(piece.widget))
+        return field->isStacked() ? field->stackedWidth() : 168;
     const int hint = piece.widget->sizeHint().width();
     const auto *button = qobject_cast<const CBtn *>(piece.widget);
     return button && button->text().isEmpty() ? plainHeight : qMax(hint, piece.widget->minimumSizeHint().width());

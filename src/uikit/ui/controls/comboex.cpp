@@ -102,15 +102,16 @@ void CComboEx::paintEvent(QPaintEvent *)
     if (!m_isBare)
         theme.paintField(painter, *this);
     const int icon = theme.textSize(24);
+    const int top = contentsMargins().top();
     const int right = width() - icon - (m_isBare ? 0 : 16);
     if (isEnabled())
-        painter.drawPixmap(right, (height() - icon) / 2,
+        painter.drawPixmap(right, top + (height() - top - icon) / 2,
             icons::pixmap(QStringLiteral("chevron-down"), icon, theme.colour(Tone::Text), devicePixelRatioF()));
     if (isEditable())
         return;
     painter.setPen(theme.colour(isEnabled() ? Tone::Text : Tone::Soft));
     painter.setFont(theme.font(m_isBare ? 20 : 18, 500));
-    const QRect text(m_isBare ? 0 : 16, 0, right - 8 - (m_isBare ? 0 : 16), height());
+    const QRect text(m_isBare ? 0 : 16, top, right - 8 - (m_isBare ? 0 : 16), height() - top);
     painter.drawText(text, Qt::AlignVCenter | (m_isBare ? Qt::AlignRight : Qt::AlignLeft),
         painter.fontMetrics().elidedText(currentText(), Qt::ElideRight, text.width()));
 }

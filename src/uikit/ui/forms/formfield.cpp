@@ -11,6 +11,7 @@
 #include <QPainter>
 
 static constexpr int margin = 16;
+static constexpr int stackedDrop = 20; // of the value below its label
 
 FormField::FormField(const QString &label, QWidget *editor, const QString &unit, QWidget *parent)
     : QWidget(parent),
@@ -160,8 +161,41 @@ int FormField::heightForWidth(int width) const
     return isLabelAbove(width) ? tall + (m_label->heightForWidth(width - 2 * margin) + 3) / 4 * 4 : tall;
 }
 
+void FormField::setStacked()
+{
+    m_isStacked = true;
+    m_label->SetFontHeight(16);
+    m_label->setWordWrap(false);
+    if (auto *edit = qobject_cast<QLineEdit *>(m_editor))
+        edit->setTextMargins(0, stackedDrop, 0, 0);
+    else
+        m_editor->setContentsMargins(0, stackedDrop, 0, 0);
+    arrange();
+}
+
+int FormField::stackedWidth() const
+{
+    const auto *edit = qobject_cast<const CEditEx *>(m_editor);
+    const QString longest = edit && edit->typing() == CEditEx::Numbers ? "300.0000gon" : "100000";
+    const int value = edit ? QFontMetrics(Theme::current().font(20, 500)).horizontalAdvance(longest) + 8 : valueWidth();
+    return margin + qMax(value, m_label->GetTextExtent().width()) + (m_fetch ? 56 : margin);
+}
+
+void FormField::arrangeStacked()
+{
+    const int right = margin + sharedWidth(width());
+    const int tall = height() - 8;
+    m_label->setGeometry(margin, 4, width() - margin - (m_fetch ? 52 : 8), m_label->GetTextExtent().height());
+    m_editor->setGeometry(margin, 4, right - margin + (qobject_cast<QLineEdit *>(m_editor) ? 3 : 0), tall);
+    m_unit->setGeometry(right + 8, 4 + stackedDrop, m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width(), tall - stackedDrop);
+    if (m_fetch)
+        m_fetch->setGeometry(width() - 52, 4 + (tall - 48) / 2, 48, 48);
+}
+
 void FormField::arrange()
 {
+    if (m_isStacked)
+        return arrangeStacked();
     int top = 4;
     int left = margin;
     const int label = labelWidth(width());

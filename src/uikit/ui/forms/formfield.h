@@ -20,6 +20,11 @@ public:
 
     void setLabel(const QString &label);
     void setUnit(const QString &unit);
+    /// For bars, where several fields share a row: the label stands small above the value, which gets the whole width.
+    void setStacked();
+    bool isStacked() const { return m_isStacked; }
+    /// The least width of a stacked field, which does not change with its value.
+    int stackedWidth() const;
     /// Marks a refused entry until it is changed.
     void setError(bool isWrong);
     bool hasError() const { return m_hasError; }
@@ -40,6 +45,7 @@ protected:
 
 private:
     void arrange();
+    void arrangeStacked();
     int widestChoice(const QComboBox &combo) const;
     int valueWidth() const;
     /// How much of the width is left for label and value together.
@@ -53,5 +59,6 @@ private:
     CBtn *m_fetch = nullptr;
     QPoint m_pressedAt;
     bool m_hasError = false;
+    bool m_isStacked = false;
     mutable int m_widestChoice = -1; ///< measured when needed
 };
