@@ -232,7 +232,8 @@ public:                                                                         
         dropKeptAttribute(label);                                                                                      \
     }
 
-/// Names a class's LandXML element, and makes new objects of the class for copies.
+/// Names a class's LandXML element, and makes new objects of the class for copies. With make_unique, a smart
+/// pointer would be instantiated for each class in every file that includes the model, which doubles its build time.
 #define OBJECT_ELEMENT(Class, label)                                                                                   \
     const char *elementName() const override { return label; }                                                         \
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<Class>(); }
+    std::unique_ptr<Object> newOfKind() const override { return std::unique_ptr<Object>(new Class); }
