@@ -1,6 +1,7 @@
 // A project with line work: opening it, and measuring on in it. TMPDIR names the disk.
 #include "drawing/ndcmodel.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "talkingsurveyor.h"
 
 #include <QTemporaryDir>

@@ -2,6 +2,7 @@
 #include "exchange/points/coordinateimport.h"
 #include "exchange/points/exportxyz.h"
 #include "job/points/pointlistmodel.h"
+#include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "talkingsurveyor.h"
 

@@ -4,6 +4,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
+#include "project/projectdesign.h"
 #include "project/projectfolder.h"
 #include "text_app.h"
 #include "text_job.h"
@@ -154,10 +155,10 @@ void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
 {
     const QString kept = freeName(m_place.folder, m_place.name + QStringLiteral("_damaged.xml"));
     m_report.notes << reason.text;
-    if (QFile::rename(m_design.designFile(), kept))
+    if (QFile::rename(m_design->designFile(), kept))
         m_report.notes << CLoadStr(text::OpeningDesignKept).arg(QFileInfo(kept).fileName());
     else
-        m_design.setDesignFile({});
+        m_design->setDesignFile({});
 }
 
 // A raw data file that begins in the middle of a job must hold all that a later replay needs.

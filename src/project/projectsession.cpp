@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
 #include "project/programbanner.h"
+#include "project/projectdesign.h"
 #include "project/projectfolder.h"
 #include "project/settings/unitchoice.h"
 #include "text_app.h"
@@ -21,6 +22,7 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
     : m_program(settings),
       m_settingsFile(settingsFile),
       m_questions(questions),
+      m_design(std::make_unique<ProjectDesign>()),
       m_points(m_job, questions),
       m_nextPointId(m_points)
 {
@@ -186,7 +188,7 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
             || !rebuildTable(path, files))
             return false;
     }
-    auto points = std::make_unique<CgPointsQM>(&m_design);
+    auto points = std::make_unique<CgPointsQM>(m_design.get());
     points->setRules(m_pointRules);
     points->setName(m_place.name);
     points->CreatePointsSegment(m_place.name);
@@ -208,7 +210,7 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
         tell(failure->text);
         return false;
     }
-    m_design.cgPoints().SetActiveSet(points.get());
+    m_design->cgPoints().SetActiveSet(points.get());
     m_points.Attach(std::move(points), m_place.folder);
     return true;
 }
@@ -217,17 +219,17 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
 void CQuillmarkDoc::openDesign()
 {
     const int family = CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits());
-    m_design.EnsureUnits(family);
+    m_design->EnsureUnits(family);
     const QString file = LXDocQM::designFileOf(m_place.folder);
-    m_design.setDesignFile(file);
+    m_design->setDesignFile(file);
     if (QFileInfo::exists(file)) {
-        if (const auto failure = LandXML().Load(file, m_design))
+        if (const auto failure = LandXML().Load(file, *m_design))
             keepUnreadDesign(*failure);
     }
-    if (m_design.project().isEmpty())
-        m_design.project().append(std::make_unique<Project>());
-    m_design.project().first()->setName(m_place.name);
-    m_design.project().first()->setDir(m_place.folder);
+    if (m_design->project().isEmpty())
+        m_design->project().append(std::make_unique<Project>());
+    m_design->project().first()->setName(m_place.name);
+    m_design->project().first()->setDir(m_place.folder);
 }
 
 // An unknown system stays the project's: converting with another one would put points into another zone.
@@ -420,9 +422,9 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
 // The design's numbers are in the project's unit, whatever that is called.
 void CQuillmarkDoc::followLengthUnit()
 {
-    const bool hasChanged = m_design.setLengthUnit(CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits()));
+    const bool hasChanged = m_design->setLengthUnit(CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits()));
     if (const auto failure
-        = hasChanged && QFileInfo::exists(m_design.designFile()) ? m_design.SaveDesign() : std::nullopt)
+        = hasChanged && QFileInfo::exists(m_design->designFile()) ? m_design->SaveDesign() : std::nullopt)
         tell(failure->text);
 }
 
@@ -469,7 +471,7 @@ std::optional<Failure> CQuillmarkDoc::ExportLandXML(const QString &path)
         || (file.exists() && file == design))
         return Failure{CLoadStr(text::ExportOverDesign).arg(design.fileName())};
     followLengthUnit();
-    return m_design.SaveAsLandXML(path, {.projectPoints = true, .figures = true});
+    return m_design->SaveAsLandXML(path, {.projectPoints = true, .figures = true});
 }
 
 bool CQuillmarkDoc::SaveProjectIni()
@@ -503,9 +505,9 @@ void CQuillmarkDoc::DeleteContents()
         (*part)->close();
     m_isOpen = false;
     rawFile().Close();
-    m_design.cgPoints().SetActiveSet(nullptr);
+    m_design->cgPoints().SetActiveSet(nullptr);
     m_points.ReleaseCollection();
-    m_design.Reset();
+    m_design->Reset();
     m_place = {};
     m_settings = {};
     m_job.orientation.Clear();

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "document/lxdocqm.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
 #include "project/settings/programsettings.h"
@@ -55,13 +54,8 @@ namespace geodesy {
 class Dictionary;
 }
 class CQuillmarkDoc;
+class ProjectDesign;
 struct UnitChoice;
-
-/// The design of the open project. Its point sets are the program's own kind, which the map can show.
-class ProjectDesign : public LXDocQM {
-public:
-    std::unique_ptr<CgPoints> newPointSet() override { return std::make_unique<CgPointsQM>(); }
-};
 
 /// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
 /// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
@@ -110,7 +104,7 @@ public:
 
     JobState &job() { return m_job; }
     /// Alignments, surfaces and whatever else LandXML holds. Its drawing is set by the map.
-    ProjectDesign &design() { return m_design; }
+    ProjectDesign &design() { return *m_design; }
     CSvPnts &points() { return m_points; }
     CTDSRaw &rawFile() { return m_points.raw(); }
     NextPointId &nextPointId() { return m_nextPointId; }
@@ -183,7 +177,7 @@ private:
     QString m_settingsFile;
     ProjectQuestions &m_questions;
     JobState m_job;
-    ProjectDesign m_design; // outlives the points, which hang in it
+    std::unique_ptr<ProjectDesign> m_design; // outlives the points, which hang in it
     CSvPnts m_points;
     NextPointId m_nextPointId;
     ProjectPlace m_place;

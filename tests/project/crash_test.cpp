@@ -1,6 +1,7 @@
 #include "drawing/ndcmodel.h"
 #include "linework.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "silentsurveyor.h"
 
 #include <QDir>

@@ -4,6 +4,7 @@
 #include "faultydisk.h"
 #include "linework.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "silentsurveyor.h"
 
 #include <QDir>

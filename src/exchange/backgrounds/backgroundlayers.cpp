@@ -7,6 +7,7 @@
 #include "exchange/companionfile.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "text_exchange.h"
 
 #include <QFileInfo>

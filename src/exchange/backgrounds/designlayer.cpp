@@ -6,6 +6,7 @@
 #include "exchange/backgrounds/designdrawing.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/pointnames.h"
+#include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "text_exchange.h"
 

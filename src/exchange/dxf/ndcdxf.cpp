@@ -6,6 +6,7 @@
 #include "exchange/textcodepage.h"
 #include "foundation/text.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "text_exchange.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "exchange/backgrounds/designlayer.h"
 #include "exchange/tests/openproject.h"
+#include "project/projectdesign.h"
 
 #include <gmock/gmock.h>
 

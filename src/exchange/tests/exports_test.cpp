@@ -4,6 +4,7 @@
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
+#include "project/projectdesign.h"
 
 #include <gmock/gmock.h>
 #include <shapefil.h>

@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "project/tests/projectfixture.h"
 
 /// A project with its drawing, codes and figures, and no window.

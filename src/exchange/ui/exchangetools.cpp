@@ -2,6 +2,7 @@
 
 #include "exchange/ui/exportxyzpage.h"
 #include "exchange/ui/importxyz.h"
+#include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"

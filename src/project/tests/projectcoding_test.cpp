@@ -1,6 +1,7 @@
 #include "project/projectcoding.h"
 
 #include "drawing/ndcmodel.h"
+#include "project/projectdesign.h"
 #include "project/settings/unitchoice.h"
 #include "project/tests/projectfixture.h"
 

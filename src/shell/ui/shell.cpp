@@ -4,6 +4,7 @@
 #include "datamodel/roads/alignment.h"
 #include "mapview/ui/mapwidget.h"
 #include "mapview/ui/menupopup.h"
+#include "project/projectdesign.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "text_foundation.h"
 #include "uikit/ui/dialogs/pagestack.h"

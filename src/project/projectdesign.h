@@ -1,0 +1,10 @@
+#pragma once
+
+#include "document/lxdocqm.h"
+#include "document/points/cgpointsqm.h"
+
+/// The design of the open project. Its point sets are the program's own kind, which the map can show.
+class ProjectDesign : public LXDocQM {
+public:
+    std::unique_ptr<CgPoints> newPointSet() override { return std::make_unique<CgPointsQM>(); }
+};
