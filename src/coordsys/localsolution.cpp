@@ -14,8 +14,8 @@ using Plane = std::complex<double>; // easting, northing
 
 constexpr double radians = std::numbers::pi / 180;
 
-Plane sourceOf(const structPntPairs &pair) { return {pair.sourceEast, pair.sourceNorth}; }
-Plane targetOf(const structPntPairs &pair) { return {pair.point.x, pair.point.y}; }
+Plane sourceInPlan(const structPntPairs &pair) { return {pair.sourceEast, pair.sourceNorth}; }
+Plane targetInPlan(const structPntPairs &pair) { return {pair.point.x, pair.point.y}; }
 
 std::vector<const structPntPairs *> usedFor(const std::vector<structPntPairs> &pairs, int usage)
 {
@@ -49,8 +49,8 @@ std::optional<Failure> solvePlan(const std::vector<const structPntPairs *> &pair
 {
     if (pairs.empty())
         return std::nullopt;
-    const Plane source = meanOf(pairs, sourceOf);
-    const Plane target = meanOf(pairs, targetOf);
+    const Plane source = meanOf(pairs, sourceInPlan);
+    const Plane target = meanOf(pairs, targetInPlan);
     parameters.originEast = source.real();
     parameters.originNorth = source.imag();
     parameters.shiftEast = target.real();
@@ -64,8 +64,8 @@ std::optional<Failure> solvePlan(const std::vector<const structPntPairs *> &pair
     double sourceSquares = 0;
     double targetSquares = 0;
     for (const structPntPairs *pair : pairs) {
-        const Plane from = sourceOf(*pair) - source;
-        const Plane to = targetOf(*pair) - target;
+        const Plane from = sourceInPlan(*pair) - source;
+        const Plane to = targetInPlan(*pair) - target;
         product += std::conj(from) * to;
         sourceSquares += std::norm(from);
         targetSquares += std::norm(to);
@@ -101,10 +101,10 @@ std::optional<Failure> solveHeights(const std::vector<const structPntPairs *> &p
         return std::nullopt;
     }
 
-    const Plane middle = meanOf(pairs, sourceOf);
+    const Plane middle = meanOf(pairs, sourceInPlan);
     double ee = 0, en = 0, nn = 0, ez = 0, nz = 0;
     for (const structPntPairs *pair : pairs) {
-        const Plane offset = sourceOf(*pair) - middle;
+        const Plane offset = sourceInPlan(*pair) - middle;
         const double rise = heightDifference(*pair) - parameters.heightShift;
         ee += offset.real() * offset.real();
         en += offset.real() * offset.imag();

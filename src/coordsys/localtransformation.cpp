@@ -67,7 +67,7 @@ void CLTParam::ComputeResiduals()
         pair.heightResidual = 0;
         if (!isValid(pair))
             continue;
-        const PntXYZ local = TransformPoint({pair.sourceEast, pair.sourceNorth, pair.sourceElevation});
+        const PntXYZ local = TransformPoint(sourceOf(pair));
         pair.planResidual = std::hypot(local.x - pair.point.x, local.y - pair.point.y);
         pair.heightResidual = local.z - pair.point.z; // missing when the point has no elevation
     }

@@ -17,12 +17,20 @@ public:
 /// How a point pair takes part. Only records know PairDeleted.
 enum PairUsage : int { PairDeleted = 0, PairNotUsed = 1, PairVertical = 2, PairHorizontal = 3, PairBoth = 4 };
 
+inline bool usesPlan(int usage) { return usage == PairHorizontal || usage == PairBoth; }
+inline bool usesHeight(int usage) { return usage == PairVertical || usage == PairBoth; }
+inline PairUsage usageOf(bool plan, bool height)
+{
+    return plan ? (height ? PairBoth : PairHorizontal) : (height ? PairVertical : PairNotUsed);
+}
+
 /// A project point with known coordinates, as last seen in the project, and the grid coordinates that were measured for
 /// it. The point's name identifies the pair. Residuals are transformed minus known.
 using structPntPairs = TscStat::LocalizationPoint;
 
 /// A pair without coordinates, used both ways.
 structPntPairs newPair(const QString &name);
+inline PntXYZ sourceOf(const structPntPairs &pair) { return {pair.sourceEast, pair.sourceNorth, pair.sourceElevation}; }
 /// The point exists and all three source values are defined.
 bool isValid(const structPntPairs &pair);
 /// The pair of that point in the list; a new one is added when there is none.

@@ -264,7 +264,7 @@ void CCgPointDBFDlg::OnCommand(int command)
         Close([&] { tools.showOnMap(names); });
         break;
     case RotateCommand:
-        Close([&] { tools.rotateAndShift(names); });
+        tools.rotateAndShift(names);
         break;
     case StakeCommand:
         Close([&] { tools.stakeOut(names.first()); });

@@ -25,9 +25,10 @@ struct PointAttributes {
 struct PointTools {
     // With the points chosen in the list. The list closes before.
     std::function<void(const QStringList &names)> showOnMap;
-    std::function<void(const QStringList &names)> rotateAndShift;
     std::function<void(const QString &name)> stakeOut;
     std::function<void(const QString &name)> offsetFrom;
+    /// The list stays and shows the moved points.
+    std::function<void(const QStringList &names)> rotateAndShift;
     /// The list stays and shows the new point.
     std::function<void(const QStringList &names)> average;
 

@@ -51,19 +51,15 @@ double PointMove::rotation() const
     return rotatesByAzimuths ? std::remainder(secondAzimuth - firstAzimuth, 360) : angle;
 }
 
-bool PointMove::rotates() const { return !pivot.isEmpty() && std::abs(rotation()) > smallestRotation; }
-bool PointMove::scales() const { return !base.isEmpty() && std::abs(1 - scale) > smallestScaling; }
+bool PointMove::hasRotation() const { return std::abs(rotation()) > smallestRotation; }
+bool PointMove::hasTranslation() const { return translatesByPoints() || isShift(typedVector(1)); }
+bool PointMove::hasScaling() const { return std::abs(1 - scale) > smallestScaling; }
 
 PntXYZ PointMove::typedVector(double groundToGrid) const
 {
     const PntXYZ typed{orZero(offset.x), orZero(offset.y), orZero(offset.z)};
     return isDefined(polarAzimuth + polarDistance) ? traversed(typed, polarAzimuth, polarDistance, groundToGrid)
                                                    : typed;
-}
-
-bool PointMove::isActive(double groundToGrid) const
-{
-    return rotates() || translatesByPoints() || isShift(typedVector(groundToGrid)) || scales();
 }
 
 QStringList PointMove::description(const CSurveyUtility &units) const

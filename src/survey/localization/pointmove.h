@@ -27,12 +27,17 @@ struct PointMove {
     double scale = 1;
 
     double rotation() const;
-    bool rotates() const;
+    // Values were given, whether or not with the points that they need.
+    bool hasRotation() const;
+    bool hasTranslation() const;
+    bool hasScaling() const;
+
+    bool rotates() const { return !pivot.isEmpty() && hasRotation(); }
     bool translatesByPoints() const { return !from.isEmpty() && !to.isEmpty() && from != to; }
     /// Offset and polar part together; the factor turns ground lengths into grid lengths.
     PntXYZ typedVector(double groundToGrid) const;
-    bool scales() const;
-    bool isActive(double groundToGrid) const;
+    bool scales() const { return !base.isEmpty() && hasScaling(); }
+    bool isActive() const { return rotates() || hasTranslation() || scales(); }
     /// What was asked for, as lines for the raw data file.
     QStringList description(const CSurveyUtility &units) const;
 };

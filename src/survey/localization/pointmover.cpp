@@ -21,9 +21,6 @@ void PointMover::noteChanges(const std::vector<PointNews> &news)
     m_haveOthersMoved = m_haveOthersMoved || (canUndo() && std::ranges::any_of(news, hasMoved));
 }
 
-double PointMover::groundToGrid() const { return m_project.job().scale.cogoCalc_getScaleFactor(); }
-bool PointMover::isActive(const PointMove &move) const { return move.isActive(groundToGrid()); }
-
 QStringList PointMover::pointsInList(const QString &list) const
 {
     PointList parsed(m_project.points());
@@ -70,10 +67,11 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         if (const auto point = m_project.points().pointRecord(name))
             before.push_back(*point);
     }
-    if (before.empty() || !isActive(move))
+    if (before.empty() || !move.isActive())
         return {};
 
-    std::vector<Pnt> after = movedPoints(before, move, m_project.points(), groundToGrid());
+    const double groundToGrid = m_project.job().scale.cogoCalc_getScaleFactor();
+    std::vector<Pnt> after = movedPoints(before, move, m_project.points(), groundToGrid);
     RawRecords records = m_project.rawFile().records();
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);

@@ -24,7 +24,6 @@ public:
 
     /// The project's points that a typed list such as "1-20, 35" names.
     QStringList pointsInList(const QString &list) const;
-    bool isActive(const PointMove &move) const;
     /// A move that is not active writes nothing, and the one before it can still be undone.
     Outcome ApplyToPoints(const PointMove &move, const QStringList &names);
 
@@ -32,7 +31,6 @@ public:
     Outcome undo();
 
 private:
-    double groundToGrid() const;
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
     Outcome store(const std::vector<Pnt> &places, const RawRecords &records);
     void noteChanges(const std::vector<PointNews> &news);

@@ -88,7 +88,7 @@ std::optional<Failure> SiteFit::recordPairs()
 
 PntXYZ SiteFit::residualOf(const structPntPairs &pair) const
 {
-    const PntXYZ local = m_transformation.TransformPoint({pair.sourceEast, pair.sourceNorth, pair.sourceElevation});
+    const PntXYZ local = m_transformation.TransformPoint(sourceOf(pair));
     return {local.x - pair.point.x, local.y - pair.point.y, local.z - pair.point.z};
 }
 

@@ -11,6 +11,8 @@ class SiteFit : private ControlPoints {
 public:
     explicit SiteFit(CQuillmarkDoc &project);
 
+    SolveOptions options; // as the surveyor last set them
+
     CLTParam &transformation() { return m_transformation; }
     const std::vector<structPntPairs> &pairs() const { return m_transformation.pairs(); }
     bool hasPair(const QString &name) const;

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "coordsys/localtransformation.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class GridView;
+class SiteFit;
+class SwitchBtn;
+struct Workbench;
+
+/// The point pairs with their use and their residuals; computes the transformation from them.
+class CLTPairsDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    CLTPairsDlg(Workbench &bench, SiteFit &fit);
+
+    /// With grid coordinates that were just measured, a new pair begins as soon as the dialog is shown.
+    void RefreshPairs(const std::optional<PntXYZ> &measured = std::nullopt);
+
+protected:
+    void OnOK() override { OnCompute(); }
+    void OnCancel() override;
+    void OnCommand(int command) override;
+
+private:
+    enum Command { NewCommand = 1190, EditCommand = 1184 };
+    enum Column { Name, UsesPlan, UsesHeight };
+
+    void FillPairGrid(int selected);
+    RowModel::Row rowOf(const structPntPairs &pair) const;
+    void OnNewPair(const PntXYZ &source);
+    void OnEditPair();
+    void takeUsage(int row);
+    void OnCompute();
+    void noteChange();
+
+    Workbench &m_bench;
+    SiteFit &m_fit;
+    RowModel m_rows;
+    GridView *m_list;
+    SwitchBtn *m_fixesScale;
+    SwitchBtn *m_shiftsHeightsOnly;
+    bool m_isChanged = false;
+    bool m_isComputed = true; // from the pairs as they are now
+};

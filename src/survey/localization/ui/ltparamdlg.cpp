@@ -1,0 +1,145 @@
+#include "survey/localization/ui/ltparamdlg.h"
+
+#include "foundation/text.h"
+#include "instrument/instruments.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/workbench.h"
+#include "survey/localization/sitefit.h"
+#include "survey/localization/ui/factorfield.h"
+#include "survey/localization/ui/ltpairsdlg.h"
+#include "text_localization.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
+
+CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fit)
+    : CXGDialog(&bench.frame),
+      m_bench(bench),
+      m_instruments(instruments),
+      m_fit(fit)
+{
+    SetTitle(CLoadStr(text::FitTitle));
+    SetHelpPage(QStringLiteral("transformation_setup.htm"));
+    SetOkButton(CLoadStr(text::FitApply));
+    SetCancelButton(CLoadStr(text::FitDone));
+    const auto buttons
+        = form()->addButtons({{CLoadStr(text::FitPairs), "list-ul"}, {CLoadStr(text::FitScaleFromGnss), "rover"}});
+    m_scaleFromGnss = buttons[1];
+    setFirstField(buttons[0]);
+    connect(buttons[0], &QPushButton::clicked, this, &CLTParamDlg::OnEditPairs);
+    connect(m_scaleFromGnss, &QPushButton::clicked, this, &CLTParamDlg::OnScaleFromGnss);
+    connect(&instruments, &Instruments::changed, this, [this] { m_scaleFromGnss->setEnabled(hasReceiver()); });
+
+    const auto length = [&](int label) {
+        return addField<DistanceField>(*form(), CLoadStr(label), bench.units, CEditEx::FromCalculator);
+    };
+    const auto factor = [&](int label, FactorField::Kind kind) {
+        return addField<FactorField>(*form(), CLoadStr(label), bench.units, kind);
+    };
+    using Parameters = TscStat::Localization;
+    m_rows = {{length(text::FitOriginNorth), &Parameters::originNorth},
+        {length(text::FitOriginEast), &Parameters::originEast}, {length(text::FitShiftNorth), &Parameters::shiftNorth},
+        {length(text::FitShiftEast), &Parameters::shiftEast},
+        {addField<AngleField>(*form(), CLoadStr(text::FitRotation), bench.units), &Parameters::rotation},
+        {factor(text::FitScale, FactorField::Scale), &Parameters::scale},
+        {length(text::FitHeightShift), &Parameters::heightShift},
+        {factor(text::FitNorthSlope, FactorField::Slope), &Parameters::northSlope},
+        {factor(text::FitEastSlope, FactorField::Slope), &Parameters::eastSlope}};
+}
+
+int CLTParamDlg::DoModal()
+{
+    const int result = CXGDialog::DoModal();
+    if (const auto failure = m_fit.recordParameters())
+        CPrompt(title()).ShowMessage(failure->text);
+    return result;
+}
+
+bool CLTParamDlg::hasReceiver() const
+{
+    const Instrument &instrument = m_instruments.current();
+    return isGnss(instrument.kind()) && instrument.isConnected();
+}
+
+void CLTParamDlg::LoadParameters()
+{
+    m_scaleFromGnss->setEnabled(hasReceiver());
+    FillParameterGrid();
+}
+
+void CLTParamDlg::FillParameterGrid()
+{
+    for (const Row &row : m_rows)
+        row.field->setValue(m_fit.transformation().parameters().*row.parameter);
+}
+
+bool CLTParamDlg::takeFields()
+{
+    const TscStat::Localization present = m_fit.transformation().parameters();
+    TscStat::Localization typed = present;
+    bool isChanged = false;
+    for (const Row &row : m_rows) {
+        if (!row.field->readInto(typed.*row.parameter))
+            return false;
+        isChanged = isChanged || typed.*row.parameter != present.*row.parameter;
+    }
+    if (isChanged)
+        m_fit.transformation().SetParameters(typed);
+    return true;
+}
+
+void CLTParamDlg::OnCancel()
+{
+    if (takeFields())
+        CXGDialog::OnCancel();
+}
+
+void CLTParamDlg::OnEditPairs()
+{
+    if (!takeFields())
+        return;
+    CLTPairsDlg(m_bench, m_fit).DoModal();
+    LoadParameters();
+}
+
+void CLTParamDlg::OnScaleFromGnss()
+{
+    if (!takeFields())
+        return;
+    const auto live = m_instruments.current().live();
+    const GnssReading *at = live && live->gnss ? &*live->gnss : nullptr;
+    if (!at || !m_fit.scaleAt(m_bench.positions, at->latitude, at->longitude, at->height))
+        CPrompt(title()).ShowMessage(CLoadStr(text::FitNoPosition));
+    FillParameterGrid();
+}
+
+bool CLTParamDlg::confirmApply()
+{
+    SiteFit::Effect effect;
+    if (const auto failure = m_fit.preview(m_bench.positions, effect)) {
+        CPrompt(title()).ShowMessage(failure->text);
+        return false;
+    }
+    const QString largest = m_bench.units.FormatDistance(effect.largestMove);
+    const QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)
+        : effect.movedPoints == 1                 ? CLoadStr(text::FitOnePointMoves).arg(largest)
+                                                  : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
+    return CPrompt(title()).AskYesNo(CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply),
+               CLoadStr(text::FitNotNow))
+        == 1;
+}
+
+void CLTParamDlg::OnApply()
+{
+    if (!takeFields() || !confirmApply())
+        return;
+    if (const auto failure = m_fit.apply(m_bench.positions)) {
+        CPrompt(title()).ShowMessage(failure->text);
+    } else {
+        m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
+        PassingNotice::say(CLoadStr(text::FitApplied));
+    }
+    FillParameterGrid();
+}
