@@ -7,6 +7,7 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
+#include "survey/localization/ui/localizationtools.h"
 
 void installSubjects(Workbench &bench)
 {
@@ -17,4 +18,5 @@ void installSubjects(Workbench &bench)
     installTopoTools(bench);
     installExchangeTools(bench);
     installGnssTools(bench);
+    installLocalizationTools(bench);
 }

@@ -60,7 +60,7 @@ int CLTParamDlg::DoModal()
 bool CLTParamDlg::hasReceiver() const
 {
     const Instrument &instrument = m_instruments.current();
-    return isGnss(instrument.kind()) && instrument.isConnected();
+    return isGnssKind(instrument.kind()) && instrument.isConnected();
 }
 
 void CLTParamDlg::LoadParameters()
@@ -126,8 +126,8 @@ bool CLTParamDlg::confirmApply()
     const QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)
         : effect.movedPoints == 1                 ? CLoadStr(text::FitOnePointMoves).arg(largest)
                                                   : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
-    return CPrompt(title()).AskYesNo(CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply),
-               CLoadStr(text::FitNotNow))
+    return CPrompt(title()).AskYesNo(
+               CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
         == 1;
 }
 

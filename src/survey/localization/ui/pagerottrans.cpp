@@ -33,9 +33,9 @@ CPageRotTrans::CPageRotTrans(Workbench &bench, Memory &memory)
     addRotation();
     addTranslation();
     addPoint(Scale, text::MoveBase, m_move.base);
-    m_numbers.push_back({Scale,
-        addField<FactorField>(*form(), CLoadStr(text::MoveScaleFactor), bench.units, FactorField::Scale),
-        &m_move.scale});
+    m_numbers.push_back(
+        {Scale, addField<FactorField>(*form(), CLoadStr(text::MoveScaleFactor), bench.units, FactorField::Scale),
+            &m_move.scale});
     setFirstField(m_points.front().field);
     fillFields();
 }
@@ -68,7 +68,8 @@ void CPageRotTrans::addTranslation()
     int which = 0;
     for (double *value : {isNorthFirst ? &offset.y : &offset.x, isNorthFirst ? &offset.x : &offset.y, &offset.z}) {
         const QString label = units.GetCoordinateLabel(which++);
-        m_numbers.push_back({Translate, addField<DistanceField>(*form(), label, units, CEditEx::FromCalculator), value});
+        m_numbers.push_back(
+            {Translate, addField<DistanceField>(*form(), label, units, CEditEx::FromCalculator), value});
     }
     m_numbers.push_back(
         {Translate, addField<DirectionField>(*form(), CLoadStr(text::MovePolarAzimuth), units), &m_move.polarAzimuth});
@@ -200,7 +201,7 @@ void CPageRotTrans::OnOK()
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;
-    m_bench.coding.topo().SetCurrentFigure(0);
+    m_bench.coding.topo().SelectFigure(nullptr);
     m_bench.coding.topo().SetSelectionMode(NoLineCommand);
     CXGDialog::OnOK();
 }

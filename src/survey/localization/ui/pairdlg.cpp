@@ -59,7 +59,8 @@ void PairDlg::UpdateSourceFields(const PntXYZ &source)
 
 void PairDlg::suggestPoint()
 {
-    m_name->SetSeedPnt(m_fit.suggestedPoint({m_east->value().value_or(undefined), m_north->value().value_or(undefined)}));
+    m_name->SetSeedPnt(
+        m_fit.suggestedPoint({m_east->value().value_or(undefined), m_north->value().value_or(undefined)}));
 }
 
 void PairDlg::OnPickFromMap()

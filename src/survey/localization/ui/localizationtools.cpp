@@ -1,0 +1,48 @@
+#include "survey/localization/ui/localizationtools.h"
+
+#include "instrument/instruments.h"
+#include "job/ui/pointdesk.h"
+#include "project/perproject.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/workbench.h"
+#include "survey/localization/sitefit.h"
+#include "survey/localization/ui/ltpairsdlg.h"
+#include "survey/localization/ui/ltparamdlg.h"
+#include "survey/localization/ui/pagerottrans.h"
+
+namespace {
+
+/// With grid coordinates that were just measured, their pair comes first.
+void showTransformation(Workbench &bench, Instruments &instruments, const std::optional<PntXYZ> &measured)
+{
+    SiteFit fit(bench.project);
+    if (measured) {
+        CLTPairsDlg pairs(bench, fit);
+        pairs.RefreshPairs(measured);
+        pairs.DoModal();
+    }
+    CLTParamDlg(bench, instruments, fit).DoModal();
+}
+
+void installPointMoves(Workbench &bench)
+{
+    using Memory = CPageRotTrans::Memory;
+    auto &memory = bench.subjects.make<PerProject<Memory>>(
+        bench.project, [&bench] { return std::make_unique<Memory>(bench.project); });
+    const auto show = [&bench, &memory](const QStringList &selection) {
+        CPageRotTrans page(bench, *memory);
+        page.SetPoints(selection);
+        page.DoModal();
+    };
+    bench.menu.bind(MenuId::RotateTranslateScale, [show] { show({}); });
+    bench.pointDesk.tools.rotateAndShift = show;
+}
+
+} // namespace
+
+void installLocalizationTools(Workbench &bench)
+{
+    Instruments &instruments = bench.subjects.make<Instruments>();
+    bench.menu.bind(MenuId::LocalTransformation, [&] { showTransformation(bench, instruments, std::nullopt); });
+    installPointMoves(bench);
+}

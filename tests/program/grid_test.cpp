@@ -1,0 +1,105 @@
+// From the choice of the coordinate system to points that fit the site's control.
+#include "program.h"
+#include "project/projectcoordsys.h"
+#include "uikit/ui/controls/passingnotice.h"
+
+namespace {
+
+const QString moveTitle = "Rotate, shift, scale", fitTitle = "Local transformation";
+
+void expectAt(Program &program, const QString &name, const PntXYZ &expected)
+{
+    const Pnt point = program.bench().points.pointRecord(name).value_or(Pnt());
+    EXPECT_TRUE(point.IsNear(expected, 1e-4))
+        << qPrintable(name) << qPrintable(QString::asprintf(": %.5f %.5f %.5f", point.x, point.y, point.z));
+}
+
+} // namespace
+
+TEST(Grid, TheSystemJustChosenIsTheOneUsed)
+{
+    Program program;
+    program.newProject("Site");
+    SurveyorHand &hand = program.hand;
+    hand.menu("Settings", "Coordinate system").at("Coordinate system").tap("Use");
+    hand.at("No system chosen").tap("Continue");
+    hand.at("Coordinate system").tap("Edit List");
+    hand.at("My list of systems").tap("Add Predefined");
+    hand.at("Predefined systems").type("32611").tap("Choose");
+    hand.at("My list of systems").tap("Accept");
+    hand.at("Coordinate system").see("ellipsoidal").tap("Use");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_EQ(program.bench().job.coordinateSystem, "UTM84-11N");
+}
+
+TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)
+{
+    // The expected places are from cct +proj=affine.
+    const struct {
+        Trial trial;
+        const char *angle, *east;
+        PntXYZ pivot, moved;
+    } rows[] = {{Trial::Plain, "-27", "90", {1000, 2000, 10}, {1027.85586, 2081.38996, 12.5}},
+        {Trial::Awkward, "-30", "300", {2500000, 5000000, 10}, {2500027.84986, 5000081.38996, 12.5}}};
+    Program program;
+    SurveyorHand &hand = program.hand;
+    for (const auto &row : rows) {
+        program.newProject(row.east, row.trial);
+        const PntXYZ start{row.pivot.x + 30, row.pivot.y + 40, 12};
+        program.addPoint("1", row.pivot);
+        program.addPoint("2", start);
+        program.addPoint("3", start);
+        hand.menu("Calculations", moveTitle).at(moveTitle).tap("Undo").see("no move").tap("Continue");
+        hand.enter("Angle, clockwise", row.angle).tap("Move").see("needs a pivot").tap("Continue");
+        hand.enter("Pivot point", "1").picture("move-rotate").tap("Scale").enter("Base point", "1");
+        hand.enter("Scale factor", "0,9996").tap("Move").at("Scale factor").tap("Continue");
+        hand.at(moveTitle).enter("Scale factor", "1.5").tap("Shift").enter("Northing", "5").enter("Elevation", "0.5");
+        hand.enter("Direction", row.east).enter("Distance", "10").picture("move-shift").tap("Move");
+        hand.see("Which points").type("2").press(Qt::Key_Return).at("Menu").tap("Map");
+        ASSERT_TRUE(program.run());
+        expectAt(program, "2", row.moved);
+        expectAt(program, "3", start);
+
+        hand.menu("Data", "Points").at("Points").row("3").tap("More").tap("Move");
+        hand.at(moveTitle).tap("Keep").tap("Undo").see("back where").tap("Undo");
+        hand.then([&] { expectAt(program, "2", start); }).tap("Move");
+        hand.at("Points").tap("Close").at("Menu").tap("Map");
+        ASSERT_TRUE(program.run());
+        program.reopenProject();
+        expectAt(program, "2", start);
+        expectAt(program, "3", row.moved);
+    }
+}
+
+TEST(Grid, PairsAreTypedPickedAndDeleted)
+{
+    Program program;
+    program.newProject("Site");
+    program.addPoint("1", {1000, 2000, 10});
+    program.addPoint("2", {1100, 2000, 11});
+    program.addPoint("GPS", {900, 2100, 61});
+    SurveyorHand &hand = program.hand;
+    hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").picture("pairs-none").tap("New");
+    hand.at("Point pair").enter("Northing", "2000").enter("Easting", "900").tap("Store").see("control point");
+    hand.tap("Continue").enter("Control point", "1").picture("pair").tap("Store");
+    hand.at("Point pairs").tap("New").at("Point pair").tap("From a point on the map");
+    hand.at({}).tapMap({900, 2100, 0}).tap("Take").at("Point pair").enter("Control point", "1").tap("Store");
+    hand.see("has a pair already").tap("Continue").enter("Control point", "2").tap("Store");
+    hand.at("Point pairs").picture("pairs-invalid").row("1").tap("Edit");
+    hand.at("Point pair").enter("Elevation", "60").tap("Store");
+    hand.at("Point pairs").tap("Compute").see("Fewer than three").tap("Continue").row("1").tap("Edit");
+    hand.at("Point pair").tap("Delete").see("Delete the pair").tap("Delete");
+    hand.at("Point pairs").tap("Done").see("was not computed").tap("Continue");
+    hand.at(fitTitle).enter("Scale", "0").tap("Done").at("Scale").tap("Continue");
+    hand.at(fitTitle).enter("Scale", "1.0001").enter("Height shift", "10'6\"").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    const JobState &job = program.bench().job;
+    ASSERT_EQ(job.localizationPoints.size(), 1u);
+    EXPECT_EQ(job.localizationPoints[0].sourceElevation, 61);
+    EXPECT_NEAR(job.station.localization.rotation, 90, 1e-9);
+    EXPECT_EQ(job.station.localization.scale, 1.0001);
+    EXPECT_NEAR(job.station.localization.heightShift, 10.5 * 0.3048, 1e-4);
+}
