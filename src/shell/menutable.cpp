@@ -57,7 +57,7 @@ std::span<const MenuEntry> menuTable()
 
         {PointList, DataPage, text::MenuDatabase, "list-ul", MenuThen::ClosesForTool},
         {BackgroundLayers, DataPage, text::MenuBackgroundLayers, "layers", MenuThen::ClosesForTool},
-        {Surfaces, DataPage, text::MenuSurfaces, "triangle", MenuThen::ClosesForTool},
+        {Surfaces, DataPage, text::MenuSurfaces, "triangle", MenuThen::Closes},
         {Parcels, DataPage, text::MenuParcels, "bounding-box", MenuThen::Closes},
 
         {ImportPoints, ExchangePage, text::MenuImportPoints, "box-arrow-in-down", MenuThen::Stays},

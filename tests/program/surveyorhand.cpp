@@ -45,7 +45,7 @@ SurveyorHand &SurveyorHand::tap(const QString &caption)
 {
     return add("tap " + caption, [this, caption] {
         const QWidget *place = top() ? static_cast<QWidget *>(top()) : &m_frame;
-        for (CBtn *button : place->findChildren<CBtn *>()) {
+        for (QAbstractButton *button : place->findChildren<QAbstractButton *>()) {
             if (!button->isVisible() || !button->isEnabled()
                 || (button->text() != caption && button->accessibleName() != caption))
                 continue;

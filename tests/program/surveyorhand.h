@@ -21,7 +21,7 @@ public:
 
     /// The steps after this are for the dialog of that title; none stands for the map.
     SurveyorHand &at(const QString &title);
-    /// Presses the button of that caption.
+    /// Presses the button or switch of that caption.
     SurveyorHand &tap(const QString &caption);
     /// Into the field that has the focus, in place of what it holds.
     SurveyorHand &type(const QString &text);

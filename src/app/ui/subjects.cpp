@@ -7,6 +7,7 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
+#include "survey/surfaces/ui/surfacetools.h"
 #include "survey/localization/ui/localizationtools.h"
 
 void installSubjects(Workbench &bench)
@@ -17,6 +18,7 @@ void installSubjects(Workbench &bench)
     installPointTools(bench);
     installTopoTools(bench);
     installExchangeTools(bench);
+    installSurfaceTools(bench);
     installGnssTools(bench);
     installLocalizationTools(bench);
 }

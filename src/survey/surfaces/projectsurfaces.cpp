@@ -1,0 +1,385 @@
+#include "survey/surfaces/projectsurfaces.h"
+
+#include "foundation/text.h"
+#include "project/cogohistory.h"
+#include "project/projectcoding.h"
+#include "project/projectdesign.h"
+#include "surface/surfacemodule.h"
+#include "text_survey_surfaces.h"
+
+#include <QFileInfo>
+#include <QPointer>
+
+namespace {
+
+const QString pointSetName = QStringLiteral("User Surfaces");
+const QString pointSurfaceName = QStringLiteral("Point Database");
+/// As fine as the map can draw: the chords of a half circle leave out a twenty-thousandth of its area.
+constexpr int boundaryPieces = 96;
+
+} // namespace
+
+/// Stands between the work and the surveyor. It keeps messages for the end, and takes the progress window away before
+/// anything is asked or told.
+class ProjectSurfaces::Host : public SurfaceHost, public JobQuestions {
+public:
+    explicit Host(JobQuestions &surveyor) : m_surveyor(surveyor) { }
+
+    void cad_alert(const QString &text) override
+    {
+        if (!messages.contains(text))
+            messages << text;
+    }
+    /// In the program the module only ever asks for yes or no.
+    HostAnswer cad_getstring(const QString &prompt) override
+    {
+        tellMessages();
+        const bool isYes = askYesNo(CLoadStr(text::SurfacesTitle), prompt.section(u':', 0, -2).trimmed());
+        return {HostNormal, isYes ? QStringLiteral("Yes") : QStringLiteral("No")};
+    }
+    bool cad_usrbrk(double done) override
+    {
+        if (isWorking && makeProgress && !m_progress)
+            m_progress = makeProgress();
+        return m_progress && !m_progress(done);
+    }
+    bool askYesNo(const QString &title, const QString &question) override
+    {
+        m_progress = nullptr;
+        return m_surveyor.askYesNo(title, question);
+    }
+    void tell(const QString &title, const QString &text) override
+    {
+        m_progress = nullptr;
+        if (!text.isEmpty())
+            m_surveyor.tell(title, text);
+    }
+    void tellMessages() { tell(CLoadStr(text::SurfacesTitle), std::exchange(messages, {}).join(QStringLiteral("\n\n"))); }
+
+    QStringList messages;
+    std::function<Progress()> makeProgress;
+    bool isWorking = false; // on something that the surveyor asked for
+
+private:
+    JobQuestions &m_surveyor;
+    Progress m_progress;
+};
+
+/// Work that the surveyor asked for. It starts with surfaces that are up to date, and tells its messages at the end.
+/// Its progress window lets other things happen meanwhile, which must keep away from the module.
+class ProjectSurfaces::Work {
+public:
+    explicit Work(ProjectSurfaces &owner) : m_owner(owner)
+    {
+        owner.catchUp();
+        owner.m_host->isWorking = true;
+    }
+    Work(const Work &) = delete;
+    ~Work()
+    {
+        m_owner.m_host->isWorking = false;
+        m_owner.m_catchUpTimer.start();
+        emit m_owner.changed();
+        m_owner.m_host->tellMessages();
+    }
+
+private:
+    ProjectSurfaces &m_owner;
+};
+
+ProjectSurfaces::ProjectSurfaces(CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
+    : m_host(std::make_unique<Host>(questions))
+    , m_module(std::make_unique<SurfaceModule>(*m_host))
+    , m_sources{project, coding, model, *m_host, *m_module}
+{
+    m_module->nvLoadNv(project.place().folder);
+    takeSettings();
+    m_sets.push_back({pointSetName, SurfaceQM::PointDatabase});
+    m_sets.front().surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, pointSurfaceName, SurfaceQM::PointDatabase));
+    takeDesign();
+    for (const ProjectLayer &layer : std::vector(project.settings().layers)) {
+        const auto failure = layer.isSurfaceSet() ? LoadSurfaceFile(layer.file) : std::nullopt;
+        if (failure) {
+            // It stays in the list, where it can be removed; it may only be on a card that is not put in.
+            m_sets.push_back({QFileInfo(layer.file).fileName(), SurfaceQM::SurfaceFile, layer.file});
+            m_host->cad_alert(failure->text);
+        }
+    }
+    m_host->tellMessages();
+
+    m_catchUpTimer.setSingleShot(true);
+    m_catchUpTimer.callOnTimeout(this, &ProjectSurfaces::catchUp);
+    connect(&project.points(), &CSvPnts::pointsChanged, this, &ProjectSurfaces::markStale);
+    connect(&project.points(), &CSvPnts::pointsReplaced, this, &ProjectSurfaces::markStale);
+    connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
+    connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
+    connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
+        const Work work(*this);
+        takeDesign();
+    });
+    project.design().surfaces().shownContours = [this](const SurfacesCollectionQM::ContourReceiver &receive) {
+        const Work work(*this);
+        for (const SurfaceQM *each : surfaces()) {
+            const auto lines = each->display() & SurfaceQM::Contours ? m_module->nvContour(each->name()) : std::nullopt;
+            for (std::size_t i = 0; lines && i < lines->size(); ++i)
+                receive((*lines)[i].elevation, (*lines)[i].points);
+        }
+    };
+}
+
+ProjectSurfaces::~ProjectSurfaces() { m_sources.project.design().surfaces().shownContours = nullptr; }
+
+std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const
+{
+    std::vector<SurfaceQM *> all;
+    for (const SurfacesQM &set : m_sets) {
+        for (const auto &each : set.surfaces)
+            all.push_back(each.get());
+    }
+    return all;
+}
+
+SurfaceQM *ProjectSurfaces::surface(const QString &name) const
+{
+    const std::vector<SurfaceQM *> all = surfaces();
+    const auto found = std::ranges::find(all, name, &SurfaceQM::name);
+    return found == all.end() ? nullptr : *found;
+}
+
+QStringList ProjectSurfaces::names() const
+{
+    QStringList built;
+    for (const SurfaceQM *each : surfaces()) {
+        if (each->isBuilt())
+            built << each->name();
+    }
+    return built;
+}
+
+void ProjectSurfaces::select(const QString &name)
+{
+    m_selected = name;
+    if (!selected().isEmpty())
+        m_module->nvSetCurrent(name);
+    emit changed();
+}
+
+double ProjectSurfaces::elevationAt(const QString &name, double easting, double northing)
+{
+    catchUp();
+    const SurfaceQM *asked = surface(name);
+    return asked && asked->isBuilt() && !m_host->isWorking ? m_module->nvGetZ(name, easting, northing) : undefined;
+}
+
+std::function<double(double, double)> ProjectSurfaces::elevationFunction(const QString &name)
+{
+    return [self = QPointer(this), name](double easting, double northing) {
+        return self ? self->elevationAt(name, easting, northing) : undefined;
+    };
+}
+
+void ProjectSurfaces::setProgress(std::function<Progress()> make) { m_host->makeProgress = std::move(make); }
+
+void ProjectSurfaces::build(SurfaceQM &surface, bool force)
+{
+    const bool isFed = force || !surface.isBuilt();
+    if (isFed && surface.source() == SurfaceQM::PointDatabase)
+        m_builtRevision = m_sources.project.points().revision();
+    const auto failure = surface.Build(force);
+    if (failure && !failure->text.isEmpty())
+        m_host->cad_alert(CLoadStr(text::SurfaceNotBuilt).arg(surface.name(), failure->text));
+    if (const QStringList remarks = surface.remarks(); isFed && !remarks.isEmpty())
+        m_host->cad_alert(surface.name() + u'\n' + remarks.join(u'\n'));
+}
+
+void ProjectSurfaces::markStale()
+{
+    m_builtRevision.reset();
+    m_catchUpTimer.start();
+}
+
+void ProjectSurfaces::catchUp()
+{
+    SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
+    const quint64 revision = m_sources.project.points().revision();
+    if (m_host->isWorking || !ofPoints.isBuilt() || m_builtRevision == revision)
+        return;
+    m_builtRevision = revision;
+    static_cast<void>(ofPoints.Build(true)); // fails only when it is cancelled
+    for (const QString &message : std::exchange(m_host->messages, {}))
+        emit noticed(message);
+    emit changed();
+}
+
+void ProjectSurfaces::setDisplay(const QString &name, int display)
+{
+    if (SurfaceQM *switched = surface(name)) {
+        const Work work(*this);
+        switched->setDisplay(display);
+        build(*switched, false);
+    }
+}
+
+void ProjectSurfaces::toggle(const QString &name)
+{
+    const SurfaceQM *switched = surface(name);
+    if (!switched)
+        return;
+    const bool isOn = switched->display() == 0;
+    setDisplay(name, isOn ? SurfaceQM::AllDisplays : 0);
+    if (isOn ? names().contains(name) : name == m_selected)
+        select(isOn ? name : QString());
+}
+
+void ProjectSurfaces::takeSettings()
+{
+    ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;
+    m_module->nvSetContourInterval(kept.contourInterval);
+    m_module->nvSetMinZ(kept.minimumElevation);
+    m_module->nvSetGridSize(kept.gridSize);
+    m_module->nvSetMaxside(kept.maximumSide);
+    m_module->nvSetTinOrTgrid(kept.usesGrid);
+    kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(), m_module->nvGetMaxside(),
+        m_module->nvGetTinOrTgrid()};
+}
+
+void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
+{
+    const Work work(*this);
+    m_sources.project.settings().surfaces = settings;
+    takeSettings();
+    m_sources.project.SaveProjectIni();
+    for (SurfaceQM *each : surfaces())
+        build(*each, true);
+}
+
+QString ProjectSurfaces::freeName(const QString &name, const QString &setName) const
+{
+    const auto isTaken = [&](const QString &wanted) {
+        return wanted.isEmpty() || wanted == u"." || wanted == u"*" || m_module->manager().nv_mgr_find(wanted);
+    };
+    QString free = isTaken(name) ? QStringLiteral("%1 (%2)").arg(name, setName).trimmed() : name;
+    for (int number = 2; isTaken(free); ++number)
+        free = QStringLiteral("%1 (%2 %3)").arg(name, setName, QString::number(number)).trimmed();
+    return free;
+}
+
+/// A surface that the design still has keeps its display, and is built anew because its content may be new.
+void ProjectSurfaces::takeDesign()
+{
+    QHash<QString, int> displays;
+    for (const SurfaceQM *each : surfaces())
+        displays[each->name()] = each->source() == SurfaceQM::LandXml ? each->display() : 0;
+    std::erase_if(m_sets, [](const SurfacesQM &set) { return set.source == SurfaceQM::LandXml; });
+    SurfaceQM::DesignPlace place{};
+    for (const Surfaces *stored : m_sources.project.design().surfaces()) {
+        SurfacesQM set{stored->getName().isEmpty() ? CLoadStr(text::SurfaceSetOfDesign) : stored->getName(), SurfaceQM::LandXml};
+        for (const Surface *each : stored->surfaces()) {
+            const QString name = freeName(each->getName(), set.name);
+            set.surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::LandXml, place));
+            set.surfaces.back()->setDisplay(displays.value(name));
+            build(*set.surfaces.back(), true);
+            ++place.surface;
+        }
+        place = {place.set + 1, 0};
+        if (!set.surfaces.empty())
+            m_sets.insert(std::ranges::find(m_sets, SurfaceQM::SurfaceFile, &SurfacesQM::source), std::move(set));
+    }
+}
+
+std::optional<Failure> ProjectSurfaces::LoadSurfaceFile(const QString &path)
+{
+    QStringList stored;
+    if (const auto failure = m_module->store().nv_nvb_read_names(path, stored))
+        return failure;
+    std::erase_if(m_sets, [&](const SurfacesQM &set) { return set.file == path; });
+    QStringList known;
+    const auto failure = m_module->nvReadNvb(path, known);
+    m_sets.push_back({QFileInfo(path).fileName(), SurfaceQM::SurfaceFile, path});
+    for (const QString &name : known)
+        m_sets.back().surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::SurfaceFile));
+    return failure;
+}
+
+void ProjectSurfaces::forgetFile(const QString &path)
+{
+    std::erase_if(m_sources.project.settings().layers, [&](const ProjectLayer &layer) { return layer.file == path; });
+}
+
+std::optional<Failure> ProjectSurfaces::AddSurfaceSet(const QString &path)
+{
+    const Work work(*this);
+    if (const auto failure = LoadSurfaceFile(path))
+        return failure;
+    forgetFile(path);
+    m_sources.project.settings().layers.push_back({path, QStringLiteral("1,") + m_sets.back().name});
+    m_sources.project.SaveProjectIni();
+    return std::nullopt;
+}
+
+void ProjectSurfaces::RemoveSurfaceSet(const QString &path)
+{
+    if (path.isEmpty())
+        return;
+    const Work work(*this);
+    const QString file = path; // the caller's may be the set's own
+    std::erase_if(m_sets, [&](const SurfacesQM &set) { return set.file == file; });
+    forgetFile(file);
+    m_sources.project.SaveProjectIni();
+}
+
+std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString &path, const QString &newName)
+{
+    const Work work(*this);
+    if (const auto failure = m_module->nvWriteNVBfile(name, path, newName))
+        return failure;
+    const bool isOpen = std::ranges::find(m_sets, path, &SurfacesQM::file) != m_sets.end();
+    return isOpen ? LoadSurfaceFile(path) : std::nullopt;
+}
+
+QString ProjectSurfaces::infoText(const QString &name)
+{
+    const Work work(*this);
+    const SurfaceQM *asked = surface(name);
+    return asked ? asked->GetInfoText() : QString();
+}
+
+std::optional<VolumeBoundary> ProjectSurfaces::boundaryOf(int figureId) const
+{
+    const CFigures &figures = m_sources.coding.figures();
+    const figure_rec *figure = figures.FindFigureById(figureId);
+    if (!figure)
+        return std::nullopt;
+    return VolumeBoundary{figures.GetFigureLabel(figure), figureVertices(m_sources, *figure, boundaryPieces)};
+}
+
+std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
+{
+    const Work work(*this);
+    const auto boundary = question.boundaryFigure ? boundaryOf(*question.boundaryFigure) : std::nullopt;
+    if (question.boundaryFigure && (!boundary || boundary->ring.size() < 3))
+        return Failure{CLoadStr(text::VolumeNeedsBoundary)};
+    if (!names().contains(question.top) || (!question.second.isEmpty() && !names().contains(question.second)))
+        return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};
+    if (boundary) {
+        m_module->nvVolAreaStart(question.top, question.second, question.elevation);
+        m_module->nvVolAreaResetVertexList();
+        for (const PntXYZ &vertex : boundary->ring)
+            m_module->nvVolAreaAddVertex(vertex.x, vertex.y);
+    }
+    const auto result
+        = boundary ? m_module->nvVolAreaEnd() : m_module->nvVolSurface(question.top, question.second, question.elevation);
+    if (const auto failure = std::get_if<Failure>(&result)) {
+        const bool isCancelled = failure->text.isEmpty();
+        return isCancelled ? *failure : Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, failure->text)};
+    }
+    QStringList lines = volumeLines(question, boundary, std::get<Volumes>(result), m_sources.project.job());
+    for (const QString &name : {question.top, question.second}) {
+        if (const SurfaceQM *used = surface(name); used && !used->remarks().isEmpty())
+            lines << QString() << name << used->remarks();
+    }
+    const QString report = lines.join(u'\n');
+    if (const auto failure = AppendCogoHistory(m_sources.project.place(), CLoadStr(text::VolumeTitle) + u'\n' + report))
+        m_host->cad_alert(failure->text);
+    return report;
+}

@@ -1,0 +1,259 @@
+#include "survey/surfaces/surfaceqm.h"
+
+#include "drawing/ndcmodel.h"
+#include "foundation/text.h"
+#include "project/projectcoding.h"
+#include "project/projectdesign.h"
+#include "surface/engine/predicates.h"
+#include "surface/surfacemodule.h"
+#include "surface/surfacexmllogic.h"
+#include "survey/surfaces/surfacereports.h"
+#include "text_survey_surfaces.h"
+
+namespace {
+
+constexpr int breakLinePieces = 8;
+/// More stored edges than this that differ from the free triangulation are worth a question.
+constexpr std::size_t manyEdges = 1000;
+
+bool belongsToSurface(const CgPoint &point, const CEdFcfDoc &codes)
+{
+    const int attribute = point.getDTMAttribute();
+    if (attribute == 0 || attribute == EnumDTMAttributeType::determinebyfeature)
+        return !codes.staysOutOfSurfaces(point.getCode());
+    return attribute != EnumDTMAttributeType::donotinclude;
+}
+
+/// Returns how many of the shown faces name a point that is not there.
+int addShownFaces(const Definition &definition, CSurfaceXmlLogic &logic)
+{
+    int unknown = 0;
+    for (const Faces *set : definition.faceSets()) {
+        for (qsizetype i = 0; i < set->faces().size(); ++i) {
+            const Faces::F &face = set->faces()[i];
+            if (set->isHidden(i))
+                continue;
+            unknown += !logic.AddFace({face.ids[0], face.ids[1], face.ids[2]});
+            if (!face.isTriangle())
+                unknown += !logic.AddFace({face.ids[0], face.ids[2], face.ids[3]});
+        }
+    }
+    return unknown;
+}
+
+std::vector<scene::Point> scenePoints(const std::vector<PntXYZ> &points)
+{
+    std::vector<scene::Point> converted(points.size());
+    std::ranges::transform(points, converted.begin(), scenePoint);
+    return converted;
+}
+
+} // namespace
+
+std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const figure_rec &figure, int pieces)
+{
+    NDCModel &model = sources.model;
+    std::vector<PntXYZ> vertices;
+    const int resolution = model.ViewResolution();
+    model.SetViewResolution(pieces);
+    model.CaptureBreakLines([&](const PntXYZ &vertex, bool) {
+        if (vertices.empty() || !isSamePlace(vertices.back(), vertex))
+            vertices.push_back(vertex);
+    });
+    sources.coding.figures().DrawFigure(figure, 0, false);
+    model.CaptureBreakLines(nullptr);
+    model.SetViewResolution(resolution);
+    return vertices;
+}
+
+SurfaceQM::SurfaceQM(const SurfaceSources &sources, const QString &name, Source source, DesignPlace place)
+    : m_sources(sources), m_name(name), m_source(source), m_place(place)
+{
+    if (source == LandXml)
+        sources.module.nvAddXMLSurface(name);
+    else if (source == PointDatabase)
+        sources.module.nvAddUserSurface(name);
+}
+
+SurfaceQM::~SurfaceQM()
+{
+    m_sources.model.scene().remove(m_segment);
+    m_sources.module.nvClearSurface(m_name);
+    m_sources.module.manager().remove(m_name);
+}
+
+std::optional<Failure> SurfaceQM::Build(bool force)
+{
+    std::optional<Failure> failure;
+    if (m_display != 0 && (force || !m_isBuilt))
+        failure = feed();
+    if (failure)
+        m_display = 0;
+    m_isBuilt = m_display != 0;
+    if (!m_isBuilt)
+        m_sources.module.nvClearSurface(m_name);
+    RefreshGraphics();
+    return failure;
+}
+
+std::optional<Failure> SurfaceQM::feed()
+{
+    SurfaceModule &module = m_sources.module;
+    module.nvClearSurface(m_name);
+    std::optional<Failure> failure;
+    if (m_source == PointDatabase)
+        BuildFromPoints();
+    else if (m_source == LandXml)
+        failure = BuildFromDefinition(m_sources.project.programSettings().display.surfacePreserveTin);
+    else
+        failure = module.manager().load(m_name);
+    if (!failure && module.nvCallTri(m_name) == BuildResult::Cancelled)
+        return Failure();
+    return failure;
+}
+
+void SurfaceQM::BuildFromPoints()
+{
+    const CEdFcfDoc &codes = m_sources.coding.codes();
+    std::vector<const CgPointQM *> points;
+    if (const CgPointsQM *all = m_sources.project.points().collection()) {
+        for (const CgPoint *point : all->points()) {
+            if (belongsToSurface(*point, codes))
+                points.push_back(static_cast<const CgPointQM *>(point));
+        }
+    }
+    // Of points at one place the first stays, and that must be the same one after the project was opened again.
+    std::ranges::sort(points, {}, &CgPointQM::tableRecord);
+    SurfaceModule &module = m_sources.module;
+    module.nvAddListStart(m_name);
+    for (const CgPointQM *point : points)
+        module.nvAddListPnt(point->getEasting(), point->getNorthing(), point->getElevation());
+    module.nvAddListEnd();
+
+    module.nvAddBrkListStart_multiple(m_name);
+    for (const auto &figure : m_sources.coding.figures().figures()) {
+        if (!codes.staysOutOfSurfaces(figure->code))
+            AddFigureBreakLines(*figure);
+    }
+    module.nvAddBrkListEnd_multiple();
+}
+
+void SurfaceQM::AddFigureBreakLines(const figure_rec &figure)
+{
+    bool beginsLine = true;
+    for (const PntXYZ &vertex : figureVertices(m_sources, figure, breakLinePieces))
+        m_sources.module.nvAddBrkListPnt_multiple(std::exchange(beginsLine, false), vertex.x, vertex.y, vertex.z);
+}
+
+const Definition *SurfaceQM::definition() const
+{
+    const auto sets = m_sources.project.design().surfaces().list().list();
+    if (m_place.set >= sets.size())
+        return nullptr;
+    const auto surfaces = sets[m_place.set]->surfaces().list();
+    return m_place.surface < surfaces.size() ? surfaces[m_place.surface]->getDefinition() : nullptr;
+}
+
+std::optional<Failure> SurfaceQM::BuildFromDefinition(bool preservesTin)
+{
+    const Definition *stored = definition();
+    if (!stored || !stored->getPnts())
+        return Failure{CLoadStr(text::SurfaceWithoutPoints)};
+    SurfaceModule &module = m_sources.module;
+    CSurfaceXmlLogic logic;
+    std::vector<PntXYZ> points;
+    module.nvAddListStart(m_name);
+    for (const LXPnts::P &entry : stored->getPnts()->points()) {
+        const LXPnts::P point = stored->getPnts()->coordinates(entry);
+        points.push_back({point.easting, point.northing, point.elevation});
+        module.nvAddListPnt(point.easting, point.northing, point.elevation);
+        logic.AddPoint(entry.id);
+    }
+    module.nvAddListEnd();
+    m_facesWithoutPoints = addShownFaces(*stored, logic);
+    m_lacksStoredFaces = m_facesWithoutPoints > 0 || !logic.faces().empty();
+    if (!preservesTin || logic.faces().empty())
+        return std::nullopt;
+    if (module.nvCallTri(m_name) == BuildResult::Cancelled)
+        return Failure();
+    keepStoredFaces(logic, points);
+    return std::nullopt;
+}
+
+void SurfaceQM::keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points)
+{
+    SurfaceModule &module = m_sources.module;
+    if (!logic.BuildTinEdges(*module.nvGetPointsCurrentSurface(m_name)))
+        return;
+    const std::size_t missing = logic.CollectMissingEdges();
+    if (missing > manyEdges && !m_mayKeepManyEdges) {
+        m_mayKeepManyEdges = m_sources.questions.askYesNo(
+            CLoadStr(text::SurfaceManyEdgesTitle), CLoadStr(text::SurfaceManyEdges).arg(missing).arg(m_name));
+        if (!m_mayKeepManyEdges)
+            return;
+    }
+    module.nvAddBrkListStart_multiple(m_name);
+    for (std::size_t i = 0; i < missing; ++i) {
+        const auto [from, to] = logic.GetMissingEdge(i);
+        for (const TinIndex end : {from, to})
+            module.nvAddBrkListPnt_multiple(end == from, points[end].x, points[end].y, points[end].z);
+    }
+    module.nvAddBrkListEnd_multiple();
+    // Break lines alone would leave the bays and holes filled up to the hull.
+    module.keepFaces(m_name, logic.faces());
+    m_lacksStoredFaces = false;
+}
+
+void SurfaceQM::RefreshGraphics()
+{
+    SurfaceModule &module = m_sources.module;
+    const auto faces = m_display & (Edges | Shaded) ? module.nvTinNew(m_name) : std::nullopt;
+    const auto contours = m_display & Contours ? module.nvContour(m_name) : std::nullopt;
+    scene::Scene &drawing = m_sources.model.scene();
+    drawing.remove(std::exchange(m_segment, 0));
+    if (!m_isBuilt)
+        return;
+    m_segment = drawing.segment(m_sources.project.design().surfaces().segmentKey());
+    scene::Attributes &look = drawing.attributes(m_segment);
+    look.letSelect(scene::Geometry, false);
+    look.show(scene::Faces, m_display & Shaded);
+    look.show(scene::Edges, !(m_display & Shaded));
+    if (faces && !faces->faces.empty())
+        m_sources.model.InsertShell(m_segment, {scenePoints(faces->vertices), faces->faces, ColourFaces(*faces)});
+    if (contours) {
+        const scene::Key lines = drawing.segment(m_segment, QStringLiteral("contours"));
+        for (const ContourLine &line : *contours)
+            drawing.insertPolyline(lines, scenePoints(line.points));
+    }
+}
+
+std::vector<QRgb> SurfaceQM::ColourFaces(const SurfaceFaces &faces) const
+{
+    std::vector<QRgb> colours;
+    if (m_sources.project.programSettings().display.surfaceColours) {
+        for (const int number : faces.colours)
+            colours.push_back(m_sources.model.scene().palette()[std::size_t(number)]);
+    }
+    return colours;
+}
+
+QStringList SurfaceQM::remarks() const
+{
+    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
+    if (!m_isBuilt || !built)
+        return {};
+    TinRemarks counts = built->remarks;
+    counts.facesLeftOut += m_lacksStoredFaces ? 0 : m_facesWithoutPoints;
+    QStringList lines = remarksOn(counts);
+    if (m_lacksStoredFaces)
+        lines << CLoadStr(text::SurfaceFacesNotKept);
+    return lines;
+}
+
+QString SurfaceQM::GetInfoText() const
+{
+    const auto stats = m_isBuilt ? m_sources.module.nvGetStats(m_name) : std::nullopt;
+    if (!stats)
+        return {};
+    return (statisticsLines(m_name, *stats, m_sources.project.job()) + remarks()).join(u'\n');
+}

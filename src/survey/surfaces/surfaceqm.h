@@ -1,0 +1,95 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "foundation/geometry/cogorecords.h"
+#include "kit/scene/scene.h"
+
+#include <QStringList>
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+class CQuillmarkDoc;
+class CSurfaceXmlLogic;
+class Definition;
+class JobQuestions;
+class NDCModel;
+class ProjectCoding;
+class SurfaceModule;
+struct SurfaceFaces;
+struct figure_rec;
+
+/// What a project's surfaces are made from and drawn into. All of it outlives them.
+struct SurfaceSources {
+    CQuillmarkDoc &project;
+    ProjectCoding &coding;
+    NDCModel &model;
+    JobQuestions &questions;
+    SurfaceModule &module;
+};
+
+/// A figure as a line of vertices, its arcs and curves in pieces: twice as many for an arc as for a span of a curve.
+std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const figure_rec &figure, int pieces);
+
+/// One surface of the project. It hands its points and lines to the surface module while any display option is on, and
+/// draws what the module makes of them. It is registered there for as long as it lives.
+class SurfaceQM {
+public:
+    enum Source { LandXml = 0, SurfaceFile = 1, PointDatabase = 2 };
+    enum Display { Edges = 0x0200, Shaded = 0x1000, Contours = 0x2000, AllDisplays = Edges | Shaded | Contours };
+    /// Where a LandXML surface stands in the design, as long as that does not change.
+    struct DesignPlace {
+        std::size_t set;
+        std::size_t surface;
+    };
+
+    /// The name is unique in the project, whatever the case.
+    SurfaceQM(const SurfaceSources &sources, const QString &name, Source source, DesignPlace place = {});
+    ~SurfaceQM();
+    SurfaceQM(const SurfaceQM &) = delete;
+    SurfaceQM &operator=(const SurfaceQM &) = delete;
+
+    const QString &name() const { return m_name; }
+    Source source() const { return m_source; }
+    int display() const { return m_display; }
+    void setDisplay(int display) { m_display = display; }
+    bool isBuilt() const { return m_isBuilt; }
+
+    /// Brings the module and the map in line with the display options. When that fails or is cancelled (a Failure
+    /// without a text), the surface is switched off.
+    [[nodiscard]] std::optional<Failure> Build(bool force);
+    /// What did not go into the surface as it was given, a sentence each.
+    QStringList remarks() const;
+    /// Empty unless it is built.
+    QString GetInfoText() const;
+
+private:
+    [[nodiscard]] std::optional<Failure> feed();
+    void BuildFromPoints();
+    void AddFigureBreakLines(const figure_rec &figure);
+    [[nodiscard]] std::optional<Failure> BuildFromDefinition(bool preservesTin);
+    const Definition *definition() const;
+    void keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points);
+    void RefreshGraphics();
+    std::vector<QRgb> ColourFaces(const SurfaceFaces &faces) const;
+
+    const SurfaceSources &m_sources;
+    QString m_name;
+    Source m_source;
+    DesignPlace m_place;
+    int m_display = 0;
+    bool m_isBuilt = false;
+    bool m_lacksStoredFaces = false;
+    bool m_mayKeepManyEdges = false; // the surveyor has said so
+    int m_facesWithoutPoints = 0;
+    scene::Key m_segment = 0;
+};
+
+/// The surfaces of the project's points, of one set of the design, or of one surface file.
+struct SurfacesQM {
+    QString name;
+    SurfaceQM::Source source;
+    QString file = {};
+    std::vector<std::unique_ptr<SurfaceQM>> surfaces = {};
+};

@@ -1,0 +1,99 @@
+#include "survey/surfaces/surfacereports.h"
+
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "surface/engine/predicates.h"
+#include "surface/surfacemodule.h"
+#include "text_survey_surfaces.h"
+
+namespace {
+
+class GroundFormat {
+public:
+    explicit GroundFormat(const JobState &job) : m_units(job.units), m_scale(job.scale.cogoCalc_getScaleFactor()) { }
+
+    QString length(double value) const { return m_units.FormatDistance(value); }
+    QString area(double onGrid) const { return m_units.FormatArea(onGrid / (m_scale * m_scale)); }
+    QString volume(double onGrid) const { return m_units.FormatVolume(onGrid / (m_scale * m_scale)); }
+    QString slope(double degrees) const { return m_units.FormatAngle(degrees); }
+    QStringList scaleNote() const
+    {
+        if (m_scale == 1)
+            return {};
+        return {CLoadStr(text::SurfaceGroundValues).arg(m_scale, 0, 'f', scaleDecimals)};
+    }
+
+private:
+    static constexpr int scaleDecimals = 8;
+    const CSurveyUtility &m_units;
+    double m_scale;
+};
+
+QString line(int text, const QString &value) { return CLoadStr(text).arg(value); }
+
+double areaOf(const std::vector<PntXYZ> &ring)
+{
+    double sum = 0;
+    for (std::size_t i = 2; i < ring.size(); ++i)
+        sum += orientation(ring[0], ring[i - 1], ring[i]);
+    return std::abs(sum) / 2;
+}
+
+} // namespace
+
+QStringList remarksOn(const TinRemarks &remarks)
+{
+    const std::pair<int, int> counts[] = {{text::SurfaceWithoutElevation, remarks.withoutElevation},
+        {text::SurfaceBelowMinimum, remarks.belowMinimum}, {text::SurfaceDuplicates, remarks.duplicates},
+        {text::SurfaceCrossings, remarks.crossings}, {text::SurfaceBreakPiecesLeftOut, remarks.breakPiecesLeftOut},
+        {text::SurfaceFacesLeftOut, remarks.facesLeftOut}};
+    QStringList lines;
+    for (const auto &[wording, count] : counts) {
+        if (count > 0)
+            lines << CLoadStr(wording).arg(count);
+    }
+    if (remarks.facesOverlap)
+        lines << CLoadStr(text::SurfaceFacesOverlap);
+    return lines;
+}
+
+QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job)
+{
+    const GroundFormat format(job);
+    QStringList lines{line(text::SurfaceInfoName, name)};
+    if (!stats.description.isEmpty())
+        lines << line(text::SurfaceInfoDescription, stats.description);
+    lines << line(text::SurfaceInfoWest, format.length(stats.low.x))
+          << line(text::SurfaceInfoSouth, format.length(stats.low.y))
+          << line(text::SurfaceInfoLowest, format.length(stats.low.z))
+          << line(text::SurfaceInfoEast, format.length(stats.high.x))
+          << line(text::SurfaceInfoNorth, format.length(stats.high.y))
+          << line(text::SurfaceInfoHighest, format.length(stats.high.z))
+          << line(text::SurfaceInfoPoints, QString::number(stats.points))
+          << line(text::SurfaceInfoBreakLines, QString::number(stats.breakLines))
+          << line(text::SurfaceInfoTriangles, QString::number(stats.triangles))
+          << line(text::SurfaceInfoLeastSlope, format.slope(stats.tin.leastSlopeDegrees))
+          << line(text::SurfaceInfoGreatestSlope, format.slope(stats.tin.greatestSlopeDegrees))
+          << line(text::SurfaceInfoPlanArea, format.area(stats.tin.planArea))
+          << line(text::SurfaceInfoSlopeArea, format.area(stats.tin.slopeArea))
+          << line(text::SurfaceInfoAboveZero, format.volume(stats.tin.volumeAboveZero))
+          << line(text::SurfaceInfoBelowZero, format.volume(-stats.tin.volumeBelowZero))
+          << line(text::SurfaceInfoMemory, QString::number(stats.bytes));
+    return lines + format.scaleNote();
+}
+
+QStringList volumeLines(const VolumeQuestion &question, const std::optional<VolumeBoundary> &boundary,
+    const Volumes &volumes, const JobState &job)
+{
+    const GroundFormat format(job);
+    QStringList lines{line(text::VolumeTopSurface, question.top),
+        question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
+                                  : line(text::VolumeSecondSurface, question.second),
+        line(text::VolumeCut, format.volume(volumes.positive)), line(text::VolumeFill, format.volume(-volumes.negative)),
+        line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut, format.volume(std::abs(volumes.net()))),
+        line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),
+        line(text::VolumeAreaCovered, format.area(volumes.area))};
+    if (boundary)
+        lines << CLoadStr(text::VolumeBoundaryArea).arg(boundary->name, format.area(areaOf(boundary->ring)));
+    return lines + format.scaleNote();
+}

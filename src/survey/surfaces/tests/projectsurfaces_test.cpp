@@ -1,0 +1,184 @@
+#include "exchange/backgrounds/designlayer.h"
+#include "exchange/tests/openproject.h"
+#include "project/cogohistory.h"
+#include "project/projectdesign.h"
+#include "project/perproject.h"
+#include "survey/surfaces/projectsurfaces.h"
+
+#include <QSignalSpy>
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+constexpr double east = 500'000, north = 5'400'000;
+const QString ofPoints = QStringLiteral("Point Database");
+
+Pnt named(const QString &name, double x, double y, double z, const QString &code = {})
+{
+    Pnt point(east + x, north + y, z);
+    point.name = name;
+    point.code = code;
+    return point;
+}
+
+/// The pyramid, without its west face: a bay that a free triangulation would fill.
+const QByteArray design = R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Surfaces>
+<Surface name="Pad"><Definition surfType="TIN"><Pnts><P id="1">5400000 500000 0</P><P id="2">5400000 500020 0</P>
+<P id="3">5400020 500020 0</P><P id="4">5400020 500000 0</P><P id="9">5400010 500010 3</P></Pnts>
+<Faces><F>1 2 9</F><F>2 3 9</F><F>3 4 9</F><F i="1">4 1 9</F></Faces></Definition></Surface></Surfaces></LandXML>)";
+
+struct ProjectSurfacesTest : testing::Test, OpenProject {
+    ProjectSurfacesTest()
+    {
+        for (const Pnt &point : {named("1", 0, 0, 0), named("2", 20, 0, 0), named("3", 20, 20, 0), named("4", 0, 20, 0),
+                 named("5", 10, 10, 6)})
+            store(point);
+        surfaces->toggle(ofPoints);
+    }
+    double at(double x, double y, const QString &name = ofPoints)
+    {
+        return surfaces->elevationAt(name, east + x, north + y);
+    }
+    std::string report(const VolumeQuestion &question)
+    {
+        const auto result = surfaces->volumeReport(question);
+        return (result.index() == 0 ? std::get<QString>(result) : std::get<Failure>(result).text).toStdString();
+    }
+    int lastFigure() { return coding.figures().figures().back()->id; }
+
+    PerProject<ProjectSurfaces> surfaces{
+        project, [this] { return std::make_unique<ProjectSurfaces>(project, coding, model, surveyor); }};
+};
+
+TEST_F(ProjectSurfacesTest, ReportsCutAndFillInWordsAndKeepsTheReport)
+{
+    EXPECT_THAT(report({ofPoints, {}, 3}),
+        testing::AllOf(HasSubstr("Cut (top is above): 100.0 m³"), HasSubstr("Fill (top is below): 500.0 m³"),
+            HasSubstr("Net: 400.0 m³ fill"), HasSubstr("Area covered: 400.000")));
+    EXPECT_TRUE(readCogoHistory(project.place()).contains("400.0 m³ fill"));
+    project.job().scale.cogoCalc_setScaleFactor(0.9996);
+    EXPECT_THAT(report({ofPoints}), HasSubstr("Net: 800.6 m³ cut"));
+}
+
+TEST_F(ProjectSurfacesTest, ABoundaryIsAFigureWithItsArcs)
+{
+    // A half circle of radius 10 under the south half of the pyramid, on points without elevation.
+    addFigure("EDGE",
+        {{named("11", 0, 10, undefined), Straight}, {named("12", 10, 0, undefined), ArcThrough},
+            {named("13", 20, 10, undefined), Straight}});
+    const double expected = 6 * 50 * M_PI - 0.6 * 4 * (1000.0 / 3) * std::sin(M_PI / 4);
+    const std::string text = report({ofPoints, {}, 0, lastFigure()});
+    EXPECT_THAT(text, HasSubstr(QString("Net: %1 m³ cut").arg(expected, 0, 'f', 1).toStdString()));
+    EXPECT_THAT(text, HasSubstr("Points without elevation, left out: 3"));
+    const int gone = lastFigure();
+    coding.figures().DeleteFigure(*coding.figures().FindFigureById(gone));
+    EXPECT_THAT(report({ofPoints, {}, 0, gone}), HasSubstr("The boundary needs"));
+}
+
+TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
+{
+    EXPECT_DOUBLE_EQ(at(5, 10), 3);
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named("5", 10, 10, 8), .replace = true}));
+    EXPECT_DOUBLE_EQ(at(5, 10), 4);
+    coding.codes().addToList("POLE");
+    store(named("6", 5, 10, 20, "POLE"));
+    EXPECT_DOUBLE_EQ(at(5, 10), 20);
+    ASSERT_FALSE(coding.codes().automap().AddCode("POLE")->SetExcludeFromSurface(true));
+    EXPECT_DOUBLE_EQ(at(5, 10), 4);
+    ASSERT_TRUE(project.points().DeletePoint("5", false));
+    EXPECT_DOUBLE_EQ(at(5, 10), 0);
+    ASSERT_FALSE(project.points().AddOrReplacePoints({{.record = named("7", 10, 9, 4), .updateSurface = false},
+        {.record = named("8", 10, 11, 4)}, {.record = named("0", 10, 11, 9)}}));
+    EXPECT_DOUBLE_EQ(at(10, 10), 4);
+    addFigure("DITCH", {{named("1", 0, 0, 0), Straight}, {named("3", 20, 20, 0), Straight}});
+    EXPECT_NEAR(at(10, 10), 0, 1e-9);
+
+    const std::string live = report({ofPoints});
+    const auto old = surfaces->elevationFunction(ofPoints);
+    reopen();
+    EXPECT_FALSE(isDefined(old(east + 10, north + 10)));
+    surfaces->toggle(ofPoints);
+    EXPECT_EQ(report({ofPoints}), live);
+}
+
+TEST_F(ProjectSurfacesTest, IsRebuiltOnceBehindTheStore)
+{
+    QCoreApplication::processEvents();
+    QSignalSpy rebuilt(surfaces.get(), &ProjectSurfaces::changed);
+    const scene::Key drawn = project.design().surfaces().segmentKey();
+    EXPECT_EQ(shown(drawn), 1 + 5);
+    store(named("6", 30, 10, 0));
+    store(named("7", 5, 10, 8.5));
+    EXPECT_EQ(rebuilt.size(), 0);
+    ASSERT_TRUE(rebuilt.wait());
+    EXPECT_EQ(rebuilt.size(), 1);
+    EXPECT_EQ(shown(drawn), 1 + 8);
+}
+
+TEST_F(ProjectSurfacesTest, AnArcAsBreakLineRunsThroughItsMeasuredMiddle)
+{
+    addFigure("KERB",
+        {{named("11", 4, 5, 1), Straight}, {named("12", 10, 2, 3), ArcThrough}, {named("13", 16, 5, 1), Straight}});
+    EXPECT_NEAR(at(10.01, 2), 3, 0.01);
+    EXPECT_NEAR(at(10 + 7.5 * std::sin(std::asin(0.8) / 2), 9.5 - 7.5 * std::cos(std::asin(0.8) / 2)), 2, 1e-6);
+}
+
+TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
+{
+    DesignLayer layer(project, model, surveyor);
+    ASSERT_TRUE(layer.bringIn(given("pad.xml", design), false, {}).isDone());
+    surfaces->toggle("Pad");
+    EXPECT_EQ(surfaces->selected(), "Pad");
+    EXPECT_THAT(report({ofPoints, "Pad"}), testing::AllOf(HasSubstr("300.0 m³ cut"), HasSubstr("covered: 300.000")));
+    surfaces->applySettings({.maximumSide = 5});
+    EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 1.5);
+    EXPECT_FALSE(isDefined(at(15, 10)));
+    EXPECT_TRUE(surveyor.told.isEmpty());
+
+    settings.display.surfacePreserveTin = false;
+    surfaces->applySettings({});
+    EXPECT_THAT(report({"Pad"}), testing::AllOf(HasSubstr("400.0 m³ cut"), HasSubstr("were not kept")));
+    ASSERT_FALSE(layer.remove());
+    EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
+    EXPECT_EQ(surfaces->selected(), "");
+}
+
+TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
+{
+    const QString may = project.place().folder + "may.nvb", june = folder.filePath("june.nvb");
+    ASSERT_FALSE(surfaces->write(ofPoints, may, "heap"));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named("5", 10, 10, 9), .replace = true}));
+    ASSERT_FALSE(surfaces->write(ofPoints, june, "heap"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(may));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(june));
+    EXPECT_TRUE(surfaces->AddSurfaceSet(given("cut.nvb", "\x05\x0b")));
+    surfaces->applySettings({.contourInterval = 0.25, .minimumElevation = -7});
+    ASSERT_FALSE(project.design().SaveDesign());
+    EXPECT_TRUE(project.design().surfaces().isEmpty());
+
+    ASSERT_TRUE(project.CreateProject(folder.filePath("Other")));
+    EXPECT_EQ(surfaces->sets().size(), 1u);
+    EXPECT_EQ(project.settings().surfaces.contourInterval, 1);
+    reopen();
+    EXPECT_EQ(project.settings().surfaces.contourInterval, 0.25);
+    EXPECT_EQ(project.settings().surfaces.minimumElevation, -7);
+    surfaces->toggle("HEAP");
+    surfaces->toggle("HEAP (june)");
+    EXPECT_THAT(report({"HEAP (june)", "HEAP"}), HasSubstr("400.0 m³ cut"));
+    surfaces->RemoveSurfaceSet(june);
+    EXPECT_EQ(surfaces->names(), QStringList{"HEAP"});
+    reopen();
+    EXPECT_EQ(surfaces->sets().back().file, may);
+}
+
+TEST_F(ProjectSurfacesTest, CancelledWorkLeavesTheSurfaceOff)
+{
+    surfaces->toggle(ofPoints);
+    surfaces->setProgress([] { return [](double) { return false; }; });
+    surfaces->toggle(ofPoints);
+    EXPECT_TRUE(surfaces->names().isEmpty());
+    EXPECT_FALSE(isDefined(at(5, 10)));
+}
+
+} // namespace

@@ -1,0 +1,227 @@
+#include "survey/surfaces/ui/surfacemgrdlg.h"
+
+#include "foundation/text.h"
+#include "project/projectsession.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/workbench.h"
+#include "surface/records/surfacewords.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacesettingdlg.h"
+#include "survey/surfaces/ui/surfacevolumedlg.h"
+#include "text_surface.h"
+#include "text_survey_surfaces.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/actiongrid.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QComboBox>
+#include <QScrollBar>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int switchColumn = 1;
+const QString filePattern = QStringLiteral("*.nvb");
+const QString optionIndent(3, QChar(0x2003));
+
+constexpr std::pair<int, int> options[] = {{SurfaceQM::Contours, text::SurfaceShowContours},
+    {SurfaceQM::Edges, text::SurfaceShowEdges}, {SurfaceQM::Shaded, text::SurfaceShowShaded}};
+
+QString iconOf(int display)
+{
+    return QLatin1String(display == 0 ? "eye-slash" : display == SurfaceQM::AllDisplays ? "layers-fill" : "layers-half");
+}
+
+/// Other programs that use these files would take what follows for an option.
+bool hasBlankAndHyphen(const QString &name) { return name.contains(u" -"); }
+
+} // namespace
+
+CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &lastVolume)
+    : CXGDialog(&bench.frame), m_bench(bench), m_surfaces(surfaces), m_lastVolume(lastVolume)
+{
+    SetTitle(CLoadStr(text::SurfacesTitle));
+    SetHelpPage(QStringLiteral("surface_sets.htm"));
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(CLoadStr(text::SurfaceDoneButton));
+
+    auto *content = new QWidget;
+    m_list = new GridView(&m_rows, content);
+    m_list->setHeadingsShown(false);
+    auto *actions = new ActionGrid(content);
+    const auto addAction = [&](int caption, void (CSurfaceMgrDlg::*action)()) {
+        CBtn *button = actions->add(CLoadStr(caption));
+        connect(button, &CBtn::clicked, this, action);
+        return button;
+    };
+    addAction(text::SurfaceSettingsButton, &CSurfaceMgrDlg::editSettings);
+    addAction(text::SurfaceVolumeButton, &CSurfaceMgrDlg::computeVolume);
+    addAction(text::SurfaceInfoButton, &CSurfaceMgrDlg::showInfo);
+    addAction(text::SurfaceOpenButton, &CSurfaceMgrDlg::openFile);
+    m_remove = addAction(text::SurfaceRemoveButton, &CSurfaceMgrDlg::removeSet);
+    addAction(text::SurfaceSaveButton, &CSurfaceMgrDlg::saveSurface);
+    auto *layout = new QVBoxLayout(content);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(m_list, 1);
+    layout->addWidget(actions);
+    setContent(content);
+
+    // Queued, because switching opens prompts and fills the list anew while the list still handles the tap.
+    connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
+        QMetaObject::invokeMethod(this, [this, row = cell.row()] { switchItem(row); }, Qt::QueuedConnection);
+    });
+    connect(m_list, &GridView::rowSelected, this, [this] { m_remove->setEnabled(!selectedItem().file.isEmpty()); });
+    connect(m_list, &GridView::chosen, this, [this] {
+        if (m_list->currentIndex().column() != switchColumn)
+            showInfo();
+    });
+    FillTree();
+}
+
+void CSurfaceMgrDlg::FillSurfaceCombo(QComboBox &combo, const QStringList &names, const QString &preferred)
+{
+    const QSignalBlocker quiet(combo);
+    combo.clear();
+    combo.addItems(names);
+    combo.setCurrentIndex(std::max(0, int(names.indexOf(preferred))));
+    combo.setEnabled(!names.isEmpty());
+}
+
+void CSurfaceMgrDlg::FillTree()
+{
+    const int selected = m_list->selectedRow();
+    const int scrolled = m_list->verticalScrollBar()->value();
+    QList<RowModel::Row> rows;
+    m_items.clear();
+    for (const SurfacesQM &set : m_surfaces.sets()) {
+        m_items.append({.file = set.file});
+        rows.append({.texts = {set.name}, .icon = QLatin1String(set.file.isEmpty() ? "collection" : "file-earmark")});
+        for (const auto &surface : set.surfaces) {
+            const int display = surface->display();
+            m_items.append({.surface = surface->name()});
+            rows.append({.texts = {surface->name()}, .icon = iconOf(display), .checks = {{switchColumn, display != 0}}});
+            for (const auto &[bit, caption] : options) {
+                m_items.append({.surface = surface->name(), .display = bit});
+                rows.append({.texts = {optionIndent + CLoadStr(caption)}, .checks = {{switchColumn, display & bit}}});
+            }
+        }
+    }
+    m_rows.setRows(rows);
+    if (selected >= 0 && selected < rows.size())
+        m_list->selectRow(selected);
+    m_list->verticalScrollBar()->setValue(scrolled);
+    m_remove->setEnabled(!selectedItem().file.isEmpty());
+}
+
+CSurfaceMgrDlg::Item CSurfaceMgrDlg::selectedItem() const { return m_items.value(m_list->selectedRow()); }
+
+void CSurfaceMgrDlg::tell(int text) { CPrompt(title()).ShowMessage(CLoadStr(text)); }
+
+QString CSurfaceMgrDlg::builtSurface()
+{
+    const QString name = selectedItem().surface;
+    if (m_surfaces.names().contains(name))
+        return name;
+    tell(name.isEmpty() ? text::SurfaceNoneChosen : text::SurfaceNotSwitchedOn);
+    return {};
+}
+
+void CSurfaceMgrDlg::switchItem(int row)
+{
+    const Item item = m_items.value(row);
+    if (const SurfaceQM *surface = m_surfaces.find(item.surface); surface && item.display != 0)
+        m_surfaces.setDisplay(item.surface, surface->display() ^ item.display);
+    else
+        m_surfaces.toggle(item.surface);
+    FillTree();
+}
+
+void CSurfaceMgrDlg::editSettings()
+{
+    CSurfaceSettingDlg dialog(m_bench);
+    if (dialog.DoModal() == Ok)
+        m_surfaces.applySettings(dialog.settings());
+    FillTree();
+}
+
+void CSurfaceMgrDlg::computeVolume() { CSurfaceVolumeDlg(m_bench, m_surfaces, m_lastVolume).DoModal(); }
+
+void CSurfaceMgrDlg::showInfo()
+{
+    const QString name = builtSurface();
+    if (const QString info = name.isEmpty() ? QString() : m_surfaces.infoText(name); !info.isEmpty())
+        showSurfaceText(CLoadStr(text::SurfaceInfoTitle), info, helpPage());
+}
+
+void CSurfaceMgrDlg::openFile()
+{
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::SurfaceOpenTitle));
+    browser.SetOptions(CFileBrowse::Open);
+    browser.SetPattern(filePattern);
+    browser.SetStartFolder(m_bench.project.place().folder);
+    if (browser.DoModal() != Ok)
+        return;
+    if (hasBlankAndHyphen(browser.GetChosenName()))
+        return tell(text::SurfaceOpenNameRefused);
+    if (const auto failure = m_surfaces.AddSurfaceSet(browser.GetPathName()))
+        return CPrompt(CLoadStr(text::SurfaceOpenTitle)).ShowMessage(failure->text);
+    FillTree();
+    m_list->scrollToBottom();
+}
+
+/// Empty when the surveyor gives up.
+QString CSurfaceMgrDlg::askForName(const QString &surface)
+{
+    for (QString name;;) {
+        CPrompt prompt(CLoadStr(text::SurfaceSaveTitle));
+        if (!prompt.PromptInput(CLoadStr(text::SurfaceNewName).arg(surface), name, longestSurfaceName))
+            return {};
+        name = prompt.input().trimmed();
+        if (name.isEmpty())
+            return acceptableSurfaceName(surface);
+        if (hasBlankAndHyphen(name))
+            tell(text::SurfaceNewNameRefused);
+        else if (const auto reason = nv_check_surface_name(name.toUpper()))
+            CPrompt(title()).ShowMessage(CLoadStr(text::SurfaceNameRefused).arg(*reason));
+        else
+            return name;
+    }
+}
+
+void CSurfaceMgrDlg::saveSurface()
+{
+    const QString surface = builtSurface();
+    const QString newName = surface.isEmpty() ? QString() : askForName(surface);
+    if (newName.isEmpty())
+        return;
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::SurfaceSaveTitle));
+    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+    browser.SetPattern(filePattern);
+    browser.SetStartFolder(m_bench.project.place().folder);
+    browser.SetFileName(newName + filePattern.mid(1));
+    while (browser.DoModal() == Ok) {
+        if (hasBlankAndHyphen(browser.GetChosenName())) {
+            tell(text::SurfaceSaveNameRefused);
+            continue;
+        }
+        const auto failure = m_surfaces.write(surface, browser.GetPathName(), newName);
+        FillTree();
+        if (!failure)
+            browser.ShowFileWritten();
+        else if (!failure->text.isEmpty())
+            CPrompt(CLoadStr(text::SurfaceSaveTitle)).ShowMessage(failure->text);
+        return;
+    }
+}
+
+void CSurfaceMgrDlg::removeSet()
+{
+    m_surfaces.RemoveSurfaceSet(selectedItem().file);
+    m_list->clearSelection();
+    FillTree();
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class GridView;
+class ProjectSurfaces;
+class QComboBox;
+struct VolumeQuestion;
+struct Workbench;
+
+/// The project's surface sets, under each its surfaces, under each of those its three ways of being shown.
+class CSurfaceMgrDlg : public CXGDialog {
+    Q_OBJECT
+
+public:
+    /// All borrowed. The volume dialog keeps in `lastVolume` what it was asked.
+    CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &lastVolume);
+
+    /// With these names, the preferred one chosen; disabled when there are none.
+    static void FillSurfaceCombo(QComboBox &combo, const QStringList &names, const QString &preferred);
+
+private:
+    struct Item {
+        QString file = {}; // of a set that can be removed
+        QString surface = {};
+        int display = 0; // of an option
+    };
+
+    void FillTree();
+    Item selectedItem() const;
+    /// Tells the surveyor why there is none.
+    QString builtSurface();
+    void switchItem(int row);
+    void editSettings();
+    void computeVolume();
+    void showInfo();
+    void openFile();
+    void saveSurface();
+    QString askForName(const QString &surface);
+    void removeSet();
+    void tell(int text);
+
+    Workbench &m_bench;
+    ProjectSurfaces &m_surfaces;
+    VolumeQuestion &m_lastVolume;
+    QList<Item> m_items;
+    RowModel m_rows{{QString(), QString()}};
+    GridView *m_list;
+    CBtn *m_remove;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "project/settings/projectsettings.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class DistanceField;
+class ProjectSurfaces;
+class SwitchBtn;
+struct Workbench;
+
+/// How surfaces are built and drawn. Its action saves the two options of the program; the caller applies the project's.
+class CSurfaceSettingDlg : public CXGDialog {
+    Q_OBJECT
+
+public:
+    explicit CSurfaceSettingDlg(Workbench &bench);
+    const ProjectSettings::Surfaces &settings() const { return m_settings; }
+
+protected:
+    void OnOK() override;
+
+private:
+    void enableFields();
+
+    Workbench &m_bench;
+    ProjectSettings::Surfaces m_settings;
+    DistanceField *m_interval, *m_minimum, *m_maximumSide, *m_gridSize;
+    SwitchBtn *m_limitsSides, *m_usesGrid, *m_colours, *m_preservesTin;
+};
+
+/// Chooses the surface to stake to among those that are switched on.
+class CSurfaceSelectDlg : public CXGDialog {
+    Q_OBJECT
+
+public:
+    CSurfaceSelectDlg(Workbench &bench, ProjectSurfaces &surfaces);
+
+protected:
+    void OnInitDialog() override;
+    void OnOK() override;
+    void OnCommand(int command) override;
+
+private:
+    Workbench &m_bench;
+    ProjectSurfaces &m_surfaces;
+    CComboEx *m_choice;
+};

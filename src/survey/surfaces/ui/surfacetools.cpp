@@ -1,0 +1,74 @@
+#include "survey/surfaces/ui/surfacetools.h"
+
+#include "foundation/text.h"
+#include "mapview/ndcview.h"
+#include "project/perproject.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/viewcontrolbar.h"
+#include "shell/ui/workbench.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacemgrdlg.h"
+#include "survey/surfaces/ui/surfacesettingdlg.h"
+#include "text_survey_surfaces.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/patientprogress.h"
+#include "project/ui/dialogquestions.h"
+
+namespace {
+
+std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
+{
+    auto surfaces = std::make_unique<ProjectSurfaces>(bench.project, bench.coding, bench.model, bench.questions);
+    surfaces->setProgress([&bench] {
+        constexpr int steps = 100;
+        const auto window = std::make_shared<PatientProgress>(
+            CLoadStr(text::SurfacesTitle), CLoadStr(text::SurfaceWorking), steps, &bench.frame);
+        return [window](double done) { return (*window)(int(done * steps)); };
+    });
+    QObject::connect(surfaces.get(), &ProjectSurfaces::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
+    QObject::connect(surfaces.get(), &ProjectSurfaces::noticed, &bench.frame,
+        [](const QString &text) { PassingNotice::say(text, PassingNotice::Caution); });
+    return surfaces;
+}
+
+struct SurfaceSubject {
+    explicit SurfaceSubject(Workbench &bench)
+        : surfaces(bench.project, [&bench] { return makeSurfaces(bench); })
+        , lastVolume(bench.project, [] { return std::make_unique<VolumeQuestion>(); })
+    {
+    }
+    PerProject<ProjectSurfaces> surfaces;
+    PerProject<VolumeQuestion> lastVolume;
+};
+
+} // namespace
+
+ProjectSurfaces *surfacesOf(Workbench &bench)
+{
+    const auto *subject = bench.subjects.find<SurfaceSubject>();
+    return subject ? subject->surfaces.get() : nullptr;
+}
+
+void ShowSurfaceManager(Workbench &bench)
+{
+    if (ProjectSurfaces *surfaces = surfacesOf(bench))
+        CSurfaceMgrDlg(bench, *surfaces, *bench.subjects.find<SurfaceSubject>()->lastVolume).DoModal();
+}
+
+bool chooseSurface(Workbench &bench)
+{
+    ProjectSurfaces *surfaces = surfacesOf(bench);
+    return surfaces && CSurfaceSelectDlg(bench, *surfaces).DoModal() == CXGDialog::Ok;
+}
+
+void installSurfaceTools(Workbench &bench)
+{
+    bench.subjects.make<SurfaceSubject>(bench);
+    bench.menu.bind(MenuId::Surfaces, [&bench] { ShowSurfaceManager(bench); });
+    bench.viewBar.offer(CViewControlDlg::Surfaces);
+    QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &bench.frame, [&bench](int command) {
+        if (command == CViewControlDlg::Surfaces)
+            ShowSurfaceManager(bench);
+    });
+}

@@ -1,0 +1,159 @@
+#include "survey/surfaces/ui/surfacevolumedlg.h"
+
+#include "drawing/ndcmodel.h"
+#include "foundation/text.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacemgrdlg.h"
+#include "survey/surfaces/ui/surfacetools.h"
+#include "text_survey_surfaces.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/textdlg.h"
+
+#include <QLabel>
+#include <QPointer>
+
+void showSurfaceText(const QString &title, const QString &text, const QString &helpPage)
+{
+    CTextDlg page;
+    page.SetHelpPage(helpPage);
+    page.SetHeaderStyle(CXGDialog::BackOnly);
+    page.DoModal(title, text, true);
+}
+
+CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &question)
+    : CXGDialog(&bench.frame)
+    , m_bench(bench)
+    , m_surfaces(surfaces)
+    , m_question(question)
+    , m_boundary(question.boundaryFigure.value_or(0))
+{
+    SetTitle(CLoadStr(text::VolumeTitle));
+    SetHelpPage(QStringLiteral("Volume_Calculation.htm"));
+    SetOkButton(CLoadStr(text::VolumeCompute), QStringLiteral("calculator"));
+    SetCancelButton(CLoadStr(text::SurfaceDoneButton));
+    const QStringList names = surfaces.names();
+    const bool hasSecond = names.size() > 1;
+
+    if (names.isEmpty())
+        form()->addNote(CLoadStr(text::VolumeNoSurfaceOn));
+    m_top = form()->addCombo(CLoadStr(text::VolumeTopLabel));
+    m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
+        {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
+        hasSecond && !question.second.isEmpty() ? ToSurface : ToElevation);
+    m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {question.second});
+    m_elevation
+        = addField<DistanceField>(*form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
+    m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), question.boundaryFigure.has_value());
+    m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
+    m_boundaryNote = form()->addNote({});
+    m_boundaryNote->setTextFormat(Qt::PlainText);
+
+    CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.selected());
+    m_elevation->setValue(question.elevation);
+    FormField::of(m_base)->setEnabled(hasSecond);
+    okButton()->setEnabled(!names.isEmpty());
+    for (const CComboEx *combo : {m_top, m_base})
+        connect(combo, &QComboBox::currentIndexChanged, this, &CSurfaceVolumeDlg::updateControls);
+    connect(m_isBounded, &SwitchBtn::toggled, this, &CSurfaceVolumeDlg::updateControls);
+    connect(m_define, &CBtn::clicked, this, &CSurfaceVolumeDlg::defineArea);
+    updateControls();
+}
+
+void CSurfaceVolumeDlg::updateControls()
+{
+    QStringList others = m_surfaces.names();
+    others.removeAll(m_top->currentText());
+    CSurfaceMgrDlg::FillSurfaceCombo(*m_second, others, m_second->currentText());
+    form()->setShown(m_second, m_base->currentIndex() == ToSurface);
+    form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
+    m_define->setEnabled(m_isBounded->isChecked());
+    const auto boundary = m_surfaces.boundaryOf(m_boundary);
+    m_boundaryNote->setText(
+        boundary ? CLoadStr(text::VolumeBoundaryIs).arg(boundary->name) : CLoadStr(text::VolumeNoBoundaryYet));
+    form()->setShown(m_boundaryNote, m_isBounded->isChecked());
+}
+
+void CSurfaceVolumeDlg::defineArea()
+{
+    ToolBar::of<CSurfaceToolbar>(m_bench).start(m_boundary, [self = QPointer(this)](int figure) {
+        if (self) {
+            self->m_boundary = figure;
+            self->updateControls();
+        }
+    });
+}
+
+void CSurfaceVolumeDlg::OnOK()
+{
+    const bool isToSurface = m_base->currentIndex() == ToSurface;
+    if (!isToSurface && !m_elevation->readInto(m_question.elevation))
+        return;
+    m_question.top = m_top->currentText();
+    m_question.second = isToSurface ? m_second->currentText() : QString();
+    m_question.boundaryFigure = m_isBounded->isChecked() ? std::optional(m_boundary) : std::nullopt;
+    const auto result = m_surfaces.volumeReport(m_question);
+    if (const auto report = std::get_if<QString>(&result))
+        showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage());
+    else if (const QString &reason = std::get<Failure>(result).text; !reason.isEmpty())
+        CPrompt(title()).ShowMessage(reason);
+}
+
+void CSurfaceVolumeDlg::OnCancel()
+{
+    if (m_top->count() > 0)
+        m_surfaces.select(m_top->currentText());
+    CXGDialog::OnCancel();
+}
+
+CSurfaceToolbar::CSurfaceToolbar(Workbench &bench) : ToolBar(bench, barMode)
+{
+    addOutcome();
+    addDoneButton(CLoadStr(text::VolumeBoundaryDone))->setRole(CBtn::Primary);
+}
+
+void CSurfaceToolbar::start(int figure, std::function<void(int)> done)
+{
+    if (m_done)
+        return;
+    m_figure = figure;
+    m_done = std::move(done);
+    m_bench.frame.pages().stepAside();
+    open();
+}
+
+void CSurfaceToolbar::askMap()
+{
+    m_bench.frame.pick(PickMode::Lines, CLoadStr(text::VolumeTapBoundary), [this](const MapPick &pick) {
+        if (pick.figure != 0)
+            m_figure = pick.figure;
+        else
+            CPrompt(CLoadStr(text::VolumeBoundaryTitle)).ShowMessage(CLoadStr(text::VolumeBoundaryNotALine));
+        refresh();
+        return true;
+    });
+}
+
+ToolBar::Outcome CSurfaceToolbar::recompute(scene::Key sketch)
+{
+    constexpr double weight = 4;
+    const ProjectSurfaces *surfaces = surfacesOf(m_bench);
+    const auto boundary = surfaces ? surfaces->boundaryOf(m_figure) : std::nullopt;
+    if (!boundary || boundary->ring.empty())
+        return {.text = CLoadStr(text::VolumeNoBoundaryYet)};
+    NDCModel &model = m_bench.model;
+    model.InsertPolyline(model.CreateLineStyleSegment(sketch, {.weight = weight}), boundary->ring);
+    model.InsertSketchLine(sketch, boundary->ring.back(), boundary->ring.front(),
+        {.pattern = scene::LinePattern::Dashed, .weight = weight});
+    return {.text = CLoadStr(text::VolumeBoundaryIs).arg(boundary->name)};
+}
+
+void CSurfaceToolbar::ended()
+{
+    m_bench.frame.pages().comeBack();
+    if (const auto done = std::exchange(m_done, nullptr))
+        done(m_figure);
+}

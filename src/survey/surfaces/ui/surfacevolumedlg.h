@@ -1,0 +1,60 @@
+#pragma once
+
+#include "shell/ui/tools/toolbar.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class ProjectSurfaces;
+class QLabel;
+class SwitchBtn;
+struct VolumeQuestion;
+
+/// A report about a surface, with a way back.
+void showSurfaceText(const QString &title, const QString &text, const QString &helpPage);
+
+/// The volume between a surface and an elevation or a second surface, all over or inside a boundary.
+class CSurfaceVolumeDlg : public CXGDialog {
+    Q_OBJECT
+
+public:
+    /// All borrowed. The dialog begins with the question and leaves its last one there.
+    CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &question);
+
+protected:
+    void OnOK() override;
+    void OnCancel() override;
+
+private:
+    enum Base { ToElevation, ToSurface };
+    void updateControls();
+    void defineArea();
+
+    Workbench &m_bench;
+    ProjectSurfaces &m_surfaces;
+    VolumeQuestion &m_question;
+    int m_boundary; // a figure's id, 0 for none
+    CComboEx *m_top, *m_base, *m_second;
+    DistanceField *m_elevation;
+    SwitchBtn *m_isBounded;
+    CBtn *m_define;
+    QLabel *m_boundaryNote;
+};
+
+/// Takes the boundary of a volume from the map while the dialogs stand aside.
+class CSurfaceToolbar : public ToolBar {
+    Q_OBJECT
+
+public:
+    static constexpr BarMode barMode = SurfaceMode;
+    explicit CSurfaceToolbar(Workbench &bench);
+    /// With the id of the present boundary's figure, or 0; `done` gets that of the one tapped last.
+    void start(int figure, std::function<void(int figure)> done);
+
+protected:
+    Outcome recompute(scene::Key sketch) override;
+    void askMap() override;
+    void ended() override;
+
+private:
+    int m_figure = 0;
+    std::function<void(int)> m_done;
+};

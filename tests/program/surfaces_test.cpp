@@ -1,0 +1,117 @@
+#include "program.h"
+
+#include "project/cogohistory.h"
+#include "project/projectdesign.h"
+#include "shell/ui/viewcontrolbar.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+#include "uikit/ui/controls/btn.h"
+
+#include <QPlainTextEdit>
+#include <QTableView>
+#include <QTest>
+
+#include <set>
+
+namespace {
+
+PntXYZ onSite(double x, double y, double z = undefined) { return {500'000 + x, 5'400'000 + y, z}; }
+
+struct SurfaceTools : testing::Test {
+    void beginWithPyramid(const QString &name, Trial trial)
+    {
+        program.newProject(name, trial);
+        int number = 0;
+        for (const PntXYZ &place : {onSite(0, 0, 0), onSite(20, 0, 0), onSite(20, 20, 0), onSite(0, 20, 0),
+                 onSite(10, 10, 6), onSite(2, 4), onSite(12, 4), onSite(12, 9), onSite(2, 9)})
+            program.addPoint(QString::number(++number), place);
+        program.addFigure({{"6", Straight}, {"7", Straight}, {"8", Straight}, {"9", Straight}});
+    }
+    /// The box in that row of the list of surfaces.
+    SurveyorHand &tick(int row)
+    {
+        return hand.at("Surfaces").then([this, row] {
+            auto *list = bench.frame.pages().top()->findChild<QTableView *>();
+            const QModelIndex box = list->model()->index(row, 1);
+            list->scrollTo(box);
+            QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(box).center());
+        });
+    }
+    SurveyorHand &read(const QString &title, const QString &text)
+    {
+        return hand.at(title).until("read " + text, [this, text] {
+            return bench.frame.pages().top()->findChild<QPlainTextEdit *>()->toPlainText().contains(text);
+        });
+    }
+
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+};
+
+} // namespace
+
+TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
+{
+    const struct {
+        const char *project;
+        Trial trial;
+        const char *whole, *inside;
+    } rows[] = {{"Plain", Trial::Plain, "Net: 400.0 m³ fill", "Net: 161.4 m³ cut"},
+        {"Awkward", Trial::Awkward, "Net: 400.3 ", "Net: 161.5 "}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.project);
+        beginWithPyramid(row.project, row.trial);
+        EXPECT_TRUE(surfacesOf(bench)->names().isEmpty());
+        hand.menu("Data", "Surfaces");
+        tick(1).see("Points without elevation, left out: 4").picture("surface-remarks").tap("Continue");
+        hand.picture("surface-list").tap("Details");
+        read("About the surface", "Triangles: 4").picture("surface-info").tap("Back");
+        hand.at("Surfaces").tap("Volume").at("Volume").enter("Elevation", "3").tap("Compute");
+        read("Computed volume", row.whole).tap("Back");
+        hand.at("Volume").enter("Elevation", "0").tap("Inside a boundary").tap("Compute").see("boundary needs").tap("Continue");
+        hand.tap("Define Volume Area").at({}).tapMap(onSite(7, 4)).see("Boundary: ").picture("surface-boundary");
+        hand.tap("Done").at("Volume").picture("surface-volume").tap("Compute");
+        read("Computed volume", row.inside).picture("surface-report").tap("Back");
+        hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("surface-map");
+        ASSERT_TRUE(program.run());
+        EXPECT_TRUE(readCogoHistory(bench.project.place()).contains(row.inside));
+    }
+}
+
+TEST_F(SurfaceTools, ASavedSurfaceIsComparedWithTheGroundLater)
+{
+    beginWithPyramid("Heap", Trial::Plain);
+    const QString file = program.projectFolder("Heap") + "/May.nvb";
+    hand.then([&] { emit bench.viewBar.commandGiven(CViewControlDlg::Surfaces); });
+    tick(1).see("left out").tap("Continue").tap("Save as");
+    hand.at("Save surface").type("May 1.").press(Qt::Key_Return).at("Surfaces").see("Illegal character: <.>").tap("Continue");
+    hand.at("Save surface").type("May").press(Qt::Key_Return).tap("Save").see("May.nvb was written").tap("Continue").at("Surfaces");
+    hand.then([&] { program.addPoint("10", onSite(30, 10, 3)); }).tap("Open file");
+    hand.at("Open surface file").then([&] { program.chooseFile(file); });
+    tick(6).tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
+    hand.tap("Compute");
+    read("Computed volume", "To the surface: MAY").tap("Back").at("Volume").tap("Done");
+    hand.at("Surfaces").row("May.nvb").picture("surface-file").tap("Remove").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(surfacesOf(bench)->sets().size(), 1u);
+    EXPECT_TRUE(QFile::exists(file));
+}
+
+TEST_F(SurfaceTools, TheChoiceLeadsThroughTheListAndTheSettingsReachTheContours)
+{
+    beginWithPyramid("Choice", Trial::Awkward);
+    bool isChosen = false;
+    hand.then([&] { isChosen = chooseSurface(bench); });
+    hand.at("Choose a surface").tap("Use").see("No surface is switched on").tap("Continue").tap("Surfaces");
+    hand.at("Surfaces").tap("Settings").at("Surface settings").enter("Contour interval", "2");
+    hand.tap("Limit triangle sides").enter("Longest side", "25").picture("surface-settings").tap("Use");
+    tick(2).see("left out").tap("Continue").tap("Done").at("Choose a surface").picture("surface-choice").tap("Use");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(isChosen);
+    EXPECT_EQ(surfacesOf(bench)->selected(), "Point Database");
+    EXPECT_EQ(bench.project.settings().surfaces.maximumSide, 25);
+    std::multiset<double> levels;
+    bench.project.design().surfaces().shownContours([&](double elevation, const auto &) { levels.insert(elevation); });
+    EXPECT_EQ(levels, (std::multiset<double>{2, 4}));
+}
