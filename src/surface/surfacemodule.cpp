@@ -24,10 +24,10 @@ std::vector<int> coloursByElevation(const Tin &tin, const std::vector<TinFace> &
         return {};
     const auto [low, high] = std::ranges::minmax(elevations);
     const double band = std::max(smallestLength, nv_nice_interval((high - low) / bandCount).step);
-    const double firstBand = std::floor(low / band), bands = std::max(1.0, std::floor(high / band) - firstBand);
+    const double firstBand = std::floor(low / band), bands = std::floor(high / band) - firstBand + 1;
     std::vector<int> colours;
     for (const double elevation : elevations)
-        colours.push_back(bandColours[int((std::floor(elevation / band) - firstBand) / bands * (bandCount - 1))]);
+        colours.push_back(bandColours[int((std::floor(elevation / band) - firstBand + 0.5) / bands * bandCount)]);
     return colours;
 }
 

@@ -69,7 +69,12 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
         read("About the surface", "Triangles: 4").picture("surface-info").tap("Back");
         hand.at("Surfaces").tap("Volume").at("Volume").enter("Elevation", "3").tap("Compute");
         read("Computed volume", row.whole).tap("Back");
-        hand.at("Volume").enter("Elevation", "0").tap("Inside a boundary").tap("Compute").see("boundary needs").tap("Continue");
+        hand.at("Volume")
+            .enter("Elevation", "0")
+            .tap("Inside a boundary")
+            .tap("Compute")
+            .see("boundary needs")
+            .tap("Continue");
         hand.tap("Define Volume Area").at({}).tapMap(onSite(7, 4)).see("Boundary: ").picture("surface-boundary");
         hand.tap("Done").at("Volume").picture("surface-volume").tap("Compute");
         read("Computed volume", row.inside).picture("surface-report").tap("Back");
@@ -85,10 +90,21 @@ TEST_F(SurfaceTools, ASavedSurfaceIsComparedWithTheGroundLater)
     const QString file = program.projectFolder("Heap") + "/May.nvb";
     hand.then([&] { emit bench.viewBar.commandGiven(CViewControlDlg::Surfaces); });
     tick(1).see("left out").tap("Continue").tap("Save as");
-    hand.at("Save surface").type("May 1.").press(Qt::Key_Return).at("Surfaces").see("Illegal character: <.>").tap("Continue");
-    hand.at("Save surface").type("May").press(Qt::Key_Return).tap("Save").see("May.nvb was written").tap("Continue").at("Surfaces");
+    hand.at("Save surface")
+        .type("May 1.")
+        .press(Qt::Key_Return)
+        .at("Surfaces")
+        .see("Illegal character: <.>")
+        .tap("Continue");
+    hand.at("Save surface")
+        .type("May")
+        .press(Qt::Key_Return)
+        .tap("Save")
+        .see("May.nvb was written")
+        .tap("Continue")
+        .at("Surfaces");
     hand.then([&] { program.addPoint("10", onSite(30, 10, 3)); }).tap("Open file");
-    hand.at("Open surface file").then([&] { program.chooseFile(file); });
+    hand.at("Open surface file").then([&] { program.chooseFile(file); }).tap("Open");
     tick(6).tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
     hand.tap("Compute");
     read("Computed volume", "To the surface: MAY").tap("Back").at("Volume").tap("Done");

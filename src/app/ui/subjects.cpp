@@ -7,8 +7,8 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
-#include "survey/surfaces/ui/surfacetools.h"
 #include "survey/localization/ui/localizationtools.h"
+#include "survey/surfaces/ui/surfacetools.h"
 
 void installSubjects(Workbench &bench)
 {

@@ -96,6 +96,13 @@ std::optional<QString> nv_rb_get_string(SurfaceHost &host, const ResultBuffer *b
     return std::nullopt;
 }
 
+QString nv_input_error(int result)
+{
+    return QLatin1String(result == HostCancelled ? "Function Cancelled"
+            : result == HostError                ? "ADS Function Error"
+                                                 : "");
+}
+
 std::optional<bool> nv_get_yes_no(SurfaceHost &host, const QString &question, const QString &defaultAnswer)
 {
     const HostAnswer answer

@@ -49,5 +49,7 @@ const ResultBuffer *nv_rb_find(std::span<const ResultBuffer> list, int code);
 /// Warns that a value of this type is not what was wanted.
 void nv_rb_type_check(SurfaceHost &host, int type, const QString &wanted);
 std::optional<QString> nv_rb_get_string(SurfaceHost &host, const ResultBuffer *buffer);
+/// The status text for a prompt that ended with this result; empty when it did not fail.
+QString nv_input_error(int result);
 /// nullopt when the host gives no answer.
 std::optional<bool> nv_get_yes_no(SurfaceHost &host, const QString &question, const QString &defaultAnswer = {});

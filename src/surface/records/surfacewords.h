@@ -8,6 +8,7 @@
 QString nv_format_real(double value);
 QString nv_format_fixed(double value);
 bool nv_starts_number(QStringView text);
+inline bool nv_is_number_char(QChar character) { return QStringView(u"0123456789+-.").contains(character); }
 
 struct NiceInterval {
     double step = 0;

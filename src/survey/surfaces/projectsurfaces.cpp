@@ -54,7 +54,10 @@ public:
         if (!text.isEmpty())
             m_surveyor.tell(title, text);
     }
-    void tellMessages() { tell(CLoadStr(text::SurfacesTitle), std::exchange(messages, {}).join(QStringLiteral("\n\n"))); }
+    void tellMessages()
+    {
+        tell(CLoadStr(text::SurfacesTitle), std::exchange(messages, {}).join(QStringLiteral("\n\n")));
+    }
 
     QStringList messages;
     std::function<Progress()> makeProgress;
@@ -87,15 +90,17 @@ private:
     ProjectSurfaces &m_owner;
 };
 
-ProjectSurfaces::ProjectSurfaces(CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
-    : m_host(std::make_unique<Host>(questions))
-    , m_module(std::make_unique<SurfaceModule>(*m_host))
-    , m_sources{project, coding, model, *m_host, *m_module}
+ProjectSurfaces::ProjectSurfaces(
+    CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
+    : m_host(std::make_unique<Host>(questions)),
+      m_module(std::make_unique<SurfaceModule>(*m_host)),
+      m_sources{project, coding, model, *m_host, *m_module}
 {
     m_module->nvLoadNv(project.place().folder);
     takeSettings();
     m_sets.push_back({pointSetName, SurfaceQM::PointDatabase});
-    m_sets.front().surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, pointSurfaceName, SurfaceQM::PointDatabase));
+    m_sets.front().surfaces.push_back(
+        std::make_unique<SurfaceQM>(m_sources, pointSurfaceName, SurfaceQM::PointDatabase));
     takeDesign();
     for (const ProjectLayer &layer : std::vector(project.settings().layers)) {
         const auto failure = layer.isSurfaceSet() ? LoadSurfaceFile(layer.file) : std::nullopt;
@@ -117,17 +122,23 @@ ProjectSurfaces::ProjectSurfaces(CQuillmarkDoc &project, ProjectCoding &coding, 
         const Work work(*this);
         takeDesign();
     });
-    project.design().surfaces().shownContours = [this](const SurfacesCollectionQM::ContourReceiver &receive) {
-        const Work work(*this);
-        for (const SurfaceQM *each : surfaces()) {
-            const auto lines = each->display() & SurfaceQM::Contours ? m_module->nvContour(each->name()) : std::nullopt;
-            for (std::size_t i = 0; lines && i < lines->size(); ++i)
-                receive((*lines)[i].elevation, (*lines)[i].points);
-        }
-    };
+    project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::handOutContours, this);
 }
 
 ProjectSurfaces::~ProjectSurfaces() { m_sources.project.design().surfaces().shownContours = nullptr; }
+
+/// Without a progress window of its own: cancelled there, the export would go on and lack them.
+void ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
+{
+    catchUp();
+    for (const SurfaceQM *each : surfaces()) {
+        if (!(each->display() & SurfaceQM::Contours))
+            continue;
+        for (const ContourLine &line : m_module->nvContour(each->name()).value_or(std::vector<ContourLine>()))
+            receive(line.elevation, line.points);
+    }
+    m_host->tellMessages();
+}
 
 std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const
 {
@@ -239,8 +250,8 @@ void ProjectSurfaces::takeSettings()
     m_module->nvSetGridSize(kept.gridSize);
     m_module->nvSetMaxside(kept.maximumSide);
     m_module->nvSetTinOrTgrid(kept.usesGrid);
-    kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(), m_module->nvGetMaxside(),
-        m_module->nvGetTinOrTgrid()};
+    kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(),
+        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid()};
 }
 
 void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
@@ -273,7 +284,8 @@ void ProjectSurfaces::takeDesign()
     std::erase_if(m_sets, [](const SurfacesQM &set) { return set.source == SurfaceQM::LandXml; });
     SurfaceQM::DesignPlace place{};
     for (const Surfaces *stored : m_sources.project.design().surfaces()) {
-        SurfacesQM set{stored->getName().isEmpty() ? CLoadStr(text::SurfaceSetOfDesign) : stored->getName(), SurfaceQM::LandXml};
+        SurfacesQM set{
+            stored->getName().isEmpty() ? CLoadStr(text::SurfaceSetOfDesign) : stored->getName(), SurfaceQM::LandXml};
         for (const Surface *each : stored->surfaces()) {
             const QString name = freeName(each->getName(), set.name);
             set.surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::LandXml, place));
@@ -367,8 +379,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         for (const PntXYZ &vertex : boundary->ring)
             m_module->nvVolAreaAddVertex(vertex.x, vertex.y);
     }
-    const auto result
-        = boundary ? m_module->nvVolAreaEnd() : m_module->nvVolSurface(question.top, question.second, question.elevation);
+    const auto result = boundary ? m_module->nvVolAreaEnd()
+                                 : m_module->nvVolSurface(question.top, question.second, question.elevation);
     if (const auto failure = std::get_if<Failure>(&result)) {
         const bool isCancelled = failure->text.isEmpty();
         return isCancelled ? *failure : Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, failure->text)};

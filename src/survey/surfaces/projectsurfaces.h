@@ -44,8 +44,8 @@ public:
     void setDisplay(const QString &name, int display);
     /// Switches all displays on and selects the surface, or switches it off when any is on.
     void toggle(const QString &name);
-    /// Keeps them with the project and builds every surface anew. A contour interval that is too small is refused with a
-    /// message.
+    /// Keeps them with the project and builds every surface anew. A contour interval that is too small is refused with
+    /// a message.
     void applySettings(const ProjectSettings::Surfaces &settings);
 
     /// Opens a surface file as a set and remembers it with the project. A file that is open already is read again.
@@ -79,6 +79,7 @@ private:
     [[nodiscard]] std::optional<Failure> LoadSurfaceFile(const QString &path);
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
+    void handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     void catchUp();
 

@@ -10,6 +10,8 @@
 #include "survey/surfaces/surfacereports.h"
 #include "text_survey_surfaces.h"
 
+#include <set>
+
 namespace {
 
 constexpr int breakLinePieces = 8;
@@ -48,6 +50,24 @@ std::vector<scene::Point> scenePoints(const std::vector<PntXYZ> &points)
     return converted;
 }
 
+scene::Net netOfColour(const SurfaceFaces &faces, int colour)
+{
+    scene::Net net;
+    std::vector<TinIndex> places(faces.vertices.size(), noTinIndex);
+    for (std::size_t i = 0; i < faces.faces.size(); ++i) {
+        if (faces.colours[i] != colour)
+            continue;
+        for (TinIndex &corner : net.triangles.emplace_back(faces.faces[i])) {
+            if (places[corner] == noTinIndex) {
+                places[corner] = TinIndex(net.points.size());
+                net.points.push_back(scenePoint(faces.vertices[corner]));
+            }
+            corner = places[corner];
+        }
+    }
+    return net;
+}
+
 } // namespace
 
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const figure_rec &figure, int pieces)
@@ -67,7 +87,10 @@ std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const figure_r
 }
 
 SurfaceQM::SurfaceQM(const SurfaceSources &sources, const QString &name, Source source, DesignPlace place)
-    : m_sources(sources), m_name(name), m_source(source), m_place(place)
+    : m_sources(sources),
+      m_name(name),
+      m_source(source),
+      m_place(place)
 {
     if (source == LandXml)
         sources.module.nvAddXMLSurface(name);
@@ -218,8 +241,12 @@ void SurfaceQM::RefreshGraphics()
     look.letSelect(scene::Geometry, false);
     look.show(scene::Faces, m_display & Shaded);
     look.show(scene::Edges, !(m_display & Shaded));
-    if (faces && !faces->faces.empty())
-        m_sources.model.InsertShell(m_segment, {scenePoints(faces->vertices), faces->faces, ColourFaces(*faces)});
+    if (faces && !faces->faces.empty()) {
+        if (m_sources.project.programSettings().display.surfaceColours)
+            ColourFaces(*faces);
+        else
+            m_sources.model.InsertShell(m_segment, {scenePoints(faces->vertices), faces->faces, {}});
+    }
     if (contours) {
         const scene::Key lines = drawing.segment(m_segment, QStringLiteral("contours"));
         for (const ContourLine &line : *contours)
@@ -227,14 +254,22 @@ void SurfaceQM::RefreshGraphics()
     }
 }
 
-std::vector<QRgb> SurfaceQM::ColourFaces(const SurfaceFaces &faces) const
+void SurfaceQM::ColourFaces(const SurfaceFaces &faces)
 {
-    std::vector<QRgb> colours;
-    if (m_sources.project.programSettings().display.surfaceColours) {
+    scene::Scene &drawing = m_sources.model.scene();
+    if (m_display & Shaded) {
+        scene::Net net{scenePoints(faces.vertices), faces.faces, {}};
         for (const int number : faces.colours)
-            colours.push_back(m_sources.model.scene().palette()[std::size_t(number)]);
+            net.colours.push_back(drawing.palette()[std::size_t(number)]);
+        m_sources.model.InsertShell(m_segment, std::move(net));
+        return;
     }
-    return colours;
+    // A net has one colour for all its edges. The palette's next entry is a darker shade, which thin lines need.
+    for (const int number : std::set(faces.colours.begin(), faces.colours.end())) {
+        const scene::Key band = drawing.segment(m_segment);
+        drawing.attributes(band).colour(scene::Edges, number + 1);
+        m_sources.model.InsertShell(band, netOfColour(faces, number));
+    }
 }
 
 QStringList SurfaceQM::remarks() const

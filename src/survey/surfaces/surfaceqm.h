@@ -72,7 +72,7 @@ private:
     const Definition *definition() const;
     void keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points);
     void RefreshGraphics();
-    std::vector<QRgb> ColourFaces(const SurfaceFaces &faces) const;
+    void ColourFaces(const SurfaceFaces &faces);
 
     const SurfaceSources &m_sources;
     QString m_name;

@@ -89,7 +89,8 @@ QStringList volumeLines(const VolumeQuestion &question, const std::optional<Volu
     QStringList lines{line(text::VolumeTopSurface, question.top),
         question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
                                   : line(text::VolumeSecondSurface, question.second),
-        line(text::VolumeCut, format.volume(volumes.positive)), line(text::VolumeFill, format.volume(-volumes.negative)),
+        line(text::VolumeCut, format.volume(volumes.positive)),
+        line(text::VolumeFill, format.volume(-volumes.negative)),
         line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut, format.volume(std::abs(volumes.net()))),
         line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),
         line(text::VolumeAreaCovered, format.area(volumes.area))};

@@ -1,8 +1,8 @@
 #include "exchange/backgrounds/designlayer.h"
 #include "exchange/tests/openproject.h"
 #include "project/cogohistory.h"
-#include "project/projectdesign.h"
 #include "project/perproject.h"
+#include "project/projectdesign.h"
 #include "survey/surfaces/projectsurfaces.h"
 
 #include <QSignalSpy>
@@ -81,10 +81,10 @@ TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
     EXPECT_DOUBLE_EQ(at(5, 10), 3);
     ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named("5", 10, 10, 8), .replace = true}));
     EXPECT_DOUBLE_EQ(at(5, 10), 4);
-    coding.codes().addToList("POLE");
+    AutomapObjectQM *pole = coding.codes().automap().AddCode("POLE");
     store(named("6", 5, 10, 20, "POLE"));
     EXPECT_DOUBLE_EQ(at(5, 10), 20);
-    ASSERT_FALSE(coding.codes().automap().AddCode("POLE")->SetExcludeFromSurface(true));
+    ASSERT_FALSE(pole->SetExcludeFromSurface(true));
     EXPECT_DOUBLE_EQ(at(5, 10), 4);
     ASSERT_TRUE(project.points().DeletePoint("5", false));
     EXPECT_DOUBLE_EQ(at(5, 10), 0);

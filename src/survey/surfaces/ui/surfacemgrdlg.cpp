@@ -31,7 +31,9 @@ constexpr std::pair<int, int> options[] = {{SurfaceQM::Contours, text::SurfaceSh
 
 QString iconOf(int display)
 {
-    return QLatin1String(display == 0 ? "eye-slash" : display == SurfaceQM::AllDisplays ? "layers-fill" : "layers-half");
+    return QLatin1String(display == 0           ? "eye-slash"
+            : display == SurfaceQM::AllDisplays ? "layers-fill"
+                                                : "layers-half");
 }
 
 /// Other programs that use these files would take what follows for an option.
@@ -40,12 +42,15 @@ bool hasBlankAndHyphen(const QString &name) { return name.contains(u" -"); }
 } // namespace
 
 CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &lastVolume)
-    : CXGDialog(&bench.frame), m_bench(bench), m_surfaces(surfaces), m_lastVolume(lastVolume)
+    : CXGDialog(&bench.frame),
+      m_bench(bench),
+      m_surfaces(surfaces),
+      m_lastVolume(lastVolume)
 {
     SetTitle(CLoadStr(text::SurfacesTitle));
     SetHelpPage(QStringLiteral("surface_sets.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::SurfaceDoneButton));
+    SetCancelButton(CLoadStr(text::SurfaceDoneButton), QStringLiteral("check-lg"));
 
     auto *content = new QWidget;
     m_list = new GridView(&m_rows, content);
@@ -71,7 +76,8 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
 
     // Queued, because switching opens prompts and fills the list anew while the list still handles the tap.
     connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
-        QMetaObject::invokeMethod(this, [this, row = cell.row()] { switchItem(row); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this, row = cell.row()] { switchItem(row); }, Qt::QueuedConnection);
     });
     connect(m_list, &GridView::rowSelected, this, [this] { m_remove->setEnabled(!selectedItem().file.isEmpty()); });
     connect(m_list, &GridView::chosen, this, [this] {
@@ -102,7 +108,8 @@ void CSurfaceMgrDlg::FillTree()
         for (const auto &surface : set.surfaces) {
             const int display = surface->display();
             m_items.append({.surface = surface->name()});
-            rows.append({.texts = {surface->name()}, .icon = iconOf(display), .checks = {{switchColumn, display != 0}}});
+            rows.append(
+                {.texts = {surface->name()}, .icon = iconOf(display), .checks = {{switchColumn, display != 0}}});
             for (const auto &[bit, caption] : options) {
                 m_items.append({.surface = surface->name(), .display = bit});
                 rows.append({.texts = {optionIndent + CLoadStr(caption)}, .checks = {{switchColumn, display & bit}}});

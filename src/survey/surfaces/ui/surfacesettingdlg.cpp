@@ -15,7 +15,9 @@
 #include "uikit/ui/dialogs/prompt.h"
 
 CSurfaceSettingDlg::CSurfaceSettingDlg(Workbench &bench)
-    : CXGDialog(&bench.frame), m_bench(bench), m_settings(bench.project.settings().surfaces)
+    : CXGDialog(&bench.frame),
+      m_bench(bench),
+      m_settings(bench.project.settings().surfaces)
 {
     SetTitle(CLoadStr(text::SurfaceSettingsTitle));
     SetHelpPage(QStringLiteral("Surface_Settings.htm"));
@@ -61,7 +63,10 @@ void CSurfaceSettingDlg::OnOK()
 }
 
 CSurfaceSelectDlg::CSurfaceSelectDlg(Workbench &bench, ProjectSurfaces &surfaces)
-    : CXGDialog(&bench.frame), m_bench(bench), m_surfaces(surfaces), m_choice(form()->addCombo(CLoadStr(text::SurfaceLabel)))
+    : CXGDialog(&bench.frame),
+      m_bench(bench),
+      m_surfaces(surfaces),
+      m_choice(form()->addCombo(CLoadStr(text::SurfaceLabel)))
 {
     SetTitle(CLoadStr(text::SurfaceSelectTitle));
     SetHelpPage(QStringLiteral("surface_selection.htm"));

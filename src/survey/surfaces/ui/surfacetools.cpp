@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "mapview/ndcview.h"
 #include "project/perproject.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/viewcontrolbar.h"
@@ -13,7 +14,6 @@
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/patientprogress.h"
-#include "project/ui/dialogquestions.h"
 
 namespace {
 
@@ -34,8 +34,8 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
 
 struct SurfaceSubject {
     explicit SurfaceSubject(Workbench &bench)
-        : surfaces(bench.project, [&bench] { return makeSurfaces(bench); })
-        , lastVolume(bench.project, [] { return std::make_unique<VolumeQuestion>(); })
+        : surfaces(bench.project, [&bench] { return makeSurfaces(bench); }),
+          lastVolume(bench.project, [] { return std::make_unique<VolumeQuestion>(); })
     {
     }
     PerProject<ProjectSurfaces> surfaces;

@@ -11,25 +11,27 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/dialogs/textdlg.h"
+#include "uikit/ui/dialogs/textpage.h"
 
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QPointer>
 
 void showSurfaceText(const QString &title, const QString &text, const QString &helpPage)
 {
-    CTextDlg page;
+    TextPage page(title, text);
     page.SetHelpPage(helpPage);
-    page.SetHeaderStyle(CXGDialog::BackOnly);
-    page.DoModal(title, text, true);
+    // These are sentences, not columns.
+    static_cast<QPlainTextEdit *>(page.content())->setLineWrapMode(QPlainTextEdit::WidgetWidth);
+    page.DoModal();
 }
 
 CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &question)
-    : CXGDialog(&bench.frame)
-    , m_bench(bench)
-    , m_surfaces(surfaces)
-    , m_question(question)
-    , m_boundary(question.boundaryFigure.value_or(0))
+    : CXGDialog(&bench.frame),
+      m_bench(bench),
+      m_surfaces(surfaces),
+      m_question(question),
+      m_boundary(question.boundaryFigure.value_or(0))
 {
     SetTitle(CLoadStr(text::VolumeTitle));
     SetHelpPage(QStringLiteral("Volume_Calculation.htm"));
@@ -45,8 +47,8 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
         {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
         hasSecond && !question.second.isEmpty() ? ToSurface : ToElevation);
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {question.second});
-    m_elevation
-        = addField<DistanceField>(*form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
+    m_elevation = addField<DistanceField>(
+        *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
     m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), question.boundaryFigure.has_value());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
     m_boundaryNote = form()->addNote({});
@@ -87,14 +89,18 @@ void CSurfaceVolumeDlg::defineArea()
     });
 }
 
+void CSurfaceVolumeDlg::keepChoices()
+{
+    m_question.top = m_top->currentText();
+    m_question.second = m_base->currentIndex() == ToSurface ? m_second->currentText() : QString();
+    m_question.boundaryFigure = m_isBounded->isChecked() ? std::optional(m_boundary) : std::nullopt;
+}
+
 void CSurfaceVolumeDlg::OnOK()
 {
-    const bool isToSurface = m_base->currentIndex() == ToSurface;
-    if (!isToSurface && !m_elevation->readInto(m_question.elevation))
+    if (m_base->currentIndex() == ToElevation && !m_elevation->readInto(m_question.elevation))
         return;
-    m_question.top = m_top->currentText();
-    m_question.second = isToSurface ? m_second->currentText() : QString();
-    m_question.boundaryFigure = m_isBounded->isChecked() ? std::optional(m_boundary) : std::nullopt;
+    keepChoices();
     const auto result = m_surfaces.volumeReport(m_question);
     if (const auto report = std::get_if<QString>(&result))
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage());
@@ -104,6 +110,7 @@ void CSurfaceVolumeDlg::OnOK()
 
 void CSurfaceVolumeDlg::OnCancel()
 {
+    keepChoices();
     if (m_top->count() > 0)
         m_surfaces.select(m_top->currentText());
     CXGDialog::OnCancel();

@@ -27,6 +27,7 @@ private:
     enum Base { ToElevation, ToSurface };
     void updateControls();
     void defineArea();
+    void keepChoices();
 
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
