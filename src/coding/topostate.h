@@ -24,6 +24,8 @@ public:
     // The next point's code
     /// As the bars show it: with a text in its place when there is none.
     QString shownDescription() const;
+    /// Empty when there is none.
+    QString code() const { return m_description; }
     /// As points get it.
     QString GetDescription() const;
     /// The surveyor has chosen a code. A line code begins a line, unless one is being drawn.

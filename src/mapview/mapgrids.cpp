@@ -12,7 +12,6 @@ constexpr int edgeColour = 146;
 constexpr int faceColour = 145;
 constexpr int faceOpacity = 60; // of 255: what lies behind a grid stays in sight
 constexpr int defaultCells = 5;
-constexpr double mostCellsInARow = 1000;
 const QString levelName = QStringLiteral("xygrid");
 const QString verticalName = QStringLiteral("vertgrid");
 
@@ -53,6 +52,11 @@ int cellsIn(double length, double interval)
 }
 
 } // namespace
+
+bool canBeDrawn(const LevelGrid &grid)
+{
+    return cellsIn(grid.lengthX, grid.intervalX) > 0 && cellsIn(grid.lengthY, grid.intervalY) > 0;
+}
 
 LevelGrid gridOverDrawing(NDCView &map)
 {

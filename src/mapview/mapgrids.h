@@ -14,6 +14,9 @@ struct LevelGrid {
     double intervalY = undefined;
 };
 
+constexpr int mostCellsInARow = 1000;
+bool canBeDrawn(const LevelGrid &grid);
+
 /// Five by five cells over the map's drawing, at its lowest elevation; all undefined while the map is empty.
 LevelGrid gridOverDrawing(NDCView &map);
 

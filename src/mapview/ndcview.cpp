@@ -262,7 +262,23 @@ void NDCView::updateArrow(const Position &position)
             return;
     }
     m_position = position;
+    follow();
     UpdateSafe();
+}
+
+void NDCView::SetFollowing(bool follows)
+{
+    m_follows = follows;
+    follow();
+    UpdateSafe();
+}
+
+void NDCView::follow()
+{
+    if (!m_follows || !m_position)
+        return;
+    const PntXYZ &place = m_position->place;
+    SetCamera(m_camera.moved(Point{place.x, place.y, view().elevationOf(place.z)} - m_camera.target));
 }
 
 bool NDCView::HideDirectionArrow()

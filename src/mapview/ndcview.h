@@ -78,6 +78,7 @@ public:
     void SetTitle(const QString &title, int mode = 0);
     QString GetTitle() const { return m_title; }
     void SetScaleBarShown(bool shown) { m_showsScaleBar = shown; }
+    bool IsScaleBarShown() const { return m_showsScaleBar; }
     /// Empty unless the map is seen from above.
     QString GetScaleText() const;
     QString GetRotationText() const;
@@ -88,6 +89,9 @@ public:
     void SetPositionAccuracy(double accuracy) { m_accuracy = accuracy; }
     /// The next position is drawn even when it is the same.
     void ForcePositionRedraw() { m_forcePosition = true; }
+    /// The position stays in the middle of the window.
+    void SetFollowing(bool follows);
+    bool IsFollowing() const { return m_follows; }
     /// Whether it was shown.
     bool HideDirectionArrow();
     void ShowInstrumentArrow();
@@ -145,6 +149,7 @@ private:
     double topAzimuth() const;
     void turnCamera();
     void letSelect(scene::Kinds kinds, bool on);
+    void follow();
     void updateArrow(const Position &position);
     QList<QRectF> overlayAreas(const scene::View &view) const;
     double scaleBarPixels(const scene::View &view) const;
@@ -177,6 +182,7 @@ private:
     PntXYZ m_lastPlace; // as last reported
     double m_accuracy = undefined;
     bool m_forcePosition = false;
+    bool m_follows = false;
 
     std::atomic<bool> m_isRedrawAsked = false;
 };

@@ -126,16 +126,21 @@ void CQuillmarkDoc::applyUnits()
     units.SetDistanceDecimals(m_settings.lengthDecimals.value_or(defaults.lengthDecimals));
     units.SetAngleUnits(m_settings.angleUnit.value_or(defaults.angleUnit));
     units.SetAngleDecimals(m_settings.angleDecimals.value_or(defaults.angleDecimals));
-    units.stationFormat = m_program.program.stationFormat;
-    units.coordinateOrder = m_program.program.coordinateOrder;
     m_job.projectName = m_place.name;
     m_job.programBanner = programBanner();
-    m_job.timeStamp = m_program.program.timeStamp;
-    m_job.separatePrecisions = m_program.program.separatePrecisions;
     m_job.instrument.curvature = defaults.correction;
     m_job.station.jobTexts = m_settings.jobTexts;
     m_job.scale.cogoCalc_setScaleFactor(defaults.scaleFactor);
     m_job.scale.dcalc_applyScaleFactor(true);
+    takeProgramSettings();
+}
+
+void CQuillmarkDoc::takeProgramSettings()
+{
+    m_job.units.stationFormat = m_program.program.stationFormat;
+    m_job.units.coordinateOrder = m_program.program.coordinateOrder;
+    m_job.timeStamp = m_program.program.timeStamp;
+    m_job.separatePrecisions = m_program.program.separatePrecisions;
     m_points.setAlphaNumericIds(m_program.program.alphaNumericIds);
     m_nextPointId.setRange(m_program.program.pointIdRangeMin, m_program.program.alphaNumericIds);
 }

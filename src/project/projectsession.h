@@ -112,6 +112,8 @@ public:
     /// To be changed in place, then saved with SaveProjectIni.
     ProjectSettings &settings() { return m_settings; }
     bool SaveProjectIni();
+    /// Puts in force those of the program's settings that hold for the open project too.
+    void takeProgramSettings();
     /// Puts the units in force for the job, its set-up and its design, and saves them. The caller records them.
     void setUnits(const UnitChoice &choice);
     /// Saves the job information, also while the project is being opened, and records it once that is possible.

@@ -1,6 +1,7 @@
 #include "shell/menutable.h"
 
 #include "text_app_ui.h"
+#include "text_map3d.h"
 #include "text_shell.h"
 
 std::span<const MenuEntry> menuTable()
@@ -72,6 +73,7 @@ std::span<const MenuEntry> menuTable()
         {ExportSdr, ExchangePage, text::MenuExportSdr, "box-arrow-up", MenuThen::Stays},
         {ImportShapefile, ExchangePage, text::MenuImportShapefile, "box-arrow-in-down", MenuThen::Stays},
         {ExportShapefile, ExchangePage, text::MenuExportShapefile, "box-arrow-up", MenuThen::Stays},
+        {ExportDrawing, ExchangePage, text::MenuExportDrawing, "printer", MenuThen::Stays},
         {ImportCoordinateSystems, ExchangePage, text::MenuImportSystems, "box-arrow-in-down", MenuThen::Stays},
         {ExportCoordinateSystems, ExchangePage, text::MenuExportSystems, "box-arrow-up", MenuThen::Stays},
     };

@@ -69,6 +69,7 @@ enum class MenuId {
     ExportSdr,
     ImportShapefile,
     ExportShapefile,
+    ExportDrawing,
     ImportCoordinateSystems,
     ExportCoordinateSystems,
 };

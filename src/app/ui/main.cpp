@@ -4,6 +4,7 @@
 #include "shell/ui/mainframe.h"
 #include "text_foundation.h"
 #include "text_shell.h"
+#include "uikit/ui/controls/tapguard.h"
 
 #include <QApplication>
 #include <QMessageBox>
@@ -56,6 +57,7 @@ int main(int argc, char **argv)
         return 1;
     }
 
+    tapguard::setDelay(tapguard::usualDelayMs);
     CQuillmarkApp program(folders);
     // A data collector's screen is filled; on a larger one the program is a window.
     const QSize screen = QGuiApplication::primaryScreen()->availableSize();

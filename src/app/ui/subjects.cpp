@@ -2,6 +2,7 @@
 
 #include "exchange/ui/exchangetools.h"
 #include "gnss/ui/gnsstools.h"
+#include "shell/ui/map/maptools.h"
 #include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/subjects/projecttools.h"
@@ -17,6 +18,7 @@ void installSubjects(Workbench &bench)
     installCoordSysTools(bench);
     installPointTools(bench);
     installTopoTools(bench);
+    installMapTools(bench);
     installExchangeTools(bench);
     installSurfaceTools(bench);
     installGnssTools(bench);

@@ -26,6 +26,7 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, CEdFcfDoc &codes, CFigures &figur
       m_codes(codes),
       m_figures(figures)
 {
+    setTightOnLowScreen(true);
     addButton({}, "list", MainMenu)->setAccessibleName(CLoadStr(text::MainMenu));
     m_pointId = addEdit(CLoadStr(text::NextPoint), {}, {}, CEditEx::FromKeyPad);
     m_code = new CBtn({}, "tag");

@@ -261,7 +261,7 @@ void CCgPointDBFDlg::OnCommand(int command)
         storeByHand();
         break;
     case MapCommand:
-        Close([&] { tools.showOnMap(names); });
+        tools.showOnMap(names);
         break;
     case RotateCommand:
         tools.rotateAndShift(names);

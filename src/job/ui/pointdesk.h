@@ -23,8 +23,9 @@ struct PointAttributes {
 /// The ways from the point windows into the rest of the program, which sets them. Where one is missing, its button is
 /// missing too.
 struct PointTools {
-    // With the points chosen in the list. The list closes before.
+    /// The list steps aside and comes back.
     std::function<void(const QStringList &names)> showOnMap;
+    // With the points chosen in the list. The list closes before.
     std::function<void(const QString &name)> stakeOut;
     std::function<void(const QString &name)> offsetFrom;
     /// The list stays and shows the moved points.

@@ -57,6 +57,7 @@ template <typename Fields, typename Settings> void programFields(Fields &f, Sett
     f.field("ShowUseLastSetup", p.showUseLastSetup);
     f.field("ShowGPSRefSetup", p.showGpsRefSetup);
     f.field("RawFileKey", p.rawFileKey);
+    f.field("AdminPassword", p.adminPassword);
 }
 
 template <typename Fields, typename Dxf> void dxfFields(Fields &f, Dxf &d)

@@ -61,6 +61,7 @@ struct ProgramSettings {
         bool showUseLastSetup = true;
         bool showGpsRefSetup = true;
         QString rawFileKey = QStringLiteral("pZ7kR2mV"); // of enciphered raw data files, 8 characters
+        QString adminPassword = QStringLiteral("Tq4wXe");
     } program;
 
     struct DxfExport {

@@ -2,6 +2,7 @@
 
 #include "project/projectlist.h"
 #include "text_app_ui.h"
+#include "text_settings.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
@@ -51,6 +52,7 @@ CDlgStart::CDlgStart(const QString &projectsFolder, const QString &recentName, c
     SetCancelButton(CLoadStr(openName.isEmpty() ? text::ExitProgram : text::ExitProjects), "box-arrow-right");
     m_newButton = addButton(CLoadStr(text::NewProject), "plus-lg", New);
     m_deleteButton = addButton(CLoadStr(text::DeleteProject), "trash", Delete);
+    addButton(CLoadStr(text::AdminTitle), "shield-lock", Admin)->hide(); // while nothing switches the mode off
 
     m_list->setSortable(true);
     m_list->sortByColumn(1, Qt::DescendingOrder);
@@ -86,6 +88,7 @@ void CDlgStart::FillProjectList()
         m_list->selectRow(std::max(0, m_projects->rowOf(m_name)));
     okButton()->setEnabled(!rows.isEmpty());
     m_deleteButton->setEnabled(!rows.isEmpty());
+    m_newButton->setRole(rows.isEmpty() ? CBtn::Primary : CBtn::Plain);
 
     if (!QDir(m_folder).exists()
         && CPrompt(CLoadStr(text::ProjectsFolderTitle)).AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder))
@@ -118,6 +121,8 @@ void CDlgStart::OnCommand(int command)
         OnNewProject();
     else if (command == Delete)
         OnDeleteProject();
+    else if (command == Admin)
+        emit administratorAsked();
     else
         CXGDialog::OnCommand(command);
 }

@@ -22,13 +22,16 @@ public:
     QString projectName() const { return m_name; }
     QString projectPath() const { return m_folder + m_name; }
 
+signals:
+    void administratorAsked();
+
 protected:
     void OnInitDialog() override;
     void OnOK() override;
     void OnCommand(int command) override;
 
 private:
-    enum Command { New = 2807, Delete = 1188 };
+    enum Command { New = 2807, Delete = 1188, Admin = 1151 };
     void FillProjectList();
     void OnNewProject();
     void OnDeleteProject();

@@ -21,13 +21,8 @@
 CMainFrame::CMainFrame(QWidget *parent) : QWidget(parent), m_pages(new PageStack(this))
 {
     setObjectName("ground");
-    setFocusPolicy(Qt::StrongFocus);
-    // The drawing behind dialogs need not be kept up to date.
-    connect(m_pages, &PageStack::coveredChanged, this, [this](bool isCovered) {
-        if (m_map)
-            m_map->setVisible(!isCovered);
-        watchForRest();
-    });
+    setFocusPolicy(Qt::TabFocus); // a tap on a key pad or a bar leaves the focus in its field
+    connect(m_pages, &PageStack::coveredChanged, this, &CMainFrame::watchForRest);
 }
 
 CMainFrame::~CMainFrame() { m_pages->disconnect(this); }
@@ -209,6 +204,8 @@ void CMainFrame::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), The
 
 void CMainFrame::closeEvent(QCloseEvent *event)
 {
+    if (!m_pages->confirmDroppingEdits())
+        return event->ignore();
     m_pages->cancelAll();
     emit closing();
     event->accept();

@@ -14,7 +14,8 @@ scene::Key trackSegment(NDCView &map)
     scene::Scene &scene = map.model().scene();
     const scene::Key segment = scene.segment(map.model().WorkareaKey(), QStringLiteral("track"));
     scene::Attributes &look = scene.attributes(segment);
-    look.lineWeight = 2;
+    look.colour(scene::Lines, scene::Colour::Soft); // the faintest thing on the map
+    look.lineWeight = 1;
     look.letSelect(scene::Lines, false);
     return segment;
 }

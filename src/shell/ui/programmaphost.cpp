@@ -10,7 +10,7 @@ std::optional<PntXYZ> ProgramMapHost::GetOccupiedPoint() const
 
 QStringList ProgramMapHost::GetAlwaysLabelled() const
 {
-    QStringList names;
+    QStringList names = markedPoints;
     if (!m_job)
         return names;
     const COrientate &setup = m_job->orientation;

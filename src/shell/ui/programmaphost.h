@@ -15,6 +15,7 @@ public:
     void setJob(const JobState *job) { m_job = job; }
 
     InstrumentKind instrumentKind = InstrumentKind::None;
+    QStringList markedPoints; // they keep their texts, like the station
     std::function<bool()> isSouthOriented = [] { return false; };
     /// Shows a menu at a place of the map.
     std::function<int(const QStringList &titleAndEntries, const QPointF &at)> choose

@@ -64,7 +64,7 @@ void CQuillmarkView::ZoomExtents()
     if (m_wasZoomed)
         m_map.PushCameraHistory(1);
     m_wasZoomed = true;
-    m_map.RefreshViewRotation();
+    m_map.SetViewMode(TopView); // also after an orbit
     m_map.FitWorld();
     RestoreDefaultOperator();
 }

@@ -3,6 +3,7 @@
 #include "mapview/ndcview.h"
 #include "shell/ui/quillmarkview.h"
 #include "text_app_ui.h"
+#include "text_map3d.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -15,6 +16,7 @@ CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent) : QWidge
     addButton(PageSwitch, "three-dots", text::MoreMapButtons, 2, false);
     addButton(ObservationBar, "eye", text::ShowReadout, 0, true, false);
     addButton(ZoomExtents, "arrows-fullscreen", text::ShowWholeMap, 0, false);
+    addButton(Follow, "cursor", text::FollowPosition, 0, true, false);
     addButton(RealtimeZoom, "zoom-in", text::ZoomMap, 0, true);
     addButton(ZoomWindow, "bounding-box-circles", text::ZoomToWindow, 0, true);
     addButton(PanMap, "arrows-move", text::MoveMap, 0, true);
@@ -25,6 +27,12 @@ CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent) : QWidge
     addButton(Surfaces, "triangle", text::ShowSurfaces, 1, false, false);
     addButton(MapSettings, "gear", text::ShowMapSettings, 1, false, false);
     addButton(Help, "question-circle", text::HelpForBars, 1, false);
+    connect(&view.map(), &NDCView::draggedByHand, this, [this] { setFollowing(false); });
+    // A tool that asks for a tap ends the way of moving the map.
+    connect(&view, &CQuillmarkView::operatorChanged, this, [this] {
+        m_navigation = m_view.operatorMode() == CQuillmarkView::Pick ? 0 : m_view.operatorMode();
+        showMarks();
+    });
 }
 
 void CViewControlDlg::addButton(Command command, const QString &icon, int tip, int page, bool isToggle, bool isOffered)
@@ -65,7 +73,11 @@ void CViewControlDlg::run(Command command)
     case ZoomExtents:
         m_navigation = 0;
         m_isOrbitOn = false;
+        setFollowing(false);
         m_view.ZoomExtents();
+        break;
+    case Follow:
+        setFollowing(!m_view.map().IsFollowing());
         break;
     case RealtimeZoom:
         toggle(CQuillmarkView::Zoom);
@@ -98,6 +110,13 @@ void CViewControlDlg::SetViewMode(int colourMode)
     showMarks();
 }
 
+void CViewControlDlg::setFollowing(bool follows)
+{
+    if (follows != m_view.map().IsFollowing())
+        m_view.map().SetFollowing(follows);
+    showMarks();
+}
+
 void CViewControlDlg::toggle(int mode) { setNavigationMode(m_navigation == mode ? 0 : mode); }
 
 void CViewControlDlg::setNavigationMode(int mode)
@@ -121,6 +140,7 @@ void CViewControlDlg::showMarks()
     button(RealtimeZoom)->setChecked(m_navigation == CQuillmarkView::Zoom);
     button(ZoomWindow)->setChecked(m_navigation == CQuillmarkView::ZoomBox);
     button(PanMap)->setChecked(m_navigation == CQuillmarkView::Pan);
+    button(Follow)->setChecked(m_view.map().IsFollowing());
     button(View3D)->setChecked(m_isOrbitOn);
     button(ColourMode)->setChecked(m_colourMode == 0);
 }

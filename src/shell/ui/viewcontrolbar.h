@@ -19,6 +19,7 @@ public:
         ZoomExtents = 2816,
         RealtimeZoom = 2817,
         ZoomWindow = 2818,
+        Follow = 2815,
         PanMap = 2819,
         PreviousView = 1188,
         ColourMode = 1186,
@@ -39,6 +40,8 @@ public:
     void setNavigationMode(int mode);
     void setOrbitOn(bool isOn) { m_isOrbitOn = isOn; }
     bool isOrbitOn() const { return m_isOrbitOn; }
+    /// The map moves with the position, until the surveyor drags it away.
+    void setFollowing(bool follows);
     /// The commands that the program answers besides the map's own; their buttons are shown.
     void offer(Command command, bool isOffered = true);
     CBtn *button(Command command) const;

@@ -1,18 +1,24 @@
 #include "app/ui/starttipsdlg.h"
+#include "shell/settings/adminmode.h"
+#include "shell/ui/subjects/admindlg.h"
 #include "shell/ui/subjects/keymapdlg.h"
 #include "shell/ui/subjects/settingsdlg.h"
 #include "uikit/ui/screencheck.h"
+#include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
 
 TEST(ProgramPages, FitEveryScreen)
 {
     ProgramSettings settings;
-    EXPECT_EQ(screencheck::run("settings", [&] { CSettingsDlg(settings, CSettingsDlg::AllBranches, {}).DoModal(); }),
-        QStringList());
-    EXPECT_EQ(
-        screencheck::run("map-settings", [&] { CSettingsDlg(settings, CSettingsDlg::LabelBranch, {}).DoModal(); }),
-        QStringList());
+    const CSurveyUtility units;
+    SettingsSheet sheet(settings, {}, units, {});
+    for (const SettingsPage page : {SettingsPage::AllBranches, SettingsPage::Staking, SettingsPage::Labels}) {
+        const QString name = QStringLiteral("settings%1").arg(int(page));
+        EXPECT_EQ(screencheck::run(name, [&] { CSettingsDlg(sheet, page).DoModal(); }), QStringList());
+    }
+    AdminMode admin(settings.program.adminPassword, false);
+    EXPECT_EQ(screencheck::run("administrator", [&] { CAdminDlg(admin, [] {}).DoModal(); }), QStringList());
     const KeyMap keys(settings.shortcuts);
     EXPECT_EQ(screencheck::run("keys", [&] { CKeyMapDlg(keys, settings.shortcuts).DoModal(); }), QStringList());
     int number = 1;

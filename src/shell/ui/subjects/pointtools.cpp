@@ -12,6 +12,7 @@
 #include "shell/livesettings.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/map/maptools.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/tools/selectpointbar.h"
@@ -66,7 +67,6 @@ void followSettings(Workbench &bench)
         bench.pointDesk.names = {program.alphaNumericIds, program.pointIdRangeMin, program.pointIdRangeMax};
         bench.pointDesk.asksForNewCodes = program.promptNewDesc;
         bench.pointDesk.folder = program.projectsFolder;
-        bench.points.setAlphaNumericIds(program.alphaNumericIds);
     };
     apply();
     QObject::connect(&bench.settings, &LiveSettings::changed, &bench.frame, apply);
@@ -75,11 +75,7 @@ void followSettings(Workbench &bench)
 void bindListCommands(Workbench &bench)
 {
     PointTools &tools = bench.pointDesk.tools;
-    tools.showOnMap = [&bench](const QStringList &names) {
-        bench.menu.SetSuppressReturn(true);
-        if (const auto point = names.isEmpty() ? std::nullopt : bench.points.pointRecord(names.first()))
-            bench.map.ZoomToPoint(*point, true);
-    };
+    tools.showOnMap = [&bench](const QStringList &names) { showPointsOnMap(bench, names); };
     tools.allowLetters = [&bench] {
         bench.settings->program.alphaNumericIds = true;
         bench.settings.save();

@@ -14,6 +14,7 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/coordsystools.h"
+#include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/workbench.h"
 #include "text_app.h"
 #include "text_app_ui.h"
@@ -127,6 +128,7 @@ int ShowProjectStart(Workbench &bench)
     for (;;) {
         const QString openName = bench.project.isOpen() ? bench.project.place().name : QString();
         CDlgStart dialog(folder, bench.settings->program.recentProject, openName, &bench.frame);
+        QObject::connect(&dialog, &CDlgStart::administratorAsked, &dialog, [&bench] { ShowAdminDlg(bench); });
         const int result = dialog.DoModal();
         if (result != CDlgStart::CreateNew && result != CDlgStart::OpenExisting)
             return 0;

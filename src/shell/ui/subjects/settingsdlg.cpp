@@ -1,117 +1,116 @@
 #include "shell/ui/subjects/settingsdlg.h"
 
-#include "text_app_ui.h"
+#include "foundation/text.h"
+#include "text_settings.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
 
-#include <QFileInfo>
+namespace {
 
-#include <algorithm>
+QVariant valueOf(const COptionTreeItem &item)
+{
+    if (const auto *check = dynamic_cast<const COptionTreeItemCheckBox *>(&item))
+        return check->GetCheck();
+    if (const auto *list = dynamic_cast<const COptionTreeItemComboBox *>(&item))
+        return list->GetSelectedData();
+    return static_cast<const COptionTreeItemEdit &>(item).GetEditText();
+}
 
-CSettingsDlg::CSettingsDlg(ProgramSettings &settings, Page page, const QString &languageFolder, QWidget *parent)
+void showValue(const SettingRow &row, COptionTreeItem &item)
+{
+    if (auto *check = dynamic_cast<COptionTreeItemCheckBox *>(&item)) {
+        check->SetCheck(row.value().toBool());
+    } else if (auto *list = dynamic_cast<COptionTreeItemComboBox *>(&item)) {
+        list->CreateComboBoxItem();
+        for (const SettingRow::Entry &entry : row.entries())
+            list->AddItem(entry.text, entry.value);
+        list->SelectByData(row.value().toInt());
+    } else {
+        static_cast<COptionTreeItemEdit &>(item).SetEditText(row.value().toString());
+    }
+}
+
+} // namespace
+
+CSettingsDlg::CSettingsDlg(SettingsSheet &sheet, SettingsPage page, QWidget *parent)
     : CXGDialog(parent),
-      m_settings(settings),
+      m_sheet(sheet),
       m_tree(new COptionTree)
 {
     SetTitle(CLoadStr(text::SettingsTitle));
     SetHelpPage("Program_Settings.htm");
     SetOkButton(CLoadStr(text::SaveSettings), "check-lg");
-    if (page == AllBranches) {
-        addDisplay();
-        addOperation();
+    const bool isAll = page == SettingsPage::AllBranches;
+    for (const SettingBranch &branch : sheet.branches()) {
+        if (!isAll && branch.page != page)
+            continue;
+        COptionTreeItem *heading = m_tree->addGroup(CLoadStr(branch.label), !isAll);
+        for (const SettingRow &row : branch.rows)
+            m_shown.push_back({&row, addItem(heading, row)});
     }
-    addLabels();
-    if (page == AllBranches)
-        addSystem(languageFolder);
+    showValues();
+    connect(m_tree, &COptionTree::committed, this, &CSettingsDlg::take);
     setContent(m_tree);
     m_tree->SetSelectedItem(m_tree->model().item(m_tree->model().index(0, 0)));
-    setFirstField(m_tree);
+    setFirstField(m_tree->list());
 }
 
-void CSettingsDlg::addSwitch(COptionTreeItem *branch, int label, bool &value, int info)
+COptionTreeItem *CSettingsDlg::addItem(COptionTreeItem *branch, const SettingRow &row)
 {
-    const auto *row = m_tree->addCheck(branch, CLoadStr(label), value, info ? CLoadStr(info) : QString());
-    m_takes.push_back([row, &value] { value = row->GetCheck(); });
-}
-
-void CSettingsDlg::addChoice(COptionTreeItem *branch, int label, const std::vector<Choice> &choices, int value,
-    std::function<void(int)> take, int info)
-{
-    auto *row = m_tree->addCombo(branch, CLoadStr(label), {}, -1, info ? CLoadStr(info) : QString());
-    for (const Choice &choice : choices)
-        row->AddItem(CLoadStr(choice.text), choice.value);
-    row->SelectByData(value);
-    m_takes.push_back([row, take = std::move(take)] { take(row->GetSelectedData()); });
-}
-
-void CSettingsDlg::addDisplay()
-{
-    auto &display = m_settings.display;
-    auto *branch = m_tree->addGroup(CLoadStr(text::SettingsDisplay));
-    addChoice(
-        branch, text::ScreenColours, {{text::LightColours, 2}, {text::DarkColours, 1}}, display.mapColour,
-        [&display](int colour) { display.mapColour = colour; }, text::ScreenColoursInfo);
-    addSwitch(branch, text::BoldCaptions, display.largeFont);
-}
-
-void CSettingsDlg::addOperation()
-{
-    auto &display = m_settings.display;
-    auto *branch = m_tree->addGroup(CLoadStr(text::SettingsOperation));
-    addChoice(
-        branch, text::TapOpensChoices, {{text::NoTap, 1}, {text::OneTap, 2}, {text::TwoTaps, 3}}, display.extendedEdit,
-        [&display](int taps) { display.extendedEdit = taps; }, text::TapOpensChoicesInfo);
-    addSwitch(branch, text::MenusHearKeys, display.menuShortcuts, text::MenusHearKeysInfo);
-    addChoice(branch, text::MeasuringBarPlace, {{text::PlaceRight, 1}, {text::PlaceLeft, 0}},
-        display.instrumentControls, [&display](int isRight) { display.instrumentControls = isRight; });
-}
-
-void CSettingsDlg::addLabels()
-{
-    auto &display = m_settings.display;
-    auto *branch = m_tree->addGroup(CLoadStr(text::SettingsLabels));
-    addSwitch(branch, text::LabelNames, display.labelId);
-    addSwitch(branch, text::LabelCodes, display.labelDesc);
-    addSwitch(branch, text::LabelElevations, display.labelElev);
-    addSwitch(branch, text::LabelsThinOut, display.labelLod, text::LabelsThinOutInfo);
-    auto *size = m_tree->addEdit(branch, CLoadStr(text::LabelSize), QString::number(display.hudFontSize),
-        CLoadStr(text::LabelSizeInfo), COptionTreeItemEdit::DigitsOnly);
-    m_takes.push_back([size, &display] {
-        if (const int wanted = size->GetEditInt(); wanted > 0)
-            display.hudFontSize = std::clamp(wanted, 5, 25);
-    });
-}
-
-void CSettingsDlg::addSystem(const QString &languageFolder)
-{
-    auto &program = m_settings.program;
-    auto *branch = m_tree->addGroup(CLoadStr(text::SettingsSystem));
-    QStringList languages{plainEnglish};
-    QStringList names{plainEnglish};
-    for (const QString &library : languageLibraries(languageFolder)) {
-        languages << library;
-        names << QFileInfo(library).completeBaseName();
+    const QString label = CLoadStr(row.label), info = row.info ? CLoadStr(row.info) : QString();
+    switch (row.kind) {
+    case SettingRow::Switch:
+        return m_tree->addCheck(branch, label, false, info);
+    case SettingRow::Choice:
+        return m_tree->addCombo(branch, label, {}, -1, info);
+    case SettingRow::WholeNumber:
+        return m_tree->addEdit(branch, label, {}, info, COptionTreeItemEdit::DigitsOnly);
+    case SettingRow::Number:
+        return m_tree->addEdit(branch, label, {}, info, COptionTreeItemEdit::Number);
+    case SettingRow::PointName:
+        return m_tree->addEdit(branch, label, {}, info, COptionTreeItemEdit::PointName);
+    default:
+        return m_tree->addEdit(branch, label, {}, info);
     }
-    const auto *language = m_tree->addCombo(branch, CLoadStr(text::Language), names,
-        std::max(0, int(languages.indexOf(program.language))), CLoadStr(text::LanguageInfo));
-    m_takes.push_back([this, language, languages, before = language->selected()] {
-        if (language->selected() == before)
-            return;
-        m_settings.program.language = languages.value(language->selected());
-        CPrompt(title()).ShowNotice(CLoadStr(text::AfterNextStart));
-    });
-    const auto *tips = m_tree->addCheck(branch, CLoadStr(text::TipsAtStart), program.startTips > 0);
-    m_takes.push_back([&program, tips] {
-        if (!tips->GetCheck())
-            program.startTips = -1;
-        else if (program.startTips < 1)
-            program.startTips = 1;
-    });
+}
+
+void CSettingsDlg::take(const COptionTreeItem *item)
+{
+    Shown &shown = *std::ranges::find(m_shown, item, &Shown::item);
+    // A value that was only looked at keeps the decimals that its text does not show.
+    const QVariant entered = valueOf(*item);
+    shown.refusal = entered == shown.row->value() ? std::nullopt : shown.row->take(entered);
+    showValues();
+}
+
+// One value may show, hide, lock or refill other rows.
+void CSettingsDlg::showValues()
+{
+    for (Shown &shown : m_shown) {
+        shown.item->SetHidden(!shown.row->isShown());
+        shown.item->SetReadOnly(!shown.row->isEnabled());
+        if (shown.item->IsHidden() || shown.item->IsReadOnly())
+            shown.refusal.reset();
+        if (!shown.refusal)
+            showValue(*shown.row, *shown.item);
+    }
+}
+
+void CSettingsDlg::refuse(int label, const QString &message)
+{
+    CPrompt(title()).ShowMessage(message);
+    const auto shown = std::ranges::find_if(m_shown, [label](const Shown &each) { return each.row->label == label; });
+    if (shown != m_shown.end())
+        m_tree->refuse(shown->item);
 }
 
 void CSettingsDlg::OnOK()
 {
-    for (const auto &take : m_takes)
-        take();
+    m_tree->finishEditing();
+    for (const Shown &shown : m_shown)
+        if (shown.refusal)
+            return refuse(shown.row->label, shown.refusal->text);
+    if (const auto refusal = m_sheet.finish())
+        return refuse(refusal->label, refusal->text);
     CXGDialog::OnOK();
 }

@@ -1,42 +1,36 @@
 #pragma once
 
-#include "project/settings/programsettings.h"
+#include "shell/settings/settingssheet.h"
 #include "uikit/ui/dialogs/xgdialog.h"
-
-#include <vector>
 
 class COptionTree;
 class COptionTreeItem;
 
-/// The program's settings as a tree. They change when the surveyor saves; the caller then writes them to their file and
-/// puts them in force.
+/// Shows the rows of a sheet as a tree. It ends with Ok only when every value can be used.
 class CSettingsDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// A tool opens the dialog on its own subject.
-    enum Page { AllBranches = 0, LabelBranch = 3 };
+    /// The sheet is borrowed.
+    CSettingsDlg(SettingsSheet &sheet, SettingsPage page, QWidget *parent = nullptr);
 
-    /// The folder is where other languages lie.
-    CSettingsDlg(ProgramSettings &settings, Page page, const QString &languageFolder, QWidget *parent = nullptr);
+    COptionTree *tree() const { return m_tree; }
 
 protected:
     void OnOK() override;
 
 private:
-    struct Choice {
-        int text;
-        int value;
+    struct Shown {
+        const SettingRow *row;
+        COptionTreeItem *item;
+        std::optional<Failure> refusal = {}; // of the text that stands in it
     };
-    void addDisplay();
-    void addOperation();
-    void addLabels();
-    void addSystem(const QString &languageFolder);
-    void addSwitch(COptionTreeItem *branch, int label, bool &value, int info = 0);
-    void addChoice(COptionTreeItem *branch, int label, const std::vector<Choice> &choices, int value,
-        std::function<void(int)> take, int info = 0);
+    COptionTreeItem *addItem(COptionTreeItem *branch, const SettingRow &row);
+    void take(const COptionTreeItem *item);
+    void showValues();
+    void refuse(int label, const QString &message);
 
-    ProgramSettings &m_settings;
+    SettingsSheet &m_sheet;
     COptionTree *m_tree;
-    std::vector<std::function<void()>> m_takes; // each brings one row into the settings
+    std::vector<Shown> m_shown;
 };

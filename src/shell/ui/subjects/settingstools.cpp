@@ -8,15 +8,20 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
+#include "shell/settings/adminmode.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/programmaphost.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/subjects/admindlg.h"
 #include "shell/ui/subjects/keymapdlg.h"
 #include "shell/ui/subjects/settingsdlg.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
+#include "text_settings.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/theme/theme.h"
 
 namespace {
@@ -68,6 +73,14 @@ void followSettings(Workbench &bench)
 {
     bench.settings.follow(
         &bench.frame, [](const ProgramSettings &now) { return now.display; }, [&bench] { applyDisplay(bench); });
+    bench.settings.follow(
+        &bench.frame, [](const ProgramSettings &now) { return now.display.mapRotation; },
+        [&bench] {
+            if (bench.map.GetViewMode() == TopView)
+                bench.map.RefreshViewRotation();
+        });
+    QObject::connect(
+        &bench.settings, &LiveSettings::changed, &bench.frame, [&bench] { bench.project.takeProgramSettings(); });
     // Drawing every point anew takes its time.
     const auto lookOfPoints = [](const ProgramSettings &now) {
         return std::tuple(now.staking.fadeStakedOut, now.staking.showStakedStoredPoints, now.program.prefixCode,
@@ -76,19 +89,63 @@ void followSettings(Workbench &bench)
     bench.settings.follow(&bench.frame, lookOfPoints, [&bench] { bench.coding.ApplySettings(); });
 }
 
+struct SettingsBindings {
+    std::vector<std::function<void(SettingsSheet &)>> all;
+};
+
+MapSwitches switchesOf(const NDCView &map)
+{
+    return {map.IsScaleBarShown(), map.AreMarkersSelectable(), map.AreLinesSelectable()};
+}
+
+void applySwitches(Workbench &bench, const MapSwitches &switches)
+{
+    bench.map.SetScaleBarShown(switches.showsScaleBar);
+    bench.map.SetMarkersSelectable(switches.picksPoints);
+    bench.map.SetLinesSelectable(switches.picksLines);
+    if (bench.view.operatorMode() == CQuillmarkView::Pick) // a tool that asks for points still gets them
+        bench.view.SetPickMode(bench.view.pickMode());
+    bench.map.UpdateSafe();
+}
+
 } // namespace
 
-void ShowSettingsDlg(Workbench &bench, int page)
+void bindSettings(Workbench &bench, std::function<void(SettingsSheet &)> bind)
 {
-    CSettingsDlg dialog(bench.settings.values(), CSettingsDlg::Page(page), bench.folders.data, &bench.frame);
-    if (dialog.DoModal() == CXGDialog::Ok)
-        bench.settings.save();
+    bench.subjects.find<SettingsBindings>()->all.push_back(std::move(bind));
+}
+
+bool ShowSettingsDlg(Workbench &bench, SettingsPage page)
+{
+    SettingsSheet sheet(
+        bench.settings.values(), switchesOf(bench.map), bench.units, languageLibraries(bench.folders.data));
+    for (const auto &bind : bench.subjects.find<SettingsBindings>()->all)
+        bind(sheet);
+    CSettingsDlg dialog(sheet, page, &bench.frame);
+    if (dialog.DoModal() != CXGDialog::Ok)
+        return false;
+    const bool hasOtherLanguage = sheet.settings.program.language != bench.settings->program.language;
+    bench.settings.values() = sheet.settings;
+    applySwitches(bench, sheet.map);
+    for (const auto &accept : sheet.whenAccepted)
+        accept();
+    if (bench.settings.save() && hasOtherLanguage)
+        CPrompt(dialog.title()).ShowNotice(CLoadStr(text::AfterNextStart));
+    return true;
+}
+
+void ShowAdminDlg(Workbench &bench)
+{
+    const auto showSettings = [&bench] { ShowSettingsDlg(bench, SettingsPage::AllBranches); };
+    CAdminDlg(*bench.subjects.find<AdminMode>(), showSettings, &bench.frame).DoModal();
 }
 
 void installSettingsTools(Workbench &bench)
 {
+    bench.subjects.make<SettingsBindings>();
+    bench.subjects.make<AdminMode>(bench.settings->program.adminPassword);
     followSettings(bench);
-    bench.menu.bind(MenuId::ProgramSettings, [&bench] { ShowSettingsDlg(bench, CSettingsDlg::AllBranches); });
+    bench.menu.bind(MenuId::ProgramSettings, [&bench] { ShowSettingsDlg(bench, SettingsPage::AllBranches); });
     bench.menu.bind(MenuId::Keys, [&bench] {
         if (CKeyMapDlg(bench.keys, bench.settings->shortcuts, &bench.frame).DoModal() == CXGDialog::Ok)
             bench.settings.save();
@@ -96,7 +153,7 @@ void installSettingsTools(Workbench &bench)
     bench.viewBar.offer(CViewControlDlg::MapSettings);
     QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &bench.frame, [&bench](int command) {
         if (command == CViewControlDlg::MapSettings)
-            ShowSettingsDlg(bench, CSettingsDlg::LabelBranch);
+            ShowSettingsDlg(bench, SettingsPage::Labels);
         else if (command == CViewControlDlg::Help)
             showBarHelp(bench);
     });

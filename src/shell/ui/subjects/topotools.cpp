@@ -40,6 +40,8 @@ void buildCodeTools(Workbench &bench)
     CFigures &figures = bench.coding.figures();
     TopoState &topo = bench.coding.topo();
     tools.codes = [&codes] { return codes.codes().mid(1); }; // without the one that stands for no code
+    tools.nextCode = [&topo] { return topo.code(); };
+    tools.setNextCode = [&topo](const QString &code) { topo.SetDescription(code); };
     tools.isCode = [&codes](const QString &code) { return codes.hasFeature(code); };
     tools.addCode = [&bench](const QString &code) { return addCode(bench, code); };
     tools.chooseCode = [&bench, &codes](const QString &code) { return ::chooseCode(codes, code, &bench.frame); };

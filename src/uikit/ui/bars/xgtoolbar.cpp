@@ -14,6 +14,7 @@
 #include <QPainter>
 
 static constexpr int plainHeight = 56;
+static constexpr int tightWidth = 96; // of a piece with a text
 
 // Buttons with an icon above their caption need more.
 static int heightOf(const QWidget *piece)
@@ -94,6 +95,8 @@ int CXGToolbar::widthOf(const Piece &piece) const
 {
     if (piece.isRow)
         return 0;
+    if (m_isTightOnLowScreen && Theme::current().screen() == Theme::Landscape)
+        return piece.share > 0 ? tightWidth : Theme::smallestTarget;
     if (const auto *field = qobject_cast<const FormField *>(piece.widget))
         return field->isStacked() ? field->stackedWidth() : 168;
     const int hint = piece.widget->sizeHint().width();

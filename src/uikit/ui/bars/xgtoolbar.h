@@ -31,6 +31,9 @@ public:
     /// The pieces after this begin a new row on a narrow screen.
     void breakRow();
 
+    /// On a low screen its pieces become as narrow as a finger allows, so that one row leaves the room to the map.
+    void setTightOnLowScreen(bool isTight) { m_isTightOnLowScreen = isTight; }
+
     void setKeysActive(bool areActive) { m_keysActive = areActive; }
     void setEnterMovesOn(bool movesOn) { m_enterMovesOn = movesOn; }
     /// Enter on this piece gives the command instead of moving on.
@@ -68,6 +71,7 @@ private:
 
     QList<Piece> m_pieces;
     bool m_breaksNext = false;
+    bool m_isTightOnLowScreen = false;
     bool m_keysActive = false;
     bool m_enterMovesOn = true;
     QPointer<QWidget> m_defaultControl;

@@ -176,8 +176,11 @@ bool PageStack::confirmDroppingEdits()
 {
     if (m_isAskingToDrop)
         return false;
-    const auto edited = std::ranges::find_if(m_pages, &CXGDialog::hasOpenEdit);
-    if (edited == m_pages.end())
+    QList<CXGDialog *> pages = m_pages;
+    for (const Aside &aside : std::as_const(m_aside))
+        pages << aside.pages;
+    const auto edited = std::ranges::find_if(pages, &CXGDialog::hasOpenEdit);
+    if (edited == pages.end())
         return true;
     const QScopedValueRollback asking(m_isAskingToDrop, true);
     const QString question = CLoadStr(text::DropEditQuestion).arg((*edited)->title());
