@@ -393,7 +393,13 @@ void COptionTree::SetSelectedItem(COptionTreeItem *item)
     m_list->setCurrentIndex(m_model.indexOf(item));
 }
 
-void COptionTree::EnsureVisible(COptionTreeItem *item) { m_list->scrollTo(m_model.indexOf(item)); }
+void COptionTree::EnsureVisible(COptionTreeItem *item)
+{
+    for (QModelIndex above = m_model.indexOf(item).parent(); above.isValid(); above = above.parent())
+        m_list->expand(above);
+    m_list->scrollTo(m_model.indexOf(item));
+}
+
 void COptionTree::ExpandAll() { m_list->expandAll(); }
 
 void COptionTree::ExpandItem(COptionTreeItem *item)

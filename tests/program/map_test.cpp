@@ -1,0 +1,182 @@
+#include "finger.h"
+#include "mapview/ndcview.h"
+#include "program.h"
+#include "project/projectsession.h"
+#include "shell/livesettings.h"
+#include "shell/ui/programmaphost.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/viewcontrolbar.h"
+
+#include <QFileInfo>
+
+#include <random>
+
+namespace {
+
+struct Map : testing::Test {
+    Map() { program.newProject("Site"); }
+
+    /// Two kerbs, the second still being drawn, among trees and manholes.
+    void addSite(int count)
+    {
+        std::mt19937 random(3);
+        const auto within = [&](int metres) { return double(random() % unsigned(metres * 100)) / 100; };
+        TopoState &topo = bench.coding.topo();
+        for (int i = 0; i < count; ++i) {
+            const int ofKerbs = i - (count - 40);
+            Pnt point(PntXYZ{1000 + within(120), 2000 + within(120), 10 + within(12)});
+            point.code = i % 3 ? "TREE" : "MH";
+            if (ofKerbs >= 0) {
+                const double along = ofKerbs % 20 * 6;
+                point
+                    = Pnt(PntXYZ{1000 + along, 2040 + ofKerbs / 20 * 15 + 12 * std::sin(along / 30), 10 + along / 10});
+                point.code = "KERB";
+            }
+            if (ofKerbs == 0 || ofKerbs == 20) {
+                topo.SetSelectionMode(NoLineCommand);
+                topo.SetSelectionMode(DrawLine);
+            }
+            point.name = QString::number(1000 + i);
+            ASSERT_FALSE(topo.StorePoint({.record = point}));
+        }
+        bench.view.ZoomExtents();
+    }
+    scene::Box drawn(const QString &grid) const
+    {
+        const scene::Scene &drawing = bench.model.scene();
+        const auto items = drawing.items(drawing.find(bench.model.SceneKey(), grid));
+        return items.empty() ? scene::Box() : drawing.extents(items.front());
+    }
+    void open3D() { finger.touch("More buttons").touch("Turn the map"); }
+
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    Finger finger{program};
+};
+
+} // namespace
+
+TEST_F(Map, OneFingerMovesItEvenFromAPoint)
+{
+    addSite(300);
+    hand.picture("site").then([&] {
+        bench.settings->display.mapColour = 1;
+        bench.settings->display.labelDesc = true;
+        bench.settings.save();
+    });
+    hand.picture("site-dark");
+    const Pnt point = *bench.points.pointRecord("1007");
+    QPointF before;
+    hand.then([&] {
+        bench.map.ZoomToPoint(point, false);
+        before = bench.map.view().toPixel(scenePoint(point));
+    });
+    finger.drag({60, -40});
+    hand.then([] {});
+    ASSERT_TRUE(program.run());
+    EXPECT_LT(QLineF(bench.map.view().toPixel(scenePoint(point)), before + QPointF(60, -40)).length(), 0.01);
+    EXPECT_FALSE(bench.frame.pages().top());
+}
+
+TEST_F(Map, FollowsThePositionUntilItIsDragged)
+{
+    bench.viewBar.offer(CViewControlDlg::Follow);
+    const auto walkTo
+        = [&](double east) { hand.then([=, this] { bench.map.UpdatePositionMarker(2000, east, 5, 1, 90); }); };
+    finger.touch("Follow the position");
+    walkTo(1500);
+    hand.then([&] { EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9); });
+    finger.drag({0, 50});
+    walkTo(1900);
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9);
+}
+
+TEST_F(Map, IsTurnedAndGetsAGridByTaps)
+{
+    addSite(60);
+    program.addPoint("ORIGIN", {960, 1960, 8});
+    open3D();
+    finger.touch("Grid").touch("Set grids");
+    hand.at("Grids").picture("grid-settings");
+    finger.fill("Length east", "100").fill("Cell east", "0").touch("Use").touch("Continue");
+    finger.fill("Cell east", "30").touch("Filled").touch("Pick origin");
+    hand.at({}).tapMap({960, 1960, 0});
+    hand.at("Grids");
+    finger.touch("Use");
+    hand.at({}).then([&] {
+        EXPECT_EQ(drawn("xygrid").low.x, 960);
+        EXPECT_EQ(drawn("xygrid").high.x, 1080);
+        EXPECT_EQ(drawn("xygrid").low.z, 8);
+    });
+    finger.touch("Set grids");
+    hand.at("Grids");
+    finger.fill("Easting", "5").touch("Cancel");
+    hand.at({}).then([&] { EXPECT_EQ(drawn("xygrid").low.x, 960); });
+
+    finger.touch("Centre");
+    hand.tapMap({960, 1960, 0}).until("the centre moves", [&] { return bench.map.GetCamera().target.x == 960; });
+    finger.touch("More buttons").touch("The whole project").touch("Orbit").drag({0, -130}).drag({40, 0});
+    hand.picture("orbit").then([&] { EXPECT_FALSE(bench.map.view().isPlan()); });
+    finger.touch("The whole project");
+    hand.then([&] { EXPECT_TRUE(bench.map.view().isPlan()); });
+    finger.touch("Orbit").touch("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.view.operatorMode(), CQuillmarkView::Pick);
+
+    program.newProject("Other", Trial::Awkward);
+    EXPECT_TRUE(drawn("xygrid").isEmpty());
+    EXPECT_FALSE(isDefined(bench.project.settings().grid.originX));
+    program.openProject("Site");
+    EXPECT_EQ(bench.project.settings().grid.intervalX, 30);
+}
+
+TEST_F(Map, ShowsTheVerticalPlaneFromTheStation)
+{
+    program.addPoint("A", {1000, 2020, 10});
+    program.addPoint("B", {1012, 2020, 10});
+    program.addPoint("S", {1004, 2000, 10});
+    open3D();
+    hand.then([&] { EXPECT_FALSE(finger.find("Wall") || finger.find("Station")); });
+    finger.touch("Done");
+    hand.then([&] {
+        bench.job.station.referenceA = *bench.points.pointRecord("A");
+        bench.job.station.referenceB = *bench.points.pointRecord("B");
+        COrientate &setup = bench.job.orientation;
+        setup.SetOccupiedPoint("S");
+        setup.SetBacksightPoint("A");
+        setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+    });
+    finger.touch("Turn the map").touch("Wall").touch("Station");
+    hand.picture("wall");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(bench.map.view().isPerspective());
+    EXPECT_EQ(drawn("vertgrid").high.z, 15);
+    bench.view.ZoomExtents();
+    EXPECT_FALSE(bench.map.view().isPerspective());
+}
+
+TEST_F(Map, MarksTheSelectionOfTheListUntilTheSurveyorGoesBack)
+{
+    addSite(60);
+    hand.menu("Data", "Points").at("Points").tap("Several").row("1001").row("1003").tap("More").tap("Map");
+    hand.at({}).picture("selection").then([&] {
+        QStringList texts;
+        for (const MapLabel &label : bench.mapHost.DrawPointLabels(bench.map.view(), bench.map.GetColorMode(), {}, {}))
+            texts << label.text;
+        EXPECT_EQ(texts, (QStringList{"1001", "1003"}));
+    });
+    hand.tap("Back").at("Points").tap("Close").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.map.GetColorMode(), 1);
+}
+
+TEST_F(Map, GoesOnPaperFromTheMenu)
+{
+    addSite(45);
+    hand.menu("Import and export", "Map as PDF or SVG").at("Export drawing").tap("Whole drawing");
+    hand.enter("File name", "plan").picture("save-file").tap("Save").tap("Continue").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_GT(QFileInfo(program.projectFolder("Site") + "/plan.pdf").size(), 1000);
+}

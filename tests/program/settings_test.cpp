@@ -1,0 +1,212 @@
+#include "finger.h"
+#include "mapview/ndcview.h"
+#include "program.h"
+#include "shell/settings/adminmode.h"
+#include "shell/ui/subjects/admindlg.h"
+#include "shell/ui/subjects/settingsdlg.h"
+#include "shell/ui/subjects/settingstools.h"
+#include "text_settings.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/lists/optiontree.h"
+#include "uikit/ui/theme/theme.h"
+
+namespace {
+
+struct Settings : testing::Test {
+    Settings() { program.newProject("Site", Trial::Awkward); }
+    ~Settings() override { Theme::current().setDark(false); }
+
+    COptionTree &tree() const { return *bench.frame.findChild<CSettingsDlg *>()->tree(); }
+    COptionTreeItem *item(const QString &label) const
+    {
+        COptionTreeModel &rows = tree().model();
+        for (int branch = 0; branch < rows.rowCount(); ++branch)
+            for (const auto &row : rows.item(rows.index(branch, 0))->children())
+                if (row->GetLabelText() == label)
+                    return row.get();
+        return nullptr;
+    }
+    void open()
+    {
+        hand.menu("Settings", "Program").at("Settings").until("the tree", [this] {
+            return bench.frame.findChild<CSettingsDlg *>();
+        });
+    }
+    void save() { hand.tap("Save").at("Menu").tap("Map").at({}); }
+
+    void touchValue(const QString &label)
+    {
+        hand.then([=, this] {
+            OptionTreeList *list = tree().list();
+            tree().EnsureVisible(item(label));
+            const QRect row = list->visualRect(tree().model().indexOf(item(label)));
+            finger.touchNow(list->viewport(), OptionTreeList::valuePlace(row).center());
+        });
+    }
+    void type(const QString &label, const QString &text)
+    {
+        touchValue(label);
+        finger.keys(text).touch("Done");
+    }
+    void choose(const QString &label, const QString &entry)
+    {
+        hand.then([=, this] {
+            auto *row = static_cast<COptionTreeItemComboBox *>(item(label));
+            ASSERT_TRUE(row->entries().contains(entry)) << qPrintable(entry);
+            tree().model().enter(row, row->entries().indexOf(entry));
+        });
+    }
+
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    Finger finger{program};
+};
+
+QVariant anotherValue(const SettingRow &row)
+{
+    if (row.kind == SettingRow::Switch)
+        return !row.value().toBool();
+    if (row.kind == SettingRow::Choice)
+        return (row.entries().first().value == row.value() ? row.entries().last() : row.entries().first()).value;
+    return row.kind == SettingRow::Number ? "1.5" : row.label == text::SettingHighestNumber ? "700" : "12";
+}
+
+} // namespace
+
+// A row that shows one value and saves another, or none, is found here.
+TEST_F(Settings, EachRowIsFoundAgainAfterARestart)
+{
+    const QList<int> notKept{
+        text::SettingScaleBar, text::SettingPicksPoints, text::SettingPicksLines, text::SettingStakeSurface};
+    const QStringList languages{"/data/de.lang"};
+    ProgramSettings start;
+    start.defaults.lengthUnit = unit::UsFoot; // so that feet and inches can be chosen
+    const SettingsSheet all(start, {}, bench.units, languages);
+    QTemporaryDir folder;
+    for (const SettingBranch &branch : all.branches()) {
+        for (const SettingRow &each : branch.rows) {
+            SCOPED_TRACE(qPrintable(CLoadStr(each.label)));
+            SettingsSheet sheet(start, {}, bench.units, languages);
+            SettingRow &row = sheet.row(each.label);
+            ASSERT_FALSE(row.take(anotherValue(row)));
+            ASSERT_FALSE(sheet.finish());
+            ASSERT_FALSE(saveProgramSettings(folder.filePath("settings.ini"), sheet.settings));
+            ProgramSettings again;
+            ASSERT_FALSE(loadProgramSettings(folder.filePath("settings.ini"), again));
+            const QVariant found = SettingsSheet(again, {}, bench.units, languages).row(each.label).value();
+            EXPECT_EQ(found, notKept.contains(each.label) ? each.value() : row.value());
+            EXPECT_EQ(found == each.value(), notKept.contains(each.label));
+        }
+    }
+}
+
+TEST_F(Settings, ActAtOnce)
+{
+    open();
+    hand.picture("settings");
+    choose("Colours", "Dark");
+    choose("Top of the map", "South");
+    choose("Order of coordinates", "Easting, northing");
+    choose("Stations written as", "12+34.5");
+    type("Steps in a smooth line", "24");
+    type("Tolerance", "0.1");
+    for (const char *label : {"Scale bar", "Lines can be tapped", "Time stamps", "Letters in names"})
+        touchValue(label);
+    type("Lowest number", "500");
+    hand.picture("settings-points");
+    save();
+    ASSERT_TRUE(program.run());
+
+    EXPECT_TRUE(Theme::current().isDark());
+    EXPECT_NEAR(bench.map.GetCamera().up.y, -1, 1e-9);
+    EXPECT_EQ(bench.units.GetCoordinateLabel(0), "Easting");
+    EXPECT_TRUE(bench.units.FormatDistance(1234.5, true).startsWith("12+34.5"));
+    EXPECT_EQ(bench.model.ViewResolution(), 24);
+    EXPECT_NEAR(bench.settings->staking.tolerance, 0.1 * 1200 / 3937, 1e-12);
+    EXPECT_FALSE(bench.map.IsScaleBarShown() || bench.map.AreLinesSelectable());
+    EXPECT_TRUE(bench.job.timeStamp);
+    program.newProject("Next");
+    EXPECT_EQ(bench.coding.topo().pointId(), "500");
+}
+
+TEST_F(Settings, ARefusedOrCancelledPageChangesNothing)
+{
+    open();
+    choose("Colours", "Dark");
+    touchValue("Letters in names");
+    type("Lowest number", "500");
+    type("Highest number", "500");
+    hand.tap("Save").see("must be less than the highest").tap("Continue");
+    hand.then([&] { EXPECT_EQ(tree().GetSelectedItem(), item("Lowest number")); }).type("1");
+    type("Cut slope", ".");
+    hand.tap("Save").see("Cut slope: enter a number above 0").tap("Continue");
+    hand.tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(Theme::current().isDark());
+    EXPECT_TRUE(bench.settings->program.alphaNumericIds);
+    EXPECT_EQ(bench.settings->program.pointIdRangeMax, 999999);
+}
+
+TEST_F(Settings, RowsFollowEachOther)
+{
+    const auto expect = [&](const QString &label, const QString &value) {
+        hand.then([=, this] {
+            EXPECT_EQ(item(label)->IsHidden() ? "hidden" : item(label)->valueText(), value) << qPrintable(label);
+        });
+    };
+    open();
+    hand.then([&] { EXPECT_TRUE(item("Lowest number")->IsReadOnly()); });
+    expect("Angles written as", "hidden");
+    choose("Angles", "Degrees");
+    expect("Angles written as", "DDD°MM'SS.s\"");
+    choose("Lengths", "Metres");
+    expect("Lengths written as", "hidden");
+    choose("Lengths", "International feet");
+    choose("Lengths written as", "Feet and inches");
+    expect("Decimals of lengths", "1/16");
+    expect("Reference point", "hidden");
+    choose("Facing, GNSS", "A point");
+    expect("Reference point", "");
+    save();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.settings->defaults.lengthUnit, 3);
+    EXPECT_EQ(bench.settings->defaults.lengthDecimals, 16);
+    EXPECT_EQ(bench.units.GetDistanceUnits(), unit::UsFoot) << "the open project keeps its own";
+    EXPECT_EQ(bench.settings->staking.tolerance, 0.03) << "it was only shown in feet";
+}
+
+TEST_F(Settings, ASubjectBindsItsRowOnItsPage)
+{
+    int surface = 0;
+    bindSettings(bench, [&](SettingsSheet &sheet) {
+        const auto chosen = std::make_shared<int>(surface);
+        SettingRow &row = sheet.row(text::SettingStakeSurface);
+        row.entries = [] { return QList<SettingRow::Entry>{{"None", 0}, {"Ground", 1}}; };
+        row.value = [chosen] { return *chosen; };
+        row.take = [chosen](const QVariant &entered) { return *chosen = entered.toInt(), std::optional<Failure>(); };
+        sheet.whenAccepted.push_back([&surface, chosen] { surface = *chosen; });
+    });
+    for (const bool accepts : {false, true}) {
+        hand.at({}).then([&, accepts] {
+            EXPECT_EQ(ShowSettingsDlg(bench, SettingsPage::Staking), accepts);
+            EXPECT_EQ(surface, int(accepts));
+        });
+        hand.at("Settings").then([&] { EXPECT_FALSE(item("Colours")); });
+        choose("Stake to surface", "Ground");
+        hand.tap(accepts ? "Save" : "Cancel");
+    }
+    ASSERT_TRUE(program.run());
+}
+
+TEST_F(Settings, TheAdministratorsPasswordCountsAtItsLastCharacter)
+{
+    AdminMode mode(bench.settings->program.adminPassword, false);
+    bool wasOpened = false;
+    hand.then([&] { CAdminDlg(mode, [&] { wasOpened = true; }).DoModal(); });
+    hand.at("Administrator").enter("Password", "tQ4Wx").see("is off");
+    hand.then([&] { EXPECT_FALSE(mode.IsAdminMode() || finger.find("Settings")); });
+    hand.press(Qt::Key_E).see("is on").tap("Settings").tap("Cancel");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(mode.IsAdminMode() && wasOpened);
+}
