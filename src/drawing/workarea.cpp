@@ -52,7 +52,7 @@ MarkerLook lookOf(int picture)
         return {picture, "()", 1, Colour::Accent};
     case 1969:
     case 3179:
-        return {picture, "(.)", 1, Colour::Accent};
+        return {picture, "(*)", 0.5, Colour::Accent}; // small, so that the line between them shows
     default:
         return {picture, "(.)", 2, Colour::Accent};
     }
