@@ -44,15 +44,15 @@ void CDlgImportXYZ::makeFields()
     setFirstField(browse);
     connect(browse, &CBtn::clicked, this, &CDlgImportXYZ::chooseFile);
 
+    m_order = form()->addCombo(CLoadStr(text::ImportOrder),
+        {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
+        m_desk.job.units.coordinateOrder != 1);
     m_counts = form()->addValues({{}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat),
         {CLoadStr(text::ImportFormatLongHeadings), CLoadStr(text::ImportFormatLong),
             CLoadStr(text::ImportFormatShortHeadings), CLoadStr(text::ImportFormatShort)},
         3);
-    m_order = form()->addCombo(CLoadStr(text::ImportOrder),
-        {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_desk.job.units.coordinateOrder != 1);
     m_separator
         = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportComma), CLoadStr(text::ImportBlank)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));

@@ -317,6 +317,8 @@ void CXGDialog::restoreFocus()
             target = candidate;
     if (!target)
         target = m_first->isVisibleTo(this) && m_first->isEnabled() ? m_first : m_second;
+    if (!m_firstField && !target->isVisibleTo(this)) // a page without bottom buttons
+        target = order.value(0, this);
     target->setFocus(Qt::TabFocusReason);
     if (auto *edit = qobject_cast<QLineEdit *>(target))
         edit->selectAll(); // the focus itself comes later when the window is not active yet
