@@ -92,6 +92,7 @@ void G2::Disconnect()
         return;
     m_receiver.reset();
     Config.ReportedAntenna.reset();
+    BaseStarted = false;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
     m_taskRequest = 0;
@@ -143,6 +144,16 @@ void G2::SendAntenna()
         || !StartTask(
             {CLoadStr(text::AntennaTitle), CLoadStr(text::SendingAntenna), CLoadStr(text::AntennaRefused), send}))
         ProfileChanged();
+}
+
+void G2::SetModemNtripTarget(const QString &mountpoint, int format, bool sendPosition)
+{
+    structNtripG2 &caster = Config.Profile.Ntrip;
+    caster.NTRIPCasterMountpoint = mountpoint;
+    caster.NTRIPCasterFormat = format;
+    caster.NTRIPCasterNMEA = sendPosition;
+    m_host.SaveSettings();
+    ProfileChanged();
 }
 
 void G2::onReport(const G2Report &report)

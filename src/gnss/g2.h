@@ -37,6 +37,7 @@ public:
 
     CGPSConfig Config;
     GnssSettings Settings;
+    bool BaseStarted = false; // the connected base was given its position
     InstrumentClock Clock; // the driver waits by it
     /// Port names, demo recording and trace for the next connection.
     void SetPlaces(CGPSSerial::PortNames portNames, const QString &startFolder, std::function<bool()> isTraceWanted);
@@ -58,6 +59,9 @@ public:
     void ProfileChanged();
     /// The same as a task, which sends the antenna in any case.
     void SendAntenna();
+    /// Keeps the mountpoint to connect in the profile.
+    void SetModemNtripTarget(const QString &mountpoint, int format, bool sendPosition);
+    void QueryLinkSoon() { m_linkQueryCounter = 0; } // with the next measurement
 
     // State
     std::optional<G2Data> GetDataCopy() const;

@@ -121,7 +121,7 @@ G2DataStatistics G2Data::ToStatistics() const
     statistics.VectorValid = 1;
     statistics.Vector = Position.Vector;
     statistics.VectorCovariance = Position.VectorCovariance;
-    statistics.PDOP = Satellites.PDOP;
+    statistics.PDOP = Satellites.PositionDilution();
     statistics.HDOP = Satellites.HDOP;
     statistics.VDOP = Satellites.VDOP;
     statistics.SatellitesUsed = Satellites.SatellitesUsed;

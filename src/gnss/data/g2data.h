@@ -81,6 +81,7 @@ struct G2DataCorrection {
     double CorrectionAge = noCorrections; // seconds
     int ReceivedCount = 0;
     int ErrorCount = 0;
+    int LinkQuality = 0; // per cent; 0 not reported
     QString StatusText;
     QString ReferenceAntenna;
 };
@@ -114,6 +115,8 @@ struct G2DataSatelliteList {
     int SignalMask = 1; // bit n: the receiver reports SNR n
     std::vector<G2DataSatellite> List; // in view
 
+    /// The PDOP, or the HDOP of a receiver that tells none.
+    double PositionDilution() const { return PDOP > 0 ? PDOP : HDOP; }
     /// Takes the other's satellites, and unless only these are wanted its dilutions and counts too.
     void Copy(const G2DataSatelliteList &source, bool entriesOnly);
     void RemoveAll() { List.clear(); }
@@ -161,9 +164,9 @@ struct G2DataLBand {
     QDateTime LicenseEnd = gpsTimeOrigin;
     QString NetworkText;
     QString AreaText;
-    std::array<int, 4> LockValues{};
+    std::array<double, 2> LockValues{}; // per cent of good and of idle packets
     QString NumberText;
-    std::array<int, 4> FailureValues{};
+    std::array<double, 2> FailureValues{}; // seconds of a quick start: done and needed
 };
 
 /// State of the receiver's correction radio.
@@ -172,7 +175,7 @@ struct G2DataRadio {
     QString Value1;
     QString Label2;
     QString Value2;
-    std::array<double, 5> Readings{};
+    std::array<double, 5> Readings{}; // frequency and channel spacing in hertz, two levels in dBm, power in mW
     int ReadingCode = 0;
     QString StatusText;
 };

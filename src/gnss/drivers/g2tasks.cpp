@@ -24,7 +24,7 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
 {
     const bool isRadio = request.Task == G2LinkTask::ReadRadio || request.Task == G2LinkTask::WriteRadio;
     return {isRadio ? CLoadStr(text::RadioTitle) : CLoadStr(text::SetUpCorrectionLinkTitle),
-        CLoadStr(text::SettingUpCorrectionLink), CLoadStr(text::CorrectionLinkNotSetUp), [request](G2Base &driver) {
+        CLoadStr(text::SettingUpCorrectionLink), CLoadStr(text::CorrectionLinkNotSetUp), [request, isRadio](G2Base &driver) {
             const G2Verdict verdict = driver.SetupCorrectionLink(request);
             if (!isAccepted(verdict)) {
                 driver.Progress(CLoadStr(text::ModemNotInitialised));
@@ -32,6 +32,8 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
                 return verdict;
             }
             driver.ClearCorrection();
+            if (!isRadio && driver.Setup().Profile.CorrectionMode == LinkNone)
+                driver.SetLinkState(LinkIsClosed);
             const G2Verdict shown = done(driver);
             if (request.Task != G2LinkTask::Reference || driver.Setup().Profile.CorrectionMode == LinkInternet)
                 return shown;

@@ -111,23 +111,26 @@ void GnssMeasure::show(const G2Data &data)
     const G2DataStatistics &s = m_occupation.Statistics();
     G2Data shown = data; // old corrections change what is shown, not what was averaged
     shown.ApplyCorrectionAgeLimit(m_tolerance.Solution, m_gnss.Settings.GPSRealTimeMaxAge, false, false);
-    const int solution = shown.Position.SolutionType;
+    // The worst of the averaged epochs is what will be stored. Until they are complete the present one counts too.
+    const bool isAveraged = s.RealTimeActive;
+    int solution = isAveraged ? s.SolutionType : shown.Position.SolutionType;
+    double pdop = isAveraged ? s.PDOP : data.Satellites.PositionDilution();
+    int satellites = isAveraged ? s.SatellitesUsed : data.Satellites.SatellitesUsed;
+    if (s.Obs > 0) {
+        solution = std::min(solution, s.SolutionType);
+        pdop = std::max(pdop, s.PDOP);
+        satellites = std::min(satellites, s.SatellitesUsed);
+    }
     m_view.solution.text = GetSolutionText(solution, m_gnss.Config.Model, true);
-    m_view.pdop.text = QString::number(data.Satellites.PDOP, 'f', 2);
-    m_view.satellites.text = QString::number(data.Satellites.SatellitesUsed);
+    m_view.pdop.text = QString::number(pdop, 'f', 2);
+    m_view.satellites.text = QString::number(satellites);
     if (m_tolerance.RealTime) {
         m_view.solution.mark = markOf(solution >= m_tolerance.Solution);
-        m_view.pdop.mark = markOf(data.Satellites.PDOP <= m_tolerance.PDOP);
-        m_view.satellites.mark = markOf(data.Satellites.SatellitesUsed >= m_tolerance.SVs);
+        m_view.pdop.mark = markOf(pdop > 0 && pdop <= m_tolerance.PDOP);
+        m_view.satellites.mark = markOf(satellites >= m_tolerance.SVs);
         m_view.tolerance = {s.Message, s.RealTimeActive ? MeasureValue::Good : MeasureValue::Plain};
         m_view.epochs = s.Obs;
-        const double horizontal = std::max(s.Geodetic.SigmaLatitude, s.Geodetic.SigmaLongitude);
-        m_view.horizontalPrecision.text = length(horizontal);
-        m_view.verticalPrecision.text = length(s.Geodetic.SigmaHeight);
-        const bool isKnown = s.Geodetic.SigmaHeight > 0; // nothing before the first epoch
-        m_view.horizontalPrecision.mark = isKnown ? markOf(horizontal <= m_tolerance.StdDevHorz) : MeasureValue::Plain;
-        m_view.verticalPrecision.mark
-            = isKnown ? markOf(s.Geodetic.SigmaHeight <= m_tolerance.StdDevVert) : MeasureValue::Plain;
+        showPrecision(s.Geodetic);
     }
     if (m_tolerance.PostProcess) {
         m_view.logging = {s.Message2, s.LogActive ? MeasureValue::Good : MeasureValue::Plain};
@@ -135,11 +138,24 @@ void GnssMeasure::show(const G2Data &data)
     }
 }
 
+void GnssMeasure::showPrecision(const G2DataPosGeod &mean)
+{
+    const double horizontal = std::hypot(mean.SigmaLatitude, mean.SigmaLongitude);
+    m_view.horizontalPrecision.text = length(horizontal);
+    m_view.verticalPrecision.text = length(mean.SigmaHeight);
+    const bool isKnown = mean.SigmaHeight > 0; // nothing before the first epoch
+    // The limit holds for north and for east, so both together can be beyond it and yet not fail.
+    const bool isWithin = horizontal <= m_tolerance.StdDevHorz;
+    const bool fails = !(std::max(mean.SigmaLatitude, mean.SigmaLongitude) <= m_tolerance.StdDevHorz);
+    m_view.horizontalPrecision.mark = isKnown && (isWithin || fails) ? markOf(isWithin) : MeasureValue::Plain;
+    m_view.verticalPrecision.mark = isKnown ? markOf(mean.SigmaHeight <= m_tolerance.StdDevVert) : MeasureValue::Plain;
+}
+
 /// The last values must not stay on show as if they were the present ones.
 void GnssMeasure::showLoss()
 {
     const int solution = m_gnss.GetSolutionStatus();
-    if (!m_isRunning || solution > SOLUTION_NONE)
+    if (!m_isRunning || solution > SOLUTION_NONE || m_occupation.Statistics().RealTimeActive)
         return;
     m_view.solution.text = GetSolutionText(solution, m_gnss.Config.Model, true);
     m_view.solution.mark = MeasureValue::Bad;

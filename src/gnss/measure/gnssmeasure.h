@@ -69,6 +69,7 @@ private:
     void take(const G2Data &data);
     void showLimits();
     void show(const G2Data &data);
+    void showPrecision(const G2DataPosGeod &mean);
     void showLoss();
     void markStart();
     void markEvent(G2Event event);

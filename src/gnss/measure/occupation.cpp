@@ -3,6 +3,7 @@
 #include "coordsys/gpsposition.h"
 #include "foundation/text.h"
 #include "text_gnss.h"
+#include "text_gnss_corrections.h"
 #include "units/surveyutility.h"
 #include <algorithm>
 #include <cmath>
@@ -29,6 +30,12 @@ Vector3 earthCentred(double latitude, double longitude, double height)
 bool isDifferential(int solution)
 {
     return solution == SOLUTION_DGPS || solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED;
+}
+
+bool isPreciseEnough(const G2DataPosGeod &position, const structToleranceG2 &tolerance)
+{
+    return position.SigmaLatitude <= tolerance.StdDevHorz && position.SigmaLongitude <= tolerance.StdDevHorz
+        && position.SigmaHeight <= tolerance.StdDevVert;
 }
 
 /// The mean of one direction: its weight is the sum of the weights.
@@ -158,36 +165,27 @@ bool GnssOccupation::UpdateOccupation(const G2Data &data, const OccupationTerms 
     return (m_tolerance.RealTime && m_statistics.RealTimeActive) || (m_tolerance.PostProcess && m_statistics.LogActive);
 }
 
-bool GnssOccupation::isPreciseEnough(const G2DataPosGeod &position) const
-{
-    return position.SigmaLatitude <= m_tolerance.StdDevHorz && position.SigmaLongitude <= m_tolerance.StdDevHorz
-        && position.SigmaHeight <= m_tolerance.StdDevVert;
-}
-
-/// Why this epoch does not count; empty when it does.
-QString GnssOccupation::refusal(const G2Data &data, const OccupationTerms &terms)
+QString epochRefusal(const G2Data &data, const structToleranceG2 &tolerance, const OccupationTerms &terms)
 {
     constexpr int withoutCorrections = SOLUTION_AUTONOMOUS | SOLUTION_SBAS | SOLUTION_CDGPS | SOLUTION_SERVICE1
         | SOLUTION_SERVICE2 | SOLUTION_SERVICE3 | SOLUTION_PRECISE1 | SOLUTION_PRECISE2 | SOLUTION_PRECISE3;
     const G2DataPosition &position = data.Position;
-    if (data.Satellites.SatellitesUsed < m_tolerance.SVs)
+    if (data.Satellites.SatellitesUsed < tolerance.SVs)
         return CLoadStr(text::TooFewSatellites);
-    if (data.Correction.CorrectionAge > terms.largestCorrectionAge && !(m_tolerance.Solution & withoutCorrections))
+    if (data.Correction.CorrectionAge > terms.largestCorrectionAge && !(tolerance.Solution & withoutCorrections))
         return CLoadStr(text::CorrectionsTooOld);
     if (!terms.isReference && terms.referenceId != -1 && !data.Correction.ReferenceId.isEmpty()
         && stationNumber(data.Correction.ReferenceId) != terms.referenceId && isDifferential(position.SolutionType))
         return CLoadStr(text::ReferenceStationWrong);
-    if (position.SolutionType < m_tolerance.Solution)
+    if (position.SolutionType < std::max<int>(tolerance.Solution, SOLUTION_MANUAL))
         return CLoadStr(text::SolutionTooPoor);
-    if (!(data.Satellites.PDOP <= m_tolerance.PDOP))
+    if (!(data.Satellites.PositionDilution() > 0))
+        return CLoadStr(text::DilutionUnknown);
+    if (!(data.Satellites.PositionDilution() <= tolerance.PDOP))
         return CLoadStr(text::PdopTooHigh);
-    if (!isPreciseEnough(position.Geodetic)) {
-        m_statistics.Geodetic.SigmaLatitude = position.Geodetic.SigmaLatitude;
-        m_statistics.Geodetic.SigmaLongitude = position.Geodetic.SigmaLongitude;
-        m_statistics.Geodetic.SigmaHeight = position.Geodetic.SigmaHeight;
+    if (!isPreciseEnough(position.Geodetic, tolerance))
         return CLoadStr(text::PrecisionTooPoor);
-    }
-    if (m_tolerance.Solution == SOLUTION_SERVICE3 && position.SolutionType == SOLUTION_SERVICE3) {
+    if (tolerance.Solution == SOLUTION_SERVICE3 && position.SolutionType == SOLUTION_SERVICE3) {
         const auto &stations = data.LBand.BeamTable[0];
         for (const int wanted : terms.serviceStations)
             if (wanted && std::find(stations.begin(), stations.end(), wanted) == stations.end())
@@ -199,7 +197,12 @@ QString GnssOccupation::refusal(const G2Data &data, const OccupationTerms &terms
 void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
 {
     G2DataStatistics &s = m_statistics;
-    if (const QString why = refusal(data, terms); !why.isEmpty()) {
+    if (const QString why = epochRefusal(data, m_tolerance, terms); !why.isEmpty()) {
+        if (why == CLoadStr(text::PrecisionTooPoor)) { // the surveyor sees by how much
+            s.Geodetic.SigmaLatitude = data.Position.Geodetic.SigmaLatitude;
+            s.Geodetic.SigmaLongitude = data.Position.Geodetic.SigmaLongitude;
+            s.Geodetic.SigmaHeight = data.Position.Geodetic.SigmaHeight;
+        }
         s.Message = why;
         ++s.AverageCount;
         return;
@@ -225,7 +228,7 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     takeEpoch(data);
     if (s.Obs < m_tolerance.Observations) {
         s.Message = CLoadStr(text::EpochsNeeded).arg(m_tolerance.Observations - s.Obs);
-    } else if (isPreciseEnough(s.Geodetic)) {
+    } else if (isPreciseEnough(s.Geodetic, m_tolerance)) {
         s.Message = CLoadStr(text::OccupationComplete);
         s.RealTimeActive = 1;
     } else {
@@ -243,13 +246,13 @@ void GnssOccupation::takeEpoch(const G2Data &data)
         s.SolutionType = data.Position.SolutionType;
         s.ReceiverSolutionCode = data.Position.ReceiverSolutionCode;
         s.SatellitesUsed = data.Satellites.SatellitesUsed;
-        s.PDOP = data.Satellites.PDOP;
+        s.PDOP = data.Satellites.PositionDilution();
         s.HDOP = data.Satellites.HDOP;
         s.VDOP = data.Satellites.VDOP;
     } else {
         s.SolutionType = std::min(s.SolutionType, data.Position.SolutionType);
         s.SatellitesUsed = std::min(s.SatellitesUsed, data.Satellites.SatellitesUsed);
-        s.PDOP = std::max(s.PDOP, data.Satellites.PDOP);
+        s.PDOP = std::max(s.PDOP, data.Satellites.PositionDilution());
         s.HDOP = std::max(s.HDOP, data.Satellites.HDOP);
         s.VDOP = std::max(s.VDOP, data.Satellites.VDOP);
     }
@@ -322,7 +325,7 @@ void GnssOccupation::updateLogging(const G2Data &data, const OccupationTerms &te
         s.AntennaHeightType = data.Position.AntennaHeightType;
         s.SolutionType = data.Position.SolutionType;
         s.SatellitesUsed = satellites;
-        s.PDOP = data.Satellites.PDOP;
+        s.PDOP = data.Satellites.PositionDilution();
         s.HDOP = data.Satellites.HDOP;
         s.VDOP = data.Satellites.VDOP;
     }

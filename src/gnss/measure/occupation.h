@@ -31,6 +31,9 @@ struct OccupationTerms {
     qint64 nowMs = 0; // of any clock that never goes back
 };
 
+/// Why an epoch must not be measured; empty when it may.
+QString epochRefusal(const G2Data &data, const structToleranceG2 &tolerance, const OccupationTerms &terms);
+
 /// Occupies one point: tests every epoch, averages those that pass, and times the raw data that the receiver logs.
 class GnssOccupation {
 public:
@@ -46,12 +49,10 @@ public:
 
 private:
     void updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
-    QString refusal(const G2Data &data, const OccupationTerms &terms);
     void takeEpoch(const G2Data &data);
     void updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     bool isLoggingWanted(const OccupationTerms &terms);
     int minutesToLog() const;
-    bool isPreciseEnough(const G2DataPosGeod &position) const;
 
     structToleranceG2 m_tolerance;
     G2DataStatistics m_statistics;

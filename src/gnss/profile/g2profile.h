@@ -24,6 +24,17 @@ enum CorrectionLinkType {
     LinkDirectPort = 4096, // the receiver's port is opened to its internal device
 };
 
+/// Where a modem or the handheld gets corrections, or a base leaves them: the values of MobileMode and InternetMode.
+enum CorrectionSource {
+    SourceDialUp = 2,
+    SourceNetworkClient = 4,
+    SourceNtripClient = 8,
+    SourceNtripServer = 16,
+    SourcePpp = 32,
+    SourcePentax = 64,
+    SourceNetworkServer = 128,
+};
+
 /// What is agreed with correction services and receiver makers, for all profiles. It is empty until someone enters it.
 struct CorrectionServices {
     QString ServiceUsername;
@@ -230,6 +241,11 @@ struct structProfileG2 {
     std::array<structToleranceG2, 3> Tolerances;
     structAutoRecordG2 AutoRecord;
 
+    /// A CorrectionSource; 0 for the links that have none.
+    int correctionSource() const
+    {
+        return CorrectionMode == LinkModem ? Modem.MobileMode : CorrectionMode == LinkInternet ? InternetMode : 0;
+    }
     const structToleranceG2 &activeTolerance() const
     {
         return Tolerances[Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0];

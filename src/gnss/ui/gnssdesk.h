@@ -20,6 +20,13 @@ struct GnssDesk {
         = [](GnssMeasure &, const GnssPoint &) { return false; };
     /// Name and description alone, for the receiver's log. False: cancelled.
     std::function<bool(Pnt &point)> namePoint = [](Pnt &) { return false; };
+    /// The settings of the radio or L-band service of that link type. Without it they are not offered.
+    std::function<void(int linkType)> showRadioSettings = {};
+    /// Raw data logging in the receiver. Without it that is not offered after connecting.
+    std::function<void()> showRawLogging = {};
+    /// The surveyor no longer wants to be told that a base needs its position.
+    std::function<void()> stopBaseNotice = [] {};
+    bool isLinkPageOpen = false;
     /// Opens the choice of instruments.
     std::function<void()> chooseInstrument = [] {};
 };

@@ -1,6 +1,9 @@
 #include "gnss/ui/gnssmenupages.h"
 
 #include "foundation/text.h"
+#include "gnss/ui/corrections/gpslinkinfodlg.h"
+#include "gnss/ui/corrections/gpslinkpage.h"
+#include "gnss/ui/corrections/gpsntripdlg.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/profile/gpsautorecordpage.h"
 #include "gnss/ui/profile/gpsreceiverpage.h"
@@ -22,7 +25,7 @@ QString iconOf(int icon)
 {
     static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"},
         {653, "rover"}, {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"},
-        {3024, "geo-alt"}, {3036, "arrow-repeat"}, {3242, "geo-alt"}, {3243, "arrow-up-right"},
+        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"}, {3242, "geo-alt"}, {3243, "arrow-up-right"},
         {3244, "record-circle"}};
     return names.value(icon, QStringLiteral("rover"));
 }
@@ -64,6 +67,21 @@ void resetRtk(G2 &gnss)
     });
 }
 
+void openCorrectionTask(GnssDesk &desk, int command)
+{
+    const QHash<int, int> linkKinds{{gnssmenus::LinkInfo, desk.gnss.Config.Profile.CorrectionMode},
+        {gnssmenus::LBandStatus, LinkPrecise}, {gnssmenus::OmniStarStatus, LinkLBand},
+        {gnssmenus::StarFireStatus, LinkStarFire}};
+    if (linkKinds.contains(command)) {
+        CGPSDlgLinkInfo(desk).ShowForLinkKind(linkKinds[command]);
+    } else if (command == gnssmenus::CorrectionLinkPage) {
+        ShowLinkPage(desk);
+    } else if (command == gnssmenus::Ntrip) {
+        CGPSDlgNTRIP(desk).DoModal();
+        desk.gnss.QueryLinkSoon();
+    }
+}
+
 void openProfilePage(GnssDesk &desk, int command)
 {
     G2 &gnss = desk.gnss;
@@ -84,6 +102,9 @@ void openProfilePage(GnssDesk &desk, int command)
     case gnssmenus::AntennaPage:
         CPageGPSCfgAnt(desk).DoModal();
         break;
+    case gnssmenus::DebugLinkPage:
+        ShowLinkPage(desk);
+        break;
     case gnssmenus::AutoRecordPage:
         CPageGPSCfgAuto(gnss.Config, desk.host.Units()).DoModal();
         break;
@@ -100,7 +121,8 @@ void ShowTaskMenu(GnssDesk &desk)
         desk.chooseInstrument();
         return;
     }
-    switch (run(CLoadStr(text::GnssTasks), QStringLiteral("select_gps_task.htm"), gnssmenus::taskMenu(gnss))) {
+    const int command = run(CLoadStr(text::GnssTasks), QStringLiteral("select_gps_task.htm"), gnssmenus::taskMenu(gnss));
+    switch (command) {
     case gnssmenus::Profiles:
         EditProfiles(desk);
         break;
@@ -125,6 +147,8 @@ void ShowTaskMenu(GnssDesk &desk)
     case gnssmenus::Disconnect:
         gnss.Disconnect();
         break;
+    default:
+        openCorrectionTask(desk, command);
     }
 }
 
@@ -135,7 +159,7 @@ void EditProfiles(GnssDesk &desk)
     static const QHash<int, QString> icons{{gnssmenus::ReceiverPage, "plug"}, {gnssmenus::ToleranceSet1, "ui-checks"},
         {gnssmenus::ToleranceSet2, "ui-checks"}, {gnssmenus::ToleranceSet3, "ui-checks"},
         {gnssmenus::ToleranceModePage, "check-circle"}, {gnssmenus::AntennaPage, "rover"},
-        {gnssmenus::AutoRecordPage, "record-circle"}};
+        {gnssmenus::AutoRecordPage, "record-circle"}, {gnssmenus::DebugLinkPage, "broadcast"}};
     for (;;) {
         gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
         const int command = run(CLoadStr(text::GnssConfiguration),

@@ -73,3 +73,8 @@ bool RunReceiverTask(G2 &gnss, const std::function<void()> &start)
         gnss.CancelTask();
     return task.isFinished && task.isDone;
 }
+
+bool RunReceiverTask(G2 &gnss, const G2Task &task)
+{
+    return RunReceiverTask(gnss, [&] { gnss.StartTask(task); });
+}

@@ -2,14 +2,16 @@
 
 #include "foundation/text.h"
 #include "text_gnss.h"
+#include "text_gnss_corrections.h"
 
 namespace {
 
 constexpr int chosenIcon = 594, otherIcon = 561;
+constexpr quint32 omniStarModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
 
 } // namespace
 
-// Not in the menu, because the program has no page for them: correction links and NTRIP, logging in the receiver,
+// Not in the menu, because the program has no page for them: logging in the receiver, the set-up of
 // L-band services and their seeds, GLONASS bias, the receiver's terminal, its utility and its data port.
 GnssMenu gnssmenus::taskMenu(const G2 &gnss)
 {
@@ -24,11 +26,23 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss)
     };
     add(true, CLoadStr(text::GnssProfile), Profiles, 3020);
     add(true, CLoadStr(text::ReceiverInformation), ReceiverInfo, 3021);
+    add(state.SupportsLinkSettings, CLoadStr(text::CorrectionLink), CorrectionLinkPage, 3023);
+    add(state.LinkInfoFields, CLoadStr(text::LinkInformation), LinkInfo, 3022);
     add(true, CLoadStr(text::PositionInformation), PositionInfo, 3024);
     add(isRover, CLoadStr(text::AntennaHeight), Antenna, 653);
     add(isRover, CLoadStr(text::ToleranceMode).arg(config.Profile.activeTolerance().Desc), ToleranceMode, 3000);
     add(mode == InstrumentKind::GnssRover && config.Model.OutputRates, CLoadStr(text::OutputRate), OutputRate, 589);
     add(state.SupportsRtkReset && mode != InstrumentKind::GnssReference, CLoadStr(text::ResetRtk), RtkReset, 3036);
+    add(config.Profile.correctionSource() == SourceNtripClient && state.LinkState == LinkIsSetUp,
+        CLoadStr(text::NtripMountpoint), Ntrip, 3044);
+    const quint32 model = config.Model.ModelCode;
+    const auto hasService = [&](int link) {
+        return (config.Model.LinkModes & link) && mode != InstrumentKind::GnssReference && state.LBandConfig.PppEnabled;
+    };
+    add(hasService(LinkPrecise), CLoadStr(text::LBandStatus), LBandStatus, 3021);
+    add(hasService(LinkLBand) && model == omniStarModel, CLoadStr(text::LBandInformation), OmniStarStatus, 3021);
+    add((model == starFireModel || model == starFireModel2) && state.LBandConfig.PppEnabled,
+        CLoadStr(text::StarFireStatus), StarFireStatus, 3021);
     add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
     return menu;
 }
@@ -77,6 +91,8 @@ GnssMenu gnssmenus::profileMenu(const G2 &gnss)
     menu.push_back({CLoadStr(text::AntennaEntry), AntennaPage, 0});
     if (isRover)
         menu.push_back({CLoadStr(text::AutoRecordEntry), AutoRecordPage, 0});
+    if (gnss.Config.ViewDebug())
+        menu.push_back({CLoadStr(text::ModemDebugEntry), DebugLinkPage, 0});
     return menu;
 }
 

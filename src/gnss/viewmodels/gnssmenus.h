@@ -55,7 +55,8 @@ enum Profile {
     ToleranceModePage = 4,
     ReferencePage = 5,
     AntennaPage = 6,
-    AutoRecordPage = 7
+    AutoRecordPage = 7,
+    DebugLinkPage = 8
 };
 GnssMenu profileMenu(const G2 &gnss);
 /// The tolerance sets and the reference station are the administrator's.

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
+#include "gnss/viewmodels/choices.h"
 #include "text_gnss.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
@@ -9,16 +10,6 @@
 namespace {
 
 constexpr quint32 geoMax = 0x80010000, prexiso = 0x80020000;
-
-/// Selects the entry with exactly this value, or none.
-ChoiceList choices(std::vector<ChoiceList::Choice> entries, int value)
-{
-    ChoiceList list{std::move(entries), -1};
-    for (size_t i = 0; i < list.choices.size(); ++i)
-        if (list.choices[i].data == value)
-            list.selected = int(i);
-    return list;
-}
 
 } // namespace
 

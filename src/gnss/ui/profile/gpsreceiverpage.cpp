@@ -1,9 +1,11 @@
 #include "gnss/ui/profile/gpsreceiverpage.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/receiverwait.h"
+#include "gnss/ui/receiverconnection.h"
 #include "instrument/ui/choicecombo.h"
+#include "link/ui/bluetoothchoice.h"
 #include "text_gnss.h"
+#include "text_gnss_corrections.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -12,6 +14,8 @@
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+
+#include <QLabel>
 
 CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss)
 {
@@ -26,11 +30,15 @@ CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(pare
     m_receiverPort = addChoice(text::PortOfReceiver, &ReceiverPage::SetReceiverPort);
     m_port = addChoice(text::PortHere, &ReceiverPage::SetPort);
     m_address = form()->addText(CLoadStr(text::PortAddress));
+    m_device = form()->addNote({});
+    m_device->setTextFormat(Qt::PlainText); // a device chooses its own name
+    m_search = form()->addButtons({{CLoadStr(text::BluetoothSearchButton), QStringLiteral("bluetooth")}}).first();
+    connect(m_search, &CBtn::clicked, this, &CPageGPSCfgSen::searchDevice);
     m_baud = addChoice(text::PortSpeed, &ReceiverPage::SetBaud);
     m_parity = addChoice(text::PortParity, &ReceiverPage::SetParity);
     m_dataBits = addChoice(text::PortDataBits, &ReceiverPage::SetDataBits);
     m_stopBits = addChoice(text::PortStopBits, &ReceiverPage::SetStopBits);
-    form()->addNote(CLoadStr(text::PortAddressNote));
+    m_addressNote = form()->addNote(CLoadStr(text::PortAddressNote));
     setFirstField(m_model);
     connect(&desk.gnss, &G2::refreshed, this, &CPageGPSCfgSen::FillControls, Qt::QueuedConnection);
     FillControls();
@@ -69,7 +77,19 @@ void CPageGPSCfgSen::FillControls()
         m_address->setText(address);
     form()->setShown(m_receiverPort, !lists.receiverPorts.choices.empty());
     for (CComboEx *ofSerialPort : {m_baud, m_parity, m_dataBits, m_stopBits})
-        form()->setShown(ofSerialPort, !address.startsWith(QStringLiteral("tcp:")));
+        form()->setShown(ofSerialPort, !lists.isBluetooth && !address.startsWith(QStringLiteral("tcp:")));
+    m_device->setText(lists.bluetoothDevice);
+    form()->setShown(m_device, lists.isBluetooth);
+    form()->setShown(m_search, lists.isBluetooth);
+    form()->setShown(m_address, !lists.isBluetooth);
+    form()->setShown(m_addressNote, !lists.isBluetooth);
+}
+
+void CPageGPSCfgSen::searchDevice()
+{
+    m_desk.gnss.Disconnect();
+    ChooseBluetoothDevice(m_desk.gnss.Config.Profile.ReceiverPort);
+    FillControls();
 }
 
 bool CPageGPSCfgSen::takeAddress()
@@ -105,7 +125,7 @@ void CPageGPSCfgSen::OnOK()
     gnss.Disconnect();
     gnss.Config.LoadCurrentModel();
     save();
-    if (RunReceiverTask(gnss, [&] { gnss.Connect(); }))
+    if (ConnectReceiver(m_desk))
         OnCancel();
     else
         FillControls();

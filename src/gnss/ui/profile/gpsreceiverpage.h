@@ -7,6 +7,7 @@
 class CComboEx;
 class CEditEx;
 class CStaticEx;
+class QLabel;
 
 /// The profile's receiver and the port that it is reached through; connects and disconnects it.
 class CPageGPSCfgSen : public CXGDialog {
@@ -22,6 +23,7 @@ private:
     using Setter = void (ReceiverPage::*)(int);
     CComboEx *addChoice(int label, Setter setter);
     void FillControls();
+    void searchDevice();
     bool takeAddress();
     void save();
 
@@ -33,6 +35,9 @@ private:
     CComboEx *m_receiverPort;
     CComboEx *m_port;
     CEditEx *m_address;
+    QLabel *m_addressNote;
+    QLabel *m_device; // of Bluetooth
+    CBtn *m_search;
     CComboEx *m_baud;
     CComboEx *m_parity;
     CComboEx *m_dataBits;

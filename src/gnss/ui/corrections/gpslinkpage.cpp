@@ -1,0 +1,160 @@
+#include "gnss/ui/corrections/gpslinkpage.h"
+
+#include "foundation/text.h"
+#include "gnss/ui/corrections/gpsmodempage.h"
+#include "gnss/ui/corrections/gpsntripdlg.h"
+#include "gnss/ui/receiverwait.h"
+#include "instrument/ui/choicecombo.h"
+#include "text_gnss_corrections.h"
+#include "text_gnss_ui.h"
+#include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+
+#include <QScopedValueRollback>
+
+CPageGPSCfgLnk::CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss)
+{
+    SetTitle(CLoadStr(text::LinkPageTitle));
+    SetHelpPage(QStringLiteral("gps_correction_link.htm"));
+    SetCancelButton(CLoadStr(text::Close));
+    constexpr int labels[LinkPage::RowCount] = {text::LinkLabel, text::PortOfReceiver, text::PortSpeed,
+        text::PortParity, text::PortDataBits, text::PortStopBits, text::LinkFlowLabel, text::LinkFormatLabel,
+        text::LinkContentLabel, text::LinkStationLabel};
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        m_rows[row] = form()->addCombo(CLoadStr(labels[row]));
+        connect(m_rows[row], &QComboBox::activated, this, [this, row] { choose(LinkPage::Row(row)); });
+        if (row == LinkPage::Link)
+            m_settings = form()->addButtons({{CLoadStr(text::LinkSettings), QStringLiteral("gear")}}).first();
+    }
+    connect(m_settings, &CBtn::clicked, this, &CPageGPSCfgLnk::showSettings);
+    FillControls();
+}
+
+void CPageGPSCfgLnk::FillControls()
+{
+    const LinkPage::Lists lists = m_page.GetLists();
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        ShowChoices(*m_rows[row], lists[row]);
+        form()->setShown(m_rows[row], !lists[row].choices.empty());
+    }
+    const LinkPage::Settings settings = m_page.GetSettings();
+    m_settings->setEnabled(
+        settings == LinkPage::Settings::Modem || (settings == LinkPage::Settings::Radio && m_desk.showRadioSettings));
+    if (!m_page.MaySetUp())
+        SetOkButton(CLoadStr(text::LinkCloseButton), QStringLiteral("x-circle"));
+    else if (m_desk.gnss.Config.Profile.CorrectionMode == LinkNone)
+        SetOkButton(CLoadStr(text::LinkContinueButton), QStringLiteral("check-lg"));
+    else
+        SetOkButton(CLoadStr(text::LinkSetUpButton), QStringLiteral("broadcast"));
+    okButton()->setEnabled(m_desk.gnss.IsConnected());
+}
+
+void CPageGPSCfgLnk::choose(LinkPage::Row row)
+{
+    const int value = m_rows[row]->GetSelectedData();
+    if (m_page.ClosesLink(row, value))
+        CloseLinkIfOpen();
+    m_page.Choose(row, value);
+    FillControls();
+}
+
+void CPageGPSCfgLnk::showSettings()
+{
+    CloseLinkIfOpen();
+    CGPSConfig &config = m_desk.gnss.Config;
+    if (m_page.GetSettings() == LinkPage::Settings::Radio)
+        m_desk.showRadioSettings(config.Profile.CorrectionMode);
+    else
+        ShowModemPage(config);
+    save();
+    FillControls();
+}
+
+void CPageGPSCfgLnk::CloseLinkIfOpen()
+{
+    if (m_page.IsLinkOpen())
+        RunReceiverTask(m_desk.gnss, g2tasks::closeCorrectionLink());
+}
+
+/// A password is missing when it was never entered, and when the key that protected it is lost.
+bool CPageGPSCfgLnk::askForPassword()
+{
+    QString *password = m_page.MissingPassword();
+    if (!password)
+        return true;
+    CPrompt prompt(CLoadStr(text::SourcePassword));
+    prompt.inputField()->SetPassword(true);
+    if (!prompt.PromptInput(CLoadStr(text::LinkPasswordQuestion)))
+        return false;
+    *password = prompt.input();
+    return true;
+}
+
+bool CPageGPSCfgLnk::StartLinkTask()
+{
+    save();
+    return RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(m_page.Request()));
+}
+
+/// Returns true when the page has done its work.
+bool CPageGPSCfgLnk::chooseMountpoint()
+{
+    enum { FromList = 60000, AsLastTime }; // beyond the results of a page
+    const structNtripG2 last = m_desk.gnss.Config.Profile.Ntrip;
+    CMenuPage menu(CLoadStr(text::MountChoiceTitle));
+    menu.SetHelpPage(QStringLiteral("gps_ntrip_mountpoint.htm"));
+    menu.SetHeaderStyle(BackOnly);
+    menu.addEntry(CLoadStr(text::MountFromList), QStringLiteral("list-ul"), FromList);
+    if (!last.NTRIPCasterMountpoint.isEmpty())
+        menu.addEntry(CLoadStr(text::MountAsLastTime) + last.NTRIPCasterMountpoint + u'\'',
+            QStringLiteral("broadcast"), AsLastTime);
+    const int result = menu.DoModal();
+    if (result == FromList)
+        return CGPSDlgNTRIP(m_desk).DoModal() == Ok;
+    return result == AsLastTime
+        && ConnectToMountpoint(m_desk.gnss, last.NTRIPCasterMountpoint, last.NTRIPCasterFormat, last.NTRIPCasterNMEA);
+}
+
+void CPageGPSCfgLnk::OnOK()
+{
+    bool isDone = false;
+    if (!m_page.MaySetUp()) {
+        CloseLinkIfOpen();
+    } else if (askForPassword() && StartLinkTask()) {
+        FillControls();
+        isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
+    }
+    if (isDone)
+        CXGDialog::OnOK();
+    else
+        FillControls();
+}
+
+void CPageGPSCfgLnk::OnCancel()
+{
+    save();
+    CXGDialog::OnCancel();
+}
+
+void CPageGPSCfgLnk::save()
+{
+    CGPSConfig &config = m_desk.gnss.Config;
+    config.NormaliseProfile(config.Profile.GNSSMode);
+    m_desk.host.SaveSettings();
+    m_desk.gnss.ProfileChanged();
+}
+
+void ShowLinkPage(GnssDesk &desk)
+{
+    if (desk.isLinkPageOpen)
+        return;
+    const QScopedValueRollback open(desk.isLinkPageOpen, true);
+    desk.gnss.Config.NormaliseProfile(desk.gnss.Config.Profile.GNSSMode);
+    CPageGPSCfgLnk(desk).DoModal();
+    desk.gnss.QueryLinkSoon();
+}

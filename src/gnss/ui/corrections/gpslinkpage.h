@@ -1,0 +1,36 @@
+#pragma once
+
+#include "gnss/ui/gnssdesk.h"
+#include "gnss/viewmodels/linkpage.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+
+/// How corrections reach the receiver; it sets that link up and closes it.
+class CPageGPSCfgLnk : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent = nullptr);
+
+protected:
+    void OnOK() override;
+    void OnCancel() override;
+
+private:
+    void FillControls();
+    void choose(LinkPage::Row row);
+    void showSettings();
+    void CloseLinkIfOpen();
+    bool askForPassword();
+    bool StartLinkTask();
+    bool chooseMountpoint();
+    void save();
+
+    GnssDesk &m_desk;
+    LinkPage m_page;
+    std::array<CComboEx *, LinkPage::RowCount> m_rows;
+    CBtn *m_settings = nullptr;
+};
+
+/// Opens the page, unless it is open already.
+void ShowLinkPage(GnssDesk &desk);

@@ -1,0 +1,93 @@
+#include "gnss/ui/corrections/gpsntripdlg.h"
+
+#include "foundation/text.h"
+#include "gnss/ui/receiverwait.h"
+#include "instrument/ui/choicecombo.h"
+#include "text_gnss_corrections.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QVBoxLayout>
+
+CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
+    : CXGDialog(parent),
+      m_gnss(desk.gnss),
+      m_list(desk.host.Units()),
+      m_grid(new GridView(&m_list))
+{
+    SetTitle(CLoadStr(text::MountListTitle));
+    SetHelpPage(QStringLiteral("gps_ntrip_mountpoint.htm"));
+    SetOkButton(CLoadStr(text::MountUseButton));
+    m_grid->setEmptyText(CLoadStr(text::MountNoneFound));
+    m_grid->setWideColumn(m_list.columnCount() - 1);
+    auto *page = new QWidget;
+    auto *searchForm = new CForm;
+    CEditEx *search = searchForm->addText(CLoadStr(text::MountSearch));
+    searchForm->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    auto *layout = new QVBoxLayout(page);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(searchForm);
+    layout->addWidget(m_grid, 1);
+    setContent(page);
+    setFirstField(m_grid);
+    connect(search, &QLineEdit::textChanged, this, [this](const QString &text) { m_list.search(text.trimmed()); });
+    connect(m_grid, &GridView::chosen, this, &CGPSDlgNTRIP::OnOK, Qt::QueuedConnection);
+}
+
+bool CGPSDlgNTRIP::DownloadSourceTable()
+{
+    const bool throughReceiver
+        = !m_gnss.DriverState().AsksSourceTableRoute || CPrompt(title()).AskYesNo(CLoadStr(text::MountDetailsQuestion));
+    return RunReceiverTask(m_gnss, g2tasks::readSourceTable(throughReceiver));
+}
+
+int CGPSDlgNTRIP::DoModal()
+{
+    if (!DownloadSourceTable())
+        return Cancel;
+    m_list.FillSourceTable(m_gnss.DriverState().SourceTable);
+    if (const int row = m_list.rowOf(m_gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint); row >= 0)
+        m_grid->selectRow(row);
+    return CXGDialog::DoModal();
+}
+
+void CGPSDlgNTRIP::showConfirmation(const G2DataNTRIPMountpoint &entry)
+{
+    m_chosen = entry.Mountpoint;
+    auto *confirmation = new CForm;
+    confirmation->addNote(CLoadStr(text::MountConfirm).arg(m_chosen));
+    m_format = confirmation->addCombo(CLoadStr(text::LinkFormatLabel));
+    ShowChoices(*m_format, m_gnss.Config.FillCorrectionFormats());
+    m_format->SelectByData(entry.FormatCode);
+    m_sendsPosition = confirmation->addCombo(CLoadStr(text::MountSendPosition));
+    m_sendsPosition->AddItem(CLoadStr(text::MountYes), 1);
+    m_sendsPosition->AddItem(CLoadStr(text::MountNo), 0);
+    m_sendsPosition->SelectByData(entry.Nmea);
+    content()->hide();
+    setContent(confirmation);
+    SetOkButton(CLoadStr(text::LinkSetUpButton), QStringLiteral("broadcast"));
+    okButton()->setFocus();
+}
+
+void CGPSDlgNTRIP::OnOK()
+{
+    if (!m_chosen.isEmpty()) {
+        ConnectToMountpoint(m_gnss, m_chosen, m_format->GetSelectedData(), m_sendsPosition->GetSelectedData());
+        CXGDialog::OnOK();
+    } else if (const G2DataNTRIPMountpoint *entry = m_list.at(m_grid->selectedRow())) {
+        showConfirmation(*entry);
+    }
+}
+
+bool ConnectToMountpoint(G2 &gnss, const QString &mountpoint, int format, bool sendPosition)
+{
+    if (sendPosition && !gnss.RequirePosition())
+        return false;
+    gnss.SetModemNtripTarget(mountpoint, format > 0 ? format : gnss.Config.Profile.CorrectionMsg, sendPosition);
+    return RunReceiverTask(gnss, g2tasks::connectMountpoint());
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "gnss/ui/gnssdesk.h"
+#include "gnss/viewmodels/mountpointlist.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class GridView;
+
+/// The caster's mountpoints. The chosen one is confirmed with its format, and connected.
+class CGPSDlgNTRIP : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent = nullptr);
+
+    /// Downloads the source table first; Cancel when that fails.
+    int DoModal() override;
+
+protected:
+    void OnOK() override;
+
+private:
+    bool DownloadSourceTable();
+    void showConfirmation(const G2DataNTRIPMountpoint &entry);
+
+    G2 &m_gnss;
+    MountpointList m_list;
+    GridView *m_grid;
+    QString m_chosen; // empty while choosing
+    CComboEx *m_format = nullptr;
+    CComboEx *m_sendsPosition = nullptr;
+};
+
+/// Keeps the choice in the profile and connects while the surveyor waits. A format of 0 stands for the profile's.
+bool ConnectToMountpoint(G2 &gnss, const QString &mountpoint, int format, bool sendPosition);

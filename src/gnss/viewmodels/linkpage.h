@@ -1,0 +1,42 @@
+#pragma once
+
+#include "gnss/g2.h"
+
+/// The page on which the surveyor chooses how corrections travel. It works on the manager's working profile.
+class LinkPage {
+public:
+    explicit LinkPage(G2 &gnss) : m_gnss(gnss), m_config(gnss.Config), m_profile(gnss.Config.Profile) { }
+
+    enum Row { Link, ReceiverPort, Baud, Parity, DataBits, StopBits, Flow, Format, RtcmContent, ReferenceId, RowCount };
+    /// The list of a row that does not apply is empty.
+    using Lists = std::array<ChoiceList, RowCount>;
+    /// A link, port, format, content or station that its list does not offer becomes the list's first.
+    Lists GetLists();
+    /// True when an open link must be closed before this value is chosen.
+    bool ClosesLink(Row row, int value) const;
+    void Choose(Row row, int value);
+
+    bool IsLinkOpen() const { return m_gnss.DriverState().LinkState != LinkIsClosed; }
+    /// False while the link is open, and for a base without its position.
+    bool MaySetUp() const;
+    enum class Settings { None, Radio, Modem };
+    Settings GetSettings() const;
+    /// The password of the link's source, when it has a user name but no password; else null.
+    QString *MissingPassword();
+    G2LinkRequest Request() const;
+
+private:
+    bool isReference() const { return m_profile.GNSSMode == InstrumentKind::GnssReference; }
+    int &valueOf(Row row) const;
+    int linkCode() const;
+    ChoiceList stored(Row row, std::vector<ChoiceList::Choice> choices);
+    std::vector<ChoiceList::Choice> links() const;
+    std::vector<ChoiceList::Choice> receiverPorts() const;
+    std::vector<ChoiceList::Choice> stations() const;
+    void addSerialRows(Lists &lists);
+    void addFormatRows(Lists &lists);
+
+    G2 &m_gnss;
+    CGPSConfig &m_config;
+    structProfileG2 &m_profile;
+};
