@@ -24,7 +24,8 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
 {
     const bool isRadio = request.Task == G2LinkTask::ReadRadio || request.Task == G2LinkTask::WriteRadio;
     return {isRadio ? CLoadStr(text::RadioTitle) : CLoadStr(text::SetUpCorrectionLinkTitle),
-        CLoadStr(text::SettingUpCorrectionLink), CLoadStr(text::CorrectionLinkNotSetUp), [request, isRadio](G2Base &driver) {
+        CLoadStr(text::SettingUpCorrectionLink), CLoadStr(text::CorrectionLinkNotSetUp),
+        [request, isRadio](G2Base &driver) {
             const G2Verdict verdict = driver.SetupCorrectionLink(request);
             if (!isAccepted(verdict)) {
                 driver.Progress(CLoadStr(text::ModemNotInitialised));

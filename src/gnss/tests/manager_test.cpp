@@ -1,8 +1,10 @@
 #include "foundation/text.h"
+#include "gnss/drivers/nmea/g2nmea.h"
 #include "gnss/measure/gnssmeasure.h"
 #include "gnss/measure/measuredpoint.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "gnss/viewmodels/inforows.h"
+#include "gnss/viewmodels/linkpage.h"
 #include "gnss/viewmodels/profilepages.h"
 #include "gnss/viewmodels/satelliteview.h"
 #include "job/points/nextpointid.h"
@@ -300,7 +302,7 @@ TEST_F(Manager, TellsEverythingInRows)
     QStringList captions;
     for (const GnssMenuEntry &entry : gnssmenus::taskMenu(gnss))
         captions += entry.caption;
-    EXPECT_EQ(captions.size(), 6);
+    EXPECT_EQ(captions.size(), 8);
     EXPECT_EQ(captions.last(), CLoadStr(text::Disconnect));
 
     // A plain NMEA receiver has only its model to tell, and no choice of satellite systems.
@@ -399,4 +401,75 @@ TEST_F(Manager, EditsItsProfile)
         EXPECT_EQ(problem->message, CLoadStr(row.message));
         tolerance.Set() = before;
     }
+}
+
+TEST_F(Manager, OffersTheLinksOfItsModel)
+{
+    structProfileG2 &profile = gnss.Config.Profile;
+    LinkPage page(gnss);
+    const auto values = [&page](LinkPage::Row row) {
+        QList<int> list;
+        const LinkPage::Lists lists = page.GetLists();
+        for (const ChoiceList::Choice &choice : lists[row].choices)
+            list += choice.data;
+        return list;
+    };
+    EXPECT_EQ(values(LinkPage::Link), QList<int>{LinkInternet});
+    EXPECT_EQ(profile.CorrectionMode, LinkInternet);
+    EXPECT_TRUE(values(LinkPage::Baud).isEmpty()); // the receiver's own port is shared
+
+    ReceiverPage(gnss).SetModel(0x10002);
+    EXPECT_EQ(
+        values(LinkPage::Link), QList<int>({2, 1024, 0x20000004, 0x10000002, 0x12000000, 0x10000008, 0x10000800, 16}));
+    page.Choose(LinkPage::Link, 0x10000002);
+    EXPECT_EQ(values(LinkPage::ReceiverPort), QList<int>{1}); // this radio cannot be the internal one
+    EXPECT_FALSE(values(LinkPage::Flow).isEmpty());
+    page.Choose(LinkPage::Link, 0x10000800);
+    page.Choose(LinkPage::ReceiverPort, 2);
+    EXPECT_EQ(profile.Radio.RadioModel, 0x800);
+    EXPECT_TRUE(values(LinkPage::Flow).isEmpty());
+
+    page.Choose(LinkPage::Format, 2);
+    EXPECT_EQ(values(LinkPage::ReferenceId).size(), 4097);
+    profile.GNSSMode = InstrumentKind::GnssReference;
+    page.Choose(LinkPage::Format, 1);
+    EXPECT_EQ(values(LinkPage::ReferenceId).size(), 1024);
+    EXPECT_EQ(profile.Reference.ReferenceID, 0); // a base cannot be "any"
+    EXPECT_EQ(values(LinkPage::RtcmContent), QList<int>{4});
+    EXPECT_FALSE(values(LinkPage::Link).contains(LinkSbas));
+}
+
+TEST_F(Manager, ExchangesAntennaAndProfileWithItsDriver)
+{
+    static std::atomic<double> sentHeight;
+    struct Driver : G2NMEA {
+        using G2NMEA::G2NMEA;
+        G2Verdict SetAntenna() override
+        {
+            sentHeight = Profile().Antenna.AntHeight;
+            G2Antenna own = *Setup().Antenna;
+            own.PhaseCentreL1 = 125;
+            ReportAntenna(own);
+            ReportProfile([](structProfileG2 &profile) { profile.Radio.RadioChannel = 7; });
+            return verdictOf(sentHeight < 3);
+        }
+    };
+    G2DriverFactory factory;
+    factory.add("G2NMEA", [](G2Setup setup) { return std::make_unique<Driver>(std::move(setup)); });
+    G2 other(project, factory);
+    other.Config.Profile = gnss.Config.Profile;
+    other.SetPlaces([this](int) { return port.name(); }, project.folder.path(), [] { return false; });
+    QSignalSpy notified(&other, &G2::notified);
+    ASSERT_TRUE(other.Connect() && waitFor([&] { return other.IsConnected(); }));
+
+    other.Config.Profile.Antenna.AntHeight = 1.5;
+    other.ProfileChanged();
+    ASSERT_TRUE(waitFor([&] { return other.Config.Profile.Radio.RadioChannel == 7; }));
+    EXPECT_EQ(sentHeight, 1.5);
+    EXPECT_NEAR(other.Config.GetAntennaHeight(HeightToPhaseCentre), 1.625, 1e-12);
+    EXPECT_TRUE(waitFor([&] { return other.GetDataCopy()->Position.AntennaHeight == 1.625; }));
+    EXPECT_TRUE(notified.isEmpty());
+    other.Config.Profile.Antenna.AntHeight = 4;
+    other.ProfileChanged();
+    EXPECT_TRUE(waitFor([&] { return !notified.isEmpty(); }));
 }

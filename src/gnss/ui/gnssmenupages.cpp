@@ -25,8 +25,8 @@ QString iconOf(int icon)
 {
     static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"},
         {653, "rover"}, {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"},
-        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"}, {3242, "geo-alt"}, {3243, "arrow-up-right"},
-        {3244, "record-circle"}};
+        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"},
+        {3242, "geo-alt"}, {3243, "arrow-up-right"}, {3244, "record-circle"}};
     return names.value(icon, QStringLiteral("rover"));
 }
 
@@ -121,7 +121,8 @@ void ShowTaskMenu(GnssDesk &desk)
         desk.chooseInstrument();
         return;
     }
-    const int command = run(CLoadStr(text::GnssTasks), QStringLiteral("select_gps_task.htm"), gnssmenus::taskMenu(gnss));
+    const int command
+        = run(CLoadStr(text::GnssTasks), QStringLiteral("select_gps_task.htm"), gnssmenus::taskMenu(gnss));
     switch (command) {
     case gnssmenus::Profiles:
         EditProfiles(desk);

@@ -44,7 +44,8 @@ bool ConnectReceiver(GnssDesk &desk)
     G2 &gnss = desk.gnss;
     G2ConnectionOffers offers;
     const QObject listener;
-    QObject::connect(&gnss, &G2::connected, &listener, [&offers](bool, const G2ConnectionOffers &made) { offers = made; });
+    QObject::connect(
+        &gnss, &G2::connected, &listener, [&offers](bool, const G2ConnectionOffers &made) { offers = made; });
     if (!hasDevice(desk) || !RunReceiverTask(gnss, [&gnss] { gnss.Connect(); }))
         return false;
     offer(desk, offers);

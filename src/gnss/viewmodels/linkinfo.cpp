@@ -39,7 +39,10 @@ enum Field {
 struct Section : LinkInfoSection {
     void add(int label, const QString &value) { rows.append({CLoadStr(label), value}); }
     /// An empty value is shown as missing.
-    void addKnown(int label, const QString &value) { add(label, value.isEmpty() ? CLoadStr(text::InfoMissing) : value); }
+    void addKnown(int label, const QString &value)
+    {
+        add(label, value.isEmpty() ? CLoadStr(text::InfoMissing) : value);
+    }
 };
 
 QString formatted(int format, double value, int decimals) { return CLoadStr(format).arg(value, 0, 'f', decimals); }
@@ -56,12 +59,15 @@ Section linkSection(const G2DataCorrection &correction, const G2DriverState &sta
     if (fields & Format)
         section.addKnown(text::InfoFormat, correction.CorrectionType);
     if (fields & MessageCount)
-        section.addKnown(text::InfoMessages, unlessZero(correction.ReceivedCount, QString::number(correction.ReceivedCount)));
+        section.addKnown(
+            text::InfoMessages, unlessZero(correction.ReceivedCount, QString::number(correction.ReceivedCount)));
     if (fields & Age)
         section.addKnown(text::InfoAge,
-            correction.CorrectionAge == noCorrections ? QString() : formatted(text::InfoAgeValue, correction.CorrectionAge, 1));
+            correction.CorrectionAge == noCorrections ? QString()
+                                                      : formatted(text::InfoAgeValue, correction.CorrectionAge, 1));
     if (fields & Quality)
-        section.addKnown(text::InfoQuality, unlessZero(correction.LinkQuality, QString::asprintf("%d%%", correction.LinkQuality)));
+        section.addKnown(
+            text::InfoQuality, unlessZero(correction.LinkQuality, QString::asprintf("%d%%", correction.LinkQuality)));
     if (fields & LinkText)
         section.add(text::InfoLinkStatus, correction.StatusText);
     return section;
@@ -80,7 +86,8 @@ Section stationSection(const G2DataCorrection &correction, int fields, const CSu
         };
         section.addKnown(text::InfoBaseLatitude, angle(base.Latitude, unit::Latitude));
         section.addKnown(text::InfoBaseLongitude, angle(base.Longitude, unit::Longitude));
-        section.addKnown(text::InfoBaseHeight, unlessZero(isKnown, units.FormatDistance(base.Height, false, unit::Metre)));
+        section.addKnown(
+            text::InfoBaseHeight, unlessZero(isKnown, units.FormatDistance(base.Height, false, unit::Metre)));
     }
     if (fields & StationStatus)
         section.addKnown(text::InfoStationStatus, correction.ReferenceAntenna);
@@ -116,11 +123,13 @@ void addBeam(Section &section, const G2DataLBand &band, quint32 maker)
 {
     const bool tellsLock = maker == altus || maker == novatel;
     section.add(text::InfoBeamFrequency,
-        band.Frequency < 1 ? CLoadStr(text::InfoBeamAuto) : formatted(text::InfoBeamValue, band.Frequency * megahertz, 4));
+        band.Frequency < 1 ? CLoadStr(text::InfoBeamAuto)
+                           : formatted(text::InfoBeamValue, band.Frequency * megahertz, 4));
     section.add(text::InfoBeamTracked, formatted(text::InfoBeamTrackedValue, band.TunedFrequency * megahertz, 4));
     section.add(text::InfoBeamRate, CLoadStr(text::InfoBeamRateValue).arg(band.BitRate));
     section.add(tellsLock ? text::InfoCarrierToNoise : text::InfoSignal,
-        tellsLock ? formatted(text::InfoCarrierToNoiseValue, band.SignalLevel, 1) : QString::number(band.SignalLevel, 'f', 0));
+        tellsLock ? formatted(text::InfoCarrierToNoiseValue, band.SignalLevel, 1)
+                  : QString::number(band.SignalLevel, 'f', 0));
     section.addKnown(text::InfoTracking, band.LockText);
     if (tellsLock)
         section.add(text::InfoLockTime, formatted(text::InfoSecondsValue, band.LockTime, 0));
@@ -152,7 +161,8 @@ void addHighPrecision(Section &section, const G2DataLBand &band, quint32 maker)
     }
     int number = 0;
     for (const int station : band.BeamTable[0])
-        section.rows.append({CLoadStr(text::InfoServiceStation).arg(++number), unlessZero(station, QString::number(station))});
+        section.rows.append(
+            {CLoadStr(text::InfoServiceStation).arg(++number), unlessZero(station, QString::number(station))});
     if (maker == hemisphere) {
         section.add(text::InfoHourglass, band.Subscription2Status);
         section.add(text::InfoExtension, band.Subscription2Text);
@@ -190,7 +200,8 @@ Section starFireSection(const G2DataLBand &band)
 {
     const auto [reached, needed] = band.FailureValues;
     Section section;
-    section.addKnown(text::InfoSatellite, unlessZero(band.SatelliteState, CLoadStr(text::InfoSatelliteValue).arg(band.SatelliteState)));
+    section.addKnown(text::InfoSatellite,
+        unlessZero(band.SatelliteState, CLoadStr(text::InfoSatelliteValue).arg(band.SatelliteState)));
     section.addKnown(text::InfoService, band.ServiceName);
     section.add(text::InfoGoodPackets, formatted(text::InfoPercentValue, band.LockValues[0], 1));
     section.add(text::InfoIdlePackets, formatted(text::InfoPercentValue, band.LockValues[1], 1));
@@ -225,7 +236,8 @@ std::vector<LinkInfoSection> linkInfo(int linkKind, const G2Data &data, const G2
     if (fields & LinkFields)
         sections.push_back(linkSection(data.Correction, state));
     if (fields & StationFields)
-        sections.push_back(stationSection(data.Correction, linkKind == LinkSbas ? fields & ~BasePosition : fields, units));
+        sections.push_back(
+            stationSection(data.Correction, linkKind == LinkSbas ? fields & ~BasePosition : fields, units));
     if (fields & RadioFields)
         sections.push_back(radioSection(data.Radio, fields));
     return sections;
@@ -240,6 +252,7 @@ G2Verdict queryLinkInfo(int linkKind, G2Base &driver)
 
 QString internetStateText(InternetState state)
 {
-    constexpr int texts[] = {text::InternetConnecting, text::InternetWorking, text::InternetReconnecting, text::InternetEnded};
+    constexpr int texts[]
+        = {text::InternetConnecting, text::InternetWorking, text::InternetReconnecting, text::InternetEnded};
     return state == InternetState::Idle ? QString() : CLoadStr(texts[int(state) - int(InternetState::Connecting)]);
 }

@@ -17,8 +17,8 @@ constexpr int bluetoothRouteOnly = 2;
 constexpr int rtcm2 = 1, rtkContent = 1;
 constexpr int receiverPortCount = 9;
 constexpr int anyStation = -1;
-constexpr int rates[] = {0, 300, 600, 900, 1200, 2400, 4800, 9600, 19200, 38400, 48000, 56000, 57600, 115200, 153600,
-    230400, 460800};
+constexpr int rates[]
+    = {0, 300, 600, 900, 1200, 2400, 4800, 9600, 19200, 38400, 48000, 56000, 57600, 115200, 153600, 230400, 460800};
 
 struct Device {
     int name;
@@ -91,7 +91,8 @@ Choices LinkPage::links() const
     const auto addPlain = [&add](bool isOffered, int type, int name) { add(isOffered, type, name, type); };
     addPlain(isRover, LinkNone, text::LinkOfNoKind);
     addPlain(true, LinkDevice, text::LinkByDevice);
-    addPlain(isRover || (isReference() && (model.InternetModes & baseInternetSources)), LinkInternet, text::LinkByInternet);
+    addPlain(
+        isRover || (isReference() && (model.InternetModes & baseInternetSources)), LinkInternet, text::LinkByInternet);
     const bool hasModemSource = isRover || (isReference() && (model.MobileModes & baseModemSources));
     for (const Device &modem : modems)
         add(hasModemSource && (model.ModemModels & modem.bit), LinkModem, modem.name, modemCode + modem.bit);
@@ -134,7 +135,8 @@ void LinkPage::addSerialRows(Lists &lists)
         return;
     if (model.ParityOption)
         lists[Parity] = choices({{CLoadStr(text::LinkParityNone), 0}, {CLoadStr(text::LinkParityOdd), 1},
-                                    {CLoadStr(text::LinkParityEven), 2}}, port.Parity);
+                                    {CLoadStr(text::LinkParityEven), 2}},
+            port.Parity);
     if (model.DataBitsOption)
         lists[DataBits] = choices({{QStringLiteral("7"), 7}, {QStringLiteral("8"), 8}}, port.DataBits);
     if (model.StopBitsOption)
@@ -174,9 +176,9 @@ Choices LinkPage::stations() const
 int &LinkPage::valueOf(Row row) const
 {
     SerialPortSettings &port = m_profile.CorrectionPort;
-    int *const values[RowCount] = {&m_profile.CorrectionMode, &port.Port, &port.Baud, &port.Parity, &port.DataBits,
-        &port.StopBits, &port.Flow, &m_profile.CorrectionMsg, &m_profile.CorrectionMsgRTCM,
-        &m_profile.Reference.ReferenceID};
+    int *const values[RowCount]
+        = {&m_profile.CorrectionMode, &port.Port, &port.Baud, &port.Parity, &port.DataBits, &port.StopBits, &port.Flow,
+            &m_profile.CorrectionMsg, &m_profile.CorrectionMsgRTCM, &m_profile.Reference.ReferenceID};
     return *values[row];
 }
 

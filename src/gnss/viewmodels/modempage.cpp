@@ -201,8 +201,9 @@ std::vector<Row> ModemPage::dialRows() const
 std::vector<Row> ModemPage::networkRows() const
 {
     structNetworkG2 &network = m_profile.Network;
-    return {usesModem() && hasNetworkTypes(m_model.ModelCode) ? networkTypeRow(network.NetworkType)
-                                                              : Row{CLoadStr(text::SourceSendGga), &network.NetworkNMEA},
+    return {usesModem() && hasNetworkTypes(m_model.ModelCode)
+            ? networkTypeRow(network.NetworkType)
+            : Row{CLoadStr(text::SourceSendGga), &network.NetworkNMEA},
         {CLoadStr(text::SourceAddress), &network.NetworkIPAddress}, portRow(network.NetworkPort),
         {CLoadStr(text::SourceUser), &network.NetworkUsername}, secret(text::SourcePassword, network.NetworkPassword)};
 }

@@ -21,11 +21,13 @@ public:
     SearchWait() : CWaitDlg(CLoadStr(text::BluetoothTitle), CLoadStr(text::BluetoothSearching)) { }
 
     Waker giveUp;
+    bool isGivenUp = false;
 
 protected:
     void OnCancel() override
     {
         CWaitDlg::OnCancel();
+        isGivenUp = true;
         giveUp.wake();
     }
 };
@@ -40,7 +42,7 @@ std::optional<std::vector<BluetoothDevice>> search(int duration)
         result = InquireDevices(duration, wait);
         window.queue()->finish();
     });
-    const bool isDone = window.DoModal() == CXGDialog::Ok && !window.queue()->isCancelled();
+    const bool isDone = window.DoModal() == CXGDialog::Ok && !window.isGivenUp;
     window.giveUp.wake();
     worker.join();
     if (!isDone)

@@ -313,3 +313,27 @@ TEST_F(Rover, ABridgedDeviceGetsNoCorrectionsAndIsLeftAfterACancel)
     const QDateTime before = receiver->GetDataSnapshot().Position.Time;
     EXPECT_TRUE(waitFor([&] { return receiver->GetDataSnapshot().Position.Time > before; }));
 }
+
+TEST(NmeaReceiver, ReadsBareLineFeedsAndTellsOnceOfAMissingSeparation)
+{
+    int second = 0;
+    SimulatedPort port(
+        SimulatedPort::Pty,
+        [&second] {
+            return nmeaSentence(
+                QString::asprintf("GPGGA,1200%02d,4807.038,N,01131.000,E,4,08,0.9,545.4,M,,M,,", second++ % 60))
+                .replace("\r", "");
+        },
+        50);
+    G2Setup setup;
+    setup.PortNames = [&port](int) { return port.name(); };
+    G2Receiver receiver(std::make_unique<G2NMEA>(setup));
+    int positions = 0, notices = 0, notes = 0;
+    QObject::connect(&receiver, &G2Receiver::dataPublished, [&] { ++positions; });
+    QObject::connect(&receiver, &G2Receiver::reported, [&] { ++notices; });
+    QObject::connect(&receiver, &G2Receiver::noted, [&] { ++notes; });
+    receiver.Request(&G2Base::ConnectReceiver);
+    ASSERT_TRUE(waitFor([&] { return positions > 5; }));
+    EXPECT_EQ(notices, 1);
+    EXPECT_EQ(notes, 1);
+}

@@ -52,8 +52,8 @@ void CGPSDlgLinkInfo::RefreshLinkInfo()
             *isAsking = false;
             return verdict;
         });
-    auto sections = linkInfo(m_linkKind, gnss.GetDataCopy().value_or(G2Data()), gnss.DriverState(),
-        gnss.Config.Profile, m_desk.host.Units());
+    auto sections = linkInfo(m_linkKind, gnss.GetDataCopy().value_or(G2Data()), gnss.DriverState(), gnss.Config.Profile,
+        m_desk.host.Units());
     sections.resize(mostSections);
     for (int i = 0; i < mostSections; ++i) {
         const LinkInfoSection &section = sections[size_t(i)];

@@ -40,7 +40,8 @@ void CPageGPSCfgLnk::FillControls()
     const LinkPage::Lists lists = m_page.GetLists();
     for (size_t row = 0; row < m_rows.size(); ++row) {
         ShowChoices(*m_rows[row], lists[row]);
-        form()->setShown(m_rows[row], !lists[row].choices.empty());
+        const size_t fewestToShow = row == LinkPage::Format ? 2 : 1;
+        form()->setShown(m_rows[row], lists[row].choices.size() >= fewestToShow);
     }
     const LinkPage::Settings settings = m_page.GetSettings();
     m_settings->setEnabled(
@@ -111,8 +112,8 @@ bool CPageGPSCfgLnk::chooseMountpoint()
     menu.SetHeaderStyle(BackOnly);
     menu.addEntry(CLoadStr(text::MountFromList), QStringLiteral("list-ul"), FromList);
     if (!last.NTRIPCasterMountpoint.isEmpty())
-        menu.addEntry(CLoadStr(text::MountAsLastTime) + last.NTRIPCasterMountpoint + u'\'',
-            QStringLiteral("broadcast"), AsLastTime);
+        menu.addEntry(CLoadStr(text::MountAsLastTime) + last.NTRIPCasterMountpoint + u'\'', QStringLiteral("broadcast"),
+            AsLastTime);
     const int result = menu.DoModal();
     if (result == FromList)
         return CGPSDlgNTRIP(m_desk).DoModal() == Ok;

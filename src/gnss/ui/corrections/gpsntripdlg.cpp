@@ -11,6 +11,7 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
 
+#include <QLabel>
 #include <QVBoxLayout>
 
 CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
@@ -60,10 +61,11 @@ void CGPSDlgNTRIP::showConfirmation(const G2DataNTRIPMountpoint &entry)
 {
     m_chosen = entry.Mountpoint;
     auto *confirmation = new CForm;
-    confirmation->addNote(CLoadStr(text::MountConfirm).arg(m_chosen));
+    confirmation->addNote(CLoadStr(text::MountConfirm).arg(m_chosen))->setTextFormat(Qt::PlainText);
     m_format = confirmation->addCombo(CLoadStr(text::LinkFormatLabel));
     ShowChoices(*m_format, m_gnss.Config.FillCorrectionFormats());
     m_format->SelectByData(entry.FormatCode);
+    confirmation->setShown(m_format, m_format->count() > 1); // a receiver without a choice takes what comes
     m_sendsPosition = confirmation->addCombo(CLoadStr(text::MountSendPosition));
     m_sendsPosition->AddItem(CLoadStr(text::MountYes), 1);
     m_sendsPosition->AddItem(CLoadStr(text::MountNo), 0);

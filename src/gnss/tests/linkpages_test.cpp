@@ -1,0 +1,111 @@
+#include "gnss/viewmodels/linkinfo.h"
+#include "gnss/viewmodels/modempage.h"
+#include "gnss/viewmodels/mountpointlist.h"
+#include "units/surveyutility.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+void use(CGPSConfig &config, quint32 model, InstrumentKind mode, int link)
+{
+    config.Profile.GNSSModel = model;
+    config.Profile.GNSSMode = mode;
+    config.Profile.CorrectionMode = link;
+    ASSERT_TRUE(config.LoadCurrentModel());
+}
+
+std::string editableGroups(ModemPage &page)
+{
+    QStringList titles;
+    for (const ModemPage::Group &group : page.BuildTree()) {
+        if (group.isEditable)
+            titles += group.title;
+    }
+    return titles.join('|').toStdString();
+}
+
+} // namespace
+
+TEST(ModemPage, OffersWhatLinkAndSourceNeed)
+{
+    CGPSConfig config;
+    structProfileG2 &profile = config.Profile;
+    ModemPage page(config);
+    use(config, 0x10002, InstrumentKind::GnssRover, LinkInternet);
+    EXPECT_EQ(editableGroups(page), "Port Options|Data Source|NTRIP caster");
+    EXPECT_EQ(profile.InternetDataPort, 2); // it cannot share, and COM1 is the receiver's
+
+    use(config, 0x10002, InstrumentKind::GnssRover, LinkModem);
+    profile.Modem.MobileModel = 4;
+    profile.Modem.MobileMode = SourceNetworkClient;
+    EXPECT_EQ(editableGroups(page), "Modem|Data Source|Network server");
+    profile.Network.NetworkIPAddress = "caster.example";
+    EXPECT_TRUE(page.Validate());
+    profile.Network.NetworkIPAddress = "172.16.254.1";
+    EXPECT_FALSE(page.Validate());
+
+    use(config, 0x10002, InstrumentKind::GnssReference, LinkModem);
+    EXPECT_EQ(editableGroups(page), "Modem|Data Source|NTRIP caster");
+    EXPECT_EQ(profile.Modem.MobileMode, SourceNtripServer);
+}
+
+TEST(ModemPage, AnotherCasterHasOtherMountpoints)
+{
+    CGPSConfig config;
+    structNtripG2 &caster = config.Profile.Ntrip;
+    caster = {"here", 2101, "me", "", "VRS"};
+    ModemPage page(config);
+    page.SetText(caster.NTRIPIPAddress, "here");
+    EXPECT_TRUE(page.SetPort(caster.NTRIPPort, "2101"));
+    EXPECT_FALSE(page.SetPort(caster.NTRIPPort, "70000"));
+    EXPECT_EQ(caster.NTRIPCasterMountpoint, "VRS");
+    EXPECT_TRUE(page.SetPort(caster.NTRIPPort, "2102"));
+    EXPECT_EQ(caster.NTRIPCasterMountpoint, "");
+}
+
+TEST(LinkInfo, PutsEachValueBesideItsLabel)
+{
+    G2Data data;
+    data.Radio.Readings = {450125000, 12500, -110, -70, 1000};
+    data.LBand.LicenseEnd = QDateTime(QDate(1998, 12, 31), QTime(0, 0));
+    const auto shown = [&data](int kind, int fields) {
+        G2DriverState state;
+        state.LinkInfoFields = fields;
+        QStringList lines;
+        for (const LinkInfoSection &section : linkInfo(kind, data, state, {}, CSurveyUtility())) {
+            lines += section.heading;
+            for (const auto &[label, value] : section.rows)
+                lines += label + '=' + value;
+        }
+        return lines.join('|');
+    };
+    EXPECT_EQ(shown(LinkRadio, 0x4).toStdString(), "Corrections|Age=Not known");
+    EXPECT_EQ(shown(LinkSbas, 0x40).toStdString(), "Reference station");
+    EXPECT_EQ(shown(LinkRadio, 0x1C00).toStdString(),
+        "Radio|Frequency=450.12500 MHz|Channel spacing=12.50 kHz|Signal level=-70 dBm");
+    EXPECT_TRUE(shown(LinkLBand, 0).startsWith("|Frequency=Auto|"));
+    EXPECT_TRUE(shown(LinkStarFire, 0).contains("|Ends=Not known|"));
+}
+
+TEST(MountpointList, ShowsAndSearches)
+{
+    G2DataNTRIPSourcetable table;
+    for (const char *name : {"NORTH", "SOUTH"}) {
+        G2DataNTRIPMountpoint entry;
+        entry.Mountpoint = name;
+        entry.Longitude = -13.5;
+        entry.Authentication = "D";
+        table.AddMountpoint(entry);
+    }
+    const CSurveyUtility units;
+    MountpointList list(units);
+    list.FillSourceTable(table);
+    list.search("sou");
+    ASSERT_EQ(list.rowCount(), 1);
+    EXPECT_EQ(list.at(0)->Mountpoint, "SOUTH");
+    EXPECT_EQ(list.rowOf("NORTH"), -1);
+    const auto cell = [&list](int column) { return list.index(0, column).data().toString(); };
+    EXPECT_EQ(cell(8), "");
+    EXPECT_TRUE(cell(9).contains("13°30") && cell(9).contains('W')) << cell(9).toStdString();
+    EXPECT_EQ(cell(14), "Digest");
+}

@@ -1,0 +1,156 @@
+#include "gnss/ui/gnsstools.h"
+#include "mockbluez.h"
+#include "program.h"
+#include "project/projectcoordsys.h"
+#include "scriptedcaster.h"
+#include "simulatedport.h"
+#include "uikit/ui/lists/optiontree.h"
+
+#include <QDirIterator>
+#include <QElapsedTimer>
+#include <QTest>
+
+namespace {
+
+/// Autonomous until corrections arrive; then fixed, with the age of the last ones. Its time runs ten times as fast.
+struct CorrectedReceiver {
+    QByteArray epoch()
+    {
+        if (isReady && port.received().contains("RTCM"))
+            sinceCorrections.start();
+        source.setQuality(sinceCorrections.isValid() ? 4 : 1);
+        source.setCorrectionAge(sinceCorrections.isValid() ? double(sinceCorrections.elapsed()) / 100 : 0);
+        return source.next().sentences;
+    }
+
+    std::atomic<bool> isReady = false;
+    QElapsedTimer sinceCorrections;
+    NmeaSource source{{.rate = 20}};
+    SimulatedPort port{SimulatedPort::Tcp, [this] { return epoch(); }, 20};
+};
+
+class Corrections : public testing::Test {
+protected:
+    Corrections()
+    {
+        receiver.isReady = true;
+        program.newProject("Mill Lane", Trial::Awkward);
+        program.bench().coordSys.SetProjectSystem({"UTM83-11", "Ellipsoidal", {}});
+        gnss.Clock.hurryPauses(30);
+        gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
+        gnss.Config.Profile.Tolerance = 2; // RTK fixed
+        gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
+    }
+
+    void serve(ScriptedCaster::Caller &caller)
+    {
+        const QByteArray request = caller.readUntil();
+        if (!isCasterUp)
+            return;
+        if (request.startsWith("GET / ")) {
+            QByteArray table = "SOURCETABLE 200 OK\r\n\r\n";
+            for (int i = 0; i < 3000; ++i)
+                table += "STR;BASE" + QByteArray::number(i)
+                    + ";Canmore;RTCM 3.2;1004(1);2;GPS;AB;CAN;51.1;-115.4;1;0;;;B;N\r\n";
+            caller.send(table + "ENDSOURCETABLE\r\n");
+        } else if (request.startsWith("GET /BASE2017 ") && request.contains(QByteArray("anna:sesame").toBase64())) {
+            caller.send("ICY 200 OK\r\n");
+            for (caller.readUntil("$GPGGA"); isCasterUp && caller.send("RTCM") && caller.stay(20);) {
+            }
+        } else {
+            caller.send("HTTP/1.0 401 Unauthorized\r\n\r\n");
+        }
+    }
+
+    SurveyorHand &openReceiverPage()
+    {
+        hand.at({}).then([this] { program.bench().subjects.find<GnssTools>()->ChooseInstrument(); });
+        hand.at("Instrument").tap("GNSS rover").tap("Edit");
+        return hand.at("GNSS configuration").tap("Receiver").at("Receiver and port");
+    }
+
+    /// Into the row of that label which is not locked.
+    void typeInTree(const QString &label, const QString &text)
+    {
+        hand.then([this, label] {
+            OptionTreeList &list = *program.app.frame().pages().top()->findChild<COptionTree *>()->list();
+            for (const QModelIndex &row : list.model()->match(
+                     list.model()->index(0, 0), Qt::DisplayRole, label, -1, Qt::MatchExactly | Qt::MatchRecursive)) {
+                if (!list.isExpanded(row.parent()))
+                    continue;
+                list.scrollTo(row);
+                QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.valuePlace(list.visualRect(row)).center());
+            }
+        });
+        hand.type(text).press(Qt::Key_Return);
+    }
+
+    SurveyorHand &untilSolution(int solution)
+    {
+        return hand.until("the solution", [this, solution] { return gnss.GetSolutionStatus() == solution; });
+    }
+
+    bool anyFileHolds(const QByteArray &text) const
+    {
+        for (QDirIterator files(program.bench().folders.data, QDir::Files, QDirIterator::Subdirectories);
+             files.hasNext();) {
+            QFile file(files.next());
+            if (file.open(QIODevice::ReadOnly) && file.readAll().replace('\0', "").contains(text))
+                return true;
+        }
+        return false;
+    }
+
+    CorrectedReceiver receiver;
+    std::atomic<bool> isCasterUp = true;
+    ScriptedCaster caster{[this](ScriptedCaster::Caller &caller) { serve(caller); }};
+    Program program;
+    SurveyorHand &hand = program.hand;
+    G2 &gnss = program.bench().subjects.find<GnssTools>()->gnss();
+};
+
+} // namespace
+
+TEST_F(Corrections, MakeTheRoverFixedAndComeBackByThemselves)
+{
+    openReceiverPage().enter("Device", receiver.port.name()).tap("Connect");
+    hand.at({});
+    untilSolution(SOLUTION_AUTONOMOUS).tap("Tasks");
+    hand.at("GNSS tasks").picture("tasks").tap("Correction link");
+    hand.at("Correction link").picture("link").tap("Settings").at("Correction source");
+    typeInTree("Address", "localhost");
+    typeInTree("Port", QString::number(caster.port()));
+    typeInTree("User name", "anna");
+    hand.picture("source").tap("Done");
+    hand.at("Correction link").tap("Connect");
+    hand.at("Password").type("sesame").press(Qt::Key_Return);
+    hand.at("Mountpoint").tap("Choose from the caster's list");
+    hand.at("Mountpoints").picture("mountpoints").enter("Search", "2017").row("BASE2017").tap("Use");
+    hand.see("(BASE2017)").picture("confirm").tap("Connect").at({});
+    untilSolution(SOLUTION_FIXED).tap("Tasks");
+    hand.at("GNSS tasks").tap("Link information");
+    hand.at("Link information").picture("information").tap("Close");
+
+    hand.at({}).then([this] { isCasterUp = false; });
+    hand.at("Corrections").see("keeps trying").press(Qt::Key_Return).at({});
+    untilSolution(SOLUTION_AGED).picture("interrupted").then([this] { isCasterUp = true; });
+    untilSolution(SOLUTION_FIXED);
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint, "BASE2017");
+    EXPECT_TRUE(anyFileHolds("NTRIPPassword=protected"));
+    EXPECT_FALSE(anyFileHolds("sesame"));
+}
+
+TEST_F(Corrections, TheReceiverIsFoundAndConnectedByBluetooth)
+{
+    const MockBlueZ blueZ(receiver.port.name().section(':', 2).toInt());
+    ASSERT_TRUE(blueZ.isRunning());
+    openReceiverPage().select("Port", "Bluetooth").picture("bluetooth").tap("Connect");
+    hand.at("Bluetooth devices").picture("devices").tap("Rover5017\n(0012F30A0B0C)");
+    hand.at("Bluetooth").type("4711").picture("pin").press(Qt::Key_Return).at({});
+    untilSolution(SOLUTION_AUTONOMOUS);
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(anyFileHolds("BluetoothAddress=0x0012F30A0B0C"));
+    EXPECT_FALSE(anyFileHolds("=4711"));
+    gnss.Disconnect();
+}
