@@ -14,7 +14,6 @@ namespace {
 constexpr qint64 doublePressMs = 750;
 constexpr int measuresBetweenLinkQueries = 15;
 constexpr quint32 plainNmea = 0x400001, lBandModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
-constexpr int pointRecordedSound = 2;
 
 } // namespace
 
@@ -68,9 +67,8 @@ bool G2::Connect()
         return refuse(CLoadStr(text::ModelNotDriven).arg(Config.Model.Maker, Config.Model.Name));
     if (!m_host.ApplyProjectSystem())
         return false; // the surveyor was told
-    m_isConversionChecked = m_isLossTold = false;
-    m_lastReferenceCheck = {-1, -1};
-    m_lastTrackPoint.reset();
+    BeginProject();
+    m_isLossTold = false;
     m_dopKind = 0;
     m_receiver = std::make_unique<G2Receiver>(m_factory.CreateDriver(makeSetup()));
     connect(m_receiver.get(), &G2Receiver::dataPublished, this, &G2::onNewData);
@@ -84,6 +82,13 @@ bool G2::Connect()
     });
     m_isConnecting = true;
     return StartTask(g2tasks::connectReceiver());
+}
+
+void G2::BeginProject()
+{
+    m_isConversionChecked = false;
+    m_lastReferenceCheck = {-1, -1};
+    m_lastTrackPoint.reset();
 }
 
 void G2::Disconnect()
@@ -194,7 +199,6 @@ void G2::onFinished(const G2Result &result)
 void G2::onConnected()
 {
     m_isConnected = true;
-    Config.ForgetToleranceText();
     if (const int baud = DriverState().FoundBaud; baud && baud != Config.Profile.ReceiverPort.Baud) {
         Config.Profile.ReceiverPort.Baud = baud;
         m_host.SaveSettings();
@@ -275,11 +279,8 @@ void G2::onNewData(G2Data data)
     emit newData(data);
     if (m_isRecording)
         recordWhenDue(data);
-    if (isPlaced) {
-        emit positionMoved(place.point, data.Position.Speed, data.Position.Course);
-        if (m_followsPosition)
-            emit panned(place.point);
-    }
+    if (isPlaced && m_followsPosition)
+        emit panned(place.point);
     emit refreshed();
 }
 
@@ -406,46 +407,22 @@ void G2::panToPosition()
 
 // ---- Measuring
 
-G2::Opens G2::ShowMeasureDialog(int mode, bool hasPendingPick)
+void G2::QueryLinkNowAndThen()
 {
-    if (m_receiver && Config.Profile.GNSSMode == InstrumentKind::GnssRover) {
-        if (m_linkQueryCounter == 0)
-            Request([](G2Base &driver) { return driver.QueryLinkStatus(); });
-        m_linkQueryCounter = (m_linkQueryCounter + 1) % measuresBetweenLinkQueries;
-    }
-    if (!m_isConnected)
-        return Opens::Nothing;
-    if (m_isRecording) {
-        SetRecording(false);
-        return Opens::Nothing;
-    }
-    const bool isRover = Config.Profile.GNSSMode != InstrumentKind::GnssReference;
-    if (isRover && Config.NeedsAntennaDimensions())
-        return Opens::AntennaPage;
-    switch (mode) {
-    case StakeOut:
-    case Topo:
-    case OffsetPoint:
-    case LocalizationPair:
-        return Opens::MeasureDialog;
-    case CheckShot:
-        return hasPendingPick ? Opens::MeasureDialog : Opens::MapPick;
-    case BaseKnown:
-        return Opens::BaseKnownDialog;
-    case BaseAverage:
-    case BaseAverageWithPoint:
-        return Opens::BaseAverageDialog;
-    case AutoRecord: {
-        const structToleranceG2 &tolerance = Config.Profile.activeTolerance();
-        const structAutoRecordG2 &record = Config.Profile.AutoRecord;
-        m_gate.SetAutoRecordParameters({tolerance.Solution, tolerance.SVs, tolerance.PDOP, record.AutoRecordMode,
-            double(record.AutoRecordTime), record.AutoRecordDistance});
-        SetRecording(true);
-        return Opens::Nothing;
-    }
-    default:
-        return Opens::Nothing;
-    }
+    if (!m_receiver || Config.Profile.GNSSMode != InstrumentKind::GnssRover)
+        return;
+    if (m_linkQueryCounter == 0)
+        Request([](G2Base &driver) { return driver.QueryLinkStatus(); });
+    m_linkQueryCounter = (m_linkQueryCounter + 1) % measuresBetweenLinkQueries;
+}
+
+void G2::StartRecording()
+{
+    const structToleranceG2 &tolerance = Config.Profile.activeTolerance();
+    const structAutoRecordG2 &record = Config.Profile.AutoRecord;
+    m_gate.SetAutoRecordParameters({tolerance.Solution, tolerance.SVs, tolerance.PDOP, record.AutoRecordMode,
+        double(record.AutoRecordTime), record.AutoRecordDistance});
+    SetRecording(true);
 }
 
 void G2::SetRecording(bool on)
@@ -477,26 +454,6 @@ OccupationTerms G2::Terms() const
 
 void G2::recordWhenDue(const G2Data &data)
 {
-    if (m_gate.CheckAutoRecord(data, Config.Profile.Reference.ReferenceID, Conversion(), m_clock.elapsed()).records
-        == false)
-        return;
-    const Place place = placeOf(data);
-    if (place.result == PositionFailed)
-        return;
-    GnssPoint point;
-    point.record = Pnt(place.point);
-    point.record.name = m_host.GetNextPointId();
-    point.record.code = m_host.GetTopoDescription();
-    point.geodetic = data.Position.Geodetic;
-    point.statistics = data.ToStatistics();
-    point.antennaHeight = Config.GetAntennaHeight(HeightToPhaseCentre);
-    point.measuredAntennaHeight = Config.GetAntennaHeight(HeightAsMeasured);
-    point.toleranceNotes = Config.GetToleranceText(m_host.Units());
-    point.replaces = true;
-    if (const auto failure = m_host.StorePoint(point)) {
-        SetRecording(false);
-        emit notified(CLoadStr(text::GnssReceiver), failure->text);
-        return;
-    }
-    m_host.PlaySoundEvent(pointRecordedSound);
+    if (m_gate.CheckAutoRecord(data, Config.Profile.Reference.ReferenceID, Conversion(), m_clock.elapsed()).records)
+        emit recordDue(data);
 }

@@ -63,6 +63,9 @@ public:
     void SetModemNtripTarget(const QString &mountpoint, int format, bool sendPosition);
     void QueryLinkSoon() { m_linkQueryCounter = 0; } // with the next measurement
 
+    /// Forgets what it has learnt of, and told about, the project before.
+    void BeginProject();
+
     // State
     std::optional<G2Data> GetDataCopy() const;
     G2DriverState DriverState() const;
@@ -77,21 +80,10 @@ public:
     bool RequirePosition();
 
     // Measuring
-    enum MeasureMode {
-        StakeOut = 17,
-        CheckShot = 23,
-        Topo = 29,
-        AutoRecord = 30,
-        OffsetPoint = 31,
-        LocalizationPair = 32,
-        BaseKnown = 33,
-        BaseAverage = 34,
-        BaseAverageWithPoint = 35
-    };
-    enum class Opens { Nothing, MeasureDialog, MapPick, BaseKnownDialog, BaseAverageDialog, AntennaPage };
-    /// What the measure button does; the window opens what it answers. Ends automatic recording when that runs. Without
-    /// the antenna's dimensions no point is measured: the antenna page comes first, then the button is pressed again.
-    Opens ShowMeasureDialog(int mode, bool hasPendingPick = false);
+    /// Before each measurement; a rover is asked how its correction link is at every fifteenth.
+    void QueryLinkNowAndThen();
+    /// From now on recordDue() tells the epochs that the profile wants stored.
+    void StartRecording();
     void SetRecording(bool on);
     bool IsRecording() const { return m_isRecording; }
     void SetMeasuring(bool on) { m_isMeasuring = on; }
@@ -112,7 +104,7 @@ signals:
     void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled
     void connected(bool isConnected, const G2ConnectionOffers &offers);
     void newData(const G2Data &data); // each position, speed and course completed
-    void positionMoved(const PntXYZ &point, double speed, double course);
+    void recordDue(const G2Data &data);
     void panned(const PntXYZ &point);
     void trackCleared();
 

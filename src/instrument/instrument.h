@@ -62,6 +62,11 @@ public:
     virtual void prepareFor(const Want &) { }
     /// Metres up to the phase centre, for another antenna height as the surveyor measures it.
     virtual double heightToPhaseCentre(double measuredMetres) const { return measuredMetres; }
+    /// Why this cannot be the antenna's height.
+    [[nodiscard]] virtual std::optional<Failure> checkAntennaHeight(double /*measuredMetres*/) const
+    {
+        return std::nullopt;
+    }
     /// The reading has become a point. A height that the surveyor corrected in it holds for the next ones too.
     virtual void noteStored(const Reading &, const Pnt &) { }
 

@@ -5,7 +5,7 @@
 #include "units/surveyutility.h"
 
 #include <QDateTime>
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <optional>
@@ -34,6 +34,7 @@ struct RawMemory {
     double targetHeight = undefined;
     double antennaHeight = undefined;
     QString antenna;
+    QStringList toleranceNotes;
     double prismOffset = undefined;
     bool prismOffsetApplied = true;
 };

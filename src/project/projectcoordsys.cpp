@@ -1,5 +1,8 @@
 #include "project/projectcoordsys.h"
 
+#include "foundation/text.h"
+#include "text_coordsys.h"
+
 ProjectCoordSys::ProjectCoordSys(
     CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions, std::function<void()> saveSettings)
     : m_project(project),
@@ -7,7 +10,10 @@ ProjectCoordSys::ProjectCoordSys(
       m_questions(questions),
       m_saveSettings(std::move(saveSettings))
 {
+    m_project.addPart(this);
 }
+
+void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
 
 ProjectPositions ProjectCoordSys::positions() const
 {

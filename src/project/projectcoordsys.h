@@ -8,12 +8,14 @@
 
 #include <functional>
 
-/// The coordinate system of the open project: keeps it with the project and in its raw data file, and puts it in force.
-class ProjectCoordSys : public CoordSysHost {
+/// The coordinate system of the open project: keeps it with the project and in its raw data file, and puts it in force
+/// until the project closes.
+class ProjectCoordSys : public CoordSysHost, private ProjectPart {
 public:
     /// All borrowed; they outlive this object.
     ProjectCoordSys(CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions,
         std::function<void()> saveSettings);
+    ~ProjectCoordSys() override { m_project.removePart(this); }
 
     /// Opens the window in which the surveyor chooses, after telling the reason.
     std::function<void(const QString &reason)> choose = [](const QString &) {};
@@ -58,6 +60,9 @@ public:
     std::function<void()> mapRotationChanged = [] {};
 
 private:
+    [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override { return std::nullopt; }
+    void close() override;
+
     CQuillmarkDoc &m_project;
     CGPSPosition &m_positions;
     ProjectQuestions &m_questions;

@@ -18,6 +18,23 @@
 #include <QFile>
 #include <QFileInfo>
 
+namespace {
+
+/// A job is made anew for each project, so that nothing of the last can be forgotten in it. Only what belongs to the
+/// program and to the instrument is handed on.
+JobState emptyJob(const JobState &before, const PointSource &points)
+{
+    JobState job;
+    job.programBanner = before.programBanner;
+    job.now = before.now;
+    job.instrument = before.instrument;
+    job.units.SetContext(before.units.GetContext());
+    job.orientation.setPoints(&points);
+    return job;
+}
+
+} // namespace
+
 CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions)
     : m_program(settings),
       m_settingsFile(settingsFile),
@@ -159,6 +176,7 @@ bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
     }
     if (!openPoints(files))
         return false;
+    m_nextPointId.ClearNextPointId();
     openDesign();
     for (ProjectPart *part : m_parts) {
         if (const auto failure = part->open(*this))
@@ -515,10 +533,5 @@ void CQuillmarkDoc::DeleteContents()
     m_design->Reset();
     m_place = {};
     m_settings = {};
-    m_job.orientation.Clear();
-    m_job.traverse.clear();
-    m_job.localizationPoints.clear();
-    m_job.coordinateSystem.clear();
-    m_job.geoid.clear();
-    svstate_init(m_job.station);
+    m_job = emptyJob(m_job, m_points);
 }

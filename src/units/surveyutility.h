@@ -22,6 +22,7 @@ public:
     void SetDefaults();
     /// With a context the object speaks for the project: set-up record and geometry follow its units.
     void SetContext(SurveyContext *context);
+    SurveyContext *GetContext() const { return m_context; }
 
     // Settings. The display distance unit also chooses the area and volume units.
     void SetDistanceUnits(int unit, int selector = 0);

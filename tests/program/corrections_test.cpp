@@ -1,4 +1,5 @@
 #include "gnss/ui/gnsstools.h"
+#include "instrument/ui/instrumenttools.h"
 #include "mockbluez.h"
 #include "program.h"
 #include "project/projectcoordsys.h"
@@ -64,7 +65,7 @@ protected:
 
     SurveyorHand &openReceiverPage()
     {
-        hand.at({}).then([this] { program.bench().subjects.find<GnssTools>()->ChooseInstrument(); });
+        hand.at({}).then([this] { program.bench().subjects.find<InstrumentTools>()->ChooseInstrument(); });
         hand.at("Instrument").tap("GNSS rover").tap("Edit");
         return hand.at("GNSS configuration").tap("Receiver").at("Receiver and port");
     }

@@ -69,12 +69,12 @@ NmeaSource::Epoch NmeaSource::next()
     walk();
     const Settings &s = m_settings;
     std::normal_distribution<double> noise;
-    const double north = m_north + noise(m_random) * s.sigmaNorth;
-    const double east = m_east + noise(m_random) * s.sigmaEast;
+    const double north = m_north + noise(m_random) * s.noiseFactor * s.sigmaNorth;
+    const double east = m_east + noise(m_random) * s.noiseFactor * s.sigmaEast;
     Epoch epoch;
     epoch.latitude = s.latitude + north / metresOfLatitude;
     epoch.longitude = s.longitude + east / metresOfLatitude / std::cos(s.latitude * degree);
-    epoch.height = s.height + noise(m_random) * s.sigmaUp;
+    epoch.height = s.height + noise(m_random) * s.noiseFactor * s.sigmaUp;
 
     const QDateTime time = s.start.addMSecs(m_epoch * 1000 / s.rate);
     ++m_epoch;

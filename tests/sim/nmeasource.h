@@ -23,6 +23,7 @@ public:
         double sigmaEast = 0.006;
         double sigmaUp = 0.015;
         unsigned seed = 1;
+        double noiseFactor = 1; // 0: exact positions, whatever deviations the sentences tell
         double correctionAge = 1; // seconds
     };
 

@@ -2,6 +2,7 @@
 
 #include "exchange/ui/exchangetools.h"
 #include "gnss/ui/gnsstools.h"
+#include "instrument/ui/instrumenttools.h"
 #include "shell/ui/map/maptools.h"
 #include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/subjects/pointtools.h"
@@ -21,6 +22,7 @@ void installSubjects(Workbench &bench)
     installMapTools(bench);
     installExchangeTools(bench);
     installSurfaceTools(bench);
-    installGnssTools(bench);
+    InstrumentTools &instruments = installInstrumentTools(bench);
+    installGnssTools(bench, instruments);
     installLocalizationTools(bench);
 }

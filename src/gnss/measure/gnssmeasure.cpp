@@ -1,6 +1,5 @@
 #include "gnss/measure/gnssmeasure.h"
 
-#include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
@@ -20,11 +19,11 @@ QString duration(double seconds)
 
 } // namespace
 
-GnssMeasure::GnssMeasure(G2 &gnss, GnssHost &host, int mode, QObject *parent)
+GnssMeasure::GnssMeasure(G2 &gnss, GnssHost &host, bool isForStaking, QObject *parent)
     : QObject(parent),
       m_gnss(gnss),
       m_host(host),
-      m_mode(mode)
+      m_isForStaking(isForStaking)
 {
 }
 
@@ -38,7 +37,7 @@ GnssMeasure::Needs GnssMeasure::NeedsBefore() const
 {
     const structToleranceG2 &tolerance = m_gnss.Config.Profile.activeTolerance();
     Needs needs;
-    needs.realTimeTolerances = m_mode == G2::StakeOut && !tolerance.RealTime;
+    needs.realTimeTolerances = m_isForStaking && !tolerance.RealTime;
     needs.rawLogging
         = (tolerance.PostProcess || m_gnss.Settings.GPSPositionTagging) && m_gnss.DriverState().LoggingState != 2;
     return needs;
@@ -198,62 +197,21 @@ void GnssMeasure::markEvent(G2Event event)
                        G2Base &driver) { return driver.MarkEvent(event, name, description); });
 }
 
-std::optional<GnssPoint> GnssMeasure::Result(const std::optional<GnssOffset> &offset) const
+std::optional<Reading> GnssMeasure::Result() const
 {
-    const G2DataStatistics &s = m_occupation.Statistics();
     if (!m_view.isComplete)
         return std::nullopt;
-    const int projectUnit = CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits());
-    // Localization pairs compare the grid itself with known coordinates.
-    const TscStat::Localization localization
-        = m_mode == G2::LocalizationPair ? TscStat::Localization() : m_host.Localization();
-    const ProjectPositions positions(m_host.Converter(), localization, projectUnit);
-    const auto place = positions.toProject(s.Geodetic.Latitude, s.Geodetic.Longitude, s.Geodetic.Height);
-    if (place.result == PositionFailed)
-        return std::nullopt;
-
-    GnssPoint point;
-    point.record = Pnt(place.point);
-    point.record.name = m_name.isEmpty() ? m_host.GetNextPointId() : m_name;
-    point.record.code = m_name.isEmpty() ? m_host.GetTopoDescription() : m_description;
-    point.geodetic = s.Geodetic;
-    point.statistics = s;
-    point.statistics.StartTime = m_startTime;
-    point.statistics.StopTime = m_endTime;
-    point.statistics.LogActive |= m_isLoggingMarked;
-    point.antennaHeight = m_gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
-    point.measuredAntennaHeight = m_gnss.Config.GetAntennaHeight(HeightAsMeasured);
-    point.isStaked = m_mode == G2::StakeOut;
-    if (!offset || (offset->horizontalDistance == 0 && offset->verticalDifference == 0))
-        return point;
-
-    const PntXYZ moved
-        = traversed(place.point, offset->azimuth, offset->horizontalDistance, m_host.Scale().cogoCalc_getScaleFactor());
-    point.record.x = moved.x;
-    point.record.y = moved.y;
-    point.record.z = moved.z + offset->verticalDifference;
-    const GeodeticPosition there = positions.toWgs84(point.record);
-    if (there.result == PositionFailed)
-        return std::nullopt;
-    point.geodetic.Latitude = there.latitude;
-    point.geodetic.Longitude = there.longitude;
-    point.geodetic.Height = there.height;
-    point.offset = GnssPoint::Offset{offset->azimuth,
-        90 - cogo_radToDeg(std::atan2(offset->verticalDifference, offset->horizontalDistance)),
-        std::hypot(offset->horizontalDistance, offset->verticalDifference)};
-    return point;
-}
-
-std::optional<Failure> GnssMeasure::Store(const GnssPoint &measured)
-{
-    GnssPoint point = measured;
-    point.toleranceNotes = m_gnss.Config.GetToleranceText(m_host.Units());
-    if (const auto failure = m_host.StorePoint(point)) {
-        m_gnss.Config.ForgetToleranceText(); // they were not written either
-        return failure;
+    G2DataStatistics statistics = m_occupation.Statistics();
+    statistics.StartTime = m_startTime;
+    statistics.StopTime = m_endTime;
+    statistics.LogActive |= m_isLoggingMarked;
+    std::optional<Reading> reading = readingOf(statistics, m_gnss.Config, m_host);
+    if (reading) {
+        reading->name = m_name;
+        reading->code = m_description;
+        reading->gnss->record.staked = m_isForStaking;
     }
-    Stored(point.record);
-    return std::nullopt;
+    return reading;
 }
 
 void GnssMeasure::Stored(const Pnt &point)
@@ -263,14 +221,6 @@ void GnssMeasure::Stored(const Pnt &point)
     if (m_isStartMarked)
         markEvent(G2Event::End);
     end();
-}
-
-std::optional<Failure> GnssMeasure::StoreAutomatically()
-{
-    const auto point = Result();
-    if (!point)
-        return Failure{CLoadStr(text::PositionNotConverted)};
-    return Store(*point);
 }
 
 void GnssMeasure::Cancel()

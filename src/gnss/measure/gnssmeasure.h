@@ -1,13 +1,7 @@
 #pragma once
 
 #include "gnss/g2.h"
-
-/// The offset of a point that cannot be occupied, from the occupied place; lengths in the project's unit.
-struct GnssOffset {
-    double azimuth = 0; // degrees
-    double horizontalDistance = 0;
-    double verticalDifference = 0;
-};
+#include "gnss/measure/gnssreading.h"
 
 /// One line of a read-out, how it is marked, and what it must keep to.
 struct MeasureValue {
@@ -17,12 +11,12 @@ struct MeasureValue {
     QString limit = {}; // "max 0.020"; may be empty
 };
 
-/// Measures one point: occupies it, shows how that goes, and makes the point to store. A result that was not stored
+/// Measures one point: occupies it, shows how that goes, and makes the reading. A result that was not stored
 /// stays, so that the surveyor can try again.
 class GnssMeasure : public QObject {
     Q_OBJECT
 public:
-    GnssMeasure(G2 &gnss, GnssHost &host, int mode, QObject *parent = nullptr); // G2::MeasureMode
+    GnssMeasure(G2 &gnss, GnssHost &host, bool isForStaking = false, QObject *parent = nullptr);
     ~GnssMeasure() override;
 
     /// What the surveyor must see to first, in this order.
@@ -49,15 +43,10 @@ public:
     };
     const View &GetView() const { return m_view; }
 
-    /// The averaged point; with an offset, the point beside it. Nothing when it has no place in the project. A point
-    /// for a localization stays in the grid.
-    std::optional<GnssPoint> Result(const std::optional<GnssOffset> &offset = std::nullopt) const;
-    /// Stores the result under the name and description that it carries, and ends the measurement.
-    [[nodiscard]] std::optional<Failure> Store(const GnssPoint &point);
-    /// Ends the measurement after somebody else has stored its result.
+    /// The averaged point. Nothing before it is complete, or when it has no place in the project.
+    std::optional<Reading> Result() const;
+    /// Ends the measurement after its result was used; the receiver's log gets the point's name.
     void Stored(const Pnt &point);
-    /// With GPSAutoStore: the next point id and the current description.
-    [[nodiscard]] std::optional<Failure> StoreAutomatically();
     void Cancel();
 
 signals:
@@ -78,7 +67,7 @@ private:
 
     G2 &m_gnss;
     GnssHost &m_host;
-    int m_mode;
+    bool m_isForStaking;
     structToleranceG2 m_tolerance;
     GnssOccupation m_occupation;
     View m_view;

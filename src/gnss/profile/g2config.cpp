@@ -305,7 +305,7 @@ bool CGPSConfig::NeedsAntennaDimensions() const
     return antenna && antenna->TakesUserValues() && !antenna->FromReceiver && !hasOwn;
 }
 
-QStringList CGPSConfig::GetToleranceText(const CSurveyUtility &units)
+QStringList CGPSConfig::GetToleranceText(const CSurveyUtility &units) const
 {
     const structToleranceG2 &t = Profile.activeTolerance();
     const int station = Profile.Reference.ReferenceID;
@@ -335,9 +335,5 @@ QStringList CGPSConfig::GetToleranceText(const CSurveyUtility &units)
                           .arg(t.PPTime7SV)
                           .arg(t.PPTime8SV);
     }
-    const QStringList notes = {realTime, postProcess};
-    if (notes == m_lastToleranceText)
-        return {};
-    m_lastToleranceText = notes;
-    return notes;
+    return {realTime, postProcess};
 }

@@ -73,9 +73,8 @@ public:
     bool NeedsAntennaDimensions() const;
     double GetAntennaHeight(int type) const { return antennaHeight(CurrentAntenna(), Profile.Antenna, type); }
 
-    /// The tolerances as lines for the raw data file, when they changed since the last call.
-    QStringList GetToleranceText(const CSurveyUtility &units);
-    void ForgetToleranceText() { m_lastToleranceText.clear(); }
+    /// The tolerances as lines for the raw data file.
+    QStringList GetToleranceText(const CSurveyUtility &units) const;
 
 private:
     int *selectionOf(InstrumentKind mode);
@@ -85,6 +84,5 @@ private:
     int m_selectedDemo = 0;
     int m_selectedRover = 0;
     int m_selectedReference = 0;
-    QStringList m_lastToleranceText;
     bool m_viewDebug = false;
 };

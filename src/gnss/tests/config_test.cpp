@@ -361,7 +361,6 @@ TEST(Profiles, TolerancesAreNotedWhenTheyChange)
         "GNSS Profile Tolerance RT: Obs=5,Solution=RTK "
         "fixed,Elev=10,PDOP=4.0,SVs=5,RefID=0007,StdDevH=0.030m,StdDevV=0.030m\n"
         "GNSS Profile Tolerance PP: Not Active");
-    EXPECT_TRUE(config.GetToleranceText(units).isEmpty());
     config.Profile.activeTolerance().PostProcess = true;
     EXPECT_EQ(config.GetToleranceText(units).last(),
         "GNSS Profile Tolerance PP: "

@@ -1,12 +1,12 @@
 #include "foundation/text.h"
 #include "gnss/drivers/nmea/g2nmea.h"
 #include "gnss/measure/gnssmeasure.h"
-#include "gnss/measure/measuredpoint.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "gnss/viewmodels/inforows.h"
 #include "gnss/viewmodels/linkpage.h"
 #include "gnss/viewmodels/profilepages.h"
 #include "gnss/viewmodels/satelliteview.h"
+#include "instrument/readingrecords.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
 #include "job/raw/projectpositionconverter.h"
@@ -57,18 +57,19 @@ struct Project : GnssHost {
     const CogoScale &Scale() const override { return job.scale; }
     QString GetNextPointId() const override { return nextId.GetNextPointIdString(); }
     QString GetTopoDescription() const override { return "TREE"; }
-    std::optional<Failure> StorePoint(const GnssPoint &point) override
-    {
-        if (isCardFull)
-            return Failure{"The memory card is full."};
-        const auto failure = storeMeasuredPoint(points, point, gnss->Config, job.units);
-        if (!failure)
-            nextId.SetNextPointIdText(point.record.name);
-        return failure;
-    }
     void WriteLine(const QString &note) override { points.raw().WriteLine(note); }
     void SaveSettings() override { ++saves; }
     void PlaySoundEvent(int) override { ++sounds; }
+
+    void store(const Reading &reading)
+    {
+        Pnt point(reading.place);
+        point.name = GetNextPointId();
+        RawRecords records = points.raw().records();
+        writeReading(records, job, point, reading);
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .position = positionOf(reading, job.units)}, records));
+        nextId.SetNextPointIdText(point.name);
+    }
 
     QByteArray raw() const
     {
@@ -84,8 +85,6 @@ struct Project : GnssHost {
     Answers answers;
     CSvPnts points{job, answers};
     NextPointId nextId{points};
-    G2 *gnss = nullptr;
-    bool isCardFull = false;
     int saves = 0;
     int sounds = 0;
 };
@@ -96,7 +95,6 @@ struct Manager : testing::Test {
           port(
               SimulatedPort::Pty, [this] { return source.next().sentences; }, settings.rate)
     {
-        project.gnss = &gnss;
         gnss.Config.AddProfile("Rover", InstrumentKind::GnssRover);
         gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.Config.Profile.Antenna.AntModel = 100;
@@ -131,7 +129,10 @@ TEST_F(Manager, ShowsTheReceiverAndItsLoss)
     EXPECT_EQ(gnss.FormatSatelliteCount(), "0");
     EXPECT_EQ(gnss.GetSolutionStatusText(), "");
     QList<PntXYZ> marker;
-    QObject::connect(&gnss, &G2::positionMoved, [&](const PntXYZ &point, double, double) { marker += point; });
+    QObject::connect(&gnss, &G2::newData, [&](const G2Data &data) {
+        if (data.Position.SolutionType > SOLUTION_NONE)
+            marker += readingOf(data.ToStatistics(), gnss.Config, project)->place;
+    });
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return !marker.isEmpty(); }));
     // cs2cs EPSG:4979 EPSG:26911 gives these for the receiver's place.
@@ -158,7 +159,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     gnss.Config.Profile.Tolerance = 2;
     connectReceiver();
     {
-        GnssMeasure measure(gnss, project, G2::Topo);
+        GnssMeasure measure(gnss, project);
         EXPECT_FALSE(measure.NeedsBefore().rawLogging);
         QSignalSpy completed(&measure, &GnssMeasure::completed);
         measure.Begin();
@@ -167,14 +168,10 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
         EXPECT_EQ(measure.GetView().solution.mark, MeasureValue::Good);
         EXPECT_EQ(measure.GetView().tolerance.text, CLoadStr(text::OccupationComplete));
 
-        project.isCardFull = true; // the result is not lost
-        EXPECT_TRUE(measure.Store(*measure.Result()));
-        project.isCardFull = false;
-        ASSERT_FALSE(measure.Store(*measure.Result()));
+        project.store(*measure.Result());
     }
     const Pnt stored = *project.points.pointRecord("1");
     EXPECT_NEAR(stored.x, 614924.58, 0.05);
-    EXPECT_EQ(stored.code, "TREE");
     const QByteArray raw = project.raw();
     EXPECT_TRUE(raw.contains("GNSS Profile Tolerance RT: Obs=5")) << raw.constData();
     EXPECT_TRUE(raw.contains("GNSS Statistics RT: Obs=5,Solution=RTK fixed"));
@@ -182,19 +179,20 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     EXPECT_TRUE(raw.contains("AH,DC2,MA2.000,ME2,RA2.000"));
     EXPECT_TRUE(raw.contains("GS,PN1,"));
 
-    GnssMeasure offset(gnss, project, G2::OffsetPoint);
+    GnssMeasure offset(gnss, project);
     QSignalSpy completed(&offset, &GnssMeasure::completed);
     offset.Begin();
     ASSERT_TRUE(completed.wait(10000));
-    const auto point = offset.Result(GnssOffset{90, 30, -1.5});
+    const auto point = withOffset(*offset.Result(), {90, 30, -1.5}, project);
     ASSERT_TRUE(point);
-    ASSERT_FALSE(offset.Store(*point));
+    project.store(*point);
+    EXPECT_EQ(project.raw().count("GNSS Profile Tolerance RT"), 1) << "they have not changed";
     const Pnt beside = *project.points.pointRecord("2");
     EXPECT_NEAR(beside.x, stored.x + 30 * 1.0005, 0.05);
     EXPECT_NEAR(beside.z, stored.z - 1.5, 0.05);
     // Its own place on the earth is the moved one, the record has the occupied one and the offset.
-    EXPECT_NEAR(point->geodetic.Longitude - point->statistics.Geodetic.Longitude, 30 / 70000.0, 1e-5);
-    EXPECT_NEAR(point->geodetic.Height, point->statistics.Geodetic.Height - 1.5, 1e-6);
+    EXPECT_NEAR(point->gnss->longitude - point->gnss->record.longitude, 30 / 70000.0, 1e-5);
+    EXPECT_NEAR(point->gnss->height, point->gnss->record.height - 1.5, 1e-6);
     EXPECT_TRUE(project.raw().contains("GO,PN2,AZ90.0000")) << project.raw().constData();
 
     // The records alone give both points again, also through the coordinate system.
@@ -226,22 +224,14 @@ TEST_F(WalkingManager, RecordsPointsByItself)
     gnss.Config.Profile.Tolerance = 2;
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return gnss.IsMeasureAllowed(); }));
-    EXPECT_EQ(gnss.ShowMeasureDialog(G2::AutoRecord), G2::Opens::Nothing);
-    EXPECT_TRUE(gnss.IsRecording());
+    QObject::connect(&gnss, &G2::recordDue,
+        [&](const G2Data &data) { project.store(*readingOf(data.ToStatistics(), gnss.Config, project)); });
+    gnss.StartRecording();
     ASSERT_TRUE(waitFor([&] { return project.points.GetCount() >= 4; }));
-    EXPECT_EQ(gnss.ShowMeasureDialog(G2::Topo), G2::Opens::Nothing); // only ends it
-    EXPECT_FALSE(gnss.IsRecording());
     const Pnt first = *project.points.pointRecord("1"), second = *project.points.pointRecord("2");
     const double distance = std::hypot(second.x - first.x, second.y - first.y);
     EXPECT_GE(distance, 0.5);
     EXPECT_LT(distance, 0.6);
-    EXPECT_EQ(gnss.ShowMeasureDialog(G2::Topo), G2::Opens::MeasureDialog);
-
-    // A full card ends it with a notice instead of losing points in silence.
-    project.isCardFull = true;
-    gnss.ShowMeasureDialog(G2::AutoRecord);
-    EXPECT_TRUE(waitFor([&] { return !gnss.IsRecording(); }));
-    EXPECT_EQ(notices, QStringList("The memory card is full."));
 }
 
 TEST_F(Manager, PlaysTheDemoThatShipsWithTheProgram)
@@ -254,9 +244,9 @@ TEST_F(Manager, PlaysTheDemoThatShipsWithTheProgram)
     ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Position.SolutionType == SOLUTION_FIXED; }));
     EXPECT_EQ(gnss.FormatSatelliteCount(), "21");
     // The profile's antenna is the surveyor's own, and he has not measured it yet.
-    EXPECT_EQ(gnss.ShowMeasureDialog(G2::Topo), G2::Opens::AntennaPage);
+    EXPECT_TRUE(gnss.Config.NeedsAntennaDimensions());
     AntennaPage(gnss, project).Accept();
-    EXPECT_EQ(gnss.ShowMeasureDialog(G2::Topo), G2::Opens::MeasureDialog);
+    EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions());
 }
 
 TEST_F(Manager, RefusesWhatItCannotDrive)

@@ -2,8 +2,6 @@
 
 #include "gnss/g2.h"
 
-class GnssMeasure;
-
 /// All that the GNSS windows work with. The manager and its host are borrowed; the program sets the rest.
 struct GnssDesk {
     G2 &gnss;
@@ -15,9 +13,6 @@ struct GnssDesk {
     std::function<bool(int port, const QString &address)> setPortAddress = [](int, const QString &) { return false; };
     /// Tolerances and profiles are the administrator's. Tells the surveyor when he is not.
     std::function<bool()> isAdministrator = [] { return true; };
-    /// Lets the surveyor name the point, and stores it. False: it was not stored, and the measurement stays.
-    std::function<bool(GnssMeasure &measure, const GnssPoint &point)> storePoint
-        = [](GnssMeasure &, const GnssPoint &) { return false; };
     /// Name and description alone, for the receiver's log. False: cancelled.
     std::function<bool(Pnt &point)> namePoint = [](Pnt &) { return false; };
     /// The settings of the radio or L-band service of that link type. Without it they are not offered.
@@ -27,6 +22,4 @@ struct GnssDesk {
     /// The surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
     bool isLinkPageOpen = false;
-    /// Opens the choice of instruments.
-    std::function<void()> chooseInstrument = [] {};
 };

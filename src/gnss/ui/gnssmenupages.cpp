@@ -25,8 +25,7 @@ QString iconOf(int icon)
 {
     static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"},
         {653, "rover"}, {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"},
-        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"},
-        {3242, "geo-alt"}, {3243, "arrow-up-right"}, {3244, "record-circle"}};
+        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"}};
     return names.value(icon, QStringLiteral("rover"));
 }
 
@@ -116,11 +115,6 @@ void openProfilePage(GnssDesk &desk, int command)
 void ShowTaskMenu(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
-    if (!gnss.IsReceiverResponding()) {
-        gnss.Disconnect();
-        desk.chooseInstrument();
-        return;
-    }
     const int command
         = run(CLoadStr(text::GnssTasks), QStringLiteral("select_gps_task.htm"), gnssmenus::taskMenu(gnss));
     switch (command) {
@@ -184,10 +178,4 @@ void SelectToleranceMode(GnssDesk &desk)
         CLoadStr(text::ToleranceModes), QStringLiteral("Tolerance_Modes.htm"), gnssmenus::toleranceModes(desk.gnss));
     if (set >= 0)
         gnssmenus::selectToleranceMode(desk.gnss, desk.host, set);
-}
-
-int ChooseMeasureMode(GnssDesk &desk)
-{
-    return run(CLoadStr(text::MeasureModesTitle), QStringLiteral("gps_measure_modes.htm"),
-        gnssmenus::measureModes(desk.gnss.Config.Profile.GNSSMode));
 }

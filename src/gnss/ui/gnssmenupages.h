@@ -4,10 +4,8 @@
 
 /// The menu pages of a GNSS receiver.
 
-/// What the connected receiver offers besides measuring. Without one the surveyor chooses an instrument instead.
+/// What the connected receiver offers besides measuring.
 void ShowTaskMenu(GnssDesk &desk);
 /// The pages of the working profile.
 void EditProfiles(GnssDesk &desk);
 void SelectToleranceMode(GnssDesk &desk);
-/// A way to measure, or -1.
-int ChooseMeasureMode(GnssDesk &desk);

@@ -96,15 +96,6 @@ GnssMenu gnssmenus::profileMenu(const G2 &gnss)
     return menu;
 }
 
-// Localization pairs, check shots and the base's position have no tool yet that would take the point.
-GnssMenu gnssmenus::measureModes(InstrumentKind gnssMode)
-{
-    if (gnssMode == InstrumentKind::GnssReference)
-        return {};
-    return {{CLoadStr(text::MeasureTopo), G2::Topo, 3242}, {CLoadStr(text::MeasureOffset), G2::OffsetPoint, 3243},
-        {CLoadStr(text::MeasureAutoRecord), G2::AutoRecord, 3244}};
-}
-
 QString instrumentNote(const CGPSConfig &config)
 {
     return QStringLiteral("Instrument Selected: Type=GNSS,Profile=%1,Model=%2")

@@ -65,9 +65,6 @@ inline bool needsAdministrator(int command)
     return (command >= ToleranceSet1 && command <= ToleranceSet3) || command == ReferencePage;
 }
 
-/// Ways to measure with this kind of profile.
-GnssMenu measureModes(InstrumentKind gnssMode);
-
 } // namespace gnssmenus
 
 /// Notes the chosen instrument in the raw data file.

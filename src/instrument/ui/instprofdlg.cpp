@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "instrument/ui/choicecombo.h"
-#include "text_gnss_ui.h"
+#include "text_instrument.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"

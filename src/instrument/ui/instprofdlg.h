@@ -1,7 +1,6 @@
 #pragma once
 
-#include "coordsys/gpsposition.h"
-#include "foundation/instrumentkind.h"
+#include "instrument/ui/instrumentoffer.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <functional>
@@ -9,24 +8,6 @@
 
 class CBtn;
 class CComboEx;
-
-/// One kind of instrument that the program can drive, and what its owner does with its profiles. Kinds without profiles
-/// leave those functions out.
-struct InstrumentOffer {
-    InstrumentKind type = InstrumentKind::None;
-    QString caption;
-    QString icon;
-
-    std::function<ChoiceList()> profiles = {}; // the selected one becomes the working profile
-    std::function<void(int profile)> select = {};
-    std::function<void(const QString &name)> add = {};
-    std::function<void(int profile)> remove = {};
-    std::function<void()> edit = {};
-
-    std::function<bool()> connect = [] { return true; }; // the surveyor was told when it failed
-    std::function<void()> disconnect = [] {};
-    std::function<bool()> isConnected = [] { return false; };
-};
 
 /// Chooses the instrument: its kind and profile; connects and disconnects it.
 class CInstProfDlg : public CXGDialog {

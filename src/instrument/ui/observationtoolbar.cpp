@@ -1,7 +1,7 @@
 #include "instrument/ui/observationtoolbar.h"
 
 #include "foundation/text.h"
-#include "text_gnss_ui.h"
+#include "text_instrument.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/theme/theme.h"

@@ -8,7 +8,6 @@
 #include <vector>
 
 class CBtn;
-class CSurveyUtility;
 
 /// The read-out above the map: the latest observation in three lines of label and value, one page at a time. The
 /// instruments write their pages; while staking out there is one more.
@@ -24,6 +23,10 @@ public:
     };
     using Labels = std::array<QString, 3>;
     using Values = std::array<Value, 3>;
+    struct Page {
+        Labels labels;
+        Values values;
+    };
 
     /// The text size is the program's setting; others than 9 to 18 stand for 11.
     explicit CObservationToolbar(int textSize, QWidget *parent = nullptr);
@@ -56,10 +59,6 @@ protected:
     void resizeEvent(QResizeEvent *) override { arrange(); }
 
 private:
-    struct Page {
-        Labels labels;
-        Values values;
-    };
     struct Places {
         std::array<QRect, 3> labels, values;
         QFont labelFont, valueFont;

@@ -6,7 +6,7 @@
 
 class NextPointId;
 
-/// What the surveyor's last entries mean for the next point. One for the program's run.
+/// What the surveyor's last entries mean for the next point. They end with the project.
 struct PointHabits {
     QString code; // proposed for the next point
     QString note;

@@ -54,7 +54,7 @@ struct GnssPointRecord {
         double targetHeight = 0;
     };
 
-    QStringList toleranceNotes; // written before the statistics
+    QStringList toleranceNotes; // written before the statistics, unless the file has just these already
     std::optional<RealTime> realTime;
     std::optional<Reference> reference;
     std::optional<Logging> logging;

@@ -59,6 +59,8 @@ public:
 
     /// Everything that belongs to one stored or staked GNSS point, the point itself last.
     void WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record);
+    /// The next GNSS point states its tolerances even if they have not changed.
+    void repeatToleranceNotes() { m_memory.toleranceNotes.clear(); }
     void WriteGnssBase(const std::optional<Pnt> &point, double trueAntennaHeight, double measuredAntennaHeight,
         double latitude, double longitude, double height, const std::optional<AntennaNote> &antenna = std::nullopt);
     void WriteAntenna(double trueHeight, double measuredHeight, bool rover, const std::optional<AntennaNote> &antenna);

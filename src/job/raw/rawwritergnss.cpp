@@ -41,8 +41,9 @@ void RawWriter::realTimeNote(const GnssPointRecord &record)
 
 void RawWriter::WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record)
 {
-    for (const QString &note : record.toleranceNotes)
-        WriteComment(note);
+    if (std::exchange(m_memory.toleranceNotes, record.toleranceNotes) != record.toleranceNotes)
+        for (const QString &note : record.toleranceNotes)
+            WriteComment(note);
     realTimeNote(record);
     if (record.logging)
         WriteComment(QStringLiteral("GNSS Statistics PP: File=") + deviceText(record.logging->file)
@@ -57,7 +58,7 @@ void RawWriter::WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, 
                          .arg(fixed(time->startSecond, 1))
                          .arg(time->stopWeek)
                          .arg(fixed(time->stopSecond, 1)));
-    WriteAntenna(trueAntennaHeight, record.measuredAntennaHeight, true, record.antenna);
+    WriteAntenna(trueAntennaHeight, fromMetres(record.measuredAntennaHeight), true, record.antenna);
     WriteEpoch(record);
     WriteBaseline(point, record);
     WriteCovariance(record);

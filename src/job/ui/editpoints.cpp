@@ -288,10 +288,16 @@ bool CDlgEditPnts::readHeight()
     if (!hasHeight() || !m_height->isModified())
         return true;
     QString error;
-    if (m_desk.job.units.RecallDistance(m_height->text(), 0, 0, false, &error))
-        return true;
-    refuse(m_height, error);
-    return false;
+    const CSurveyUtility &units = m_desk.job.units;
+    const auto height = units.RecallDistance(m_height->text(), 0, 0, false, &error);
+    std::optional<Failure> failure;
+    if (!height)
+        failure = Failure{error};
+    else if (m_position && checkAntennaHeight)
+        failure = checkAntennaHeight(units.ConvertDistance(*height, unit::Display, unit::Metre));
+    if (failure)
+        refuse(m_height, failure->text);
+    return !failure;
 }
 
 /// The point follows the height while it is typed.

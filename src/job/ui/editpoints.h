@@ -34,6 +34,12 @@ public:
     /// Words the raw records of the point to store, unless it is only typed. They are written together with it.
     PointEntry::Records writeRecords;
 
+    /// Why a typed antenna height, in metres, is refused.
+    std::function<std::optional<Failure>(double metres)> checkAntennaHeight;
+
+    /// For writeRecords: the observation with the target height as it was typed.
+    const std::optional<Shot> &observation() const { return m_shot; }
+
     // Read after a run
     bool hasContinued = true; // false: the second way to store was chosen, such as a traverse point
     int storedCount = 0;

@@ -55,7 +55,7 @@ struct PointTools {
     /// Before the point is stored: the line that it joins changes in the same step. Afterwards with command 0.
     std::function<void(const Pnt &point, int command)> joinFigure;
 
-    /// Tells the receiver of another antenna height. Answers by how much the antenna came down, in metres.
+    /// Another antenna height was typed. Returns by how much that lifts the point, in metres.
     std::function<double(double heightMetres)> setAntennaHeight;
     /// The target's height comes from the instrument's profile and is not typed.
     std::function<bool()> hasTargetProfile;

@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "gnss/ui/gnssmenupages.h"
-#include "gnss/ui/measure/gpsoffsetdlg.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/bars/readout.h"
@@ -30,10 +29,11 @@ CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
         m_limits->addRow({CLoadStr(name)});
 }
 
-int CGPSMeasureDlg::RunForKind(int kind)
+int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::Taker take)
 {
-    m_kind = kind;
-    m_measure = std::make_unique<GnssMeasure>(m_desk.gnss, m_desk.host, kind);
+    m_want = want;
+    m_take = std::move(take);
+    m_measure = std::make_unique<GnssMeasure>(m_desk.gnss, m_desk.host, want.isForStaking);
     if (m_measure->NeedsBefore().realTimeTolerances) {
         CPrompt(title()).ShowMessage(CLoadStr(text::StakeOutNeedsTolerances));
         EditProfiles(m_desk);
@@ -50,14 +50,14 @@ int CGPSMeasureDlg::RunForKind(int kind)
         },
         Qt::QueuedConnection);
     connect(m_measure.get(), &GnssMeasure::nameWanted, this, &CGPSMeasureDlg::nameForLog, Qt::QueuedConnection);
-    const int result = DoModal();
+    const int result = m_isAbandoned ? Cancel : DoModal();
     m_measure.reset();
     return result;
 }
 
 void CGPSMeasureDlg::OnInitDialog()
 {
-    SetOkButton(CLoadStr(m_kind == G2::OffsetPoint ? text::OffsetButton : text::StoreButton));
+    SetOkButton(m_want.acceptCaption.isEmpty() ? CLoadStr(text::StoreButton) : m_want.acceptCaption);
     SetSubtitle(CLoadStr(text::PointNamed).arg(m_desk.host.GetNextPointId()));
     okButton()->setEnabled(false);
     m_measure->Begin();
@@ -108,36 +108,36 @@ void CGPSMeasureDlg::OnOK()
     if (m_isBusy || !m_measure->GetView().isComplete)
         return;
     m_isBusy = true;
-    const bool isStored = m_kind == G2::OffsetPoint ? storeOffset() : store();
+    const bool isUsed = handOn();
     m_isBusy = false;
     // The measured position stays until it is stored or given up.
-    if (isStored)
+    if (isUsed) {
+        m_measure->Stored(m_point);
         CXGDialog::OnOK();
-}
-
-bool CGPSMeasureDlg::store()
-{
-    if (m_desk.gnss.Settings.GPSAutoStore && m_kind == G2::Topo) {
-        const auto failure = m_measure->StoreAutomatically();
-        if (failure)
-            CPrompt(title()).ShowMessage(failure->text);
-        return !failure;
+    } else if (m_isAbandoned) {
+        abandon();
     }
-    const auto point = m_measure->Result();
-    if (!point)
-        CPrompt(title()).ShowMessage(CLoadStr(text::PositionNotConverted));
-    return point && m_desk.storePoint(*m_measure, *point);
 }
 
-bool CGPSMeasureDlg::storeOffset()
+bool CGPSMeasureDlg::handOn()
 {
-    CGPSOffsetDlg dialog(m_desk.host.Units());
-    if (dialog.DoModal() != Ok)
-        return false;
-    const auto point = m_measure->Result(dialog.offset());
-    if (!point)
+    const std::optional<Reading> reading = m_measure->Result();
+    if (!reading) {
         CPrompt(title()).ShowMessage(CLoadStr(text::PositionNotConverted));
-    return point && m_desk.storePoint(*m_measure, *point);
+        return false;
+    }
+    m_point.name = reading->name;
+    m_point.code = reading->code;
+    return m_take(*reading);
+}
+
+void CGPSMeasureDlg::abandon()
+{
+    m_isAbandoned = true;
+    if (m_isBusy) // OnOK ends it when its question is answered
+        return;
+    m_measure->Cancel();
+    CXGDialog::OnCancel();
 }
 
 void CGPSMeasureDlg::nameForLog()

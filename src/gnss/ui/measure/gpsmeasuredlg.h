@@ -2,19 +2,24 @@
 
 #include "gnss/measure/gnssmeasure.h"
 #include "gnss/ui/gnssdesk.h"
+#include "instrument/instrument.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class LimitsList;
 class ProgressCard;
 
-/// Measures one point: shows how the occupation goes, and stores its result.
+/// Measures one point: shows how the occupation goes, and hands its result on.
 class CGPSMeasureDlg : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSMeasureDlg(GnssDesk &desk, QWidget *parent = nullptr);
 
-    /// The kind is a G2::MeasureMode. Ok when a point was stored.
-    int RunForKind(int kind);
+    /// Ok when `take` used the reading. Until then the occupation stays, so that the surveyor can try again.
+    int RunForKind(const Want &want, Instrument::Taker take);
+    /// The receiver's log ends the occupation under this point's name.
+    void noteStored(const Pnt &point) { m_point = point; }
+    /// Ends it from outside, without a question.
+    void abandon();
 
 protected:
     void OnInitDialog() override;
@@ -25,13 +30,15 @@ protected:
 private:
     void show();
     void showProgress(const GnssMeasure::View &view);
-    bool store();
-    bool storeOffset();
+    bool handOn();
     void nameForLog();
 
     GnssDesk &m_desk;
     std::unique_ptr<GnssMeasure> m_measure;
-    int m_kind = G2::Topo;
+    Want m_want;
+    Instrument::Taker m_take;
+    Pnt m_point;
+    bool m_isAbandoned = false;
     bool m_isBusy = false; // a question about the point is open
     ProgressCard *m_progress;
     ProgressCard *m_logging;

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "gnss/measure/gnssmeasure.h"
+#include "gnss/measure/gnssreading.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
-class CEditEx;
+class TypedField;
 
 /// Asks where a point lies that the antenna cannot stand on, from where it stands.
 class CGPSOffsetDlg : public CXGDialog {
@@ -18,11 +18,8 @@ protected:
     void OnOK() override;
 
 private:
-    bool read(CEditEx *edit, double &value);
-
-    const CSurveyUtility &m_units;
     GnssOffset m_offset;
-    CEditEx *m_azimuth;
-    CEditEx *m_distance;
-    CEditEx *m_rise;
+    TypedField *m_azimuth;
+    TypedField *m_distance;
+    TypedField *m_rise;
 };

@@ -1,9 +1,11 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "gnss/ui/gnssinstrument.h"
 #include "gnss/ui/gnssmenupages.h"
+#include "gnss/ui/measure/gnsscells.h"
+#include "gnss/ui/measure/gnssmodes.h"
 #include "gnss/ui/measure/gpsmeasuredlg.h"
 #include "gnss/ui/measure/gpsoffsetdlg.h"
-#include "gnss/ui/measure/t2dialogbar.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/profile/gpsautorecordpage.h"
 #include "gnss/ui/profile/gpsreceiverpage.h"
@@ -12,13 +14,16 @@
 #include "gnss/ui/status/gpsdatuminfodlg.h"
 #include "gnss/ui/status/gpsinfodlg.h"
 #include "gnss/ui/status/gpsskyplotdlg.h"
+#include "instrument/instruments.h"
 #include "instrument/ui/instprofdlg.h"
 #include "instrument/ui/observationtoolbar.h"
+#include "instrument/ui/t2dialogbar.h"
 #include "nmeasource.h"
 #include "simulatedport.h"
 #include "text_coordsys.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "text_instrument.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -51,7 +56,6 @@ struct Host : GnssHost {
     const CogoScale &Scale() const override { return scale; }
     QString GetNextPointId() const override { return "1042"; }
     QString GetTopoDescription() const override { return "CURB"; }
-    std::optional<Failure> StorePoint(const GnssPoint &) override { return std::nullopt; }
     void WriteLine(const QString &) override { }
     void SaveSettings() override { }
     void PlaySoundEvent(int) override { }
@@ -89,6 +93,16 @@ struct GnssWindows : testing::Test {
                 address = typed;
             return isAddress;
         };
+        instruments.setCurrent(&rover);
+    }
+    CT2DialogBar *newBar()
+    {
+        auto *bar = new CT2DialogBar(instruments);
+        bar->CreateButtons({.type = InstrumentKind::GnssRover,
+            .makeCells = [this] { return new GnssCells(gnss); },
+            .modesTitle = CLoadStr(text::MeasureModesTitle),
+            .modesHelpPage = "gps_measure_modes.htm"});
+        return bar;
     }
     void connectReceiver()
     {
@@ -120,6 +134,9 @@ struct GnssWindows : testing::Test {
     Host host;
     G2 gnss{host};
     GnssDesk desk{gnss, host};
+    GnssInstrument rover{desk};
+    Instruments instruments;
+    GnssModes modes{instruments, desk, [](const Reading &, const StoreOptions &) { return false; }};
     QString address = "/dev/ttyUSB0";
 };
 
@@ -150,7 +167,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
     expectReadable("gnss-tolerances", [&] { CPageGPSCfgTol(gnss.Config, host.units, 2).DoModal(); });
     expectReadable("gnss-offset", [&] { CGPSOffsetDlg(host.units).DoModal(); });
     expectReadable("gnss-profile-menu", [&] { EditProfiles(desk); });
-    expectReadable("gnss-bar-off", [&] { showBar(new CT2DialogBar(desk), true); });
+    expectReadable("gnss-bar-off", [&] { showBar(newBar(), true); });
     gnss.Config.SetModel(0x80001); // with an antenna that is known
     gnss.Config.Profile.GNSSModel = 0x80001;
     gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
@@ -174,7 +191,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithAReceiver)
 {
     connectReceiver();
     ASSERT_TRUE(QTest::qWaitFor([&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; }, 5000));
-    expectReadable("gnss-measure", [&] { CGPSMeasureDlg(desk).RunForKind(G2::Topo); });
+    expectReadable("gnss-measure", [&] { CGPSMeasureDlg(desk).RunForKind({}, [](const Reading &) { return true; }); });
     expectReadable("gnss-position", [&] { CGPSDlgDatumInfo(gnss, host).DoModal(); });
     expectReadable("gnss-information", [&] { CGPSDlgInfo(gnss).DoModal(); });
     expectReadable("gnss-sky", [&] { CGPSDlgSkyPlot(gnss).DoModal(); });
@@ -184,8 +201,8 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithAReceiver)
         dialog.DoModal();
     });
     expectReadable("gnss-tasks", [&] { ShowTaskMenu(desk); });
-    expectReadable("gnss-modes", [&] { ChooseMeasureMode(desk); });
-    expectReadable("gnss-bar", [&] { showBar(new CT2DialogBar(desk), true); });
+    expectReadable("gnss-modes", [&] { std::unique_ptr<CT2DialogBar>(newBar())->ChooseMeasureMode(); });
+    expectReadable("gnss-bar", [&] { showBar(newBar(), true); });
     expectReadable("gnss-readout", [&] {
         auto *readout = new CObservationToolbar(11);
         readout->SetDisplayMode(CObservationToolbar::Gnss, {{"N", "E", "Elev."}});
@@ -227,14 +244,11 @@ TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
 {
     connectReceiver();
     Window window;
-    std::vector<GnssPoint> offered;
+    std::vector<Reading> offered;
     CGPSMeasureDlg dialog(desk);
-    desk.storePoint = [&](GnssMeasure &measure, const GnssPoint &point) {
-        offered.push_back(point);
-        if (offered.size() == 1)
-            return false;
-        measure.Stored(point.record);
-        return true;
+    const auto take = [&](const Reading &reading) {
+        offered.push_back(reading);
+        return offered.size() > 1;
     };
     QTimer press;
     QObject::connect(&press, &QTimer::timeout, [&] {
@@ -242,12 +256,34 @@ TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
             dialog.okButton()->click();
     });
     press.start(50);
-    EXPECT_EQ(dialog.RunForKind(G2::Topo), CXGDialog::Ok);
+    EXPECT_EQ(dialog.RunForKind({}, take), CXGDialog::Ok);
     ASSERT_EQ(offered.size(), 2u);
-    EXPECT_EQ(offered[0].geodetic, offered[1].geodetic);
-    EXPECT_NEAR(offered[0].record.x, 614924.58, 0.1); // cs2cs EPSG:4979 EPSG:26911
-    EXPECT_NEAR(offered[0].record.y, 5661002.87, 0.1);
+    EXPECT_EQ(offered[0].place.x, offered[1].place.x);
+    EXPECT_NEAR(offered[0].place.x, 614924.58, 0.1); // cs2cs EPSG:4979 EPSG:26911
+    EXPECT_NEAR(offered[0].place.y, 5661002.87, 0.1);
     EXPECT_FALSE(gnss.IsMeasuring());
+}
+
+// As when the project closes, or a tool ends, while the pole stands.
+TEST_F(GnssWindows, EndAnOccupationThatIsCancelledFromOutside)
+{
+    connectReceiver();
+    Window window;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return rover.live().has_value(); }, 15000));
+    int readings = 0, ends = 0;
+    rover.measure(
+        {}, [&](const Reading &) { return ++readings > 0; }, [&](const auto &) { ++ends; });
+    EXPECT_FALSE(gnss.IsMeasuring()) << "measure() returns at once";
+    withNext<CGPSMeasureDlg>([&](CGPSMeasureDlg &) { rover.cancel(); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return ends > 0; }, 15000));
+    EXPECT_EQ(readings, 0);
+    EXPECT_EQ(ends, 1);
+    EXPECT_FALSE(gnss.IsMeasuring());
+    EXPECT_FALSE(window.stack.top());
+
+    port.vanish();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !rover.live(); }, 15000));
+    EXPECT_FALSE(instruments.canMeasure());
 }
 
 TEST_F(GnssWindows, RefuseTolerancesThatNoPositionKeeps)

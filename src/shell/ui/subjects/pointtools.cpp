@@ -116,6 +116,7 @@ std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name)
 
 void installPointTools(Workbench &bench)
 {
+    QObject::connect(&bench.project, &CQuillmarkDoc::closing, &bench.frame, [&bench] { bench.pointDesk.habits = {}; });
     followSettings(bench);
     bindListCommands(bench);
     auto &list = bench.subjects.make<PerProject<ProjectPointList>>(

@@ -1,6 +1,5 @@
-#include "gnss/measure/measuredpoint.h"
+#include "gnss/measure/gnssreading.h"
 
-#include "datamodel/xml/enumerations.h"
 #include "gnss/data/solutiontext.h"
 #include "gnss/drivers/messagehelpers.h"
 #include "units/surveyutility.h"
@@ -26,13 +25,10 @@ std::optional<AntennaNote> antennaNote(const CGPSConfig &config)
 
 double clockNumber(const QTime &time) { return time.hour() * 10000 + time.minute() * 100 + time.second(); }
 
-} // namespace
-
-GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config, const CSurveyUtility &units)
+GnssPointRecord recordOf(const G2DataStatistics &s, const CGPSConfig &config, const CSurveyUtility &units)
 {
-    const G2DataStatistics &s = point.statistics;
     GnssPointRecord record;
-    record.toleranceNotes = point.toleranceNotes;
+    record.toleranceNotes = config.GetToleranceText(units);
     if (s.RealTimeActive)
         record.realTime = GnssPointRecord::RealTime{s.Obs, GetSolutionText(s.SolutionType, config.Model, true),
             s.ReceiverSolutionCode, s.PDOP, s.SatellitesUsed};
@@ -55,7 +51,7 @@ GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config
             = GnssPointRecord::LoggingTime{start.week, double(start.seconds), stop.week, double(stop.seconds)};
     }
     record.antenna = antennaNote(config);
-    record.measuredAntennaHeight = units.ConvertDistance(point.measuredAntennaHeight, unit::Metre, unit::Display);
+    record.measuredAntennaHeight = config.GetAntennaHeight(HeightAsMeasured);
 
     record.time = clockNumber(s.StopTime.time());
     record.latitude = s.Geodetic.Latitude;
@@ -71,41 +67,48 @@ GnssPointRecord gnssPointRecord(const GnssPoint &point, const CGPSConfig &config
     record.baseline = s.Vector;
     const auto &c = s.VectorCovariance;
     record.covariance = {c[0], c[1], c[2], c[4], c[5], c[8]};
-    if (point.offset)
-        record.offset
-            = GnssPointRecord::Offset{point.offset->azimuth, point.offset->zenith, point.offset->slopeDistance, 0, 0};
-    record.staked = point.isStaked;
     return record;
 }
 
-PointToStore measuredPoint(const GnssPoint &point, const CSurveyUtility &units, PointToStore how)
+ProjectPositions positionsOf(const GnssHost &host)
 {
-    const auto length = [&units](double metres) { return units.ConvertDistance(metres, unit::Metre, unit::Display); };
-    how.record = point.record;
-    how.replace = point.replaces;
-    how.role = EnumSurveyRoleType::measured;
-    GnssPosition position;
-    position.latitude = point.geodetic.Latitude;
-    position.longitude = point.geodetic.Longitude;
-    position.height = length(point.geodetic.Height);
-    position.northDeviation = length(point.geodetic.SigmaLatitude);
-    position.eastDeviation = length(point.geodetic.SigmaLongitude);
-    position.verticalDeviation = length(point.geodetic.SigmaHeight);
-    how.position = position;
-    return how;
+    return {host.Converter(), host.Localization(), CSurveyUtility::GetUnitCode(host.Units().GetDistanceUnits())};
 }
 
-void writeMeasuredPoint(
-    RawWriter &records, const GnssPoint &point, const CGPSConfig &config, const CSurveyUtility &units)
+} // namespace
+
+std::optional<Reading> readingOf(const G2DataStatistics &statistics, const CGPSConfig &config, const GnssHost &host)
 {
-    const double antennaHeight = units.ConvertDistance(point.antennaHeight, unit::Metre, unit::Display);
-    records.WriteGnssStatistics(point.record, antennaHeight, gnssPointRecord(point, config, units));
+    const G2DataPosGeod &position = statistics.Geodetic;
+    const auto place = positionsOf(host).toProject(position.Latitude, position.Longitude, position.Height);
+    if (place.result == PositionFailed)
+        return std::nullopt;
+    const double deviation = std::max(position.SigmaLatitude, position.SigmaLongitude);
+    return Reading{.place = place.point,
+        .gnss = GnssReading{.latitude = position.Latitude,
+            .longitude = position.Longitude,
+            .height = position.Height,
+            .antennaHeight = config.GetAntennaHeight(HeightToPhaseCentre),
+            .record = recordOf(statistics, config, host.Units())},
+        .accuracy = host.Units().ConvertDistance(deviation, unit::Metre, unit::Display)};
 }
 
-std::optional<Failure> storeMeasuredPoint(
-    CSvPnts &points, const GnssPoint &point, const CGPSConfig &config, const CSurveyUtility &units, PointToStore how)
+std::optional<Reading> withOffset(Reading reading, const GnssOffset &offset, const GnssHost &host)
 {
-    RawRecords records = points.raw().records();
-    writeMeasuredPoint(records, point, config, units);
-    return points.AddOrReplacePoint(measuredPoint(point, units, std::move(how)), records);
+    const double run = offset.horizontalDistance, rise = offset.verticalDifference;
+    if (run == 0 && rise == 0)
+        return reading;
+    const double elevation = reading.place.z + rise;
+    reading.place = traversed(reading.place, offset.azimuth, run, host.Scale().cogoCalc_getScaleFactor());
+    reading.place.z = elevation;
+    const GeodeticPosition there = positionsOf(host).toWgs84(reading.place);
+    if (there.result == PositionFailed)
+        return std::nullopt;
+    GnssReading &gnss = *reading.gnss;
+    gnss.latitude = there.latitude;
+    gnss.longitude = there.longitude;
+    gnss.height = there.height;
+    gnss.record.offset = GnssPointRecord::Offset{
+        .azimuth = offset.azimuth, .zenith = 90 - cogo_radToDeg(std::atan2(rise, run)), .slope = std::hypot(run, rise)};
+    return reading;
 }

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "gnss/ui/gnssdesk.h"
+#include "instrument/instrument.h"
+
+#include <QPointer>
+#include <QTimer>
+
+class CGPSMeasureDlg;
+
+/// The receiver as tools see it. A measurement is an occupation in the measure dialog, and a series is automatic
+/// recording.
+class GnssInstrument : public Instrument {
+    Q_OBJECT
+public:
+    /// The desk is borrowed.
+    explicit GnssInstrument(GnssDesk &desk);
+
+    /// The newest epoch; an empty one once the solution is lost.
+    const G2Data &epoch() const { return m_epoch; }
+
+    InstrumentKind kind() const override { return m_gnss.Config.Profile.GNSSMode; }
+    bool isConnected() const override { return m_gnss.IsReceiverResponding(); }
+    [[nodiscard]] std::optional<Failure> whyNot(const Want &want) const override;
+    std::optional<Reading> live() const override;
+    MeasureMode defaultMode() const override;
+    double heightToPhaseCentre(double measuredMetres) const override;
+    [[nodiscard]] std::optional<Failure> checkAntennaHeight(double measuredMetres) const override;
+    void noteStored(const Reading &reading, const Pnt &point) override;
+
+private:
+    void startMeasuring(const Want &want) override;
+    void stopMeasuring() override;
+    void ShowMeasureDialog();
+    bool isReadyToMeasure();
+    bool occupy();
+    void record(const G2Data &data);
+    void followReceiver();
+
+    GnssDesk &m_desk;
+    G2 &m_gnss;
+    G2Data m_epoch;
+    Want m_want;
+    int m_cancels = 0; // tells a window that has closed whether its measurement is still the present one
+    QTimer m_start;
+    QPointer<CGPSMeasureDlg> m_dialog;
+    bool m_isRecording = false;
+    bool m_isTakingEpoch = false;
+};

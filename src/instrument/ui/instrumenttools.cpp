@@ -1,0 +1,228 @@
+#include "instrument/ui/instrumenttools.h"
+
+#include "instrument/ui/instprofdlg.h"
+#include "instrument/ui/t2dialogbar.h"
+#include "mapview/ndcview.h"
+#include "project/projectcoding.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/keymap.h"
+#include "shell/livesettings.h"
+#include "shell/settings/adminmode.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/programmaphost.h"
+#include "shell/ui/viewcontrolbar.h"
+#include "shell/ui/workbench.h"
+#include "text_instrument.h"
+#include "uikit/ui/controls/btn.h"
+
+namespace {
+
+constexpr int showEveryMs = 100; // no eye follows a faster instrument
+const QString settingsGroup = QStringLiteral("INSTRUMENT");
+const QString kindKey = QStringLiteral("Type");
+
+} // namespace
+
+InstrumentTools::InstrumentTools(Workbench &bench) : m_bench(bench), m_position(bench.map, bench.units)
+{
+    m_offers[InstrumentKind::None] = {.caption = CLoadStr(text::KindNone), .icon = QStringLiteral("slash-circle")};
+    buildBars();
+    bindKeysAndMenu();
+    followInstrument();
+    followProject();
+    bench.settings.addGroups(
+        this, [this](IniStore &file) { m_kind = InstrumentKind(file.config_getItemIntValue(settingsGroup, kindKey)); },
+        [this](IniStore &file) { file.config_setItemIntValue(settingsGroup, kindKey, int(offer().type)); });
+}
+
+void InstrumentTools::buildBars()
+{
+    m_bar = new CT2DialogBar(m_instruments);
+    m_bench.frame.setMeasuringBar(m_bar);
+    connect(m_bar, &CT2DialogBar::connectionWanted, this, [this] {
+        offer().disconnect(); // it may hold its port without answering
+        ChooseInstrument();
+    });
+    m_readout = new CObservationToolbar(m_bench.settings->display.observationFontSize);
+    m_bench.frame.setReadout(m_readout);
+    connect(m_readout, &CObservationToolbar::textSizeChanged, this, [this](int size) {
+        m_bench.settings->display.observationFontSize = size;
+        m_bench.frame.RecalcBars();
+        m_bench.settings.save();
+    });
+    connect(&m_bench.viewBar, &CViewControlDlg::commandGiven, this, [this](int command) {
+        if (command == CViewControlDlg::ObservationBar)
+            showReadout(!m_bench.frame.situation().wantsObservationBar);
+    });
+}
+
+void InstrumentTools::bindKeysAndMenu()
+{
+    const auto whereMeasuring = [this](auto action) {
+        return [this, action](int barMode, int) {
+            const bool measures = barMode == TopoMode || barMode == CompactTopoMode || barMode == StakeMode;
+            if (!measures || !offer().instrument)
+                return false;
+            action();
+            return true;
+        };
+    };
+    m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] { m_instruments.Measure(); }));
+    m_bench.keys.bind(KeyId::MeasureMode, whereMeasuring([this] { m_bar->OnModeMenu(); }));
+    m_bench.menu.bind(MenuId::Instrument, [this] { ChooseInstrument(); });
+    m_bench.menu.bindDeciding(MenuId::MeasuringModes, [this] {
+        if (!offer().instrument)
+            ChooseInstrument();
+        return offer().instrument && m_bar->ChooseMeasureMode() ? MenuThen::Closes : MenuThen::Stays;
+    });
+}
+
+void InstrumentTools::followInstrument()
+{
+    m_showTimer.setSingleShot(true);
+    connect(&m_showTimer, &QTimer::timeout, this, &InstrumentTools::showReading);
+    connect(&m_instruments, &Instruments::liveChanged, this, [this] { showSoon(std::nullopt); });
+    connect(&m_instruments, &Instruments::measured, this, &InstrumentTools::showSoon);
+    connect(&m_instruments, &Instruments::failed, this,
+        [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::InstrumentTitle), text); });
+}
+
+// A measurement, a series and a method all belong to the project in which they began.
+void InstrumentTools::followProject()
+{
+    connect(&m_bench.project, &CQuillmarkDoc::closing, this, [this] {
+        m_instruments.current().cancel();
+        m_instruments.SetMeasureMode(MeasureMode::Idle);
+        m_position.clearTrack();
+        m_position.show(std::nullopt);
+        m_measured.reset();
+    });
+    connect(&m_bench.project, &CQuillmarkDoc::opened, &m_instruments, &Instruments::ResetMeasureMode);
+    connect(&m_bench.frame, &CMainFrame::workBegins, this, &InstrumentTools::beginWork);
+}
+
+void InstrumentTools::beginWork()
+{
+    if (!offer().isConnected())
+        return ChooseInstrument();
+    offer().joinProject();
+    WriteSelectionNote();
+    noteConnected();
+}
+
+std::optional<StoredReading> InstrumentTools::store(const Reading &reading, const StoreOptions &options)
+{
+    return storeReading(m_bench.pointDesk, m_bench.coding.topo(), m_instruments.current(), reading, options);
+}
+
+// ---- The kinds
+
+const InstrumentOffer &InstrumentTools::offer() const
+{
+    return m_offers.at(m_offers.contains(m_kind) ? m_kind : InstrumentKind::None);
+}
+
+void InstrumentTools::addKind(InstrumentOffer offer)
+{
+    const InstrumentKind added = offer.type;
+    m_offers[added] = std::move(offer);
+    if (added == m_kind)
+        setKind(added);
+}
+
+void InstrumentTools::removeKind(InstrumentKind kind)
+{
+    m_offers.erase(kind);
+    if (kind == m_kind)
+        setKind(kind);
+}
+
+void InstrumentTools::setKind(InstrumentKind kind)
+{
+    m_kind = kind;
+    const InstrumentOffer &chosen = offer();
+    chosen.chosen();
+    m_instruments.setCurrent(chosen.instrument);
+    m_bar->CreateButtons(chosen);
+    m_bench.mapHost.instrumentKind = m_bench.frame.situation().instrumentKind = chosen.type;
+    m_bench.map.ShowInstrumentArrow();
+    m_bench.viewBar.offer(CViewControlDlg::ObservationBar, bool(chosen.readout));
+    m_bench.viewBar.offer(CViewControlDlg::Follow, chosen.instrument != nullptr);
+    const auto display = !chosen.readout ? CObservationToolbar::NoDisplay
+        : isGnssKind(chosen.type)        ? CObservationToolbar::Gnss
+                                         : CObservationToolbar::TotalStation;
+    m_readout->SetDisplayMode(
+        display, std::vector<CObservationToolbar::Labels>(chosen.readout ? chosen.readout().size() : 0));
+    showReadout(chosen.readout && m_bench.frame.situation().wantsObservationBar);
+}
+
+void InstrumentTools::ChooseInstrument()
+{
+    std::vector<InstrumentOffer> offers;
+    for (const auto &[kind, offer] : m_offers)
+        offers.push_back(offer);
+    CInstProfDlg(
+        std::move(offers), offer().type, [this](InstrumentKind kind) { setKind(kind); },
+        [this] { return isAdministrator(); })
+        .Run();
+    setKind(offer().type); // its profile may be another
+    m_bench.settings.save();
+    WriteSelectionNote();
+}
+
+bool InstrumentTools::isAdministrator() const
+{
+    const AdminMode *mode = m_bench.subjects.find<AdminMode>();
+    return !mode || mode->IsAdminMode();
+}
+
+void InstrumentTools::WriteSelectionNote()
+{
+    if (offer().selectionNote && m_bench.project.isOpen())
+        m_bench.project.rawFile().WriteLine(offer().selectionNote());
+}
+
+void InstrumentTools::noteConnected()
+{
+    m_instruments.ResetMeasureMode();
+    m_position.bringIntoView();
+    showReadout(bool(offer().readout));
+}
+
+// ---- What is seen of the instrument
+
+void InstrumentTools::showReadout(bool isShown)
+{
+    m_bench.frame.situation().wantsObservationBar = isShown;
+    m_bench.viewBar.button(CViewControlDlg::ObservationBar)->setChecked(isShown);
+    fillReadout();
+    m_bench.frame.RecalcBars();
+}
+
+void InstrumentTools::showSoon(const std::optional<Reading> &measured)
+{
+    m_measured = measured;
+    if (measured || !m_showTimer.isActive())
+        m_showTimer.start(measured ? 0 : showEveryMs);
+}
+
+void InstrumentTools::showReading()
+{
+    fillReadout();
+    const std::optional<Reading> measured = std::exchange(m_measured, std::nullopt);
+    m_position.show(measured ? measured : m_instruments.current().live());
+}
+
+void InstrumentTools::fillReadout()
+{
+    if (!m_bench.frame.situation().wantsObservationBar || !offer().readout)
+        return;
+    int number = 0;
+    for (const CObservationToolbar::Page &page : offer().readout()) {
+        m_readout->SetPageLabels(number, page.labels);
+        m_readout->SetPageValues(number++, page.values);
+    }
+}
+
+InstrumentTools &installInstrumentTools(Workbench &bench) { return bench.subjects.make<InstrumentTools>(bench); }

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "instrument/instruments.h"
+#include "instrument/ui/instrumentoffer.h"
+#include "instrument/ui/liveposition.h"
+#include "instrument/ui/storereading.h"
+
+#include <QTimer>
+
+class CT2DialogBar;
+struct Workbench;
+
+/// Instruments in the running program: the choice among the kinds, the measuring bar, the read-out, the position on the
+/// map, and the way of a reading into the project. A subject that measures or drives an instrument gets it as the
+/// second argument of its install function, and outlives none of it.
+class InstrumentTools : public QObject {
+    Q_OBJECT
+public:
+    explicit InstrumentTools(Workbench &bench);
+
+    // For tools that measure
+    Instruments &instruments() { return m_instruments; }
+    CObservationToolbar &readout() const { return *m_readout; }
+    CT2DialogBar &bar() const { return *m_bar; }
+    /// See storeReading().
+    std::optional<StoredReading> store(const Reading &reading, const StoreOptions &options = {});
+    void showReadout(bool isShown);
+
+    // For the owners of instruments
+    /// It becomes the kind in use at once if the settings name it.
+    void addKind(InstrumentOffer offer);
+    /// Before its instrument is destroyed.
+    void removeKind(InstrumentKind kind);
+    /// The instrument in use was connected: the mode is reset, and read-out and map show it.
+    void noteConnected();
+    /// Profiles and tolerances are the administrator's to change.
+    bool isAdministrator() const;
+    void clearTrack() { m_position.clearTrack(); }
+
+    InstrumentKind kind() const { return m_kind; }
+    void setKind(InstrumentKind kind);
+    /// Lets the surveyor choose and connect an instrument.
+    void ChooseInstrument();
+
+private:
+    const InstrumentOffer &offer() const;
+    void buildBars();
+    void bindKeysAndMenu();
+    void followInstrument();
+    void followProject();
+    void beginWork();
+    void WriteSelectionNote();
+    void showSoon(const std::optional<Reading> &measured);
+    void showReading();
+    void fillReadout();
+
+    Workbench &m_bench;
+    Instruments m_instruments;
+    std::map<InstrumentKind, InstrumentOffer> m_offers; // in the order of the choice
+    InstrumentKind m_kind = InstrumentKind::None;
+    CT2DialogBar *m_bar = nullptr; // both are the frame's
+    CObservationToolbar *m_readout = nullptr;
+    LivePosition m_position;
+    std::optional<Reading> m_measured; // not shown yet, and newer than the live reading
+    QTimer m_showTimer;
+};
+
+InstrumentTools &installInstrumentTools(Workbench &bench);

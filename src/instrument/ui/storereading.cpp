@@ -1,0 +1,113 @@
+#include "instrument/ui/storereading.h"
+
+#include "coding/topostate.h"
+#include "instrument/instrument.h"
+#include "instrument/readingrecords.h"
+#include "job/ui/editpoints.h"
+#include "text_instrument.h"
+#include "text_uikit.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const TopoState &topo)
+{
+    const auto firstOf = [](const QString &wanted, const QString &own, const QString &usual) {
+        return !wanted.isEmpty() ? wanted : !own.isEmpty() ? own : usual;
+    };
+    Pnt point(reading.place);
+    point.name = firstOf(options.name, reading.name, topo.pointId());
+    point.code = firstOf(options.code, reading.code, topo.GetDescription());
+    return point;
+}
+
+void writeRecords(RawWriter &records, const JobState &job, const StoredReading &stored, const StoreOptions &options)
+{
+    if (options.writeRecords)
+        options.writeRecords(records, stored.point, stored.reading, stored.isTraverse);
+    else
+        writeReading(records, job, stored.point, stored.reading, stored.isTraverse);
+}
+
+std::optional<Failure> storeQuickly(
+    PointDesk &points, TopoState &topo, const StoredReading &stored, const StoreOptions &options)
+{
+    PointEntry entry(points.points, points.nextName);
+    entry.begin(stored.point, options.flags | PointEntry::KeepsNameAndCode, points.habits);
+    const PointEntry::NameVerdict verdict = entry.ValidateName(stored.point.name, points.names, true);
+    if (verdict.kind != PointEntry::NameVerdict::Valid)
+        return Failure{verdict.text};
+    RawRecords records = points.points.raw().records();
+    writeRecords(records, points.job, stored, options);
+    return topo.StorePoint({.record = stored.point,
+                               .role = entry.role,
+                               .dtmAttribute = entry.dtmAttribute,
+                               .position = positionOf(stored.reading, points.job.units)},
+        &records);
+}
+
+/// The dialog shows and stores the point's own place on the earth, not that of the pole beside it.
+std::optional<GnssPointRecord> shownPosition(const Reading &reading)
+{
+    if (!reading.gnss)
+        return std::nullopt;
+    GnssPointRecord position = reading.gnss->record;
+    position.latitude = reading.gnss->latitude;
+    position.longitude = reading.gnss->longitude;
+    position.height = reading.gnss->height;
+    return position;
+}
+
+bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReading &stored, const StoreOptions &options)
+{
+    const auto moveAntenna = [&](double measured) {
+        if (instrument.checkAntennaHeight(measured)) // it is still being typed, or will be refused
+            return 0.0;
+        const double before = stored.reading.gnss->height;
+        stored.reading
+            = withAntennaHeight(stored.reading, measured, instrument.heightToPhaseCentre(measured), points.job.units);
+        return stored.reading.gnss->height - before;
+    };
+    const QScopedValueRollback<std::function<double(double)>> antenna(points.tools.setAntennaHeight, moveAntenna);
+    CDlgEditPnts dialog(points);
+    dialog.checkAntennaHeight = [&](double measured) { return instrument.checkAntennaHeight(measured); };
+    dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
+        stored.point = point;
+        stored.reading.place = point;
+        stored.reading.shot = dialog.observation();
+        stored.isTraverse = !dialog.hasContinued;
+        writeRecords(records, points.job, stored, options);
+    };
+    Pnt point = stored.point;
+    std::optional<Shot> shot = stored.reading.shot;
+    std::optional<GnssPointRecord> position = shownPosition(stored.reading);
+    return dialog.DoModal(point, options.flags | PointEntry::KeepsNameAndCode, shot ? &*shot : nullptr,
+               position ? &*position : nullptr)
+        == CXGDialog::Ok;
+}
+
+} // namespace
+
+std::optional<StoredReading> storeReading(
+    PointDesk &points, TopoState &topo, Instrument &instrument, const Reading &reading, const StoreOptions &options)
+{
+    StoredReading stored{.point = proposedPoint(reading, options, topo), .reading = reading};
+    std::optional<Failure> failure;
+    if (!crds_xyDefined(reading.place))
+        failure = Failure{CLoadStr(text::ReadingWithoutPlace)};
+    else if (options.isQuick)
+        failure = storeQuickly(points, topo, stored, options);
+    else if (!storeByDialog(points, instrument, stored, options))
+        return std::nullopt;
+    if (failure) {
+        CPrompt(CLoadStr(text::ReadingNotStored)).ShowMessage(failure->text);
+        return std::nullopt;
+    }
+    if (options.isQuick)
+        PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(stored.point.name));
+    instrument.noteStored(stored.reading, stored.point);
+    return stored;
+}

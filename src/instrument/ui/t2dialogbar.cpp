@@ -1,0 +1,145 @@
+#include "instrument/ui/t2dialogbar.h"
+
+#include "foundation/text.h"
+#include "instrument/instruments.h"
+#include "text_instrument.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QPainter>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int gap = 8;
+constexpr int measureIconSize = 44;
+constexpr int firstEntry = 60000; // beyond the results of a page
+
+/// Shows a menu page of captions and icons, and returns the index of the entry that was chosen.
+std::optional<std::size_t> chooseEntry(
+    const QString &title, const QString &helpPage, const std::vector<std::pair<QString, QString>> &entries)
+{
+    CMenuPage menu(title);
+    menu.SetHelpPage(helpPage);
+    menu.SetHeaderStyle(CXGDialog::BackOnly);
+    int command = firstEntry;
+    for (const auto &[caption, icon] : entries)
+        menu.addEntry(caption, icon, command++);
+    const int result = menu.DoModal();
+    return result >= firstEntry ? std::optional(std::size_t(result - firstEntry)) : std::nullopt;
+}
+
+} // namespace
+
+CT2DialogBar::CT2DialogBar(Instruments &instruments, QWidget *parent) : QWidget(parent), m_instruments(instruments)
+{
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(gap, gap, gap, gap);
+    column->setSpacing(gap);
+    m_modeButton = addButton();
+    m_tasks = addButton();
+    column->addStretch();
+    m_measure = addButton();
+    m_measure->setIconAbove(true);
+    m_measure->setRole(CBtn::Primary);
+    m_measure->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    column->setStretchFactor(m_measure, 1);
+    connect(m_modeButton, &CBtn::clicked, this, &CT2DialogBar::OnModeMenu);
+    connect(m_tasks, &CBtn::clicked, this, &CT2DialogBar::showTasks);
+    connect(m_measure, &CBtn::clicked, &instruments, &Instruments::Measure);
+    connect(&instruments, &Instruments::changed, this, &CT2DialogBar::refresh);
+    connect(&Theme::current(), &Theme::changed, this, &CT2DialogBar::arrangeForScreen);
+    arrangeForScreen();
+    refresh();
+}
+
+CBtn *CT2DialogBar::addButton()
+{
+    auto *button = new CBtn(QString(), QString());
+    button->setFocusPolicy(Qt::TabFocus);
+    layout()->addWidget(button);
+    return button;
+}
+
+void CT2DialogBar::CreateButtons(const InstrumentOffer &offer)
+{
+    m_offer = offer;
+    // One of the old cells may have opened the choice of instruments, and still be running.
+    if (QWidget *old = m_cells.release()) {
+        old->hide();
+        old->deleteLater();
+    }
+    m_cells.reset(offer.makeCells ? offer.makeCells() : nullptr);
+    if (m_cells)
+        static_cast<QVBoxLayout *>(layout())->insertWidget(0, m_cells.get());
+    refresh();
+}
+
+// On a tablet the button need not fill the height to be found.
+void CT2DialogBar::arrangeForScreen()
+{
+    const bool isTablet = Theme::current().screen() == Theme::Tablet;
+    for (CBtn *button : {m_modeButton, m_tasks})
+        button->setFixedHeight(isTablet ? 56 : 48);
+    m_measure->setMaximumHeight(isTablet ? 200 : QWIDGETSIZE_MAX);
+}
+
+void CT2DialogBar::refresh()
+{
+    const Instrument &instrument = m_instruments.current();
+    const MeasureTool *tool = m_instruments.tool();
+    m_modeButton->setText(tool ? tool->caption() : CLoadStr(text::BarNoMode));
+    m_modeButton->setEnabled(instrument.isConnected());
+    m_tasks->setText(CLoadStr(instrument.isConnected() ? text::BarTasks : text::ConnectInstrument));
+    const bool stops = instrument.isMeasuringSeries();
+    m_measure->setText(CLoadStr(stops ? text::BarStop : text::BarMeasure));
+    m_measure->SetIcon(stops           ? QStringLiteral("stop-circle")
+            : isGnssKind(m_offer.type) ? QStringLiteral("rover")
+                                       : QStringLiteral("total-station"),
+        measureIconSize);
+    m_measure->setEnabled(m_instruments.canMeasure());
+}
+
+void CT2DialogBar::showTasks()
+{
+    if (!m_instruments.current().isConnected())
+        emit connectionWanted();
+    else
+        std::function(m_offer.showTasks)(); // a copy, as a task may choose another kind
+}
+
+bool CT2DialogBar::ChooseMeasureMode()
+{
+    const std::vector<Instruments::OfferedMode> modes = m_instruments.offeredModes();
+    std::vector<std::pair<QString, QString>> entries;
+    for (const Instruments::OfferedMode &mode : modes)
+        entries.emplace_back(mode.title, mode.icon);
+    const auto chosen = chooseEntry(m_offer.modesTitle, m_offer.modesHelpPage, entries);
+    if (chosen)
+        m_instruments.OnModeCommand(modes[*chosen].mode);
+    return chosen.has_value();
+}
+
+void CT2DialogBar::OnModeMenu()
+{
+    MeasureTool *tool = m_instruments.tool();
+    const std::vector<MeasureTool::Choice> choices = tool ? tool->choices() : std::vector<MeasureTool::Choice>();
+    if (choices.empty()) {
+        ChooseMeasureMode();
+        return;
+    }
+    std::vector<std::pair<QString, QString>> entries;
+    for (const MeasureTool::Choice &choice : choices)
+        entries.emplace_back(choice.caption, QString());
+    const auto chosen = chooseEntry(tool->caption(), m_offer.modesHelpPage, entries);
+    if (chosen && tool == m_instruments.tool() && choices[*chosen].run)
+        choices[*chosen].run();
+}
+
+void CT2DialogBar::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
+    painter.fillRect(0, 0, 1, height(), Theme::current().colour(Tone::Hair));
+}

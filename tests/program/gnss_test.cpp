@@ -1,0 +1,239 @@
+#include "gnss/g2.h"
+#include "gnssrover.h"
+#include "instrument/ui/instrumenttools.h"
+#include "job/ui/pointdesk.h"
+#include "project/projectcoordsys.h"
+#include "shell/livesettings.h"
+#include "uikit/ui/controls/editex.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+namespace {
+
+constexpr double usFoot = 1200.0 / 3937;
+constexpr PntXYZ mark{614924.579, 5661002.867, 1308}; // cs2cs EPSG:4979 EPSG:26911
+
+struct Rover {
+    void begin(const QString &project, Trial trial = Trial::Plain)
+    {
+        program.newProject(project, trial);
+        rover.useSystem();
+        rover.connectByTaps();
+    }
+    void measure(const std::function<void()> &inPointDialog = [] {})
+    {
+        hand.at({}).tap("Measure");
+        hand.at("Measure").tap("Store");
+        hand.at("New point");
+        inPointDialog();
+        hand.tap("Store").at({}).until("the end", [this] { return !instruments().current().isMeasuring(); });
+    }
+    void chooseMode(const QString &now, const QString &next) { hand.at({}).tap(now).at("Measure").tap(next).at({}); }
+    Instruments &instruments() { return program.bench().subjects.find<InstrumentTools>()->instruments(); }
+    Pnt point(const QString &name) { return program.bench().points.pointRecord(name).value_or(Pnt()); }
+    QByteArray read(const QString &ending)
+    {
+        QFile file(program.bench().project.place().file(ending));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    void expectTheSameRecomputed(const QStringList &names)
+    {
+        QList<Pnt> before;
+        for (const QString &name : names)
+            before += point(name);
+        ASSERT_FALSE(program.bench().project.Replay(ReplayMode::RecomputeAll));
+        for (const Pnt &known : before)
+            EXPECT_TRUE(point(known.name).IsNear(known, 1e-4)) << qPrintable(known.name);
+    }
+
+    NmeaSource::Settings settings{.rate = 20};
+    Program program = {};
+    SurveyorHand &hand = program.hand;
+    GnssRover rover{program, settings};
+};
+
+struct Units {
+    Trial trial;
+    double metres; // in one unit
+    double scale;
+    const char *east; // as a direction is typed
+    const char *pole; // as 2 m are shown
+    const char *shorterPole; // 1.8 m
+};
+
+class GnssInUnits : public testing::TestWithParam<Units> { };
+
+INSTANTIATE_TEST_SUITE_P(Program, GnssInUnits,
+    testing::Values(Units{Trial::Plain, 1, 1, "90.0000", "2.000", "1.8"},
+        Units{Trial::Awkward, usFoot, 0.9996, "300", "6.562", "5.9055"}),
+    [](const auto &row) { return row.param.trial == Trial::Plain ? "Metres" : "Feet"; });
+
+// The point beside the pole has its own place; the records keep both, and give the same points again.
+TEST_P(GnssInUnits, StoresAPointAndAnotherByOffset)
+{
+    const Units &units = GetParam();
+    Rover field;
+    field.begin("Harbour", units.trial);
+    field.hand.picture("gnss-map");
+    field.measure([&] { field.hand.picture("gnss-point"); });
+    field.chooseMode("Topo", "Offset point");
+    field.hand.tap("Measure").at("Measure").tap("Offset");
+    field.hand.at("Offset").enter("Azimuth to the point", units.east).enter("Horizontal distance", "1000");
+    field.hand.enter("Height difference", "-1.5").tap("Store");
+    field.hand.at("New point").tap("Store").at({}).until("stored", [&] { return field.point("2").IsDefined(); });
+    ASSERT_TRUE(field.program.run());
+
+    const Pnt occupied = field.point("1"), beside = field.point("2");
+    EXPECT_NEAR(occupied.x * units.metres, mark.x, 0.03);
+    EXPECT_NEAR(occupied.y * units.metres, mark.y, 0.03);
+    EXPECT_NEAR(occupied.z * units.metres, mark.z, 0.05);
+    EXPECT_NEAR(beside.x - occupied.x, 1000 * units.scale, 0.03 / units.metres);
+    EXPECT_NEAR(beside.z - occupied.z, -1.5, 0.05 / units.metres);
+    const CSvPnts &points = field.program.bench().points;
+    EXPECT_NEAR(points.FindPoint("1")->getLongitude(), -115.359, 1e-6);
+    const double degreesAMetre = 0.000428 / 30; // cs2cs -I for 30 m further east
+    EXPECT_NEAR(points.FindPoint("2")->getLongitude(), -115.359 + 1000 * units.metres * degreesAMetre, 3e-5);
+    field.expectTheSameRecomputed({"1", "2"});
+}
+
+// An antenna height that is corrected while the point is named counts for this point and the next ones.
+TEST_P(GnssInUnits, TakesTheAntennaHeightTypedWithThePoint)
+{
+    const Units &units = GetParam();
+    Rover field;
+    field.begin("Harbour", units.trial);
+    const auto showsPole = [&] {
+        const auto edits = field.program.app.frame().pages().top()->findChildren<CEditEx *>();
+        return std::ranges::any_of(edits, [&](CEditEx *edit) { return edit->text() == units.pole; });
+    };
+    field.measure([&] {
+        field.hand.until("the pole's height", showsPole).enter("Antenna height", "-2").tap("Store");
+        field.hand.tap("Continue").enter("Antenna height", "3").tap("Cancel");
+        field.hand.at("Measure").tap("Store");
+        field.hand.at("New point").until("the pole's height", showsPole).enter("Antenna height", units.shorterPole);
+    });
+    field.measure();
+    ASSERT_TRUE(field.program.run());
+
+    for (const char *name : {"1", "2"})
+        EXPECT_NEAR(field.point(name).z * units.metres, mark.z + 0.2, 0.05) << name;
+    EXPECT_NEAR(field.rover.gnss().Config.Profile.Antenna.AntHeight, 1.8, 1e-4);
+    EXPECT_TRUE(field.read(".raw").contains("AH,DC2,MA" + QByteArray::number(1.8 / units.metres, 'f', 1)));
+    field.expectTheSameRecomputed({"1", "2"});
+}
+
+TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)
+{
+    Rover field{.settings = {.rate = 50, .track = NmeaSource::Walking}};
+    Workbench &bench = field.program.bench();
+    field.rover.gnss().Config.Profile.AutoRecord.AutoRecordDistance = 0.3;
+    field.begin("Kerb");
+    field.hand.then([&] {
+        bench.settings->program.alphaNumericIds = false;
+        bench.settings->program.pointIdRangeMax = 4;
+        bench.settings.save();
+        bench.coding.topo().SetSelectionMode(DrawLine);
+    });
+    field.chooseMode("Topo", "Auto-record");
+    field.hand.tap("Measure").at("Point not stored").tap("Continue");
+    field.hand.at({}).until("the end", [&] { return !field.rover.gnss().IsRecording(); });
+    ASSERT_TRUE(field.program.run());
+    EXPECT_EQ(bench.points.GetCount(), 4);
+    ASSERT_EQ(bench.coding.figures().figures().size(), 1u);
+    EXPECT_EQ(bench.coding.figures().figures().front()->vertices.size(), 4u);
+}
+
+// ---- One project after another
+
+/// The project's files without what depends on the moment: times, and the receiver's noise.
+QMap<QString, QString> filesOf(const ProjectPlace &place, const QString &home)
+{
+    QMap<QString, QString> files;
+    for (const QFileInfo &entry : QDir(place.folder).entryInfoList(QDir::Files)) {
+        QFile file(entry.filePath());
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        QString text = QString::fromLatin1(file.readAll()).replace(home, "HOME").replace(QChar(0), ' ');
+        static const QRegularExpression moment(R"(\d\d:\d\d:\d\d|EP,TM[\d:.]+)");
+        files[entry.fileName()] = text.remove(moment);
+    }
+    return files;
+}
+
+const NmeaSource::Settings steady{.rate = 20, .noiseFactor = 0};
+
+void workInProjectA(Rover &field)
+{
+    Workbench &bench = field.program.bench();
+    field.begin("A", Trial::Awkward);
+    field.hand.then([&] {
+        bench.coding.topo().SetPointId("700");
+        bench.coding.topo().SetSelectionMode(DrawLine);
+        bench.pointDesk.habits = {.code = "KERB", .note = "of A", .keepsNote = true};
+        bench.job.station.localization.shiftEast = 500;
+        bench.job.orientation.instrumentHeight = 5.2;
+    });
+    field.measure();
+    field.chooseMode("Topo", "Offset point");
+    ASSERT_TRUE(field.program.run());
+}
+
+QMap<QString, QString> workInProjectB(Rover &field)
+{
+    Workbench &bench = field.program.bench();
+    field.program.newProject("B");
+    EXPECT_FALSE(bench.coordSys.converter()) << "it would convert imported latitudes";
+    EXPECT_FALSE(bench.coordSys.GetProjectPlace()) << "it would choose the datum shift";
+    EXPECT_EQ(bench.job.orientation.instrumentHeight, 0);
+    field.rover.useSystem();
+    if (field.rover.gnss().IsConnected())
+        emit bench.frame.workBegins(true);
+    else
+        field.rover.connectByTaps();
+    field.measure();
+    field.measure();
+    EXPECT_TRUE(field.program.run());
+    const ProjectPlace place = bench.project.place();
+    bench.project.OnCloseDocument();
+    return filesOf(place, bench.folders.projects);
+}
+
+TEST(SecondProject, WritesTheSameFilesAsIfItWereTheFirst)
+{
+    QMap<QString, QString> first;
+    {
+        Rover field{.settings = steady};
+        first = workInProjectB(field);
+    }
+    Rover field{.settings = steady};
+    ASSERT_NO_FATAL_FAILURE(workInProjectA(field));
+    const QMap<QString, QString> second = workInProjectB(field);
+    EXPECT_TRUE(first["B.raw"].contains("GNSS Profile Tolerance RT") && first["B.raw"].contains("GS,PN2,"));
+    ASSERT_EQ(first.keys(), second.keys());
+    for (const QString &name : first.keys())
+        EXPECT_EQ(first[name].toStdString(), second[name].toStdString()) << qPrintable(name);
+}
+
+TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
+{
+    Rover field;
+    field.begin("A");
+    field.chooseMode("Topo", "Auto-record");
+    field.hand.tap("Measure").until("recording", [&] { return field.rover.gnss().IsRecording(); });
+    ASSERT_TRUE(field.program.run());
+
+    field.program.newProject("B");
+    EXPECT_FALSE(field.rover.gnss().IsRecording());
+    EXPECT_EQ(field.instruments().mode(), MeasureMode::GnssTopo);
+    field.rover.useSystem("UTM83-17");
+    QStringList notices;
+    field.rover.gnss().disconnect(SIGNAL(notified(QString, QString, bool)));
+    QObject::connect(
+        &field.rover.gnss(), &G2::notified, [&](const QString &, const QString &text) { notices += text; });
+    emit field.program.bench().frame.workBegins(true);
+    field.hand.until("the warning", [&] { return !notices.isEmpty(); });
+    ASSERT_TRUE(field.program.run());
+    EXPECT_EQ(field.program.bench().points.GetCount(), 0);
+}
+
+} // namespace

@@ -1,0 +1,40 @@
+#include "gnssrover.h"
+
+#include "gnss/ui/gnsstools.h"
+#include "project/projectcoordsys.h"
+
+GnssRover::GnssRover(Program &program, const NmeaSource::Settings &settings)
+    : m_program(program),
+      m_source(settings),
+      m_port(
+          SimulatedPort::Pty, [this] { return m_source.next().sentences; }, settings.rate)
+{
+    constexpr int rtkFixedSet = 2;
+    CGPSConfig &config = gnss().Config;
+    config.FillProfileCombo(InstrumentKind::GnssRover);
+    config.Profile.Tolerance = rtkFixedSet;
+    config.NormaliseProfile(InstrumentKind::GnssRover);
+    config.Profile.Antenna.AntHeight = 2;
+    config.Profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
+    config.StoreCurrentProfile();
+    gnss().SetPlaces([name = m_port.name()](int) { return name; }, program.bench().folders.data, [] { return false; });
+}
+
+G2 &GnssRover::gnss() const { return m_program.bench().subjects.find<GnssTools>()->gnss(); }
+
+void GnssRover::useSystem(const QString &key) const
+{
+    ProjectCoordSys &system = m_program.bench().coordSys;
+    const ProjectSystem names{key, QStringLiteral("Ellipsoidal"), {}};
+    system.SetProjectSystem(names);
+    system.RecordProjectSystem({}, names);
+    EXPECT_TRUE(system.apply(CGPSPosition::Silently));
+}
+
+void GnssRover::connectByTaps() const
+{
+    SurveyorHand &hand = m_program.hand;
+    hand.at({}).then([this] { emit m_program.bench().frame.workBegins(true); });
+    hand.at("Instrument").tap("GNSS rover").tap("Connect");
+    hand.at({}).until("a fix", [this] { return gnss().GetSolutionStatus() == SOLUTION_FIXED; });
+}

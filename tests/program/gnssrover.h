@@ -1,0 +1,25 @@
+#pragma once
+
+#include "nmeasource.h"
+#include "program.h"
+#include "simulatedport.h"
+
+class G2;
+
+/// A simulated receiver with an RTK fix at the program's first port, and a rover profile for it: a pole of 2 m, and
+/// five epochs for a point. The ground mark is at 614924.579 / 5661002.867 / 1308 m in UTM zone 11.
+class GnssRover {
+public:
+    explicit GnssRover(Program &program, const NmeaSource::Settings &settings = {.rate = 20});
+
+    G2 &gnss() const;
+    /// Makes this the open project's coordinate system, with ellipsoidal heights.
+    void useSystem(const QString &key = QStringLiteral("UTM83-11")) const;
+    /// Gives the hand the steps from the offer of an instrument to the first position.
+    void connectByTaps() const;
+
+private:
+    Program &m_program;
+    NmeaSource m_source;
+    SimulatedPort m_port;
+};
