@@ -60,7 +60,6 @@ public:
 
     /// With the name of the datum shift as soon as one is chosen. The project must keep it.
     ProjectSystem names() const;
-    bool hasGeoid() const { return m_geoid != nullptr; }
     const geodesy::CoordinateSystem &system() const { return *m_system.load(); }
 
     /// Without a height there is no elevation. With a height but without a separation from the geoid there is no
