@@ -28,7 +28,7 @@ public:
     /// While it is on, corrections are dropped and the connection stays up.
     void SetHold(bool on);
     InternetState State() const { return m_state; }
-    int ActiveClient() const { return m_activeClient; }
+    int ActiveClient() const { return m_activeClient; } // the index of the record that is connected
 
     // For G2Base
     void attend();

@@ -1,0 +1,1 @@
+quillmark_bench(corrections LINK gnss sim)
