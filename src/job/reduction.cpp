@@ -12,14 +12,11 @@ constexpr double earthRadiusMetres = 6370000.0;
 constexpr double distanceTerm = 1.86;
 constexpr double heightTerm = 0.86;
 
-struct Sight {
-    double horizontal;
-    double vertical;
-};
+} // namespace
 
-Sight reduceSight(const Shot &shot, const ReductionRules &rules)
+ReducedSight reduceSight(const Shot &shot, const ReductionRules &rules)
 {
-    const double zenith = degToRad(shot.zenith);
+    const double zenith = degToRad(onFaceOne(shot).zenith);
     const double across = shot.slope * std::sin(zenith);
     const double up = shot.slope * std::cos(zenith);
     if (!rules.curvature)
@@ -27,8 +24,6 @@ Sight reduceSight(const Shot &shot, const ReductionRules &rules)
     const double diameter = 2 * rules.units.ConvertDistance(earthRadiusMetres, unit::Metre, unit::Display);
     return {across - up * distanceTerm / diameter * across, up + across * heightTerm / diameter * across};
 }
-
-} // namespace
 
 Shot onFaceOne(const Shot &shot)
 {
@@ -46,7 +41,7 @@ std::optional<PntXYZ> reduceObservation(const Shot &observed, COrientate &orient
         return std::nullopt;
     const PntXYZ station = *orientation.GetOccupiedPoint();
     const Shot shot = onFaceOne(observed);
-    const Sight sight = reduceSight(shot, rules);
+    const ReducedSight sight = reduceSight(shot, rules);
     const double turned
         = orientation.backsightAzimuth - onFaceOne(orientation.backsightShot).horizontal + shot.horizontal;
     const double azimuth = degToRad(rules.units.ApplyDirectionType(turned));

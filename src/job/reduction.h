@@ -17,6 +17,13 @@ struct ReductionRules {
 /// The same sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
 Shot onFaceOne(const Shot &shot);
 
+/// From the instrument's axis to the target, on the ground: no scale, no heights of instrument and target.
+struct ReducedSight {
+    double horizontal = undefined;
+    double vertical = undefined;
+};
+ReducedSight reduceSight(const Shot &shot, const ReductionRules &rules);
+
 /// The coordinates of an observed point: angles in degrees, lengths in the project's unit. Nothing when the
 /// orientation is incomplete; no elevation when the station has none.
 std::optional<PntXYZ> reduceObservation(const Shot &shot, COrientate &orientation, const ReductionRules &rules);

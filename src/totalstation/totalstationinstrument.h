@@ -41,19 +41,21 @@ signals:
     /// Before the measurement ends with this failure: a window may offer the level or the search settings.
     void measuringFailed(const T2Result &result);
 
-private:
+protected:
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override { cancelRequest(); }
+    void describeToRecords();
+    bool isOriented() const;
+
+private:
     void cancelRequest();
     std::function<void(const T2Result &)> whileMeasuring(void (TotalStationInstrument::*next)(const T2Result &));
     void measureNext();
     void takeShot(const T2Result &result);
     void measureAfterTrackingBegan(const T2Result &result);
     void fail(const T2Result &result);
-    void describeToRecords();
     void followStation();
     void followPrism();
-    bool isOriented() const;
 
     T2 &m_station;
     JobState &m_job;

@@ -10,7 +10,9 @@
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
 #include "survey/localization/ui/localizationtools.h"
+#include "survey/setup/ui/setuptools.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "totalstation/ui/totalstationtools.h"
 
 void installSubjects(Workbench &bench)
 {
@@ -24,5 +26,7 @@ void installSubjects(Workbench &bench)
     installSurfaceTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);
     installGnssTools(bench, instruments);
+    TotalStationTools &station = installTotalStationTools(bench, instruments);
+    installSetupTools(bench, station);
     installLocalizationTools(bench);
 }

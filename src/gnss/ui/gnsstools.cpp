@@ -18,14 +18,6 @@
 #include "text_gnss_ui.h"
 #include "uikit/ui/kitservices.h"
 
-namespace {
-
-const QString portGroup = QStringLiteral("PORTS");
-
-QString portKey(int number) { return QStringLiteral("Port%1").arg(number); }
-
-} // namespace
-
 GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
     : m_bench(bench),
       m_tools(instruments),
@@ -92,23 +84,9 @@ void GnssTools::watchReceiver()
 
 // ---- Settings
 
-void GnssTools::readSettings(IniStore &settings)
-{
-    m_gnss.Config.LoadProfiles(settings);
-    settings.config_loadGroupTest(portGroup);
-    for (int port = 1; port <= DevicePorts::count; ++port)
-        m_ports.setAddress(port, settings.config_getItemValue(portGroup, portKey(port)));
-}
+void GnssTools::readSettings(IniStore &settings) { m_gnss.Config.LoadProfiles(settings); }
 
-void GnssTools::writeSettings(IniStore &settings)
-{
-    m_gnss.Config.SaveProfiles(settings, m_tools.kind());
-    const DevicePorts usual;
-    for (int port = 1; port <= DevicePorts::count; ++port) {
-        const QString address = m_ports.address(port);
-        settings.config_setItemValue(portGroup, portKey(port), address == usual.address(port) ? QString() : address);
-    }
-}
+void GnssTools::writeSettings(IniStore &settings) { m_gnss.Config.SaveProfiles(settings, m_tools.kind()); }
 
 void GnssTools::takeSettings()
 {
@@ -126,8 +104,8 @@ void GnssTools::takeSettings()
 /// Where the next connection finds its port; the driver asks on its own thread and so gets a copy.
 void GnssTools::takePlaces()
 {
-    m_gnss.SetPlaces([ports = m_ports](int port) { return ports.address(port); }, m_bench.folders.data,
-        [isTraced = m_bench.settings->program.traceLog] { return isTraced; });
+    m_gnss.SetPlaces(
+        m_ports.lookup(), m_bench.folders.data, [isTraced = m_bench.settings->program.traceLog] { return isTraced; });
 }
 
 // ---- In the choice of instruments

@@ -3,7 +3,7 @@
 #include "gnss/ui/gnssinstrument.h"
 #include "gnss/ui/measure/gnssmodes.h"
 #include "instrument/ui/instrumentoffer.h"
-#include "kit/device/deviceports.h"
+#include "instrument/ui/portaddresses.h"
 
 class IniStore;
 class InstrumentTools;
@@ -50,7 +50,7 @@ private:
 
     Workbench &m_bench;
     InstrumentTools &m_tools;
-    DevicePorts m_ports;
+    PortAddresses &m_ports = PortAddresses::of(m_bench);
     G2 m_gnss{*this};
     GnssDesk m_desk{m_gnss, *this};
     GnssInstrument m_instrument{m_desk};

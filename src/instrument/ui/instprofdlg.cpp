@@ -78,7 +78,7 @@ void CInstProfDlg::Refresh()
 
 void CInstProfDlg::UpdateConnectButton()
 {
-    if (!kind().profiles)
+    if (!kind().instrument)
         SetOkButton(CLoadStr(text::WithoutInstrument), QStringLiteral("check-lg"));
     else if (kind().isConnected())
         SetOkButton(CLoadStr(text::DisconnectInstrument), QStringLiteral("x-circle"));

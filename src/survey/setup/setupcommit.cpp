@@ -1,0 +1,115 @@
+#include "survey/setup/setupcommit.h"
+
+#include "foundation/text.h"
+#include "text_setup.h"
+
+namespace {
+
+/// The end of the last traverse leg once more, by the reciprocal shot from its start.
+std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records, CSvPnts &points, const JobState &job)
+{
+    const TscStat::Traverse &traverse = job.station.traverse;
+    COrientate before(&points);
+    before.SetOccupiedPoint(traverse.travStation.name);
+    before.SetBacksightPoint(traverse.previousBacksight.name);
+    before.backsightAzimuth = traverse.previousAzimuth;
+    before.backsightShot = traverse.previousBacksightShot;
+    before.instrumentHeight = traverse.previousInstrumentHeight;
+    before.azimuthSet = before.observationSet = before.heightSet = true;
+    const auto place = reduceObservation(setup.reciprocal, before, reductionRules(job));
+    std::optional<Pnt> station = setup.orientation.GetOccupiedPoint();
+    if (!place || !station)
+        return std::nullopt;
+    static_cast<PntXYZ &>(*station) = *place;
+    records.WriteLine(CLoadStr(text::SetupReciprocalNote));
+    writeSetup(records, before, *before.GetOccupiedPoint(), before.GetBacksightPoint());
+    records.WriteHeights(before.instrumentHeight, setup.reciprocal.targetHeight);
+    records.WriteTraverse(*before.GetOccupiedPoint(), *station, setup.reciprocal, false);
+    setup.elevationDifference /= 2;
+    setup.backsightElevation -= setup.elevationDifference;
+    return station;
+}
+
+} // namespace
+
+void writeSetup(
+    RawWriter &records, const COrientate &orientation, const Pnt &occupied, const std::optional<Pnt> &backsight)
+{
+    records.WriteHeights(orientation.instrumentHeight, orientation.backsightShot.targetHeight, true);
+    records.WriteSetup(occupied, backsight, orientation.backsightAzimuth, orientation.backsightShot);
+}
+
+std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &sources, CSvPnts &points, JobState &job)
+{
+    COrientate &orientation = setup.orientation;
+    std::optional<Pnt> occupied = orientation.GetOccupiedPoint();
+    const std::optional<Pnt> backsight = orientation.GetBacksightPoint();
+    if (!occupied || (!backsight && !setup.isByAzimuth))
+        return Failure{CLoadStr(text::SetupPointGone)};
+    orientation.ComputeBacksightAzimuth(job.units);
+    orientation.backsightShot = onFaceOne(orientation.backsightShot);
+    orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
+
+    RawRecords records = points.raw().records();
+    std::vector<PointToStore> stored = sources.points;
+    if (sources.writeRecords)
+        sources.writeRecords(records);
+    const auto meaned = setup.storesTraversePoint ? UpdateTraverseStation(setup, records, points, job) : std::nullopt;
+    if (meaned) {
+        occupied = meaned;
+        stored.push_back({.record = *meaned, .replace = true, .addToRecent = false});
+    }
+    records.WriteLine(CLoadStr(text::SetupNote));
+    writeSetup(records, orientation, *occupied, backsight);
+    if (auto failure = stored.empty() ? points.raw().Append(records) : points.AddOrReplacePoints(stored, records))
+        return failure;
+
+    orientation.setPoints(&points); // a free station was not among them before
+    job.orientation = orientation;
+    job.station.lastShot = orientation.backsightShot;
+    if (meaned)
+        followTraverse(points, job);
+    return std::nullopt;
+}
+
+void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const JobState &job, bool isBacksightNew)
+{
+    const auto length = [&job](int text, double value) {
+        return isDefined(value) ? CLoadStr(text) + u' ' + job.units.FormatDistance(value) : QString();
+    };
+    const Shot &shot = setup.orientation.backsightShot;
+    QStringList observed{CLoadStr(text::SetupReportObserved),
+        CLoadStr(text::SetupReportCircle) + u' ' + job.units.FormatAngle(shot.horizontal),
+        CLoadStr(text::SetupReportZenith) + u' ' + job.units.FormatAngle(shot.zenith),
+        length(text::SetupReportSlope, shot.slope),
+        length(text::SetupReportHorizontal, reduceSight(shot, reductionRules(job)).horizontal),
+        length(text::SetupReportTarget, shot.targetHeight)};
+    observed.removeAll(QString());
+    const int kind = isBacksightNew             ? text::SetupReportStored
+        : setup.orientation.GetBacksightPoint() ? text::SetupReportPoint
+                                                : text::SetupReportAzimuth;
+    for (const QString &line :
+        {CLoadStr(text::SetupReportTitle), observed.join(u' '), CLoadStr(text::SetupReportKind) + u' ' + CLoadStr(kind),
+            length(text::SetupReportDistance, setup.computedDistance),
+            length(text::SetupReportDistanceError, setup.distanceDifference),
+            length(text::SetupReportElevation, setup.backsightElevation),
+            length(text::SetupReportElevationError, setup.elevationDifference)}) {
+        if (!line.isEmpty())
+            records.WriteLine(line);
+    }
+}
+
+void endSetup(CSvPnts &points, JobState &job)
+{
+    job.orientation.Clear();
+    points.raw().WriteSetupEnd();
+}
+
+void followTraverse(CSvPnts &points, JobState &job)
+{
+    ReplayResult result;
+    if (points.raw().Replay(ReplayMode::RestoreState, result))
+        return; // only the proposal of the next station rests on it
+    job.station.traverse = result.state.station.traverse;
+    job.traverse = result.state.traverse;
+}

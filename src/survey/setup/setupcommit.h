@@ -1,0 +1,27 @@
+#pragma once
+
+#include "job/points/pointstore.h"
+#include "survey/setup/setuprecord.h"
+
+/// What a method found on its way to a set-up, such as a free station and its observations.
+struct SetupSources {
+    std::vector<PointToStore> points = {};
+    std::function<void(RawWriter &records)> writeRecords = {}; // they stand before those of the set-up
+};
+
+/// Puts the set-up in force, on face 1. Its points and records are one step; after a failure all is as it was.
+[[nodiscard]] std::optional<Failure> putSetupInForce(
+    SetupRecord &setup, const SetupSources &sources, CSvPnts &points, JobState &job);
+
+/// The heights, the station and its backsight.
+void writeSetup(
+    RawWriter &records, const COrientate &orientation, const Pnt &occupied, const std::optional<Pnt> &backsight);
+
+/// How the backsight shot fitted, as comments.
+void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const JobState &job, bool isBacksightNew);
+
+/// The instrument is set up no longer, now and after reopening.
+void endSetup(CSvPnts &points, JobState &job);
+
+/// After a traverse leg was stored: the job knows the traverse as its records tell it.
+void followTraverse(CSvPnts &points, JobState &job);

@@ -1,0 +1,120 @@
+#include "survey/setup/setuprecord.h"
+
+#include "job/jobstate.h"
+
+namespace {
+
+bool isSameName(const QString &a, const QString &b) { return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0; }
+
+/// The shot that the reduction turns into these components.
+Shot shotOf(const ReducedSight &wanted, Shot shot, const ReductionRules &rules)
+{
+    ReducedSight aimed = wanted;
+    for (int pass = 0; pass < 3; ++pass) { // curvature is so small a part that each pass gains four digits
+        shot.slope = std::hypot(aimed.horizontal, aimed.vertical);
+        shot.zenith = cogo_radToDeg(std::atan2(aimed.horizontal, aimed.vertical));
+        const ReducedSight reached = reduceSight(shot, rules);
+        aimed.horizontal += wanted.horizontal - reached.horizontal;
+        aimed.vertical += wanted.vertical - reached.vertical;
+    }
+    return shot;
+}
+
+void computeReciprocal(SetupRecord &setup, const JobState &job, double distance)
+{
+    const TscStat::Traverse &traverse = job.station.traverse;
+    const double meanBack = setup.heightDifference - setup.elevationDifference / 2;
+    const double vertical = traverse.travShot.targetHeight - traverse.previousInstrumentHeight - meanBack;
+    setup.reciprocal = shotOf({distance, vertical}, onFaceOne(traverse.travShot), reductionRules(job));
+    setup.isTraverseStation = isDefined(vertical);
+}
+
+} // namespace
+
+ReductionRules reductionRules(const JobState &job)
+{
+    return {job.units, job.scale.cogoCalc_getScaleFactor(), job.instrument.curvature};
+}
+
+SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QString &backsight)
+{
+    SetupRecord setup{.orientation = job.orientation};
+    COrientate &next = setup.orientation;
+    if (!occupied.isEmpty() || !next.GetOccupiedPoint()) {
+        next.SetOccupiedPoint(occupied);
+        next.instrumentHeight = next.backsightAzimuth = 0;
+    } else {
+        setup.isByAzimuth = true;
+    }
+    if (!backsight.isEmpty())
+        next.SetBacksightPoint(backsight);
+    const TscStat::Traverse &traverse = job.station.traverse;
+    COrientate ahead = next;
+    ahead.SetOccupiedPoint(traverse.travForesight.name);
+    ahead.SetBacksightPoint(traverse.travStation.name);
+    if (ahead.GetOccupiedPoint() && ahead.GetBacksightPoint()
+        && isSameName(next.GetOccupiedPoint().value_or(Pnt()).name, traverse.travStation.name))
+        next = ahead;
+    setup.isByAzimuth = setup.isByAzimuth && !next.GetBacksightPoint();
+    next.azimuthSet = next.heightSet = true;
+    next.observationSet = false;
+    return setup;
+}
+
+void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
+{
+    setup = {.orientation = setup.orientation, .isByAzimuth = setup.isByAzimuth, .circle = setup.circle};
+    COrientate &orientation = setup.orientation;
+    orientation.ComputeBacksightAzimuth(job.units);
+    const auto occupied = orientation.GetOccupiedPoint(), backsight = orientation.GetBacksightPoint();
+    if (!occupied || !backsight)
+        return;
+    const ReductionRules rules = reductionRules(job);
+    const double distance = std::hypot(backsight->x - occupied->x, backsight->y - occupied->y) / rules.scale;
+    Shot shot = onFaceOne(orientation.backsightShot);
+    if (isDefined(shot.slope)) {
+        setup.computedDistance = distance;
+        setup.distanceDifference = reduceSight(shot, rules).horizontal - distance;
+    } else if (const double sine = std::sin(degToRad(shot.zenith)); sine > 1e-6) {
+        shot.slope = distance / sine;
+    }
+    setup.heightDifference = orientation.instrumentHeight + reduceSight(shot, rules).vertical - shot.targetHeight;
+    setup.backsightElevation = occupied->z + setup.heightDifference;
+    setup.elevationDifference = setup.backsightElevation - backsight->z;
+    const TscStat::Traverse &traverse = job.station.traverse;
+    if (isSameName(occupied->name, traverse.travForesight.name)
+        && isSameName(backsight->name, traverse.travStation.name))
+        computeReciprocal(setup, job, distance);
+}
+
+double wantedReading(const SetupRecord &setup)
+{
+    switch (setup.circle) {
+    case CircleChoice::Azimuth:
+        return normang(setup.orientation.backsightAzimuth);
+    case CircleChoice::Zero:
+        return 0;
+    default:
+        return onFaceOne(setup.orientation.backsightShot).horizontal;
+    }
+}
+
+bool exceedsVerticalTolerance(const SetupRecord &setup, double seconds)
+{
+    const auto occupied = setup.orientation.GetOccupiedPoint(), backsight = setup.orientation.GetBacksightPoint();
+    return occupied && backsight
+        && cogo_radToDeg(std::atan2(std::abs(setup.elevationDifference), dist(*occupied, *backsight))) * 3600
+        >= seconds;
+}
+
+PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest)
+{
+    double length = shortest;
+    if (low.x < station.x && station.x < high.x && low.y < station.y && station.y < high.y) {
+        const double east = std::sin(degToRad(azimuth)), north = std::cos(degToRad(azimuth));
+        const double toSide = std::abs(((east > 0 ? high.x : low.x) - station.x) / east);
+        const double toEnd = std::abs(((north > 0 ? high.y : low.y) - station.y) / north);
+        length = std::max(shortest, std::min(toSide, toEnd));
+    }
+    return traversed(station, azimuth, length);
+}

@@ -1,0 +1,83 @@
+#include "survey/setup/ui/orientateresultdlg.h"
+
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "text_setup.h"
+#include "text_totalstation_ui.h"
+#include "totalstation/profile/profilet2.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/limitslist.h"
+
+COrientateResultDlg::COrientateResultDlg(
+    SetupRecord &setup, const JobState &job, const CProfileT2 &profile, Offers offers)
+    : m_setup(setup),
+      m_job(job)
+{
+    SetTitle(CLoadStr(text::SummaryTitle));
+    SetHelpPage(QStringLiteral("Backsight_Summary.htm"));
+    SetHeaderStyle(OkExtraCancel);
+    SetOkButton(CLoadStr(text::SummaryAccept));
+    SetExtraButton(CLoadStr(text::SummaryAgain), QStringLiteral("arrow-repeat"));
+    addChecks(profile);
+    addCircleChoice(offers.canSetCircle);
+    if (setup.isTraverseStation && offers.offersReciprocal)
+        connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,
+            [&setup](bool isOn) { setup.storesTraversePoint = isOn; });
+    addShot();
+}
+
+void COrientateResultDlg::addChecks(const CProfileT2 &profile)
+{
+    const CSurveyUtility &units = m_job.units;
+    auto *checks = new LimitsList;
+    const auto add = [&](int name, double difference, bool isOver) {
+        if (isDefined(difference))
+            checks->addRow(
+                {CLoadStr(name), {}, units.FormatDistance(difference), isOver ? LimitsList::Bad : LimitsList::Good});
+        else
+            checks->addRow({CLoadStr(name), {}, QStringLiteral("N/A")});
+    };
+    const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
+    add(text::SummaryDistanceError, m_setup.distanceDifference, std::abs(m_setup.distanceDifference) >= tolerance);
+    add(text::SummaryElevationError, m_setup.elevationDifference,
+        exceedsVerticalTolerance(m_setup, profile.ToleranceVertAngle));
+    form()->addWidget(checks, true);
+}
+
+void COrientateResultDlg::addCircleChoice(bool canSetCircle)
+{
+    CComboEx *choice = form()->addCombo(CLoadStr(text::SummaryCircle));
+    SetupRecord tried = m_setup;
+    for (const auto &[circle, caption] : {std::pair{CircleChoice::Azimuth, text::SummaryCircleAzimuth},
+             {CircleChoice::Zero, text::SummaryCircleZero}, {CircleChoice::KeepReading, text::SummaryCircleKeep}}) {
+        tried.circle = circle;
+        choice->AddItem(CLoadStr(caption).arg(m_job.units.FormatAngle(wantedReading(tried))), int(circle));
+    }
+    if (!canSetCircle)
+        m_setup.circle = CircleChoice::KeepReading;
+    choice->SelectData(int(m_setup.circle));
+    choice->setEnabled(canSetCircle);
+    connect(choice, &QComboBox::currentIndexChanged, this,
+        [this, choice] { m_setup.circle = CircleChoice(choice->GetSelectedData()); });
+}
+
+void COrientateResultDlg::addShot()
+{
+    const CSurveyUtility &units = m_job.units;
+    const Shot &shot = m_setup.orientation.backsightShot;
+    const auto addCard = [this](QVector<ValueCard::Row> rows) {
+        rows.removeIf([](const ValueCard::Row &row) { return row.value.isEmpty(); });
+        form()->addWidget(new ValueCard(rows), true);
+    };
+    addCard({{CLoadStr(text::StationCircleReading), units.FormatAngle(shot.horizontal)},
+        {CLoadStr(text::StationZenithAngle), units.FormatAngle(shot.zenith)},
+        {CLoadStr(text::StationSlopeDistance), units.FormatDistance(shot.slope)},
+        {CLoadStr(text::SetupMeasuredDistance),
+            units.FormatDistance(reduceSight(shot, reductionRules(m_job)).horizontal)}});
+    addCard({{CLoadStr(text::SetupKnownDistance), units.FormatDistance(m_setup.computedDistance)},
+        {CLoadStr(text::SummaryElevation), units.FormatDistance(m_setup.backsightElevation)},
+        {CLoadStr(text::SetupInstrumentHeight), units.FormatDistance(m_setup.orientation.instrumentHeight)},
+        {CLoadStr(text::SetupTargetHeight), units.FormatDistance(shot.targetHeight)}});
+}

@@ -1,0 +1,106 @@
+#include "survey/setup/ui/orientatesetupdlg.h"
+
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "shell/report.h"
+#include "shell/ui/workbench.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_setup.h"
+#include "text_totalstation_ui.h"
+#include "totalstation/totalstationinstrument.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord &proposed)
+    : m_manager(manager),
+      m_setup(proposed)
+{
+    const CSurveyUtility &units = manager.bench().units;
+    const COrientate &orientation = m_setup.orientation;
+    SetTitle(CLoadStr(text::SetupTitle));
+    SetHelpPage(QStringLiteral("Setup_Occupy_Point.htm"));
+    m_occupied = addField<PointField>(*form(), CLoadStr(text::SetupOccupied), units);
+    m_height = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), units);
+    m_ways = form()->addButtons(
+        {{CLoadStr(text::SetupByPoint), "backsight"}, {CLoadStr(text::SetupByAzimuth), "compass"}});
+    m_backsight = addField<PointField>(*form(), CLoadStr(text::SetupBacksightPoint), units);
+    m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::SetupBacksightAzimuth), units);
+    m_values = form()->addValues({});
+    CBtn *targets = form()->addButtons({{CLoadStr(text::StationTargets), "prism"}}).first();
+
+    m_occupied->setText(orientation.GetOccupiedPoint().value_or(Pnt()).name);
+    m_backsight->setText(orientation.GetBacksightPoint().value_or(Pnt()).name);
+    m_height->setValue(orientation.instrumentHeight);
+    m_azimuth->setValue(normang(units.ApplyDirectionType(orientation.backsightAzimuth)));
+    for (CBtn *way : m_ways) {
+        way->setCheckable(true);
+        connect(way, &CBtn::clicked, this, [this, way] { chooseWay(way == m_ways.last()); });
+    }
+    for (PointField *field : {m_occupied, m_backsight})
+        connect(field, &QLineEdit::textChanged, this, &COrientateSetupDlg::Refresh);
+    connect(targets, &CBtn::clicked, this, [this] {
+        m_manager.station().ShowTargetManager(true);
+        Refresh();
+    });
+    setFirstField(m_occupied);
+    chooseWay(m_setup.isByAzimuth);
+}
+
+void COrientateSetupDlg::chooseWay(bool isByAzimuth)
+{
+    m_setup.isByAzimuth = isByAzimuth;
+    m_ways.first()->setChecked(!isByAzimuth);
+    m_ways.last()->setChecked(isByAzimuth);
+    if (isByAzimuth)
+        m_backsight->clear();
+    form()->setShown(m_backsight, !isByAzimuth);
+    form()->setShown(m_azimuth, isByAzimuth);
+    Refresh();
+}
+
+void COrientateSetupDlg::Refresh()
+{
+    const JobState &job = m_manager.bench().job;
+    QVector<ValueCard::Row> rows;
+    if (!m_setup.isByAzimuth) {
+        const Pnt from = m_occupied->point().value_or(Pnt()), to = m_backsight->point().value_or(Pnt());
+        const double distance = std::hypot(to.x - from.x, to.y - from.y) / job.scale.cogoCalc_getScaleFactor();
+        rows += {CLoadStr(text::SetupByAzimuth), distance > 0 ? directionText(job.units, azm(from, to)) : QString()};
+        rows += {CLoadStr(text::SetupDistance), job.units.FormatDistance(distance)};
+    }
+    rows += {CLoadStr(text::SetupTargetHeight),
+        job.units.FormatDistance(m_manager.station().instrument().targetHeight(Want::Backsight))};
+    m_values->setRows(rows);
+}
+
+void COrientateSetupDlg::refuse(QWidget *field, const QString &reason)
+{
+    CPrompt(title()).ShowMessage(reason);
+    form()->refuse(field);
+}
+
+void COrientateSetupDlg::OnOK()
+{
+    const CSurveyUtility &units = m_manager.bench().units;
+    const auto whyNot = [](const PointField *field, int missing, int unknown) {
+        return field->name().isEmpty() ? CLoadStr(missing) : CLoadStr(unknown).arg(field->name());
+    };
+    const auto occupied = m_occupied->point(), backsight = m_backsight->point();
+    if (!occupied)
+        return refuse(m_occupied, whyNot(m_occupied, text::SetupNeedsOccupied, text::SetupOccupiedUnknown));
+    if (!m_setup.isByAzimuth && !backsight)
+        return refuse(m_backsight, whyNot(m_backsight, text::SetupNeedsBacksight, text::SetupBacksightUnknown));
+    if (backsight && !(dist(*occupied, *backsight) > 0.001))
+        return refuse(m_backsight, CLoadStr(text::SetupSamePoints));
+    COrientate &orientation = m_setup.orientation;
+    double azimuth = 0;
+    if (!m_height->readInto(orientation.instrumentHeight) || (m_setup.isByAzimuth && !m_azimuth->readInto(azimuth)))
+        return;
+    orientation.SetOccupiedPoint(occupied->name);
+    orientation.SetBacksightPoint(backsight.value_or(Pnt()).name);
+    orientation.backsightAzimuth = normang(units.ApplyDirectionType(azimuth));
+    orientation.ComputeBacksightAzimuth(units);
+    CXGDialog::OnOK();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "survey/setup/setuprecord.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CSetupManager;
+class PointField;
+class TypedField;
+class ValueCard;
+
+/// Where the instrument stands, how high, and what it is oriented to.
+class COrientateSetupDlg : public CXGDialog {
+public:
+    COrientateSetupDlg(CSetupManager &manager, const SetupRecord &proposed);
+
+    const SetupRecord &setup() const { return m_setup; }
+
+private:
+    void OnOK() override;
+    void chooseWay(bool isByAzimuth);
+    void Refresh();
+    void refuse(QWidget *field, const QString &reason);
+
+    CSetupManager &m_manager;
+    SetupRecord m_setup;
+    PointField *m_occupied;
+    TypedField *m_height;
+    QList<CBtn *> m_ways;
+    PointField *m_backsight;
+    TypedField *m_azimuth;
+    ValueCard *m_values;
+};

@@ -1,0 +1,287 @@
+#include "survey/setup/ui/setupmanager.h"
+
+#include "instrument/readingrecords.h"
+#include "instrument/ui/instrumenttools.h"
+#include "mapview/ndcview.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "survey/setup/circlesetting.h"
+#include "survey/setup/ui/orientateresultdlg.h"
+#include "survey/setup/ui/orientatesetupdlg.h"
+#include "text_setup.h"
+#include "text_totalstation.h"
+#include "totalstation/totalstationinstrument.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+namespace {
+
+constexpr int stationMarker = 2866, backsightMarker = 2867;
+constexpr int setupLineColour = 8, dottedLine = 2;
+constexpr double shortestDirectionMetres = 20;
+
+} // namespace
+
+bool isStation(Instrument &instrument) { return isTotalStationKind(instrument.kind()); }
+
+bool isOrientedStation(Instrument &instrument) { return isStation(instrument) && !instrument.whyNot({}); }
+
+CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_bench(bench), m_station(station)
+{
+    const auto redraw = [this] { DrawSetupGraphics(m_working ? &m_working->orientation : nullptr); };
+    connect(&station, &TotalStationTools::connectionChanged, this, redraw);
+    connect(&bench.project, &CQuillmarkDoc::opened, this, redraw);
+    connect(&bench.points, &CSvPnts::pointsChanged, this, redraw, Qt::QueuedConnection);
+    connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
+}
+
+Instruments &CSetupManager::instruments() const { return m_station.instruments().instruments(); }
+
+void CSetupManager::tell(const QString &text) { m_bench.questions.tell(CLoadStr(text::SetupCaption), text); }
+
+bool CSetupManager::IsInstrumentOriented() const { return m_bench.job.orientation.IsComplete(true, m_bench.units); }
+
+bool CSetupManager::CheckSetupComplete(bool informOnly)
+{
+    if (isGnssKind(m_station.instruments().kind()) || IsInstrumentOriented())
+        return true;
+    CPrompt box(CLoadStr(text::SetupMissingCaption));
+    if (informOnly)
+        box.ShowMessage(CLoadStr(text::SetupMissing));
+    else if (box.AskYesNo(
+                 CLoadStr(text::SetupMissingQuestion), 1, {}, CLoadStr(text::SetupMode), CLoadStr(text::SetupLater))
+        == 1)
+        StartSetup();
+    return false;
+}
+
+// ---- From the choice of a station to the backsight shot
+
+std::optional<SetupRecord> CSetupManager::AskSetup(
+    const QString &okCaption, const QString &occupied, const QString &backsight)
+{
+    if (!m_station.isInUse())
+        m_station.instruments().ChooseInstrument();
+    if (!m_station.isInUse())
+        return std::nullopt;
+    m_bench.map.HideDirectionArrow();
+    COrientateSetupDlg dialog(*this, proposedSetup(m_bench.job, occupied, backsight));
+    if (!okCaption.isEmpty())
+        dialog.SetOkButton(okCaption);
+    const bool isAccepted = dialog.DoModal() == CXGDialog::Ok;
+    DrawSetupGraphics(isAccepted ? &dialog.setup().orientation : nullptr);
+    return isAccepted ? std::optional(dialog.setup()) : std::nullopt;
+}
+
+void CSetupManager::StartSetup(const QString &occupied, const QString &backsight)
+{
+    m_working = AskSetup({}, occupied, backsight);
+    if (!m_working) {
+        if (instruments().mode() == MeasureMode::Backsight)
+            instruments().RestoreMeasureMode();
+        return endWorkingSetup(false);
+    }
+    m_wasLocked = false;
+    instruments().SetMeasureMode(MeasureMode::Backsight);
+    m_bench.map.SetTitle(CLoadStr(text::SetupMeasureBacksight));
+}
+
+void CSetupManager::takeBacksight(const Shot &shot)
+{
+    ReleaseLockForBacksight();
+    if (!m_working)
+        return;
+    m_working->orientation.backsightShot = shot;
+    m_working->orientation.observationSet = true;
+    m_working->circle = m_circleChoice;
+    if (ReviewSetup(*m_working) == Cancelled)
+        instruments().RestoreMeasureMode();
+}
+
+/// A prism that is carried away must not take the telescope along before the circle is set.
+void CSetupManager::ReleaseLockForBacksight()
+{
+    T2 &station = m_station.station();
+    const bool isByRemoteControl = station.model().id == t2::model::Robotic
+        && station.GetProfile().Radio.GetConnection() == CRadio::RemoteControl;
+    if (isByRemoteControl || station.state().lock != t2::Lock::Locked)
+        return;
+    m_wasLocked = true;
+    m_station.wait(CLoadStr(text::T2Unlocking), [&station](T2::Done done) { return station.SetLockMode(false, done); });
+}
+
+void CSetupManager::abandonSetup()
+{
+    if (m_working)
+        endWorkingSetup(false);
+}
+
+void CSetupManager::endWorkingSetup(bool isCommitted)
+{
+    m_working.reset();
+    m_wasLocked = false;
+    m_bench.map.SetTitle({});
+    DrawSetupGraphics();
+    emit setupEnded(isCommitted);
+}
+
+// ---- The commit
+
+bool CSetupManager::canSetCircle() const
+{
+    return !m_station.isTyped() && m_station.station().model().CanSetHorizontalAngle();
+}
+
+CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupSources &sources)
+{
+    ComputeOrientationResult(setup, m_bench.job);
+    COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
+        {.canSetCircle = canSetCircle(), .offersReciprocal = m_bench.settings->program.traverseReciprocate});
+    const int result = dialog.DoModal();
+    if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
+        return Cancelled;
+    if (m_working && canSetCircle())
+        m_circleChoice = setup.circle;
+    if (result == COrientateResultDlg::MeasureAgain)
+        return MeasureAgain;
+    return CommitSetup(setup, sources) ? Committed : Failed;
+}
+
+bool CSetupManager::setCircle(SetupRecord &setup)
+{
+    T2 &station = m_station.station();
+    const QString title = CLoadStr(text::T2SettingCircle);
+    const auto read = [&]() -> std::optional<double> {
+        const T2Result result
+            = m_station.wait(title, [&](T2::Done done) { return station.Measure(t2::MeasureKind::AnglesOnly, done); });
+        return result.isGood() ? std::optional(result.shot.horizontal) : std::nullopt;
+    };
+    const auto set = [&](double reading) {
+        return m_station.wait(title, [&](T2::Done done) { return station.SetHorizontalAngle(reading, done); }).isGood();
+    };
+    const auto failure = setCircleFor(setup, {read, set});
+    if (failure && failure->isCircleUnknown)
+        ClearOrientation();
+    if (failure)
+        tell(failure->text);
+    return !failure;
+}
+
+bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
+{
+    setup.orientation.ComputeBacksightAzimuth(m_bench.units);
+    const bool setsCircle = canSetCircle() && setup.circle != CircleChoice::KeepReading;
+    bool isCommitted = !setsCircle || setCircle(setup);
+    if (const auto failure
+        = isCommitted ? putSetupInForce(setup, sources, m_bench.points, m_bench.job) : std::nullopt) {
+        isCommitted = false;
+        if (setsCircle) // the set-up before counted on the old circle
+            ClearOrientation();
+        tell(failure->text);
+    }
+    if (isCommitted) {
+        const bool isBacksightNew = offerToStoreBacksight();
+        writeBacksightReport(m_bench.project.rawFile(), setup, m_bench.job, isBacksightNew);
+        T2 &station = m_station.station();
+        if (m_wasLocked)
+            m_station.run(CLoadStr(text::T2Locking),
+                [&station](T2::Done done) { return station.SearchPrism(t2::SearchKind::LockFirst, done); });
+        if (!isBacksightNew)
+            PassingNotice::say(CLoadStr(text::SetupDoneNotice).arg(setup.orientation.GetOccupiedPoint()->name));
+    }
+    m_working.reset();
+    instruments().ResetMeasureMode();
+    endWorkingSetup(isCommitted);
+    return isCommitted;
+}
+
+bool CSetupManager::offerToStoreBacksight()
+{
+    JobState &job = m_bench.job;
+    COrientate &orientation = job.orientation;
+    if (orientation.GetBacksightPoint() || !(orientation.backsightShot.slope > 0)
+        || CPrompt(CLoadStr(text::SetupCaption))
+                .AskYesNo(
+                    CLoadStr(text::SetupStoreBacksight), 1, {}, CLoadStr(text::SetupStore), CLoadStr(text::SetupSkip))
+            != 1)
+        return false;
+    const Reading reading{.place = *reduceObservation(orientation.backsightShot, orientation, reductionRules(job)),
+        .shot = orientation.backsightShot};
+    const auto writeRecords = [&job](RawWriter &records, const Pnt &point, const Reading &typed, bool) {
+        writeReading(records, job, point, typed);
+        COrientate withPoint = job.orientation;
+        withPoint.backsightShot = *typed.shot;
+        writeSetup(records, withPoint, *withPoint.GetOccupiedPoint(), point);
+    };
+    m_station.station().SetSight(T2::Backsight); // a corrected height is that target's
+    const auto stored = m_station.instruments().store(reading, {.writeRecords = writeRecords});
+    if (stored) {
+        orientation.SetBacksightPoint(stored->point.name);
+        orientation.backsightShot = *stored->reading.shot;
+    }
+    return stored.has_value();
+}
+
+void CSetupManager::ClearOrientation()
+{
+    endSetup(m_bench.points, m_bench.job);
+    DrawSetupGraphics();
+    emit instruments().changed();
+}
+
+// ---- On the map
+
+void CSetupManager::DrawSetupGraphics(const COrientate *given)
+{
+    NDCModel &model = m_bench.model;
+    const scene::Key sketch = model.OpenSketch(QStringLiteral("setup"));
+    const COrientate &orientation = given ? *given : m_bench.job.orientation;
+    const auto occupied = m_station.instrument().isConnected() ? orientation.GetOccupiedPoint() : std::nullopt;
+    if (occupied) {
+        const auto backsight = orientation.GetBacksightPoint();
+        model.MarkPosition(sketch, Pnt(PntXYZ(*occupied)), stationMarker);
+        if (backsight)
+            model.MarkPosition(sketch, Pnt(PntXYZ(*backsight)), backsightMarker);
+        model.InsertStyledLine(
+            sketch, *occupied, backsight ? PntXYZ(*backsight) : directionEnd(orientation), setupLineColour, dottedLine);
+    }
+    if (std::exchange(m_isDrawn, occupied.has_value()) || occupied)
+        m_bench.map.UpdateSafe();
+}
+
+PntXYZ CSetupManager::directionEnd(const COrientate &orientation) const
+{
+    const scene::Box box = m_bench.model.scene().extents(m_bench.model.ModelKey());
+    return directionLineEnd(*orientation.GetOccupiedPoint(),
+        m_bench.units.ApplyDirectionType(orientation.backsightAzimuth), surveyPoint(box.low), surveyPoint(box.high),
+        m_bench.units.ConvertDistance(shortestDirectionMetres, unit::Metre, unit::Display));
+}
+
+// ---- Storing shots
+
+std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &reading, StoreOptions options)
+{
+    if (reading.shot)
+        options.flags &= ~PointEntry::HasOneWay;
+    const auto stored = m_station.instruments().store(reading, options);
+    if (!stored || !stored->reading.shot)
+        return stored;
+    m_bench.job.station.lastShot = *stored->reading.shot;
+    if (stored->isTraverse)
+        followTraverse(m_bench.points, m_bench.job);
+    return stored;
+}
+
+bool CSetupManager::StoreCheckObservation(const Reading &reading)
+{
+    return StoreMeasuredPoint(reading, {.isQuick = true}).has_value();
+}
+
+void CSetupManager::measureIfQuick()
+{
+    if (m_bench.settings->program.quickMeasureMode)
+        QTimer::singleShot(0, &instruments(), &Instruments::Measure);
+}

@@ -1,0 +1,131 @@
+#include "survey/setup/ui/setuptools.h"
+
+#include "instrument/ui/instrumenttools.h"
+#include "job/ui/editpoints.h"
+#include "shell/keymap.h"
+#include "shell/livesettings.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/workbench.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "survey/setup/ui/stationmodes.h"
+#include "text_setup.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+namespace {
+
+/// Owns the measuring modes, and takes them off the bar when the program ends.
+class SetupModes {
+public:
+    explicit SetupModes(CSetupManager &manager) : m_instruments(manager.instruments())
+    {
+        using enum MeasureMode;
+        add(ShowOnly, makeShowOnlyTool(manager, Want::AnglesAndDistance),
+            {CLoadStr(text::SetupShowOnly), "eye", isStation});
+        add(AnglesOnly, makeShowOnlyTool(manager, Want::AnglesOnly));
+        add(Backsight, makeBacksightTool(manager, m_backsightQuantity),
+            {CLoadStr(text::SetupMode), "total-station", isStation});
+        add(StorePoint, makeStoreTool(manager, false), {CLoadStr(text::SetupSideShot), "geo-alt", isOrientedStation});
+        add(StoreChecked, makeStoreTool(manager, true),
+            {CLoadStr(text::SetupQuickShot), "lightning", isOrientedStation});
+        add(ManualShot, makeManualShotTool(manager), {CLoadStr(text::SetupManualShot), "keyboard", isOrientedStation});
+        add(MoveInstrument, makeMoveInstrumentTool(manager));
+    }
+    ~SetupModes()
+    {
+        m_instruments.SetMeasureMode(MeasureMode::Idle);
+        for (const auto &tool : m_tools)
+            m_instruments.removeTool(*tool);
+    }
+
+private:
+    void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, ModeListing listing = {})
+    {
+        m_instruments.addTool(mode, *m_tools.emplace_back(std::move(tool)), std::move(listing));
+    }
+
+    Instruments &m_instruments;
+    Want::Quantity m_backsightQuantity = Want::AnglesAndDistance;
+    std::vector<std::unique_ptr<MeasureTool>> m_tools;
+};
+
+void bindKeys(CSetupManager &manager)
+{
+    using enum MeasureMode;
+    const std::pair<KeyId, MeasureMode> keys[]
+        = {{KeyId::QuickSideShot, StoreChecked}, {KeyId::SideShot, StorePoint}, {KeyId::TemporaryShot, ShowOnly},
+            {KeyId::OccupyPoint, Backsight}, {KeyId::CheckBacksight, CheckBacksight}, {KeyId::CheckPoint, CheckShot}};
+    for (const auto &[key, mode] : keys) {
+        manager.bench().keys.bind(key, [&instruments = manager.instruments(), mode = mode](int barMode, int) {
+            const bool suits
+                = mode == CheckShot ? instruments.current().isConnected() : isStation(instruments.current());
+            if (!suits || !isRestingMode(barMode) || IsStoreMode(instruments.mode()))
+                return false;
+            instruments.OnModeCommand(mode);
+            return true;
+        });
+    }
+}
+
+void offerOccupiedPoint(CSetupManager &manager)
+{
+    Workbench &bench = manager.bench();
+    const auto ask = [](int question, int yes) {
+        return CPrompt(CLoadStr(text::SetupNewProject))
+                   .AskYesNo(CLoadStr(question), 1, {}, CLoadStr(yes), CLoadStr(text::SetupLater))
+            == 1;
+    };
+    if (!ask(text::SetupEnterOccupied, text::SetupEnter))
+        return;
+    ProgramSettings::Defaults &defaults = bench.settings->defaults;
+    Pnt point(defaults.occupiedEast, defaults.occupiedNorth, defaults.occupiedElevation);
+    point.name = defaults.occupiedName;
+    point.code = defaults.occupiedDescription;
+    if (CDlgEditPnts(bench.pointDesk).DoModal(point, PointEntry::UserEntered | PointEntry::KeepsNameAndCode)
+        != CXGDialog::Ok)
+        return;
+    std::tie(defaults.occupiedName, defaults.occupiedDescription) = std::tie(point.name, point.code);
+    std::tie(defaults.occupiedEast, defaults.occupiedNorth, defaults.occupiedElevation)
+        = std::tie(point.x, point.y, point.z);
+    bench.settings.save();
+    bench.view.ZoomExtents();
+    if (ask(text::SetupOnItNow, text::SetupMode))
+        manager.StartSetup(point.name);
+}
+
+void OfferLastSetup(CSetupManager &manager)
+{
+    Workbench &bench = manager.bench();
+    if (!manager.IsInstrumentOriented())
+        return;
+    if (bench.settings->program.showUseLastSetup) {
+        CPrompt box(CLoadStr(text::SetupCaption));
+        const QString question = CLoadStr(text::SetupUseLast).arg(bench.job.orientation.GetOccupiedPoint()->name);
+        const bool isKept = box.AskYesNo(question, 1, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep),
+                                CLoadStr(text::SetupDrop))
+            == 1;
+        if (box.isChecked()) {
+            bench.settings->program.showUseLastSetup = false;
+            bench.settings.save();
+        }
+        if (!isKept)
+            manager.ClearOrientation();
+    }
+    manager.instruments().ResetMeasureMode();
+    manager.DrawSetupGraphics();
+}
+
+} // namespace
+
+CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
+{
+    CSetupManager &manager = bench.subjects.make<CSetupManager>(bench, station);
+    bench.subjects.make<SetupModes>(manager);
+    bindKeys(manager);
+    QObject::connect(&bench.frame, &CMainFrame::workBegins, &manager, [&manager](bool isNewProject) {
+        if (isTotalStationKind(manager.station().instruments().kind()))
+            isNewProject ? offerOccupiedPoint(manager) : OfferLastSetup(manager);
+    });
+    return manager;
+}

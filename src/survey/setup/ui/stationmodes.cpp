@@ -1,0 +1,188 @@
+#include "survey/setup/ui/stationmodes.h"
+
+#include "foundation/text.h"
+#include "instrument/instruments.h"
+#include "mapview/ndcview.h"
+#include "shell/ui/workbench.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_setup.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+QString SetupTool::caption() const { return CLoadStr(m_caption); }
+
+MeasureTool::Choice SetupTool::endChoice(int caption) const
+{
+    return {CLoadStr(caption), [this] { m_manager.instruments().RestoreMeasureMode(); }};
+}
+
+std::vector<MeasureTool::Choice> SetupTool::quantityChoices(Want::Quantity &quantity)
+{
+    return {{CLoadStr(text::SetupWithDistance), [&quantity] { quantity = Want::AnglesAndDistance; }},
+        {CLoadStr(text::SetupAnglesOnly), [&quantity] { quantity = Want::AnglesOnly; }}};
+}
+
+void SetupTool::setTitle(const QString &title) const { m_manager.bench().map.SetTitle(title); }
+
+namespace {
+
+class ShowOnlyTool : public SetupTool {
+public:
+    ShowOnlyTool(CSetupManager &manager, Want::Quantity quantity)
+        : SetupTool(manager, text::SetupBarShowOnly),
+          m_quantity(quantity)
+    {
+    }
+    Want want() const override { return {.quantity = m_quantity}; }
+    bool take(const Reading &) override { return true; }
+
+private:
+    Want::Quantity m_quantity;
+};
+
+class StoreTool : public SetupTool {
+public:
+    StoreTool(CSetupManager &manager, bool isQuick)
+        : SetupTool(manager, isQuick ? text::SetupBarQuickShot : text::SetupSideShot),
+          m_isQuick(isQuick)
+    {
+    }
+    bool take(const Reading &reading) override
+    {
+        return m_isQuick ? m_manager.StoreCheckObservation(reading) : m_manager.StoreMeasuredPoint(reading).has_value();
+    }
+
+private:
+    bool m_isQuick;
+};
+
+class ManualShotTool : public SetupTool {
+public:
+    explicit ManualShotTool(CSetupManager &manager) : SetupTool(manager, text::SetupBarManualShot) { }
+    bool press() override
+    {
+        if (const auto reading = m_manager.station().EnterManualShot()) {
+            take(*reading);
+            m_manager.station().endTemporarySight();
+        }
+        return false;
+    }
+    bool take(const Reading &reading) override { return m_manager.StoreMeasuredPoint(reading).has_value(); }
+};
+
+class BacksightTool : public SetupTool {
+public:
+    BacksightTool(CSetupManager &manager, Want::Quantity &quantity)
+        : SetupTool(manager, text::SetupBarBacksight),
+          m_quantity(quantity)
+    {
+    }
+    QString caption() const override
+    {
+        return m_quantity == Want::AnglesOnly ? CLoadStr(text::SetupBarBacksightAngles) : SetupTool::caption();
+    }
+    Want want() const override { return {.quantity = m_quantity, .sight = Want::Backsight}; }
+    bool enter() override
+    {
+        m_manager.StartSetup();
+        return false;
+    }
+    void leave() override { m_manager.abandonSetup(); }
+    bool isReady() const override { return m_manager.awaitsBacksight(); }
+    bool take(const Reading &reading) override
+    {
+        m_manager.takeBacksight(*reading.shot);
+        return true;
+    }
+    std::vector<Choice> choices() override
+    {
+        std::vector<Choice> all = quantityChoices(m_quantity);
+        all.push_back(endChoice(text::SetupEnd));
+        return all;
+    }
+
+private:
+    Want::Quantity &m_quantity;
+};
+
+/// Measures the next station, and leads the surveyor there.
+class MoveInstrumentTool : public SetupTool {
+public:
+    explicit MoveInstrumentTool(CSetupManager &manager) : SetupTool(manager, text::MoveBar) { }
+    bool enter() override
+    {
+        if (!m_manager.CheckSetupComplete(true) || !ask(text::MoveSetPrism))
+            return false;
+        m_manager.instruments().SetMeasureMode(MeasureMode::MoveInstrument);
+        setTitle(CLoadStr(text::MoveMeasureStation));
+        return false;
+    }
+    void leave() override { setTitle({}); }
+    bool take(const Reading &reading) override
+    {
+        const auto stored = m_manager.StoreMeasuredPoint(reading);
+        m_manager.instruments().RestoreMeasureMode();
+        if (stored) // once the measurement has ended, as the instrument is disconnected on the way
+            QTimer::singleShot(0, &m_manager, [this, name = stored->point.name] { MoveInstrument(name); });
+        return stored.has_value();
+    }
+    std::vector<Choice> choices() override { return {{CLoadStr(text::MoveGoOn), {}}, endChoice(text::MoveEnd)}; }
+
+private:
+    static bool ask(int question)
+    {
+        CPrompt box(CLoadStr(text::MoveCaption));
+        box.SetHelpPage(QStringLiteral("Move_Instrument.htm"));
+        return box.AskOkCancel(CLoadStr(question)) == 1;
+    }
+
+    /// False when the surveyor gives the move up.
+    bool reconnect()
+    {
+        while (!m_manager.station().Connect()) {
+            CPrompt box(CLoadStr(text::MoveCaption));
+            box.SetOkButton(CLoadStr(text::MoveRetry));
+            box.SetExtraButton(CLoadStr(text::MoveWithout));
+            if (const int answer = box.PromptWithExtraButton(CLoadStr(text::MoveNotConnected)); answer != 1)
+                return answer == CXGDialog::Extra;
+        }
+        return true;
+    }
+
+    void MoveInstrument(const QString &station)
+    {
+        const QString before = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
+        if (!ask(text::MoveCarry) || !ask(text::MoveSwitchOn))
+            return;
+        m_manager.ClearOrientation(); // it has left its station
+        if (reconnect() && ask(text::MoveSetUp))
+            m_manager.StartSetup(station, before);
+    }
+};
+
+} // namespace
+
+std::unique_ptr<MeasureTool> makeShowOnlyTool(CSetupManager &manager, Want::Quantity quantity)
+{
+    return std::make_unique<ShowOnlyTool>(manager, quantity);
+}
+
+std::unique_ptr<MeasureTool> makeStoreTool(CSetupManager &manager, bool isQuick)
+{
+    return std::make_unique<StoreTool>(manager, isQuick);
+}
+
+std::unique_ptr<MeasureTool> makeManualShotTool(CSetupManager &manager)
+{
+    return std::make_unique<ManualShotTool>(manager);
+}
+
+std::unique_ptr<MeasureTool> makeBacksightTool(CSetupManager &manager, Want::Quantity &quantity)
+{
+    return std::make_unique<BacksightTool>(manager, quantity);
+}
+
+std::unique_ptr<MeasureTool> makeMoveInstrumentTool(CSetupManager &manager)
+{
+    return std::make_unique<MoveInstrumentTool>(manager);
+}

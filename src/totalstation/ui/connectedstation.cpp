@@ -1,0 +1,135 @@
+#include "totalstation/ui/connectedstation.h"
+
+#include "project/ui/dialogquestions.h"
+#include "shell/livesettings.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/workbench.h"
+#include "text_totalstation.h"
+#include "text_totalstation_ui.h"
+#include "totalstation/levelbubble.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/progresswnd.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+#include <QPointer>
+
+namespace {
+
+constexpr int progressEveryMs = 300; // a quicker measurement shows none
+constexpr int progressSteps = 12;
+
+} // namespace
+
+MeasureMode usualMeasureMode(const TotalStationTools &tools, bool isOriented)
+{
+    return isOriented ? MeasureMode(tools.bench().settings->program.defaultMeasureMode) : MeasureMode::Idle;
+}
+
+ConnectedStation::ConnectedStation(TotalStationTools &tools)
+    : TotalStationInstrument(tools.station(), tools.bench().job),
+      m_tools(tools)
+{
+    setAsker([this](const QString &question) {
+        hideProgress();
+        return m_tools.bench().questions.askYesNo(CLoadStr(text::T2Caption), question);
+    });
+    m_progressTimer.setInterval(progressEveryMs);
+    connect(&m_progressTimer, &QTimer::timeout, this, &ConnectedStation::showProgress);
+    connect(&tools.station(), &T2::progress, this, [this](int, const QString &text) { m_progressText = text; });
+    connect(this, &Instrument::measured, this, &ConnectedStation::hideProgress);
+    connect(this, &Instrument::changed, this, [this] {
+        if (!isMeasuring())
+            hideProgress();
+    });
+    connect(this, &TotalStationInstrument::measuringFailed, this, &ConnectedStation::ReportMeasureResult);
+}
+
+ConnectedStation::~ConnectedStation() = default;
+
+MeasureMode ConnectedStation::defaultMode() const { return usualMeasureMode(m_tools, isOriented()); }
+
+void ConnectedStation::startMeasuring(const Want &want)
+{
+    T2 &station = m_tools.station();
+    if (station.state().isMeasureRunning)
+        station.SetMeasureRunning(false);
+    m_progressText.clear();
+    if (!want.isSeries)
+        m_progressTimer.start();
+    if (station.model().HasLevel() && station.GetProfile().CheckLevel)
+        CheckLevel(want);
+    else
+        TotalStationInstrument::startMeasuring(want);
+}
+
+void ConnectedStation::stopMeasuring()
+{
+    ++m_levelCheck;
+    TotalStationInstrument::stopMeasuring();
+}
+
+void ConnectedStation::CheckLevel(const Want &want)
+{
+    T2 &station = m_tools.station();
+    const bool wasTracking = station.state().isTracking;
+    if (wasTracking)
+        station.SetContinuousMeasure(false);
+    station.ReadLevelOnce([this, alive = QPointer(this), check = ++m_levelCheck, want](const T2Result &result) {
+        if (!alive || check != m_levelCheck)
+            return;
+        if (!result.isGood() || CLevelBubbleLogic().Update(m_tools.station()))
+            offerLevel();
+        if (check == m_levelCheck)
+            TotalStationInstrument::startMeasuring(want);
+    });
+    if (wasTracking)
+        station.SetContinuousMeasure(true);
+}
+
+void ConnectedStation::offerLevel()
+{
+    const bool showsProgress = m_progressTimer.isActive();
+    hideProgress();
+    if (CPrompt(CLoadStr(text::T2Caption))
+            .AskYesNo(CLoadStr(text::StationOutOfLevel), 1, {}, CLoadStr(text::StationLevel),
+                CLoadStr(text::StationMeasureAnyway))
+        == 1)
+        m_tools.ShowLevel();
+    if (showsProgress && isMeasuring())
+        m_progressTimer.start();
+}
+
+/// The caller tells the failure; the level follows it.
+void ConnectedStation::ReportMeasureResult(const T2Result &result)
+{
+    hideProgress();
+    const T2 &station = m_tools.station();
+    if (result.error->status != t2::Status::NotLevel || !station.model().HasLevel() || station.GetProfile().CheckLevel)
+        return;
+    connect(
+        &m_tools.bench().frame, &CMainFrame::cameToRest, this, [this] { m_tools.ShowLevel(); },
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+}
+
+void ConnectedStation::showProgress()
+{
+    CMainFrame &frame = m_tools.bench().frame;
+    if (!m_progress) {
+        if (frame.pages().top()) // a dialog that measures shows that itself
+            return;
+        m_progress = std::make_unique<CProgressWnd>(&frame, CLoadStr(text::StationMeasuring));
+        m_progress->SetRange(0, progressSteps);
+    }
+    if (m_progress->isCancelled())
+        return cancel();
+    m_progress->SetText(m_progressText);
+    if (m_progress->StepIt() >= progressSteps)
+        m_progress->SetPos(0);
+}
+
+void ConnectedStation::hideProgress()
+{
+    m_progressTimer.stop();
+    m_progress.reset();
+}

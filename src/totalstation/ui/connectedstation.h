@@ -1,0 +1,35 @@
+#pragma once
+
+#include "totalstation/totalstationinstrument.h"
+
+#include <QTimer>
+
+class CProgressWnd;
+class TotalStationTools;
+
+/// The device with what a measurement needs of windows: the check of the level before it, its progress, its questions.
+class ConnectedStation : public TotalStationInstrument {
+public:
+    explicit ConnectedStation(TotalStationTools &tools);
+    ~ConnectedStation() override;
+
+    MeasureMode defaultMode() const override;
+
+private:
+    void startMeasuring(const Want &want) override;
+    void stopMeasuring() override;
+    void CheckLevel(const Want &want);
+    void offerLevel();
+    void ReportMeasureResult(const T2Result &result);
+    void showProgress();
+    void hideProgress();
+
+    TotalStationTools &m_tools;
+    int m_levelCheck = 0; // counts them, so that the answer to a cancelled one is known
+    QTimer m_progressTimer;
+    QString m_progressText;
+    std::unique_ptr<CProgressWnd> m_progress;
+};
+
+/// The mode after connecting, as the settings have it; none without a set-up.
+MeasureMode usualMeasureMode(const TotalStationTools &tools, bool isOriented);
