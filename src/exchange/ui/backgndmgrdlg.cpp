@@ -1,0 +1,163 @@
+#include "exchange/ui/backgndmgrdlg.h"
+
+#include "exchange/backgrounds/backgroundlayers.h"
+#include "exchange/ui/exchangerun.h"
+#include "exchange/ui/layeroptiondlgs.h"
+#include "text_exchange.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QFileInfo>
+#include <QKeyEvent>
+#include <QScrollBar>
+
+namespace {
+
+enum Command { DeleteCommand = 1157, PropertiesCommand = 1151 };
+enum Column { EyeColumn, NameColumn };
+
+bool isFile(const RecTree *node) { return node && !node->file.isEmpty() && node->kind != RecTree::Database; }
+
+bool hasProperties(const RecTree *node)
+{
+    return isFile(node) && node->kind != RecTree::LandXmlFile && !node->unreadState;
+}
+
+RowModel::Row rowOf(const RecTree &node, const QString &prefix)
+{
+    constexpr const char *eyes[] = {"eye-slash", "eye", "circle-half"}; // by RecTree::Shown
+    return {.texts = {QString(), prefix + node.title()}, .icon = QLatin1String(eyes[node.shown()])};
+}
+
+} // namespace
+
+CBackGndMgrDlg::CBackGndMgrDlg(
+    BackgroundLayers &layers, const CSurveyUtility &units, QString &lastFolder, QWidget *parent)
+    : CXGDialog(parent),
+      m_layers(layers),
+      m_units(units),
+      m_lastFolder(lastFolder),
+      m_rows({QString(), CLoadStr(text::LayersTitle)}),
+      m_list(new GridView(&m_rows))
+{
+    SetTitle(CLoadStr(text::LayersTitle));
+    SetHelpPage(QStringLiteral("DXF_Layer_Manager.htm"));
+    SetOkButton(CLoadStr(text::LayerAddButton), QStringLiteral("plus-lg"));
+    addButton(CLoadStr(text::LayerDeleteButton), QStringLiteral("trash"), DeleteCommand);
+    addButton(CLoadStr(text::LayerPropertiesButton), QStringLiteral("sliders"), PropertiesCommand);
+    SetCancelButton(CLoadStr(text::LayerDoneButton), QStringLiteral("check-lg"));
+    m_list->setHeadingsShown(false);
+    m_list->setWideColumn(NameColumn);
+    setContent(m_list);
+    connect(m_list, &GridView::clicked, this, &CBackGndMgrDlg::tapped);
+    connect(m_list, &GridView::chosen, this, [this] {
+        if (m_list->currentIndex().column() == NameColumn && hasProperties(selectedNode()))
+            showProperties();
+    });
+}
+
+void CBackGndMgrDlg::OnInitDialog()
+{
+    m_layers.RefreshLayers();
+    fill(&m_layers.layers().back());
+}
+
+void CBackGndMgrDlg::fill(const RecTree *selected)
+{
+    QList<RowModel::Row> rows;
+    m_nodes.clear();
+    for (RecTree &layer : m_layers.layers()) {
+        const bool isUnfolded = &layer == m_unfolded;
+        rows << rowOf(layer, layer.children.empty() ? QString() : isUnfolded ? u"−  "_qs : u"+  "_qs);
+        m_nodes.push_back(&layer);
+        for (RecTree &child : std::span(layer.children).first(isUnfolded ? layer.children.size() : 0)) {
+            rows << rowOf(child, u"\u2003\u2003"_qs);
+            m_nodes.push_back(&child);
+        }
+    }
+    const int scrolled = m_list->verticalScrollBar()->value();
+    m_rows.setRows(rows);
+    m_list->doItemsLayout();
+    m_list->verticalScrollBar()->setValue(scrolled);
+    if (const auto row = std::ranges::find(m_nodes, selected); row != m_nodes.end())
+        m_list->setCurrentIndex(m_rows.index(int(row - m_nodes.begin()), NameColumn));
+}
+
+RecTree *CBackGndMgrDlg::selectedNode() const
+{
+    return m_list->selectedRow() < 0 ? nullptr : m_nodes[std::size_t(m_list->selectedRow())];
+}
+
+void CBackGndMgrDlg::tapped(const QModelIndex &cell)
+{
+    RecTree &node = *m_nodes[std::size_t(cell.row())];
+    cell.column() == EyeColumn ? toggle(node) : unfold(node);
+}
+
+bool CBackGndMgrDlg::PreTranslateMessage(QKeyEvent *key)
+{
+    RecTree *node = m_list->hasFocus() ? selectedNode() : nullptr;
+    if (node && key->key() == Qt::Key_Space)
+        toggle(*node);
+    else if (node && (key->key() == Qt::Key_Left || key->key() == Qt::Key_Right))
+        unfold(*node);
+    else
+        return CXGDialog::PreTranslateMessage(key);
+    return true;
+}
+
+void CBackGndMgrDlg::toggle(RecTree &node)
+{
+    node.show(node.shown() == RecTree::Hidden);
+    m_layers.apply();
+    fill(&node);
+}
+
+void CBackGndMgrDlg::unfold(RecTree &node)
+{
+    if (node.children.empty())
+        return;
+    m_unfolded = m_unfolded == &node ? nullptr : &node;
+    fill(&node);
+}
+
+bool CBackGndMgrDlg::addLayer(AddType type)
+{
+    constexpr const char *patterns[] = {"*.dxf,*.xml,*.jpg,*.tif", "*.dxf", "*.xml"};
+    const QString path
+        = askForFile({CLoadStr(text::LayerChooseFile), helpPage(), QLatin1String(patterns[type]), m_lastFolder});
+    if (path.isEmpty())
+        return false;
+    m_lastFolder = QFileInfo(path).path();
+    const auto add = [&](const ExchangeProgress &progress) { return m_layers.add(path, progress); };
+    if (!runExchange(title(), path, add).isDone())
+        return false;
+    m_unfolded = &m_layers.layers().back();
+    fill(m_unfolded);
+    emit layerAdded(m_layers.LayerExtents(*m_unfolded));
+    return true;
+}
+
+void CBackGndMgrDlg::OnCommand(int command) { command == DeleteCommand ? deleteLayer() : showProperties(); }
+
+void CBackGndMgrDlg::deleteLayer()
+{
+    const RecTree *node = selectedNode();
+    if (!isFile(node)) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::LayerNotDeletable));
+    } else if (m_layers.remove(*node)) {
+        m_unfolded = nullptr;
+        fill(nullptr);
+    }
+}
+
+void CBackGndMgrDlg::showProperties()
+{
+    RecTree *node = selectedNode();
+    if (!hasProperties(node))
+        return CPrompt(title()).ShowMessage(CLoadStr(text::LayerHasNoProperties));
+    const int result
+        = node->kind == RecTree::DxfFile ? CBackGndDXFDlg(*node).DoModal() : CBackGndImageDlg(*node, m_units).DoModal();
+    if (result == Ok)
+        m_layers.apply();
+}

@@ -1,0 +1,33 @@
+#include "exchange/ui/exchangerun.h"
+
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/patientprogress.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+#include <QFileInfo>
+
+ExchangeOutcome runExchange(
+    const QString &title, const QString &path, const std::function<ExchangeOutcome(const ExchangeProgress &)> &work)
+{
+    PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr);
+    const ExchangeOutcome outcome = work(std::ref(progress));
+    progress.hide();
+    if (outcome.state == ExchangeOutcome::Failed)
+        CPrompt(title).ShowMessage(outcome.text());
+    else if (!outcome.remarks.isEmpty())
+        CPrompt(title).ShowNotice(outcome.text());
+    return outcome;
+}
+
+QString askForFile(const FileQuestion &question)
+{
+    CFileBrowse browser;
+    browser.SetTitle(question.title);
+    if (!question.helpPage.isEmpty())
+        browser.SetHelpPage(question.helpPage);
+    browser.SetOptions(question.name.isEmpty() ? CFileBrowse::Open : CFileBrowse::Save | CFileBrowse::MayReplace);
+    browser.SetPattern(question.patterns);
+    browser.SetStartFolder(question.folder);
+    browser.SetFileName(question.name);
+    return browser.DoModal() == CXGDialog::Ok ? browser.GetPathName() : QString();
+}

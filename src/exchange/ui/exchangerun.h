@@ -1,0 +1,18 @@
+#pragma once
+
+#include "exchange/outcome.h"
+
+/// Runs an import or an export, with a progress window once it takes long, and tells the surveyor how it ended.
+ExchangeOutcome runExchange(
+    const QString &title, const QString &path, const std::function<ExchangeOutcome(const ExchangeProgress &)> &work);
+
+struct FileQuestion {
+    QString title;
+    QString helpPage;
+    QString patterns; // parted by commas
+    QString folder;
+    QString name = {}; // proposed for a file to write; empty asks for one to read
+};
+
+/// The path that the surveyor chose; empty when he chose none.
+QString askForFile(const FileQuestion &question);

@@ -1,0 +1,83 @@
+#include "exchange/ui/exportdxfdlg.h"
+
+#include "exchange/ui/exchangerun.h"
+#include "project/projectsession.h"
+#include "text_exchange.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/formfield.h"
+
+using Options = NDCDxf::Options;
+
+CDlgExportDXF::CDlgExportDXF(CQuillmarkDoc &project, ProjectCoding &coding, QWidget *parent)
+    : CXGDialog(parent),
+      m_project(project),
+      m_coding(coding)
+{
+    SetTitle(CLoadStr(text::DxfExportTitle));
+    SetHelpPage(QStringLiteral("dxf_export.htm"));
+    SetOkButton(CLoadStr(text::DxfExportButton), QStringLiteral("upload"));
+    const Options &options = project.programSettings().dxf;
+    m_points = form()->addSwitch(CLoadStr(text::DxfExportPoints), options.points);
+    m_lines = form()->addSwitch(CLoadStr(text::DxfExportLines), options.lines);
+    m_contours = form()->addSwitch(CLoadStr(text::DxfExportContours), options.contours);
+    form()->addHeading(CLoadStr(text::DxfExportLabels));
+    addLabel(text::DxfLabelName, &Options::ids, &Options::idLayer);
+    addLabel(text::DxfLabelCode, &Options::descriptions, &Options::descriptionLayer);
+    addLabel(text::DxfLabelNote, &Options::notes, &Options::noteLayer);
+    addLabel(text::DxfLabelElevation, &Options::elevations, &Options::elevationLayer);
+    m_height = form()->addNumber(CLoadStr(text::DxfTextHeight), QString::number(options.textHeight));
+    connect(m_points, &SwitchBtn::toggled, this, &CDlgExportDXF::UpdateEnabling);
+    UpdateEnabling();
+}
+
+void CDlgExportDXF::addLabel(int caption, bool Options::*isOn, QString Options::*layer)
+{
+    const Options &options = m_project.programSettings().dxf;
+    SwitchBtn *button = form()->addSwitch(CLoadStr(caption), options.*isOn);
+    m_labels.push_back({isOn, layer, button, form()->addText(CLoadStr(text::DxfLabelLayer), options.*layer)});
+    connect(button, &SwitchBtn::toggled, this, &CDlgExportDXF::UpdateEnabling);
+}
+
+void CDlgExportDXF::UpdateEnabling()
+{
+    bool hasLabels = false;
+    for (const Label &label : m_labels) {
+        const bool isWritten = m_points->isChecked() && label.button->isChecked();
+        label.button->setEnabled(m_points->isChecked());
+        FormField::of(label.edit)->setEnabled(isWritten);
+        hasLabels |= isWritten;
+    }
+    FormField::of(m_height)->setEnabled(hasLabels);
+}
+
+Options CDlgExportDXF::chosen() const
+{
+    Options options{.points = m_points->isChecked(), .lines = m_lines->isChecked(), .contours = m_contours->isChecked()};
+    for (const Label &label : m_labels) {
+        options.*label.isOn = label.button->isChecked();
+        options.*label.layer = label.edit->text();
+    }
+    options.textHeight = CSurveyUtility::TextToDouble(m_height->text());
+    return options;
+}
+
+void CDlgExportDXF::OnOK()
+{
+    const Options options = chosen();
+    if (m_height->isEnabled() && !(options.textHeight > 0)) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::DxfTextHeightWrong));
+        form()->refuse(m_height);
+        return;
+    }
+    const ProjectPlace &place = m_project.place();
+    const QString path = askForFile({title(), helpPage(), u"*.dxf"_qs, place.folder, place.name + u".dxf"_qs});
+    if (path.isEmpty())
+        return;
+    m_project.programSettings().dxf = options;
+    std::ignore = runExchange(title(), path,
+        [&](const ExchangeProgress &progress) { return NDCDxf(m_project, m_coding).ExportDxf(path, options, progress); });
+    CXGDialog::OnOK();
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "exchange/dxf/ndcdxf.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CEditEx;
+class SwitchBtn;
+
+/// Chooses what goes into a DXF file, asks for the file and writes it. With Ok the choices are in the program's
+/// settings, which the caller saves.
+class CDlgExportDXF : public CXGDialog {
+    Q_OBJECT
+
+public:
+    /// Both borrowed.
+    CDlgExportDXF(CQuillmarkDoc &project, ProjectCoding &coding, QWidget *parent = nullptr);
+
+protected:
+    void OnOK() override;
+
+private:
+    struct Label {
+        bool NDCDxf::Options::*isOn;
+        QString NDCDxf::Options::*layer;
+        SwitchBtn *button;
+        CEditEx *edit;
+    };
+    void addLabel(int caption, bool NDCDxf::Options::*isOn, QString NDCDxf::Options::*layer);
+    void UpdateEnabling();
+    NDCDxf::Options chosen() const;
+
+    CQuillmarkDoc &m_project;
+    ProjectCoding &m_coding;
+    SwitchBtn *m_points;
+    SwitchBtn *m_lines;
+    SwitchBtn *m_contours;
+    std::vector<Label> m_labels;
+    CEditEx *m_height;
+};
