@@ -1,0 +1,1 @@
+quillmark_bench(exchange LINK exchange)
