@@ -141,6 +141,6 @@ void panPicture(benchmark::State &state)
 } // namespace
 
 // The pictures come first, as the peak of memory is that of the whole run.
-BENCHMARK(panPicture)->Arg(200)->Arg(2400)->Arg(5000)->Arg(16000)->Iterations(50)->Unit(benchmark::kMillisecond);
+BENCHMARK(panPicture)->Arg(200)->Arg(2400)->Arg(5000)->Arg(16000)->Iterations(50)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(pointsToDxf)->Iterations(1)->Unit(benchmark::kSecond);
 BENCHMARK(linesFromDxf)->Iterations(1)->Unit(benchmark::kSecond);

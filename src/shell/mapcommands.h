@@ -25,6 +25,7 @@ enum class MapCommand {
     OffsetLine,
     PartitionLine,
     AreaOfLine,
+    StoreLine, // of a drawing, as points of the project
 };
 
 /// Lets one subject offer another's tools without knowing it. A button is shown when its command is bound.

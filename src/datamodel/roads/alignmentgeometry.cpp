@@ -1,6 +1,7 @@
 #include "datamodel/roads/alignmentgeometry.h"
 
 #include "datamodel/roads/alignment.h"
+#include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
 #include <bit>
@@ -223,14 +224,6 @@ void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expe
     }
 }
 
-static double distanceToChord(const PntXYZ &p, const PntXYZ &from, const PntXYZ &to)
-{
-    const double east = to.x - from.x, north = to.y - from.y;
-    const double part
-        = std::clamp(((p.x - from.x) * east + (p.y - from.y) * north) / (east * east + north * north), 0.0, 1.0);
-    return std::hypot(from.x + part * east - p.x, from.y + part * north - p.y);
-}
-
 /// Whether the place that was found is only the nearest because the line is missing where the point lies.
 bool AlignmentGeometry::isBesideGap(
     const PntXYZ &point, const StationOffset &found, std::optional<double> referenceDistance) const
@@ -245,7 +238,7 @@ bool AlignmentGeometry::isBesideGap(
         // On the inside of a bend the chord is a little nearer than the element that joins it.
         const PntXYZ &joint = found.station <= gap.start ? gap.from : gap.to;
         const bool isAtJoint = along(found.station) <= aside && aside <= dist(point, joint) + slack;
-        return !isAtJoint && distanceToChord(point, gap.from, gap.to) < aside - slack;
+        return !isAtJoint && distanceToSegment(point, gap.from, gap.to) < aside - slack;
     });
 }
 

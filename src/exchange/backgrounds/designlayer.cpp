@@ -4,9 +4,8 @@
 #include "document/roads/coordgeomqm.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designdrawing.h"
+#include "exchange/newpoints.h"
 #include "foundation/files/wholefile.h"
-#include "foundation/pointnames.h"
-#include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "text_exchange.h"
 
@@ -151,25 +150,19 @@ std::optional<Failure> DesignLayer::keep(
 std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringList &remarks)
 {
     const CHexPointCollection &found = m_project.design().hexPoints();
-    std::vector<PointToStore> points;
-    QString name = m_project.nextPointId().GetNextPointIdString();
+    NewPoints points(m_project);
     for (unsigned i = 0; i < found.GetCount(); ++i) {
         const CHexPoint &read = *found.GetAt(i);
         Pnt point(factor * numberOf(read.GetEasting()), factor * numberOf(read.GetNorthing()),
             factor * numberOf(read.GetHeightO()));
-        if (!crds_xyDefined(point))
-            continue;
-        if ((!points.empty() && !CPntNames().IncrementName(name)) || !m_project.points().MakeUniqueName(name))
-            return Failure{CLoadStr(text::DesignPointsNotStored)};
-        point.name = name;
         point.code = read.GetCode();
-        points.push_back({.record = point, .updateSurface = false, .addToRecent = false});
+        if (crds_xyDefined(point))
+            points.add(point);
     }
-    if (auto failure = points.empty() ? std::nullopt : m_project.points().AddOrReplacePoints(points))
+    if (auto failure = points.store())
         return failure;
-    m_project.nextPointId().SetNextPointIdText(name);
     if (found.GetCount())
-        remarks << CLoadStr(text::DesignPointsStored).arg(points.size()).arg(found.GetCount());
+        remarks << CLoadStr(text::DesignPointsStored).arg(points.count()).arg(found.GetCount());
     return std::nullopt;
 }
 

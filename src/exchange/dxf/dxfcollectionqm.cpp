@@ -1,8 +1,8 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 
-#include "coding/figures.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/dxf/dxfreader.h"
+#include "foundation/geometry/segmentdistance.h"
 #include "foundation/text.h"
 #include "text_exchange.h"
 
@@ -59,19 +59,33 @@ std::optional<Pnt> DXFObjectQM::pointFromVertex(scene::Key item, const PntXYZ &n
     return pointAt(std::ranges::min(vertices, {}, [&](const auto &vertex) { return dist(surveyPoint(vertex), near); }));
 }
 
-std::unique_ptr<figure_rec> DXFObjectQM::LineworkFromSelection(scene::Key item) const
+Path DXFObjectQM::LineworkFromSelection(scene::Key item) const
 {
     const scene::Type type = scene()->type(item);
+    Path linework;
     if (type != scene::Type::Polyline && type != scene::Type::Arc)
-        return nullptr;
-    auto linework = CFigures::AllocFigure();
-    linework->type = lineworkType;
-    linework->code = linework->name = getName();
+        return linework;
     for (const scene::Point &vertex : scene()->points(item)) {
-        const bool isOnArc = type == scene::Type::Arc && linework->vertices.size() == 1;
-        CFigures::NewVertex(*linework, pointAt(vertex), isOnArc ? ArcThrough : Straight);
+        const bool isOnArc = type == scene::Type::Arc && linework.vertices.size() == 1;
+        linework.vertices.push_back({pointAt(vertex), isOnArc ? ArcThrough : Straight});
+        linework.vertices.back().point.name.clear();
     }
     return linework;
+}
+
+std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
+{
+    const auto points = scene()->points(item);
+    std::size_t nearest = 0;
+    double least = HUGE_VAL;
+    for (std::size_t i = 0; scene()->type(item) == scene::Type::Polyline && i + 1 < points.size(); ++i) {
+        const double away = distanceToSegment(near, surveyPoint(points[i]), surveyPoint(points[i + 1]));
+        if (away < least) {
+            least = away;
+            nearest = i;
+        }
+    }
+    return nearest;
 }
 
 DXFCollectionQM::DXFCollectionQM(Object *document) : CollectionOf(document)

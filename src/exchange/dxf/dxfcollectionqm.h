@@ -1,11 +1,11 @@
 #pragma once
 
+#include "coding/path.h"
 #include "datamodel/surfaces.h"
 #include "exchange/outcome.h"
 #include "kit/scene/scene.h"
 
 struct DxfDrawing;
-struct figure_rec;
 
 /// One layer of a DXF drawing on the map. What is picked on it becomes survey data here.
 class DXFObjectQM : public DXFObject {
@@ -19,10 +19,10 @@ public:
     std::optional<Pnt> PointFromMarker(scene::Key item) const;
     /// The same for the vertex of a polyline, or the end of an arc, that is nearest to a place.
     std::optional<Pnt> pointFromVertex(scene::Key item, const PntXYZ &near) const;
-    /// A polyline or an arc as a figure that is not among the project's; null for other items.
-    std::unique_ptr<figure_rec> LineworkFromSelection(scene::Key item) const;
-
-    static constexpr int lineworkType = 6; // figure_rec::type of such a figure
+    /// A polyline or an arc, its vertices with the layer's name as their code; empty for other items.
+    Path LineworkFromSelection(scene::Key item) const;
+    /// The vertex of that path at which the segment starts that is nearest to a place.
+    std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
 
 private:
     Pnt pointAt(const scene::Point &place) const;

@@ -40,6 +40,15 @@ enum VertexFlag { SplineFrame = 16 }; // steers a smoothed polyline and does not
 /// Programs write a missing elevation as one of two numbers.
 double elevationOf(double written) { return written == -999999.0 ? undefined : fromStored(written); }
 
+/// A drawing that lies at 0 throughout is a plan: a point taken from it must not be staked to height 0.
+void forgetFlatElevations(std::vector<scene::Point> &points)
+{
+    if (std::ranges::any_of(points, [](const scene::Point &point) { return std::abs(point.z) > 0; }))
+        return;
+    for (scene::Point &point : points)
+        point.z = undefined;
+}
+
 using Insertion = bool (DxfShapes::*)();
 
 Insertion insertionOf(std::string_view entity)
@@ -60,6 +69,7 @@ ExchangeOutcome DxfReader::read(const QString &fileName)
     if (!readSections())
         return m_groups.problem() == DxfGroups::Cancelled ? ExchangeOutcome::cancelled()
                                                           : ExchangeOutcome::failed(failureText(fileName));
+    forgetFlatElevations(m_drawing.points);
     ExchangeOutcome outcome;
     if (m_drawing.shapes.empty())
         outcome.remark(CLoadStr(text::DxfNothingDrawn).arg(fileName));

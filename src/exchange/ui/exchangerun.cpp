@@ -7,15 +7,17 @@
 #include <QFileInfo>
 
 ExchangeOutcome runExchange(
-    const QString &title, const QString &path, const std::function<ExchangeOutcome(const ExchangeProgress &)> &work)
+    const QString &title, const QString &path, const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage)
 {
     PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr);
     const ExchangeOutcome outcome = work(std::ref(progress));
     progress.hide();
+    CPrompt prompt(title);
+    prompt.SetHelpPage(helpPage);
     if (outcome.state == ExchangeOutcome::Failed)
-        CPrompt(title).ShowMessage(outcome.text());
+        prompt.ShowMessage(outcome.text());
     else if (!outcome.remarks.isEmpty())
-        CPrompt(title).ShowNotice(outcome.text());
+        prompt.ShowNotice(outcome.text());
     return outcome;
 }
 

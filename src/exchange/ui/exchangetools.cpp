@@ -1,6 +1,18 @@
 #include "exchange/ui/exchangetools.h"
 
+#include "exchange/fieldbook/fbkwriter.h"
+#include "exchange/sdr/sdr33writer.h"
+#include "exchange/shapefile/importshape.h"
+#include "exchange/shapefile/shapeexport.h"
+#include "exchange/ui/exchangerun.h"
+#include "exchange/ui/exportdxfdlg.h"
 #include "exchange/ui/exportxyzpage.h"
+#include "exchange/ui/importshapedlg.h"
+#include "exchange/ui/layertools.h"
+#include "kit/device/devicefolders.h"
+#include "project/projectcoding.h"
+#include "shell/livesettings.h"
+#include "text_exchange.h"
 #include "exchange/ui/importxyz.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -44,6 +56,63 @@ void ExportLandXML(Workbench &bench)
         browser.ShowFileWritten();
 }
 
+void ExportDXF(Workbench &bench)
+{
+    if (CDlgExportDXF(bench.project, bench.coding, &bench.frame).DoModal() == CXGDialog::Ok)
+        bench.settings.save();
+}
+
+/// Asks for a file in the project's folder, and has it written.
+void exportFile(const Workbench &bench, int title, const char *helpPage, const char *ending,
+    const std::function<ExchangeOutcome(const QString &, const ExchangeProgress &)> &write)
+{
+    const ProjectPlace &place = bench.project.place();
+    const QString path = askForFile({CLoadStr(title), helpPage, QString("*") + ending, place.folder, place.name + ending});
+    if (!path.isEmpty())
+        std::ignore = runExchange(CLoadStr(title), path, std::bind_front(write, path));
+}
+
+void ExportFieldBook(Workbench &bench)
+{
+    exportFile(bench, text::FieldBookTitle, "FBK_Export.htm", ".fbk", [&](const auto &path, const auto &progress) {
+        return FbkWriter(bench.project, bench.coding.figures()).Export(path, bench.project.place().name, progress);
+    });
+}
+
+void ExportSDR(Workbench &bench)
+{
+    exportFile(bench, text::SdrTitle, "SDR_File_Export.htm", ".sdr", [&](const auto &path, const auto &progress) {
+        return Sdr33Writer(bench.job).Export(bench.project.rawFile(), path, progress);
+    });
+}
+
+void ImportShapefile(Workbench &bench)
+{
+    const QString title = CLoadStr(text::ShapeImportTitle);
+    const QString path = askForFile({title, "shape_file_import.htm", "*.shp", bench.folders.projects});
+    if (path.isEmpty())
+        return;
+    const auto chooseField = [&](const QStringList &fields, const QString &shapeType) {
+        CImportShapeDlg dialog(&bench.frame);
+        dialog.SetFields(fields, shapeType);
+        return dialog.DoModal() == CXGDialog::Ok ? std::optional(dialog.GetSelectedField()) : std::nullopt;
+    };
+    const auto import = [&](const ExchangeProgress &progress) {
+        return CImportShape(bench.project, bench.coding).Import(path, chooseField, progress);
+    };
+    if (runExchange(title, path, import).isDone())
+        bench.view.ZoomExtents();
+}
+
+void ExportShapes(Workbench &bench)
+{
+    const QString folder = shapefileFolder(bench.project);
+    const auto write = [&](const ExchangeProgress &progress) {
+        return ExportShapefiles(bench.project, bench.coding.figures(), folder, {}, progress);
+    };
+    std::ignore = runExchange(CLoadStr(text::ShapeExportTitle), folder, write, "shape_file_export.htm");
+}
+
 } // namespace
 
 void installExchangeTools(Workbench &bench)
@@ -51,4 +120,10 @@ void installExchangeTools(Workbench &bench)
     bench.menu.bind(MenuId::ImportPoints, [&bench] { ImportCoordinates(bench); });
     bench.menu.bind(MenuId::ExportPoints, [&bench] { ExportCoordinates(bench); });
     bench.menu.bind(MenuId::ExportLandXml, [&bench] { ExportLandXML(bench); });
+    bench.menu.bind(MenuId::ExportDxf, [&bench] { ExportDXF(bench); });
+    bench.menu.bind(MenuId::ExportFieldBook, [&bench] { ExportFieldBook(bench); });
+    bench.menu.bind(MenuId::ExportSdr, [&bench] { ExportSDR(bench); });
+    bench.menu.bind(MenuId::ImportShapefile, [&bench] { ImportShapefile(bench); });
+    bench.menu.bind(MenuId::ExportShapefile, [&bench] { ExportShapes(bench); });
+    installLayerTools(bench);
 }

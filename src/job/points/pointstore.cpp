@@ -602,15 +602,19 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
     return static_cast<int>(places.size());
 }
 
+const CgPointQM *CSvPnts::pointToReuse(const PntXYZ &place)
+{
+    const CgPointQM *same = m_points ? m_points->FindPointByCoords(place) : nullptr;
+    if (same && !m_reusesPoints)
+        m_reusesPoints = m_questions.askYesNo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion));
+    return same && *m_reusesPoints ? same : nullptr;
+}
+
 std::optional<Failure> CSvPnts::StoreGeneratedPoint(Pnt &record, NextPointId &nextName, const QString &note)
 {
-    if (const CgPointQM *same = m_points ? m_points->FindPointByCoords(record) : nullptr) {
-        if (!m_reusesPoints)
-            m_reusesPoints = m_questions.askYesNo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion));
-        if (*m_reusesPoints) {
-            same->ToPnt(record);
-            return std::nullopt;
-        }
+    if (const CgPointQM *same = pointToReuse(record)) {
+        same->ToPnt(record);
+        return std::nullopt;
     }
     record.name = nextName.GetNextPointIdString();
     if (!note.isEmpty())

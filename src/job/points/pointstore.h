@@ -143,6 +143,8 @@ public:
     [[nodiscard]] std::optional<Failure> MovePoints(const std::vector<Pnt> &places, RawRecords records, bool endsSetup);
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
+    /// The point that lies at this place already, if the surveyor wants such points used; he is asked once.
+    const CgPointQM *pointToReuse(const PntXYZ &place);
     /// A vertex of a drawing or of line work becomes a point with the next free name, or refers to the point that lies
     /// there already: the surveyor chooses once for the whole run of the program. The record becomes that point.
     [[nodiscard]] std::optional<Failure> StoreGeneratedPoint(

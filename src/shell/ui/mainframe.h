@@ -68,6 +68,8 @@ public:
     /// Says what a drawn thing is, or nothing when it is not its own. The object is null for a piece of a figure.
     using PickReader = std::function<std::optional<MapPick>(Object *, scene::Key)>;
     void addPickReader(PickReader reader) { m_readers.push_back(std::move(reader)); }
+    /// For the readers: where the finger was.
+    const PntXYZ &tappedPlace() const { return m_tapped; }
     /// Whether a tap on open ground means something.
     std::function<bool()> offersPlaces = [] { return false; };
     /// Until the receiver has enough, or the tool changes.

@@ -1,0 +1,44 @@
+#include "exchange/newpoints.h"
+
+#include "coding/figures.h"
+#include "foundation/pointnames.h"
+#include "project/projectcoding.h"
+#include "text_exchange.h"
+
+NewPoints::NewPoints(CQuillmarkDoc &project) : m_project(project), m_name(project.nextPointId().GetNextPointIdString())
+{
+}
+
+NewPoints::~NewPoints() = default;
+
+Pnt NewPoints::add(Pnt point)
+{
+    const bool hasNext = !m_name.isEmpty() && (m_points.empty() || CPntNames().IncrementName(m_name));
+    if (!hasNext || !m_project.points().MakeUniqueName(m_name))
+        m_name.clear();
+    point.name = m_name;
+    point.flags = 0;
+    m_points.push_back({.record = point, .addToRecent = false});
+    return point;
+}
+
+void NewPoints::add(std::unique_ptr<figure_rec> figure) { m_figures.push_back(std::move(figure)); }
+
+std::optional<Failure> NewPoints::store(CFigures *figures)
+{
+    if (m_points.empty() && m_figures.empty())
+        return std::nullopt;
+    if (!m_points.empty() && m_name.isEmpty())
+        return Failure{CLoadStr(text::ExchangeNoFreeNames)};
+    auto failure = figures ? figures->StoreWithPoints(m_points, std::move(m_figures))
+                           : m_project.points().AddOrReplacePoints(m_points);
+    if (!failure)
+        m_project.nextPointId().SetNextPointIdText(m_name);
+    return failure;
+}
+
+QString lineCodeFor(ProjectCoding &coding, const QString &name)
+{
+    const CEdFcfDoc &codes = coding.codes();
+    return (codes.hasFeature(name) ? codes.featureOf(name) : coding.topo().GetCurrentFeatureCode()).code;
+}

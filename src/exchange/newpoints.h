@@ -1,0 +1,33 @@
+#pragma once
+
+#include "job/points/pointstore.h"
+
+class CFigures;
+class CQuillmarkDoc;
+class ProjectCoding;
+struct figure_rec;
+
+/// Points under the next free names, and figures through them, gathered to be stored as one step.
+class NewPoints {
+public:
+    /// Borrowed.
+    explicit NewPoints(CQuillmarkDoc &project);
+    ~NewPoints();
+
+    /// Returns the point with its name.
+    Pnt add(Pnt point);
+    void add(std::unique_ptr<figure_rec> figure);
+    int count() const { return int(m_points.size()); }
+
+    /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper.
+    [[nodiscard]] std::optional<Failure> store(CFigures *figures = nullptr);
+
+private:
+    CQuillmarkDoc &m_project;
+    QString m_name; // given last; empty once the names have run out
+    std::vector<PointToStore> m_points;
+    std::vector<std::unique_ptr<figure_rec>> m_figures;
+};
+
+/// The project's code of that name; where it has none, the one that the next measured point would get.
+QString lineCodeFor(ProjectCoding &coding, const QString &name);

@@ -1,0 +1,110 @@
+#include "exchange/shapefile/importshape.h"
+
+#include "exchange/companionfile.h"
+#include "project/projectcoding.h"
+#include "text_exchange.h"
+
+#include <QFile>
+
+namespace {
+
+constexpr int longestCode = 65, longestRingCode = 31, longestDescription = 50;
+constexpr int shapesBetweenNews = 64;
+constexpr int finished = 1; // figure_rec::status
+
+/// Empty when there is no such file.
+QByteArray companion(const QString &path, const char *extension)
+{
+    QFile file(companionFile(path, QLatin1String(extension)));
+    return !file.fileName().isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+bool isSamePlace(const PntXYZ &a, const PntXYZ &b) { return a.x == b.x && a.y == b.y; }
+
+} // namespace
+
+ExchangeOutcome CImportShape::Import(
+    const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return ExchangeOutcome::failed(CLoadStr(text::ShapeNotOpened).arg(path));
+    ShapeReader reader;
+    if (const auto failure = reader.open(file.readAll(), companion(path, "dbf"), companion(path, "cpg")))
+        return ExchangeOutcome::failed(*failure);
+    const QStringList fields = reader.fieldNames();
+    const std::optional<int> field = fields.isEmpty() ? -1 : chooseField(fields, reader.typeName());
+    if (!field)
+        return {ExchangeOutcome::Cancelled, {CLoadStr(text::ShapeNothingImported)}};
+
+    ExchangeOutcome outcome = readShapes(reader, *field, progress);
+    if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
+        outcome = ExchangeOutcome::failed(*failure);
+    AutomapCollectionQM &codes = m_coding.codes().automap();
+    if (!outcome.isDone()) {
+        for (const QString &code : std::as_const(m_newCodes))
+            codes.RemoveCode(code);
+    } else if (const auto failure = m_newCodes.isEmpty() ? std::nullopt : codes.SaveCodeList()) {
+        outcome.remark(failure->text);
+    }
+    return outcome;
+}
+
+ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
+{
+    ExchangeOutcome outcome;
+    int shapes = 0;
+    for (int record = 0; record < reader.count(); ++record) {
+        if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
+            outcome.remark(CLoadStr(text::ShapeImportCancelled));
+            break;
+        }
+        const auto shape = reader.shape(record);
+        if (!shape)
+            return ExchangeOutcome::failed(CLoadStr(text::ShapeDamaged).arg(record + 1));
+        if (shape->parts.empty())
+            continue;
+        const QString name = reader.value(record, field).simplified();
+        addCode(name);
+        for (const std::vector<PntXYZ> &part : shape->parts)
+            addPart(part, shape->kind, name);
+        ++shapes;
+    }
+    outcome.remark(CLoadStr(text::ShapeImported).arg(shapes).arg(reader.typeName()).arg(m_new.count()));
+    outcome.remark(CLoadStr(text::ShapeCoordinatesAsTheyStand));
+    return outcome;
+}
+
+void CImportShape::addCode(const QString &name)
+{
+    if (AutomapObjectQM *added = m_coding.codes().automap().AddCode(name)) {
+        added->feature().description = name.left(longestDescription);
+        added->LoadFromCode();
+        m_newCodes << name;
+    }
+}
+
+void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name)
+{
+    // A segment without length has no direction, and a ring repeats its first point.
+    if (kind != ShapeReader::Points)
+        places.erase(std::unique(places.begin(), places.end(), isSamePlace), places.end());
+    if (kind == ShapeReader::Rings && places.size() > 1 && isSamePlace(places.front(), places.back()))
+        places.pop_back();
+    const QString code = name.left(kind == ShapeReader::Rings ? longestRingCode : longestCode);
+    auto figure = CFigures::AllocFigure();
+    for (const PntXYZ &place : places) {
+        Pnt point(place);
+        point.code = code;
+        CFigures::NewVertex(*figure, m_new.add(point), Straight);
+    }
+    if (kind == ShapeReader::Points || places.size() < 2)
+        return;
+    figure->code = lineCodeFor(m_coding, name);
+    if (kind == ShapeReader::Rings && places.size() > 2) {
+        CFigures::NewVertex(*figure, Pnt(figure->first()->point), Straight);
+        figure->name = code;
+        figure->status = finished;
+    }
+    m_new.add(std::move(figure));
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "exchange/newpoints.h"
+#include "exchange/outcome.h"
+#include "exchange/shapefile/shapereader.h"
+
+/// Reads a shapefile into the open project as one step: every vertex becomes a point, every part of a line or polygon
+/// a figure. One object reads one file.
+class CImportShape {
+public:
+    /// Both borrowed.
+    CImportShape(CQuillmarkDoc &project, ProjectCoding &coding) : m_coding(coding), m_new(project) { }
+
+    /// Asked when the file has a table: the field that becomes the code, -1 for none, nothing to cancel.
+    using FieldChoice = std::function<std::optional<int>(const QStringList &fields, const QString &shapeType)>;
+
+    /// When the progress is cancelled, the shapes read until then are imported.
+    ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
+
+private:
+    ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
+    void addCode(const QString &name);
+    void addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name);
+
+    ProjectCoding &m_coding;
+    NewPoints m_new;
+    QStringList m_newCodes;
+};

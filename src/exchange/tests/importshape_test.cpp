@@ -1,0 +1,119 @@
+#include "exchange/shapefile/importshape.h"
+#include "exchange/tests/openproject.h"
+
+#include <gmock/gmock.h>
+#include <shapefil.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+struct Sample {
+    QByteArray code;
+    std::vector<double> x = {}, y = {}; // none for a null shape; heights are 1, 2, 3 and so on
+    std::vector<int> parts = {0};
+};
+
+struct WithShapefile : OpenProject {
+    /// Written by shapelib itself; the .shx file is thrown away.
+    void writeShapes(int type, const std::vector<Sample> &samples, const char *codePage = nullptr) const
+    {
+        SHPHandle shapes = SHPCreate(qPrintable(path), type);
+        DBFHandle table = DBFCreateEx(qPrintable(path), codePage);
+        DBFAddField(table, "ID", FTInteger, 4, 0);
+        DBFAddField(table, "KIND", FTString, 40, 0);
+        for (const Sample &sample : samples) {
+            std::vector<double> z(sample.x.size());
+            std::iota(z.begin(), z.end(), 1);
+            SHPObject *shape = SHPCreateObject(z.empty() ? SHPT_NULL : type, -1, int(sample.parts.size()),
+                sample.parts.data(), nullptr, int(z.size()), sample.x.data(), sample.y.data(), z.data(), z.data());
+            DBFWriteStringAttribute(table, SHPWriteObject(shapes, -1, shape), 1, sample.code);
+            SHPDestroyObject(shape);
+        }
+        SHPClose(shapes);
+        DBFClose(table);
+        QFile::remove(file("given.shx"));
+    }
+    ExchangeOutcome import(const ExchangeProgress &progress = {})
+    {
+        return CImportShape(project, coding)
+            .Import(path, [](const QStringList &fields, const QString &) { return fields.indexOf("KIND"); }, progress);
+    }
+    Pnt point(const char *name) { return project.points().pointRecord(name).value_or(Pnt()); }
+
+    QString path = file("given.shp");
+};
+
+struct ImportShape : testing::Test, WithShapefile { };
+
+} // namespace
+
+TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
+{
+    store(namedPoint("2", 0, 0));
+    writeShapes(SHPT_POINTZ, {{"MH", {10}, {20}}, {"NONE"}, {"CB", {11}, {21}}});
+    EXPECT_THAT(import().text().toStdString(), HasSubstr("POINTZ imported: 2. Points stored: 2."));
+    EXPECT_FALSE(QFile::exists(file("given.shx")));
+    EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "4");
+    reopen();
+    EXPECT_TRUE(point("1").IsNearXYZ(10, 20, 1, 1e-9));
+    EXPECT_EQ(point("3").code, "CB");
+    EXPECT_TRUE(coding.codes().hasFeature("MH"));
+}
+
+TEST_F(ImportShape, EachRingIsAClosedFigureWithoutElevations)
+{
+    writeShapes(SHPT_POLYGON, {{"LOT", {0, 0, 9, 9, 0, 2, 4, 4, 2}, {0, 9, 9, 0, 0, 2, 2, 4, 2}, {0, 5}}});
+    ASSERT_TRUE(import().isDone());
+    reopen();
+    EXPECT_EQ(project.points().GetCount(), 7);
+    EXPECT_TRUE(point("1").Is2d());
+    const auto &figures = coding.figures().figures();
+    ASSERT_EQ(figures.size(), 2u);
+    EXPECT_DOUBLE_EQ(coding.figures().GetClosedArea(figures[0].get()).value().area, 81);
+    EXPECT_DOUBLE_EQ(coding.figures().GetClosedArea(figures[1].get()).value().area, 2);
+    EXPECT_EQ(figures[1]->name, "LOT");
+}
+
+TEST(ImportShapeText, FollowsTheCodePageFileElseGuesses)
+{
+    const std::tuple<const char *, QByteArray, QString> rows[] = {{"UTF-8", "Böschung Ž", "Böschung Ž"},
+        {nullptr, "Böschung Ž", "Böschung Ž"}, {nullptr, "B\xF6schung \x8E", "Böschung Ž"}, {"1251", "\xE4\xF3\xE1", "дуб"}};
+    for (const auto &[codePage, bytes, code] : rows) {
+        WithShapefile job;
+        job.writeShapes(SHPT_POINT, {{bytes, {1}, {2}}}, codePage);
+        ASSERT_TRUE(job.import().isDone());
+        EXPECT_EQ(job.point("1").code, code);
+    }
+}
+
+TEST_F(ImportShape, ADamagedFileChangesNothing)
+{
+    writeShapes(SHPT_ARCZ, {{"NEW", {0, 1}, {0, 1}}, {"NEW", {2, 3}, {2, 3}}});
+    const QByteArray sound = read("given.shp");
+    const qsizetype second = 100 + (sound.size() - 100) / 2, pointCountAt = 48;
+    for (const QByteArray &damaged : {sound.chopped(9), sound.left(second), sound.left(60),
+             QByteArray(sound).replace(second + pointCountAt, 3, "\xFF\xFF\x0F")}) {
+        write("given.shp", damaged);
+        EXPECT_EQ(import().state, ExchangeOutcome::Failed);
+    }
+    writeShapes(SHPT_ARCM, {{"NEW", {0, 1}, {0, 1}}});
+    EXPECT_THAT(import().text().toStdString(), HasSubstr("POLYLINEM"));
+    EXPECT_EQ(project.points().GetCount(), 0);
+    EXPECT_FALSE(coding.codes().hasFeature("NEW"));
+}
+
+TEST_F(ImportShape, MoreFiguresThanFitChangeNothing)
+{
+    writeShapes(SHPT_ARC, std::vector<Sample>(CFigures::highestId + 1, {"NEW", {0, 1}, {0, 1}}));
+    EXPECT_EQ(import().state, ExchangeOutcome::Failed);
+    EXPECT_EQ(project.points().GetCount() + coding.figures().GetFigureCount(), 0);
+    EXPECT_FALSE(coding.codes().hasFeature("NEW"));
+}
+
+TEST_F(ImportShape, CancellingKeepsWhatWasRead)
+{
+    writeShapes(SHPT_POINT, std::vector<Sample>(200, {"MH", {1}, {2}}));
+    EXPECT_THAT(import([](int percent) { return percent < 50; }).text().toStdString(), HasSubstr("cancelled"));
+    EXPECT_EQ(project.points().GetCount(), 128);
+}

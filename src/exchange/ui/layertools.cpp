@@ -1,0 +1,121 @@
+#include "exchange/ui/layertools.h"
+
+#include "exchange/backgrounds/backgroundlayers.h"
+#include "exchange/dxf/dxfcollectionqm.h"
+#include "exchange/dxf/dxflinework.h"
+#include "exchange/ui/backgndmgrdlg.h"
+#include "kit/device/devicefolders.h"
+#include "mapview/mapcamera.h"
+#include "mapview/ndcview.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/keymap.h"
+#include "shell/mapcommands.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/viewcontrolbar.h"
+#include "shell/ui/workbench.h"
+#include "text_exchange.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+namespace {
+
+class LayerTools : public QObject {
+public:
+    explicit LayerTools(Workbench &bench)
+        : m_bench(bench),
+          m_layers(bench.project, bench.coding, bench.model, bench.questions),
+          m_lastFolder(bench.folders.projects)
+    {
+        connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
+    }
+
+    /// With a type, the surveyor chooses a file first, and the list is shown once it was added.
+    void ShowPage(std::optional<CBackGndMgrDlg::AddType> addNow = std::nullopt)
+    {
+        if (!m_bench.project.isOpen())
+            return;
+        CBackGndMgrDlg dialog(m_layers, m_bench.units, m_lastFolder, &m_bench.frame);
+        connect(&dialog, &CBackGndMgrDlg::layerAdded, this, &LayerTools::showOnMap);
+        if (addNow && !dialog.addLayer(*addNow))
+            return;
+        m_bench.menu.SetSuppressReturn(true);
+        dialog.DoModal();
+    }
+
+private:
+    void showOnMap(const scene::Box &extents)
+    {
+        m_bench.map.SetCamera(zoomedTo(m_bench.map.GetCamera(), extents, true));
+        m_bench.map.UpdateSafe();
+    }
+
+    Workbench &m_bench;
+    BackgroundLayers m_layers;
+    QString m_lastFolder;
+};
+
+/// A tap near a vertex means that point, unless the tool wants lines only.
+std::optional<MapPick> pickInDrawing(const Workbench &bench, const DXFObjectQM &layer, scene::Key item)
+{
+    constexpr double fingerPixels = 16;
+    if (const auto marker = layer.PointFromMarker(item))
+        return MapPick{.origin = MapPick::Drawing, .point = *marker};
+    const PntXYZ tapped = bench.frame.tappedPlace();
+    const auto vertex = layer.pointFromVertex(item, tapped);
+    if (!vertex)
+        return std::nullopt;
+    const PickMode mode = bench.view.pickMode();
+    const bool takesPoints = mode == PickMode::Everything || mode == PickMode::PointsAndLines;
+    if (takesPoints && dist(*vertex, tapped) * bench.map.view().pixelsPerUnit() <= fingerPixels)
+        return MapPick{.origin = MapPick::Drawing, .point = *vertex};
+    return MapPick{.kind = MapPick::Line,
+        .origin = MapPick::Drawing,
+        .path = layer.LineworkFromSelection(item),
+        .segment = layer.segmentNear(item, tapped),
+        .name = layer.getName()};
+}
+
+void storeLine(Workbench &bench, const MapPick &pick)
+{
+    if (pick.origin != MapPick::Drawing)
+        return;
+    CPrompt question(CLoadStr(text::DxfStoreLineTitle));
+    question.SetOkButton(CLoadStr(text::DxfStorePoints));
+    question.SetExtraButton(CLoadStr(text::DxfStoreWithLine));
+    const int answer = question.PromptWithExtraButton(CLoadStr(text::DxfStoreLineQuestion).arg(pick.name));
+    if (answer == 0)
+        return;
+    const int before = bench.points.GetCount();
+    if (const auto failure = CreatePointsFromLinework(bench.project, bench.coding, pick.path, answer == CPrompt::Extra))
+        bench.questions.tell(question.title(), failure->text);
+    else
+        PassingNotice::say(CLoadStr(text::DxfLineStored).arg(bench.points.GetCount() - before));
+}
+
+} // namespace
+
+void installLayerTools(Workbench &bench)
+{
+    auto &tools = bench.subjects.make<LayerTools>(bench);
+    const auto show = [&tools] { tools.ShowPage(); };
+    bench.menu.bind(MenuId::BackgroundLayers, show);
+    bench.menu.bind(MenuId::ImportDxf, [&tools] { tools.ShowPage(CBackGndMgrDlg::Dxf); });
+    bench.menu.bind(MenuId::ImportLandXml, [&tools] { tools.ShowPage(CBackGndMgrDlg::LandXml); });
+    bench.keys.bindAtRest(KeyId::MapLayers, show);
+    bench.viewBar.offer(CViewControlDlg::BackgroundLayers);
+    QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &tools, [show](int command) {
+        if (command == CViewControlDlg::BackgroundLayers)
+            show();
+    });
+
+    bench.frame.addPickReader([&bench](Object *object, scene::Key item) {
+        const auto layer = dynamic_cast<const DXFObjectQM *>(object);
+        return layer ? pickInDrawing(bench, *layer, item) : std::nullopt;
+    });
+    const auto store = [&bench](const MapPick &pick) { storeLine(bench, pick); };
+    bench.commands.bind(MapCommand::StoreLine, store);
+    if (!bench.commands.isBound(MapCommand::OpenLine))
+        bench.commands.bind(MapCommand::OpenLine, store);
+}

@@ -1,0 +1,1 @@
+quillmark_fuzzer(shapefile LINK exchange)

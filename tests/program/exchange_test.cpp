@@ -1,0 +1,137 @@
+// Designs in and results out, by taps.
+#include "program.h"
+
+#include "exchange/tests/samplefiles.h"
+#include "mapview/ndcview.h"
+#include "shell/ui/viewcontrolbar.h"
+#include "shell/ui/workbench.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QTest>
+
+namespace {
+
+const QString exchangePage = "Import and export";
+
+struct Exchange : testing::TestWithParam<Trial> {
+    Exchange()
+    {
+        program.newProject("Before");
+        program.newProject("Mill Lane", GetParam());
+    }
+
+    QString given(const QString &name, const QByteArray &bytes)
+    {
+        QFile file(office.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+        return file.fileName();
+    }
+    QByteArray written(const QString &name) const
+    {
+        QFile file(bench.project.place().folder + name);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    void choose(const QString &title, const QString &path)
+    {
+        hand.at(title).then([this, path] { program.chooseFile(path); }).tap("Open");
+    }
+    void openLayers()
+    {
+        hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
+        hand.at("Layers");
+    }
+    void tapEye(int row)
+    {
+        hand.then([this, row] {
+            const auto list = bench.frame.pages().top()->findChild<GridView *>();
+            QTest::mouseClick(
+                list->viewport(), Qt::LeftButton, {}, list->visualRect(list->model()->index(row, 0)).center());
+        });
+    }
+    scene::Box onMap() const { return bench.model.scene().extents(bench.model.ModelKey(), true); }
+
+    QTemporaryDir office;
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+};
+
+} // namespace
+
+TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
+{
+    hand.menu(exchangePage, "Import DXF");
+    choose("Add layer", given("plan.dxf", twoLayers));
+    hand.at("Layers").picture("layers").tap("Done");
+    hand.at({}).picture("drawing").tapMap({1010, 2000});
+    hand.at("Mill Lane").tap("Yes").at("Store point").tap("Store");
+    hand.at({}).until("the vertex is stored", [this] { return bench.points.GetCount() == 1; }).tapMap({1005, 2010});
+    hand.at("Store line of the drawing").picture("drawing-line").tap("With line");
+    openLayers();
+    hand.row("+  plan.dxf");
+    tapEye(3);
+    hand.tap("Done").menu(exchangePage, "Export DXF");
+    hand.at("Export DXF").picture("export-dxf").tap("Point name").enter("Text height", "0.5m").tap("Export");
+    hand.at("Export DXF").tap("Save").see("height 0: 2").picture("exported-dxf").tap("OK");
+    ASSERT_TRUE(program.run());
+
+    EXPECT_TRUE(bench.points.pointRecord("1").value().IsNearXYZ(1010, 2000, 6, 1e-9));
+    EXPECT_EQ(bench.coding.figures().GetFigureCount(), 1);
+    EXPECT_TRUE(written("Mill Lane.dxf").contains(" 10\n1010.125000\n 20\n2000.000000\n 30\n6.000000\n 40\n 0.5\n"));
+    program.reopenProject();
+    EXPECT_EQ(onMap().high.y, 2010); // without the text of the hidden layer
+}
+
+TEST_P(Exchange, ADesignAndAPictureComeAndGo)
+{
+    const bool isInFeet = GetParam() == Trial::Awkward;
+    given("air.jgw", "1 0 0 -1 1200.5 2424.5");
+    hand.menu(exchangePage, "Import LandXML");
+    choose("Add layer",
+        given("lane.xml",
+            "<LandXML><Units><Metric linearUnit='meter'/></Units><CgPoints><CgPoint name='D1'>2410 1220</CgPoint>"
+            "</CgPoints><Alignments><Alignment name='Lane'><CoordGeom><Line><Start>2400 1210</Start><End>2400 2400"
+            "</End></Line></CoordGeom></Alignment></Alignments></LandXML>"));
+    if (isInFeet)
+        hand.at("Layers").see("Units do not match").picture("units-differ").tap("Yes");
+    hand.at("Layers").tap("Add");
+    choose("Add layer", given("air.jpg", sampleJpeg()));
+    if (isInFeet)
+        hand.at("Layers").see("metres?").tap("Yes");
+    hand.at("Layers").tap("Options").at("Picture").enter("Strength", "40").picture("picture-options").tap("Use");
+    hand.at("Layers").tap("Done").at({}).picture("design-on-picture");
+    ASSERT_TRUE(program.run());
+
+    program.reopenProject();
+    EXPECT_NEAR(onMap().low.x, isInFeet ? 3937 : 1200, 1e-6);
+    EXPECT_NEAR(onMap().high.x, isInFeet ? 7874 : 2400, 1e-6);
+    openLayers();
+    hand.row("+  lane.xml").tap("Delete").see("made or changed in the field stays").tap("Yes").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(bench.project.design().FindAlignment("Lane"));
+}
+
+TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
+{
+    program.addPoint("A", {6500000.125, 2100000.25, 10}, "KERB");
+    program.addPoint("B", {6500100.125, 2100000.25, 11}, "KERB");
+    program.addFigure({{"A", Straight}, {"B", Straight}});
+    for (const char *entry : {"Export field book", "Export SDR33", "Export LandXML"})
+        hand.menu(exchangePage, entry).at(entry).tap("Save").see("was written").tap("OK");
+    hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").picture("exported-shapes").tap("OK");
+    hand.menu(exchangePage, "Import shapefile");
+    choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/Mill Lane.shp");
+    hand.at("Code from shapefile").select("Field", "CODE").picture("shape-field").tap("Import");
+    hand.at("Import shapefile").see("Points stored: 2").tap("OK");
+    ASSERT_TRUE(program.run());
+
+    EXPECT_TRUE(written("Mill Lane.fbk")
+            .contains(GetParam() == Trial::Plain ? "METER DMS\r\nSCALE FACTOR 1.0" : "USFOOT DMS\r\nSCALE FACTOR 0.9996"));
+    EXPECT_TRUE(written("Mill Lane.sdr").contains("B2100000.2500    6500100.1250    11.0000"));
+    EXPECT_FALSE(written("Mill Lane.xml").contains("CgPoint ")); // the project's own design is not the export
+    EXPECT_EQ(bench.points.GetCount(), 4);
+}
+
+INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward));
