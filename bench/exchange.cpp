@@ -77,7 +77,8 @@ void pointsToDxf(benchmark::State &state)
         require(state, NDCDxf(site.project, site.coding).ExportDxf(site.folder.filePath("ours.dxf"), {}));
     require(state, ExportShapefiles(site.project, site.coding.figures(), site.folder.path()));
     state.counters["ogr2ogr_s"] = secondsOf("ogr2ogr",
-        {"-f", "DXF", "-dim", "XYZ", "-select", "", site.folder.filePath("peer.dxf"), site.folder.filePath("Site.shp")});
+        {"-f", "DXF", "-dim", "XYZ", "-select", "", site.folder.filePath("peer.dxf"),
+            site.folder.filePath("Site.shp")});
 }
 
 void linesFromDxf(benchmark::State &state)
@@ -90,7 +91,7 @@ void linesFromDxf(benchmark::State &state)
         const double east = 500000 + i % 1000 * 1.37, north = 5000000 + i / 1000 * 2.11;
         file.write(QString::asprintf("  0\nLINE\n  8\nL%d\n 10\n%f\n 20\n%f\n 30\n0.0\n 11\n%f\n 21\n%f\n 31\n0.0\n",
             i % 20, east, north, east + 1, north + 1)
-                .toLatin1());
+                       .toLatin1());
     }
     file.write("0\nENDSEC\n0\nEOF\n");
     file.close();
@@ -132,8 +133,7 @@ void panPicture(benchmark::State &state)
     for (auto _ : state) {
         camera = camera.moved({width / 1000, 0, 0});
         QPainter painter(&window);
-        map.paint(painter, site.model.scene(), site.model.SceneKey(),
-            scene::View(camera, window.size()), {});
+        map.paint(painter, site.model.scene(), site.model.SceneKey(), scene::View(camera, window.size()), {});
     }
     state.counters["peak_MB"] = double(usageOf(RUSAGE_SELF).ru_maxrss) / 1024;
 }
@@ -141,6 +141,13 @@ void panPicture(benchmark::State &state)
 } // namespace
 
 // The pictures come first, as the peak of memory is that of the whole run.
-BENCHMARK(panPicture)->Arg(200)->Arg(2400)->Arg(5000)->Arg(16000)->Iterations(50)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(panPicture)
+    ->Arg(200)
+    ->Arg(2400)
+    ->Arg(5000)
+    ->Arg(16000)
+    ->Iterations(50)
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK(pointsToDxf)->Iterations(1)->Unit(benchmark::kSecond);
 BENCHMARK(linesFromDxf)->Iterations(1)->Unit(benchmark::kSecond);

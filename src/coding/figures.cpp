@@ -174,7 +174,7 @@ void CFigures::touch(figure_rec &figure)
     vertices.erase(vertices.begin() + std::ptrdiff_t(change.kept), vertices.end());
 }
 
-figure_rec *CFigures::add(std::unique_ptr<figure_rec> figure, int wantedId)
+figure_rec *CFigures::add(std::unique_ptr<figure_rec> figure, int wantedId, int index)
 {
     int id = NextFreeFigureId(wantedId);
     if (id == 0)
@@ -184,7 +184,7 @@ figure_rec *CFigures::add(std::unique_ptr<figure_rec> figure, int wantedId)
         return nullptr;
     }
     figure->id = id;
-    figure->index = NextIndexForCode(figure->code);
+    figure->index = index ? index : NextIndexForCode(figure->code);
     figure->recorded = 0;
     figure->isAsRecorded = true;
     for (FigureVertex &vertex : figure->vertices) {
@@ -621,12 +621,15 @@ void CFigures::joinStored(const QString &name)
 
 std::optional<Failure> CFigures::addWaiting()
 {
+    QHash<QString, int> lastIndex; // by code: an import brings thousands, and each search goes through all figures
     for (auto &figure : std::exchange(m_waiting, {})) {
         for (FigureVertex &vertex : figure->vertices) {
             if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
                 return Failure{CLoadStr(text::FigureLacksPoint).arg(vertex.point.name)};
         }
-        add(std::move(figure), m_figures.empty() ? 1 : m_figures.back()->id);
+        int &index = lastIndex[figure->code.toCaseFolded()];
+        index = index ? index + 1 : NextIndexForCode(figure->code);
+        add(std::move(figure), m_figures.empty() ? 1 : m_figures.back()->id, index);
     }
     return std::nullopt;
 }
@@ -636,6 +639,8 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
 {
     if (!figures.empty() && !isOpen())
         return Failure{CLoadStr(text::FiguresAreClosed)};
+    if (m_figures.size() + figures.size() > highestId)
+        return Failure{CLoadStr(text::TooManyFigures)};
     m_waiting = std::move(figures);
     std::optional<Failure> failure;
     if (points.empty()) {

@@ -223,7 +223,8 @@ private:
     figure_rec &own(const figure_rec &figure) const { return *m_byId.value(figure.id); }
     Change &changeOf(figure_rec &figure);
     void touch(figure_rec &figure);
-    figure_rec *add(std::unique_ptr<figure_rec> figure, int wantedId);
+    /// Without an index it gets the next one of its code.
+    figure_rec *add(std::unique_ptr<figure_rec> figure, int wantedId, int index = 0);
     void drop(figure_rec &figure);
     static void renumber(figure_rec &figure);
     void append(figure_rec &figure, const Pnt &point, int kind);

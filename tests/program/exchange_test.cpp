@@ -3,9 +3,11 @@
 
 #include "exchange/tests/samplefiles.h"
 #include "mapview/ndcview.h"
+#include "project/projectdesign.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QTest>
@@ -66,15 +68,21 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     choose("Add layer", given("plan.dxf", twoLayers));
     hand.at("Layers").picture("layers").tap("Done");
     hand.at({}).picture("drawing").tapMap({1010, 2000});
-    hand.at("Mill Lane").tap("Yes").at("Store point").tap("Store");
+    hand.at("Mill Lane").tap("Yes").at("New point").tap("Store");
     hand.at({}).until("the vertex is stored", [this] { return bench.points.GetCount() == 1; }).tapMap({1005, 2010});
     hand.at("Store line of the drawing").picture("drawing-line").tap("With line");
     openLayers();
     hand.row("+  plan.dxf");
     tapEye(3);
     hand.tap("Done").menu(exchangePage, "Export DXF");
-    hand.at("Export DXF").picture("export-dxf").tap("Point name").enter("Text height", "0.5m").tap("Export");
-    hand.at("Export DXF").tap("Save").see("height 0: 2").picture("exported-dxf").tap("OK");
+    hand.at("Export DXF").picture("export-dxf").then([this] {
+        for (SwitchBtn *button : bench.frame.findChildren<SwitchBtn *>())
+            if (button->text() == "Point name")
+                button->click();
+    });
+    hand.enter("Text height", "0.5m").tap("Export");
+    hand.at("Export DXF").tap("Save").see("height 0: 2").picture("exported-dxf").tap("Continue");
+    hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 
     EXPECT_TRUE(bench.points.pointRecord("1").value().IsNearXYZ(1010, 2000, 6, 1e-9));
@@ -119,16 +127,17 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     program.addPoint("B", {6500100.125, 2100000.25, 11}, "KERB");
     program.addFigure({{"A", Straight}, {"B", Straight}});
     for (const char *entry : {"Export field book", "Export SDR33", "Export LandXML"})
-        hand.menu(exchangePage, entry).at(entry).tap("Save").see("was written").tap("OK");
-    hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").picture("exported-shapes").tap("OK");
+        hand.menu(exchangePage, entry).at(entry).tap("Save").see("was written").tap("Continue");
+    hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").picture("exported-shapes").tap("Continue");
     hand.menu(exchangePage, "Import shapefile");
     choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/Mill Lane.shp");
     hand.at("Code from shapefile").select("Field", "CODE").picture("shape-field").tap("Import");
-    hand.at("Import shapefile").see("Points stored: 2").tap("OK");
+    hand.at("Import shapefile").see("Points stored: 2").tap("Continue").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 
     EXPECT_TRUE(written("Mill Lane.fbk")
-            .contains(GetParam() == Trial::Plain ? "METER DMS\r\nSCALE FACTOR 1.0" : "USFOOT DMS\r\nSCALE FACTOR 0.9996"));
+                    .contains(GetParam() == Trial::Plain ? "METER DMS\r\nSCALE FACTOR 1.0"
+                                                         : "USFOOT DMS\r\nSCALE FACTOR 0.9996"));
     EXPECT_TRUE(written("Mill Lane.sdr").contains("B2100000.2500    6500100.1250    11.0000"));
     EXPECT_FALSE(written("Mill Lane.xml").contains("CgPoint ")); // the project's own design is not the export
     EXPECT_EQ(bench.points.GetCount(), 4);

@@ -6,6 +6,7 @@
 #include "exchange/backgrounds/designdrawing.h"
 #include "exchange/newpoints.h"
 #include "foundation/files/wholefile.h"
+#include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "text_exchange.h"
 

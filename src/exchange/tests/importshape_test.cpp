@@ -37,7 +37,8 @@ struct WithShapefile : OpenProject {
     ExchangeOutcome import(const ExchangeProgress &progress = {})
     {
         return CImportShape(project, coding)
-            .Import(path, [](const QStringList &fields, const QString &) { return fields.indexOf("KIND"); }, progress);
+            .Import(
+                path, [](const QStringList &fields, const QString &) { return fields.indexOf("KIND"); }, progress);
     }
     Pnt point(const char *name) { return project.points().pointRecord(name).value_or(Pnt()); }
 
@@ -77,8 +78,9 @@ TEST_F(ImportShape, EachRingIsAClosedFigureWithoutElevations)
 
 TEST(ImportShapeText, FollowsTheCodePageFileElseGuesses)
 {
-    const std::tuple<const char *, QByteArray, QString> rows[] = {{"UTF-8", "Böschung Ž", "Böschung Ž"},
-        {nullptr, "Böschung Ž", "Böschung Ž"}, {nullptr, "B\xF6schung \x8E", "Böschung Ž"}, {"1251", "\xE4\xF3\xE1", "дуб"}};
+    const std::tuple<const char *, QByteArray, QString> rows[]
+        = {{"UTF-8", "Böschung Ž", "Böschung Ž"}, {nullptr, "Böschung Ž", "Böschung Ž"},
+            {nullptr, "B\xF6schung \x8E", "Böschung Ž"}, {"1251", "\xE4\xF3\xE1", "дуб"}};
     for (const auto &[codePage, bytes, code] : rows) {
         WithShapefile job;
         job.writeShapes(SHPT_POINT, {{bytes, {1}, {2}}}, codePage);

@@ -16,7 +16,8 @@ public:
     enum AddType { AnyType, Dxf, LandXml };
 
     /// All borrowed. `lastFolder` is where files are looked for; it follows the surveyor's choice.
-    CBackGndMgrDlg(BackgroundLayers &layers, const CSurveyUtility &units, QString &lastFolder, QWidget *parent = nullptr);
+    CBackGndMgrDlg(
+        BackgroundLayers &layers, const CSurveyUtility &units, QString &lastFolder, QWidget *parent = nullptr);
 
     /// Asks for a file and adds it. False when nothing was added.
     bool addLayer(AddType type);

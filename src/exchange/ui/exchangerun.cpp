@@ -6,8 +6,8 @@
 
 #include <QFileInfo>
 
-ExchangeOutcome runExchange(
-    const QString &title, const QString &path, const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage)
+ExchangeOutcome runExchange(const QString &title, const QString &path,
+    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage)
 {
     PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr);
     const ExchangeOutcome outcome = work(std::ref(progress));

@@ -3,8 +3,8 @@
 #include "exchange/outcome.h"
 
 /// Runs an import or an export, with a progress window once it takes long, and tells the surveyor how it ended.
-ExchangeOutcome runExchange(
-    const QString &title, const QString &path, const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage = {});
+ExchangeOutcome runExchange(const QString &title, const QString &path,
+    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage = {});
 
 struct FileQuestion {
     QString title;

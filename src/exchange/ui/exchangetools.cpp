@@ -8,20 +8,20 @@
 #include "exchange/ui/exportdxfdlg.h"
 #include "exchange/ui/exportxyzpage.h"
 #include "exchange/ui/importshapedlg.h"
+#include "exchange/ui/importxyz.h"
 #include "exchange/ui/layertools.h"
 #include "kit/device/devicefolders.h"
 #include "project/projectcoding.h"
-#include "shell/livesettings.h"
-#include "text_exchange.h"
-#include "exchange/ui/importxyz.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
+#include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
+#include "text_exchange.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 
 namespace {
@@ -67,7 +67,8 @@ void exportFile(const Workbench &bench, int title, const char *helpPage, const c
     const std::function<ExchangeOutcome(const QString &, const ExchangeProgress &)> &write)
 {
     const ProjectPlace &place = bench.project.place();
-    const QString path = askForFile({CLoadStr(title), helpPage, QString("*") + ending, place.folder, place.name + ending});
+    const QString path
+        = askForFile({CLoadStr(title), helpPage, QString("*") + ending, place.folder, place.name + ending});
     if (!path.isEmpty())
         std::ignore = runExchange(CLoadStr(title), path, std::bind_front(write, path));
 }

@@ -55,7 +55,8 @@ void CDlgExportDXF::UpdateEnabling()
 
 Options CDlgExportDXF::chosen() const
 {
-    Options options{.points = m_points->isChecked(), .lines = m_lines->isChecked(), .contours = m_contours->isChecked()};
+    Options options{
+        .points = m_points->isChecked(), .lines = m_lines->isChecked(), .contours = m_contours->isChecked()};
     for (const Label &label : m_labels) {
         options.*label.isOn = label.button->isChecked();
         options.*label.layer = label.edit->text();
@@ -77,7 +78,8 @@ void CDlgExportDXF::OnOK()
     if (path.isEmpty())
         return;
     m_project.programSettings().dxf = options;
-    std::ignore = runExchange(title(), path,
-        [&](const ExchangeProgress &progress) { return NDCDxf(m_project, m_coding).ExportDxf(path, options, progress); });
+    std::ignore = runExchange(title(), path, [&](const ExchangeProgress &progress) {
+        return NDCDxf(m_project, m_coding).ExportDxf(path, options, progress);
+    });
     CXGDialog::OnOK();
 }

@@ -39,7 +39,8 @@ CBackGndImageDlg::CBackGndImageDlg(RecTree &layer, const CSurveyUtility &units, 
     const auto coordinate = [&](int label, double value) {
         return ValueCard::Row{CLoadStr(label), units.FormatDistance(value), unit};
     };
-    form()->addValues({{CLoadStr(text::PicturePixels), u"%1 x %2"_qs.arg(layer.pixels.width()).arg(layer.pixels.height())},
+    form()->addValues({{CLoadStr(text::PicturePixels),
+                           u"%1 x %2"_qs.arg(layer.pixels.width()).arg(layer.pixels.height())},
         coordinate(text::PictureTopNorthing, layer.topLeft.y), coordinate(text::PictureLeftEasting, layer.topLeft.x),
         coordinate(text::PictureBottomNorthing, layer.bottomRight.y),
         coordinate(text::PictureRightEasting, layer.bottomRight.x)});
