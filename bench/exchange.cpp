@@ -6,6 +6,7 @@
 #include "exchange/shapefile/shapeexport.h"
 #include "kit/scene/scenepainter.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "talkingsurveyor.h"
 
 #include <QPainter>

@@ -1,4 +1,4 @@
-// Throws any bytes at the reader of surface files, and the same bytes as a tangle of lines at the triangulation.
+// Throws any bytes at the reader of surface files, and short ones as a tangle of lines at the triangulation.
 #include "surface/engine/contours.h"
 #include "surface/engine/predicates.h"
 #include "surface/engine/volumes.h"
@@ -29,14 +29,17 @@ void useSurface(nv_surface &surface)
     contoursOf(*tin, (surface.point_max.z - surface.point_min.z) / 10);
     volumesOf({*tin, tin});
     const auto again = readNvb(nvbBytes({surface}));
-    require(again && again->surfaces.front().stored_faces.size() == tin->shownCount());
+    require(again.has_value());
+    // A surface that is only a grid has its triangles in its child.
+    const nv_surface &read = again->surfaces.front();
+    require((surface.points.empty() ? *read.tgrid : read).stored_faces.size() == tin->shownCount());
 }
 
 /// On a coarse grid far from the origin, where nearly everything is all but in line.
 nv_surface tangleOf(const QByteArray &bytes)
 {
     nv_surface tangle;
-    for (const char byte : bytes.left(60)) {
+    for (const char byte : bytes) {
         const auto number = TinIndex(tangle.points.size());
         tangle.points.push_back({500'000 + 0.3 * (byte & 15), 5'400'000 + 0.7 * (byte >> 4), double(number % 5)});
         tangle.break_vertices.push_back(number);
@@ -52,7 +55,11 @@ nv_surface tangleOf(const QByteArray &bytes)
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size)
 {
     const QByteArray bytes(reinterpret_cast<const char *>(data), qsizetype(size));
-    for (nv_surface &surface : readNvb(bytes).value_or(NvbContents{{tangleOf(bytes)}, {}}).surfaces)
+    constexpr std::size_t longestTangle = 60;
+    NvbContents contents = readNvb(bytes).value_or(NvbContents());
+    if (size <= longestTangle)
+        contents.surfaces.push_back(tangleOf(bytes));
+    for (nv_surface &surface : contents.surfaces)
         useSurface(surface);
     return 0;
 }

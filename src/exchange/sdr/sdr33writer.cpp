@@ -99,7 +99,7 @@ QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
         return point(
             fields, "18RK", "PN", {}, QByteArray::number(m_precisionClass) + QByteArray::number(m_solutionMode));
     if (fields.is("OC"))
-        return point(fields, "02NM", "OP", length(m_instrumentHeight));
+        return station(fields);
     if (fields.is("SS") || fields.is("TR"))
         return shot(fields, "AR");
     if (fields.is("OB"))
@@ -107,7 +107,7 @@ QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
     if (fields.is("SK"))
         return shot(fields, "AR", "09SO");
     if (fields.is("BK"))
-        return backsight(fields);
+        return m_orientation = backsight(fields);
     if (fields.is("AH"))
         return antenna(fields);
     if (fields.is("LS"))
@@ -150,6 +150,24 @@ QByteArray Sdr33Writer::units(const RawFields &fields)
     return fields.number(3, "SF", scale) ? "06NM" + right(digits(scale, scaleDecimals)) : QByteArray();
 }
 
+QByteArray Sdr33Writer::station(const RawFields &fields)
+{
+    m_orientation.clear();
+    return m_station = point(fields, "02NM", "OP", length(m_instrumentHeight));
+}
+
+/// Only the station's record can tell the instrument height. When that has changed, the station is written again, and
+/// its orientation too, which every station record ends.
+QByteArray Sdr33Writer::stationWithNewHeight()
+{
+    constexpr int heightAt = 4 + 4 * width;
+    const QByteArray height = length(m_instrumentHeight);
+    if (m_station.isEmpty() || m_station.mid(heightAt, width) == height)
+        return {};
+    m_station.replace(heightAt, width, height);
+    return m_station + lineEnd + (m_orientation.isEmpty() ? QByteArray() : m_orientation + lineEnd);
+}
+
 QByteArray Sdr33Writer::backsight(const RawFields &fields)
 {
     QString station, target;
@@ -180,7 +198,7 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
         return {};
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
-    return type + name(station) + name(target) + length(distance) + angle(zenith) + angle(horizontal)
+    return stationWithNewHeight() + type + name(station) + name(target) + length(distance) + angle(zenith) + angle(horizontal)
         + left(windows1252Line(code));
 }
 

@@ -23,11 +23,13 @@ private:
     QByteArray antenna(const RawFields &fields) const;
     QByteArray heights(const RawFields &fields);
     QByteArray units(const RawFields &fields);
+    QByteArray station(const RawFields &fields);
     QByteArray backsight(const RawFields &fields);
     QByteArray point(const RawFields &fields, const char *type, const char (&nameKey)[3],
         const QByteArray &beforeCode = {}, const QByteArray &afterCode = {});
     /// Without a type, the face gives it.
     QByteArray shot(const RawFields &fields, const char (&angleKey)[3], const char *type = nullptr);
+    QByteArray stationWithNewHeight();
     void takeEpoch(const RawFields &fields);
 
     QByteArray name(const QString &text);
@@ -36,6 +38,7 @@ private:
     const JobState &m_job;
     CSurveyUtility m_recordedUnits;
     DistinctNames m_names;
+    QByteArray m_station, m_orientation; // the records in force
     double m_instrumentHeight = undefined;
     int m_precisionClass = 0;
     int m_solutionMode = 0;

@@ -169,6 +169,9 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
         "02NM               1100.0000        200.0000                                        A description th\n"
         "07NM               1               2      90.0000000       0.0000000\n"
         "03NM          1.8000\n"
+        // The instrument height has changed since the station was written.
+        "02NM               1100.0000        200.0000                                  1.5000A description th\n"
+        "07NM               1               2      90.0000000       0.0000000\n"
         "09F1               1Boundary marker          12.5000     171.0000000      45.0000000IP              \n"
         "09F2               1Boundary marke_2         12.5000     189.0000000     225.0000000IP              \n"
         "18RK               71.0000          2.0000          3.0000          MH              26\n"
