@@ -1,7 +1,6 @@
 #include "program.h"
 
 #include "project/cogohistory.h"
-#include "project/projectdesign.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -10,8 +9,6 @@
 #include <QPlainTextEdit>
 #include <QTableView>
 #include <QTest>
-
-#include <set>
 
 namespace {
 
@@ -127,7 +124,13 @@ TEST_F(SurfaceTools, TheChoiceLeadsThroughTheListAndTheSettingsReachTheContours)
     EXPECT_TRUE(isChosen);
     EXPECT_EQ(surfacesOf(bench)->selected(), "Point Database");
     EXPECT_EQ(bench.project.settings().surfaces.maximumSide, 25);
-    std::multiset<double> levels;
-    bench.project.design().surfaces().shownContours([&](double elevation, const auto &) { levels.insert(elevation); });
-    EXPECT_EQ(levels, (std::multiset<double>{2, 4}));
+
+    hand.menu("Import and export", "Export DXF").at("Export DXF").tap("Export").tap("Save").see("was written");
+    hand.tap("Continue").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    QFile drawing(bench.project.place().file(".dxf"));
+    ASSERT_TRUE(drawing.open(QIODevice::ReadOnly));
+    const QByteArray text = drawing.readAll(), contour = "POLYLINE\n 8\nCONTOUR\n 10\n0.0\n 20\n0.0\n 30\n";
+    EXPECT_EQ(text.count(contour), 2);
+    EXPECT_TRUE(text.contains(contour + "2.000000") && text.contains(contour + "4.000000"));
 }

@@ -198,8 +198,8 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
         return {};
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
-    return stationWithNewHeight() + type + name(station) + name(target) + length(distance) + angle(zenith) + angle(horizontal)
-        + left(windows1252Line(code));
+    return stationWithNewHeight() + type + name(station) + name(target) + length(distance) + angle(zenith)
+        + angle(horizontal) + left(windows1252Line(code));
 }
 
 void Sdr33Writer::takeEpoch(const RawFields &fields)

@@ -31,6 +31,11 @@ RowModel::Row rowOf(const RecTree &node, const QString &prefix)
 
 } // namespace
 
+QVariant CBackGndMgrDlg::Rows::data(const QModelIndex &index, int role) const
+{
+    return role == Qt::TextAlignmentRole ? int(Qt::AlignLeft | Qt::AlignVCenter) : RowModel::data(index, role);
+}
+
 CBackGndMgrDlg::CBackGndMgrDlg(
     BackgroundLayers &layers, const CSurveyUtility &units, QString &lastFolder, QWidget *parent)
     : CXGDialog(parent),

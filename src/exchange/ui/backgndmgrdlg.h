@@ -44,7 +44,11 @@ private:
     BackgroundLayers &m_layers;
     const CSurveyUtility &m_units;
     QString &m_lastFolder;
-    RowModel m_rows;
+    /// Names stand at the left, beside their eye, so that their indent shows what belongs to what.
+    struct Rows : RowModel {
+        using RowModel::RowModel;
+        QVariant data(const QModelIndex &index, int role) const override;
+    } m_rows;
     std::vector<RecTree *> m_nodes; // of the rows
     const RecTree *m_unfolded = nullptr;
     GridView *m_list;

@@ -4,7 +4,6 @@
 #include "text_exchange.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "units/surveyutility.h"
@@ -35,9 +34,8 @@ CBackGndImageDlg::CBackGndImageDlg(RecTree &layer, const CSurveyUtility &units, 
 {
     setUp(*this, text::LayerPictureTitle, layer);
     m_percent = form()->addNumber(CLoadStr(text::PictureStrength), QString::number(layer.percent), QStringLiteral("%"));
-    const QString unit = DistanceField(units).unit();
     const auto coordinate = [&](int label, double value) {
-        return ValueCard::Row{CLoadStr(label), units.FormatDistance(value), unit};
+        return ValueCard::Row{CLoadStr(label), units.FormatDistance(value)};
     };
     form()->addValues({{CLoadStr(text::PicturePixels),
                            u"%1 x %2"_qs.arg(layer.pixels.width()).arg(layer.pixels.height())},

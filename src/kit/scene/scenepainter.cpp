@@ -1,6 +1,7 @@
 #include "kit/scene/scenepainter.h"
 
 #include "kit/scene/picturelevels.h"
+#include "kit/scene/writingroom.h"
 #include <QPaintEngine>
 #include <QPainterPath>
 
@@ -13,6 +14,8 @@ static constexpr std::size_t smoothPieces = 30000;
 // How far a symbol or a text may reach into the window from outside.
 static constexpr double margin = 48;
 static constexpr double pixelsOfSymbol = 60;
+// Among more texts than this, one that would cover another is left out.
+static constexpr std::size_t crowdOfTexts = 40;
 
 void ScenePainter::paint(
     QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme, const QRectF &part)
@@ -332,6 +335,12 @@ void ScenePainter::paintMarkers(
 
 void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene)
 {
+    struct Writing {
+        QPointF at;
+        const QString *text;
+        Labels::Look look;
+    };
+    std::vector<Writing> inSight;
     for (const Run &run : m_visible.runs) {
         if (!(run.look.visible & run.segment->kinds & Texts))
             continue;
@@ -358,9 +367,20 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
             const QPointF at = view.toPixel(s);
             if (view.isBefore(s) && m_area.contains(at)
                 && (view.isPlan() || !m_faces.hides(at, view.nearness(s), view)))
-                m_labels.draw(painter, at, run.segment->extras->texts[item.extra], look);
+                inSight.push_back({at, &run.segment->extras->texts[item.extra], look});
         });
     }
+    if (inSight.size() > crowdOfTexts) {
+        // What lies on top, as a tool's sketch does, chooses first.
+        WritingRoom room(m_area);
+        std::vector<Writing> legibleOnes;
+        for (auto each = inSight.rbegin(); each != inSight.rend(); ++each)
+            if (room.take(each->at, *each->text, each->look))
+                legibleOnes.push_back(*each);
+        inSight.swap(legibleOnes);
+    }
+    for (const Writing &each : inSight)
+        m_labels.draw(painter, each.at, *each.text, each.look);
 }
 
 } // namespace scene

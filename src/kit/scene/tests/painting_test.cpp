@@ -295,3 +295,16 @@ TEST(Camera, KeepsItsDistanceWhenItTurns)
     EXPECT_NEAR(view.toPixel(p).x(), 30, 1e-9);
     EXPECT_NEAR(view.toPixel(p).y(), 40, 1e-9);
 }
+
+TEST(Painting, OfAHeapOfTextsTheTopOneStaysLegible)
+{
+    Scene heap, alone;
+    const Key below = heap.segment(heap.root()), onTop = heap.segment(heap.root());
+    for (int i = 0; i < 100; ++i)
+        heap.insertText(below, {i * 0.1, 0, 0}, QString("Lot %1").arg(i));
+    for (const auto &[scene, segment] : {std::pair{&heap, onTop}, {&alone, alone.root()}}) {
+        scene->insertText(segment, {0, 0, 0}, "Station");
+        scene->insertText(segment, {0, 30, 0}, "Apart");
+    }
+    EXPECT_EQ(painted(heap, above(0, 0, 200, 200), {200, 200}), painted(alone, above(0, 0, 200, 200), {200, 200}));
+}
