@@ -12,6 +12,7 @@
 namespace {
 
 constexpr qint64 doublePressMs = 750;
+constexpr int warningSound = 4;
 constexpr int measuresBetweenLinkQueries = 15;
 constexpr quint32 plainNmea = 0x400001, lBandModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
 
@@ -98,6 +99,7 @@ void G2::Disconnect()
     m_receiver.reset();
     Config.ReportedAntenna.reset();
     BaseStarted = false;
+    StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
     m_taskRequest = 0;
@@ -167,6 +169,12 @@ void G2::onReport(const G2Report &report)
         emit notified(notice->title, notice->text);
     } else if (const auto *antenna = std::get_if<G2Antenna>(&report)) {
         Config.ReportedAntenna = *antenna;
+    } else if (const auto *line = std::get_if<G2TerminalLine>(&report)) {
+        emit terminalLine(line->bytes);
+    } else if (const auto *radios = std::get_if<G2RadioModels>(&report)) {
+        Config.Model.RadioModels = radios->mask;
+    } else if (std::holds_alternative<G2Beep>(report)) {
+        m_host.PlaySoundEvent(warningSound);
     } else {
         std::get<G2ProfileChange>(report)(Config.Profile);
         m_host.SaveSettings();

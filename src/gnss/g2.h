@@ -38,6 +38,7 @@ public:
     CGPSConfig Config;
     GnssSettings Settings;
     bool BaseStarted = false; // the connected base was given its position
+    bool StaticInitOff = true; // of an L-band service
     InstrumentClock Clock; // the driver waits by it
     /// Port names, demo recording and trace for the next connection.
     void SetPlaces(CGPSSerial::PortNames portNames, const QString &startFolder, std::function<bool()> isTraceWanted);
@@ -107,6 +108,7 @@ signals:
     void recordDue(const G2Data &data);
     void panned(const PntXYZ &point);
     void trackCleared();
+    void terminalLine(const QByteArray &bytes);
 
 private:
     struct Place {

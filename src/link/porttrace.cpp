@@ -79,6 +79,8 @@ void PortTrace::expectEchoes(QByteArrayView bytes, const SecretSpans &secrets)
 
 SecretSpans PortTrace::echoesIn(QByteArrayView bytes) const
 {
+    if (m_hidesReceived)
+        return {{0, bytes.size()}};
     SecretSpans spans;
     for (const Echo &echo : m_echoes) {
         const QByteArray whole = echo.lead + echo.secret;

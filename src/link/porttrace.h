@@ -21,6 +21,9 @@ public:
     /// same digits in a position would give the PIN away.
     void write(Kind kind, QByteArrayView bytes, const SecretSpans &secrets = {});
 
+    /// While it is on, all that is received counts as secret: a device is asked for what it has stored.
+    void hideReceived(bool on) { m_hidesReceived = on; }
+
     /// Bytes as they stand in the file: what cannot be printed as "[0x0D]".
     static QByteArray readable(QByteArrayView bytes);
 
@@ -41,4 +44,5 @@ private:
     QString m_description;
     QElapsedTimer m_sinceStart;
     qint64 m_lastLineMs = 0;
+    bool m_hidesReceived = false;
 };

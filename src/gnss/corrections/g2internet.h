@@ -27,6 +27,7 @@ public:
 
     /// While it is on, corrections are dropped and the connection stays up.
     void SetHold(bool on);
+    bool IsHeld() const { return m_isHeld; }
     InternetState State() const { return m_state; }
     int ActiveClient() const { return m_activeClient; } // the index of the record that is connected
 

@@ -109,11 +109,23 @@ bool G2RadioChoices::Select(int value)
     return found;
 }
 
-int G2RadioChoices::GetCurrent() const
+void G2RadioChoices::Set(int value, const QString &text)
 {
-    int current = whenNone;
+    if (!Select(value))
+        Add(value, text.isEmpty() ? QString::number(value) : text, 1);
+}
+
+const G2RadioChoice *G2RadioChoices::GetCurrentEntry() const
+{
+    const G2RadioChoice *current = nullptr;
     for (const G2RadioChoice &choice : List)
         if (choice.Current)
-            current = choice.Value;
+            current = &choice;
     return current;
+}
+
+int G2RadioChoices::GetCurrent() const
+{
+    const G2RadioChoice *current = GetCurrentEntry();
+    return current ? current->Value : whenNone;
 }

@@ -69,7 +69,7 @@ struct G2DataNTRIPSourcetable {
 struct G2DataLBandBeamConfig {
     QString Description;
     double Frequency = 0;
-    int Longitude = 0; // of the satellite, degrees
+    int Longitude = 0; // of the satellite, degrees; some families keep the beam's data rate here
     QString Name;
 };
 
@@ -81,6 +81,7 @@ struct G2DataLBandConfig {
     int PppEnabled = 0;
     int ServiceSource = 0;
     int PppService = 0;
+    enum Option { RapidRecovery = 1, RapidRecoveryMerit, PrimaryCasterAvailable, BackupCasterAvailable };
     std::array<int, 5> Options{0, 0, 7, 0, 0};
     double SelectedBeam = 0; // index in Beams, or the frequency where beams are assigned by it
     std::array<int, 3> AssignValues{};
@@ -117,23 +118,33 @@ struct G2RadioChoices {
     const G2RadioChoice *GetAt(int index) const;
     /// Marks every entry of this value and no other; false when there is none.
     bool Select(int value);
+    /// Selects the value, which is added with this text, or else its number, when the list lacks it.
+    void Set(int value, const QString &text = {});
     int GetCurrent() const;
+    const G2RadioChoice *GetCurrentEntry() const; // null when nothing is set
 };
 
 /// What the receiver's radio offers and how it is set.
 struct G2DataRadioConfig {
-    int Status = 0;
+    enum Tuning { TunedByFrequency = 1, TunedByChannel = 2 };
+    int Status = 0; // a Tuning, for radios that have both
     QString Label1;
     QString Value1;
     QString Label2;
     QString Value2;
-    double Frequency = 0;
+    double Frequency = 0; // hertz
     int Scrambling = 0;
     int Fec = 0;
     int Squelch = 0; // 0 high, 1 moderate, 2 low, 3 off
     int Repeater = 0;
-    std::array<int, 4> Values{};
-    int Power = 0;
+    std::array<int, 4> Values{}; // the first: 1 for the external antenna
+    int Power = 0; // milliwatts, or the radio's code of a level
+    int MinimumPower = 0; // 0 unknown
+    int MaximumPower = 0;
+    int Modulation = 0;
+    int Band = 0; // 400 or 900 megahertz, of a radio that is made for either
+    double LowerFrequency = 0; // hertz, of a radio that is tuned in steps of its bandwidth
+    double UpperFrequency = 0;
     G2RadioChoices Protocols;
     G2RadioChoices Channels;
     G2RadioChoices LinkRates;

@@ -1,6 +1,7 @@
 #include "gnss/drivers/g2base.h"
 
 #include "foundation/text.h"
+#include "gnss/drivers/g2bridge.h"
 #include "text_gnss.h"
 #include <QScopedValueRollback>
 #include <algorithm>
@@ -391,24 +392,24 @@ void G2Base::Note(const QString &line)
         m_host->noted(line);
 }
 
-void G2Base::Notify(const QString &title, const QString &text)
+void G2Base::report(const G2Report &report)
 {
     if (m_host)
-        m_host->reported(G2Notice{title, text});
+        m_host->reported(report);
 }
+
+void G2Base::Notify(const QString &title, const QString &text) { report(G2Notice{title, text}); }
 
 void G2Base::ReportProfile(const G2ProfileChange &change)
 {
     change(m_setup.Profile);
-    if (m_host)
-        m_host->reported(change);
+    report(change);
 }
 
 void G2Base::ReportAntenna(const G2Antenna &antenna)
 {
     m_setup.Antenna = antenna;
-    if (m_host)
-        m_host->reported(antenna);
+    report(antenna);
 }
 
 void G2Base::SetLinkState(int linkState)
@@ -432,11 +433,14 @@ G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
 
 G2Verdict G2Base::StopRawLogging(const QString &name)
 {
+    const G2Verdict verdict = StopLogging();
+    if (!isAccepted(verdict))
+        return verdict;
     Note(QStringLiteral("GNSS Raw Data Logging Stopped: File=%1").arg(name));
     m_state.LoggingState = 1;
     m_state.CurrentLogFile.clear();
     PublishState();
-    return StopLogging();
+    return verdict;
 }
 
 bool G2Base::IsLoggingActive()
@@ -464,4 +468,25 @@ int G2Base::LogRateToMilliseconds(int rate)
         if (rate == 1 << bit)
             return milliseconds[bit];
     return 0;
+}
+
+void G2Base::OpenTerminal()
+{
+    if (m_terminal)
+        return;
+    StopOutput();
+    const auto show = [this](const QByteArray &line, int &) {
+        report(G2TerminalLine{line});
+        return false;
+    };
+    m_terminal = std::make_unique<G2Bridge>(*this, G2Bridge::Way{.parse = show, .framing = FRAMING_TEXT_LINE});
+}
+
+G2Verdict G2Base::SendTerminalLine(const QByteArray &line) { return SendRaw(QByteArray(line + "\r\n")); }
+
+G2Verdict G2Base::CloseTerminal()
+{
+    m_terminal.reset();
+    StopOutput(); // of whatever the surveyor switched on
+    return StartOutput();
 }

@@ -9,6 +9,8 @@
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
 
+class G2Bridge;
+
 enum G2LinkState { LinkIsClosed = 0, LinkIsFoundWorking = 1, LinkIsSetUp = 2 };
 
 /// What windows may know of a driver besides the receiver's data.
@@ -161,6 +163,7 @@ public:
     const G2DriverState &State() const { return m_state; }
     void SetLinkState(int linkState); // 1 when the solution shows that corrections arrive
     void SetSelectedConstellations(int systems) { m_state.SelectedConstellations = systems; }
+    void SetLBandConfig(const G2DataLBandConfig &config) { m_state.LBandConfig = config; } // for ConfigureLBand
     void ClearCorrection() { WorkingData.Correction = {}; } // of another station
     /// Lets time pass while messages are taken; false when the request was cancelled.
     bool Pause(int milliseconds);
@@ -173,6 +176,11 @@ public:
     bool IsLoggingActive();
     QString GetCurrentLogFileName();
     static int LogRateToMilliseconds(int rate); // 0: no such rate
+
+    // The surveyor's terminal: while it is open the output rests, and every line that arrives is reported
+    void OpenTerminal();
+    G2Verdict SendTerminalLine(const QByteArray &line);
+    G2Verdict CloseTerminal();
 
     using Parser = std::function<bool(const QByteArray &message, int &status)>; // as ParseMessage
 
@@ -207,6 +215,29 @@ protected:
     G2Verdict RequestInternetSourceTable();
     G2Verdict ConnectInternetMountpoint(const QString &mountpoint, bool sendPosition);
 
+    // Radios, see drivers/radio. The family first makes its port reach the radio. What is read goes into RadioConfig.
+    G2Verdict QueryRadioSettings(int radioType) { return QueryRadioSettingsEx(radioType); }
+    G2Verdict ApplyRadioSettings(int radioType, const G2DataRadioConfig &radio)
+    {
+        return ApplyRadioSettingsEx(radioType, {}, radio);
+    }
+    /// The prefix is the receiver's command that hands a text on to the radio.
+    G2Verdict QueryRadioSettingsEx(int radioType, const QByteArray &prefix = {});
+    G2Verdict ApplyRadioSettingsEx(
+        int radioType, const QByteArray &prefix, const G2DataRadioConfig &radio, int hoppingType = 0);
+    /// A '^' packet to the controller in front of the receiver. More than 255 bytes of data are refused.
+    G2Verdict SendRadioPacket(
+        int command, const MarkedBytes &data = {}, int timeoutSeconds = -1, QByteArray *reply = nullptr);
+
+    // The receiver's own GPRS modem, see drivers/modem
+    G2Verdict SendModemPacket(int command, QByteArrayView data = {});
+    G2Verdict ModemSetup();
+    G2Verdict ModemClose();
+    G2Verdict ModemConnectTcp(); // reads the caster's source table
+    G2Verdict ModemConnectNtrip(const QString &mountpoint, bool sendPosition); // without a mountpoint it only closes
+    /// While it is off, the handheld's corrections stay away from a receiver that takes commands on the same port.
+    void SetInternetCorrectionInput(bool on);
+
     CGPSSerial Port;
     G2Data WorkingData;
     G2DriverState m_state;
@@ -221,8 +252,11 @@ protected:
 private:
     friend class G2Bridge;
     friend class G2Internet;
+    friend class ModemExchange;
+    friend class RadioExchange;
 
     bool IsBridged() const { return m_bridges > 0; }
+    void report(const G2Report &report);
     G2Verdict openPort();
     G2Verdict searchBaud();
     G2Verdict exchange(const MarkedBytes &command, int timeoutSeconds);
@@ -246,6 +280,7 @@ private:
     Parser m_parser; // of a bridged device
     mutable std::optional<QDeadlineTimer> m_grace; // for RunEvenIfCancelled; it begins to run with the cancel
     std::vector<G2Internet *> m_internetLinks; // a family may have a second one
+    std::unique_ptr<G2Bridge> m_terminal;
 
 protected:
     G2Internet Internet{*this}; // the last member, so that its thread ends first

@@ -15,5 +15,18 @@ struct G2Notice {
 /// Puts values of the receiver into a profile. It runs on two threads, so it captures values only.
 using G2ProfileChange = std::function<void(structProfileG2 &)>;
 
+/// A message of the receiver while the terminal is open.
+struct G2TerminalLine {
+    QByteArray bytes;
+};
+
+/// The receiver has told which radios it has, in the place of those of its model.
+struct G2RadioModels {
+    int mask = 0;
+};
+
+/// The surveyor is to hear that a command went unanswered.
+struct G2Beep { };
+
 /// What a driver has for the rest of the program besides its data. An antenna has the receiver's own dimensions.
-using G2Report = std::variant<G2Notice, G2ProfileChange, G2Antenna>;
+using G2Report = std::variant<G2Notice, G2ProfileChange, G2Antenna, G2TerminalLine, G2RadioModels, G2Beep>;

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "gnss/drivers/radio/radiotypes.h"
+
+/// What a message means for the command that waits.
+enum class RadioAnswer { None, Accepted, Refused };
+
+/// Reads a radio's answers into its settings, during one exchange.
+class RadioReplies {
+public:
+    /// The settings are borrowed.
+    RadioReplies(int radioType, G2DataRadioConfig &radio) : m_type(radioType), m_radio(radio) { }
+
+    RadioAnswer ParseRadioReply(const QByteArray &command, const QByteArray &message);
+
+private:
+    RadioAnswer parseSoh(const QByteArray &command, const QByteArray &message);
+    RadioAnswer parseAdl(const QByteArray &command, const QByteArray &answer);
+    RadioAnswer parseSatel(const QByteArray &command, const QByteArray &answer);
+    RadioAnswer parseWrappedSatel(const QByteArray &command, const QByteArray &message);
+    RadioAnswer parsePacificCrest(const QByteArray &command, const QByteArray &line);
+    RadioAnswer takePacificCrestValue(const QByteArray &question, double value);
+    void takeMapLine(const QByteArray &question, const QByteArray &line);
+    void takeProtocolLine(const QByteArray &line);
+    RadioAnswer parseEightChannels(const QByteArray &command, const QByteArray &message);
+
+    int m_type;
+    G2DataRadioConfig &m_radio;
+    QByteArray m_unfinished; // the radio's text in the receiver's last message
+    bool m_isInProtocolList = false;
+};
+
+/// A Pacific Crest radio numbers its channels in steps from the foot of its band; channel 1 lies there.
+inline constexpr double pacificCrestFootHertz = 410000000, pacificCrestStepHertz = 6250;
+inline constexpr int pacificCrestLastChannel = 9601;
+/// By the code of "link space".
+inline constexpr int pacificCrestSpacings[] = {25000, 12500, 6250, 20000};
+/// True for the questions that such a radio answers with a value.
+bool asksPacificCrestValue(const QByteArray &command);
+
+enum SohCommand {
+    SohSetChannel = 0x03,
+    SohReadChannel = 0x04,
+    SohSetLinkRate = 0x05,
+    SohReadLinkRate = 0x06,
+    SohSetProtocol = 0x07,
+    SohReadProtocol = 0x08,
+    SohSetScrambling = 0x0B,
+    SohReadScrambling = 0x0C,
+    SohLeave = 0x1D,
+    SohStore = 0x1E,
+    SohSetSquelch = 0x29,
+    SohReadSquelch = 0x2A,
+    SohReadVersion = 0x33,
+    SohReadModel = 0x34,
+    SohReadBandwidth = 0x36,
+    SohReadFrequency = 0x38,
+    SohSetRepeater = 0x58,
+    SohReadRepeater = 0x59,
+    SohSetOption = 0x70,
+};
+QByteArray sohCommand(SohCommand command, std::initializer_list<int> values = {});
