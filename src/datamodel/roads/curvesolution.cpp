@@ -152,6 +152,9 @@ bool Curve::calcFromStart()
     if (!(radius > smallest) || !isDefined(radius) || !(delta >= 0 && delta <= 360))
         return false;
 
+    // An arc leaves its start square to the radius, whatever direction was given.
+    if (given & fromCenter)
+        setDirStart(normang(azm(start, center) - direction * 90));
     storeValues(radius, delta);
     chordDir = normang(getDirStart() + direction * delta / 2);
     setDirEnd(normang(getDirStart() + direction * delta));

@@ -52,10 +52,10 @@ template <class T> std::pair<Vertical, Vertical> verticalOf(const T &zone)
 
 } // namespace
 
-/// The station, brought into the zone when only a rounding keeps it out.
+/// The station, brought into the zone when only a rounding keeps it out. A zone without an end runs on.
 std::optional<double> Zone::within(double station) const
 {
-    const double start = getStaStart(), end = getStaEnd();
+    const double start = getStaStart(), end = hasValue_StaEnd() ? getStaEnd() : HUGE_VAL;
     if (!(station >= start - rounding) || !(station <= end + rounding))
         return std::nullopt;
     return std::clamp(station, start, std::max(start, end));

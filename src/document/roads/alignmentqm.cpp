@@ -1,15 +1,19 @@
 #include "document/roads/alignmentqm.h"
 
+#include "datamodel/roads/joints.h"
 #include "document/roads/coordgeomqm.h"
+#include "document/roads/listname.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
 #include "text_roads.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
 
 constexpr double smoothJoint = 0.000001; // degree
+constexpr double samePlace = 0.0000001;
 constexpr int startMarks = 7, endMarks = 8;
 constexpr int startPicture = 1448, endPicture = 1443;
 
@@ -42,50 +46,50 @@ bool AlignmentQM::HasValidStart() const
 
 // Editing
 
-bool AlignmentQM::RotateElementsFrom(CoordGeomType *element, double angle, bool includesElement, bool turns)
+void AlignmentQM::RotateElementsFrom(const CoordGeomType *element, const PntXYZ &from, const PntXYZ &to, double angle)
+{
+    const CoordGeom *geometry = coordGeom().first();
+    if (!geometry || !crds_xyDefined(from) || !crds_xyDefined(to))
+        return;
+    angle = std::abs(angle) >= smoothJoint ? angle : 0;
+    if (angle == 0 && dist(from, to) < samePlace)
+        return;
+    bool isFound = false;
+    for (CoordGeomType *each : geometry->GeomList()) {
+        isFound |= each == element;
+        if (isFound && each->kind() == kindChain)
+            return;
+        if (isFound)
+            moveRigidly(*each, from, to, angle);
+    }
+}
+
+static bool isMeantToBeSmooth(const CoordGeomType &before, const CoordGeomType &after)
+{
+    const auto isCurved = [](const CoordGeomType &each) { return each.kind() == kindCurve || each.kind() == kindSpiral; };
+    return before.kind() != kindChain && after.kind() != kindChain && (isCurved(before) || isCurved(after));
+}
+
+std::optional<AlignmentQM::Report> AlignmentQM::RecomputeStationing(const std::vector<const CoordGeomType *> &toSmooth)
 {
     const CoordGeom *geometry = coordGeom().first();
     if (!geometry)
-        return false;
-    const PointType *previousEnd = nullptr;
-    bool isFound = false;
-    for (CoordGeomType *each : geometry->GeomList()) {
-        const bool isElement = each == element;
-        if (isFound || (isElement && includesElement))
-            each->UpdateStart(previousEnd, each->StartDirection() + angle, turns);
-        isFound |= isElement;
-        if (const auto chain = dynamic_cast<Chain *>(each))
-            chain->SetEndFromLastPoint();
-        previousEnd = each->getEnd();
-    }
-    return isFound;
-}
-
-std::optional<AlignmentQM::Report> AlignmentQM::RecomputeStationing(bool forceTangential)
-{
-    const CoordGeom *geometry = coordGeom().first();
-    if (!forceTangential || !geometry)
         return std::nullopt;
-    int turned = 0;
-    QString lines;
+    const StationNumbers numbers = stations();
+    QStringList turned;
     double distance = 0;
     const CoordGeomType *previous = nullptr;
     for (CoordGeomType *element : geometry->GeomList()) {
-        const bool isLine = element->kind() == kindLine;
-        if (!isLine && element->kind() != kindCurve && element->kind() != kindSpiral)
-            continue;
-        const double station = DistanceToStation(distance);
-        if (!previous) {
-            if (const Start *start = getStart(); start && HasValidStart())
-                element->UpdateStart(start, 0, false);
-        } else if (!isLine || previous->kind() != kindLine) {
-            const double bend = difazm(element->StartDirection(), previous->EndDirection());
-            if (std::abs(bend) >= smoothJoint && RotateElementsFrom(element, bend, true, true)) {
-                ++turned;
-                const int name = isLine            ? int(text::TangentialLine)
-                    : element->kind() == kindCurve ? int(text::TangentialCurve)
-                                                   : int(text::TangentialSpiral);
-                lines += CLoadStr(name) + stationText(*this, station) + '\n';
+        const double station = numbers.DistanceToStation(distance);
+        if (previous && std::ranges::count(toSmooth, element) && isMeantToBeSmooth(*previous, *element)) {
+            const Joint start = startOf(*element);
+            const double bend = difazm(start.direction, endOf(*previous).direction);
+            if (std::abs(bend) >= smoothJoint) {
+                RotateElementsFrom(element, start.place, start.place, bend);
+                const int name = element->kind() == kindCurve ? int(text::TangentialCurve)
+                    : element->kind() == kindSpiral           ? int(text::TangentialSpiral)
+                                                              : int(text::TangentialLine);
+                turned << CLoadStr(name) + stationText(*this, station);
             }
         }
         element->setElementStart(station);
@@ -93,25 +97,32 @@ std::optional<AlignmentQM::Report> AlignmentQM::RecomputeStationing(bool forceTa
             distance += length;
         previous = element;
     }
-    if (!turned)
+    setLength(distance);
+    if (turned.isEmpty())
         return std::nullopt;
     return Report{CLoadStr(text::TangentialTitle),
-        CLoadStr(text::TangentialReport).arg(getName(), QString::number(turned)) + "\n\n" + lines};
+        CLoadStr(text::TangentialReport).arg(getName(), QString::number(turned.size())) + "\n\n" + turned.join('\n')};
 }
 
 // Profile and sections
 
+std::vector<std::pair<QString, ProfAlignQM *>> AlignmentQM::namedProfiles() const
+{
+    std::vector<std::pair<QString, ProfAlignQM *>> all;
+    QStringList taken;
+    for (const Profile *profile : profile())
+        for (ProfAlignQM *each : profile->childList<ProfAlignQM>())
+            all.emplace_back(takeListName({each->getName(), profile->getName(), CLoadStr(text::UnnamedProfile)}, taken), each);
+    return all;
+}
+
 ProfAlignQM *AlignmentQM::currentProfile() const
 {
-    ProfAlignQM *first = nullptr;
-    for (const Profile *profile : profile())
-        for (ProfAlignQM *each : profile->childList<ProfAlignQM>()) {
-            if (!m_profileName.isEmpty() && each->getName() == m_profileName)
-                return each;
-            if (!first)
-                first = each;
-        }
-    return first;
+    const auto all = namedProfiles();
+    for (const auto &[name, profile] : all)
+        if (name == m_profileName)
+            return profile;
+    return all.empty() ? nullptr : all.front().second;
 }
 
 CrossSectsQM &AlignmentQM::haveCrossSects()

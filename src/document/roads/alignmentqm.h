@@ -40,18 +40,21 @@ public:
     bool HasValidStart() const;
 
     // Editing
-    /// Turns an element by an angle (or with `turns` false only moves it) and attaches all that follow it anew. Without
-    /// `includesElement` it begins behind the element. False when the element is none of this alignment.
-    bool RotateElementsFrom(CoordGeomType *element, double angle, bool includesElement, bool turns);
-    /// Begins at the alignment's start, takes the bends out of all joints but those between two lines, and gives every
-    /// element its start station. Answers what was turned, for the surveyor; nothing when all was smooth.
+    /// Carries an element and those that follow it from one place to another, and turns them there by an angle. Their
+    /// shapes and joints stay as they are. A chain lies on survey points: it stays, with everything behind it.
+    void RotateElementsFrom(const CoordGeomType *element, const PntXYZ &from, const PntXYZ &to, double angle);
+    /// Gives every element its start station and the alignment its length. Each of the named elements is turned to run
+    /// on smoothly from the one before it, unless both are lines or one is a chain; nothing else moves. Returns what was
+    /// turned, for the surveyor.
     struct Report {
         QString title;
         QString text;
     };
-    std::optional<Report> RecomputeStationing(bool forceTangential);
+    std::optional<Report> RecomputeStationing(const std::vector<const CoordGeomType *> &toSmooth = {});
 
     // Profile and sections
+    /// The designed profiles with the names by which they are chosen; a name that comes again gets a number.
+    std::vector<std::pair<QString, ProfAlignQM *>> namedProfiles() const;
     /// The one that was chosen by name, else the first; null without a profile.
     ProfAlignQM *currentProfile() const;
     void setCurrentProfile(const QString &name) { m_profileName = name; }

@@ -24,9 +24,12 @@ public:
 
     void getHUDInfo(QString &info) const override;
 
-    // Of a section that was built from a road template.
-    double cutSlope = undefined;
-    double fillSlope = undefined;
+    /// Of a section that was built from a road template, in percent.
+    struct SideSlopes {
+        double cutSlope = undefined;
+        double fillSlope = undefined;
+    };
+    SideSlopes leftSlopes, rightSlopes;
 };
 
 class CrossSectQM : public CrossSect {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr double stepMetres = 5; // along curves
 constexpr int firstLeftColour = 23, firstRightColour = 33;
+const QString builtSurfaceDescription = QStringLiteral("template");
 
 double stepFor(const Object &object)
 {
@@ -23,7 +24,7 @@ double stepFor(const Object &object)
 std::vector<double> stationsAlong(const AlignmentGeometry &line, double from, double to, double step)
 {
     from = std::max(from, 0.0);
-    to = std::min(to, line.length());
+    to = std::fmin(to, line.length()); // a zone without an end runs to the road's
     std::vector<double> places;
     if (!(from < to))
         return places;
@@ -224,7 +225,7 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::BuildCrossSection(double station, b
         return {};
 
     BuiltSection built;
-    CrossSectQM *section = line->FindCrossSection(station);
+    CrossSectQM *section = addToSet ? line->FindCrossSection(station) : nullptr;
     if (!section) {
         built.section = std::make_unique<CrossSectQM>(&line->haveCrossSects());
         section = built.section.get();
@@ -232,7 +233,11 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::BuildCrossSection(double station, b
         if (addToSet)
             line->haveCrossSects().CrossSectList().append(std::move(built.section));
     }
-    built.surface = section->Surfaces().append(std::make_unique<CrossSectSurfQM>());
+    auto surface = std::make_unique<CrossSectSurfQM>();
+    surface->setName(getName());
+    surface->setDesc(builtSurfaceDescription);
+    section->takeChild(section->FindSurface(surface->label()));
+    built.surface = section->Surfaces().append(std::move(surface));
     PntList2D *pairs = built.surface->getPntList2D().append(std::make_unique<PntList2D>());
     // Left of the centre from outside in, then to the right: a kerb's foot and top keep their order.
     std::vector<CrossSectSurf::Pair> all{{0, hinge->z}};
@@ -244,10 +249,8 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::BuildCrossSection(double station, b
             for (const Zones::Edge &edge : zones->edgesAt(internal)) {
                 const CrossSectSurf::Pair pair{side * edge.outerOffset, hinge->z + edge.vertical.outer};
                 all.insert(side < 0 ? all.begin() : all.end(), pair);
-                if (const auto slopes = edge.zone->getCutFillAtSta(internal)) {
-                    built.surface->cutSlope = slopes->cutSlope;
-                    built.surface->fillSlope = slopes->fillSlope;
-                }
+                if (const auto slopes = edge.zone->getCutFillAtSta(internal))
+                    (side < 0 ? built.surface->leftSlopes : built.surface->rightSlopes) = {slopes->cutSlope, slopes->fillSlope};
             }
             break;
         }

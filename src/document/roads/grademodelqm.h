@@ -57,8 +57,8 @@ public:
     Extents ComputeSectionExtents(std::optional<double> station) const;
     void DrawSectionAtStation(NDCModel &model, quint32 segment, std::optional<double> station, double scale = 1) const;
 
-    /// The template as a section surface at a station, in a section of its own, which the alignment has unless it is
-    /// new.
+    /// The template as a section surface at a station, in a section of its own. With `addToSet` the alignment keeps
+    /// it, in place of the one that this template gave there before.
     struct BuiltSection {
         CrossSectSurfQM *surface = nullptr; // null without an alignment, or beside it
         std::unique_ptr<CrossSectQM> section; // a new one that was not added to the alignment; holds the surface then

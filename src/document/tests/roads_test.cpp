@@ -127,7 +127,7 @@ TEST_F(Design, ATemplateBecomesASection)
         EXPECT_NEAR(built.surface->getOffsetElevAt(i)->offset, pairs[i].offset, 1e-9);
         EXPECT_NEAR(built.surface->getOffsetElevAt(i)->elevation, pairs[i].elevation, 1e-9);
     }
-    EXPECT_EQ(built.surface->fillSlope, -66);
+    EXPECT_EQ(built.surface->rightSlopes.fillSlope, -66);
     EXPECT_FALSE(axis().FindCrossSection(1325));
 
     const auto farther = road->BuildCrossSection(7325, true);
@@ -137,6 +137,9 @@ TEST_F(Design, ATemplateBecomesASection)
     EXPECT_NEAR(farther.surface->getOffsetElev(5), centre + 0.245, 1e-9);
     EXPECT_NEAR(farther.surface->getOffsetElev(-5.25), centre - 0.13, 1e-9);
     EXPECT_EQ(axis().FindCrossSection(7325)->getSta(), 1975);
+    for (const bool isKept : {true, false})
+        road->BuildCrossSection(7325, isKept);
+    EXPECT_EQ(axis().FindCrossSection(7325)->Surfaces().size(), 1) << "asking again adds nothing";
 
     EXPECT_FALSE(road->BuildCrossSection(7651, true).surface) << "behind the end";
     road->setAlignmentRef("another");
@@ -156,21 +159,22 @@ TEST_F(Design, TheSameFileAgainIsNoConflict)
     EXPECT_EQ(readAgain(folder.filePath("design.xml")), QStringList());
 }
 
-TEST_F(Design, BendsAreTakenOutFromTheFirstOneOn)
+TEST_F(Design, ANamedBendIsTakenOut)
 {
     AlignmentQM &axis = *document.FindAlignment("Axis");
-    EXPECT_FALSE(axis.RecomputeStationing(false));
-    EXPECT_FALSE(axis.RecomputeStationing(true)) << "the file's joints are smooth";
+    const CoordGeomType *third = axis.ElementAt(2);
+    EXPECT_FALSE(axis.RecomputeStationing({third})) << "the file's joints are smooth";
     const PntXYZ before = *axis.PointAtStation(7600);
-    ASSERT_TRUE(axis.RotateElementsFrom(axis.ElementAt(2), 0.5, true, true));
+    const PntXYZ joint = third->pieces().front().start();
+    axis.RotateElementsFrom(third, joint, joint, 0.5);
+    EXPECT_FALSE(axis.RecomputeStationing()) << "a bend stays unless it is named";
     EXPECT_GT(dist(*axis.PointAtStation(7600), before), 1);
 
-    const auto report = axis.RecomputeStationing(true);
+    const auto report = axis.RecomputeStationing({third});
     ASSERT_TRUE(report);
     EXPECT_TRUE(report->text.startsWith("\"Axis\" had a bend at these joints (1)")) << report->text.toStdString();
     EXPECT_LT(dist(*axis.PointAtStation(7600), before), 0.0001) << "as the file has it";
     EXPECT_NEAR(dynamic_cast<Line *>(axis.ElementAt(8))->getStaStart(), 7475, 1e-6);
-    EXPECT_FALSE(axis.RotateElementsFrom(nullptr, 1, true, true));
 
     // Directions around north: 359.99999996 against 0 is no bend.
     AlignmentQM *north = AlignmentQM::CreateCoordGeom(*document.alignments().first(), "north");
@@ -178,7 +182,7 @@ TEST_F(Design, BendsAreTakenOutFromTheFirstOneOn)
         {.point = Pnt(0, 0)}, {.point = Pnt(-1e-9, 100)}, {.point = Pnt(50, 100), .kind = 1}, {.point = Pnt(100, 100)}};
     static_cast<CoordGeomQM *>(north->coordGeom().first())->BuildFromFigure(figure);
     EXPECT_EQ(north->geometry().elements().size(), 2u);
-    EXPECT_FALSE(north->RecomputeStationing(true));
+    EXPECT_FALSE(north->RecomputeStationing({north->ElementAt(1)}));
 }
 
 TEST_F(Design, FiguresBecomeGeometryAndPoints)
