@@ -10,6 +10,7 @@
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
 #include "survey/localization/ui/localizationtools.h"
+#include "survey/roads/ui/roadtools.h"
 #include "survey/setup/ui/setuptools.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -24,6 +25,7 @@ void installSubjects(Workbench &bench)
     installMapTools(bench);
     installExchangeTools(bench);
     installSurfaceTools(bench);
+    installRoadTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);
     installGnssTools(bench, instruments);
     TotalStationTools &station = installTotalStationTools(bench, instruments);

@@ -66,7 +66,8 @@ void AlignmentQM::RotateElementsFrom(const CoordGeomType *element, const PntXYZ 
 
 static bool isMeantToBeSmooth(const CoordGeomType &before, const CoordGeomType &after)
 {
-    const auto isCurved = [](const CoordGeomType &each) { return each.kind() == kindCurve || each.kind() == kindSpiral; };
+    const auto isCurved
+        = [](const CoordGeomType &each) { return each.kind() == kindCurve || each.kind() == kindSpiral; };
     return before.kind() != kindChain && after.kind() != kindChain && (isCurved(before) || isCurved(after));
 }
 
@@ -112,7 +113,8 @@ std::vector<std::pair<QString, ProfAlignQM *>> AlignmentQM::namedProfiles() cons
     QStringList taken;
     for (const Profile *profile : profile())
         for (ProfAlignQM *each : profile->childList<ProfAlignQM>())
-            all.emplace_back(takeListName({each->getName(), profile->getName(), CLoadStr(text::UnnamedProfile)}, taken), each);
+            all.emplace_back(
+                takeListName({each->getName(), profile->getName(), CLoadStr(text::UnnamedProfile)}, taken), each);
     return all;
 }
 

@@ -44,8 +44,8 @@ public:
     /// shapes and joints stay as they are. A chain lies on survey points: it stays, with everything behind it.
     void RotateElementsFrom(const CoordGeomType *element, const PntXYZ &from, const PntXYZ &to, double angle);
     /// Gives every element its start station and the alignment its length. Each of the named elements is turned to run
-    /// on smoothly from the one before it, unless both are lines or one is a chain; nothing else moves. Returns what was
-    /// turned, for the surveyor.
+    /// on smoothly from the one before it, unless both are lines or one is a chain; nothing else moves. Returns what
+    /// was turned, for the surveyor.
     struct Report {
         QString title;
         QString text;

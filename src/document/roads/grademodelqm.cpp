@@ -250,7 +250,8 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::BuildCrossSection(double station, b
                 const CrossSectSurf::Pair pair{side * edge.outerOffset, hinge->z + edge.vertical.outer};
                 all.insert(side < 0 ? all.begin() : all.end(), pair);
                 if (const auto slopes = edge.zone->getCutFillAtSta(internal))
-                    (side < 0 ? built.surface->leftSlopes : built.surface->rightSlopes) = {slopes->cutSlope, slopes->fillSlope};
+                    (side < 0 ? built.surface->leftSlopes : built.surface->rightSlopes)
+                        = {slopes->cutSlope, slopes->fillSlope};
             }
             break;
         }

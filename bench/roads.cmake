@@ -1,0 +1,1 @@
+quillmark_bench(roads LINK survey_roads mapview)

@@ -1,0 +1,311 @@
+#include "survey/roads/projectroads.h"
+
+#include "document/roads/coordgeomqm.h"
+#include "document/roads/listname.h"
+#include "drawing/ndcmodel.h"
+#include "foundation/text.h"
+#include "project/projectdesign.h"
+#include "project/projectsession.h"
+#include "survey/roads/roaddraft.h"
+#include "survey/roads/workingcopy.h"
+#include "survey/roads/zoneediting.h"
+#include "text_survey_roads.h"
+
+/// The steps of one change to the design. They are undone, the last one first, when the design cannot be written.
+class ProjectRoads::Change {
+public:
+    explicit Change(LXDocQM &design) : m_design(design) { }
+
+    /// A step that undoes itself when it is done again.
+    void toggle(const std::function<void()> &step)
+    {
+        step();
+        m_undo.push_back(step);
+    }
+    void swap(Element &stored, Element &edited)
+    {
+        toggle([&stored, &edited] { swapContent(stored, edited); });
+    }
+    template <class T> T &add(Element &parent, std::unique_ptr<T> child)
+    {
+        T *added = static_cast<T *>(parent.addChild(std::move(child)));
+        noteAdded(*added);
+        return *added;
+    }
+    void noteAdded(Object &child)
+    {
+        m_undo.push_back([&child] { static_cast<Element *>(child.parent())->takeChild(&child); });
+    }
+    void remove(Object &child)
+    {
+        auto &parent = static_cast<Element &>(*child.parent());
+        const std::size_t place = m_kept.size();
+        m_kept.push_back(parent.takeChild(&child));
+        m_undo.push_back([this, &parent, place] { parent.addChild(std::move(m_kept[place])); });
+    }
+    /// To be called before the element is changed in place.
+    void remember(Element &element)
+    {
+        Element *before = static_cast<Element *>(m_kept.emplace_back(workingCopyOf(element, element.parent())).get());
+        m_undo.push_back([&element, before] { swapContent(element, *before); });
+    }
+
+    [[nodiscard]] std::optional<Failure> save()
+    {
+        const auto failure = m_design.SaveDesign();
+        for (; failure && !m_undo.empty(); m_undo.pop_back())
+            m_undo.back()();
+        // In order: what was taken out first still asks its parent for the drawing.
+        for (auto &kept : m_kept)
+            kept.reset();
+        return failure;
+    }
+
+private:
+    LXDocQM &m_design;
+    std::vector<std::function<void()>> m_undo;
+    std::vector<std::unique_ptr<Object>> m_kept;
+};
+
+namespace {
+
+QString chosenOrFirst(const QStringList &names, const QString &chosen)
+{
+    return names.contains(chosen) ? chosen : names.value(0);
+}
+
+} // namespace
+
+ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
+    : m_project(project),
+      m_design(project.design()),
+      m_model(model)
+{
+    if (const auto choices = readRoadChoices(choicesFile()))
+        m_choices = *choices;
+    else
+        m_openingFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
+    takeChoices();
+    connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
+        takeChoices();
+        emit changed();
+    });
+}
+
+QString ProjectRoads::choicesFile() const { return m_project.place().file(QStringLiteral("_roads.json")); }
+
+AlignmentQM *ProjectRoads::find(const QString &name) const { return m_design.FindAlignment(name); }
+
+ProjectRoads::Templates ProjectRoads::templatesOf(const AlignmentQM &road) const
+{
+    Templates all;
+    QStringList taken;
+    for (const GradeModel *model : m_design.gradeModels())
+        for (GradeSurfaceQM *each : model->childList<GradeSurfaceQM>())
+            if (each->alignment() == &road)
+                all.emplace_back(
+                    takeListName({each->getName(), model->getName(), CLoadStr(text::UnnamedTemplate)}, taken), each);
+    return all;
+}
+
+void ProjectRoads::draw(AlignmentQM &road)
+{
+    if (Object *set = road.parent(); !set->segmentKey())
+        set->CreateNDCSegment(static_cast<Alignments *>(set)->getName());
+    road.Rebuild(m_model);
+    for (const auto &[name, profile] : road.namedProfiles())
+        if (profile->segmentKey())
+            m_model.scene().clear(profile->segmentKey(), scene::Scene::Items);
+    if (ProfAlignQM *profile = road.currentProfile())
+        profile->InsertGeometry(m_model);
+}
+
+// Choices
+
+void ProjectRoads::takeChoices()
+{
+    for (auto choices = m_choices.cbegin(); choices != m_choices.cend(); ++choices)
+        if (AlignmentQM *road = find(choices.key()); road && road->currentProfileName() != choices->profile) {
+            road->setCurrentProfile(choices->profile);
+            draw(*road);
+        }
+}
+
+RoadChoices ProjectRoads::choicesOf(const AlignmentQM &road) const
+{
+    RoadChoices choices = m_choices.value(road.getName());
+    choices.profile = chosenOrFirst(namesOf(road.namedProfiles()), choices.profile);
+    choices.roadTemplate = chosenOrFirst(namesOf(templatesOf(road)), choices.roadTemplate);
+    choices.sectionSurface = chosenOrFirst(road.ListSectionSurfaces(), choices.sectionSurface);
+    const bool hasTemplate = !choices.roadTemplate.isEmpty(), hasSections = !choices.sectionSurface.isEmpty();
+    const bool isGone = (choices.source == ElevationSource::Template && !hasTemplate)
+        || (choices.source == ElevationSource::CrossSections && !hasSections);
+    if (isGone || !m_choices.contains(road.getName()))
+        choices.source = hasTemplate == hasSections ? ElevationSource::Profile
+            : hasTemplate                           ? ElevationSource::Template
+                                                    : ElevationSource::CrossSections;
+    return choices;
+}
+
+GradeSurfaceQM *ProjectRoads::currentTemplate(const AlignmentQM &road) const
+{
+    const Templates all = templatesOf(road);
+    const QString chosen = m_choices.value(road.getName()).roadTemplate;
+    for (const auto &[name, each] : all)
+        if (name == chosen)
+            return each;
+    return all.empty() ? nullptr : all.front().second;
+}
+
+std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, const RoadChoices &choices)
+{
+    ChoicesByRoad all = m_choices;
+    all[road.getName()] = choices;
+    if (all == m_choices)
+        return std::nullopt;
+    if (auto failure = writeRoadChoices(choicesFile(), all))
+        return failure;
+    m_choices = all;
+    takeChoices();
+    emit changed();
+    return std::nullopt;
+}
+
+// Whole roads
+
+std::optional<Failure> ProjectRoads::checkRoadName(const QString &name) const
+{
+    if (name.isEmpty())
+        return Failure{CLoadStr(text::RoadNeedsName)};
+    if (find(name))
+        return Failure{CLoadStr(text::RoadNameTaken).arg(name)};
+    return std::nullopt;
+}
+
+std::optional<Failure> ProjectRoads::create(Alignments *set, const QString &name)
+{
+    if (auto failure = checkRoadName(name))
+        return failure;
+    Change change(m_design);
+    if (!set) {
+        set = &change.add(m_design.alignments(), std::make_unique<Alignments>());
+        set->setName(m_project.place().name);
+    }
+    if (!set->segmentKey())
+        set->CreateNDCSegment(set->getName());
+    AlignmentQM &road = *AlignmentQM::CreateCoordGeom(*set, name);
+    change.noteAdded(road);
+    road.setStaStart(0);
+    road.setLength(0);
+    if (auto failure = change.save())
+        return failure;
+    m_choices.remove(name);
+    emit changed();
+    return std::nullopt;
+}
+
+std::optional<Failure> ProjectRoads::rename(AlignmentQM &road, const QString &name)
+{
+    if (auto failure = checkRoadName(name))
+        return failure;
+    Change change(m_design);
+    QString other = name;
+    change.toggle([&] { road.setName(std::exchange(other, road.getName())); });
+    return change.save();
+}
+
+std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
+{
+    const QString name = road.getName();
+    auto &set = static_cast<Alignments &>(*road.parent());
+    Change change(m_design);
+    for (const auto &[templateName, each] : templatesOf(road)) {
+        auto &model = static_cast<GradeModel &>(*each->parent());
+        change.remove(*each);
+        if (model.children().empty())
+            change.remove(model);
+    }
+    change.remove(road);
+    if (set.children().empty()) // LandXML has no empty sets
+        change.remove(set);
+    auto failure = change.save();
+    if (failure)
+        return failure;
+    if (!find(name) && m_choices.remove(name))
+        failure = writeRoadChoices(choicesFile(), m_choices);
+    emit changed();
+    return failure;
+}
+
+// Their parts
+
+void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones)
+{
+    const double start = road.getStaStart(), length = road.geometry().length();
+    if (!(length > oldLength + 0.000001))
+        return;
+    for (const auto &[name, each] : templatesOf(road)) {
+        change.remember(*each);
+        const QStringList stayed = extendZones(*each, start + oldLength, start + length);
+        if (shortZones)
+            *shortZones << stayed;
+    }
+}
+
+std::optional<Failure> ProjectRoads::store(AlignmentQM &road, RoadDraft &draft, QStringList *shortZones)
+{
+    AlignmentQM &edited = draft.road();
+    const double oldLength = road.geometry().length();
+    Change change(m_design);
+    change.toggle([&] { swapAttributes(road, edited); });
+    if (const Start *start = edited.getStart()) {
+        if (Start *old = road.getStart())
+            change.remove(*old);
+        change.add(road, std::make_unique<Start>()).Copy(*start);
+    }
+    if (road.coordGeom().isEmpty() && !draft.elements().empty())
+        change.add(road, std::make_unique<CoordGeomQM>());
+    if (CoordGeom *line = road.coordGeom().first())
+        change.swap(*line, draft.centreLine());
+    for (const Profile *profile : edited.profile())
+        change.add(road, workingCopyOf(*profile, &road));
+    followGrowth(change, road, oldLength, shortZones);
+    if (auto failure = change.save())
+        return failure;
+    draft.centreLine().clearChildren(); // the old elements leave the map
+    draw(road);
+    emit changed();
+    return std::nullopt;
+}
+
+std::optional<Failure> ProjectRoads::store(AlignmentQM &road, ProfAlignQM *stored, ProfAlignQM &edited)
+{
+    Change change(m_design);
+    if (!stored) {
+        Profile &profile = change.add(road, std::make_unique<Profile>());
+        profile.setName(edited.getName());
+        stored = &change.add(profile, std::make_unique<ProfAlignQM>());
+    }
+    change.swap(*stored, edited);
+    if (auto failure = change.save())
+        return failure;
+    draw(road);
+    emit changed();
+    return std::nullopt;
+}
+
+std::optional<Failure> ProjectRoads::store(GradeSurfaceQM *stored, GradeSurfaceQM &edited)
+{
+    Change change(m_design);
+    if (!stored) {
+        GradeModel *model = m_design.gradeModels().first();
+        if (!model)
+            model = &change.add(m_design.gradeModels(), std::make_unique<GradeModelQM>());
+        stored = &change.add(*model, std::make_unique<GradeSurfaceQM>());
+    }
+    change.swap(*stored, edited);
+    if (auto failure = change.save())
+        return failure;
+    emit changed();
+    return std::nullopt;
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "document/roads/grademodelqm.h"
+#include "survey/roads/roadchoices.h"
+
+#include <QObject>
+
+class CQuillmarkDoc;
+class LXDocQM;
+class RoadDraft;
+
+/// The roads of the open project, and the one way to change them. Each change is on the disk and on the map when it
+/// returns; after a failure the design is as it was. It is made when the project has opened and dies when it closes.
+class ProjectRoads : public QObject {
+    Q_OBJECT
+
+public:
+    using Templates = std::vector<std::pair<QString, GradeSurfaceQM *>>;
+
+    /// Both borrowed.
+    ProjectRoads(CQuillmarkDoc &project, NDCModel &model);
+
+    LXDocQM &design() const { return m_design; }
+    /// Null when it is gone. Keep the name, not the pointer.
+    AlignmentQM *find(const QString &name) const;
+    /// With the names by which they are chosen.
+    Templates templatesOf(const AlignmentQM &road) const;
+
+    /// What was chosen, as far as it is still there; else the first of each kind, and the only source there is.
+    RoadChoices choicesOf(const AlignmentQM &road) const;
+    /// Null without one. The chosen profile is the road's currentProfile().
+    GradeSurfaceQM *currentTemplate(const AlignmentQM &road) const;
+    [[nodiscard]] std::optional<Failure> choose(AlignmentQM &road, const RoadChoices &choices);
+    /// Once after opening, when the file with the choices could not be read.
+    [[nodiscard]] std::optional<Failure> takeOpeningFailure() { return std::exchange(m_openingFailure, std::nullopt); }
+
+    /// Why a road cannot have this name. Templates find their road by it, so it is unique in all sets.
+    [[nodiscard]] std::optional<Failure> checkRoadName(const QString &name) const;
+    /// Without a set it goes into one that is named after the project.
+    [[nodiscard]] std::optional<Failure> create(Alignments *set, const QString &name);
+    /// For the second of two roads that files brought under one name.
+    [[nodiscard]] std::optional<Failure> rename(AlignmentQM &road, const QString &name);
+    /// Its templates go with it.
+    [[nodiscard]] std::optional<Failure> remove(AlignmentQM &road);
+
+    // The working copies are used up, unless storing fails.
+    /// Templates follow a road that has grown; `shortZones` gets the names of zones that could not.
+    [[nodiscard]] std::optional<Failure> store(AlignmentQM &road, RoadDraft &draft, QStringList *shortZones = nullptr);
+    /// In place of `stored`, or without that as a new one.
+    [[nodiscard]] std::optional<Failure> store(AlignmentQM &road, ProfAlignQM *stored, ProfAlignQM &edited);
+    [[nodiscard]] std::optional<Failure> store(GradeSurfaceQM *stored, GradeSurfaceQM &edited);
+
+signals:
+    /// A road came or went, or its design or its choices changed.
+    void changed();
+
+private:
+    class Change;
+    QString choicesFile() const;
+    void takeChoices();
+    void draw(AlignmentQM &road);
+    void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones);
+
+    CQuillmarkDoc &m_project;
+    LXDocQM &m_design;
+    NDCModel &m_model;
+    ChoicesByRoad m_choices;
+    std::optional<Failure> m_openingFailure;
+};

@@ -1,0 +1,213 @@
+#include "survey/roads/roaddraft.h"
+
+#include "document/roads/coordgeomqm.h"
+#include "survey/roads/workingcopy.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double samePlace = 0.0001;
+constexpr double sameDirection = 0.000001;
+
+bool differs(double first, double second) { return std::abs(difazm(first, second)) >= sameDirection; }
+
+template <class Curved> std::unique_ptr<Curved> beginningAt(const Joint &joint, Object *parent)
+{
+    auto element = std::make_unique<Curved>(parent);
+    element->Init();
+    for (PointType *point : element->template childList<PointType>())
+        setPlanPlace(*point, {});
+    setPlanPlace(*element->getStart(), joint.place);
+    element->setDirStart(joint.direction);
+    return element;
+}
+
+/// Along the pieces to where they pass a place, from a distance on. Through an arc that is farther than the chord.
+double distanceTo(const std::vector<PlanPiece> &pieces, const PntXYZ &place, double from)
+{
+    double start = 0;
+    for (const PlanPiece &piece : pieces) {
+        const auto foot = piece.footOf(place);
+        const double along = dist(piece.start(), place) <= samePlace ? 0
+            : dist(piece.end(), place) <= samePlace                  ? piece.length()
+            : foot && std::abs(foot->offset) <= samePlace            ? foot->station
+                                                                     : undefined;
+        if (start + along >= from - samePlace)
+            return start + along;
+        start += piece.length();
+    }
+    return from;
+}
+
+} // namespace
+
+RoadDraft::RoadDraft(const AlignmentQM &road) : m_road(road.parent())
+{
+    m_road.Object::Copy(road);
+    if (!m_road.hasValue_StaStart())
+        m_road.setStaStart(0);
+    if (const Start *start = road.getStart())
+        m_road.setStart(std::make_unique<Start>())->Copy(*start);
+    const CoordGeom *line = road.coordGeom().first();
+    m_road.coordGeom().append(line ? workingCopyOf(*line, &m_road) : std::make_unique<CoordGeomQM>());
+    for (const StaEquation *equation : road.staequation())
+        m_road.staequation().append(workingCopyOf(*equation, &m_road));
+}
+
+// The start
+
+PntXYZ RoadDraft::start() const
+{
+    const CoordGeomType *first = centreLine().GeomList().first();
+    const PntXYZ place = first ? startOf(*first).place : PntXYZ{};
+    return crds_xyDefined(place) ? place : planPlaceOf(m_road.getStart());
+}
+
+QString RoadDraft::startName() const
+{
+    const Start *given = m_road.getStart();
+    return given && dist(planPlaceOf(given), start()) <= samePlace ? given->getPntRef() : QString();
+}
+
+bool RoadDraft::canMoveStart() const
+{
+    const CoordGeomType *first = centreLine().GeomList().first();
+    return !first || first->kind() != kindChain;
+}
+
+void RoadDraft::setStart(const PntXYZ &place, const QString &pointName)
+{
+    m_road.RotateElementsFrom(centreLine().GeomList().first(), start(), place, 0);
+    Start *given = m_road.setStart(std::make_unique<Start>());
+    pointName.isEmpty() ? setPlanPlace(*given, place) : given->setPntRef(pointName);
+    m_isChanged = true;
+}
+
+void RoadDraft::setStartStation(double station)
+{
+    m_road.setStaStart(station);
+    // A road that is given by its corners alone has a length, but no elements to add up.
+    if (!centreLine().GeomList().isEmpty())
+        m_road.RecomputeStationing();
+    m_isChanged = true;
+}
+
+// New elements
+
+Joint RoadDraft::jointBefore(int index) const
+{
+    if (const CoordGeomType *before = m_road.ElementAt(index - 1))
+        return endOf(*before);
+    return {start(), 0};
+}
+
+double RoadDraft::distanceBefore(int index) const
+{
+    double distance = 0;
+    for (const CoordGeomType *element : centreLine().GeomList())
+        if (index-- > 0)
+            distance += std::fmax(element->planLength(), 0);
+    return distance;
+}
+
+std::unique_ptr<Line> RoadDraft::newLine(int index) const
+{
+    const Joint joint = jointBefore(index);
+    const CoordGeomType *before = m_road.ElementAt(index - 1);
+    const QString name = !before ? startName() : before->getEnd() ? before->getEnd()->getPntRef() : QString();
+    auto line = std::make_unique<LineQM>(&centreLine());
+    line->Init();
+    name.isEmpty() ? setPlanPlace(*line->getStart(), joint.place) : line->getStart()->setPntRef(name);
+    line->setDir(joint.direction);
+    return line;
+}
+
+std::unique_ptr<Curve> RoadDraft::newCurve(int index) const
+{
+    return beginningAt<CurveQM>(jointBefore(index), &centreLine());
+}
+
+std::unique_ptr<Spiral> RoadDraft::newSpiral(int index) const
+{
+    return beginningAt<SpiralQM>(jointBefore(index), &centreLine());
+}
+
+std::unique_ptr<Chain> RoadDraft::newChain() const { return std::make_unique<ChainQM>(&centreLine()); }
+
+// Edits
+
+/// `turned` is an element whose start direction the edit has changed.
+RoadDraft::Report RoadDraft::reattach(
+    int follower, const Joint &from, const Joint &to, FollowRules rules, const CoordGeomType *turned)
+{
+    m_isChanged = true;
+    const CoordGeomType *next = m_road.ElementAt(follower);
+    const bool hasTurned = differs(from.direction, to.direction);
+    m_road.RotateElementsFrom(
+        next, from.place, to.place, rules.turns && hasTurned ? difazm(from.direction, to.direction) : 0);
+    if (!rules.smooths)
+        return m_road.RecomputeStationing();
+    return m_road.RecomputeStationing({turned, hasTurned && !rules.turns ? next : nullptr});
+}
+
+RoadDraft::Report RoadDraft::insert(int index, Elements added, FollowRules rules)
+{
+    const Joint from = jointBefore(index), to = endOf(*added.back());
+    const CoordGeomType *first = added.front().get(), *next = m_road.ElementAt(index);
+    const bool isTurned = differs(from.direction, startOf(*first).direction);
+    for (auto &element : added)
+        insertChild(centreLine(), next, std::move(element));
+    return reattach(index + int(added.size()), from, to, rules, isTurned ? first : nullptr);
+}
+
+RoadDraft::Report RoadDraft::replace(int index, std::unique_ptr<CoordGeomType> element, FollowRules rules)
+{
+    CoordGeomType *old = m_road.ElementAt(index);
+    const Joint to = endOf(*element);
+    Joint from = endOf(*old);
+    // An element whose point was deleted has no end any more; the next one still begins there.
+    if (const CoordGeomType *next = m_road.ElementAt(index + 1); next && !crds_xyDefined(from.place))
+        from.place = startOf(*next).place;
+    const CoordGeomType *turned
+        = differs(startOf(*old).direction, startOf(*element).direction) ? element.get() : nullptr;
+    insertChild(centreLine(), old, std::move(element));
+    centreLine().takeChild(old);
+    return reattach(index + 1, from, to, rules, turned);
+}
+
+RoadDraft::Report RoadDraft::remove(int index, FollowRules rules)
+{
+    const CoordGeomType *old = m_road.ElementAt(index), *next = m_road.ElementAt(index + 1);
+    const Joint from{next ? startOf(*next).place : PntXYZ{}, endOf(*old).direction};
+    const Joint to{jointBefore(index).place, startOf(*old).direction};
+    if (index == 0 && startName().isEmpty() && crds_xyDefined(to.place))
+        setStart(to.place); // the road keeps its start when it has no element left
+    centreLine().takeChild(old);
+    return reattach(index, from, to, rules, next);
+}
+
+bool RoadDraft::CreateProfileFromChain(const Chain &chain, double distance, const QString &name)
+{
+    const std::vector<PlanPiece> pieces = chain.pieces();
+    const double start = m_road.getStaStart() + distance;
+    auto grades = std::make_unique<ProfAlignQM>();
+    grades->setName(name);
+    double along = 0;
+    for (const QString &pointName : chain.pointRefs()) {
+        const CgPoint *point = chain.FindPoint(pointName);
+        if (!point)
+            continue;
+        if (!point->hasValue_Elevation())
+            return false;
+        along = distanceTo(pieces, {point->getEasting(), point->getNorthing()}, along);
+        ProfileElement *gradeBreak = grades->PVIElements().append(std::make_unique<PVI>());
+        gradeBreak->setStation(start + along);
+        gradeBreak->setElevation(point->getElevation());
+    }
+    Profile *profile = m_road.profile().append(std::make_unique<Profile>());
+    profile->setName(name);
+    profile->profAlign().append(std::move(grades));
+    m_isChanged = true;
+    return true;
+}

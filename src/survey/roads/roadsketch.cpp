@@ -1,0 +1,164 @@
+#include "survey/roads/roadsketch.h"
+
+#include "document/roads/coordgeomqm.h"
+#include "foundation/text.h"
+#include "survey/roads/roadstations.h"
+#include "survey/roads/zoneediting.h"
+#include "text_survey_roads.h"
+
+#include <cmath>
+
+namespace {
+
+using scene::Colour;
+
+constexpr double openJoint = 0.02; // more than coordinates with two decimals differ by
+constexpr int red = 1;
+
+int kindText(const CoordGeomType &element)
+{
+    switch (element.kind()) {
+    case kindLine:
+        return text::RoadLineElement;
+    case kindCurve:
+        return text::RoadCurveElement;
+    case kindSpiral:
+        return text::RoadSpiralElement;
+    case kindChain:
+        return text::RoadChainElement;
+    default:
+        return text::RoadIrregularElement;
+    }
+}
+
+scene::Key penIn(NDCModel &model, scene::Key segment, const SketchLine &look, const QString &symbol = {})
+{
+    const scene::Key pen = model.scene().segment(segment);
+    scene::Attributes &attributes = model.scene().attributes(pen);
+    attributes.show(scene::Lines | scene::Markers);
+    attributes.colour(scene::Lines | scene::Markers, look.colour);
+    attributes.linePattern = look.pattern;
+    attributes.lineWeight = look.weight;
+    attributes.markerSymbol = scene::markerSymbol(symbol);
+    attributes.markerSize = 1;
+    return pen;
+}
+
+scene::Key helpPen(NDCModel &model, scene::Key segment, const QString &symbol = {})
+{
+    return penIn(model, segment, {.colour = Colour::Soft, .pattern = scene::LinePattern::Dashed}, symbol);
+}
+
+} // namespace
+
+QList<QStringList> describeElements(const AlignmentQM &road)
+{
+    QList<QStringList> rows;
+    const CoordGeom *elements = road.coordGeom().first();
+    if (!elements)
+        return rows;
+    const AlignmentGeometry line = road.geometry();
+    PntXYZ lastEnd;
+    for (const CoordGeomType *element : elements->GeomList()) {
+        const AlignmentGeometry::Element &place = line.elements()[std::size_t(rows.size())];
+        const bool hasGeometry = place.pieceCount > 0;
+        QString kind = CLoadStr(kindText(*element));
+        if (!hasGeometry && place.length > 0)
+            kind = CLoadStr(text::RoadElementWithoutGeometry).arg(kind);
+        else if (hasGeometry && dist(lastEnd, line.piece(place.firstPiece).start()) > openJoint)
+            kind = CLoadStr(text::RoadElementAfterGap).arg(kind);
+        lastEnd = hasGeometry ? line.piece(place.firstPiece + place.pieceCount - 1).end() : endOf(*element).place;
+        rows.append(
+            {kind, lengthText(road, place.length), stationText(road, line.stations().DistanceToStation(place.end()))});
+    }
+    return rows;
+}
+
+void sketchMark(NDCModel &model, scene::Key segment, const PntXYZ &place)
+{
+    model.InsertMarker(penIn(model, segment, {.colour = red}, QStringLiteral("(*)")), {place.x, place.y});
+}
+
+scene::Box sketchCentreLine(NDCModel &model, scene::Key segment, const CoordGeom &line, bool isStrong)
+{
+    const scene::Key pen = penIn(
+        model, segment, isStrong ? SketchLine{.weight = 4} : SketchLine{.colour = Colour::Foreground, .weight = 2});
+    for (const CoordGeomType *element : line.GeomList())
+        InsertGeometry(model, pen, *element);
+    return model.scene().extents(pen);
+}
+
+scene::Box sketchElements(NDCModel &model, scene::Key segment, const std::vector<const CoordGeomType *> &elements)
+{
+    const scene::Key help = helpPen(model, segment, QStringLiteral("+"));
+    const scene::Key pen = penIn(model, segment, {.weight = 4}, QStringLiteral("(*)"));
+    for (const CoordGeomType *element : elements) {
+        const PntXYZ start = startOf(*element).place, end = endOf(*element).place;
+        if (!InsertGeometry(model, pen, *element))
+            model.InsertLine(help, {start.x, start.y}, {end.x, end.y});
+        model.InsertMarker(pen, {start.x, start.y});
+        model.InsertMarker(pen, {end.x, end.y});
+        if (const auto curve = dynamic_cast<const Curve *>(element)) {
+            const PntXYZ radii[] = {{start.x, start.y}, planPlaceOf(curve->getCenter()), {end.x, end.y}};
+            model.InsertPolyline(help, radii);
+            model.InsertMarker(help, radii[1]);
+        }
+    }
+    return model.scene().extents(pen);
+}
+
+scene::Box sketchProfile(NDCModel &model, scene::Key segment, const ProfAlignQM &profile, double distance, int element)
+{
+    const ProfAlignQM::Extents extents = profile.ComputeExtents();
+    if (!isDefined(extents.lowest) || !isDefined(extents.firstStation))
+        return {};
+    profile.DrawProfile(model, penIn(model, segment, {.weight = 3}), 1);
+    const ProfileGeometry geometry = profile.geometry();
+    const StationNumbers stations = profile.alignment() ? profile.alignment()->stations() : StationNumbers();
+    const auto mark = [&](scene::Key pen, double at) {
+        const PntXYZ place{stations.distanceToInternal(at), geometry.ElevationAtDistance(at), 0};
+        model.InsertLine(pen, {place.x, extents.lowest, 0}, place);
+        model.InsertMarker(pen, place);
+    };
+    if (element >= 0) {
+        const ProfileGeometry::Vertex &vertex = geometry.vertices()[std::size_t(element)];
+        for (const double end : {vertex.begin(), vertex.end()})
+            if (end != vertex.distance)
+                mark(helpPen(model, segment, QStringLiteral("x")), end);
+    }
+    mark(penIn(model, segment, {.colour = red}, QStringLiteral("()")), distance);
+
+    // A level profile, or one of a single station, still gets a box.
+    const auto beyond = [](double from, double to) { return to - from < 0.0001 ? from + 2 : to; };
+    scene::Box box;
+    box.add(scene::Point{extents.firstStation, extents.lowest, 0});
+    box.add(
+        scene::Point{beyond(extents.firstStation, extents.lastStation), beyond(extents.lowest, extents.highest), 0});
+    return box;
+}
+
+scene::Box sketchTemplate(NDCModel &model, scene::Key segment, const GradeSurfaceQM &roadTemplate,
+    std::optional<double> station, const Zone *zone, int side)
+{
+    constexpr double emptyHalfWidth = 50;
+    const GradeSurfaceQM::Extents extents = roadTemplate.ComputeSectionExtents(station);
+    const double widest = std::fmax(-extents.left, extents.right), half = widest > 0 ? widest : emptyHalfWidth;
+    const double left = extents.left < 0 ? extents.left : -half, right = extents.right > 0 ? extents.right : half;
+    // Heights are exaggerated, but not so far that a cross fall looks like a bank.
+    const double lowest = std::fmin(extents.lowest, 0), highest = std::fmax(extents.highest, 0);
+    const double margin = std::max(0.1 * (highest - lowest), half / 25);
+
+    model.InsertLine(helpPen(model, segment), {0, lowest - 20 * margin, 0}, {0, highest + 20 * margin, 0});
+    roadTemplate.DrawSectionAtStation(model, penIn(model, segment, {.weight = 3}, QStringLiteral("[*]")), station);
+    const Zones *zones = zonesOfSide(roadTemplate, side);
+    if (zone && zones) {
+        const AlignmentQM *road = roadTemplate.alignment();
+        const Zones::Station internal = station && road ? internalStation(road->stations(), *station) : station;
+        sketchMark(model, segment,
+            {side * zones->getZoneOffset(*zone, internal), zones->getZoneVertOffset(*zone, internal).outer});
+    }
+    scene::Box box;
+    box.add(scene::Point{left, lowest - margin, 0});
+    box.add(scene::Point{right, highest + margin, 0});
+    return box;
+}

@@ -1,0 +1,153 @@
+#include "survey/roads/ui/chaineditor.h"
+
+#include "document/roads/coordgeomqm.h"
+#include "foundation/text.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/tools/selectlinebar.h"
+#include "shell/ui/tools/selectpointbar.h"
+#include "shell/ui/workbench.h"
+#include "survey/roads/roaddraft.h"
+#include "survey/roads/roadsketch.h"
+#include "text_survey_roads.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+CChainEditor::CChainEditor(Workbench &bench, RoadDraft &draft, int index, const QStringList &profiles)
+    : ListPage(bench, CLoadStr(text::RoadChainElement), QStringLiteral("manual_entry_alignment_c_l.htm")),
+      m_draft(draft),
+      m_index(index),
+      m_profiles(profiles)
+{
+    showProjectBehind();
+    addAction(text::ChainPickButton, [this] { pickPoint(); });
+    addAction(text::ChainLineButton, [this] { pickLine(); });
+    m_remove = addAction(text::ChainRemoveButton, [this] {
+        const QString name = m_chain->pointRefs()[std::size_t(selectedRow())];
+        if (confirmDeleting(title(), CLoadStr(text::ChainRemoveQuestion).arg(name)))
+            RemovePointName(name);
+    });
+    addAction(text::ChainClearButton, [this] { clear(); });
+}
+
+bool CChainEditor::EditChain(Chain &chain)
+{
+    m_chain = &chain;
+    FillGrid();
+    return DoModal() == Ok && m_isEdited;
+}
+
+void CChainEditor::FillGrid()
+{
+    QList<RowModel::Row> rows;
+    for (const QString &name : m_chain->pointRefs()) {
+        const CgPoint *point = m_chain->FindPoint(name);
+        if (!point) {
+            rows.append({.texts = {name}, .icon = QStringLiteral("exclamation-triangle")});
+            continue;
+        }
+        const bool isOnCurve = point->getPointGeometry() == EnumPointGeometryType::curve;
+        rows.append(
+            {.texts = {name, lengthText(*m_chain, point->getNorthing()), lengthText(*m_chain, point->getEasting())},
+                .icon = QLatin1String(isOnCurve ? "curve" : "dot")});
+    }
+    showRows({text::ChainPointColumn, text::ChainNorthingColumn, text::ChainEastingColumn}, rows, -1);
+}
+
+void CChainEditor::showSelection()
+{
+    const bool isUsable = m_chain->CheckPoints() && !m_chain->pieces().empty();
+    okButton()->setEnabled(isUsable);
+    setNote(isUsable ? QString() : CLoadStr(text::ChainNeedsPoints));
+    const int row = selectedRow();
+    m_remove->setEnabled(row >= 0);
+    const scene::Key segment = newDrawing();
+    const scene::Box road = sketchCentreLine(m_bench.model, segment, m_draft.centreLine());
+    const scene::Box own = sketchElements(m_bench.model, segment, {m_chain});
+    if (const CgPoint *point = row >= 0 ? m_chain->FindPoint(m_chain->pointRefs()[std::size_t(row)]) : nullptr)
+        sketchMark(m_bench.model, segment, {point->getEasting(), point->getNorthing()});
+    fitPlan(own.isEmpty() ? road : own);
+}
+
+void CChainEditor::pickPoint()
+{
+    m_bench.frame.pages().stepAside();
+    ToolBar::of<CSelectPointToolbar>(m_bench).start(
+        CLoadStr(text::ChainPickPrompt), {}, [&bench = m_bench, self = QPointer(this)](const auto &name) {
+            bench.frame.pages().comeBack();
+            if (!self || !name)
+                return;
+            self->AddPointName(*name);
+            self->FillGrid();
+        });
+}
+
+void CChainEditor::pickLine()
+{
+    m_bench.frame.pages().stepAside();
+    ToolBar::of<CSelectLineToolbar>(m_bench).start([&bench = m_bench, self = QPointer(this)](const auto &line) {
+        bench.frame.pages().comeBack();
+        if (self && line)
+            self->LoadChain(line->path);
+    });
+}
+
+void CChainEditor::AddPointName(const QString &name)
+{
+    std::vector<QString> names = m_chain->pointRefs();
+    if (name.isEmpty() || std::ranges::count(names, name))
+        return;
+    names.push_back(name);
+    m_chain->setPointRefs(std::move(names));
+    m_isEdited = true;
+}
+
+void CChainEditor::LoadChain(const Path &line)
+{
+    bool isCurved = false;
+    for (const PathVertex &vertex : line.vertices) {
+        isCurved |= vertex.kind != Straight;
+        if (vertex.kind != ShortArc && vertex.kind != LongArc) // a centre does not lie on the line
+            AddPointName(vertex.point.name);
+    }
+    FillGrid();
+    if (isCurved)
+        tell(CLoadStr(text::ChainLineCurved));
+}
+
+void CChainEditor::RemovePointName(const QString &name)
+{
+    std::vector<QString> names = m_chain->pointRefs();
+    names.erase(std::ranges::find(names, name));
+    m_chain->setPointRefs(std::move(names));
+    m_isEdited = true;
+    FillGrid();
+}
+
+void CChainEditor::clear()
+{
+    if (!confirmDeleting(title(), CLoadStr(text::ChainClearQuestion)))
+        return;
+    m_chain->setPointRefs({});
+    m_isEdited = true;
+    FillGrid();
+}
+
+void CChainEditor::offerProfile()
+{
+    if (!CPrompt(CLoadStr(text::RoadNewProfile))
+             .AskYesNo(CLoadStr(text::ChainProfileQuestion), 1, {}, CLoadStr(text::ChainProfileButton),
+                 CLoadStr(text::ChainNoProfileButton)))
+        return;
+    const auto isTaken = [this](const QString &name) { return m_profiles.contains(name); };
+    const auto name = askForName(CLoadStr(text::RoadNewProfile), CLoadStr(text::RoadAskProfileName),
+        freeName(text::ChainProposedProfile, 1, isTaken), refusing(isTaken, text::RoadProfileNameTaken));
+    if (name && !m_draft.CreateProfileFromChain(*m_chain, m_draft.distanceBefore(m_index), *name))
+        tell(CLoadStr(text::ChainWithoutElevation));
+}
+
+void CChainEditor::OnOK()
+{
+    offerProfile();
+    ListPage::OnOK();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "document/roads/alignmentqm.h"
+#include "survey/roads/ui/listpage.h"
+
+class ProjectRoads;
+class PropertyGrid;
+
+/// The vertical profile of a road: its breaks of grade and curves, its high and low points, and its elevation at any
+/// station.
+class CProfileEditor : public ListPage {
+public:
+    /// All borrowed.
+    CProfileEditor(Workbench &bench, ProjectRoads &roads, AlignmentQM &road);
+
+    /// Runs the editor on a profile of the road, or without one on a new one of that name. True when it was stored.
+    bool SetProfile(ProfAlignQM *profile, const QString &name);
+
+private:
+    void RefillGrid(int selected = -1);
+    void FillElementGrid(int selected);
+    void FillHighLowGrid();
+    void showSelection() override;
+    /// Null while the high and low points are listed.
+    ProfileElement *selectedElement() const;
+    QString stationAt(double distance) const;
+    void addElement(const ProfileElement *before);
+    bool edit(ProfileElement &element);
+    void addLengths(PropertyGrid &grid, ProfileElement &element);
+    void openSelected() override;
+    void deleteSelected();
+    void query();
+    void OnOK() override;
+
+    ProjectRoads &m_roads;
+    AlignmentQM &m_road;
+    StationNumbers m_stations;
+    ProfAlignQM *m_stored = nullptr;
+    Profile m_holder; // leads from the working copy to the road
+    ProfAlignQM m_profile{&m_holder};
+    double m_distance = 0; // of the mark in the drawing
+    CBtn *m_add, *m_insert, *m_edit, *m_delete, *m_highLow;
+};

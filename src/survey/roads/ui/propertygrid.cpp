@@ -1,0 +1,330 @@
+#include "survey/roads/ui/propertygrid.h"
+
+#include "foundation/text.h"
+#include "survey/roads/roadstations.h"
+#include "text_fields.h"
+#include "text_survey_roads.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
+
+#include <QEvent>
+
+#include <cmath>
+
+struct PropertyGrid::Row {
+    QString caption;
+    Condition isOpen;
+    QWidget *editor = nullptr;
+    CEditEx *edit = nullptr; // the same, unless it is a choice
+    std::function<void()> show;
+    std::function<QString()> take; // returns why not
+    bool isPending = false;
+    QString refusal;
+};
+
+namespace {
+
+class PercentField : public TypedField {
+public:
+    explicit PercentField(const CSurveyUtility &units) : TypedField(units, FromCalculator) { setUnit(unitText()); }
+
+protected:
+    std::optional<double> read(const QString &text, QString *reason) const override
+    {
+        bool isNumber = false;
+        const double slope = QString(text).remove(u'%').replace(u',', u'.').toDouble(&isNumber);
+        if (reason)
+            *reason = CLoadStr(text::RoadPercentUnreadable);
+        return isNumber && isDefined(slope) ? std::optional(slope) : std::nullopt;
+    }
+    QString shown(double value) const override { return isDefined(value) ? QString::number(value, 'f', 3) : QString(); }
+    QString unitText() const override { return QStringLiteral("%"); }
+};
+
+class RadiusField : public DistanceField {
+public:
+    explicit RadiusField(const CSurveyUtility &units) : DistanceField(units) { }
+
+protected:
+    std::optional<double> read(const QString &text, QString *reason) const override
+    {
+        const bool isInfinite = text.trimmed().startsWith(CLoadStr(text::SpiralInfinite), Qt::CaseInsensitive);
+        return isInfinite ? HUGE_VAL : DistanceField::read(text, reason);
+    }
+    QString shown(double value) const override
+    {
+        return std::isinf(value) ? CLoadStr(text::SpiralInfinite)
+            : value == 0         ? QString()
+                                 : DistanceField::shown(value);
+    }
+};
+
+/// A value that comes back from the map or the point list is a finished entry.
+template <class Field> class Finishing : public Field {
+public:
+    using Field::Field;
+    void ModeReturn(const QString &text, double value) override
+    {
+        Field::ModeReturn(text, value);
+        emit this->editingFinished();
+    }
+};
+
+TypedField *newField(PropertyGrid::Kind kind, const CSurveyUtility &units)
+{
+    switch (kind) {
+    case PropertyGrid::SpiralRadius:
+        return new Finishing<RadiusField>(units);
+    case PropertyGrid::Station:
+        return new StationField(units);
+    case PropertyGrid::Direction:
+        return new Finishing<DirectionField>(units);
+    case PropertyGrid::Angle:
+        return new AngleField(units);
+    case PropertyGrid::Slope:
+    case PropertyGrid::SideSlope:
+        return new PercentField(units);
+    default:
+        return new Finishing<DistanceField>(units);
+    }
+}
+
+QString takeNumber(const PropertyGrid::Number &number, const TypedField &field)
+{
+    using enum PropertyGrid::Kind;
+    const std::optional<double> value = number.kind == SpiralRadius && field.isBlank() ? HUGE_VAL : field.value();
+    if (!value)
+        return field.isBlank() ? CLoadStr(text::FieldNeedsValue)
+                               : CLoadStr(text::RoadEntryUnreadable).arg(field.text());
+    const bool isSize
+        = number.kind == Size || number.kind == SpiralRadius || number.kind == Angle || number.kind == SideSlope;
+    if (isSize && !(*value > 0))
+        return CLoadStr(text::RoadMustBePositive);
+    const QString refusal = number.refusal ? number.refusal(*value) : QString();
+    if (refusal.isEmpty())
+        number.set(*value);
+    return refusal;
+}
+
+/// Setting the same text again would take the selection from the field.
+void showText(QLineEdit &edit, const QString &text)
+{
+    if (edit.text() != text)
+        edit.setText(text);
+}
+
+} // namespace
+
+QString percentText(double slope) { return isDefined(slope) ? QString::number(slope, 'f', 3) + u'%' : QString(); }
+
+PropertyGrid::PropertyGrid(const CSurveyUtility &units) : m_units(units) { }
+
+PropertyGrid::~PropertyGrid()
+{
+    for (const auto &row : m_rows) {
+        row->editor->removeEventFilter(this);
+        row->editor->disconnect(this);
+    }
+}
+
+// Rows
+
+PropertyGrid::Row &PropertyGrid::addRow(int caption, Condition isOpen)
+{
+    Row &row = *m_rows.emplace_back(std::make_unique<Row>());
+    row.caption = CLoadStr(caption);
+    row.isOpen = isOpen ? std::move(isOpen) : [] { return true; };
+    return row;
+}
+
+void PropertyGrid::place(Row &row, CEditEx *edit)
+{
+    row.editor = row.edit = edit;
+    if (!FormField::of(edit))
+        addWidget(new FormField(row.caption, edit, edit->unit()), true);
+    connect(edit, &QLineEdit::textEdited, this, [&row] { row.isPending = true; });
+    connect(edit, &QLineEdit::editingFinished, this, [this, &row] {
+        if (isVisible())
+            take(row);
+    });
+    edit->installEventFilter(this);
+}
+
+void PropertyGrid::add(const Number &number)
+{
+    Row &row = addRow(
+        number.caption, number.set ? number.isOpen : [] { return false; });
+    TypedField *field = newField(number.kind, m_units);
+    row.show = [field, get = number.get] {
+        if (field->value() != get())
+            field->setValue(get());
+    };
+    row.take = [field, number] { return takeNumber(number, *field); };
+    place(row, field);
+}
+
+void PropertyGrid::add(const Place &place)
+{
+    const auto coordinate = [&](int caption, double PntXYZ::*axis) {
+        const auto set = [place, axis](double value) {
+            PntXYZ moved = place.get();
+            moved.*axis = value;
+            place.set(moved);
+        };
+        return Number{caption, Coordinate, [get = place.get, axis] { return get().*axis; },
+            place.set ? std::function<void(double)>(set) : nullptr, place.isOpen};
+    };
+    const Number northing = coordinate(place.northingCaption, &PntXYZ::y),
+                 easting = coordinate(place.eastingCaption, &PntXYZ::x);
+    const bool isNorthingFirst = m_units.coordinateOrder == 1;
+    add(isNorthingFirst ? northing : easting);
+    add(isNorthingFirst ? easting : northing);
+}
+
+void PropertyGrid::addStation(const StationNumbers &stations, Number internal)
+{
+    Number shown = internal;
+    shown.get = [&stations, internal] { return shownStation(stations, internal.get()); };
+    if (internal.set)
+        shown.set = [&stations, internal](double station) { internal.set(internalStation(stations, station)); };
+    shown.refusal = [&stations, internal](double station) {
+        const double value = internalStation(stations, station);
+        return !isDefined(value) ? CLoadStr(text::RoadStationLeftOut)
+            : internal.refusal   ? internal.refusal(value)
+                                 : QString();
+    };
+    add(shown);
+}
+
+void PropertyGrid::addPoint(
+    int caption, std::function<QString()> get, std::function<bool(const QString &)> set, Condition isOpen)
+{
+    Row &row = addRow(caption, std::move(isOpen));
+    PointField *field = new Finishing<PointField>(m_units);
+    row.show = [field, get] { showText(*field, get()); };
+    row.take = [field, set] {
+        return set(field->name()) ? QString() : CLoadStr(text::RoadPointNotFound).arg(field->name());
+    };
+    place(row, field);
+}
+
+void PropertyGrid::addName(int caption, std::function<QString()> get, std::function<void(const QString &)> set)
+{
+    Row &row = addRow(caption, {});
+    CEditEx *field = addText(row.caption);
+    row.show = [field, get] { showText(*field, get()); };
+    row.take = [field, set] {
+        set(field->text().simplified());
+        return QString();
+    };
+    place(row, field);
+}
+
+void PropertyGrid::addChoice(int caption, std::function<QStringList()> items, std::function<QString()> get,
+    std::function<void(const QString &)> set, Condition isOpen)
+{
+    Row &row = addRow(caption, std::move(isOpen));
+    CComboEx *combo = addCombo(row.caption);
+    row.editor = combo;
+    row.show = [combo, items, get, shown = QStringList()]() mutable {
+        if (const QStringList now = items(); now != shown) {
+            shown = now;
+            combo->clear();
+            combo->addItems(now);
+        }
+        combo->setCurrentIndex(int(shown.indexOf(get())));
+    };
+    row.take = [combo, set] {
+        set(combo->currentText());
+        return QString();
+    };
+    connect(combo, &QComboBox::activated, this, [this, &row, combo, get](int index) {
+        // What was typed before belongs to the choice as it was.
+        for (const auto &other : m_rows)
+            take(*other);
+        combo->setCurrentIndex(index);
+        row.isPending = combo->currentText() != get();
+        take(row);
+    });
+}
+
+void PropertyGrid::addChoice(int caption, const QList<std::pair<int, int>> &textsAndValues, std::function<int()> get,
+    std::function<void(int)> set)
+{
+    QStringList texts;
+    QList<int> values;
+    for (const auto &[text, value] : textsAndValues) {
+        texts << CLoadStr(text);
+        values << value;
+    }
+    addChoice(
+        caption, [texts] { return texts; }, [=] { return texts.value(values.indexOf(get())); },
+        [=](const QString &text) { set(values[texts.indexOf(text)]); });
+}
+
+// Showing and taking
+
+void PropertyGrid::refresh()
+{
+    if (!m_card)
+        m_card = addValues({});
+    QVector<ValueCard::Row> closed;
+    for (const auto &row : m_rows) {
+        const bool isOpen = row->isOpen();
+        if (!isOpen) {
+            row->isPending = false;
+            row->refusal.clear();
+        }
+        if (!row->isPending)
+            row->show();
+        setShown(row->editor, isOpen);
+        if (!isOpen && row->edit && !row->edit->text().isEmpty())
+            closed.append({row->caption, row->edit->text(), row->edit->unit()});
+    }
+    m_card->setRows(closed);
+    setShown(m_card, !closed.isEmpty());
+}
+
+void PropertyGrid::take(Row &row)
+{
+    if (!row.isPending)
+        return;
+    row.refusal = row.take();
+    row.isPending = !row.refusal.isEmpty();
+    FormField::of(row.editor)->setError(row.isPending);
+    if (entered)
+        entered(!row.isPending);
+}
+
+bool PropertyGrid::commit()
+{
+    for (const auto &row : m_rows) {
+        take(*row);
+        if (row->isPending) {
+            CPrompt(row->caption).ShowMessage(row->refusal);
+            refuse(row->editor);
+            return false;
+        }
+    }
+    return true;
+}
+
+QString PropertyGrid::refusal() const
+{
+    for (const auto &row : m_rows)
+        if (!row->refusal.isEmpty())
+            return CLoadStr(text::RoadEntryRefused).arg(row->caption, row->refusal);
+    return {};
+}
+
+/// A field does not tell that it is finished when its text was fetched.
+bool PropertyGrid::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::FocusOut && isVisible())
+        for (const auto &row : m_rows)
+            if (row->editor == watched)
+                take(*row);
+    return CForm::eventFilter(watched, event);
+}

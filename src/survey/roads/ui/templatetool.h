@@ -1,0 +1,61 @@
+#pragma once
+
+#include "document/roads/grademodelqm.h"
+#include "survey/roads/ui/listpage.h"
+
+class ProjectRoads;
+class QSlider;
+class StationField;
+
+/// The cross-section template of a road: the zones of one side in a list, and the section that both sides give.
+class CTemplateTool : public ListPage {
+public:
+    /// All borrowed.
+    CTemplateTool(Workbench &bench, ProjectRoads &roads, AlignmentQM &road);
+
+    /// Runs the tool on a template of the road, or without one on a new one of that name. True when it was stored.
+    bool Open(GradeSurfaceQM *roadTemplate, const QString &name);
+
+private:
+    void addSideButtons();
+    void addStationControls();
+    void takeTypedStation();
+    void setDistance(double distance);
+    /// What the surveyor reads; nothing while the zones are shown as they are defined.
+    std::optional<double> shownAt() const;
+
+    void fill(const Zone *selected = nullptr);
+    QStringList textsOf(const Zone &zone) const;
+    Zone *currentZone() const;
+    QString sideName() const;
+    void showSelection() override;
+    void lookAtMap() override;
+    scene::Box drawOnMap(scene::Key sketch, bool isInSpace, bool isFilled);
+
+    void addZone();
+    bool edit(Zone &zone);
+    void openSelected() override;
+    void chooseCommand();
+    void editAlongRoad();
+    void moveZone(int rows);
+    void copySide(int from);
+    void deleteZone();
+    void deleteAll();
+    void changed(const Zone *selected = nullptr);
+    void OnOK() override;
+
+    ProjectRoads &m_roads;
+    AlignmentQM &m_road;
+    AlignmentGeometry m_line;
+    GradeSurfaceQM *m_stored = nullptr;
+    GradeModelQM m_holder; // leads from the working copy to the design
+    GradeSurfaceQM m_template{&m_holder};
+    int m_side = -1;
+    double m_distance = 0;
+    std::vector<Zone *> m_listed;
+
+    QWidget *m_stationControls;
+    StationField *m_station;
+    QSlider *m_slider;
+    CBtn *m_add, *m_edit, *m_atStation;
+};

@@ -1,0 +1,131 @@
+#include "survey/roads/zoneediting.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr int priorityStep = 1000;
+constexpr double rounding = 0.0001;
+constexpr double nearEnd = 0.01; // files round their stations
+
+bool isConstantWidth(double start, double end) { return !isDefined(end) || start == end; }
+
+template <class T> bool isConstantVertical(const T &zone)
+{
+    const VerticalValue start = VerticalValue::atStart(zone), end = VerticalValue::atEnd(zone);
+    return start.value == end.value && start.type == end.type;
+}
+
+/// False when the zone stays short.
+bool extendZone(Zone &zone, double oldEnd, double newEnd)
+{
+    const auto fallsShort
+        = [&](const auto *range) { return range->getStaEnd() >= oldEnd - nearEnd && range->getStaEnd() < newEnd; };
+    bool isConstant
+        = !fallsShort(&zone) || (isConstantWidth(zone.getStartWidth(), zone.getEndWidth()) && isConstantVertical(zone));
+    for (const ZoneWidth *width : zone.zonewidth())
+        isConstant &= !fallsShort(width) || isConstantWidth(width->getStartWidth(), width->getEndWidth());
+    for (const ZoneSlope *slope : zone.zoneslope())
+        isConstant &= !fallsShort(slope) || isConstantVertical(*slope);
+    if (!isConstant)
+        return false;
+
+    const auto extend = [&](const auto &ranges) {
+        for (auto *range : ranges)
+            if (fallsShort(range))
+                range->setStaEnd(newEnd);
+    };
+    extend(std::array{&zone});
+    extend(zone.zonewidth());
+    extend(zone.zoneslope());
+    extend(zone.zonecutfill());
+    extend(zone.zonematerial());
+    return true;
+}
+
+} // namespace
+
+std::unique_ptr<GradeSurfaceQM> newTemplate(const QString &name, const QString &roadName)
+{
+    auto made = std::make_unique<GradeSurfaceQM>();
+    made->setName(name);
+    made->setAlignmentRef(roadName);
+    made->setSurfaceType(EnumZoneSurfaceType::finalSurface);
+    for (const int side : {-1, 1})
+        haveZonesOfSide(*made, side);
+    return made;
+}
+
+ZonesQM *zonesOfSide(const GradeSurfaceQM &roadTemplate, int side)
+{
+    for (ZonesQM *zones : roadTemplate.zoneSets())
+        if (std::ranges::count(zones->sides(), side))
+            return zones;
+    return nullptr;
+}
+
+ZonesQM &haveZonesOfSide(GradeSurfaceQM &roadTemplate, int side)
+{
+    if (ZonesQM *zones = zonesOfSide(roadTemplate, side))
+        return *zones;
+    ZonesQM *zones = roadTemplate.zoneSets().append(std::make_unique<ZonesQM>());
+    zones->setSide(side < 0 ? EnumSideofRoadType::left : EnumSideofRoadType::right);
+    return *zones;
+}
+
+Zone *appendZone(Zones &zones, const QString &name, double from, double to)
+{
+    const std::vector<Zone *> others = zones.zonesByPriority();
+    Zone *zone = zones.zone().append(std::make_unique<Zone>());
+    zone->setName(name);
+    zone->setPriority((others.empty() ? 0 : std::max(others.back()->getPriority(), 0)) + priorityStep);
+    zone->setCategory(EnumZoneCategoryType::parseString(QStringLiteral("road surface")));
+    zone->setStaStart(from);
+    zone->setStaEnd(to);
+    zone->setStartWidth(0);
+    zone->setEndWidth(0);
+    VerticalValue::set(*zone, {}, {});
+    return zone;
+}
+
+void copyZones(const Zones &from, Zones &to)
+{
+    if (&from == &to)
+        return;
+    to.zone().clear();
+    for (const Zone *zone : from.zone())
+        to.zone().append(std::make_unique<Zone>())->Copy(*zone);
+}
+
+void swapPriorities(Zone &first, Zone &second)
+{
+    const int priority = first.getPriority();
+    first.setPriority(second.getPriority());
+    second.setPriority(priority);
+}
+
+bool zoneReaches(const Zone &zone, double station)
+{
+    return station >= zone.getStaStart() - rounding && !(station > zone.getStaEnd() + rounding);
+}
+
+VerticalValue VerticalValue::as(int wanted, double width) const
+{
+    if (wanted == type)
+        return *this;
+    if (wanted == EnumZoneVertType::vertDistance)
+        return {value * width / 100, wanted};
+    return {width > 0 ? value / width * 100 : 0, wanted};
+}
+
+QStringList extendZones(GradeSurfaceQM &roadTemplate, double oldEnd, double newEnd)
+{
+    QStringList stayed;
+    for (const ZonesQM *zones : roadTemplate.zoneSets())
+        for (Zone *zone : zones->zone())
+            if (!extendZone(*zone, oldEnd, newEnd))
+                stayed << (zone->hasValue_Name() ? zone->getName() : QString::number(zone->getPriority()));
+    return stayed;
+}

@@ -1,0 +1,358 @@
+#include "finger.h"
+#include "program.h"
+
+#include "datamodel/xml/fstream.h"
+#include "document/landxml.h"
+#include "mapview/ndcview.h"
+#include "project/projectdesign.h"
+#include "shell/ui/workbench.h"
+#include "survey/roads/projectroads.h"
+#include "survey/roads/ui/roadtools.h"
+#include "units/surveyutility.h"
+
+#include <QDir>
+#include <QTableView>
+
+namespace {
+
+QByteArray xmlOf(const Object &object)
+{
+    QByteArray xml;
+    {
+        FStream out(xml);
+        object.toXml(out);
+    }
+    return xml;
+}
+
+struct RoadTools : testing::Test {
+    AlignmentQM &road() { return *roadsOf(bench)->find("Road 1"); }
+    SurveyorHand &openList()
+    {
+        return hand.at({}).then([this] { ChooseAlignment(bench); }).at("Roads");
+    }
+    SurveyorHand &selectRow(int row)
+    {
+        return hand.then([this, row] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(row); });
+    }
+
+    /// Line 100, spiral 80, arc 100 of radius 200 clockwise, spiral 80, line 100; from station 1000 to the north.
+    void typeCentreLine(const QString &northing, const QString &easting, const QString &north)
+    {
+        hand.at("Roads").tap("New").at("New road").press(Qt::Key_Return).at(settings).see("Give the start");
+        hand.enter("Start station", "1000").enter("Start northing", northing).enter("Start easting", easting);
+        hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Direction", north);
+        hand.enter("Length", "-5").tap("Use").at("Length").see("greater than 0").tap("Continue").at("Line");
+        finger.fill("Length", "100");
+        hand.picture("road-line").tap("Use").at(centreLine).tap("Add").choose("Spiral-curve").at("Spiral-curve-spiral");
+        hand.enter("Entry spiral", "80").enter("Exit spiral", "80").enter("Radius", "200").enter("Curve length", "100");
+        hand.press(Qt::Key_Tab).picture("road-scs").tap("Use").at(centreLine).tap("Add").choose("Line").at("Line");
+        hand.enter("Length", "100").tap("Use").at(centreLine).picture("road-centreline").tap("Save").at(settings);
+    }
+    void addProfileRow(const QString &page, const QString &kind, const QString &station, const QString &elevation)
+    {
+        hand.at(page).tap("Add").choose(kind).at(kind).enter("Station", station).enter("Elevation", elevation);
+        if (kind == "Parabola")
+            hand.tap("Use").see("missing").tap("Continue").enter("Length", "200").picture("road-profile-row");
+        hand.tap("Use").at(page);
+    }
+    void typeProfile()
+    {
+        const QString page = "Profile: Profile 1";
+        hand.tap("Profile").at("New profile").press(Qt::Key_Return);
+        addProfileRow(page, "PVI", "1000", "44");
+        addProfileRow(page, "Parabola", "1200", "50");
+        hand.tap("Save").see("ends with a PVI").tap("Continue");
+        addProfileRow(page, "PVI", "1460", "44.8");
+        hand.row("Parabola").picture("road-profile").tap("High/low").row("High").picture("road-highlow");
+        hand.tap("Query")
+            .at("Elevation at a station")
+            .picture("road-query")
+            .enter("Station", "1500")
+            .press(Qt::Key_Tab);
+        hand.see("no elevation").tap("Done").at(page).tap("Save").at(settings);
+    }
+    void typeTemplate()
+    {
+        hand.tap("Template").at("New template").press(Qt::Key_Return);
+        for (const auto &[width, slope] : {std::pair("3.5", "-2"), std::pair("1.5", "-4%")})
+            hand.at(templatePage)
+                .tap("Add")
+                .at("Zone")
+                .enter("Width", width)
+                .enter("Slope", slope)
+                .picture("road-zone")
+                .tap("Use");
+        hand.at(templatePage).tap("More").choose("Copy left to right").row("Zone 2").picture("road-template");
+        hand.tap("More")
+            .choose("Along the road")
+            .at("Zone: Zone 2")
+            .picture("road-zone-summary")
+            .select("Show", "Cut and fill (0)");
+        hand.tap("Add").at("Element").enter("Cut slope", "50").enter("Fill slope", "25").tap("Use").at("Zone: Zone 2");
+        hand.select("Show", "Slopes (0)")
+            .tap("Add")
+            .at("Element")
+            .picture("road-zone-element")
+            .tap("Use")
+            .at("Zone: Zone 2");
+        hand.picture("road-zone-slopes").tap("Use").at(templatePage).tap("At station").picture("road-template-station");
+        hand.tap("Map").choose("plan, filled").at({}).picture("road-template-map").tap("Back").at(templatePage);
+        hand.tap("Save").at(settings).picture("road-settings");
+    }
+    void typeRoad()
+    {
+        program.newProject("Plain");
+        openList();
+        typeCentreLine("5000", "1000", "0");
+        typeProfile();
+        typeTemplate();
+    }
+
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    Finger finger{program};
+    const QString settings = "Road: Road 1", centreLine = "Centre line: Road 1", templatePage = "Template: Template 1";
+};
+
+} // namespace
+
+// The coordinates are those of Fresnel's integrals.
+TEST_F(RoadTools, ARoadIsTypedFromThePlan)
+{
+    const struct {
+        const char *project;
+        Trial trial;
+        PntXYZ start;
+        const char *north;
+    } rows[] = {{"Plain", Trial::Plain, {1000, 5000}, "0"}, {"Awkward", Trial::Awkward, {2'001'000, 6'005'000}, "200"}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.project);
+        program.newProject(row.project, row.trial);
+        openList();
+        typeCentreLine(QString::number(row.start.y, 'f', 0), QString::number(row.start.x, 'f', 0), row.north);
+        typeProfile();
+        typeTemplate();
+        hand.tap("Cancel").at("Roads").picture("road-list").tap("Done");
+        ASSERT_TRUE(program.run());
+        program.reopenProject();
+
+        const auto expectAt = [&](double station, double north, double east) {
+            EXPECT_LT(dist(*road().PointAtStation(station), {row.start.x + east, row.start.y + north}), 0.0001)
+                << station;
+        };
+        expectAt(1180, 179.6806, 5.3181);
+        expectAt(1280, 268.7903, 48.3630);
+        expectAt(1460, 384.6473, 185.8058);
+        EXPECT_NEAR(road().getLength(), 460, 1e-6);
+        EXPECT_NEAR(road().currentProfile()->geometry().KeyPoints()[1].elevation, 48.8, 1e-9);
+        EXPECT_EQ(roadsOf(bench)->choicesOf(road()).source, ElevationSource::Template);
+        const auto section = roadsOf(bench)->currentTemplate(road())->BuildCrossSection(1230, false);
+        EXPECT_NEAR(section.surface->getOffsetElev(0), 48.7875, 1e-9);
+        EXPECT_NEAR(section.surface->getOffsetElev(-3.5), 48.7175, 1e-9);
+        EXPECT_NEAR(section.surface->getOffsetElev(5), 48.6575, 1e-9);
+        EXPECT_EQ(section.surface->leftSlopes.fillSlope, 25);
+        EXPECT_FALSE(isDefined(section.surface->rightSlopes.fillSlope));
+
+        // From a tap on the road in the map; the arc grows by 50.
+        hand.at({}).then([&] { bench.map.FitWorld(); }).tapMap({row.start.x, row.start.y + 50}).at(settings);
+        hand.tap("Centre line").at(centreLine).row("Spiral").tap("Edit").at("Spiral").picture("road-spiral").tap("Use");
+        hand.at(centreLine)
+            .row("Curve")
+            .tap("Edit")
+            .at("Curve")
+            .enter("Arc length", "150")
+            .picture("road-curve")
+            .tap("Use");
+        hand.at(centreLine)
+            .tap("Map")
+            .at({})
+            .picture("road-map")
+            .tap("Back")
+            .at(centreLine)
+            .tap("Save")
+            .at(settings)
+            .tap("Save");
+        ASSERT_TRUE(program.run());
+        program.reopenProject();
+        expectAt(1510, 380.8813, 246.8284);
+        EXPECT_EQ(roadsOf(bench)->currentTemplate(road())->ComputeSectionExtents(1510).right, 5);
+        if (const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES"); !folder.isEmpty())
+            QFile::copy(bench.project.design().designFile(), folder + '/' + row.project + ".xml");
+    }
+}
+
+TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
+{
+    typeRoad();
+    hand.tap("Profile").choose("New profile").at("New profile").type("Profile 1").press(Qt::Key_Return);
+    hand.at("Name").see("has a profile named").tap("Continue").at("New profile").type("Raised").press(Qt::Key_Return);
+    addProfileRow("Profile: Raised", "PVI", "1000", "45");
+    addProfileRow("Profile: Raised", "PVI", "1460", "45");
+    hand.tap("Save").at(settings).select("Elevations", "Profile only").enter("Start station", "0").tap("Save");
+    hand.at("Start station")
+        .see("keep their stations")
+        .tap("Cancel")
+        .at(settings)
+        .enter("Start station", "1000")
+        .tap("Save");
+    hand.at("Roads").tap("New").at("New road").type("Road 1").press(Qt::Key_Return).at("Name").tap("Continue");
+    hand.at("New road").tap("Cancel").at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_EQ(road().currentProfile()->ElevationAtDistance(0), 45);
+    EXPECT_EQ(roadsOf(bench)->choicesOf(road()).source, ElevationSource::Profile);
+
+    openList().tap("Delete").at("Delete road").see("templates are deleted too").tap("Delete").at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_TRUE(bench.project.design().alignments().isEmpty());
+    EXPECT_TRUE(bench.project.design().gradeModels().isEmpty());
+}
+
+TEST_F(RoadTools, CancelAndAFailedWriteLeaveTheDesignAsItWas)
+{
+    typeRoad();
+    LXDocQM &design = bench.project.design();
+    const auto all = [&] { return xmlOf(design.alignments()) + xmlOf(design.gradeModels()); };
+    QByteArray before;
+    hand.then([&] {
+        before = all();
+        design.setDesignFile(program.projectFolder("Plain") + "/no folder/design.xml");
+    });
+    hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Length", "20").tap("Use");
+    hand.at(centreLine).tap("Save").see("design.xml").tap("Continue").tap("Cancel").at(settings);
+    hand.tap("Template")
+        .choose("Edit")
+        .at(templatePage)
+        .tap("More")
+        .choose("Delete all")
+        .at("Delete all")
+        .tap("Delete");
+    hand.at(templatePage).tap("Save").see("design.xml").tap("Continue").tap("Cancel");
+    hand.at(settings)
+        .enter("Start northing", "0")
+        .tap("Cancel")
+        .at("Roads")
+        .tap("Delete")
+        .at("Delete road")
+        .tap("Delete");
+    hand.at("Roads").see("design.xml").tap("Continue").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(all(), before);
+}
+
+TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
+{
+    program.newProject("Plain");
+    program.addPoint("1", {1000, 2000, 10});
+    program.addPoint("2", {1040, 2030, 11});
+    program.addPoint("3", {1060, 2030, 13});
+    program.addPoint("4", {1060, 2060, 13});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    bench.map.FitWorld();
+    openList()
+        .tap("New")
+        .at("New road")
+        .press(Qt::Key_Return)
+        .at(settings)
+        .enter("Start point", "1")
+        .tap("Centre line");
+    hand.at(centreLine).tap("Add").choose("Chain").at("Chain").tap("Add line").at({}).tapMap({1020, 2015}).tap("Take");
+    hand.at("Chain")
+        .tap("Add point")
+        .at({})
+        .enter("Point", "3")
+        .tap("Take")
+        .at("Chain")
+        .row("3")
+        .picture("road-chain")
+        .tap("Use");
+    hand.at("New profile")
+        .tap("Make profile")
+        .see("Name of")
+        .press(Qt::Key_Return)
+        .at(centreLine)
+        .tap("Add")
+        .choose("Line");
+    hand.at("Line")
+        .enter("End point", "4")
+        .tap("Use")
+        .at(centreLine)
+        .tap("Save")
+        .at(settings)
+        .tap("Save")
+        .at("Roads")
+        .tap("Done");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_LT(dist(*road().PointAtStation(80), {1060, 2040}), 1e-6);
+    EXPECT_NEAR(road().currentProfile()->ElevationAtDistance(60), 12, 1e-6);
+}
+
+TEST_F(RoadTools, TheCurveCalculatorStoresItsEnd)
+{
+    program.newProject("Awkward", Trial::Awkward);
+    program.addPoint("1", {2'000'000, 6'000'000, 10});
+    hand.menu("Calculations", "Curve calculator").at("Curve calculator").select("Given", "Delta, arc length");
+    hand.enter("Start point", "1")
+        .enter("Start direction", "300")
+        .enter("Delta", "100")
+        .enter("Arc length", "157.07963268");
+    hand.press(Qt::Key_Tab).picture("road-calculator").tap("Store end").at("New point").enter("Name", "E").tap("Store");
+    hand.at("Curve calculator").tap("Done").at("Menu").tap("Roads").at("Roads").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    const Pnt end = *bench.units.FindPoint("E", false);
+    EXPECT_LT(dist(end, {2'000'100, 5'999'900}), 0.0001);
+    EXPECT_FALSE(isDefined(end.z));
+}
+
+// QUILLMARK_ROAD_FILES=FOLDER tries the LandXML files of that folder in place of the project's own.
+TEST_F(RoadTools, LookingAtEveryEditorMovesNothing)
+{
+    const QDir folder(
+        qEnvironmentVariable("QUILLMARK_ROAD_FILES", QFileInfo(__FILE__).path() + "/../../src/document/tests/data"));
+    const QStringList files
+        = folder.entryList({qEnvironmentVariableIsSet("QUILLMARK_ROAD_FILES") ? "*.xml" : "hillroad.xml"});
+    ASSERT_FALSE(files.isEmpty());
+    for (const QString &file : files) {
+        program.newProject(QFileInfo(file).baseName());
+        LXDocQM &design = bench.project.design();
+        ASSERT_FALSE(LandXML().Load(folder.filePath(file), design));
+        const auto all = [&] { return xmlOf(design.alignments()) + xmlOf(design.gradeModels()); };
+        const QByteArray before = all();
+        for (const Alignments *set : design.alignments())
+            for (const AlignmentQM *each : set->childList<AlignmentQM>()) {
+                const QString name = each->getName(), page = "Road: " + name;
+                const RoadChoices choices = roadsOf(bench)->choicesOf(*each);
+                hand.at({}).then([this, name] { OpenRoadSettings(bench, name); }).at(page);
+                for (int i = 0; const CoordGeomType *element = each->ElementAt(i); ++i) {
+                    hand.at(page);
+                    if (i == 0)
+                        hand.tap("Centre line");
+                    hand.at("Centre line: " + name);
+                    selectRow(i).tap("Edit").at(element->elementName()).tap("Use").at("Centre line: " + name);
+                    if (!each->ElementAt(i + 1))
+                        hand.picture("road-imported").tap("Save");
+                }
+                if (!choices.profile.isEmpty())
+                    hand.at(page)
+                        .tap("Profile")
+                        .choose("Edit")
+                        .at("Profile: " + choices.profile)
+                        .tap("High/low")
+                        .tap("Save");
+                if (!choices.roadTemplate.isEmpty())
+                    hand.at(page)
+                        .tap("Template")
+                        .choose("Edit")
+                        .at("Template: " + choices.roadTemplate)
+                        .tap("Right")
+                        .tap("Save");
+                hand.at(page).tap("Save");
+                ASSERT_TRUE(program.run());
+            }
+        EXPECT_EQ(all(), before) << qPrintable(file);
+    }
+}
