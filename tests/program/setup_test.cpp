@@ -1,89 +1,8 @@
-#include "instrument/ui/instrumenttools.h"
-#include "shell/keymap.h"
-#include "standardstation.h"
-#include "survey/setup/ui/setupmanager.h"
-#include "totalstation/ui/totalstationtools.h"
-
-#include <gmock/gmock.h>
+#include "gnss/g2.h"
+#include "gnssrover.h"
+#include "setupfixture.h"
 
 namespace {
-
-using testing::HasSubstr;
-
-const PntXYZ standardShot{1070.7107, 1929.2893, 99.5};
-const PntXYZ backsightMark{1035.355339, 2035.355339, 100.25}; // at the azimuth 45, 50 m away
-
-struct SetupInTheProgram : testing::Test {
-    void begin(const QString &project, Trial trial = Trial::Plain)
-    {
-        if (trial == Trial::Awkward)
-            station.origin = {612345.678, 5661002.867, 1308};
-        program.newProject(project, trial);
-        program.addPoint("1", station.inProject({1000, 2000, 100}));
-        program.addPoint("2", station.inProject(backsightMark));
-        station.connect();
-    }
-    Instruments &instruments() { return station.manager().instruments(); }
-    SurveyorHand &chooseMode(const QString &mode)
-    {
-        hand.at({}).until("the bar", [this] { return !instruments().current().isMeasuring(); });
-        hand.then([this] { bench.keys.RunAction(KeyId::MeasureMode, 0, TopoMode); });
-        return hand.at("Measuring modes").tap(mode).at({});
-    }
-    /// Up to the backsight summary.
-    void measureBacksight(int face = 1)
-    {
-        chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
-        hand.tap("Point").enter("Backsight point", "2").picture("setup-dialog").tap("Accept");
-        hand.at({}).then([this, face] { station.aimAt(station.inProject(backsightMark), face); });
-        hand.tap("Measure").at("Backsight summary");
-    }
-    void shoot(const PntXYZ &metres, int face = 1)
-    {
-        hand.at({}).until("the mode",
-            [this] { return instruments().mode() == MeasureMode::StorePoint && instruments().canMeasure(); });
-        hand.then([=, this] { station.aimAt(station.inProject(metres), face); }).tap("Measure").at("New point");
-    }
-    bool run()
-    {
-        hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
-        const auto result = program.run();
-        EXPECT_TRUE(result);
-        return result;
-    }
-    void expectAt(const QString &name, const PntXYZ &metres, double tolerance = 0.0002)
-    {
-        const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
-        const PntXYZ wanted = station.inProject(metres);
-        tolerance = bench.units.ConvertDistance(tolerance, unit::Metre, unit::Display);
-        EXPECT_NEAR(point.x, wanted.x, tolerance) << qPrintable(name);
-        EXPECT_NEAR(point.y, wanted.y, tolerance) << qPrintable(name);
-        EXPECT_NEAR(point.z, wanted.z, tolerance) << qPrintable(name);
-    }
-    /// Live, after reopening and after recomputing.
-    void expectForGood(const std::vector<std::pair<QString, PntXYZ>> &points, double tolerance = 0.0002)
-    {
-        for (const char *stage : {"live", "reopened", "recomputed"}) {
-            SCOPED_TRACE(stage);
-            for (const auto &[name, metres] : points)
-                expectAt(name, metres, tolerance);
-            if (stage[0] == 'l')
-                program.reopenProject();
-            else
-                ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
-        }
-    }
-    std::string records() const
-    {
-        QFile raw(bench.project.rawFile().fileName());
-        return raw.open(QIODevice::ReadOnly) ? raw.readAll().toStdString() : std::string();
-    }
-
-    Program program;
-    Workbench &bench = program.bench();
-    SurveyorHand &hand = program.hand;
-    StandardStation station{program};
-};
 
 TEST_F(SetupInTheProgram, EveryCircleChoiceOnEitherFaceGivesTheSamePoint)
 {
@@ -131,6 +50,172 @@ TEST_F(SetupInTheProgram, QuickShotsNeedOneTapAndCountCurvature)
     chooseMode("Quick shot").tap("Measure").until("stored", [this] { return bench.points.PointExists("3"); });
     ASSERT_TRUE(run());
     expectForGood({{"3", {1070.7107, 1929.2893, 99.5007}}}, 0.0001);
+}
+
+TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSetup)
+{
+    begin("Yard");
+    station.setUp();
+    measureBacksight();
+    hand.then([this] { station.sim.change([](StationWorld &world) { world.azimuth -= 5; }); }).tap("Accept");
+    hand.at("Set-up").see("has been turned").tap("Continue");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(station.sim.world().circleZero, 45);
+    EXPECT_TRUE(station.manager().IsInstrumentOriented());
+
+    measureBacksight();
+    hand.then([this] { station.sim.fail("%R1Q,2113", SimulatedStation::Hold); }).tap("Accept");
+    hand.at("Setting the circle").until("the command", [this] { return station.sim.isHolding(); }).then([this] {
+        station.sim.setSilent(true);
+        station.sim.release();
+        impatience.start(10);
+    });
+    hand.at("Set-up").see("has ended too").tap("Continue");
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(instruments().canMeasure());
+    program.reopenProject();
+    EXPECT_FALSE(station.manager().IsInstrumentOriented());
+}
+
+TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
+{
+    begin("Yard");
+    measureBacksight();
+    hand.tap("Accept").at({}).until("set up", [this] { return instruments().mode() == MeasureMode::StorePoint; });
+    hand.then([this] {
+        station.sim.change([](StationWorld &world) { world.circleZero -= 30.0 / 3600, world.azimuth += 70; });
+    });
+    chooseMode("Backsight check").at("Check the backsight").tap("Turn").at({}).tap("Measure");
+    hand.at("Backsight check").picture("setup-check").tap("Re-orient").tap("Done");
+    shoot(standardShot);
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), testing::ContainsRegex("Difference of the readings: 0.*00'30\""));
+    expectForGood({{"3", standardShot}});
+}
+
+TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
+{
+    bench.settings->program.traverseReciprocate = true;
+    program.newProject("Yard");
+    // The station is the end of a traverse leg, which the typed-in instrument measures from the south.
+    program.addPoint("A", {1000, 1900, 100.02});
+    hand.then([this] { station.tools().instruments().ChooseInstrument(); })
+        .at("Instrument")
+        .tap("Typed shots")
+        .tap("Connect");
+    hand.at({}).then([this] { station.setTargetHeight(0); });
+    chooseMode("Set up").at("Set up").enter("Station point", "A").tap("Azimuth").tap("Accept");
+    hand.at({}).tap("Backsight").at("Backsight").tap("Angles only").at({}).tap("Measure");
+    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Backsight summary").tap("Accept");
+    hand.at({}).tap("Measure").at("Type a shot").enter("Slope distance", "100").picture("setup-typed").tap("Use");
+    hand.at("New point").tap("Traverse");
+    ASSERT_TRUE(run());
+    expectAt("1", {1000, 2000, 100.02});
+
+    // The shot back says 100.00, so the mean is 100.01.
+    station.connect();
+    station.setTargetHeight(1.5);
+    chooseMode("Set up").at("Set up").enter("Instrument height", "1.5").tap("Accept");
+    hand.at({}).tap("BS angles").at("BS angles").tap("Angles and distance");
+    hand.at({}).then([this] { station.aimAt({1000, 1900, 100.02}); }).tap("Measure");
+    hand.at("Backsight summary").tap("Mean the station's elevation").tap("Accept");
+    shoot({1050, 2000, 101});
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"1", {1000, 2000, 100.01}}, {"2", {1050, 2000, 101.01}}});
+
+    chooseMode("Benchmark").then([this] { station.sight(30, 90, 40); }).tap("Measure");
+    hand.at("Benchmark")
+        .enter("Benchmark's elevation", "100")
+        .enter("Instrument height", "1.6")
+        .picture("setup-benchmark");
+    hand.tap("Store").at("New elevation").see("99.900").tap("Change");
+    shoot({1050, 2000, 100});
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
+}
+
+TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
+{
+    begin("Yard");
+    station.setUp();
+    chooseMode("Check shot").type("1").press(Qt::Key_Return).at("No check shot").tap("Continue");
+    hand.at({}).type("2").press(Qt::Key_Return);
+    hand.then([this] {
+            station.aimAt({backsightMark.x + 0.04, backsightMark.y + 0.03, backsightMark.z});
+        })
+        .tap("Measure");
+    hand.at("Check shot").picture("setup-checkshot").tap("Done").at({}).press(Qt::Key_Escape);
+    hand.until("the end", [this] { return instruments().mode() == MeasureMode::StorePoint; });
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), HasSubstr("Horizontal distance: 0.050"));
+    EXPECT_EQ(bench.points.GetCount(), 2);
+
+    station.tools().Disconnect();
+    program.newProject("Field");
+    GnssRover rover(program);
+    rover.useSystem();
+    program.addPoint("K", {614924.579 - 0.04, 5661002.867 - 0.03, 1308});
+    rover.connectByTaps();
+    chooseMode("Check shot").type("K").press(Qt::Key_Return).tap("Measure");
+    hand.at("Measure").tap("Check").at("Check shot").tap("Store").at("New point").tap("Store");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), testing::ContainsRegex("Horizontal distance: 0.0(49|50|51)"));
+    EXPECT_EQ(bench.points.GetCount(), 2);
+    EXPECT_EQ(instruments().mode(), MeasureMode::GnssTopo);
+}
+
+TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
+{
+    program.newProject("Yard");
+    hand.then([this] { emit bench.frame.workBegins(true); }).at("Instrument").tap("Total station").tap("Connect");
+    hand.at("Level").tap("Done").at("First station").tap("Enter");
+    hand.at("New point")
+        .enter("Northing", "2000")
+        .enter("Easting", "1000")
+        .tap("Store")
+        .at("First station")
+        .tap("Set up");
+    hand.at("Set up").enter("Instrument height", "1.5").tap("Azimuth").enter("Backsight azimuth", "45").tap("Accept");
+    hand.at({}).then([this] { station.aimAt(backsightMark); }).tap("Measure").at("Backsight summary").tap("Accept");
+    hand.at("Set-up").tap("Store").at("New point").tap("Store");
+    shoot(standardShot);
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"2", backsightMark}, {"3", standardShot}});
+
+    for (const bool isKept : {true, false}) {
+        hand.then([this] { emit bench.frame.workBegins(false); }).at("Set-up").tap(isKept ? "Keep" : "Drop");
+        ASSERT_TRUE(run());
+        EXPECT_EQ(instruments().canMeasure(), isKept);
+        program.reopenProject();
+        EXPECT_EQ(station.manager().IsInstrumentOriented(), isKept);
+    }
+}
+
+TEST_F(SetupInTheProgram, MovingTheInstrumentProposesTheNewStation)
+{
+    begin("Yard");
+    station.setUp();
+    station.sight(90, 90, 100);
+    hand.then([this] { instruments().OnModeCommand(MeasureMode::MoveInstrument); })
+        .at("Move the instrument")
+        .tap("Continue");
+    hand.at({}).tap("Measure").at("New point").tap("Store");
+    hand.at("Move the instrument")
+        .see("Carry")
+        .tap("Continue")
+        .see("switch it on")
+        .tap("Continue")
+        .at("Level")
+        .tap("Done");
+    hand.at("Move the instrument").tap("Continue").at("Set up").tap("Accept");
+    hand.at({}).then([this] { station.sight(10, 90, 100); }).tap("Measure").at("Backsight summary").tap("Accept");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name, "3");
+    EXPECT_EQ(bench.job.orientation.GetBacksightPoint().value_or(Pnt()).name, "1");
 }
 
 } // namespace

@@ -12,6 +12,10 @@
 #include "text_totalstation.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/totalstationinstrument.h"
+#include "totalstation/ui/level/t2leveldlg.h"
+#include "totalstation/ui/pages/limitpages.h"
+#include "totalstation/ui/pages/t2cfgmakedlg.h"
+#include "totalstation/ui/targets/targetmanager.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/textdlg.h"
@@ -46,6 +50,11 @@ void TotalStationTools::addOwnTasks()
         return [this, feature] { return (m_station.model().*feature)(); };
     };
     const t2::DriverState &state = m_station.state();
+    addTask({MakePage, says(text::MakePageTitle), "plug", {}, [this] { CT2CfgMakeDlg(*this).DoModal(); }});
+    addTask({EdmPage, says(text::EdmPageTitle), "rulers", {},
+        [this] { CT2CfgEDMDlg(m_station, m_bench.units).DoModal(); }});
+    addTask({TolerancePage, says(text::TolerancePageTitle), "sliders", {},
+        [this] { CT2CfgToleranceDlg(m_station, m_bench.units).DoModal(); }});
     addTask({Targets, says(text::StationTargets), "prism", {}, [this] { ShowTargetManager(false); }});
     addTask({GuideLight, offers(state.isGuideLightOn, text::StationGuideLightOff, text::StationGuideLightOn),
         "lightbulb", has(&t2::ModelRecord::HasEGL), [this] { toggleGuideLight(); }});
@@ -207,9 +216,16 @@ void TotalStationTools::releaseLock()
 
 void TotalStationTools::OnTarget() { ShowTargetManager(m_station.GetSight() == T2::Backsight); }
 
-void TotalStationTools::ShowTargetManager(bool) { }
+void TotalStationTools::ShowTargetManager(bool isForBacksight)
+{
+    if (CTargetManager(*this, isForBacksight).DoModal() != CXGDialog::Ok || !m_station.IsConnected())
+        return;
+    const QString title = CLoadStr(text::T2SettingEDMMode);
+    if (run(title, [this](T2::Done done) { return m_station.SendEDMMode(done); }) && m_station.state().isTracking)
+        run(title, [this](T2::Done done) { return m_station.SendPrismDefinition(done); });
+}
 
-void TotalStationTools::ShowLevel() { }
+void TotalStationTools::ShowLevel() { CT2LevelDlg(*this).DoModal(); }
 
 // The target keeps the mode, because each measurement takes it from there.
 bool TotalStationTools::SetEDMMode(int mode)

@@ -141,6 +141,15 @@ void TotalStationTools::saveTargets(const CTargetCollection &targets)
         m_bench.questions.tell(CLoadStr(text::StationTargets), failure->text);
 }
 
+void TotalStationTools::saveChoiceOfTargets()
+{
+    if (m_isTyped) {
+        m_bench.settings->defaults.foresightIndex = m_station.GetProfile().CurrentForesightIndex;
+        m_bench.settings->defaults.backsightIndex = m_station.GetProfile().CurrentBacksightIndex;
+    }
+    m_bench.settings.save();
+}
+
 /// A height that was corrected while storing a point must be that of the next run too.
 void TotalStationTools::keepTargets()
 {

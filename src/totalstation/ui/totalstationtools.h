@@ -104,6 +104,8 @@ public:
 
     /// Into the targets file; the surveyor is told when that fails.
     void saveTargets(const CTargetCollection &targets);
+    /// Which targets are in use, into the settings file.
+    void saveChoiceOfTargets();
 
 signals:
     void connectionChanged();

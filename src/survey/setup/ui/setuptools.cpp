@@ -7,6 +7,7 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
+#include "survey/setup/ui/checkmodes.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "survey/setup/ui/stationmodes.h"
 #include "text_setup.h"
@@ -14,6 +15,12 @@
 #include "uikit/ui/dialogs/prompt.h"
 
 namespace {
+
+bool measuresPoints(Instrument &instrument)
+{
+    return isOrientedStation(instrument)
+        || (isGnssKind(instrument.kind()) && instrument.kind() != InstrumentKind::GnssReference);
+}
 
 /// Owns the measuring modes, and takes them off the bar when the program ends.
 class SetupModes {
@@ -30,6 +37,10 @@ public:
         add(StoreChecked, makeStoreTool(manager, true),
             {CLoadStr(text::SetupQuickShot), "lightning", isOrientedStation});
         add(ManualShot, makeManualShotTool(manager), {CLoadStr(text::SetupManualShot), "keyboard", isOrientedStation});
+        add(CheckBacksight, makeCheckBacksightTool(manager, m_backsightQuantity),
+            {CLoadStr(text::CheckBsTitle), "backsight", isOrientedStation});
+        add(CheckShot, makeCheckShotTool(manager), {CLoadStr(text::CheckShotTitle), "check2-circle", measuresPoints});
+        add(Benchmark, makeBenchmarkTool(manager), {CLoadStr(text::BenchmarkTitle), "arrow-bar-up", isOrientedStation});
         add(MoveInstrument, makeMoveInstrumentTool(manager));
     }
     ~SetupModes()
@@ -59,7 +70,7 @@ void bindKeys(CSetupManager &manager)
     for (const auto &[key, mode] : keys) {
         manager.bench().keys.bind(key, [&instruments = manager.instruments(), mode = mode](int barMode, int) {
             const bool suits
-                = mode == CheckShot ? instruments.current().isConnected() : isStation(instruments.current());
+                = mode == CheckShot ? measuresPoints(instruments.current()) : isStation(instruments.current());
             if (!suits || !isRestingMode(barMode) || IsStoreMode(instruments.mode()))
                 return false;
             instruments.OnModeCommand(mode);

@@ -1,0 +1,118 @@
+#include "survey/setup/checks.h"
+
+#include "foundation/text.h"
+#include "job/raw/rawfile.h"
+#include "survey/setup/setupcommit.h"
+#include "text_setup.h"
+
+namespace {
+
+void writeValue(RawWriter &records, int label, const QString &value)
+{
+    records.WriteLine(CLoadStr(label) + u' ' + value);
+}
+
+QString shotText(const Shot &shot, const CSurveyUtility &units)
+{
+    QStringList words{CLoadStr(text::SetupReportCircle), units.FormatAngle(shot.horizontal),
+        CLoadStr(text::SetupReportZenith), units.FormatAngle(shot.zenith)};
+    if (isDefined(shot.slope))
+        words << CLoadStr(text::SetupReportSlope) << units.FormatDistance(shot.slope);
+    words << CLoadStr(text::SetupReportTarget) << units.FormatDistance(shot.targetHeight);
+    return words.join(u' ');
+}
+
+} // namespace
+
+QString lengthOrNone(double length, const CSurveyUtility &units)
+{
+    return isDefined(length) ? units.FormatDistance(length) : CLoadStr(text::CheckNotKnown);
+}
+
+std::array<QString, 3> coordinateTexts(const PntXYZ &place, const CSurveyUtility &units)
+{
+    CSurveyUtility ordered = units;
+    ordered.SetCurrentCoordsFromPnt(place);
+    return {ordered.FormatCoordinate(0), ordered.FormatCoordinate(1),
+        isDefined(place.z) ? ordered.FormatCoordinate(2) : CLoadStr(text::CheckNotKnown)};
+}
+
+// ---- The backsight
+
+BacksightCheck checkBacksight(const Shot &shot, const JobState &job)
+{
+    const ReductionRules rules = reductionRules(job);
+    BacksightCheck result{.setup = onFaceOne(job.orientation.backsightShot), .check = onFaceOne(shot)};
+    result.readingDifference = difazm(result.setup.horizontal, result.check.horizontal);
+    result.zenithDifference = result.check.zenith - result.setup.zenith;
+    const auto rise
+        = [&](const Shot &to) { return to.slope > 0 ? reduceSight(to, rules).vertical - to.targetHeight : undefined; };
+    result.heightDifference = rise(result.check) - rise(result.setup);
+    result.measuredDistance = reduceSight(result.check, rules).horizontal;
+    const auto occupied = job.orientation.GetOccupiedPoint(), backsight = job.orientation.GetBacksightPoint();
+    if (occupied && backsight)
+        result.knownDistance = dist(*occupied, *backsight) / rules.scale;
+    return result;
+}
+
+std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job)
+{
+    COrientate turned = job.orientation;
+    turned.backsightShot = check.check;
+    if (!turned.IsComplete(true, job.units))
+        return Failure{CLoadStr(text::SetupPointGone)};
+    RawRecords records = raw.records();
+    writeSetup(records, turned, *turned.GetOccupiedPoint(), turned.GetBacksightPoint());
+    if (auto failure = raw.Append(records))
+        return failure;
+    job.orientation = turned;
+    return std::nullopt;
+}
+
+void writeReport(RawWriter &records, const BacksightCheck &check, const CSurveyUtility &units, bool isReoriented)
+{
+    records.WriteLine(CLoadStr(text::CheckBsReport));
+    writeValue(records, text::CheckReportObserved, shotText(check.check, units));
+    writeValue(records, text::CheckBsReportResult,
+        CLoadStr(isReoriented ? text::CheckBsReportReoriented : text::CheckBsReportChecked));
+    writeValue(records, text::CheckBsReportSetup, units.FormatAngle(check.setup.horizontal));
+    writeValue(records, text::CheckBsReportCheck, units.FormatAngle(check.check.horizontal));
+    writeValue(records, text::CheckBsReportDifference, units.FormatAngle(check.readingDifference));
+    writeValue(records, text::SetupReportDistance, lengthOrNone(check.knownDistance, units));
+    writeValue(records, text::CheckBsReportMeasured, lengthOrNone(check.measuredDistance, units));
+    writeValue(records, text::CheckBsReportDistance, lengthOrNone(check.distanceDifference(), units));
+}
+
+// ---- A known point
+
+void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtility &units)
+{
+    const auto writeCoordinates = [&](int label, const PntXYZ &place) {
+        for (int which = 0; const QString &value : coordinateTexts(place, units))
+            writeValue(records, label, units.GetCoordinateLabel(which++, 0, true) + u' ' + value);
+    };
+    records.WriteLine(CLoadStr(text::CheckShotReport));
+    writeValue(records, text::CheckShotReportPoint, check.known.name);
+    writeCoordinates(text::CheckShotReportDelta, check.difference());
+    writeValue(records, text::CheckShotReportDistance, units.FormatDistance(check.distance()));
+    if (check.shot)
+        writeValue(records, text::CheckReportObserved, shotText(*check.shot, units));
+    writeCoordinates(text::CheckShotReportMeasured, check.measured);
+}
+
+// ---- A benchmark
+
+double stationElevation(const Benchmark &benchmark, const JobState &job)
+{
+    return benchmark.elevation + benchmark.shot.targetHeight - reduceSight(benchmark.shot, reductionRules(job)).vertical
+        - benchmark.instrumentHeight;
+}
+
+void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job)
+{
+    Pnt station = job.orientation.GetOccupiedPoint().value();
+    station.z = stationElevation(benchmark, job);
+    records.WriteHeights(benchmark.instrumentHeight, benchmark.shot.targetHeight, true);
+    records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
+    records.WriteAddPoint(station);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "job/jobstate.h"
+
+class CTDSRaw;
+class RawWriter;
+
+/// A new shot to the backsight beside the one that the instrument was oriented by. Both are on face 1.
+struct BacksightCheck {
+    Shot setup;
+    Shot check;
+    // The check less the set-up
+    double readingDifference = undefined;
+    double zenithDifference = undefined;
+    double heightDifference = undefined;
+    // On the ground
+    double knownDistance = undefined;
+    double measuredDistance = undefined;
+
+    double distanceDifference() const { return knownDistance - measuredDistance; }
+};
+
+BacksightCheck checkBacksight(const Shot &shot, const JobState &job);
+/// The check becomes the orientation.
+[[nodiscard]] std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job);
+void writeReport(RawWriter &records, const BacksightCheck &check, const CSurveyUtility &units, bool isReoriented);
+
+/// A measurement of a known point.
+struct ShotCheck {
+    Pnt known;
+    PntXYZ measured;
+    std::optional<Shot> shot = {};
+
+    PntXYZ difference() const { return {known.x - measured.x, known.y - measured.y, known.z - measured.z}; }
+    double distance() const { return std::hypot(difference().x, difference().y); }
+};
+
+void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtility &units);
+
+/// A shot to a mark of known elevation, which gives the station's.
+struct Benchmark {
+    Shot shot;
+    double instrumentHeight = 0;
+    double elevation = undefined;
+};
+
+double stationElevation(const Benchmark &benchmark, const JobState &job);
+/// For CQuillmarkDoc::Adjust: the station moves with all that was observed from it.
+void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job);
+
+/// The three coordinates as texts, in the project's order.
+std::array<QString, 3> coordinateTexts(const PntXYZ &place, const CSurveyUtility &units);
+/// "N/A" for what is missing.
+QString lengthOrNone(double length, const CSurveyUtility &units);

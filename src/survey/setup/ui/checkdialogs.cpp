@@ -1,0 +1,199 @@
+#include "survey/setup/ui/checkdialogs.h"
+
+#include "foundation/text.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/ui/workbench.h"
+#include "text_setup.h"
+#include "text_totalstation_ui.h"
+#include "totalstation/profile/profilet2.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/limitslist.h"
+
+namespace {
+
+template <class... Arguments> void report(Workbench &bench, const Arguments &...arguments)
+{
+    RawRecords records = bench.project.rawFile().records();
+    writeReport(records, arguments...);
+    if (const auto failure = bench.project.rawFile().Append(records))
+        bench.questions.tell(bench.project.place().name, failure->text);
+}
+
+LimitsList::State stateOf(double difference, double tolerance)
+{
+    return !isDefined(difference)          ? LimitsList::Waiting
+        : std::abs(difference) < tolerance ? LimitsList::Good
+                                           : LimitsList::Bad;
+}
+
+} // namespace
+
+// ---- The backsight
+
+CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &profile)
+    : m_bench(bench),
+      m_check(checkBacksight(shot, bench.job))
+{
+    const CSurveyUtility &units = bench.units;
+    SetTitle(CLoadStr(text::CheckBsTitle));
+    SetHelpPage(QStringLiteral("check_backsight.htm"));
+    SetHeaderStyle(OkOnly);
+    SetOkButton(CLoadStr(text::StationDone));
+    auto *differences = new LimitsList;
+    differences->addRow({CLoadStr(text::CheckBsCircle), {}, units.FormatAngle(m_check.readingDifference),
+        stateOf(m_check.readingDifference * 3600, profile.ToleranceHorzAngle)});
+    differences->addRow({CLoadStr(text::CheckBsZenith), {}, units.FormatAngle(m_check.zenithDifference),
+        stateOf(m_check.zenithDifference * 3600, profile.ToleranceVertAngle)});
+    const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
+    for (const auto &[name, length] : {std::pair{text::CheckBsDistance, m_check.distanceDifference()},
+             {text::CheckBsHeight, m_check.heightDifference}})
+        differences->addRow({CLoadStr(name), {}, lengthOrNone(length, units), stateOf(length, tolerance)});
+    form()->addWidget(differences, true);
+    form()->addWidget(new ValueCard({{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
+                          {CLoadStr(text::CheckBsNowCircle), units.FormatAngle(m_check.check.horizontal)},
+                          {CLoadStr(text::CheckBsSetupZenith), units.FormatAngle(m_check.setup.zenith)},
+                          {CLoadStr(text::CheckBsNowZenith), units.FormatAngle(m_check.check.zenith)},
+                          {CLoadStr(text::SetupKnownDistance), lengthOrNone(m_check.knownDistance, units)},
+                          {CLoadStr(text::SetupMeasuredDistance), lengthOrNone(m_check.measuredDistance, units)}}),
+        true);
+    CBtn *button = addButton(CLoadStr(text::CheckBsReorient), QStringLiteral("compass"), Extra + 1);
+    connect(button, &CBtn::clicked, this, [this, button] { Reorient(button); });
+    setFirstField(okButton());
+}
+
+void CDlgCheckBs::Reorient(CBtn *button)
+{
+    if (const auto failure = reorient(m_check, m_bench.project.rawFile(), m_bench.job))
+        return m_bench.questions.tell(title(), failure->text);
+    m_isReoriented = true;
+    button->setText(CLoadStr(text::CheckBsReoriented));
+    button->setEnabled(false);
+    report(m_bench, m_check, m_bench.units, true);
+}
+
+int CDlgCheckBs::DoModal()
+{
+    const int result = CXGDialog::DoModal();
+    if (!m_isReoriented)
+        report(m_bench, m_check, m_bench.units, false);
+    return result;
+}
+
+// ---- A known point
+
+CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench(bench), m_check(check)
+{
+    const CSurveyUtility &units = bench.units;
+    SetTitle(CLoadStr(text::CheckShotTitle));
+    SetSubtitle(check.known.name + QStringLiteral("  ") + check.known.code);
+    SetHelpPage(QStringLiteral("check_shot.htm"));
+    SetOkButton(CLoadStr(text::SetupStore));
+    SetCancelButton(CLoadStr(text::StationDone));
+    QVector<ValueCard::Row> differences{{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())}},
+        measured;
+    for (std::size_t which = 0; which < 3; ++which) {
+        const QString label = units.GetCoordinateLabel(int(which));
+        differences += {CLoadStr(text::CheckShotDelta).arg(label), coordinateTexts(check.difference(), units)[which]};
+        measured += {label, coordinateTexts(check.measured, units)[which]};
+    }
+    form()->addWidget(new ValueCard(differences), true);
+    form()->addWidget(new ValueCard(measured), true);
+    form()->addNote(CLoadStr(text::CheckShotSigns));
+    if (check.shot)
+        form()->addValues({{CLoadStr(text::StationCircleReading), units.FormatAngle(check.shot->horizontal)},
+            {CLoadStr(text::StationZenithAngle), units.FormatAngle(check.shot->zenith)},
+            {CLoadStr(text::StationSlopeDistance), units.FormatDistance(check.shot->slope)},
+            {CLoadStr(text::SetupTargetHeight), units.FormatDistance(check.shot->targetHeight)}});
+    setFirstField(cancelButton());
+}
+
+int CDlgCheckShot::Run()
+{
+    const int result = DoModal();
+    report(m_bench, m_check, m_bench.units);
+    return result;
+}
+
+// ---- A benchmark
+
+CDlgShootBm::CDlgShootBm(Workbench &bench, const Shot &shot) : m_bench(bench), m_shot(shot)
+{
+    SetTitle(CLoadStr(text::BenchmarkTitle));
+    SetHelpPage(QStringLiteral("measure_benchmark.htm"));
+    SetOkButton(CLoadStr(text::BenchmarkStore));
+    m_ways
+        = form()->addButtons({{CLoadStr(text::BenchmarkTyped), "keyboard"}, {CLoadStr(text::SetupByPoint), "geo-alt"}});
+    m_elevation = addField<DistanceField>(*form(), CLoadStr(text::BenchmarkElevation), bench.units);
+    m_point = addField<PointField>(*form(), CLoadStr(text::BenchmarkPoint), bench.units);
+    m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), bench.units);
+    m_instrumentHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), bench.units);
+    form()->addWidget(m_result = new ValueCard, true);
+    m_targetHeight->setValue(shot.targetHeight);
+    m_instrumentHeight->setValue(bench.job.orientation.instrumentHeight);
+    for (CBtn *way : m_ways) {
+        way->setCheckable(true);
+        connect(way, &CBtn::clicked, this, [this, way] { chooseWay(way == m_ways.last()); });
+    }
+    for (QLineEdit *field :
+        std::initializer_list<QLineEdit *>{m_elevation, m_point, m_targetHeight, m_instrumentHeight})
+        connect(field, &QLineEdit::textChanged, this, &CDlgShootBm::Refresh);
+    setFirstField(m_elevation);
+    chooseWay(false);
+}
+
+void CDlgShootBm::chooseWay(bool isPoint)
+{
+    m_isPoint = isPoint;
+    m_ways.first()->setChecked(!isPoint);
+    m_ways.last()->setChecked(isPoint);
+    form()->setShown(m_elevation, !isPoint);
+    form()->setShown(m_point, isPoint);
+    Refresh();
+}
+
+Benchmark CDlgShootBm::entered() const
+{
+    Benchmark benchmark{m_shot, m_instrumentHeight->value().value_or(undefined),
+        m_isPoint ? m_point->point().value_or(Pnt()).z : m_elevation->value().value_or(undefined)};
+    benchmark.shot.targetHeight = m_targetHeight->value().value_or(undefined);
+    return benchmark;
+}
+
+void CDlgShootBm::Refresh()
+{
+    const CSurveyUtility &units = m_bench.units;
+    const auto station = m_bench.job.orientation.GetOccupiedPoint();
+    const double elevation = stationElevation(entered(), m_bench.job), present = station.value_or(Pnt()).z;
+    QVector<ValueCard::Row> rows{{CLoadStr(text::BenchmarkNew), units.FormatDistance(elevation)},
+        {CLoadStr(text::BenchmarkPresent), lengthOrNone(present, units)},
+        {CLoadStr(text::BenchmarkChange), units.FormatDistance(elevation - present)}};
+    if (m_isPoint)
+        rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(entered().elevation, units)});
+    m_result->setRows(rows);
+    okButton()->setEnabled(station && isDefined(elevation));
+}
+
+void CDlgShootBm::OnOK()
+{
+    CQuillmarkDoc &project = m_bench.project;
+    const auto station = m_bench.job.orientation.GetOccupiedPoint();
+    const double elevation = stationElevation(entered(), m_bench.job);
+    if (!station || !isDefined(elevation))
+        return;
+    const QString question
+        = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation));
+    if (CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
+            .AskYesNo(question, 0, {}, CLoadStr(text::BenchmarkLift), CLoadStr(text::SetupKeep))
+        != 1)
+        return;
+    RawRecords records = project.rawFile().records();
+    writeBenchmark(records, entered(), m_bench.job);
+    const QString nextName = project.nextPointId().GetNextPointIdString();
+    if (const auto failure = project.Adjust(records))
+        return m_bench.questions.tell(title(), failure->text);
+    project.nextPointId().SetNextPointIdText(nextName);
+    CXGDialog::OnOK();
+}

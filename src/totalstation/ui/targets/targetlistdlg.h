@@ -1,0 +1,36 @@
+#pragma once
+
+#include "totalstation/targets/targetcollection.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class GridView;
+
+/// The targets that suit the instrument's make. Every change goes into the collection at once.
+class CTargetListDlg : public CXGDialog {
+public:
+    CTargetListDlg(CTargetCollection &targets, int selected, t2::GeoComFamily family);
+
+    /// The indices that were deleted, each as it was at that moment.
+    const std::vector<int> &removed() const { return m_removed; }
+
+private:
+    void FillGrid(int selected);
+    void Refresh();
+    /// Null when no row is selected.
+    const CTarget *selectedTarget() const;
+    int selectedIndex() const;
+    void add(const CTarget &proposed, bool isCopy);
+    void edit();
+    void remove();
+    void copy();
+
+    CTargetCollection &m_targets;
+    t2::GeoComFamily m_family;
+    std::vector<int> m_removed;
+    RowModel *m_rows;
+    GridView *m_list;
+    CBtn *m_edit;
+    CBtn *m_delete;
+    CBtn *m_copy;
+};

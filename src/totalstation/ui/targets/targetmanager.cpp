@@ -1,0 +1,184 @@
+#include "totalstation/ui/targets/targetmanager.h"
+
+#include "foundation/text.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "text_totalstation_ui.h"
+#include "totalstation/ui/targets/targetheightdefaults.h"
+#include "totalstation/ui/targets/targetlistdlg.h"
+#include "totalstation/ui/targets/targetwords.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "units/surveyutility.h"
+
+CTargetManager::CTargetManager(TotalStationTools &tools, bool isForBacksight)
+    : m_tools(tools),
+      m_station(tools.station()),
+      m_isBacksight(isForBacksight)
+{
+    m_station.SelectForModel();
+    m_targets = m_station.targets();
+    m_foresight = m_station.GetProfile().CurrentForesightIndex;
+    m_backsight = m_station.GetProfile().CurrentBacksightIndex;
+    m_temporaryMetres = m_station.GetProfile().TargetHeightTemp;
+    SetTitle(CLoadStr(text::StationTargets));
+    SetHelpPage(byMake<QString>(m_station.GetGeoComFamily(), "screen_target_manager_Leica.htm",
+        "screen_target_manager_Geomax.htm", "screen_target_manager.htm"));
+    SetOkButton(CLoadStr(text::StationUse));
+    makeForm();
+    setFirstField(m_height);
+    Refresh();
+}
+
+void CTargetManager::makeForm()
+{
+    const CSurveyUtility &units = m_tools.bench().units;
+    m_sights = form()->addButtons(
+        {{CLoadStr(text::TargetBacksight), "backsight"}, {CLoadStr(text::TargetForesight), "prism"}});
+    m_target = form()->addCombo(CLoadStr(text::StationTarget));
+    m_height = addField<DistanceField>(*form(), CLoadStr(text::TargetHeightLabel), units);
+    m_edmMode = form()->addCombo(CLoadStr(text::StationEdmMode));
+    form()->addWidget(m_constant = new ValueCard, true);
+    m_isTemporary = form()->addSwitch(CLoadStr(text::TargetTemporary), m_station.GetSight() == T2::OtherSight);
+    m_temporaryHeight = addField<DistanceField>(*form(), CLoadStr(text::TargetTemporaryHeight), units);
+    const QList<CBtn *> more = form()->addButtons({{CLoadStr(text::TargetUsualHeight), {}},
+        {CLoadStr(text::TargetList), {}}, {CLoadStr(text::TargetDefaults), {}}});
+
+    const auto on = [this](auto *control, auto signal, std::function<void()> change) {
+        connect(control, signal, this, [this, change] { command(change); });
+    };
+    for (CBtn *sight : m_sights) {
+        sight->setCheckable(true);
+        on(sight, &CBtn::clicked, [this, sight] { m_isBacksight = sight == m_sights.first(); });
+    }
+    on(m_target, &QComboBox::activated, [this] { currentIndex() = m_target->GetSelectedData(); });
+    on(m_edmMode, &QComboBox::activated, [this] { current().SetEDMMode(m_edmMode->GetSelectedData()); });
+    on(m_isTemporary, &SwitchBtn::clicked, [] {});
+    on(more[1], &CBtn::clicked, [this] { showList(); });
+    on(more[2], &CBtn::clicked, [this] { CTargetHeightDefaults(m_tools).DoModal(); });
+    connect(more[0], &CBtn::clicked, this, &CTargetManager::takeDefaultHeight);
+}
+
+void CTargetManager::command(const std::function<void()> &change)
+{
+    if (UpdateFromControls()) {
+        change();
+        Refresh();
+    } else {
+        showTargets(); // the choice is taken back, and the refused text stays
+    }
+}
+
+bool CTargetManager::offersTemporary() const { return !m_isBacksight && m_station.GetSight() != T2::Backsight; }
+
+bool CTargetManager::UpdateFromControls()
+{
+    const CSurveyUtility &units = m_tools.bench().units;
+    double height = 0, temporary = 0;
+    if (!m_height->readInto(height) || !m_temporaryHeight->readInto(temporary))
+        return false;
+    current().SetHeight(units.ConvertDistance(height, unit::Display, unit::Metre));
+    m_temporaryMetres = units.ConvertDistance(temporary, unit::Display, unit::Metre);
+    return true;
+}
+
+void CTargetManager::Refresh()
+{
+    const CSurveyUtility &units = m_tools.bench().units;
+    showTargets();
+    m_height->setValue(units.ConvertDistance(current().GetHeight(), unit::Metre, unit::Display));
+    m_temporaryHeight->setValue(units.ConvertDistance(m_temporaryMetres, unit::Metre, unit::Display));
+    form()->setShown(m_isTemporary, offersTemporary());
+    form()->setShown(m_temporaryHeight, offersTemporary() && m_isTemporary->isChecked());
+}
+
+void CTargetManager::showTargets()
+{
+    const t2::GeoComFamily family = m_station.GetGeoComFamily();
+    m_sights.first()->setChecked(m_isBacksight);
+    m_sights.last()->setChecked(!m_isBacksight);
+    const QSignalBlocker quiet(m_target);
+    m_target->clear();
+    for (int index = 0; index < m_targets.GetCount(); ++index)
+        if (m_targets.GetAt(index)->suits(family))
+            m_target->AddItem(m_targets.GetAt(index)->GetName(), index);
+    m_target->SelectData(currentIndex());
+    m_constant->setRows(
+        {{CLoadStr(byMake(family, text::TargetConstantRelative, text::TargetConstantRelative, text::TargetConstant)),
+            constantText(current().GetPrismConstant()), QStringLiteral("mm")}});
+    showEDMModes();
+}
+
+void CTargetManager::showEDMModes()
+{
+    const t2::ModelRecord &model = m_station.model();
+    CTarget &target = current();
+    target.CheckEDMMode(model);
+    const QSignalBlocker quiet(m_edmMode);
+    m_edmMode->clear();
+    for (const int mode : model.listEDMModes()) {
+        const int kind = model.IsTapeEDMMode(mode) ? CTarget::Tape
+            : model.IsReflectorlessEDMMode(mode)   ? CTarget::Reflectorless
+                                                   : CTarget::Prism;
+        if (kind == target.GetReflectorKind() || mode == target.GetEDMMode())
+            m_edmMode->AddItem(model.GetEDMModeName(mode), mode);
+    }
+    m_edmMode->setEnabled(m_edmMode->count() > 0);
+    if (m_edmMode->count() == 0)
+        m_edmMode->AddItem(CLoadStr(text::TargetNoEdmMode), 0);
+    m_edmMode->SelectData(target.GetEDMMode());
+}
+
+/// For the height that the next shot takes.
+void CTargetManager::takeDefaultHeight()
+{
+    const ProgramSettings::Defaults &defaults = m_tools.bench().settings->defaults;
+    const bool isTemporary = offersTemporary() && m_isTemporary->isChecked();
+    const double metres = isTemporary ? defaults.temporaryHeight
+        : current().IsPrism()         ? defaults.prismHeight
+                                      : defaults.reflectorlessHeight;
+    (isTemporary ? m_temporaryHeight : m_height)
+        ->setValue(m_tools.bench().units.ConvertDistance(metres, unit::Metre, unit::Display));
+}
+
+// The list saves its file whatever becomes of this dialog. Profiles name their targets by the place in that file, so
+// they must hear of a deleted one now.
+void CTargetManager::showList()
+{
+    const t2::GeoComFamily family = m_station.GetGeoComFamily();
+    CTargetListDlg list(m_targets, currentIndex(), family);
+    list.DoModal();
+    for (const int removed : list.removed()) {
+        m_station.RemoveTarget(removed);
+        for (int *index : {&m_foresight, &m_backsight})
+            *index = CTargetCollection::indexAfterRemoval(*index, removed);
+    }
+    for (int *index : {&m_foresight, &m_backsight})
+        if (!m_targets.GetAt(*index)->suits(family))
+            *index = m_targets.FindFirstForMake(family);
+    m_tools.saveTargets(m_targets);
+    m_tools.saveChoiceOfTargets();
+}
+
+void CTargetManager::OnOK()
+{
+    if (!UpdateFromControls())
+        return;
+    m_station.targets() = m_targets;
+    CProfileT2 &profile = m_station.GetProfile();
+    profile.CurrentForesightIndex = m_foresight;
+    profile.CurrentBacksightIndex = m_backsight;
+    profile.TargetHeightTemp = m_temporaryMetres;
+    profile.PrismOffsetFS = m_targets.GetAt(m_foresight)->GetPrismConstant() / 1000;
+    profile.PrismOffsetBS = m_targets.GetAt(m_backsight)->GetPrismConstant() / 1000;
+    if (m_isTemporary->isChecked() && m_station.GetSight() != T2::Backsight)
+        m_station.SetSight(T2::OtherSight);
+    else
+        m_station.RestoreSight();
+    m_tools.saveTargets(m_station.targets());
+    m_tools.saveChoiceOfTargets();
+    CXGDialog::OnOK();
+}

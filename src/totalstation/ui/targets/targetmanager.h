@@ -1,0 +1,48 @@
+#pragma once
+
+#include "totalstation/targets/targetcollection.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class SwitchBtn;
+class T2;
+class TotalStationTools;
+class TypedField;
+class ValueCard;
+
+/// Chooses the targets of backsight and foresight, with their EDM modes and heights. It works on a copy.
+class CTargetManager : public CXGDialog {
+public:
+    CTargetManager(TotalStationTools &tools, bool isForBacksight);
+
+private:
+    void OnOK() override;
+    void makeForm();
+    /// Runs a command of the form once the typed heights have been taken.
+    void command(const std::function<void()> &change);
+    bool UpdateFromControls();
+    void Refresh();
+    void showTargets();
+    void showEDMModes();
+    void showList();
+    void takeDefaultHeight();
+    int &currentIndex() { return m_isBacksight ? m_backsight : m_foresight; }
+    CTarget &current() { return *m_targets.GetAt(currentIndex()); }
+    bool offersTemporary() const;
+
+    TotalStationTools &m_tools;
+    T2 &m_station;
+    CTargetCollection m_targets;
+    int m_foresight;
+    int m_backsight;
+    bool m_isBacksight;
+    double m_temporaryMetres;
+
+    QList<CBtn *> m_sights;
+    CComboEx *m_target = nullptr;
+    CComboEx *m_edmMode = nullptr;
+    TypedField *m_height = nullptr;
+    ValueCard *m_constant = nullptr;
+    SwitchBtn *m_isTemporary = nullptr;
+    TypedField *m_temporaryHeight = nullptr;
+};

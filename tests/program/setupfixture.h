@@ -1,0 +1,93 @@
+#pragma once
+
+#include "instrument/ui/instrumenttools.h"
+#include "shell/keymap.h"
+#include "standardstation.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+inline const PntXYZ standardShot{1070.7107, 1929.2893, 99.5};
+inline const PntXYZ backsightMark{1035.355339, 2035.355339, 100.25}; // at the azimuth 45, 50 m away
+
+struct SetupInTheProgram : testing::Test {
+    SetupInTheProgram()
+    {
+        impatience.callOnTimeout([this] { station.tools().clock().skip(1000); });
+        Theme::current().setDark(qEnvironmentVariableIsSet("QUILLMARK_DARK")); // for the pictures
+    }
+    void begin(const QString &project, Trial trial = Trial::Plain)
+    {
+        if (trial == Trial::Awkward)
+            station.origin = {612345.678, 5661002.867, 1308};
+        program.newProject(project, trial);
+        program.addPoint("1", station.inProject({1000, 2000, 100}));
+        program.addPoint("2", station.inProject(backsightMark));
+        station.connect();
+    }
+    Instruments &instruments() { return station.manager().instruments(); }
+    SurveyorHand &chooseMode(const QString &mode)
+    {
+        hand.at({}).until("the bar", [this] { return !instruments().current().isMeasuring(); });
+        hand.then([this] { bench.keys.RunAction(KeyId::MeasureMode, 0, TopoMode); });
+        return hand.at("Measuring modes").tap(mode).at({});
+    }
+    /// Up to the backsight summary.
+    void measureBacksight(int face = 1)
+    {
+        chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+        hand.tap("Point").enter("Backsight point", "2").picture("setup-dialog").tap("Accept");
+        hand.at({}).then([this, face] { station.aimAt(station.inProject(backsightMark), face); });
+        hand.tap("Measure").at("Backsight summary");
+    }
+    void shoot(const PntXYZ &metres, int face = 1)
+    {
+        hand.at({}).until("the mode",
+            [this] { return instruments().mode() == MeasureMode::StorePoint && instruments().canMeasure(); });
+        hand.then([=, this] { station.aimAt(station.inProject(metres), face); }).tap("Measure").at("New point");
+    }
+    bool run()
+    {
+        hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
+        const auto result = program.run();
+        EXPECT_TRUE(result);
+        return result;
+    }
+    void expectAt(const QString &name, const PntXYZ &metres, double tolerance = 0.0002)
+    {
+        const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
+        const PntXYZ wanted = station.inProject(metres);
+        tolerance = bench.units.ConvertDistance(tolerance, unit::Metre, unit::Display);
+        EXPECT_NEAR(point.x, wanted.x, tolerance) << qPrintable(name);
+        EXPECT_NEAR(point.y, wanted.y, tolerance) << qPrintable(name);
+        EXPECT_NEAR(point.z, wanted.z, tolerance) << qPrintable(name);
+    }
+    /// Live, after reopening and after recomputing.
+    void expectForGood(const std::vector<std::pair<QString, PntXYZ>> &points, double tolerance = 0.0002)
+    {
+        for (const char *stage : {"live", "reopened", "recomputed"}) {
+            SCOPED_TRACE(stage);
+            for (const auto &[name, metres] : points)
+                expectAt(name, metres, tolerance);
+            if (stage[0] == 'l')
+                program.reopenProject();
+            else
+                ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+        }
+    }
+    std::string records() const
+    {
+        QFile raw(bench.project.rawFile().fileName());
+        return raw.open(QIODevice::ReadOnly) ? raw.readAll().toStdString() : std::string();
+    }
+
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    StandardStation station{program};
+    QTimer impatience; // while it runs, the driver's time-outs pass quickly
+};

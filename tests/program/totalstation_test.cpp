@@ -1,0 +1,145 @@
+#include "finger.h"
+#include "foundation/files/inistore.h"
+#include "kit/device/devicefolders.h"
+#include "setupfixture.h"
+#include "shell/livesettings.h"
+#include "totalstation/targets/constanttext.h"
+
+namespace {
+
+using TotalStationInTheProgram = SetupInTheProgram;
+
+TEST(PrismConstant, IsAPlainNumberOfMillimetres)
+{
+    for (const auto &[text, value] : {std::pair{"-30", -30.0}, {"+17.5", 17.5}, {"34.4MM", 34.4}})
+        EXPECT_EQ(readPrismConstant(text), value) << text;
+    for (const char *text : {"3-0", "1.2.3", "5m", "5mmm", "1e3", "", "-", "mm"})
+        EXPECT_FALSE(readPrismConstant(text)) << text;
+}
+
+TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
+{
+    program.newProject("Yard");
+    hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Total station");
+    hand.picture("station-choice").tap("New").at("New profile").type("Robot").tap("Add").at("Instrument").tap("Edit");
+    hand.at("Total station profile").picture("station-profile").tap("Model and port");
+    hand.at("Model and port").select("Make", t2::GetMakeName(t2::model::TpsRobot)).select("Port", "Port 3");
+    hand.picture("station-make").enter("Device", station.sim.name()).tap("Connect").at("Level").tap("Done");
+    hand.at({}).tap("Tasks").at("Total station tasks").picture("station-tasks").tap("Laser pointer on");
+    hand.at({}).tap("Tasks").at("Total station tasks").tap("Information").at("Information").picture("station-info");
+    hand.then([this] { bench.frame.pages().top()->EndDialog(CXGDialog::Ok); });
+    hand.at({}).tap("Tasks").at("Total station tasks").tap("Tolerances");
+    hand.at("Tolerances").enter("Horizontal angle", "x").tap("Done").at("Horizontal angle").tap("Continue");
+    hand.at("Tolerances")
+        .enter("Horizontal angle", "5")
+        .enter("Distance", "1 ft")
+        .picture("station-tolerances")
+        .tap("Done");
+    hand.at({}).tap("Tasks").at("Total station tasks").tap("Distance meter");
+    hand.at("Distance meter").enter("Longest distance", "80").picture("station-edm").tap("Done");
+    chooseMode("Show only").then([this] { station.sight(90, 90, 100); }).tap("Measure");
+    hand.at("Instrument").see("limits").tap("Continue");
+    hand.at({}).tap("Tasks").at("Total station tasks").tap("Disconnect").at({}).tap("Connect");
+    hand.at("Instrument").tap("Typed shots").tap("Connect");
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(station.sim.withFront<GeoComFront>([](GeoComFront &front) { return front.settings.isLaserOn; }));
+
+    IniStore file;
+    file.config_setIniFileName(bench.settings.file());
+    ASSERT_TRUE(file.config_openIniFile() && file.config_loadAllGroups());
+    T2ProfileList saved;
+    saved.LoadSettings(file);
+    EXPECT_EQ(saved.names(), QStringList({"Sample", "Robot"}));
+    EXPECT_EQ(saved.working().ModelId, t2::model::TpsRobot) << "the typed-in instrument leaves the profile alone";
+    EXPECT_EQ(saved.working().Ports[0].Port, 3);
+    EXPECT_EQ(saved.working().ToleranceHorzAngle, 5);
+    EXPECT_NEAR(saved.working().ToleranceDistance, 0.3048, 1e-4);
+}
+
+TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsForOneShot)
+{
+    begin("Yard", Trial::Awkward);
+    station.setUp();
+    station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, -30); });
+    hand.tap("Target").at("Targets").tap("List").at("Target list").picture("station-list").tap("New");
+    hand.at("New target").enter("Name", "Old prism").enter("Absolute constant", "5m").tap("Save");
+    hand.at("Target not saved")
+        .tap("Continue")
+        .at("New target")
+        .enter("Absolute constant", "-30")
+        .picture("station-target");
+    hand.tap("Save")
+        .at("Target list")
+        .tap("Done")
+        .at("Targets")
+        .select("Target", "Old prism")
+        .enter("Target height", "2 m");
+    hand.tap("Another height for one shot").enter("Height for one shot", "3.6 m").picture("station-targets").tap("Use");
+    hand.at({}).picture("station-temporary").tap("Measure").at("New point").tap("Store");
+    hand.at({}).tap("Measure").at("New point").tap("Store");
+    QObject::disconnect(
+        &station.station(), &T2::notice, nullptr, nullptr); // that the prism was added to the instrument's
+    ASSERT_TRUE(run());
+    expectForGood({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
+
+    // A deletion stands although the manager is cancelled, and no profile is left on the wrong target.
+    hand.tap("Target")
+        .at("Targets")
+        .tap("List")
+        .at("Target list")
+        .tap("Copy")
+        .at("New target")
+        .type("Second")
+        .tap("Save");
+    hand.at("Target list").tap("Done").at("Targets").select("Target", "Second").tap("Use");
+    hand.at({}).tap("Target").at("Targets").tap("List").at("Target list").row("Old prism").tap("Delete");
+    hand.at("Delete").tap("Delete").at("Target list").tap("Done").at("Targets").tap("Cancel");
+    ASSERT_TRUE(run());
+    CTargetCollection saved;
+    ASSERT_TRUE(saved.Load(bench.folders.data + "/Settings.xml"));
+    EXPECT_FALSE(saved.FindByName("Old prism"));
+    const CTarget *used = saved.GetAt(station.station().GetProfile().CurrentForesightIndex);
+    EXPECT_EQ(used->GetName(), "Second");
+    EXPECT_NEAR(used->GetLeicaConstant(), -30, 1e-9);
+}
+
+TEST_F(TotalStationInTheProgram, ATiltedInstrumentOffersItsLevelBeforeTheShot)
+{
+    begin("Yard");
+    station.setUp();
+    station.sight(90, 90, 100);
+    station.station().GetProfile().CheckLevel = true;
+    station.station().GetProfile().SetLevelTolerance(2);
+    station.sim.change([](StationWorld &world) { world.crossTilt = 0.05, world.lengthTilt = -0.01; });
+    hand.tap("Measure").at("Total station").see("not level").tap("Level");
+    hand.at("Level")
+        .until("polled", [this] { return station.station().state().isLevelPolled; })
+        .picture("station-level");
+    hand.then([this] { station.sim.change([](StationWorld &world) { world.crossTilt = 0; }); }).tap("Done");
+    hand.at("New point").tap("Store").at({}).tap("Measure").at("New point").tap("Store");
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(station.station().state().isLevelPolled);
+    expectAt("4", standardShot);
+}
+
+TEST_F(TotalStationInTheProgram, TheBarSearchesTracksAndLetsGo)
+{
+    begin("Yard");
+    station.setUp();
+    station.sight(90, 90, 100);
+    station.sim.change([](StationWorld &world) { world.azimuth += 10; });
+    const auto isLocked = [this] { return station.station().state().lock == t2::Lock::Locked; };
+    Finger(program).touch("Search");
+    hand.until("a lock", isLocked).tap("Track").until("a live reading", [this] {
+        return bool(instruments().current().live());
+    });
+    hand.picture("station-tracking").tap("Track").until("the end", [this] {
+        return !station.station().state().isTracking;
+    });
+    Finger(program).touch("Search");
+    hand.until("no lock", [&] { return !isLocked(); });
+    ASSERT_TRUE(run());
+    EXPECT_EQ(station.sim.world().lock, StationWorld::Lock::None);
+}
+
+} // namespace
