@@ -145,3 +145,10 @@ int KeyMap::codeOf(int qtKey)
     const auto found = codes.find(qtKey);
     return found != codes.end() ? found->second : 0;
 }
+
+QString KeyMap::captionOf(const KeyAction &action) const
+{
+    const auto own = m_captions.find(action.id);
+    const QString caption = own == m_captions.end() ? QString() : own->second();
+    return caption.isEmpty() ? CLoadStr(action.text) : caption;
+}

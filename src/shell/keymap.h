@@ -29,6 +29,9 @@ public:
     void bind(KeyId action, Run run) { m_runs[action] = std::move(run); }
     /// For what can be opened while no tool is.
     void bindAtRest(KeyId action, std::function<void()> run);
+    /// For an action whose meaning depends on the instrument. An empty text stands for the usual caption.
+    void setCaption(KeyId action, std::function<QString()> caption) { m_captions[action] = std::move(caption); }
+    QString captionOf(const KeyAction &action) const;
     bool isBound(KeyId action) const { return m_runs.contains(action); }
 
     /// Runs the action of a key. False: the key is free for others.
@@ -47,4 +50,5 @@ public:
 private:
     ProgramSettings::Shortcuts &m_settings;
     std::map<KeyId, Run> m_runs;
+    std::map<KeyId, std::function<QString()>> m_captions;
 };

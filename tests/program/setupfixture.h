@@ -30,11 +30,11 @@ struct SetupInTheProgram : testing::Test {
         station.connect();
     }
     Instruments &instruments() { return station.manager().instruments(); }
-    SurveyorHand &chooseMode(const QString &mode)
+    SurveyorHand &chooseMode(const QString &mode, const QString &menu = "Measuring modes")
     {
         hand.at({}).until("the bar", [this] { return !instruments().current().isMeasuring(); });
         hand.then([this] { bench.keys.RunAction(KeyId::MeasureMode, 0, TopoMode); });
-        return hand.at("Measuring modes").tap(mode).at({});
+        return hand.at(menu).tap(mode).at({});
     }
     /// Up to the backsight summary.
     void measureBacksight(int face = 1)

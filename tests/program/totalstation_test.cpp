@@ -27,7 +27,7 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
     hand.picture("station-make").enter("Device", station.sim.name()).tap("Connect").at("Level").tap("Done");
     hand.at({}).tap("Tasks").at("Total station tasks").picture("station-tasks").tap("Laser pointer on");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("Information").at("Information").picture("station-info");
-    hand.then([this] { bench.frame.pages().top()->EndDialog(CXGDialog::Ok); });
+    hand.tap("Done");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("Tolerances");
     hand.at("Tolerances").enter("Horizontal angle", "x").tap("Done").at("Horizontal angle").tap("Continue");
     hand.at("Tolerances")
@@ -120,6 +120,22 @@ TEST_F(TotalStationInTheProgram, ATiltedInstrumentOffersItsLevelBeforeTheShot)
     ASSERT_TRUE(run());
     EXPECT_FALSE(station.station().state().isLevelPolled);
     expectAt("4", standardShot);
+}
+
+TEST_F(TotalStationInTheProgram, AnEdmModeChosenByKeyIsThatOfTheNextShot)
+{
+    begin("Yard");
+    station.setUp();
+    station.sight(90, 90, 100);
+    const t2::ModelRecord &model = station.station().model();
+    const auto key = [](int mode) { return KeyId(int(KeyId::EdmMode1) + mode); };
+    EXPECT_FALSE(bench.keys.RunAction(key(model.listEDMModes(false, true).first()), 0, TopoMode)) << "not to a prism";
+    EXPECT_TRUE(bench.keys.RunAction(key(1), 0, TopoMode));
+    EXPECT_TRUE(bench.keys.RunAction(KeyId::QuickSideShot, 0, TopoMode));
+    hand.tap("Measure");
+    ASSERT_TRUE(run());
+    expectAt("3", standardShot);
+    EXPECT_THAT(records(), HasSubstr("--EDM Mode: " + model.GetEDMModeName(1).toStdString()));
 }
 
 TEST_F(TotalStationInTheProgram, TheBarSearchesTracksAndLetsGo)

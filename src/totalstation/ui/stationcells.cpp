@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "instrument/ui/barcell.h"
 #include "instrument/ui/instrumenttools.h"
+#include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/totalstationinstrument.h"
@@ -64,6 +65,7 @@ StationCells::StationCells(TotalStationTools &tools) : m_tools(&tools)
     connect(m_target, &CBtn::clicked, &tools, &TotalStationTools::OnTarget);
     connect(&tools.station(), &T2::changed, this, &StationCells::refresh);
     connect(&tools.instruments().instruments(), &Instruments::changed, this, &StationCells::refresh);
+    connect(&tools.bench().frame, &CMainFrame::cameToRest, this, &StationCells::refresh); // the units may be others
     connect(&Theme::current(), &Theme::changed, this, &StationCells::refresh);
     refresh();
 }

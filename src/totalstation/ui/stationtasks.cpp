@@ -119,6 +119,7 @@ void TotalStationTools::showInformation()
         return;
     CTextDlg dialog;
     dialog.SetHeaderStyle(CXGDialog::OkOnly);
+    dialog.SetOkButton(CLoadStr(text::StationDone));
     dialog.DoModal(title, m_station.infoText(), true);
 }
 
@@ -265,7 +266,13 @@ void TotalStationTools::bindKeys()
     };
     bind(KeyId::TargetHeight, [this] { return OnTarget(), true; });
     bind(KeyId::Level, [this] { return m_station.model().HasLevel() && (ShowLevel(), true); });
-    for (int key = int(KeyId::EdmMode1); key <= int(KeyId::EdmMode8); ++key)
-        bind(KeyId(key), [this, key] { return SetEDMMode(key - int(KeyId::EdmMode1)); });
+    for (int mode = 0; mode <= int(KeyId::EdmMode8) - int(KeyId::EdmMode1); ++mode) {
+        const auto key = KeyId(int(KeyId::EdmMode1) + mode);
+        bind(key, [this, mode] { return SetEDMMode(mode); });
+        m_bench.keys.setCaption(key, [this, mode] {
+            const QString name = m_station.model().GetEDMModeName(mode);
+            return name.isEmpty() ? name : CLoadStr(text::StationKeyForEdmMode).arg(name);
+        });
+    }
     m_bench.keys.bind(KeyId::ChooseEdmMode, [this](int, int) { return isInUse() && (ChooseEDMMode(), true); });
 }

@@ -14,6 +14,7 @@
 
 CKeyMapDlg::CKeyMapDlg(const KeyMap &map, ProgramSettings::Shortcuts &settings, QWidget *parent)
     : CXGDialog(parent),
+      m_map(map),
       m_settings(settings),
       m_working(settings),
       m_rows(new RowModel({CLoadStr(text::KeyActionColumn), CLoadStr(text::KeyColumn)}, this)),
@@ -59,7 +60,7 @@ void CKeyMapDlg::showRows()
     QList<RowModel::Row> rows;
     for (const int entry : m_entries) {
         const KeyAction &action = KeyMap::actions()[std::size_t(entry)];
-        rows.append({.texts = {CLoadStr(action.text), KeyMap::KeyName(m_working.keys[std::size_t(entry)].keyCode)},
+        rows.append({.texts = {m_map.captionOf(action), KeyMap::KeyName(m_working.keys[std::size_t(entry)].keyCode)},
             .data = entry,
             .icon = action.id == KeyId(m_working.userButton) ? QStringLiteral("star-fill") : QString()});
     }

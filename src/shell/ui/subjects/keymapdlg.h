@@ -29,6 +29,7 @@ private:
     void showRows();
     void capture(bool isOn);
 
+    const KeyMap &m_map;
     ProgramSettings::Shortcuts &m_settings;
     ProgramSettings::Shortcuts m_working;
     std::vector<int> m_entries; // places in the table of the actions that the program has

@@ -5,10 +5,10 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/tools/resultsdlg.h"
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
 #include "text_shell.h"
-#include "uikit/ui/dialogs/textpage.h"
 
 namespace {
 
@@ -55,7 +55,7 @@ void AppendCogoHistory(Workbench &bench, const QString &report)
 void ShowCogoHistory(Workbench &bench, const QString &title)
 {
     const QString history = readCogoHistory(bench.project.place());
-    TextPage page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title,
+    CDlgResults page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title,
         history.isEmpty() ? CLoadStr(text::NoHistory) : history, &bench.frame);
     page.SetHelpPage("COGO_History.htm");
     page.DoModal();

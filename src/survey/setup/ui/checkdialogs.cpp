@@ -130,7 +130,7 @@ CDlgShootBm::CDlgShootBm(Workbench &bench, const Shot &shot) : m_bench(bench), m
     m_point = addField<PointField>(*form(), CLoadStr(text::BenchmarkPoint), bench.units);
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), bench.units);
     m_instrumentHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), bench.units);
-    form()->addWidget(m_result = new ValueCard, true);
+    form()->addWidget(m_result = new ValueCard);
     m_targetHeight->setValue(shot.targetHeight);
     m_instrumentHeight->setValue(bench.job.orientation.instrumentHeight);
     for (CBtn *way : m_ways) {

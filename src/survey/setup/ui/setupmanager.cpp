@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int stationMarker = 2866, backsightMarker = 2867;
-constexpr int setupLineColour = 8, dottedLine = 2;
+const SketchLine sightLine{.colour = scene::Colour::Soft, .pattern = scene::linePattern(u"- -"), .weight = 2};
 constexpr double shortestDirectionMetres = 20;
 
 } // namespace
@@ -245,8 +245,8 @@ void CSetupManager::DrawSetupGraphics(const COrientate *given)
         model.MarkPosition(sketch, Pnt(PntXYZ(*occupied)), stationMarker);
         if (backsight)
             model.MarkPosition(sketch, Pnt(PntXYZ(*backsight)), backsightMarker);
-        model.InsertStyledLine(
-            sketch, *occupied, backsight ? PntXYZ(*backsight) : directionEnd(orientation), setupLineColour, dottedLine);
+        model.InsertSketchLine(
+            sketch, *occupied, backsight ? PntXYZ(*backsight) : directionEnd(orientation), sightLine);
     }
     if (std::exchange(m_isDrawn, occupied.has_value()) || occupied)
         m_bench.map.UpdateSafe();

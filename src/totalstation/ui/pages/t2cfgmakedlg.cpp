@@ -97,7 +97,8 @@ void CT2CfgMakeDlg::addDeviceButton(std::size_t port)
 {
     m_devices[port] = form()->addNote({});
     m_devices[port]->setTextFormat(Qt::PlainText); // a device chooses its own name
-    m_search[port] = form()->addButtons({{CLoadStr(text::MakePageSearch), "bluetooth"}}).first();
+    m_search[port] = new CBtn(CLoadStr(text::MakePageSearch), QStringLiteral("bluetooth"));
+    form()->addWidget(m_search[port]);
     connect(m_search[port], &CBtn::clicked, this, [this, port] {
         m_tools.Disconnect();
         ChooseBluetoothDevice(line(port));

@@ -23,7 +23,8 @@ CTargetListDlg::CTargetListDlg(CTargetCollection &targets, int selected, t2::Geo
     QStringList columns{CLoadStr(text::TargetName), CLoadStr(text::TargetColumnConstant)};
     if (family == t2::GeoComFamily::Leica)
         columns += CLoadStr(text::TargetColumnAbsolute);
-    columns << CLoadStr(text::TargetReflector) << CLoadStr(text::TargetPrismType);
+    if (Theme::current().screen() != Theme::Portrait) // there the names need the room
+        columns << CLoadStr(text::TargetReflector) << CLoadStr(text::TargetPrismType);
     m_rows = new RowModel(columns, this);
     m_list = new GridView(m_rows);
 
