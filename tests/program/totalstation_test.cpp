@@ -122,6 +122,28 @@ TEST_F(TotalStationInTheProgram, ATiltedInstrumentOffersItsLevelBeforeTheShot)
     expectAt("4", standardShot);
 }
 
+TEST_F(TotalStationInTheProgram, ACancelledOrFailedShotStoresNothing)
+{
+    begin("Yard");
+    station.setUp();
+    station.sight(10, 90, 30);
+    station.sim.fail("%R1Q,2008", SimulatedStation::Hold);
+    hand.tap("Measure").until("the distance", [this] { return station.sim.isHolding(); }).tap("Cancel");
+    ASSERT_TRUE(run());
+    station.sim.release();
+
+    station.sim.change([](StationWorld &world) { world.crossTilt = 0.5; });
+    hand.tap("Measure").at("Instrument").tap("Continue").at("Level").then([this] {
+        station.sim.change([](StationWorld &world) { world.crossTilt = 0; });
+    });
+    hand.tap("Done");
+    shoot(standardShot);
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+    expectAt("3", standardShot);
+    EXPECT_EQ(bench.points.GetCount(), 3);
+}
+
 TEST_F(TotalStationInTheProgram, AnEdmModeChosenByKeyIsThatOfTheNextShot)
 {
     begin("Yard");
