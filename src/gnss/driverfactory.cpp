@@ -1,5 +1,6 @@
 #include "gnss/driverfactory.h"
 
+#include "gnss/drivers/altus/g2altus.h"
 #include "gnss/drivers/nmea/g2nmea.h"
 #include <algorithm>
 
@@ -67,6 +68,11 @@ constexpr struct {
     {0x80110002, true, "G2TBD900"},
 };
 
+template <class Driver> std::unique_ptr<G2Base> make(G2Setup setup)
+{
+    return std::make_unique<Driver>(std::move(setup));
+}
+
 } // namespace
 
 QByteArray driverClassOf(quint32 modelCode)
@@ -79,8 +85,9 @@ QByteArray driverClassOf(quint32 modelCode)
 
 G2DriverFactory::G2DriverFactory()
 {
-    add("G2NMEA", [](G2Setup setup) { return std::make_unique<G2NMEA>(std::move(setup)); });
-    add("G2Icon", [](G2Setup setup) { return std::make_unique<G2Icon>(std::move(setup)); });
+    add("G2Altus", make<G2Altus>);
+    add("G2Icon", make<G2Icon>);
+    add("G2NMEA", make<G2NMEA>);
 }
 
 std::unique_ptr<G2Base> G2DriverFactory::CreateDriver(G2Setup setup) const

@@ -6,12 +6,12 @@
 /// Names the driver class of a receiver model; empty when no driver knows the code.
 QByteArray driverClassOf(quint32 modelCode);
 
-/// Makes drivers by model code. Receiver families that are built in their own rooms are added at the program's start.
+/// Makes drivers by model code. It knows every family; a test may add its own.
 class G2DriverFactory {
 public:
     using Maker = std::function<std::unique_ptr<G2Base>(G2Setup)>;
 
-    G2DriverFactory(); // knows G2NMEA and G2Icon
+    G2DriverFactory();
     void add(const QByteArray &driverClass, Maker maker) { m_makers[driverClass] = std::move(maker); }
     bool canMake(quint32 modelCode) const { return m_makers.count(driverClassOf(modelCode)); }
     /// Null: there is no driver for the setup's model.

@@ -171,8 +171,8 @@ void G2::onReport(const G2Report &report)
         Config.ReportedAntenna = *antenna;
     } else if (const auto *line = std::get_if<G2TerminalLine>(&report)) {
         emit terminalLine(line->bytes);
-    } else if (const auto *radios = std::get_if<G2RadioModels>(&report)) {
-        Config.Model.RadioModels = radios->mask;
+    } else if (const auto *change = std::get_if<G2ModelChange>(&report)) {
+        (*change)(Config.Model);
     } else if (std::holds_alternative<G2Beep>(report)) {
         m_host.PlaySoundEvent(warningSound);
     } else {

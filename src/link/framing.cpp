@@ -6,6 +6,7 @@
 namespace {
 
 constexpr char stx = 0x02, etx = 0x03, ack = 0x06, nak = 0x15;
+constexpr int longestSbfBlock = 4096; // a greater length is a damaged one
 
 bool isPrintable(char c) { return c >= 0x20 && c <= 0x7E; } // char is signed: 0x80 and above are below 0x20
 bool isControl(char c) { return quint8(c) < 0x20; }
@@ -42,10 +43,14 @@ bool frameTextAtBlock(char byte, QByteArray &frame)
 {
     if (frame.startsWith("$@")) {
         frame += byte;
+        if (frame.size() == 8 && (wordAt(frame, 6) < 8 || wordAt(frame, 6) > longestSbfBlock))
+            return discard(frame);
         return frame.size() >= 8 && frame.size() == wordAt(frame, 6);
     }
     if (byte >= 0x20)
         frame += byte;
+    if (byte == '@' && frame.endsWith("$@"))
+        restart(frame, 2); // what stood before is the rest of a damaged block
     return frame != "$@" && (byte == '\r' || byte == '>');
 }
 

@@ -123,9 +123,11 @@ G2Verdict G2Base::ConnectReceiver()
         return verdict;
     // A family without these starts by itself.
     const bool isRover = m_setup.InstrumentType == InstrumentKind::GnssRover;
-    if (isRover)
-        StartRover(-1);
-    StartOutput();
+    const auto hasFailed = [](G2Verdict step) { return !isAccepted(step) && step != G2Verdict::NotSupported; };
+    if (isRover && hasFailed(verdict = StartRover(-1)))
+        return verdict;
+    if (hasFailed(verdict = StartOutput()))
+        return verdict;
     m_sincePosition.start();
     PublishState();
     if (isRover && m_setup.Profile.GNSSModel != plainNmeaModel && SupportsLinkSettings() && m_setup.SkipModemSetting) {
@@ -334,19 +336,19 @@ void G2Base::SetPollCommands(std::vector<QByteArray> commands, int timeoutSecond
 {
     m_pollCommands = std::move(commands);
     m_pollTimeoutSeconds = timeoutSeconds;
-    m_sincePoll.invalidate(); // the first round is due at once
+    m_nextPoll.reset(); // the first round is due at once
 }
 
 int G2Base::untilPollMs() const
 {
     if (m_pollCommands.empty() || !Port.IsOpen() || IsBridged())
         return std::numeric_limits<int>::max();
-    return m_sincePoll.isValid() ? int(std::max<qint64>(0, qint64(1000 / PollRate) - m_sincePoll.elapsed())) : 0;
+    return m_nextPoll ? m_nextPoll->nextWaitMs() : 0;
 }
 
 void G2Base::sendPollCommands()
 {
-    m_sincePoll.start();
+    m_nextPoll = Deadline::pause(m_setup.Clock, qint64(1000 / PollRate));
     for (const QByteArray &command : std::vector<QByteArray>(m_pollCommands))
         SendCommand(command, m_pollTimeoutSeconds);
 }
@@ -403,6 +405,12 @@ void G2Base::Notify(const QString &title, const QString &text) { report(G2Notice
 void G2Base::ReportProfile(const G2ProfileChange &change)
 {
     change(m_setup.Profile);
+    report(change);
+}
+
+void G2Base::ReportModel(const G2ModelChange &change)
+{
+    change(m_setup.Model);
     report(change);
 }
 

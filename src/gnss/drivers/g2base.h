@@ -204,6 +204,8 @@ protected:
     void Note(const QString &line); // into the job's raw data file
     /// Changes the driver's profile and the surveyor's, which is then saved.
     void ReportProfile(const G2ProfileChange &change);
+    void Beep() { report(G2Beep()); }
+    void ReportModel(const G2ModelChange &change);
     /// The dimensions that the receiver has for the profile's antenna; heights are reduced with them from now on.
     void ReportAntenna(const G2Antenna &antenna);
     bool IsCancelled() const;
@@ -275,7 +277,7 @@ private:
     bool m_isSending = false;
     std::vector<QByteArray> m_pollCommands;
     int m_pollTimeoutSeconds = 2;
-    QElapsedTimer m_sincePoll;
+    std::optional<Deadline> m_nextPoll;
     int m_bridges = 0;
     Parser m_parser; // of a bridged device
     mutable std::optional<QDeadlineTimer> m_grace; // for RunEvenIfCancelled; it begins to run with the cancel

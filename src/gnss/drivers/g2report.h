@@ -4,6 +4,7 @@
 #include <functional>
 #include <variant>
 
+struct ReceiverModelRecord;
 struct structProfileG2;
 
 /// Something that the surveyor must learn although nobody waits for the receiver.
@@ -20,13 +21,11 @@ struct G2TerminalLine {
     QByteArray bytes;
 };
 
-/// The receiver has told which radios it has, in the place of those of its model.
-struct G2RadioModels {
-    int mask = 0;
-};
+/// Puts what the receiver has told of its equipment into its model's record; it runs on two threads likewise.
+using G2ModelChange = std::function<void(ReceiverModelRecord &)>;
 
 /// The surveyor is to hear that a command went unanswered.
 struct G2Beep { };
 
 /// What a driver has for the rest of the program besides its data. An antenna has the receiver's own dimensions.
-using G2Report = std::variant<G2Notice, G2ProfileChange, G2Antenna, G2TerminalLine, G2RadioModels, G2Beep>;
+using G2Report = std::variant<G2Notice, G2ProfileChange, G2Antenna, G2TerminalLine, G2ModelChange, G2Beep>;

@@ -1,7 +1,7 @@
 #include "gnss/measure/gnssreading.h"
 
 #include "gnss/data/solutiontext.h"
-#include "gnss/drivers/messagehelpers.h"
+#include "gnss/drivers/common/gpstime.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
 
@@ -46,7 +46,7 @@ GnssPointRecord recordOf(const G2DataStatistics &s, const CGPSConfig &config, co
     }
     if (s.LogActive) {
         record.logging = GnssPointRecord::Logging{s.LogFile, double(s.LogMilliseconds), s.LogSatellitesMin};
-        const GpsTime start = GpsWeekAndSeconds(s.StartTime), stop = GpsWeekAndSeconds(s.StopTime);
+        const GpsTime start = gpsTimeOf(s.StartTime), stop = gpsTimeOf(s.StopTime);
         record.loggingTime
             = GnssPointRecord::LoggingTime{start.week, double(start.seconds), stop.week, double(stop.seconds)};
     }

@@ -23,7 +23,9 @@ int identTextOf(int command)
     return found == std::end(commands) ? -1 : int(found - commands);
 }
 
-int secondsFor(int command)
+} // namespace
+
+int packetSeconds(int command)
 {
     switch (command) {
     case PacketModemPower:
@@ -37,8 +39,6 @@ int secondsFor(int command)
     }
     return -1;
 }
-
-} // namespace
 
 std::optional<MarkedBytes> complementPacket(char mark, int command, const MarkedBytes &data, QByteArrayView filling)
 {
@@ -129,7 +129,7 @@ G2Verdict G2Base::SendRadioPacket(int command, const MarkedBytes &data, int time
     for (int left = isForReceiver ? 1 : packetAttempts; left > 0 && verdict == G2Verdict::NoAnswer; --left) {
         if (!Pause(aroundPacketMs))
             return G2Verdict::Cancelled;
-        verdict = SendCommand(*packet, isForReceiver ? timeoutSeconds : secondsFor(command));
+        verdict = SendCommand(*packet, isForReceiver ? timeoutSeconds : packetSeconds(command));
         if (verdict == G2Verdict::NoAnswer)
             report(G2Beep());
         Pause(aroundPacketMs);
@@ -138,10 +138,8 @@ G2Verdict G2Base::SendRadioPacket(int command, const MarkedBytes &data, int time
         *reply = reader.PacketReply;
     if (command == PacketSourceTable)
         m_state.SourceTable = isAccepted(verdict) ? reader.sourceTable.table() : G2DataNTRIPSourcetable();
-    if (reader.radioModels) {
-        m_setup.Model.RadioModels = reader.radioModels;
-        report(G2RadioModels{reader.radioModels});
-    }
+    if (const int radios = reader.radioModels)
+        ReportModel([radios](ReceiverModelRecord &model) { model.RadioModels = radios; });
     PublishData(false);
     return verdict;
 }

@@ -20,6 +20,9 @@ enum DevicePacketCommand {
     PacketStatus = 115,
 };
 
+/// The time-out of a packet; -1 takes the driver's.
+int packetSeconds(int command);
+
 /// The mark, the command and its complement, the length, the filling, the data and their exclusive-or.
 /// Nothing when the data are longer than one byte can tell.
 std::optional<MarkedBytes> complementPacket(

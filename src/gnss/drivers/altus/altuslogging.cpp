@@ -1,0 +1,70 @@
+// Raw data in the receiver's memory.
+#include "coordsys/gpsposition.h"
+#include "gnss/drivers/altus/g2altus.h"
+
+namespace {
+
+/// Empty for a rate that the engine does not have, which then keeps its last.
+const char *intervalOf(int rate)
+{
+    constexpr const char *intervals[]
+        = {"msec100", "msec200", "msec500", "sec1", "sec2", "sec5", "sec10", "sec15", "sec30", "sec60"};
+    for (size_t i = 0; i < std::size(intervals); ++i)
+        if (rate == 2 << i)
+            return intervals[i];
+    return "";
+}
+
+} // namespace
+
+G2Verdict G2Altus::ListLoggedFiles() { return Send("lstDiskInfo, DSK1"); }
+
+G2Verdict G2Altus::GetCurrentLogFile(QString &name)
+{
+    const G2Verdict verdict = ListLoggedFiles();
+    if (isAccepted(verdict))
+        name = m_state.Files.GetCurrentFileName();
+    return verdict;
+}
+
+G2Verdict G2Altus::StartLogging(const QString &name, int rate, int)
+{
+    return SendWhileAccepted(
+        {"getFileNaming", {"setFileNaming, DSK1, FileName, %s", name}, {"setMarkerParameters, \"%s\"", name},
+            {"setSBFOutput, Stream7, DSK1, Rinex+Support+PVTCartesian+PosCart+SatVisibility, %s", intervalOf(rate)},
+            {"setObserverComment, \"ANTENNA;%s;0.114;0.094\"", builtInAntenna}});
+}
+
+G2Verdict G2Altus::StopLogging()
+{
+    G2Steps steps(SendAll({"setSBFOutput, Stream1, none, none, off", "setSBFOutput, Stream7, none, none, off"}));
+    if (!m_replies.savedNamingKind.isEmpty() && !m_replies.savedNamingText.isEmpty())
+        steps.count(Send("setFileNaming, DSK1, %s, \"%s\"", m_replies.savedNamingKind, m_replies.savedNamingText));
+    return steps;
+}
+
+G2Verdict G2Altus::MarkEvent(G2Event event, const QString &pointName, const QString &description)
+{
+    if (event == G2Event::End)
+        return Send("setObserverComment, \"END_POINT;%s;%s;%.3f\"", harmlessText(pointName, ";"),
+            harmlessText(description, ";"), PhaseCentreHeight());
+    if (event != G2Event::Begin)
+        return G2Verdict::Accepted;
+    G2Steps steps(Send("setObserverComment, \"BEGIN_POINT;;;%.3f\"", PhaseCentreHeight()));
+    const G2DataPosGeod &mark = WorkingData.Position.Geodetic;
+    double x = 0, y = 0, z = 0;
+    if (mark != G2DataPosGeod()
+        && CGPSPosition::LatLonHeightToXyz(mark.Latitude, mark.Longitude, mark.Height, &x, &y, &z) == PositionConverted)
+        steps.count(Send("setObserverComment, \"XYZ;%.4f;%.4f;%.4f\"", x, y, z));
+    return steps;
+}
+
+G2Verdict G2Altus::DeleteLoggedFiles(const QString &name)
+{
+    if (name == u"*")
+        return Send("exeRemoveFile, DSK1, all");
+    // The engine would take these two for all files.
+    if (name.trimmed().isEmpty() || name.trimmed().toLower() == u"all")
+        return G2Verdict::Refused;
+    return Send("exeRemoveFile, DSK1, %s", name);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "gnss/data/g2lists.h"
+#include <map>
+
+/// What the engine has told in its text replies.
+class AltusReplies {
+public:
+    struct PortModes {
+        QByteArray input;
+        QByteArray output;
+        bool sendsCorrections() const { return output.contains("CMR") || output.contains("RTCM"); }
+    };
+
+    /// Takes one line. Returns whether the waiting command was accepted when its reply ends with this line.
+    std::optional<bool> read(
+        const QByteArray &command, const QByteArray &line, G2DataLBandConfig &band, G2DataFileList &files);
+    /// Forgets the verdict of a reply whose prompt never came.
+    void beginReply() { m_isAccepted.reset(); }
+
+    static constexpr char breakIn[] = "SSSSSSSSSS"; // returns a bridged port to the engine
+
+    std::map<QByteArray, PortModes> ports; // by name
+    QByteArray trackingList;
+    QByteArray roverModes;
+    QByteArray savedNamingKind;
+    QByteArray savedNamingText;
+    std::optional<G2DataPosGeod> basePosition;
+    QByteArray receiverAntennaName;
+    std::vector<double> antennaOffsets; // millimetres up to the L1 and the L2 phase centre
+    bool hasServiceAccess = false;
+
+private:
+    void readVerdict(const QByteArray &command, const QByteArray &line);
+    void readSetting(const QByteArray &command, const QByteArray &line, G2DataLBandConfig &band);
+    void readAntenna(const QByteArray &line);
+
+    std::optional<bool> m_isAccepted; // from the "$R" line to the prompt
+};
+
+/// Reads a reply of the power board; false when the line is none.
+bool readPowerBoard(const QByteArray &line, G2DataHardware &hardware);

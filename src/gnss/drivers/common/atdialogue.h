@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QByteArrayList>
+#include <optional>
+
+/// Reads what a modem answers to one AT command, line by line.
+class AtDialogue {
+public:
+    /// Begins the next answer, which ends well with a line that holds the first text and badly with one that holds the
+    /// second or "ERROR".
+    void expect(const QByteArray &success = "OK", const QByteArray &failure = {});
+    /// Returns whether the command was accepted, or nothing while its answer goes on. "at+csq" is accepted only with a
+    /// signal.
+    std::optional<bool> read(QByteArrayView command, const QByteArray &line);
+    bool heard(QByteArrayView text) const;
+
+private:
+    QByteArray m_success = "OK";
+    QByteArray m_failure;
+    QByteArray m_heard;
+    bool m_hasSignal = false;
+};

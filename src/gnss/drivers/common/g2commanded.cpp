@@ -1,0 +1,164 @@
+#include "gnss/drivers/common/g2commanded.h"
+
+#include "foundation/text.h"
+#include "text_gnss_drivers.h"
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr int answersPassMs = 300;
+
+} // namespace
+
+G2Commanded::G2Commanded(G2Setup setup, QByteArray separators, QByteArray lineEnd)
+    : G2Base(std::move(setup)),
+      m_separators(std::move(separators)),
+      m_lineEnd(std::move(lineEnd))
+{
+}
+
+std::optional<MarkedBytes> G2Commanded::Build(const CommandText &command)
+{
+    std::optional<MarkedBytes> bytes = command.build(m_separators);
+    if (!bytes)
+        Explain(CLoadStr(text::ValueNotSendable));
+    return bytes;
+}
+
+G2Verdict G2Commanded::SendLine(const CommandText &command)
+{
+    std::optional<MarkedBytes> line = Build(command);
+    if (!line)
+        return G2Verdict::Refused;
+    const bool isInStep = m_isGettingInStep || isBackInStep();
+    if (IsCancelled() && !m_isRestoring)
+        return G2Verdict::Cancelled;
+    // Out of step no answer can be trusted, so none is awaited.
+    const G2Verdict verdict = Transmit(line->plain(m_lineEnd), isInStep ? command.patience() : Patience{0});
+    if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
+        ++m_unanswered;
+    return verdict;
+}
+
+bool G2Commanded::isBackInStep()
+{
+    if (m_unanswered == 0)
+        return true;
+    const QScopedValueRollback gettingInStep(m_isGettingInStep, true);
+    const G2Verdict verdict = GetInStep();
+    if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
+        return false;
+    // What ended the wait may have been a late refusal, or the answer to the same question asked before.
+    if (!isAccepted(verdict) || m_unanswered > 1)
+        G2Commanded::GetInStep();
+    m_unanswered = 0;
+    return true;
+}
+
+G2Verdict G2Commanded::GetInStep()
+{
+    WaitUntil([] { return false; }, answersPassMs);
+    return IsCancelled() ? G2Verdict::Cancelled : G2Verdict::Accepted;
+}
+
+G2Verdict G2Commanded::Transmit(const MarkedBytes &line, const Patience &patience)
+{
+    return SendCommand(line, patience.timeoutSeconds, patience.attempts, patience.pauseMs);
+}
+
+G2Verdict G2Commanded::SendAll(std::initializer_list<CommandText> commands)
+{
+    G2Steps steps;
+    for (const CommandText &command : commands)
+        steps.count(SendLine(command));
+    return steps;
+}
+
+G2Verdict G2Commanded::SendWhileAccepted(std::initializer_list<CommandText> commands)
+{
+    G2Steps steps;
+    for (const CommandText &command : commands)
+        steps.then([&] { return SendLine(command); });
+    return steps;
+}
+
+G2Verdict G2Commanded::SendToDevice(const CommandText &command)
+{
+    if (IsCancelled() && !m_isRestoring)
+        return G2Verdict::Cancelled;
+    const std::optional<MarkedBytes> bytes = Build(command);
+    return bytes ? G2Commanded::Transmit(*bytes, command.patience()) : G2Verdict::Refused;
+}
+
+G2Verdict G2Commanded::WithOutputStopped(const Operation &operation)
+{
+    if (m_isOutputStopped)
+        return operation();
+    const QScopedValueRollback stopped(m_isOutputStopped, true);
+    StopOutput();
+    const G2Verdict verdict = operation();
+    const G2Verdict restarted
+        = Restore([this] { return isAccepted(StartOutput()) ? G2Verdict::Accepted : StartOutput(); });
+    return IsCancelled() ? G2Verdict::Cancelled : both(verdict, restarted);
+}
+
+G2Verdict G2Commanded::WithReceiverQuiet(const Operation &operation)
+{
+    Port.SetInactivityReporting(false);
+    const G2Verdict verdict = WithOutputStopped(operation);
+    Port.SetInactivityReporting(true);
+    return verdict;
+}
+
+G2Verdict G2Commanded::Restore(const Operation &operation)
+{
+    const QScopedValueRollback restoring(m_isRestoring, true);
+    G2Verdict verdict = G2Verdict::NoAnswer;
+    RunEvenIfCancelled([&] { verdict = operation(); });
+    return verdict;
+}
+
+G2Verdict G2Commanded::SendSimPin(const std::function<G2Verdict(const Secret &)> &send)
+{
+    if (Profile().Gsm.GSMPIN.isEmpty())
+        return G2Verdict::Accepted;
+    const G2Verdict verdict = send({Profile().Gsm.GSMPIN});
+    if (verdict != G2Verdict::Refused)
+        return verdict;
+    ReportProfile([](structProfileG2 &profile) { profile.Gsm.GSMPIN.clear(); });
+    return Refuse(CLoadStr(text::SimPinRefused));
+}
+
+G2Verdict G2Commanded::Refuse(const QString &why)
+{
+    Explain(why);
+    return G2Verdict::Refused;
+}
+
+void G2Commanded::TakePosition(const ReportedPosition &position)
+{
+    takePosition(position, PhaseCentreHeight(), WorkingData);
+}
+
+void G2Commanded::PublishPosition(const ReportedPosition &position)
+{
+    TakePosition(position);
+    PublishData(true);
+}
+
+bool G2Commanded::DropDamaged()
+{
+    ++m_state.DamagedMessages;
+    return false;
+}
+
+G2Verdict G2Commanded::StartRoverOrBase(const G2LinkRequest &request)
+{
+    if (request.Task != G2LinkTask::Rover && request.Task != G2LinkTask::Reference)
+        return G2Verdict::Accepted;
+    Progress(CLoadStr(text::StartingCorrections));
+    if (request.Task == G2LinkTask::Rover)
+        return StartRover(Profile().CorrectionMsg);
+    return StartBase(
+        request.ReferenceLatitude, request.ReferenceLongitude, request.ReferenceHeight, request.ReferenceID);
+}

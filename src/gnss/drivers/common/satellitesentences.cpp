@@ -1,0 +1,55 @@
+#include "gnss/drivers/common/satellitesentences.h"
+
+namespace {
+
+constexpr size_t mostSatellites = 100;
+
+} // namespace
+
+SatelliteSentences::News SatelliteSentences::read(const MessageFields &sentence, G2DataSatelliteList &satellites)
+{
+    const QByteArrayView name = sentence.GetField(1);
+    if (name == "$GPGSA" || name == "$GNGSA") {
+        const bool isFirstOfTwo = name == "$GNGSA" && !m_hasTwoSystems;
+        if (name == "$GPGSA" || isFirstOfTwo)
+            m_used.clear();
+        m_hasTwoSystems |= isFirstOfTwo;
+        addUsed(sentence);
+        return isFirstOfTwo ? Nothing : UsedAreKnown;
+    }
+    const bool isGps = name == "$GPGSV";
+    if (!isGps && !(name == "$GLGSV" && m_hasTwoSystems))
+        return Nothing;
+    if (isGps && sentence.GetFieldInt(3) == 1)
+        m_inView.clear();
+    if (!addInView(sentence) || (isGps && m_hasTwoSystems))
+        return Nothing;
+    satellites.List = m_inView;
+    for (const int number : m_used)
+        satellites.SetUsedFlag(number, 1);
+    satellites.AssignSystemsByNumber();
+    satellites.SortBySystemAndPrn();
+    return ListIsWhole;
+}
+
+void SatelliteSentences::addUsed(const MessageFields &sentence)
+{
+    for (int field = 4; field <= 15 && m_used.size() < mostSatellites; ++field)
+        if (const auto number = sentence.GetFieldInt(field))
+            m_used.push_back(*number);
+}
+
+/// Returns true for the last sentence of its system.
+bool SatelliteSentences::addInView(const MessageFields &sentence)
+{
+    for (int field = 5; field <= 17 && m_inView.size() < mostSatellites; field += 4) {
+        const auto number = sentence.GetFieldInt(field), elevation = sentence.GetFieldInt(field + 1),
+                   azimuth = sentence.GetFieldInt(field + 2);
+        if (number && elevation && azimuth)
+            m_inView.push_back({.Number = *number,
+                .Azimuth = *azimuth,
+                .Elevation = *elevation,
+                .SNR = {sentence.GetFieldDouble(field + 3).value_or(0)}});
+    }
+    return sentence.GetFieldInt(2) && sentence.GetFieldInt(2) == sentence.GetFieldInt(3);
+}

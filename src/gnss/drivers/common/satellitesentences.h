@@ -1,0 +1,26 @@
+#pragma once
+
+#include "gnss/data/g2data.h"
+#include "gnss/drivers/messagehelpers.h"
+
+/// Reads the GSA and GSV sentences that a receiver sends once on request. A receiver that uses GLONASS sends two
+/// "$GNGSA", and its list ends with the last "$GLGSV".
+class SatelliteSentences {
+public:
+    enum News { Nothing, UsedAreKnown, ListIsWhole };
+
+    void begin() { m_hasTwoSystems = false; }
+    /// The list changes only when it is whole.
+    News read(const MessageFields &sentence, G2DataSatelliteList &satellites);
+    /// For receivers that tell the used satellites otherwise; the numbers are NMEA's.
+    void setUsed(std::vector<int> numbers) { m_used = std::move(numbers); }
+    int usedCount() const { return int(m_used.size()); }
+
+private:
+    void addUsed(const MessageFields &sentence);
+    bool addInView(const MessageFields &sentence);
+
+    bool m_hasTwoSystems = false;
+    std::vector<int> m_used;
+    std::vector<G2DataSatellite> m_inView;
+};

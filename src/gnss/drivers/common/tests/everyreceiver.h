@@ -1,0 +1,32 @@
+#pragma once
+
+#include "gnss/drivers/common/g2commanded.h"
+#include "support/receiverrig.h"
+
+/// One model in the test that all families pass. A family lists its rows in its own tests:
+///     INSTANTIATE_TEST_SUITE_P(Family, EveryReceiver, testing::Values(ReceiverRow{...}), nameOfRow);
+struct ReceiverRow {
+    const char *name;
+    quint32 model;
+    int format = FormatRtcm3;
+    int bestSolution = SOLUTION_FIXED;
+    bool isBase = true;
+    bool hasModem = false; // with an NTRIP client
+    bool knowsAntenna = false; // see ReceiverWorld
+    /// Each command is refused, swallowed and cancelled in turn. One model of those that share their commands is
+    /// enough.
+    bool failsEveryStep = false;
+    double resolution = 0.001; // metres
+    /// Changes the profile or the world for a model that takes no corrections from a device on its second port.
+    void (*prepare)(ReceiverRig &) = nullptr;
+    /// Any operation that changes something in the receiver, and fails when its first command does.
+    G2Verdict (*setting)(G2Base &) = [](G2Base &driver) { return driver.SetPositionMode(); };
+};
+
+inline void PrintTo(const ReceiverRow &row, std::ostream *out) { *out << row.name; }
+inline std::string nameOfRow(const testing::TestParamInfo<ReceiverRow> &row) { return row.param.name; }
+
+class EveryReceiver : public testing::TestWithParam<ReceiverRow> { };
+
+/// Sets the profile to the receiver's modem and the world's caster, with the secrets that no trace may show.
+void useModem(ReceiverRig &rig);

@@ -1,0 +1,273 @@
+#include "gnss/drivers/common/tests/everyreceiver.h"
+
+#include <QFile>
+#include <cmath>
+
+void useModem(ReceiverRig &rig)
+{
+    structProfileG2 &profile = rig.setup.Profile;
+    profile.CorrectionMode = LinkModem;
+    profile.CorrectionPort.Port = 2;
+    profile.CorrectionMsg = FormatRtcm3;
+    profile.Modem.MobileMode = SourceNtripClient;
+    profile.Gsm.GSMPIN = "73914682";
+    profile.Gsm.GSMAPN = "internet";
+    profile.Gsm.GSMUsername = "mobile";
+    profile.Gsm.GSMPassword = "apnpassword";
+    profile.Ntrip = {"caster.example", 2101, "crew", "s3cretword", "HILL"};
+    rig.receiver.with([](ReceiverWorld &world) { world.simPin = "73914682"; });
+}
+
+namespace {
+
+using Fault = SimulatedReceiver::Fault;
+constexpr G2Verdict accepted = G2Verdict::Accepted;
+
+const WorldPlace marks[] = {{-33.8567891234, -70.6543219876, 567.8912}, {-0.4321987654, -0.1234567891, -12.3456},
+    {64.1234567891, 151.9876543219, 2301.5}};
+
+WorldFormat worldFormat(int format)
+{
+    return format == FormatRtcm2 ? WorldFormat::Rtcm2 : format == FormatRtcm3 ? WorldFormat::Rtcm3 : WorldFormat::Cmr;
+}
+
+/// The rig of a row, with a slant height to the antenna's rim.
+struct Rig : ReceiverRig {
+    explicit Rig(const ReceiverRow &row, InstrumentKind role = InstrumentKind::GnssRover,
+        SimulatedLine::Kind line = SimulatedLine::Tcp)
+        : ReceiverRig(row.model, role, line),
+          row(row)
+    {
+        setup.Profile.CorrectionMsg = row.format;
+        setup.Profile.CorrectionMsgRTCM = 4;
+        setup.Profile.Antenna.AntModelOffset = 1;
+        setup.Antenna->FromReceiver = row.knowsAntenna;
+        receiver.with([&](ReceiverWorld &world) { world.knowsAntenna = row.knowsAntenna; });
+        setPole(1.8);
+        if (row.prepare)
+            row.prepare(*this);
+    }
+    void setPole(double metres)
+    {
+        receiver.with([&](ReceiverWorld &world) { world.poleHeight = metres; });
+        setup.Profile.Antenna.AntHeight = std::hypot(metres + 0.0606, 0.089);
+    }
+    void moveTo(const WorldPlace &mark)
+    {
+        receiver.with([&](ReceiverWorld &world) { world.mark = mark; });
+    }
+    void setCorrections(bool on)
+    {
+        receiver.with([&](ReceiverWorld &world) { world.onAir = on ? worldFormat(row.format) : WorldFormat::None; });
+    }
+    testing::AssertionResult measures(int solutions = ~SOLUTION_NONE)
+    {
+        return measuresMark(solutions, row.resolution);
+    }
+    testing::AssertionResult broadcastsAntenna()
+    {
+        const ReceiverWorld world = receiver.world();
+        if (!world.broadcast || world.broadcast->format != worldFormat(row.format))
+            return testing::AssertionFailure() << "nothing is broadcast in this format";
+        const double misfit = world.broadcast->antenna.metresTo(world.antenna());
+        return misfit <= row.resolution ? testing::AssertionSuccess()
+                                        : testing::AssertionFailure() << misfit << " m off";
+    }
+
+    const ReceiverRow &row;
+};
+
+/// What the surveyor does after connecting, or connecting itself, and what must be true when it is called a success.
+struct Job {
+    const char *name;
+    InstrumentKind role;
+    bool connectsFirst;
+    G2Verdict (*run)(Rig &);
+    testing::AssertionResult (*isDone)(Rig &);
+};
+
+const Job jobs[] = {
+    {"connecting", InstrumentKind::GnssRover, false, [](Rig &rig) { return rig.connect(); },
+        [](Rig &rig) { return rig.measures(); }},
+    {"rover", InstrumentKind::GnssRover, true,
+        [](Rig &rig) { return rig.setCorrections(true), rig.driver().SetupCorrectionLink({}); },
+        [](Rig &rig) { return rig.measures(rig.row.bestSolution); }},
+    {"base", InstrumentKind::GnssReference, true,
+        [](Rig &rig) { return rig.driver().SetupCorrectionLink(rig.baseRequest()); },
+        [](Rig &rig) { return rig.broadcastsAntenna(); }},
+};
+
+/// Tries each job once for every command of it, with a rig that stands just before the job.
+void atEveryStep(const ReceiverRow &row, const std::function<void(Rig &, const Job &, int step)> &attempt)
+{
+    for (const Job &job : jobs) {
+        if (!row.failsEveryStep || (job.role == InstrumentKind::GnssReference && !row.isBase))
+            continue;
+        QByteArrayList commands;
+        for (int step = 0; step <= commands.size() && !testing::Test::HasFailure(); ++step) {
+            SCOPED_TRACE(job.name + (": " + commands.value(step - 1)).toStdString());
+            Rig rig(row, job.role);
+            ASSERT_EQ(job.connectsFirst ? rig.connect() : accepted, accepted);
+            if (step > 0) {
+                attempt(rig, job, step);
+                continue;
+            }
+            const int before = rig.receiver.commandCount();
+            ASSERT_EQ(job.run(rig), accepted);
+            commands = rig.receiver.commands().mid(before);
+        }
+    }
+}
+
+void failEveryStep(const ReceiverRow &row, Fault fault)
+{
+    atEveryStep(row, [fault](Rig &rig, const Job &job, int step) {
+        rig.receiver.fail(step, fault);
+        if (isAccepted(job.run(rig))) {
+            EXPECT_TRUE(job.isDone(rig));
+        }
+        if (job.connectsFirst) {
+            EXPECT_TRUE(rig.nextPosition()) << "the output stays off";
+        }
+    });
+}
+
+} // namespace
+
+TEST_P(EveryReceiver, MeasuresTheTrueMarkInUtc)
+{
+    Rig rig(GetParam());
+    rig.receiver.setSplitting(true);
+    ASSERT_EQ(rig.connect(), accepted);
+    EXPECT_TRUE(rig.measures(SOLUTION_AUTONOMOUS));
+    ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+    rig.setCorrections(true);
+    for (const WorldPlace &mark : marks) {
+        rig.moveTo(mark);
+        EXPECT_TRUE(rig.measures(GetParam().bestSolution));
+    }
+    EXPECT_LE(rig.positions.back().Position.Time, rig.receiver.world().utc); // GPS time would be ahead
+
+    rig.setPole(2.345);
+    rig.driver().SetSetup(rig.setup);
+    EXPECT_EQ(rig.driver().SendAntenna(), accepted);
+    EXPECT_TRUE(rig.measures(GetParam().bestSolution));
+    EXPECT_NEAR(rig.positions.back().Position.AntennaHeight, 2.345 + 0.1135, 1e-4);
+
+    rig.setCorrections(false);
+    EXPECT_TRUE(rig.nextPosition(SOLUTION_AUTONOMOUS));
+}
+
+TEST_P(EveryReceiver, AsABaseBroadcastsItsTrueAntennaPosition)
+{
+    if (!GetParam().isBase)
+        return;
+    Rig rig(GetParam(), InstrumentKind::GnssReference);
+    ASSERT_EQ(rig.connect(), accepted);
+    for (const WorldPlace &mark : marks) {
+        rig.moveTo(mark);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink(rig.baseRequest()), accepted);
+        ASSERT_TRUE(rig.broadcastsAntenna());
+        EXPECT_EQ(rig.receiver.world().broadcast->station, 17);
+    }
+    EXPECT_TRUE(rig.measures());
+    EXPECT_EQ(rig.driver().StartRover(FormatUnchanged), accepted);
+    EXPECT_EQ(rig.driver().CloseCorrectionLink(), accepted);
+    EXPECT_FALSE(rig.receiver.world().broadcast);
+}
+
+TEST_P(EveryReceiver, SucceedsAfterARefusalOnlyWhenAllIsWell) { failEveryStep(GetParam(), Fault::Refuse); }
+
+TEST_P(EveryReceiver, SucceedsAfterSilenceOnlyWhenAllIsWell) { failEveryStep(GetParam(), Fault::Swallow); }
+
+TEST_P(EveryReceiver, SendsPositionsAgainAfterEveryCancel)
+{
+    atEveryStep(GetParam(), [](Rig &rig, const Job &job, int step) {
+        rig.cancels = [&rig, last = rig.receiver.commandCount() + step] { return rig.receiver.commandCount() >= last; };
+        const G2Verdict verdict = job.run(rig);
+        rig.cancels = {};
+        if (isAccepted(verdict)) {
+            EXPECT_TRUE(job.isDone(rig));
+        }
+        if (job.connectsFirst) {
+            EXPECT_TRUE(rig.nextPosition());
+        }
+    });
+}
+
+TEST_P(EveryReceiver, NeverTakesALateAnswerForTheNext)
+{
+    Rig rig(GetParam());
+    ASSERT_EQ(rig.connect(), accepted);
+    const int before = rig.receiver.commandCount();
+    ASSERT_EQ(GetParam().setting(rig.driver()), accepted);
+    rig.receiver.fail(rig.receiver.commandCount() - before, Fault::AnswerLate);
+    EXPECT_NE(GetParam().setting(rig.driver()), accepted);
+    rig.receiver.failNextSetting(Fault::Swallow);
+    EXPECT_NE(GetParam().setting(rig.driver()), accepted);
+    EXPECT_EQ(GetParam().setting(rig.driver()), accepted);
+}
+
+TEST_P(EveryReceiver, TakesNoPositionFromADamagedFrame)
+{
+    Rig rig(GetParam());
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_TRUE(rig.measures());
+    rig.receiver.setDamaging(true);
+    rig.moveTo(marks[0]);
+    ASSERT_TRUE(rig.attendUntil([&] { return rig.driver().State().DamagedMessages >= 10; }));
+    for (const G2Data &data : rig.positions)
+        ASSERT_GT(data.Position.Geodetic.Latitude, 0);
+    rig.receiver.setDamaging(false);
+    EXPECT_TRUE(rig.measures());
+}
+
+TEST_P(EveryReceiver, SendsPositionsAgainAfterEveryOperation)
+{
+    Rig rig(GetParam());
+    ASSERT_EQ(rig.connect(), accepted);
+    for (const auto operation : {&G2Base::QueryReceiverInfo, &G2Base::QueryLinkStatus, &G2Base::RequestSatellites,
+             &G2Base::ListLoggedFiles, &G2Base::QueryLBand, &G2Base::ResetRtkEngine, &G2Base::CloseCorrectionLink}) {
+        (rig.driver().*operation)();
+        ASSERT_TRUE(rig.measures()) << rig.receiver.commands().last().toStdString();
+    }
+}
+
+TEST_P(EveryReceiver, IsFoundAtItsOwnBaudRateOnly)
+{
+    if (!GetParam().failsEveryStep)
+        return;
+    Rig rig(GetParam(), InstrumentKind::GnssRover, SimulatedLine::Pty);
+    rig.receiver.setBaud(38400);
+    rig.setup.Profile.ReceiverPort.Baud = 0;
+    ASSERT_EQ(rig.connect(), accepted);
+    EXPECT_EQ(rig.driver().State().FoundBaud, 38400);
+    EXPECT_TRUE(rig.measures());
+}
+
+TEST_P(EveryReceiver, GetsCorrectionsByItsModemAndShowsNoSecret)
+{
+    if (!GetParam().hasModem)
+        return;
+    Rig rig(GetParam());
+    useModem(rig);
+    rig.setup.IsTraceWanted = [] { return true; };
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+    ASSERT_EQ(rig.driver().RequestSourceTable(true), accepted);
+    EXPECT_EQ(rig.driver().State().SourceTable.GetCount(), 2);
+    ASSERT_EQ(rig.driver().ConnectMountpoint("HILL", FormatRtcm3, true), accepted);
+    EXPECT_TRUE(rig.measures(GetParam().bestSolution));
+    EXPECT_EQ(rig.driver().CloseCorrectionLink(), accepted);
+    EXPECT_TRUE(rig.nextPosition(SOLUTION_AUTONOMOUS));
+
+    rig.setup.IsTraceWanted = {};
+    rig.driver().SetSetup(rig.setup); // closes the trace
+    QFile trace(rig.setup.TraceFile);
+    ASSERT_TRUE(trace.open(QIODevice::ReadOnly));
+    const QByteArray shown = trace.readAll() + rig.messages.join(' ').toUtf8();
+    EXPECT_TRUE(shown.contains("HILL"));
+    for (const QByteArray &secret : {QByteArray("73914682"), QByteArray("apnpassword"), QByteArray("s3cretword"),
+             QByteArray("crew:s3cretword").toBase64()})
+        EXPECT_FALSE(shown.contains(secret)) << secret.toStdString();
+}

@@ -1,0 +1,47 @@
+#include "receiverfront.h"
+
+#include "altusfront.h"
+
+std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &world)
+{
+    switch (model) {
+    case 0x10001:
+    case 0x40000001:
+        return std::make_unique<AltusFront>(world, SimulatedModem::E2);
+    case 0x10002:
+    case 0x40000002:
+    case 0x40000004:
+        return std::make_unique<AltusFront>(world, SimulatedModem::G24);
+    }
+    qFatal("No receiver of the model %x is simulated", model);
+}
+
+std::optional<QByteArray> ReceiverFront::cut(QByteArray &input)
+{
+    while (input.startsWith('\r') || input.startsWith('\n'))
+        input.remove(0, 1);
+    const qsizetype end = input.indexOf('\n');
+    if (end < 0)
+        return std::nullopt;
+    const QByteArray line = input.left(end).trimmed();
+    input.remove(0, end + 1);
+    return line;
+}
+
+QByteArray ReceiverFront::checked(QByteArray frame) const
+{
+    // The bit lies in the data, and a digit stays a digit where there is one.
+    const auto middle = frame.begin() + frame.size() / 2, end = frame.end() - std::min<qsizetype>(frame.size() / 2, 6);
+    const auto digit = std::find_if(middle, end, [](char c) { return c >= '0' && c <= '9'; });
+    if (isDamaging && !frame.isEmpty())
+        *(digit == end ? middle : digit) ^= 1;
+    return frame;
+}
+
+QByteArray ReceiverFront::checked(const QByteArrayList &frames) const
+{
+    QByteArray all;
+    for (const QByteArray &frame : frames)
+        all += checked(frame);
+    return all;
+}

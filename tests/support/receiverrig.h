@@ -1,0 +1,129 @@
+#pragma once
+
+#include "gnss/driverfactory.h"
+#include "gnss/simulatedreceiver.h"
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+/// A driver on the test's own thread, joined to a simulated receiver. Pauses take no time, and a time-out ends as soon
+/// as the receiver is known to stay silent; so nothing depends on the machine's load.
+class ReceiverRig : public G2DriverHost {
+public:
+    explicit ReceiverRig(
+        quint32 model, InstrumentKind role = InstrumentKind::GnssRover, SimulatedLine::Kind line = SimulatedLine::Tcp)
+        : receiver(model, line, 50)
+    {
+        const ReceiverModelRecord *record = findReceiverModel(model);
+        setup.Model = record ? *record : ReceiverModelRecord();
+        setup.Model.ModelCode = setup.Profile.GNSSModel = model;
+        setup.InstrumentType = setup.Profile.GNSSMode = role;
+        setup.SkipModemSetting = false;
+        setup.Profile.CorrectionMode = LinkDevice;
+        setup.Profile.CorrectionPort.Port = 1;
+        setup.Profile.InternetDataPort = 2;
+        setup.PortNames = [this](int port) { return port == 2 ? receiver.dataPortName() : receiver.portName(); };
+        setup.TraceFile = m_folder.filePath("trace.txt");
+        setup.Clock.hurryPauses(1e6);
+        setup.Antenna = G2Antenna();
+        setup.Antenna->PhaseCentreL1 = 113.5;
+        setup.Antenna->AddOffset("Bottom", 0, 0);
+        setup.Antenna->AddOffset("Rim", -60.6, 89);
+        setup.Profile.Antenna.AntHeight = 2;
+    }
+    ~ReceiverRig() override { receiver.setSilenceListener({}); }
+
+    /// Makes the driver with the setup as it is now.
+    G2Base &driver()
+    {
+        if (!m_driver) {
+            m_driver = G2DriverFactory().CreateDriver(setup);
+            m_driver->SetHost(this);
+            receiver.setSilenceListener([this] {
+                m_isSilent = true;
+                m_driver->Interrupt();
+            });
+        }
+        return *m_driver;
+    }
+    G2Verdict connect() { return driver().ConnectReceiver(); }
+
+    /// The request for a base on the world's mark.
+    G2LinkRequest baseRequest() const
+    {
+        const WorldPlace mark = receiver.world().mark;
+        return {G2LinkTask::Reference, {}, mark.latitude, mark.longitude, mark.height, 17};
+    }
+
+    /// Takes messages until the condition holds; false when it does not in time.
+    bool attendUntil(const std::function<bool()> &condition, int milliseconds = 15000)
+    {
+        const QDeadlineTimer deadline(milliseconds);
+        while (!condition() && !deadline.hasExpired())
+            driver().Attend(20);
+        return condition();
+    }
+    /// The next position of this kind that the receiver measures from now on.
+    std::optional<G2Data> nextPosition(int solutions = ~(SOLUTION_NONE | SOLUTION_UNAVAILABLE))
+    {
+        const QDateTime now = receiver.world().utc;
+        const size_t known = positions.size();
+        const auto isThere = [&] {
+            return positions.size() > known && positions.back().Position.Time > now
+                && positions.back().Position.SolutionType & solutions;
+        };
+        return attendUntil(isThere) ? std::optional(positions.back()) : std::nullopt;
+    }
+    /// Succeeds when that position is the world's mark.
+    testing::AssertionResult measuresMark(
+        int solutions = ~(SOLUTION_NONE | SOLUTION_UNAVAILABLE), double metres = 0.001)
+    {
+        const std::optional<G2Data> measured = nextPosition(solutions);
+        if (!measured)
+            return testing::AssertionFailure() << "no position came";
+        const G2DataPosGeod &place = measured->Position.Geodetic;
+        const double misfit = receiver.world().mark.metresTo({place.Latitude, place.Longitude, place.Height});
+        return misfit <= metres ? testing::AssertionSuccess() : testing::AssertionFailure() << misfit << " m off";
+    }
+    int timesSent(const QByteArray &text) const
+    {
+        const QByteArrayList all = receiver.commands();
+        return int(std::count_if(all.begin(), all.end(), [&](const QByteArray &each) { return each.contains(text); }));
+    }
+
+    SimulatedReceiver receiver;
+    G2Setup setup;
+    std::function<bool()> cancels; // the surveyor
+    G2Data data; // the last published
+    std::vector<G2Data> positions;
+    QStringList messages; // all that the surveyor could read
+    QStringList failures;
+
+private:
+    void published(const G2Data &published, bool isNewPosition) override
+    {
+        data = published;
+        if (isNewPosition)
+            positions.push_back(published);
+    }
+    void stateChanged(const G2DriverState &) override { }
+    void progressed(const QString &text) override { messages << text; }
+    void failed(const QString &message) override { messages << message, failures << message; }
+    void noted(const QString &line) override { messages << line; }
+    void reported(const G2Report &report) override
+    {
+        if (const auto *notice = std::get_if<G2Notice>(&report))
+            messages << notice->text;
+    }
+    /// The driver asks this in every wait.
+    bool isCancelled() override
+    {
+        constexpr int longestTimeoutMs = 200'000;
+        if (m_isSilent.exchange(false))
+            setup.Clock.skip(longestTimeoutMs);
+        return cancels && cancels();
+    }
+
+    QTemporaryDir m_folder;
+    std::atomic<bool> m_isSilent = false;
+    std::unique_ptr<G2Base> m_driver;
+};
