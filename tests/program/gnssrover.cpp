@@ -1,13 +1,14 @@
 #include "gnssrover.h"
 
 #include "gnss/ui/gnsstools.h"
+#include "instrument/ui/instrumenttools.h"
 #include "project/projectcoordsys.h"
 
 GnssRover::GnssRover(Program &program, const NmeaSource::Settings &settings)
     : m_program(program),
       m_source(settings),
       m_port(
-          SimulatedPort::Pty, [this] { return m_source.next().sentences; }, settings.rate)
+          SimulatedPort::Pty, [this] { const std::lock_guard lock(m_mutex); return m_source.next().sentences; }, settings.rate)
 {
     constexpr int rtkFixedSet = 2;
     CGPSConfig &config = gnss().Config;
@@ -37,4 +38,16 @@ void GnssRover::connectByTaps() const
     hand.at({}).then([this] { emit m_program.bench().frame.workBegins(true); });
     hand.at("Instrument").tap("GNSS rover").tap("Connect");
     hand.at({}).until("a fix", [this] { return gnss().GetSolutionStatus() == SOLUTION_FIXED; });
+}
+
+void GnssRover::walkTo(double latitude, double longitude)
+{
+    m_program.hand.then([=, this] {
+        const std::lock_guard lock(m_mutex);
+        m_source.moveTo(latitude, longitude);
+    });
+    m_program.hand.until("the new position", [=, this] {
+        const auto live = m_program.bench().subjects.find<InstrumentTools>()->instruments().current().live();
+        return live && std::hypot(live->gnss->latitude - latitude, live->gnss->longitude - longitude) < 1e-6;
+    });
 }

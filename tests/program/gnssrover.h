@@ -17,9 +17,12 @@ public:
     void useSystem(const QString &key = QStringLiteral("UTM83-11")) const;
     /// Gives the hand the steps from the offer of an instrument to the first position.
     void connectByTaps() const;
+    /// Gives the hand the step of carrying the pole there.
+    void walkTo(double latitude, double longitude);
 
 private:
     Program &m_program;
+    std::mutex m_mutex; // for the source
     NmeaSource m_source;
     SimulatedPort m_port;
 };

@@ -1,5 +1,5 @@
 // From the choice of the coordinate system to points that fit the site's control.
-#include "program.h"
+#include "gnssrover.h"
 #include "project/projectcoordsys.h"
 #include "uikit/ui/controls/passingnotice.h"
 
@@ -102,4 +102,55 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
     EXPECT_NEAR(job.station.localization.rotation, 90, 1e-9);
     EXPECT_EQ(job.station.localization.scale, 1.0001);
     EXPECT_NEAR(job.station.localization.heightShift, 10.5 * 0.3048, 1e-4);
+}
+
+TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
+{
+    // The site's coordinates are those of cs2cs, turned, scaled and a little spoiled; the fits are NumPy's lstsq.
+    const struct {
+        Trial trial;
+        PntXYZ second, third;
+        double rotation, scale;
+        PntXYZ detail;
+    } rows[] = {{Trial::Plain, {1084.377, 5217.464, 50}, {1276.033, 4926.325, 50}, 5.0008215, 1.000126101, {1182.00148, 5099.64004, 50}},
+        {Trial::Plain, {1217.494, 4915.633, 50}, {926.295, 4723.977, 50}, 95.0043392, 1.000213871, {1099.64078, 4817.99659, 50}},
+        {Trial::Awkward, {548.024, 4382.438, 50}, {187.775, 5467.962, 50}, 199.9994363, 1.000221080, {338.61795, 4838.77666, 50}}};
+    const std::pair<double, double> controls[] = {{51.089, -115.359}, {51.091, -115.358}, {51.0885, -115.355}};
+    Program program;
+    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    SurveyorHand &hand = program.hand;
+    for (const auto &row : rows) {
+        program.newProject(QString::number(int(row.rotation)), row.trial);
+        rover.useSystem();
+        program.addPoint("A", {1000, 5000, 50});
+        program.addPoint("B", row.second);
+        program.addPoint("C", row.third);
+        if (&row == rows)
+            rover.connectByTaps();
+        rover.walkTo(51.090, -115.3565);
+        hand.at({}).tap("Measure").at("Measure").tap("Store").at("New point").enter("Point", "7").tap("Store");
+        hand.at({}).tap("Topo").at("Measure").tap("Control pair");
+        for (const auto &control : controls) {
+            hand.at({});
+            rover.walkTo(control.first, control.second);
+            hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").see("as a point").tap("No");
+            hand.enter("Control point", QChar('A' + int(&control - controls))).tap("Store");
+            hand.at("Point pairs").tap("Compute"); // the next pair is thus measured under a transformation
+            if (&control != controls + 2)
+                hand.see("Fewer than").tap("Continue");
+            hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
+        }
+        hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");
+        hand.see("One point will move").picture("fit-apply").tap("Apply").tap("Done").at("Menu").tap("Map");
+        ASSERT_TRUE(program.run());
+        expectAt(program, "7", row.detail);
+        program.reopenProject();
+        expectAt(program, "7", row.detail);
+        ASSERT_FALSE(program.bench().project.Replay(ReplayMode::RecomputeAll));
+        expectAt(program, "7", row.detail);
+        expectAt(program, "B", row.second);
+        const auto &fit = program.bench().job.station.localization;
+        EXPECT_NEAR(std::remainder(fit.rotation - row.rotation, 360), 0, 1e-5);
+        EXPECT_NEAR(fit.scale, row.scale, 2e-7);
+    }
 }

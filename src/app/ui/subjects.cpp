@@ -30,5 +30,5 @@ void installSubjects(Workbench &bench)
     installGnssTools(bench, instruments);
     TotalStationTools &station = installTotalStationTools(bench, instruments);
     installSetupTools(bench, station);
-    installLocalizationTools(bench);
+    installLocalizationTools(bench, instruments);
 }

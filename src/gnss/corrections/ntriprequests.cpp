@@ -2,10 +2,10 @@
 
 #include "gnss/drivers/messagehelpers.h"
 #include "gnss/profile/g2profile.h"
-#include <QCryptographicHash>
 #include <QRandomGenerator>
 #include <algorithm>
 #include <cmath>
+#include <md5.h>
 
 namespace {
 
@@ -22,7 +22,16 @@ bool isFreeOf(const QString &text, QStringView separators)
 
 bool isMountpoint(const QString &text) { return !text.isEmpty() && isFreeOf(text, u" \""); }
 bool isSame(QByteArrayView a, QByteArrayView b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
-QByteArray md5(QByteArrayView bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Md5); }
+
+QByteArray md5(QByteArrayView bytes)
+{
+    QByteArray digest(MD5_DIGEST_LENGTH, 0);
+    MD5_CTX context;
+    MD5Init(&context);
+    MD5Update(&context, reinterpret_cast<const uint8_t *>(bytes.data()), size_t(bytes.size()));
+    MD5Final(reinterpret_cast<uint8_t *>(digest.data()), &context);
+    return digest;
+}
 
 MarkedBytes beginRequest(const QString &mountpoint)
 {

@@ -1,6 +1,6 @@
 #include "survey/localization/ui/localizationtools.h"
 
-#include "instrument/instruments.h"
+#include "instrument/ui/instrumenttools.h"
 #include "job/ui/pointdesk.h"
 #include "project/perproject.h"
 #include "shell/ui/menuapp.h"
@@ -9,6 +9,7 @@
 #include "survey/localization/ui/ltpairsdlg.h"
 #include "survey/localization/ui/ltparamdlg.h"
 #include "survey/localization/ui/pagerottrans.h"
+#include "survey/localization/ui/pairtool.h"
 
 namespace {
 
@@ -40,9 +41,11 @@ void installPointMoves(Workbench &bench)
 
 } // namespace
 
-void installLocalizationTools(Workbench &bench)
+void installLocalizationTools(Workbench &bench, InstrumentTools &instrumentTools)
 {
-    Instruments &instruments = bench.subjects.make<Instruments>();
+    Instruments &instruments = instrumentTools.instruments();
+    bench.subjects.make<PairTool>(
+        bench, instrumentTools, [&](const PntXYZ &grid) { showTransformation(bench, instruments, grid); });
     bench.menu.bind(MenuId::LocalTransformation, [&] { showTransformation(bench, instruments, std::nullopt); });
     installPointMoves(bench);
 }

@@ -1,0 +1,53 @@
+#include "survey/localization/ui/pairtool.h"
+
+#include "coordsys/gpsposition.h"
+#include "coordsys/projectposition.h"
+#include "foundation/text.h"
+#include "instrument/ui/instrumenttools.h"
+#include "shell/ui/workbench.h"
+#include "text_gnss.h"
+#include "text_localization.h"
+#include "text_uikit.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
+
+PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured measured)
+    : m_bench(bench),
+      m_instruments(instruments),
+      m_measured(std::move(measured))
+{
+    Instruments &all = instruments.instruments();
+    all.addTool(MeasureMode::LocalizationPair, *this,
+        {.title = CLoadStr(text::PairModeTitle),
+            .icon = QStringLiteral("bullseye"),
+            .isOffered = [](Instrument &instrument) { return isGnssKind(instrument.kind()) && instrument.kind() != InstrumentKind::GnssReference; }});
+    QObject::connect(
+        &all, &Instruments::changed, &m_receiver,
+        [this, &all] {
+            if (m_grid && !all.current().isMeasuring())
+                m_measured(*std::exchange(m_grid, std::nullopt));
+        },
+        Qt::QueuedConnection);
+}
+
+PairTool::~PairTool() { m_instruments.instruments().removeTool(*this); }
+
+QString PairTool::caption() const { return CLoadStr(text::PairMode); }
+
+Want PairTool::want() const { return {.acceptCaption = CLoadStr(text::Accept)}; }
+
+bool PairTool::take(const Reading &reading)
+{
+    if (!reading.gnss)
+        return false;
+    const ProjectPositions grid(
+        m_bench.positions.Converter(), {}, CSurveyUtility::GetUnitCode(m_bench.units.GetDistanceUnits()));
+    Reading measured = reading;
+    measured.place = grid.toProject(reading.gnss->latitude, reading.gnss->longitude, reading.gnss->height).point;
+    if (CPrompt(CLoadStr(text::PairTitle)).AskYesNo(CLoadStr(text::StorePairToo), 1) == 1) {
+        if (const auto stored = m_instruments.store(measured))
+            measured = stored->reading; // with the antenna height as it was corrected there
+    }
+    m_grid = measured.place;
+    return true;
+}

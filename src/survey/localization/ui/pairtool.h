@@ -1,0 +1,26 @@
+#pragma once
+
+#include "instrument/measuretool.h"
+
+class InstrumentTools;
+struct Workbench;
+
+/// The rover's mode for control points: it measures grid coordinates as they are before the local transformation.
+class PairTool : public MeasureTool {
+public:
+    using WhenMeasured = std::function<void(const PntXYZ &grid)>;
+    /// Offers the mode for as long as it lives. `measured` is called when the occupation's windows have gone.
+    PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured measured);
+    ~PairTool() override;
+
+    QString caption() const override;
+    Want want() const override;
+    bool take(const Reading &reading) override;
+
+private:
+    Workbench &m_bench;
+    InstrumentTools &m_instruments;
+    WhenMeasured m_measured;
+    std::optional<PntXYZ> m_grid; // measured, and not yet handed on
+    QObject m_receiver;
+};

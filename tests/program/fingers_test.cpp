@@ -1,0 +1,66 @@
+// The first morning without a keyboard, and with a finger that bounces.
+#include "finger.h"
+#include "gnssrover.h"
+#include "uikit/ui/controls/tapguard.h"
+
+#include <QDir>
+
+TEST(Fingers, ThePadAloneGivesAProjectAKeyedPointAndAMeasuredOne)
+{
+    QTemporaryDir home;
+    Program program(home.path());
+    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    SurveyorHand &hand = program.hand;
+    Finger finger(program);
+    hand.at("Tip").picture("first-tip").tap("Begin").at("Projects").tap("New").at("New project");
+    finger.touch("Project name").keys("LOT7");
+    hand.picture("pad-letters");
+    finger.touch("Done").touch("Create");
+    hand.at("Project files").tap("Start work").at("Units and scale").tap("Use").at("LOT7").tap("Later");
+    hand.at("Instrument").tap("No instrument").menu("Survey", "Key in points").at("New point");
+    finger.touch("Northing").keys("5000.25");
+    hand.picture("pad-digits");
+    finger.touch("Next").keys("1000.5").touch("Next").keys("12").touch("Done").fill("Northing", "5001").touch("Store");
+    hand.tap("Cancel").at("Menu").tap("Map").at({}).then([&] { rover.useSystem(); });
+    rover.connectByTaps();
+    finger.touch("Measure");
+    hand.at("Measure");
+    finger.touch("Store");
+    hand.at("New point");
+    finger.touch("Antenna height").keys("3");
+    hand.picture("pad-antenna");
+    finger.touch("Done").touch("Store");
+    hand.at({}).picture("stored");
+    ASSERT_TRUE(program.run());
+
+    program.reopenProject();
+    EXPECT_EQ(program.bench().project.place().name, "LOT7");
+    EXPECT_TRUE(program.bench().points.pointRecord("1").value_or(Pnt()).IsNear({1000.5, 5001, 12}, 1e-6));
+    EXPECT_NEAR(program.bench().points.pointRecord("2").value_or(Pnt()).z, 1307, 1e-3);
+}
+
+TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
+{
+    Program program;
+    program.newProject("Old");
+    program.newProject("Site");
+    program.addPoint("1", {1000, 2000, 10});
+    SurveyorHand &hand = program.hand;
+    Finger finger(program);
+    // The worst case: the second tap lands on the button that agrees, wherever that lies.
+    const auto bounce = [&] {
+        hand.then([] { tapguard::setDelay(60'000); });
+        finger.touch("Delete");
+        hand.until("the question", [&] { return program.app.frame().pages().top()->inherits("CPrompt"); });
+        finger.touch("Delete");
+        hand.then([] { tapguard::setDelay(0); }).press(Qt::Key_Escape);
+    };
+    hand.menu("Data", "Points").at("Points").row("1");
+    bounce();
+    hand.at("Points").tap("Close").at("Menu").tap("Projects").at("Projects").row("Old");
+    bounce();
+    hand.at("Projects").row("Site").tap("Open").at("Project files").tap("Start work");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(program.bench().points.GetCount(), 1);
+    EXPECT_TRUE(QDir(program.projectFolder("Old")).exists());
+}
