@@ -55,7 +55,7 @@ class Dictionary;
 }
 class CQuillmarkDoc;
 class ProjectDesign;
-struct UnitChoice;
+class UnitChoice;
 
 /// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
 /// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.

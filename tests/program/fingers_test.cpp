@@ -51,7 +51,7 @@ TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
     const auto bounce = [&] {
         hand.then([] { tapguard::setDelay(60'000); });
         finger.touch("Delete");
-        hand.until("the question", [&] { return program.app.frame().pages().top()->inherits("CPrompt"); });
+        hand.at("*").until("the question", [&] { return program.app.frame().pages().top()->inherits("CPrompt"); });
         finger.touch("Delete");
         hand.then([] { tapguard::setDelay(0); }).press(Qt::Key_Escape);
     };

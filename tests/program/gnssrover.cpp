@@ -8,7 +8,12 @@ GnssRover::GnssRover(Program &program, const NmeaSource::Settings &settings)
     : m_program(program),
       m_source(settings),
       m_port(
-          SimulatedPort::Pty, [this] { const std::lock_guard lock(m_mutex); return m_source.next().sentences; }, settings.rate)
+          SimulatedPort::Pty,
+          [this] {
+              const std::lock_guard lock(m_mutex);
+              return m_source.next().sentences;
+          },
+          settings.rate)
 {
     constexpr int rtkFixedSet = 2;
     CGPSConfig &config = gnss().Config;

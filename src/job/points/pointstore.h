@@ -84,7 +84,7 @@ public:
     void setAlphaNumericIds(bool allowed) { m_alphaNumericIds = allowed; }
 
     // Looking up. Names are compared exactly: two names that differ in an accent are two points.
-    CgPointQM *FindPoint(const QString &name) const;
+    CgPointQM *FindPoint(const QString &name) const override;
     CgPointQM *FindPointNoCase(const QString &name) const;
     bool PointExists(const QString &name) const { return FindPoint(name) != nullptr; }
     std::optional<Pnt> pointRecord(const QString &name) const override;

@@ -20,7 +20,9 @@ PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured 
     all.addTool(MeasureMode::LocalizationPair, *this,
         {.title = CLoadStr(text::PairModeTitle),
             .icon = QStringLiteral("bullseye"),
-            .isOffered = [](Instrument &instrument) { return isGnssKind(instrument.kind()) && instrument.kind() != InstrumentKind::GnssReference; }});
+            .isOffered = [](Instrument &instrument) {
+                return isGnssKind(instrument.kind()) && instrument.kind() != InstrumentKind::GnssReference;
+            }});
     QObject::connect(
         &all, &Instruments::changed, &m_receiver,
         [this, &all] {
