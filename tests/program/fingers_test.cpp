@@ -13,7 +13,7 @@ TEST(Fingers, ThePadAloneGivesAProjectAKeyedPointAndAMeasuredOne)
     SurveyorHand &hand = program.hand;
     Finger finger(program);
     hand.at("Tip").picture("first-tip").tap("Begin").at("Projects").tap("New").at("New project");
-    finger.touch("Project name").keys("LOT7");
+    finger.touch("Name").keys("LOT7");
     hand.picture("pad-letters");
     finger.touch("Done").touch("Create");
     hand.at("Project files").tap("Start work").at("Units and scale").tap("Use").at("LOT7").tap("Later");
@@ -48,18 +48,18 @@ TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
     SurveyorHand &hand = program.hand;
     Finger finger(program);
     // The worst case: the second tap lands on the button that agrees, wherever that lies.
-    const auto bounce = [&] {
+    const auto bounce = [&](const char *refusal) {
         hand.then([] { tapguard::setDelay(60'000); });
         finger.touch("Delete");
         hand.at("*").until("the question", [&] { return program.app.frame().pages().top()->inherits("CPrompt"); });
         finger.touch("Delete");
-        hand.then([] { tapguard::setDelay(0); }).press(Qt::Key_Escape);
+        hand.then([] { tapguard::setDelay(0); }).tap(refusal);
     };
     hand.menu("Data", "Points").at("Points").row("1");
-    bounce();
+    bounce("Cancel");
     hand.at("Points").tap("Close").at("Menu").tap("Projects").at("Projects").row("Old");
-    bounce();
-    hand.at("Projects").row("Site").tap("Open").at("Project files").tap("Start work");
+    bounce("Keep");
+    hand.at("Projects").tap("Close").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(program.bench().points.GetCount(), 1);
     EXPECT_TRUE(QDir(program.projectFolder("Old")).exists());

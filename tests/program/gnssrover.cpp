@@ -47,7 +47,7 @@ void GnssRover::connectByTaps() const
 
 void GnssRover::walkTo(double latitude, double longitude)
 {
-    m_program.hand.then([=, this] {
+    m_program.hand.at({}).then([=, this] {
         const std::lock_guard lock(m_mutex);
         m_source.moveTo(latitude, longitude);
     });

@@ -131,16 +131,15 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
         if (&row == rows)
             rover.connectByTaps();
         rover.walkTo(51.090, -115.3565);
-        hand.at({}).tap("Measure").at("Measure").tap("Store").at("New point").enter("Point", "7").tap("Store");
+        hand.at({}).tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", "7").tap("Store");
         hand.at({}).tap("Topo").at("Measure").tap("Control pair");
         for (const auto &control : controls) {
-            hand.at({});
             rover.walkTo(control.first, control.second);
             hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").see("as a point").tap("No");
             hand.enter("Control point", QChar('A' + int(&control - controls))).tap("Store");
             hand.at("Point pairs").tap("Compute"); // the next pair is thus measured under a transformation
             if (&control != controls + 2)
-                hand.see("Fewer than").tap("Continue");
+                hand.tap("Continue"); // too few for a whole fit
             hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
         }
         hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");

@@ -27,7 +27,7 @@ int main(int argc, char **)
     const bool prints = argc == 1; // with any argument, only the counts: to measure the time
     Framer framer;
     framer.setTerminators("\r\n");
-    NmeaDecoder decoder;
+    NmeaDecoder decoder(NmeaDecoder::AwaitsFirstGst);
     G2Data data;
     int positions = 0, printed = 0, damaged = 0;
     std::vector<char> block(1999);
