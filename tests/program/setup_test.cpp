@@ -218,4 +218,43 @@ TEST_F(SetupInTheProgram, MovingTheInstrumentProposesTheNewStation)
     EXPECT_EQ(bench.job.orientation.GetBacksightPoint().value_or(Pnt()).name, "1");
 }
 
+TEST_F(SetupInTheProgram, ASecondStationInASecondProjectOwesNothingToTheFirst)
+{
+    const PntXYZ leg{940, 2080, 104}, corner{900, 2150, 97};
+    bench.settings->program.traverseReciprocate = true;
+    begin("Yard");
+    chooseMode("Set up").at("Set up").enter("Station point", "2").tap("Azimuth").tap("Accept"); // left half-way
+    ASSERT_TRUE(run());
+    begin("Quarry", Trial::Awkward);
+    EXPECT_FALSE(instruments().canMeasure());
+
+    measureBacksight(2);
+    hand.tap("Accept");
+    shoot(leg);
+    hand.tap("Traverse").at({}).then([&] {
+        station.sim.change([&](StationWorld &world) {
+            world.mark = {leg.x, leg.y, leg.z};
+            world.height = 1.62;
+            world.circleZero = 301;
+        });
+    });
+    chooseMode("Set up").at("Set up").enter("Instrument height", "1.62 m").tap("Accept");
+    hand.at({}).then([&] { station.aimAt(station.inProject({1000, 2000, 100})); }).tap("Measure");
+    hand.at("Backsight summary").tap("Mean the station's elevation").picture("setup-leg").tap("Accept");
+    shoot(corner, 2);
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+    ASSERT_FALSE(bench.points.RenamePoint("3", "T1"));
+    expectForGood({{"T1", leg}, {"4", corner}}, 0.0005);
+
+    chooseMode("Set up").at("Set up").tap("Accept").at({}).then([&] {
+        station.aimAt(station.inProject({1000, 2000, 100}));
+        EXPECT_TRUE(bench.points.DeletePoint("1", true)); // the backsight, before it is measured
+    });
+    hand.at("Delete point").tap("Yes");
+    hand.at({}).tap("Measure").at("Backsight summary").tap("Accept").at("Set-up").tap("Continue");
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(station.manager().IsInstrumentOriented());
+}
+
 } // namespace

@@ -52,18 +52,23 @@ QString PassingNotice::lastSaid(const QWidget *window)
 
 void PassingNotice::raiseIn(const QWidget *window)
 {
-    if (PassingNotice *notice = in(window))
+    if (PassingNotice *notice = in(window)) {
+        notice->place();
         notice->raise();
+    }
 }
 
-// Below the read-out and above the middle of the map, where the surveyor's own position is drawn.
+// Below the read-out and above the middle of the map, where the surveyor's own position is drawn. Over a page it lies
+// on the title: half a number would read as another.
 void PassingNotice::place()
 {
     const QSize window = parentWidget()->size();
     const QRect room(0, 0, window.width() - 3 * margin - textLeft, window.height());
     const QSize text = QFontMetrics(noticeFont()).boundingRect(room, Qt::TextWordWrap, m_text).size();
     const QSize size(textLeft + text.width() + margin + 2, qMax(text.height(), iconSize) + 24);
-    setGeometry({QPoint((window.width() - size.width()) / 2, window.height() * 27 / 100), size});
+    const PageStack *stack = PageStack::existing(parentWidget());
+    const int top = stack && stack->top() ? 0 : window.height() * 27 / 100;
+    setGeometry({QPoint((window.width() - size.width()) / 2, top), size});
 }
 
 void PassingNotice::paintEvent(QPaintEvent *)
