@@ -26,7 +26,7 @@ void Inspector::lookAt(Program &program, const QString &screen)
         if (!problem.startsWith("off the grid"))
             report(name + ": " + problem);
     }
-    if (page && !page->helpPage().isEmpty() && !QFile::exists(":/help/en/" + page->helpPage()))
+    if (page && !page->helpPage().isEmpty() && !QFile::exists(page->helpPage()))
         report(screen + ": no help page " + page->helpPage());
     if (const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES"); !folder.isEmpty())
         frame.grab().save(folder + '/' + QString(name).replace('/', '-') + ".png");

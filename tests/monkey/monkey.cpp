@@ -7,6 +7,7 @@
 #include "uikit/ui/controls/keypad.h"
 
 #include <QComboBox>
+#include <QLabel>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QTest>
@@ -47,7 +48,10 @@ QString Monkey::screen() const
     if (!page)
         return QStringLiteral("Map %1").arg(frame.GetBarMode());
     static const QRegularExpression numbers("[0-9]+");
-    return page->inherits("CPrompt") ? "Prompt" : page->title().remove(numbers).left(30);
+    QString name = page->title().section(u':', 0, 0).left(30);
+    if (page->inherits("CPrompt"))
+        name += '/' + page->findChildren<QLabel *>().last()->text().left(40).simplified();
+    return name.remove(numbers);
 }
 
 void Monkey::step()

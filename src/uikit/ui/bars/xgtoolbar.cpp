@@ -14,7 +14,8 @@
 #include <QPainter>
 
 static constexpr int plainHeight = 56;
-static constexpr int tightWidth = 96; // of a piece with a text
+static constexpr int tightWidth = 88; // of a piece with a text
+static constexpr int tightFieldWidth = 116;
 
 // Buttons with an icon above their caption need more.
 static int heightOf(const QWidget *piece)
@@ -95,9 +96,10 @@ int CXGToolbar::widthOf(const Piece &piece) const
 {
     if (piece.isRow)
         return 0;
+    const auto *field = qobject_cast<const FormField *>(piece.widget);
     if (m_isTightOnLowScreen && Theme::current().screen() == Theme::Landscape)
-        return piece.share > 0 ? tightWidth : Theme::smallestTarget;
-    if (const auto *field = qobject_cast<const FormField *>(piece.widget))
+        return field ? tightFieldWidth : piece.share > 0 ? tightWidth : Theme::smallestTarget;
+    if (field)
         return field->isStacked() ? field->stackedWidth() : 168;
     const int hint = piece.widget->sizeHint().width();
     const auto *button = qobject_cast<const CBtn *>(piece.widget);
