@@ -44,7 +44,8 @@ void playRound(int seed, Inspector &inspector, Monkey::Memory &memory)
     Theme::current().setDark(seed % 7 == 0);
 
     Monkey monkey(program, inspector, memory, seed);
-    monkey.addEvent({"the prism moves", [&] { station.sight(monkey.pick(360), 85 + monkey.pick(10), 5 + monkey.pick(100)); }});
+    monkey.addEvent(
+        {"the prism moves", [&] { station.sight(monkey.pick(360), 85 + monkey.pick(10), 5 + monkey.pick(100)); }});
     monkey.addEvent({"time passes", [&] { station.tools().clock().skip(3000); }, 1});
     monkey.play(stepsOfARound);
     inspector.checkPoints(program, seed);

@@ -18,8 +18,8 @@ constexpr int pauseMs = 4;
 constexpr int mostIdleSteps = 3000;
 
 const QStringList likelyTexts{"1", "2", "3", "4", "5", "6", "10", "1.5", "25", "45", "90", "100", "1020", "2030"};
-const QStringList oddTexts{"", "0", "-1", "-0.001", "99999999999999", "1e308", "1..2", "1..1", "1-6", "N45E", "abc", "1/0",
-    "10+50", "5'6\"", "360", "180", "0.0000001", "%1", "a,b", "<b>", QString(70, u'7')};
+const QStringList oddTexts{"", "0", "-1", "-0.001", "99999999999999", "1e308", "1..2", "1..1", "1-6", "N45E", "abc",
+    "1/0", "10+50", "5'6\"", "360", "180", "0.0000001", "%1", "a,b", "<b>", QString(70, u'7')};
 
 bool isWithinReach(const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); }
 
@@ -76,8 +76,9 @@ void Monkey::step()
     for (const Action &action : all)
         weights.push_back(action.appeal * (0.1 + 3.0 / (1 + m_memory.tries.value(here + action.name))));
     const bool isEvent = !m_events.empty() && pick(25) == 0;
-    const Action action = isEvent ? m_events[std::size_t(pick(int(m_events.size())))]
-                                  : all[std::discrete_distribution<std::size_t>(weights.begin(), weights.end())(m_random)];
+    const Action action = isEvent
+        ? m_events[std::size_t(pick(int(m_events.size())))]
+        : all[std::discrete_distribution<std::size_t>(weights.begin(), weights.end())(m_random)];
     ++m_memory.tries[here + action.name];
     std::fprintf(stderr, "%s: %s\n", qPrintable(here), qPrintable(action.name));
     ++m_actionsUnderWay;
@@ -91,12 +92,27 @@ void Monkey::leave()
     m_hasLeft = !pages.top() && !QApplication::activePopupWidget() && m_actionsUnderWay == 0;
     if (m_hasLeft)
         return;
-    if (++m_idleSteps > 2 * mostIdleSteps)
+    if (++m_idleSteps > mostIdleSteps)
         qFatal("The program does not let go of \"%s\".", qPrintable(screen()));
     QTimer::singleShot(pauseMs, this, &Monkey::step);
     if (QWidget *popup = QApplication::activePopupWidget())
         popup->close();
-    pages.cancelAll();
+    else if (pages.isAside())
+        pages.comeBack();
+    else if (CXGDialog *page = pages.top())
+        backOutOf(*page);
+}
+
+/// Without a project, every way back leads to the question whether to end; only its Yes gets out.
+void Monkey::backOutOf(CXGDialog &page)
+{
+    std::fprintf(stderr, "%s: back out\n", qPrintable(screen()));
+    ++m_actionsUnderWay;
+    if (pick(10) == 0)
+        page.EndDialog(CXGDialog::Cancel);
+    else
+        (pick(4) == 0 || !page.cancelButton()->isVisible() ? page.okButton() : page.cancelButton())->click();
+    --m_actionsUnderWay;
 }
 
 std::vector<Monkey::Action> Monkey::actions()
@@ -134,7 +150,10 @@ void Monkey::addActionsOf(QWidget *widget, std::vector<Action> &actions)
             return;
         const bool isMain = ours && ours->role() == CBtn::Primary;
         const bool isKey = ours && ours->role() == CBtn::Key;
-        actions.push_back({"tap " + caption, [button] { button->click(); }, isMain || caption == "Menu" ? 4 : isKey ? 0.03 : 1});
+        actions.push_back({"tap " + caption, [button] { button->click(); },
+            isMain || caption == "Menu" ? 4
+                : isKey                 ? 0.03
+                                        : 1});
     } else if (auto *combo = qobject_cast<QComboBox *>(widget); combo && combo->count() > 0) {
         actions.push_back({"select in " + name, [this, combo] {
                                const int item = pick(combo->count());

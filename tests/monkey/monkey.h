@@ -8,6 +8,7 @@
 #include <random>
 #include <vector>
 
+class CXGDialog;
 class Inspector;
 class Program;
 class QAbstractItemView;
@@ -36,6 +37,7 @@ public:
 private:
     void step();
     void leave();
+    void backOutOf(CXGDialog &page);
     QString screen() const;
     std::vector<Action> actions();
     void addActionsOf(QWidget *widget, std::vector<Action> &actions);

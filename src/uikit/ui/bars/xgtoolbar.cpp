@@ -15,7 +15,7 @@
 
 static constexpr int plainHeight = 56;
 static constexpr int tightWidth = 88; // of a piece with a text
-static constexpr int tightFieldWidth = 116;
+static constexpr int tightFieldWidth = 128;
 
 // Buttons with an icon above their caption need more.
 static int heightOf(const QWidget *piece)
