@@ -402,9 +402,12 @@ const FigureVertex *CFigures::ReverseFigure(const figure_rec &figure, const Figu
 {
     const VertexId given = vertex ? vertex->id : 0;
     figure_rec &turned = own(figure);
-    touch(turned);
     auto &vertices = turned.vertices;
     const Path path = Path::of(turned).reversed();
+    if (path.isEmpty())
+        return vertex;
+    touch(turned);
+    vertices.resize(path.vertices.size()); // without the centre of an unfinished arc
     std::reverse(vertices.begin(), vertices.end());
     for (std::size_t i = 0; i < vertices.size(); ++i)
         vertices[i].kind = path.vertices[i].kind;
@@ -626,6 +629,11 @@ std::optional<Failure> CFigures::addWaiting()
         for (FigureVertex &vertex : figure->vertices) {
             if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
                 return Failure{CLoadStr(text::FigureLacksPoint).arg(vertex.point.name)};
+        }
+        if (figure_rec *lengthened = m_byId.value(figure->id)) {
+            for (const FigureVertex &vertex : figure->vertices)
+                append(*lengthened, vertex.point, vertex.kind);
+            continue;
         }
         int &index = lastIndex[figure->code.toCaseFolded()];
         index = index ? index + 1 : NextIndexForCode(figure->code);

@@ -150,7 +150,8 @@ public:
     /// Makes it one of the project's, with id and index of its own. Null when that failed.
     const figure_rec *InsertFigure(std::unique_ptr<figure_rec> figure);
     /// Stores points together with new figures as one step: all of it, or nothing. A vertex names one of these points
-    /// or a stored one, and takes its place from there. Without records the point store words them.
+    /// or a stored one, and takes its place from there. Without records the point store words them. One that
+    /// carries the id of a figure of the project lengthens that figure by its vertices.
     [[nodiscard]] std::optional<Failure> StoreWithPoints(const std::vector<PointToStore> &points,
         std::vector<std::unique_ptr<figure_rec>> figures, const RawRecords *records = nullptr);
 

@@ -61,6 +61,9 @@ Path Path::segment(std::size_t start) const
 
 Path Path::reversed() const
 {
+    // The centre of an arc that has no end yet is no point of the line.
+    if (!isEmpty() && (vertices.back().kind == ShortArc || vertices.back().kind == LongArc))
+        return Path{{vertices.begin(), vertices.end() - 1}}.reversed();
     Path turned;
     for (std::size_t i = vertices.size(); i-- > 0;)
         turned.vertices.push_back({vertices[i].point, kindWhenReversed(vertices, i)});

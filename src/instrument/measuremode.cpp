@@ -23,6 +23,6 @@ int rankInList(MeasureMode mode)
         = {GnssTopo, GnssOffset, GnssAutoRecord, LocalizationPair, BaseKnown, BaseAverage, BaseAverageWithPoint,
             ShowOnly, Backsight, StorePoint, StoreChecked, MultiSet, Resection, CheckShot, CheckBacksight, AngleOffset,
             RemoteHeight, DistanceOffset, ManualDistance, ManualShot, LineIntersection, LineAngleOffset,
-            LineDistanceOffset, LinePerpendicular, Trilateration, Benchmark, Invert, PlanarProjection, PointScanning};
+            LineDistanceOffset, LinePerpendicular, Trilateration, Benchmark, Invert, Baseline, PlanarProjection, PointScanning};
     return int(std::ranges::find(order, mode) - std::begin(order));
 }

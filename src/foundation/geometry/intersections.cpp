@@ -4,11 +4,17 @@
 
 namespace {
 
-/// A line that misses a circle by less than this (squared) touches it: tangents are computed, not typed.
-constexpr double touching = 1e-9;
+/// A gap or an overlap of less than this length is a touch. Coordinates in the millions are rounded by a tenth of it.
+constexpr double touching = 1e-7;
 
-/// Half the chord from the square of it; missing when the line and the circle do not meet.
-double halfChord(double square) { return square >= 0 ? std::sqrt(square) : square > -touching ? 0 : undefined; }
+/// Half the chord that lies `aside` of the centre. The overlap tells by how much the two curves cut into each other;
+/// the result is missing when they do not meet.
+double halfChord(double radius, double aside, double overlap)
+{
+    if (!(overlap > -touching))
+        return undefined;
+    return overlap < touching ? 0 : std::sqrt(std::max(0.0, (radius - aside) * (radius + aside)));
+}
 
 PntXYZ along(const PntXYZ &from, double azimuth, double length)
 {
@@ -35,7 +41,7 @@ Crossing lineAndCircle(const PntXYZ &from, double azimuth, const PntXYZ &centre,
     const double radians = degToRad(azimuth), sine = std::sin(radians), cosine = std::cos(radians);
     const double dx = centre.x - from.x, dy = centre.y - from.y;
     const double foot = dx * sine + dy * cosine, aside = dx * cosine - dy * sine;
-    const double half = halfChord(radius * radius - aside * aside);
+    const double half = halfChord(radius, aside, radius - std::abs(aside));
     if (!isDefined(half) || !(radius >= 0))
         return {};
     return {2, {from.x + sine * (foot + half), from.y + cosine * (foot + half)},
@@ -49,7 +55,8 @@ Crossing twoCircles(const PntXYZ &a, double radius1, const PntXYZ &b, double rad
     if (cogoCalc_samePnts(a, b) != 0 || !(radius1 >= 0) || !(radius2 >= 0))
         return {};
     const double foot = (radius1 * radius1 + distance * distance - radius2 * radius2) / (2 * distance);
-    const double half = halfChord(radius1 * radius1 - foot * foot);
+    const double overlap = std::min(radius1 + radius2 - distance, distance - std::abs(radius1 - radius2));
+    const double half = halfChord(radius1, foot, overlap);
     if (!isDefined(half))
         return {};
     return {2, stacalc_lineXYZ(foot, half, a, b), stacalc_lineXYZ(foot, -half, a, b)};

@@ -78,6 +78,7 @@ void PointEntry::begin(const Pnt &given, int flags, const PointHabits &habits, i
         geometry = isCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
         surveyKind = zone = 0;
     }
+    m_proposedGeometry = geometry;
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
     partDescription(point);
@@ -160,6 +161,8 @@ std::optional<Failure> PointEntry::store(int figureCommand, const Records &write
         .dtmAttribute = dtmAttribute,
         .pointSurvey = surveyKind,
         .zoneNumber = zone,
+        .clearsAttributes = isStored(),
+        .geometry = geometry != m_proposedGeometry ? std::optional(geometry) : std::nullopt,
         .figureCommand = command,
         .position = position};
     if (!writeRecords)

@@ -86,4 +86,5 @@ private:
     CSvPnts &m_points;
     const NextPointId &m_nextName;
     int m_flags = 0;
+    int m_proposedGeometry = 0; // another one is the surveyor's choice
 };

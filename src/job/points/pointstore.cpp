@@ -265,14 +265,14 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setEasting(point.record.x);
     after->setNorthing(point.record.y);
     after->setElevation(point.record.z);
-    if (point.role || !existing)
+    if (point.role || !existing || point.clearsAttributes)
         after->setRole(point.role);
-    if (point.dtmAttribute || !existing)
+    if (point.dtmAttribute || !existing || point.clearsAttributes)
         after->setDTMAttribute(point.dtmAttribute);
     after->setPntSurv(point.pointSurvey);
     const bool isCurve = drawsCurve(point.figureCommand);
-    after->setPointGeometry(isCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point);
-    if (point.zoneNumber > 0)
+    after->setPointGeometry(point.geometry.value_or(isCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point));
+    if (point.zoneNumber > 0 || (point.clearsAttributes && point.zoneNumber != after->getZoneNumber()))
         after->setZoneNumber(point.zoneNumber);
     if (point.position)
         setPosition(*after, *point.position);

@@ -25,6 +25,8 @@ struct PointToStore {
     int dtmAttribute = 0; // EnumDTMAttributeType; 0 likewise
     int pointSurvey = 0;
     int zoneNumber = 0; // 0 keeps it
+    bool clearsAttributes = false; // a 0 in role, surface attribute or zone is taken too
+    std::optional<int> geometry = std::nullopt; // EnumPointGeometryType; without one the figure command tells
     int figureCommand = NoLineCommand;
     bool addToRecent = true; // "undo last point" can take it back
     std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
