@@ -56,12 +56,12 @@ TEST(Program, APointGoesAllTheWay)
             EXPECT_EQ(verticesInLines(), 3);
             program.tapMap({1000.5, 5000.125, 0});
         });
-        hand.at("Edit point").tap("Store");
+        hand.tap("Edit").at("Edit point").tap("Store");
         hand.at({}).then([&] {
             EXPECT_EQ(verticesInLines(), 3);
             program.tapMap({1005, 5040, 0});
         });
-        hand.at("Edit point").press(Qt::Key_Return).type("5041").tap("Store");
+        hand.tap("Edit").at("Edit point").press(Qt::Key_Return).type("5041").tap("Store").at({}).tap("Done");
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Data");
         hand.at("Data").tap("Points");
@@ -139,8 +139,8 @@ TEST(Program, TwoPointsUnderOneFinger)
     hand.tap("Cancel");
     QString edited;
     hand.at({}).then([&] { program.tapMap({100, 100, 0}); }).choose("2");
-    hand.at("Edit point").then([&] { edited = program.app.frame().pickedPointName(); }).tap("Cancel");
-    hand.at({}).tap("Menu");
+    hand.tap("Edit").at("Edit point").then([&] { edited = program.app.frame().pickedPointName(); }).tap("Cancel");
+    hand.at({}).tap("Done").tap("Menu");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
     EXPECT_EQ(edited, "2");

@@ -9,6 +9,7 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
+#include "survey/cogo/ui/cogotools.h"
 #include "survey/localization/ui/localizationtools.h"
 #include "survey/roads/ui/roadtools.h"
 #include "survey/setup/ui/setuptools.h"
@@ -28,6 +29,7 @@ void installSubjects(Workbench &bench)
     installRoadTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);
     installGnssTools(bench, instruments);
+    installCogoTools(bench, instruments);
     TotalStationTools &station = installTotalStationTools(bench, instruments);
     installSetupTools(bench, station);
     installLocalizationTools(bench, instruments);

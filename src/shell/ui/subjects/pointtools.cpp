@@ -141,5 +141,4 @@ void installPointTools(Workbench &bench)
             projectPointOf(bench, pick, bench.project.place().name);
     };
     bench.commands.bind(MapCommand::EditPoint, edit);
-    bench.commands.bind(MapCommand::OpenPoint, edit);
 }

@@ -1,0 +1,124 @@
+#include "survey/cogo/drawsteps.h"
+
+#include "coding/edfcfdoc.h"
+#include "coding/topostate.h"
+#include "datamodel/xml/enumerations.h"
+#include "foundation/geometry/cogocalc.h"
+#include "text_cogo.h"
+
+namespace {
+
+constexpr int longestFigureName = 31;
+constexpr std::size_t fewestVerticesToGoOn = 4; // before a step is taken back
+
+bool isNew(const Pnt &point) { return point.id == 0 && crds_xyDefined(point); }
+
+std::vector<PointToStore> newPointsOf(const DrawStep &step)
+{
+    std::vector<PointToStore> points;
+    for (const Pnt &point : {step.middle, step.end}) {
+        if (isNew(point)) {
+            points.push_back({.record = point,
+                .replace = step.replaced.contains(point.name),
+                .role = EnumSurveyRoleType::calculated,
+                .dtmAttribute = EnumDTMAttributeType::determinebyfeature});
+        }
+    }
+    return points;
+}
+
+bool hasNameTwice(const DrawStep &step)
+{
+    return step.start.name == step.end.name || step.start.name == step.middle.name || step.end.name == step.middle.name;
+}
+
+} // namespace
+
+std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
+{
+    const FigureVertex *end = CFigures::GetLastVertex(m_figures.FindFigureById(m_figure));
+    if (end && !isArcKind(end->kind) && end->point.name == segment.vertices.front().point.name) {
+        auto more = Path{{segment.vertices.begin() + 1, segment.vertices.end()}}.toFigure();
+        more->id = m_figure;
+        return more;
+    }
+    const FEATURE_CONTROL &feature = m_topo.GetCurrentFeatureCode();
+    auto figure = segment.toFigure();
+    figure->code = feature.code;
+    figure->name = (feature.code.isEmpty() ? feature.description : feature.code).left(longestFigureName);
+    return figure;
+}
+
+// A point that was only reused gets no record: replaying it would move the point.
+RawRecords DrawSteps::recordsFor(const DrawStep &step) const
+{
+    RawRecords records = m_points.raw().records();
+    if (isNew(step.middle))
+        records.WriteStorePoint(step.middle);
+    if (isNew(step.end)) {
+        const double distance = dist(step.start, step.end, m_job.scale.cogoCalc_getScaleFactor());
+        records.WriteAzimuthShot(
+            step.start, step.end, {.horizontal = azm(step.start, step.end), .zenith = 90, .slope = distance});
+    }
+    return records;
+}
+
+std::optional<Failure> DrawSteps::store(const DrawStep &step)
+{
+    auto segment = lineFromPoints(step.kind, step.start, step.end, step.middle);
+    if (!segment || hasNameTwice(step))
+        return Failure{CLoadStr(text::CogoPointsCoincide)};
+    if (step.isSpline)
+        segment->vertices.back().kind = SplineCurve;
+    std::vector<std::unique_ptr<figure_rec>> figures;
+    if (step.joinsFigure)
+        figures.push_back(figureFor(*segment));
+    const int lengthened = step.joinsFigure ? figures.front()->id : 0;
+    const std::vector<PointToStore> points = newPointsOf(step);
+    const RawRecords records = recordsFor(step);
+    if (points.empty() && figures.empty())
+        m_figure = 0;
+    else if (auto failure = m_figures.StoreWithPoints(points, std::move(figures), &records))
+        return failure;
+
+    DrawUndo undo{step.start.name, step.direction, {}};
+    for (const PointToStore &point : points) {
+        if (!point.replace)
+            undo.created << point.record.name;
+    }
+    m_figure = !step.joinsFigure ? 0 : lengthened ? lengthened : m_figures.figures().back()->id;
+    if (const figure_rec *figure = m_figures.FindFigureById(m_figure))
+        undo.vertex = figure->vertices[figure->vertices.size() - segment->vertices.size()].id;
+    m_undo.push_back(undo);
+    return std::nullopt;
+}
+
+std::optional<Failure> DrawSteps::undo()
+{
+    if (m_undo.empty())
+        return std::nullopt;
+    QStringList created = m_undo.back().created;
+    created.removeIf([this](const QString &name) { return !m_points.PointExists(name); });
+    const FigureVertex *vertex = m_figures.vertex(m_undo.back().vertex);
+    const bool isShort = vertex && vertex->figure->vertices.size() < fewestVerticesToGoOn;
+    if (!created.isEmpty()) {
+        // The segment goes with its points.
+        RawRecords records = m_points.raw().records();
+        for (const QString &name : std::as_const(created))
+            records.WriteDeletePoint(name);
+        if (auto failure = m_points.DeletePoints(created, records))
+            return failure;
+    } else if (vertex && !m_figures.DeleteVertex(*vertex)) {
+        return Failure{};
+    }
+    if (isShort)
+        m_figure = 0;
+    m_undo.pop_back();
+    return std::nullopt;
+}
+
+void DrawSteps::clear()
+{
+    m_figure = 0;
+    m_undo.clear();
+}

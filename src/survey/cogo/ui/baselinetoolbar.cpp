@@ -1,0 +1,62 @@
+#include "survey/cogo/ui/baselinetoolbar.h"
+
+#include "shell/report.h"
+#include "survey/cogo/constructions.h"
+#include "survey/cogo/ui/storerecorded.h"
+#include "text_cogo.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+
+CBaselineToolbar::CBaselineToolbar(Workbench &bench) : CogoBar(bench, barMode)
+{
+    addOutcome();
+    m_start = addField<PointField>(CLoadStr(text::CogoStart));
+    m_end = addField<PointField>(CLoadStr(text::CogoEnd));
+    m_station = addField<DistanceField>(CLoadStr(text::BaselineToolStation));
+    m_offset = addField<DistanceField>(CLoadStr(text::BaselineToolOffset));
+    m_side = addChoice(CLoadStr(text::BaselineToolSide), {CLoadStr(text::CogoLeft), CLoadStr(text::CogoRight)});
+    setDefaultControl(addStoreButton(CLoadStr(text::BaselineToolStore)), Store);
+    addDoneButton(CLoadStr(text::BaselineToolClose));
+    m_station->setValue(0);
+    m_offset->setValue(0);
+}
+
+double CBaselineToolbar::signedOffset() const
+{
+    const double offset = m_offset->value().value_or(undefined);
+    return m_side->GetSelectedData() == Left ? 0 - offset : offset;
+}
+
+ToolBar::Outcome CBaselineToolbar::recompute(scene::Key sketch)
+{
+    const auto start = m_start->point(), end = m_end->point();
+    markKnown(sketch, start.value_or(Pnt()));
+    markKnown(sketch, end.value_or(Pnt()));
+    if (start && end)
+        m_bench.model.InsertSketchLine(sketch, *start, *end, {.hasArrow = true});
+    const auto station = m_station->value();
+    if (!start || !end || !station || !m_offset->value())
+        return {entryProblem()};
+    const auto place = pointOnBaseline(*start, *end, *station, signedOffset(), scale());
+    if (!place)
+        return {CLoadStr(text::CogoPointsCoincide)};
+    m_result = *place;
+    markResult(sketch, m_result);
+    if (const auto foot = pointOnBaseline(*start, *end, *station, 0, scale()))
+        m_bench.model.InsertSketchLine(sketch, m_result, *foot, helpLine());
+    return {coordinatesText(m_bench.units, m_result), true};
+}
+
+void CBaselineToolbar::StorePoint()
+{
+    const auto number = [](double value) { return QString::number(value, 'f', 4); };
+    const QString line
+        = CLoadStr(text::BaselineToolRecord)
+              .arg(m_start->point()->name, m_end->point()->name, number(*m_station->value()), number(signedOffset()));
+    const auto write = [&line](RawWriter &records, const Pnt &point) {
+        records.WriteLine(line);
+        records.WriteStorePoint(point);
+    };
+    if (storeRecordedPoint(m_bench, m_result, PointEntry::Measured, write, CLoadStr(text::BaselineToolPoint)))
+        focus(m_station);
+}

@@ -1,0 +1,122 @@
+#include "survey/cogo/ui/cogobar.h"
+
+#include "mapview/ndcview.h"
+#include "project/projectcoding.h"
+#include "text_cogo.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/textpage.h"
+#include "uikit/ui/forms/formfield.h"
+
+#include <QTimer>
+
+namespace {
+
+constexpr int resultColour = 3; // of the map's palette
+constexpr double markerSize = 4;
+
+} // namespace
+
+EnteredPointField::EnteredPointField(const CSurveyUtility &units, int modes) : PointField(units, modes)
+{
+    connect(this, &QLineEdit::returnPressed, this, &EnteredPointField::tellSoon);
+    connect(this, &QLineEdit::textEdited, this, [this] {
+        if (!isModified()) // tapped on the map
+            tellSoon();
+    });
+}
+
+void EnteredPointField::showName(const QString &name)
+{
+    m_told = name;
+    setText(name);
+}
+
+void EnteredPointField::ModeReturn(const QString &text, double value)
+{
+    PointField::ModeReturn(text, value);
+    tellSoon();
+}
+
+void EnteredPointField::focusOutEvent(QFocusEvent *event)
+{
+    PointField::focusOutEvent(event);
+    if (!isFetching())
+        tellSoon();
+}
+
+void EnteredPointField::tellSoon()
+{
+    QTimer::singleShot(0, this, [this] {
+        if (isVisible() && std::exchange(m_told, name()) != name() && entered)
+            entered();
+    });
+}
+
+double CogoBar::scale() const { return m_bench.job.scale.cogoCalc_getScaleFactor(); }
+
+CBtn *CogoBar::addCommand(int caption, const QString &icon, int command, int tip)
+{
+    CBtn *button = addButton(CLoadStr(caption), icon, command);
+    if (tip)
+        button->setTip(CLoadStr(tip));
+    return button;
+}
+
+EnteredPointField *CogoBar::addEnteredPoint(int label, std::function<void()> entered)
+{
+    auto *field = addField<EnteredPointField>(CLoadStr(label));
+    field->entered = std::move(entered);
+    return field;
+}
+
+void CogoBar::setLabel(QWidget *field, int label) { FormField::of(field)->setLabel(CLoadStr(label)); }
+
+void CogoBar::focus(CEditEx *field)
+{
+    field->setFocus();
+    field->selectAll();
+}
+
+void CogoBar::setTitle(const QString &title)
+{
+    m_bench.map.SetTitle(title, 1);
+    m_bench.map.UpdateSafe();
+}
+
+void CogoBar::showText(const QString &title, const QString &text) { TextPage(title, text, &m_bench.frame).DoModal(); }
+
+QString CogoBar::entryProblem() const
+{
+    for (const PointField *field : findChildren<PointField *>()) {
+        if (field->isVisibleTo(this) && !field->name().isEmpty() && !field->point())
+            return CLoadStr(text::CogoNoSuchPoint).arg(field->name());
+    }
+    for (const TypedField *field : findChildren<TypedField *>()) {
+        if (field->isVisibleTo(this) && !field->isBlank() && !field->value())
+            return CLoadStr(text::CogoNotReadable).arg(field->accessibleName());
+    }
+    return {};
+}
+
+void CogoBar::markKnown(scene::Key sketch, const PntXYZ &place)
+{
+    if (crds_xyDefined(place))
+        m_bench.model.InsertSketchMarker(sketch, place, scene::Colour::Accent, "(*)", markerSize, 1);
+}
+
+void CogoBar::markResult(scene::Key sketch, const PntXYZ &place, const QString &label)
+{
+    m_bench.model.InsertSketchMarker(sketch, place, resultColour, "(*)", markerSize, 1);
+    if (!label.isEmpty())
+        m_bench.model.InsertText(sketch, place, label);
+}
+
+void CogoBar::drawPath(scene::Key sketch, const Path &path, const SketchLine &look)
+{
+    SketchLine plain = look;
+    plain.hasArrow = false;
+    m_bench.coding.figures().DrawFigure(
+        *path.toFigure(), m_bench.model.CreateLineStyleSegment(sketch, plain), look.hasArrow);
+}
+
+SketchLine CogoBar::helpLine() { return {.colour = scene::Colour::Soft, .pattern = scene::LinePattern::Dashed}; }

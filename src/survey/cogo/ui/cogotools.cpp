@@ -1,0 +1,96 @@
+#include "survey/cogo/ui/cogotools.h"
+
+#include "instrument/ui/instrumenttools.h"
+#include "project/projectsession.h"
+#include "shell/keymap.h"
+#include "shell/ui/menuapp.h"
+#include "survey/cogo/ui/baselinetoolbar.h"
+#include "survey/cogo/ui/coordaveragerdlg.h"
+#include "survey/cogo/ui/drawtoolbar.h"
+#include "survey/cogo/ui/inversetoolbar.h"
+#include "survey/cogo/ui/inverttool.h"
+#include "survey/cogo/ui/linecmdbar.h"
+#include "survey/cogo/ui/maptoolbar.h"
+#include "survey/cogo/ui/offsetx.h"
+#include "survey/cogo/ui/pnteditadvanced.h"
+#include "survey/cogo/ui/pointtool.h"
+#include "survey/cogo/ui/travintersect.h"
+#include "survey/cogo/ui/triangledlg.h"
+#include "text_cogo.h"
+
+namespace {
+
+/// An entry among the measuring modes that opens a bar; the mode stays what it is.
+template <class Bar> class BarAmongModes : public MeasureTool {
+public:
+    BarAmongModes(Workbench &bench, Instruments &instruments, MeasureMode mode, int title, const QString &icon)
+        : m_bench(bench), m_instruments(instruments)
+    {
+        const auto isOffered = [](Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; };
+        instruments.addTool(mode, *this, {CLoadStr(title), icon, isOffered});
+    }
+    ~BarAmongModes() override { m_instruments.removeTool(*this); }
+
+    QString caption() const override { return {}; }
+    bool take(const Reading &) override { return false; }
+    bool enter() override
+    {
+        ToolBar::of<Bar>(m_bench).open();
+        return false;
+    }
+
+private:
+    Workbench &m_bench;
+    Instruments &m_instruments;
+};
+
+void bindTaps(Workbench &bench)
+{
+    bench.commands.bind(MapCommand::OpenPoint, [&bench](const MapPick &pick) { ToolBar::of<CPointTool>(bench).ShowPoint(pick); });
+    bench.commands.bind(
+        MapCommand::OpenLine, [&bench](const MapPick &pick) { ToolBar::of<CLineCmdBar>(bench).SetSegment(pick); });
+    bench.commands.bind(
+        MapCommand::OpenPlace, [&bench](const MapPick &pick) { ToolBar::of<CMapToolbar>(bench).Activate(pick.point); });
+    bench.commands.bind(MapCommand::DrawFromPoint,
+        [&bench](const MapPick &pick) { ToolBar::of<CDrawToolbar>(bench).Open(pick.point.name); });
+}
+
+void bindMenuAndKeys(Workbench &bench)
+{
+    const auto inverse = [&bench] { ToolBar::of<CInverseToolbar>(bench).Activate(); };
+    bench.menu.bind(MenuId::Inverse, inverse);
+    bench.keys.bindAtRest(KeyId::Inverse, inverse);
+    const auto traverse = [&bench] { ToolBar::of<CTravIntersect>(bench).Show(); };
+    bench.menu.bind(MenuId::TraverseIntersect, traverse);
+    bench.keys.bindAtRest(KeyId::TraverseIntersect, traverse);
+    bench.menu.bind(MenuId::OffsetByMeasure, [&bench] { ToolBar::of<COffsetX>(bench).open(); });
+    bench.menu.bind(MenuId::Draw, [&bench] { ToolBar::of<CDrawToolbar>(bench).Open(); });
+
+    Triangle &triangle = bench.subjects.make<Triangle>();
+    QObject::connect(&bench.project, &CQuillmarkDoc::opened, &bench.frame, [&triangle] { triangle = {}; });
+    bench.menu.bind(MenuId::Triangle, [&bench, &triangle] { CTriangleDlg(bench.units, triangle, &bench.frame).DoModal(); });
+}
+
+void bindPointWindows(Workbench &bench)
+{
+    PointTools &tools = bench.pointDesk.tools;
+    tools.average = [&bench](const QStringList &names) { CCoordAveragerDlg(bench, names).DoModal(); };
+    tools.editAdvanced = [&bench](PointAttributes &attributes) {
+        return CPntEditAdvanced(attributes, bench.units, &bench.frame).DoModal() == CXGDialog::Ok;
+    };
+}
+
+} // namespace
+
+void installCogoTools(Workbench &bench, InstrumentTools &instruments)
+{
+    bindTaps(bench);
+    bindMenuAndKeys(bench);
+    bindPointWindows(bench);
+    bench.fields.fromMap
+        = [&bench](CEditEx &field, int mode) { ToolBar::of<CInverseToolbar>(bench).fetchFor(field, mode); };
+    bench.subjects.make<BarAmongModes<CInvertTool>>(
+        bench, instruments.instruments(), MeasureMode::Invert, text::InvertToolTitle, "arrow-bar-down");
+    bench.subjects.make<BarAmongModes<CBaselineToolbar>>(
+        bench, instruments.instruments(), MeasureMode::Baseline, text::BaselineToolTitle, "rulers");
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+class InstrumentTools;
+struct Workbench;
+
+void installCogoTools(Workbench &bench, InstrumentTools &instruments);

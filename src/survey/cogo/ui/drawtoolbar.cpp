@@ -1,0 +1,222 @@
+#include "survey/cogo/ui/drawtoolbar.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "foundation/pointnames.h"
+#include "job/ui/editpoints.h"
+#include "project/projectcoding.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/report.h"
+#include "text_cogo.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+
+namespace {
+
+constexpr double mostNegativeDistance = -0.001; // what lies above it is rounding, and only draws nothing
+
+/// The stored point within a millimetre in the plan.
+std::optional<Pnt> pointNear(Workbench &bench, const PntXYZ &place)
+{
+    PointEntry entry(bench.points, bench.project.nextPointId());
+    entry.point = Pnt(place.x, place.y);
+    return entry.pointAtPlace(bench.units, bench.job.scale.cogoCalc_getScaleFactor());
+}
+
+/// The next point's name, or the free one after it when the same step takes that.
+QString nextNameBeside(Workbench &bench, const QString &taken)
+{
+    QString name = bench.project.nextPointId().GetNextPointIdString();
+    bench.points.MakeUniqueName(name);
+    if (name == taken && CPntNames().IncrementName(name))
+        bench.points.MakeUniqueName(name);
+    return name;
+}
+
+} // namespace
+
+void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
+{
+    m_steps.clear();
+    if (const FigureVertex *end = CFigures::GetLastVertex(figure)) {
+        m_steps.setFigure(figure->id);
+        m_start->showName(end->point.name);
+        if (const double direction = m_bench.coding.figures().GetIncomingAzimuth(end); isDefined(direction))
+            m_direction->setValue(normang(direction));
+    } else if (!start.isEmpty() || !m_start->point()) {
+        m_start->showName(start);
+    }
+    m_second->showName({});
+    m_third->showName({});
+    open();
+    askForNextPoint();
+}
+
+void CDrawToolbar::askForNextPoint()
+{
+    if (!isInFront())
+        return;
+    const bool isJoining = mode() == Join && m_start->point();
+    EnteredPointField *next = !isJoining ? m_start : needsThirdPoint() && !m_third->point() ? m_third : m_second;
+    pickInto(next);
+    if (isJoining || !m_start->point())
+        focus(next);
+    else
+        focus(m_direction);
+}
+
+ToolBar::Outcome CDrawToolbar::UpdatePreview(scene::Key sketch)
+{
+    m_next.reset();
+    Outcome outcome;
+    if (const auto start = m_start->point()) {
+        markKnown(sketch, *start);
+        if (mode() != Join)
+            outcome = isArcMode() ? previewArc(sketch, *start) : previewLine(sketch, *start);
+        else if (const auto second = m_second->point())
+            m_bench.model.InsertSketchLine(sketch, *start, *second, {.pattern = scene::LinePattern::Dashed});
+        if (const auto third = m_third->point(); third && mode() == Join)
+            markResult(sketch, *third);
+    }
+    if (const QString problem = entryProblem(); !m_next && !problem.isEmpty())
+        outcome.text = problem;
+    m_storeAs->setEnabled(m_next.has_value());
+    m_undo->setEnabled(m_steps.last());
+    return outcome;
+}
+
+ToolBar::Outcome CDrawToolbar::previewLine(scene::Key sketch, const Pnt &start)
+{
+    const double direction = m_direction->value().value_or(undefined);
+    const double distance = m_distance->value().value_or(undefined);
+    if (distance < mostNegativeDistance)
+        return {CLoadStr(text::DrawNegativeDistance)};
+    if (!isDefined(direction) || !(distance > 0))
+        return {};
+    m_next = DrawStep{.start = start,
+        .end = Pnt(traversed(start, direction, distance, scale())),
+        .direction = direction,
+        .joinsFigure = mode() == Line};
+    m_nextDirection = direction;
+    m_bench.model.InsertSketchLine(sketch, start, m_next->end, {.weight = 2, .hasArrow = true});
+    return {coordinatesText(m_bench.units, m_next->end), true};
+}
+
+ToolBar::Outcome CDrawToolbar::previewArc(scene::Key sketch, const Pnt &start)
+{
+    const ArcInput input = arcInput();
+    if (input.radius < mostNegativeDistance || input.parameter < mostNegativeDistance)
+        return {CLoadStr(text::DrawNegativeDistance)};
+    const auto arc = arcFrom(start, input, scale());
+    if (!arc)
+        return {input.radius > 0 && input.parameter > 0 ? CLoadStr(text::DrawNoArc) : QString()};
+    m_next = DrawStep{.kind = input.isClockwise ? PointLineKind::ArcClockwise : PointLineKind::ArcCounterClockwise,
+        .start = start,
+        .end = Pnt(arc->end),
+        .middle = Pnt(arc->centre),
+        .direction = input.direction,
+        .joinsFigure = mode() == Arc};
+    m_nextDirection = arc->endDirection;
+    NDCModel &model = m_bench.model;
+    model.InsertCurveArrow(sketch, start, arc->end, arc->centre, !input.isClockwise, {.weight = 2, .hasArrow = true});
+    model.InsertSketchLine(sketch, arc->centre, start, helpLine());
+    model.InsertSketchLine(sketch, arc->centre, arc->end, helpLine());
+    return {coordinatesText(m_bench.units, arc->end), true};
+}
+
+void CDrawToolbar::run(int command)
+{
+    if (command == Undo) {
+        undo();
+    } else if (command == StoreThroughDialog) {
+        storeStep(true);
+    } else if (const auto direction = m_direction->value(); direction && isDefined(turnAngle())) {
+        m_direction->setValue(normang(*direction + (command == TurnLeft ? -turnAngle() : turnAngle())));
+    }
+}
+
+void CDrawToolbar::join()
+{
+    const auto start = m_start->point(), end = m_second->point();
+    const auto third = needsThirdPoint() ? m_third->point() : Pnt();
+    if (mode() == Join && start && end && third) {
+        const int kind = m_joinKind->GetSelectedData();
+        m_second->showName({});
+        m_third->showName({});
+        commit({.kind = kind == JoinSpline ? PointLineKind::Straight : PointLineKind(kind),
+            .start = *start,
+            .end = *end,
+            .middle = *third,
+            .direction = m_direction->value().value_or(undefined),
+            .isSpline = kind == JoinSpline});
+    }
+    refresh();
+    askForNextPoint();
+}
+
+void CDrawToolbar::storeStep(bool throughDialog)
+{
+    if (!m_next)
+        return;
+    DrawStep step = *m_next;
+    const double nextDirection = m_nextDirection;
+    const bool hasCentre = step.kind != PointLineKind::Straight;
+    if ((hasCentre && !settlePoint(step, true, throughDialog)) || !settlePoint(step, false, throughDialog))
+        return;
+    if (commit(step))
+        m_direction->setValue(nextDirection);
+    refresh();
+}
+
+// The point becomes the stored one that lies there, or gets its name and code. False: the surveyor cancelled.
+bool CDrawToolbar::settlePoint(DrawStep &step, bool isCentre, bool throughDialog)
+{
+    Pnt &point = isCentre ? step.middle : step.end;
+    const QString title = CLoadStr(isCentre ? text::DrawCentreTitle : text::DrawEndTitle);
+    if (const auto near = pointNear(m_bench, point); near && near->name != step.start.name) {
+        const QString question = CLoadStr(isCentre ? text::DrawUseCentre : text::DrawUseEnd).arg(near->name);
+        if (m_bench.questions.askYesNo(title, question)) {
+            point = *near;
+            return true;
+        }
+    }
+    point.name = nextNameBeside(m_bench, step.middle.name);
+    point.code = m_bench.coding.topo().code();
+    if (!throughDialog)
+        return true;
+    // The dialog checks name and code; the point is stored with the rest of the step.
+    using enum PointEntry::Flag;
+    CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
+    if (dialog.DoModal(point, Calculated | KeepsNameAndCode | IsBrief | NeedsNoPlace, nullptr, nullptr, title)
+        != CXGDialog::Ok)
+        return false;
+    if (m_bench.points.PointExists(point.name))
+        step.replaced << point.name;
+    return true;
+}
+
+bool CDrawToolbar::commit(const DrawStep &step)
+{
+    if (const auto failure = m_steps.store(step)) {
+        m_bench.questions.tell(CLoadStr(text::CogoDraw), failure->text);
+        return false;
+    }
+    if (step.end.id == 0)
+        m_bench.project.nextPointId().SetNextPointIdText(step.end.name);
+    m_start->showName(step.end.name);
+    return true;
+}
+
+void CDrawToolbar::undo()
+{
+    if (!m_steps.last())
+        return;
+    const DrawUndo undone = *m_steps.last();
+    if (const auto failure = m_steps.undo()) {
+        if (!failure->text.isEmpty())
+            m_bench.questions.tell(CLoadStr(text::DrawUndoStep), failure->text);
+        return;
+    }
+    m_start->showName(undone.startName);
+    m_direction->setValue(undone.direction);
+    askForNextPoint();
+}

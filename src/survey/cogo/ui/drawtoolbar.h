@@ -1,0 +1,57 @@
+#pragma once
+
+#include "survey/cogo/constructions.h"
+#include "survey/cogo/drawsteps.h"
+#include "survey/cogo/ui/cogobar.h"
+
+/// Draws line work: new points by direction and distance or along arcs, or lines between stored points.
+class CDrawToolbar : public CogoBar {
+public:
+    static constexpr BarMode barMode = DrawMode;
+    explicit CDrawToolbar(Workbench &bench);
+
+    /// From a point, from the end of a figure, or from where the bar stood last.
+    void Open(const QString &start = {}, const figure_rec *figure = nullptr);
+
+protected:
+    Outcome recompute(scene::Key sketch) override { return UpdatePreview(sketch); }
+    void store() override { storeStep(false); }
+    void run(int command) override;
+    void ended() override { m_steps.clear(); }
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    enum Command { TurnLeft = FirstOwnCommand, TurnRight, StoreThroughDialog, Undo };
+    enum Mode { Line, Arc, LinePoints, ArcPoints, Join };
+    enum JoinKind { JoinLine, JoinArcRight, JoinArcLeft, JoinArcThrough, JoinSpline };
+
+    // drawtoolbarlayout.cpp
+    void addValueFields();
+    void addButtons();
+    void showMode();
+    int hintFor(const QObject *control) const;
+
+    Mode mode() const;
+    bool isArcMode() const { return mode() == Arc || mode() == ArcPoints; }
+    bool needsThirdPoint() const;
+    double turnAngle() const;
+    ArcInput arcInput() const;
+    Outcome UpdatePreview(scene::Key sketch);
+    Outcome previewLine(scene::Key sketch, const Pnt &start);
+    Outcome previewArc(scene::Key sketch, const Pnt &start);
+    void askForNextPoint();
+    void join();
+    void storeStep(bool throughDialog);
+    bool settlePoint(DrawStep &step, bool isCentre, bool throughDialog);
+    bool commit(const DrawStep &step);
+    void undo();
+
+    DrawSteps m_steps;
+    std::optional<DrawStep> m_next; // what the preview shows
+    double m_nextDirection = undefined;
+
+    CComboEx *m_mode, *m_turn, *m_definition, *m_rotation, *m_joinKind;
+    EnteredPointField *m_start, *m_second, *m_third;
+    TypedField *m_direction, *m_distance, *m_otherTurn, *m_delta, *m_length, *m_radius;
+    CBtn *m_left, *m_right, *m_store, *m_storeAs, *m_undo;
+};

@@ -1,0 +1,190 @@
+#include "survey/cogo/ui/inversetoolbar.h"
+
+#include "shell/report.h"
+#include "shell/ui/tools/toolresults.h"
+#include "text_cogo.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "units/surveyutility.h"
+
+#include <QTimer>
+
+CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
+{
+    const auto update = [this] { UpdateSelection(); };
+    addOutcome();
+    m_from = addEnteredPoint(text::CogoFrom, update);
+    m_third = addEnteredPoint(text::CogoCentre, update);
+    m_to = addEnteredPoint(text::CogoTo, update);
+    m_mode = addChoice(CLoadStr(text::InverseMode), {CLoadStr(text::InverseChained), CLoadStr(text::InverseFixedStart)});
+    m_kind = addChoice(CLoadStr(text::CogoKind),
+        {CLoadStr(text::CogoLine), CLoadStr(text::CogoArcRight), CLoadStr(text::CogoArcLeft),
+            CLoadStr(text::CogoArcThrough)});
+    m_report = addCommand(text::CogoReport, "journal-text", ShowLeg);
+    addDoneButton();
+    connect(m_kind, &QComboBox::currentIndexChanged, this, &CInverseToolbar::showKind);
+    connect(m_mode, &QComboBox::currentIndexChanged, this, [this] {
+        m_selection.clear();
+        UpdateSelection();
+    });
+    showKind();
+}
+
+void CInverseToolbar::Activate(const std::optional<Pnt> &start)
+{
+    m_selection.clear();
+    m_last = m_lastStraight = {};
+    m_foreignStart = start && start->id == 0 ? start : std::nullopt;
+    if (m_foreignStart)
+        m_foreignStart->name = CLoadStr(text::InverseForeignStart).arg(start->name).simplified();
+    m_kind->setCurrentIndex(0);
+    m_from->showName(m_foreignStart ? m_foreignStart->name : start ? start->name : QString());
+    m_third->showName({});
+    m_to->showName({});
+    open();
+    UpdateSelection();
+}
+
+void CInverseToolbar::fetchFor(CEditEx &field, int mode)
+{
+    Activate();
+    m_asker = &field;
+    m_asksDirection = mode & (CEditEx::DirectionFromMap | CEditEx::SecondDirectionFromMap);
+}
+
+PointLineKind CInverseToolbar::kind() const { return PointLineKind(m_kind->GetSelectedData()); }
+
+std::optional<Pnt> CInverseToolbar::pointNamed(const QString &name) const
+{
+    if (m_foreignStart && name == m_foreignStart->name)
+        return m_foreignStart;
+    return name.isEmpty() ? std::nullopt : m_bench.units.FindPoint(name, false);
+}
+
+std::optional<Path> CInverseToolbar::segmentOf(const QString &from, const InverseSelect &leg) const
+{
+    const auto start = pointNamed(from), end = pointNamed(leg.point), third = pointNamed(leg.third);
+    if (!start || !end)
+        return std::nullopt;
+    if (leg.kind == PointLineKind::Straight) // also between points that lie above each other
+        return Path{{{*start}, {*end}}};
+    return third ? lineFromPoints(leg.kind, *start, *end, *third) : std::nullopt;
+}
+
+void CInverseToolbar::showKind()
+{
+    setShown(m_third, kind() != PointLineKind::Straight);
+    setLabel(m_third, kind() == PointLineKind::ArcThrough ? text::CogoOnArc : text::CogoCentre);
+    askForNextPoint();
+}
+
+void CInverseToolbar::UpdateSelection()
+{
+    m_refusal.clear();
+    const auto from = pointNamed(m_from->name());
+    const bool isChained = m_mode->GetSelectedData() == Chained;
+    if (!from)
+        m_selection.clear();
+    else if (m_selection.empty() || from->name != (isChained ? m_selection.back() : m_selection.front()).point)
+        m_selection = {{from->name}};
+    const bool hasNewLeg = from && addLeg();
+    refresh();
+    if (hasNewLeg)
+        AppendCogoHistory(m_bench, m_last.report);
+    askForNextPoint();
+}
+
+bool CInverseToolbar::addLeg()
+{
+    const bool isChained = m_mode->GetSelectedData() == Chained, isArc = kind() != PointLineKind::Straight;
+    const auto to = pointNamed(m_to->name());
+    const bool hasThird = isArc && pointNamed(m_third->name());
+    if (!isChained && (to || hasThird))
+        m_selection.resize(1);
+    if (!to || (isArc && !hasThird))
+        return false;
+    const InverseSelect leg{to->name, kind(), m_third->name()};
+    m_to->showName({});
+    m_third->showName({});
+    if (!segmentOf(m_selection.back().point, leg)) {
+        m_refusal = CLoadStr(text::CogoPointsCoincide);
+        return false;
+    }
+    m_selection.push_back(leg);
+    if (isChained)
+        m_from->showName(leg.point);
+    return true;
+}
+
+void CInverseToolbar::askForNextPoint()
+{
+    if (!isInFront())
+        return;
+    const bool needsThird = kind() != PointLineKind::Straight && !pointNamed(m_third->name());
+    EnteredPointField *next = m_selection.empty() ? m_from : needsThird ? m_third : m_to;
+    focus(next);
+    pickInto(next);
+}
+
+// As far as their points still exist.
+std::vector<Path> CInverseToolbar::segments() const
+{
+    std::vector<Path> legs;
+    for (std::size_t i = 1; i < m_selection.size(); ++i) {
+        const auto leg = segmentOf(m_selection[i - 1].point, m_selection[i]);
+        if (!leg)
+            break;
+        legs.push_back(*leg);
+    }
+    return legs;
+}
+
+ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
+{
+    const std::vector<Path> legs = segments();
+    if (!legs.empty()) {
+        InverseRun run(m_bench.units, scale(), legs.front().vertices.front().point);
+        for (const Path &leg : legs) {
+            m_last = run.add(leg);
+            if (leg.vertices.size() == 2)
+                m_lastStraight = m_last;
+        }
+    }
+    DrawSketch(sketch, legs);
+    m_report->setEnabled(!m_last.report.isEmpty());
+    for (const EnteredPointField *field : {m_from, m_third, m_to}) {
+        if (!field->name().isEmpty() && !pointNamed(field->name()))
+            return {CLoadStr(text::CogoNoSuchPoint).arg(field->name())};
+    }
+    if (!m_refusal.isEmpty())
+        return {m_refusal};
+    return {m_last.summary.isEmpty() ? CLoadStr(text::InverseTitle) : m_last.summary};
+}
+
+void CInverseToolbar::DrawSketch(scene::Key sketch, const std::vector<Path> &legs)
+{
+    if (const auto start = m_selection.empty() ? std::nullopt : pointNamed(m_selection.front().point))
+        markKnown(sketch, *start);
+    for (const Path &leg : legs) {
+        const bool isLast = &leg == &legs.back();
+        drawPath(sketch, leg,
+            {.colour = isLast ? scene::Colour::Accent : scene::Colour::Soft, .weight = 2, .hasArrow = isLast});
+    }
+    if (const auto third = pointNamed(m_third->name()))
+        markResult(sketch, *third);
+}
+
+void CInverseToolbar::run(int) { showText(CLoadStr(text::InverseTitle), m_last.report); }
+
+void CInverseToolbar::ended()
+{
+    const QPointer<CEditEx> field = std::exchange(m_asker, nullptr);
+    if (!field)
+        return;
+    const double value = m_asksDirection ? m_lastStraight.azimuth : m_lastStraight.length;
+    const QString shown = !isDefined(value) ? field->text()
+        : m_asksDirection                   ? directionText(m_bench.units, value)
+                                            : m_bench.units.FormatDistance(value);
+    // The tool below must be in front again before it hears of it.
+    QTimer::singleShot(0, field, [field, shown, value] { field->ModeReturn(shown, value); });
+}

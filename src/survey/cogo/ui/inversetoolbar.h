@@ -1,0 +1,52 @@
+#pragma once
+
+#include "shell/linefrompoints.h"
+#include "survey/cogo/inverse.h"
+#include "survey/cogo/ui/cogobar.h"
+
+/// Direction and distance from point to point, along lines and arcs. It also fetches either for a field.
+class CInverseToolbar : public CogoBar {
+public:
+    static constexpr BarMode barMode = InverseMode;
+    explicit CInverseToolbar(Workbench &bench);
+
+    /// The start may be a point of a design or drawing, which has no id.
+    void Activate(const std::optional<Pnt> &start = std::nullopt);
+    /// When the bar ends, the field gets what the mode, one of CEditEx::Mode, asks of the last straight leg.
+    void fetchFor(CEditEx &field, int mode);
+
+protected:
+    Outcome recompute(scene::Key sketch) override;
+    void run(int command) override;
+    void ended() override;
+
+private:
+    enum Command { ShowLeg = FirstOwnCommand };
+    enum Mode { Chained, FixedStart };
+    /// The start, or a leg from the entry before.
+    struct InverseSelect {
+        QString point;
+        PointLineKind kind = PointLineKind::Straight;
+        QString third = {};
+    };
+
+    PointLineKind kind() const;
+    std::optional<Pnt> pointNamed(const QString &name) const;
+    std::optional<Path> segmentOf(const QString &from, const InverseSelect &leg) const;
+    void showKind();
+    void UpdateSelection();
+    bool addLeg();
+    void askForNextPoint();
+    std::vector<Path> segments() const;
+    void DrawSketch(scene::Key sketch, const std::vector<Path> &legs);
+
+    EnteredPointField *m_from, *m_third, *m_to;
+    CComboEx *m_mode, *m_kind;
+    CBtn *m_report;
+    std::vector<InverseSelect> m_selection;
+    std::optional<Pnt> m_foreignStart;
+    QString m_refusal; // why the last point made no leg
+    InverseRun::Leg m_last, m_lastStraight;
+    QPointer<CEditEx> m_asker;
+    bool m_asksDirection = false;
+};

@@ -1,0 +1,39 @@
+#include "survey/cogo/ui/inverttool.h"
+
+#include "shell/report.h"
+#include "survey/cogo/ui/storerecorded.h"
+#include "text_cogo.h"
+#include "uikit/ui/controls/btn.h"
+
+CInvertTool::CInvertTool(Workbench &bench) : CogoBar(bench, barMode)
+{
+    addOutcome();
+    m_point = addField<PointField>(CLoadStr(text::InvertBelow));
+    m_depth = addField<DistanceField>(CLoadStr(text::InvertDepth), CEditEx::FromCalculator);
+    setDefaultControl(addStoreButton(), Store);
+    addDoneButton();
+    m_depth->setValue(0);
+}
+
+ToolBar::Outcome CInvertTool::recompute(scene::Key sketch)
+{
+    const auto above = m_point->point();
+    const auto depth = m_depth->value();
+    markKnown(sketch, above.value_or(Pnt()));
+    if (above && !isDefined(above->z))
+        return {CLoadStr(text::InvertNeedsElevation).arg(above->name)};
+    if (!above || !depth)
+        return {entryProblem()};
+    m_result = {above->x, above->y, above->z - *depth};
+    return {coordinatesText(m_bench.units, m_result), true};
+}
+
+void CInvertTool::StoreInvert()
+{
+    const QString above = m_point->point()->name, depth = QString::number(*m_depth->value(), 'f', 3);
+    storeRecordedPoint(m_bench, m_result, PointEntry::Measured, [&](RawWriter &records, const Pnt &point) {
+        records.WriteLine(
+            QStringLiteral("OS,OP%1,FP%2,ND0.000,ED0.000,LD%3").arg(inRecord(above), inRecord(point.name), depth));
+        records.WriteStorePoint(point);
+    });
+}

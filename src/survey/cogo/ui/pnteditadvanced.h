@@ -1,0 +1,24 @@
+#pragma once
+
+#include "job/ui/pointdesk.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class CEditEx;
+
+/// The less common attributes of the point that is being stored or edited.
+class CPntEditAdvanced : public CXGDialog {
+public:
+    /// The attributes are borrowed, and change with OK.
+    CPntEditAdvanced(PointAttributes &attributes, const CSurveyUtility &units, QWidget *parent);
+
+protected:
+    void OnOK() override;
+
+private:
+    void addChoice(int label, int &value, const QList<std::pair<int, QString>> &items);
+
+    PointAttributes &m_attributes;
+    std::vector<std::pair<CComboEx *, int *>> m_choices;
+    CEditEx *m_zone;
+};

@@ -1,0 +1,187 @@
+#include "survey/cogo/ui/pointtool.h"
+
+#include "job/ui/editpoints.h"
+#include "mapview/ndcview.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/ui/subjects/pointtools.h"
+#include "shell/ui/viewcontrolbar.h"
+#include "survey/cogo/ui/inversetoolbar.h"
+#include "survey/cogo/ui/seedreceiver.h"
+#include "text_cogo.h"
+#include "uikit/ui/controls/btn.h"
+
+CPointTool::CPointTool(Workbench &bench) : CogoBar(bench, barMode)
+{
+    const auto addArrow = [this](Command command, const char *icon, int name) {
+        CBtn *button = m_buttons[command] = addButton({}, icon, command);
+        button->setAccessibleName(CLoadStr(name));
+        button->setTip(CLoadStr(name));
+    };
+    addArrow(Previous, "chevron-left", text::PointToolPrevious);
+    m_name = addField<PointField>(CLoadStr(text::PointToolName), CEditEx::FromKeyPad);
+    addArrow(Next, "chevron-right", text::PointToolNext);
+    const std::tuple<Command, int, const char *, int> commands[] = {
+        {FromList, text::PointToolList, "table", text::PointToolListTip},
+        {Zoom, text::PointToolZoom, "bullseye", text::PointToolZoomTip},
+        {StoreForeign, text::PointToolStore, "check-lg", text::PointToolStoreTip},
+        {Edit, text::PointToolEdit, "pencil", text::PointToolEditTip},
+        {Delete, text::CogoDelete, "trash3", text::PointToolDeleteTitle},
+        {NewPoint, text::PointToolNew, "plus-lg", text::PointToolNewTip},
+        {Inverse, text::InverseTitle, "arrows-angle-expand", text::PointToolInverseTip},
+        {Draw, text::CogoDraw, "vector-pen", text::PointToolDrawTip},
+        {Offset, text::CogoOffset, "arrow-up-right", text::PointToolOffsetTip},
+        {Stake, text::CogoStake, "stake", text::PointToolStakeTip},
+        {Seed, text::PointToolSeed, "rover", text::PointToolSeedTip},
+    };
+    for (const auto &[command, caption, icon, tip] : commands)
+        m_buttons[command] = addCommand(caption, icon, command, tip);
+    addDoneButton();
+    connect(m_name, &QLineEdit::textEdited, this, &CPointTool::zoom);
+}
+
+void CPointTool::ShowPoint(const MapPick &pick)
+{
+    m_foreign = pick.origin == MapPick::Project ? std::nullopt : std::optional(pick);
+    m_name->setText(m_foreign ? QString() : pick.point.name);
+    openInstead();
+}
+
+std::optional<MapPick> CPointTool::shown() const
+{
+    if (m_foreign)
+        return m_foreign;
+    const auto point = m_name->point();
+    return point ? std::optional(MapPick{.point = *point}) : std::nullopt;
+}
+
+QString CPointTool::title() const
+{
+    const auto pick = shown();
+    if (!pick)
+        return entryProblem();
+    if (pick->origin == MapPick::Drawing)
+        return CLoadStr(text::PointToolOfDrawing);
+    const Pnt &point = pick->point;
+    const int wording = m_foreign ? text::PointToolOfDesign : text::PointToolOfProject;
+    return CLoadStr(wording).arg(point.name, point.code.isEmpty() && m_foreign ? point.note : point.code).trimmed();
+}
+
+ToolBar::Outcome CPointTool::recompute(scene::Key sketch)
+{
+    const auto pick = shown();
+    if (pick)
+        markKnown(sketch, pick->point);
+    showButtons(pick.has_value());
+    setTitle(title());
+    return {};
+}
+
+void CPointTool::showButtons(bool hasPoint)
+{
+    for (const auto &[command, button] : m_buttons) {
+        const bool isForAnyPoint = command == Zoom || command == Inverse || command == Stake || command == StoreForeign;
+        const bool needsNoPoint = command == FromList || command == NewPoint;
+        button->setEnabled(m_foreign ? isForAnyPoint : hasPoint || needsNoPoint);
+    }
+    setShown(m_name, !m_foreign);
+    setShown(m_buttons[Previous], !m_foreign);
+    setShown(m_buttons[Next], !m_foreign);
+    setShown(m_buttons[StoreForeign], m_foreign.has_value());
+    setShown(m_buttons[Offset], m_bench.commands.isBound(MapCommand::OffsetFromPoint));
+    setShown(m_buttons[Stake], m_bench.commands.isBound(MapCommand::StakePoint));
+    setShown(m_buttons[Seed], canSeedReceiver(m_bench));
+}
+
+void CPointTool::showName(const std::optional<QString> &name)
+{
+    if (!name)
+        return;
+    m_foreign.reset();
+    m_name->setText(*name);
+    zoom();
+}
+
+void CPointTool::run(int command)
+{
+    if (command == FromList)
+        showName(ChoosePointName(m_bench));
+    else if (command == NewPoint)
+        showName(EnterNewPoint(m_bench, {}));
+    else if (const auto pick = shown())
+        runWith(command, *pick);
+}
+
+void CPointTool::runWith(int command, const MapPick &pick)
+{
+    switch (command) {
+    case Previous:
+    case Next:
+        return step(pick.point, command == Next);
+    case Zoom:
+        return zoom();
+    case StoreForeign:
+        return storeForeign(pick);
+    case Edit:
+        return m_bench.commands.run(MapCommand::EditPoint, pick);
+    case Delete:
+        return deletePoint(pick.point);
+    case Inverse:
+        return of<CInverseToolbar>(m_bench).Activate(pick.point);
+    case Draw:
+        return m_bench.commands.run(MapCommand::DrawFromPoint, pick);
+    case Offset:
+        return m_bench.commands.run(MapCommand::OffsetFromPoint, pick);
+    case Stake:
+        return m_bench.commands.run(MapCommand::StakePoint, pick);
+    case Seed:
+        if (seedReceiver(m_bench, pick.point.name))
+            end();
+    }
+}
+
+void CPointTool::step(Pnt point, bool isForward)
+{
+    if (isForward ? m_bench.points.NextPointRecord(point) : m_bench.points.PrevPointRecord(point))
+        showName(point.name);
+}
+
+void CPointTool::zoom()
+{
+    if (const auto pick = shown()) {
+        m_bench.viewBar.setFollowing(false);
+        m_bench.map.ZoomToPoint(pick->point, false);
+        m_bench.map.UpdateSafe();
+    }
+}
+
+void CPointTool::storeForeign(const MapPick &pick)
+{
+    Pnt point(static_cast<const PntXYZ &>(pick.point));
+    point.code = pick.point.code;
+    point.name = pick.origin == MapPick::Drawing ? QStringLiteral("1") : pick.point.name;
+    if (pick.origin == MapPick::Drawing)
+        m_bench.points.MakeUniqueName(point.name);
+    CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
+    if (dialog.DoModal(point, PointEntry::UserEntered | PointEntry::KeepsNameAndCode) == CXGDialog::Ok)
+        showName(point.name);
+}
+
+void CPointTool::deletePoint(const Pnt &point)
+{
+    // The point store has its own question for the points of the set-up.
+    const COrientate &setup = m_bench.job.orientation;
+    const auto isThis = [&](const std::optional<Pnt> &other) { return other && other->name == point.name; };
+    const bool isOfSetup = isThis(setup.GetOccupiedPoint()) || isThis(setup.GetBacksightPoint());
+    const QString question = point.code.isEmpty() ? CLoadStr(text::PointToolDeleteQuestion).arg(point.name)
+                                                  : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
+    if (!isOfSetup && !m_bench.questions.askYesNo(CLoadStr(text::PointToolDeleteTitle), question))
+        return;
+    QString neighbour;
+    for (const bool isForward : {false, true}) {
+        Pnt other = point;
+        if (isForward ? m_bench.points.NextPointRecord(other) : m_bench.points.PrevPointRecord(other))
+            neighbour = other.name;
+    }
+    if (m_bench.points.DeletePoint(point.name, isOfSetup))
+        m_name->setText(neighbour);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "shell/mapcommands.h"
+#include "survey/cogo/ui/cogobar.h"
+
+/// Everything that can be done with one point. Each tap on another point puts that one in its place.
+class CPointTool : public CogoBar {
+public:
+    static constexpr BarMode barMode = PointToolMode;
+    explicit CPointTool(Workbench &bench);
+
+    void ShowPoint(const MapPick &pick);
+
+protected:
+    Outcome recompute(scene::Key sketch) override;
+    void run(int command) override;
+    void askMap() override { setTitle(title()); } // the next tap opens its own bar
+    void ended() override { m_bench.frame.ClearPickedPointName(); }
+
+private:
+    enum Command {
+        Previous = FirstOwnCommand,
+        Next,
+        FromList,
+        Zoom,
+        StoreForeign,
+        Edit,
+        Delete,
+        NewPoint,
+        Inverse,
+        Draw,
+        Offset,
+        Stake,
+        Seed
+    };
+
+    /// Nothing while the name is that of no point.
+    std::optional<MapPick> shown() const;
+    QString title() const;
+    void showButtons(bool hasPoint);
+    void showName(const std::optional<QString> &name);
+    void runWith(int command, const MapPick &pick);
+    void step(Pnt point, bool isForward);
+    void zoom();
+    void storeForeign(const MapPick &pick);
+    void deletePoint(const Pnt &point);
+
+    PointField *m_name;
+    std::map<Command, CBtn *> m_buttons;
+    std::optional<MapPick> m_foreign; // of a design or drawing
+};

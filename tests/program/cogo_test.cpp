@@ -1,0 +1,283 @@
+#include "program.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "foundation/geometry/cogocalc.h"
+#include "instrument/ui/instrumenttools.h"
+#include "job/ui/pointdesk.h"
+#include "project/cogohistory.h"
+#include "shell/livesettings.h"
+#include "shell/mapcommands.h"
+#include "shell/ui/quillmarkview.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/forms/form.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QFile>
+
+namespace {
+
+struct Cogo : testing::TestWithParam<Trial> {
+    Cogo()
+    {
+        program.newProject("Site", GetParam());
+        program.addPoint("A", a);
+        program.addPoint("B", b);
+        program.addPoint("C", c);
+    }
+
+    bool isAwkward() const { return GetParam() == Trial::Awkward; }
+    double scale() const { return isAwkward() ? 0.9996 : 1; }
+    QString angle(double degrees) const { return QString::number(isAwkward() ? degrees / 0.9 : degrees); }
+    QString direction(double azimuth) const { return angle(isAwkward() ? normang(azimuth + 180) : azimuth); }
+    QString ground(double gridLength) const { return QString::number(gridLength / scale(), 'f', 6); }
+
+    void storeAs(const QString &name, const QString &dialog = "New point")
+    {
+        hand.at(dialog).enter("Name", name).tap("Store").at({});
+    }
+    void leaveTool() { hand.at({}).tap("Done").at("Menu").tap("Map").at({}); }
+
+    /// Live, and after recomputing from the raw data file.
+    void expectPoints(const std::map<QString, PntXYZ> &places)
+    {
+        for (const bool isRecomputed : {false, true}) {
+            ASSERT_FALSE(isRecomputed && bench.project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_EQ(bench.points.GetCount(), int(places.size()) + 3);
+            for (const auto &[name, place] : places) {
+                const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
+                EXPECT_TRUE(point.IsNear(place, 0.0002))
+                    << name.toStdString() << std::fixed << ' ' << point.x << ' ' << point.y << ' ' << point.z;
+            }
+        }
+    }
+    /// The names and kinds of each figure's vertices.
+    QString lines() const
+    {
+        QStringList all;
+        for (const auto &figure : figures.figures()) {
+            QString line;
+            for (const FigureVertex &vertex : figure->vertices)
+                line += vertex.kind == Straight ? vertex.point.name : '(' + vertex.point.name + ')';
+            all << line;
+        }
+        all.sort();
+        return all.join(' ');
+    }
+    void seeLines(const QString &wanted)
+    {
+        hand.until("the lines " + wanted, [this, wanted] { return lines() == wanted; });
+    }
+    QByteArray rawFile() const
+    {
+        QFile file(bench.points.raw().fileName());
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    const PntXYZ a{500000, 5400000, 10}, b{500300, 5400400, 20}, c{500300, 5400000};
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    CFigures &figures = bench.coding.figures();
+};
+
+INSTANTIATE_TEST_SUITE_P(, Cogo, testing::Values(Trial::Plain, Trial::Awkward));
+
+} // namespace
+
+TEST_P(Cogo, EachLegOfAnInverseEntersTheHistoryOnce)
+{
+    hand.menu("Calculations", "Inverse").tapMap(a).tapMap(b).see(isAwkward() ? "500.2" : "500.000");
+    hand.see(isAwkward() ? "240.9666" : "36°52'12").picture("inverse");
+    hand.enter("To", "C").press(Qt::Key_Return).see("B to C").tapMap(a).see("C to A");
+    hand.tap("Report").at("Inverse").picture("inverse-report").tap("Back").at({});
+    hand.select("Kind", "Arc right").tapMap(c).picture("inverse-arc").tapMap(b).see("A to B:  arc");
+    leaveTool();
+    ASSERT_TRUE(program.run());
+    const QString history = readCogoHistory(bench.project.place());
+    EXPECT_EQ(history.count("B to C, ground"), 1);
+    EXPECT_EQ(history.count(", ground"), 4);
+    EXPECT_TRUE(history.contains(isAwkward() ? "Area: 60048.0" : "Area: 60000.0")) << history.toStdString();
+}
+
+TEST_P(Cogo, FieldsFetchExactValuesFromTheMap)
+{
+    const auto fetch = [&](const QString &label, int mode) {
+        hand.then([this, label, mode] {
+            for (TypedField *field : bench.frame.toolbar(TraverseMode)->findChildren<TypedField *>()) {
+                if (field->isVisible() && field->accessibleName() == label)
+                    return field->RunMode(mode);
+            }
+        });
+        hand.tapMap(a).tapMap(b).see("A to B").tap("Done");
+    };
+    hand.menu("Calculations", "Traverse and intersect").tapMap(a);
+    fetch("Direction", CEditEx::DirectionFromMap);
+    fetch("Distance", CEditEx::DistanceFromMap);
+    hand.picture("traverse").tap("Store");
+    storeAs("F");
+    hand.enter("Direction", "A..B").enter("Distance", "A..B").tap("Store");
+    storeAs("G");
+    leaveTool();
+
+    CXGDialog dialog(&bench.frame);
+    dialog.SetTitle("Form");
+    auto *field = addField<DistanceField>(*dialog.form(), "Length", bench.units);
+    hand.then([&] { dialog.DoModal(); }).at("Form").then([&] { field->RunMode(CEditEx::DistanceFromMap); });
+    hand.at({}).tapMap(a).tapMap(c).see("A to C").tap("Done").at("Form").then([&] { dialog.EndDialog(CXGDialog::Ok); });
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(field->value().value_or(0), 300 / scale(), 1e-9);
+    expectPoints({{"F", {b.x, b.y, 10}}, {"G", {500600, 5400800, 10}}});
+}
+
+TEST_P(Cogo, Intersections)
+{
+    hand.menu("Calculations", "Traverse and intersect").select("Method", "Two directions").tapMap(a).tapMap(b);
+    hand.enter("Direction A", direction(90)).enter("Direction B", direction(270)).see("no solution");
+    hand.select("Method", "Two distances").tapMap(a).tapMap(b);
+    hand.enter("Distance A", ground(300)).enter("Distance B", ground(400)).picture("intersect");
+    hand.tap("Store").at("Which solution?").picture("solutions").tap("Solution 2");
+    storeAs("S");
+    hand.select("Method", "Angle and distance").tapMap(c).tapMap(a).enter("Angle", angle(270));
+    hand.enter("Distance", ground(50)).tap("Store");
+    storeAs("T");
+    leaveTool();
+    hand.menu("Calculations", "Offset intersection").tapMap(a).tapMap(b);
+    hand.enter("Direction 1", direction(0)).enter("Right of 1", ground(5));
+    hand.enter("Direction 2", direction(90)).enter("Right of 2", ground(-10)).picture("offset-lines").tap("Store");
+    storeAs("X");
+    leaveTool();
+    ASSERT_TRUE(program.run());
+    expectPoints({{"S", {499916, 5400288, 10}}, {"T", {500300, 5399950}}, {"X", {500005, 5400410}}});
+}
+
+TEST_P(Cogo, BaselineAndInvertAreAmongTheMeasuringModes)
+{
+    const auto choose = [&](MeasureMode mode) {
+        hand.then([this, mode] { bench.subjects.find<InstrumentTools>()->instruments().OnModeCommand(mode); });
+    };
+    choose(MeasureMode::Baseline);
+    hand.tapMap(a).tapMap(b).enter("Station", ground(100)).enter("Offset", ground(5)).picture("baseline");
+    hand.tap("Store Point");
+    storeAs("L", "Baseline point");
+    hand.tap("Close Baseline Tool");
+    choose(MeasureMode::Invert);
+    hand.tapMap(c).see("no elevation").tapMap(b).enter("Depth", "1.25").picture("invert").tap("Store");
+    storeAs("I");
+    hand.tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(rawFile().contains("OS,OPB,FPI,ND0.000,ED0.000,LD1.250"));
+    EXPECT_TRUE(rawFile().contains("offset -5.00"));
+    expectPoints({{"L", {500056, 5400083, 12}}, {"I", {b.x, b.y, 18.75}}});
+}
+
+TEST_P(Cogo, AFigureIsDrawnReversedClosedCutAndDeleted)
+{
+    hand.tapMap(a).picture("point").tap("Draw").select("Draw", "Line");
+    hand.enter("Direction", direction(90)).tap("Turn left").enter("Distance", ground(200)).picture("draw").tap("Store");
+    hand.select("Draw", "Arc").enter("Radius", ground(100)).picture("draw-arc").tap("Store");
+    seeLines("A1(2)3");
+    hand.select("Draw", "Join points").picture("draw-join").tapMap(b);
+    seeLines("A1(2)3B");
+    hand.tap("Done").tap("Done").tapMap({500000, 5400100}).picture("line").tap("Reverse");
+    seeLines("B3(2)1A");
+    hand.tap("Continue").tap("Close").at("Close the figure").tap("Yes").at({});
+    seeLines("B3(2)1AB");
+    hand.until("no line goes on", [&] { return !figures.activeFigure(); });
+    hand.tap("Info").at("Segment and figure").tap("Back").at({});
+    hand.tap("Cut").at("Remove segment").tap("Yes").at({});
+    seeLines("AB B3(2)1");
+    hand.tapMap({500150, 5400200}).tap("Delete").at("Delete figure").tap("Yes").at({}).tap("Done");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_EQ(lines(), "B3(2)1");
+    expectPoints({{"1", {500000, 5400200, 10}}, {"2", {500100, 5400200, 10}}, {"3", {500100, 5400300, 10}}});
+}
+
+TEST_P(Cogo, UndoingAStepKeepsThePointsThatItOnlyReused)
+{
+    hand.menu("Survey", "Draw lines").select("Draw", "Arc").tapMap(a).enter("Direction", direction(0));
+    hand.enter("Radius", ground(300)).tap("Store").at("Centre of the arc").tap("Yes").at({});
+    seeLines("A(C)1");
+    hand.select("Draw", "Line").tap("Turn left").enter("Distance", ground(100)).tap("Store");
+    hand.at("End point").tap("Yes").at({});
+    seeLines("A(C)1B");
+    hand.tap("Undo");
+    seeLines("A(C)1");
+    hand.tap("Undo");
+    seeLines("");
+    // A step that is given up half way leaves nothing.
+    hand.select("Draw", "Arc").enter("Radius", ground(10)).tap("Store as");
+    hand.at("Centre of the arc").tap("Accept").at("End point").tap("Cancel").at({});
+    hand.select("Draw", "Line points").tap("Store as").at("End point").enter("Name", "P").tap("Accept");
+    leaveTool();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(lines(), "");
+    expectPoints({{"P", {500000, 5400100, 10}}});
+}
+
+TEST_P(Cogo, ThePointBarActsOnlyOnThePointThatItNames)
+{
+    QString staked;
+    bench.commands.bind(MapCommand::StakePoint, [&](const MapPick &pick) { staked += pick.point.name; });
+    hand.tapMap(a).tap("Stake").tap("Next point").tap("Stake").enter("Point", "nowhere").then([&] {
+        for (QAbstractButton *button : bench.frame.toolbar(PointToolMode)->findChildren<QAbstractButton *>())
+            EXPECT_FALSE(button->text() == "Delete" && button->isEnabled());
+    });
+    hand.enter("Point", "B").tap("Delete").at("Delete point").tap("Yes").at({}).tap("Stake").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(staked, "ABC");
+    EXPECT_FALSE(bench.points.PointExists("B"));
+}
+
+TEST_P(Cogo, RoleAndZoneGoBackToNone)
+{
+    for (const auto &[role, zone] : {std::pair{"Control point", 7}, {"None", 0}}) {
+        hand.tapMap(a).tap("Edit").at("Edit point").tap("Advanced").at("More about the point").select("Role", role);
+        hand.enter("Zone", QString::number(zone)).picture("advanced").tap("OK");
+        hand.at("Edit point").tap("Store").at({}).tap("Done");
+        ASSERT_TRUE(program.run());
+        program.reopenProject();
+        EXPECT_EQ(bench.points.FindPoint("A")->getZoneNumber(), zone);
+        EXPECT_EQ(bench.points.FindPoint("A")->getRole(), zone ? int(EnumSurveyRoleType::controlPoint) : 0);
+    }
+}
+
+TEST_P(Cogo, TheMeanOfTheTickedPointsIsStored)
+{
+    hand.then([&] { bench.pointDesk.tools.average({"A", "B", "C"}); }).at("Average points").see("500200.0");
+    hand.picture("average").then([&] {
+        QAbstractItemModel *rows = bench.frame.pages().top()->findChild<QAbstractItemView *>()->model();
+        rows->setData(rows->index(1, 0), Qt::Unchecked, Qt::CheckStateRole);
+    });
+    hand.see("500150.0").tap("Store mean");
+    storeAs("M");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(rawFile().count(" dN "), 2);
+    expectPoints({{"M", {500150, 5400000, 10}}});
+}
+
+TEST_P(Cogo, TapsOnOpenGroundAddUp)
+{
+    bench.settings->display.mapToolbar = true;
+    hand.tapMap({500100, 5400300}).tap("Store");
+    storeAs("P");
+    hand.tapMap(a).see("500000.0").tap("Distance").tapMap(b).tapMap(c).see(isAwkward() ? "900.36" : "900.000");
+    hand.picture("place").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_LT(dist(bench.points.pointRecord("P").value(), {500100, 5400300}), 3);
+}
+
+TEST_P(Cogo, ASolvedTriangleFillsTheOtherCases)
+{
+    hand.menu("Calculations", "Triangle").at("Triangle").enter("Side a", "3").enter("Side b", "4").enter("Side c", "5");
+    hand.tap("Solve").at("Solved triangle").picture("triangle-solved").tap("Back");
+    double angleC = 0;
+    hand.at("Triangle").select("Given", "Side, angle, side").picture("triangle").then([&] {
+        for (const TypedField *field : bench.frame.pages().top()->findChildren<TypedField *>())
+            angleC += field->accessibleName() == "Angle C" ? field->value().value_or(0) : 0;
+    });
+    hand.tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(angleC, 90, 1e-9);
+}
