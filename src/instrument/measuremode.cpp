@@ -19,10 +19,10 @@ bool IsStoreMode(MeasureMode mode)
 
 int rankInList(MeasureMode mode)
 {
-    constexpr MeasureMode order[]
-        = {GnssTopo, GnssOffset, GnssAutoRecord, LocalizationPair, BaseKnown, BaseAverage, BaseAverageWithPoint,
-            ShowOnly, Backsight, StorePoint, StoreChecked, MultiSet, Resection, CheckShot, CheckBacksight, AngleOffset,
-            RemoteHeight, DistanceOffset, ManualDistance, ManualShot, LineIntersection, LineAngleOffset,
-            LineDistanceOffset, LinePerpendicular, Trilateration, Benchmark, Invert, Baseline, PlanarProjection, PointScanning};
+    constexpr MeasureMode order[] = {GnssTopo, GnssOffset, GnssAutoRecord, LocalizationPair, BaseKnown, BaseAverage,
+        BaseAverageWithPoint, ShowOnly, Backsight, StorePoint, StoreChecked, MultiSet, Resection, CheckShot,
+        CheckBacksight, AngleOffset, RemoteHeight, DistanceOffset, ManualDistance, ManualShot, LineIntersection,
+        LineAngleOffset, LineDistanceOffset, LinePerpendicular, Trilateration, Benchmark, Invert, Baseline,
+        PlanarProjection, PointScanning};
     return int(std::ranges::find(order, mode) - std::begin(order));
 }

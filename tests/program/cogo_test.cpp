@@ -234,7 +234,7 @@ TEST_P(Cogo, RoleAndZoneGoBackToNone)
 {
     for (const auto &[role, zone] : {std::pair{"Control point", 7}, {"None", 0}}) {
         hand.tapMap(a).tap("Edit").at("Edit point").tap("Advanced").at("More about the point").select("Role", role);
-        hand.enter("Zone", QString::number(zone)).picture("advanced").tap("OK");
+        hand.enter("Zone", QString::number(zone)).picture("advanced").tap("Accept");
         hand.at("Edit point").tap("Store").at({}).tap("Done");
         ASSERT_TRUE(program.run());
         program.reopenProject();

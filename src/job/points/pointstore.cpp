@@ -271,7 +271,8 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
         after->setDTMAttribute(point.dtmAttribute);
     after->setPntSurv(point.pointSurvey);
     const bool isCurve = drawsCurve(point.figureCommand);
-    after->setPointGeometry(point.geometry.value_or(isCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point));
+    after->setPointGeometry(
+        point.geometry.value_or(isCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point));
     if (point.zoneNumber > 0 || (point.clearsAttributes && point.zoneNumber != after->getZoneNumber()))
         after->setZoneNumber(point.zoneNumber);
     if (point.position)

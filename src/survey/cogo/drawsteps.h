@@ -31,7 +31,10 @@ class DrawSteps {
 public:
     /// All borrowed.
     DrawSteps(CSvPnts &points, CFigures &figures, const TopoState &topo, const JobState &job)
-        : m_points(points), m_figures(figures), m_topo(topo), m_job(job)
+        : m_points(points),
+          m_figures(figures),
+          m_topo(topo),
+          m_job(job)
     {
     }
 

@@ -42,7 +42,9 @@ ArcShape shapeOf(const Pnt &from, const PathVertex &middle, const Pnt &to)
 } // namespace
 
 InverseRun::InverseRun(const CSurveyUtility &units, double scale, const PntXYZ &start)
-    : m_units(units), m_scale(scale), m_area(scale)
+    : m_units(units),
+      m_scale(scale),
+      m_area(scale)
 {
     m_area.cogoArea_init(start);
 }
@@ -91,8 +93,9 @@ InverseRun::Leg InverseRun::InverseLine(const Pnt &from, const Pnt &to)
         if (pass.isGround)
             report.line();
     }
-    const QString summary = CLoadStr(text::InverseLineSummary)
-                                .arg(from.name, to.name, m_units.FormatDistance(length), directionText(m_units, azimuth));
+    const QString summary
+        = CLoadStr(text::InverseLineSummary)
+              .arg(from.name, to.name, m_units.FormatDistance(length), directionText(m_units, azimuth));
     return {summary, report.text(), azimuth, length};
 }
 

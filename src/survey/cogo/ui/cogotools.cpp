@@ -24,9 +24,11 @@ namespace {
 template <class Bar> class BarAmongModes : public MeasureTool {
 public:
     BarAmongModes(Workbench &bench, Instruments &instruments, MeasureMode mode, int title, const QString &icon)
-        : m_bench(bench), m_instruments(instruments)
+        : m_bench(bench),
+          m_instruments(instruments)
     {
-        const auto isOffered = [](Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; };
+        const auto isOffered
+            = [](Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; };
         instruments.addTool(mode, *this, {CLoadStr(title), icon, isOffered});
     }
     ~BarAmongModes() override { m_instruments.removeTool(*this); }
@@ -46,7 +48,8 @@ private:
 
 void bindTaps(Workbench &bench)
 {
-    bench.commands.bind(MapCommand::OpenPoint, [&bench](const MapPick &pick) { ToolBar::of<CPointTool>(bench).ShowPoint(pick); });
+    bench.commands.bind(
+        MapCommand::OpenPoint, [&bench](const MapPick &pick) { ToolBar::of<CPointTool>(bench).ShowPoint(pick); });
     bench.commands.bind(
         MapCommand::OpenLine, [&bench](const MapPick &pick) { ToolBar::of<CLineCmdBar>(bench).SetSegment(pick); });
     bench.commands.bind(
@@ -68,7 +71,8 @@ void bindMenuAndKeys(Workbench &bench)
 
     Triangle &triangle = bench.subjects.make<Triangle>();
     QObject::connect(&bench.project, &CQuillmarkDoc::opened, &bench.frame, [&triangle] { triangle = {}; });
-    bench.menu.bind(MenuId::Triangle, [&bench, &triangle] { CTriangleDlg(bench.units, triangle, &bench.frame).DoModal(); });
+    bench.menu.bind(
+        MenuId::Triangle, [&bench, &triangle] { CTriangleDlg(bench.units, triangle, &bench.frame).DoModal(); });
 }
 
 void bindPointWindows(Workbench &bench)

@@ -65,7 +65,8 @@ void CCoordAveragerDlg::Refresh()
             mean ? units.FormatAngle(units.ApplyDirectionType(residual.azimuth), false, 0, unit::Dms) : QString());
         m_rows->setText(row, Rise, units.FormatDistance(residual.rise));
     }
-    m_mean->setText(mean ? CLoadStr(text::AverageMean).arg(coordinatesText(units, *mean)) : CLoadStr(text::AverageOfNone));
+    m_mean->setText(
+        mean ? CLoadStr(text::AverageMean).arg(coordinatesText(units, *mean)) : CLoadStr(text::AverageOfNone));
     okButton()->setEnabled(mean.has_value());
 }
 

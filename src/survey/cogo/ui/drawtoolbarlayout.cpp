@@ -24,11 +24,13 @@ QStringList wordsOf(std::initializer_list<int> texts)
 } // namespace
 
 CDrawToolbar::CDrawToolbar(Workbench &bench)
-    : CogoBar(bench, barMode), m_steps(bench.points, bench.coding.figures(), bench.coding.topo(), bench.job)
+    : CogoBar(bench, barMode),
+      m_steps(bench.points, bench.coding.figures(), bench.coding.topo(), bench.job)
 {
     addOutcome();
     m_mode = addChoice(CLoadStr(text::CogoDraw),
-        wordsOf({text::CogoLine, text::DrawModeArc, text::DrawModeLinePoints, text::DrawModeArcPoints, text::DrawModeJoin}));
+        wordsOf({text::CogoLine, text::DrawModeArc, text::DrawModeLinePoints, text::DrawModeArcPoints,
+            text::DrawModeJoin}));
     m_start = addEnteredPoint(text::CogoStart, [this] {
         m_steps.setFigure(0);
         if (mode() == Join)
@@ -94,12 +96,12 @@ void CDrawToolbar::showMode()
 {
     const bool isJoin = mode() == Join, isArc = isArcMode(), isLine = !isJoin && !isArc;
     const auto definition = ArcDefinition(m_definition->GetSelectedData());
-    const std::pair<QWidget *, bool> pieces[] = {{m_direction, !isJoin}, {m_distance, isLine}, {m_left, isLine},
-        {m_turn, isLine}, {m_otherTurn, isLine && m_turn->GetSelectedData() == otherTurn}, {m_right, isLine},
-        {m_radius, isArc}, {m_rotation, isArc}, {m_definition, isArc},
-        {m_delta, isArc && definition == ArcDefinition::Delta}, {m_length, isArc && definition != ArcDefinition::Delta},
-        {m_joinKind, isJoin}, {m_third, isJoin && needsThirdPoint()}, {m_second, isJoin}, {m_store, !isJoin},
-        {m_storeAs, !isJoin}};
+    const std::pair<QWidget *, bool> pieces[]
+        = {{m_direction, !isJoin}, {m_distance, isLine}, {m_left, isLine}, {m_turn, isLine},
+            {m_otherTurn, isLine && m_turn->GetSelectedData() == otherTurn}, {m_right, isLine}, {m_radius, isArc},
+            {m_rotation, isArc}, {m_definition, isArc}, {m_delta, isArc && definition == ArcDefinition::Delta},
+            {m_length, isArc && definition != ArcDefinition::Delta}, {m_joinKind, isJoin},
+            {m_third, isJoin && needsThirdPoint()}, {m_second, isJoin}, {m_store, !isJoin}, {m_storeAs, !isJoin}};
     for (const auto &[piece, isShown] : pieces)
         setShown(piece, isShown);
     setLabel(m_length, definition == ArcDefinition::Chord ? text::CogoChord : text::DrawArcLength);

@@ -16,7 +16,8 @@ CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
     m_from = addEnteredPoint(text::CogoFrom, update);
     m_third = addEnteredPoint(text::CogoCentre, update);
     m_to = addEnteredPoint(text::CogoTo, update);
-    m_mode = addChoice(CLoadStr(text::InverseMode), {CLoadStr(text::InverseChained), CLoadStr(text::InverseFixedStart)});
+    m_mode
+        = addChoice(CLoadStr(text::InverseMode), {CLoadStr(text::InverseChained), CLoadStr(text::InverseFixedStart)});
     m_kind = addChoice(CLoadStr(text::CogoKind),
         {CLoadStr(text::CogoLine), CLoadStr(text::CogoArcRight), CLoadStr(text::CogoArcLeft),
             CLoadStr(text::CogoArcThrough)});

@@ -9,7 +9,8 @@
 #include "uikit/ui/controls/btn.h"
 
 CMapToolbar::CMapToolbar(Workbench &bench)
-    : CogoBar(bench, barMode), m_instruments(bench.subjects.find<InstrumentTools>()->instruments())
+    : CogoBar(bench, barMode),
+      m_instruments(bench.subjects.find<InstrumentTools>()->instruments())
 {
     addOutcome();
     m_measure = addCommand(text::PlaceMeasure, "rulers", Measure, text::PlaceMeasureTip);
@@ -51,7 +52,8 @@ QString CMapToolbar::measureText() const
         length += dist(m_chain[i - 1], m_chain[i], scale());
     const double azimuth = azm(m_chain[m_chain.size() - 2], m_chain.back());
     return u'\n'
-        + CLoadStr(text::PlaceMeasured).arg(m_bench.units.FormatDistance(length), directionText(m_bench.units, azimuth));
+        + CLoadStr(text::PlaceMeasured)
+              .arg(m_bench.units.FormatDistance(length), directionText(m_bench.units, azimuth));
 }
 
 void CMapToolbar::store()
@@ -84,8 +86,9 @@ void CMapToolbar::turnToLocation()
     Telescope &telescope = *m_instruments.current().telescope();
     const COrientate &setup = m_bench.job.orientation;
     const double backAzimuthFromNorth = m_bench.units.ApplyDirectionType(setup.backsightAzimuth);
-    const Shot shot = shotcalc_shotToPnt(setup.backsightShot.horizontal, backAzimuthFromNorth, *setup.GetOccupiedPoint(),
-        setup.instrumentHeight, telescope.targetHeight(Want::Foresight), m_location, scale());
+    const Shot shot
+        = shotcalc_shotToPnt(setup.backsightShot.horizontal, backAzimuthFromNorth, *setup.GetOccupiedPoint(),
+            setup.instrumentHeight, telescope.targetHeight(Want::Foresight), m_location, scale());
     telescope.turnTo(normang(shot.horizontal), shot.zenith, [&bench = m_bench](const std::optional<Failure> &failure) {
         if (failure && !failure->text.isEmpty())
             bench.questions.tell(CLoadStr(text::PlaceTurn), failure->text);

@@ -34,7 +34,8 @@ COffsetX::Fields COffsetX::addLine(int number)
 
 OffsetLine COffsetX::Fields::line() const
 {
-    return {point->point().value_or(Pnt()), direction->value().value_or(undefined), offset->value().value_or(undefined)};
+    return {
+        point->point().value_or(Pnt()), direction->value().value_or(undefined), offset->value().value_or(undefined)};
 }
 
 ToolBar::Outcome COffsetX::recompute(scene::Key sketch)

@@ -9,7 +9,8 @@
 #include "uikit/ui/forms/form.h"
 
 CPntEditAdvanced::CPntEditAdvanced(PointAttributes &attributes, const CSurveyUtility &units, QWidget *parent)
-    : CXGDialog(parent), m_attributes(attributes)
+    : CXGDialog(parent),
+      m_attributes(attributes)
 {
     SetTitle(CLoadStr(text::AdvancedPointTitle));
     SetHelpPage("store_edit_points.htm");

@@ -92,8 +92,9 @@ void CTravIntersect::ResetInputs(const QString &a, const QString &b)
 ToolBar::Outcome CTravIntersect::recompute(scene::Key sketch)
 {
     const PointField *b = method() == AngleDistance ? m_backsight : m_b;
-    m_input = {method(), m_a->point().value_or(Pnt()), method() == DirectionDistance ? Pnt() : b->point().value_or(Pnt()),
-        firstField()->value().value_or(undefined), secondField()->value().value_or(undefined)};
+    m_input
+        = {method(), m_a->point().value_or(Pnt()), method() == DirectionDistance ? Pnt() : b->point().value_or(Pnt()),
+            firstField()->value().value_or(undefined), secondField()->value().value_or(undefined)};
     m_solutions = solveTravIntersect(m_input, scale());
     m_report->setEnabled(!m_solutions.empty());
     drawInput(sketch);
@@ -158,9 +159,9 @@ std::optional<PntXYZ> CTravIntersect::chooseSolution()
     box.SetOkButton(CLoadStr(text::TravSolution).arg(1), "");
     box.SetExtraButton(CLoadStr(text::TravSolution).arg(2), "");
     box.SetCancelButton(CLoadStr(text::CogoCancel));
-    const int answer = box.PromptWithExtraButton(CLoadStr(text::TravBothSolutions)
-                                                     .arg(coordinatesText(m_bench.units, solutions[0]),
-                                                         coordinatesText(m_bench.units, solutions[1])));
+    const int answer = box.PromptWithExtraButton(
+        CLoadStr(text::TravBothSolutions)
+            .arg(coordinatesText(m_bench.units, solutions[0]), coordinatesText(m_bench.units, solutions[1])));
     if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
         return std::nullopt;
     return solutions[answer == CXGDialog::Ok ? 0 : 1];

@@ -64,7 +64,10 @@ protected:
 };
 
 CTriangleDlg::CTriangleDlg(const CSurveyUtility &units, Triangle &triangle, QWidget *parent)
-    : CXGDialog(parent), m_units(units), m_triangle(triangle), m_diagram(new TriangleDiagram)
+    : CXGDialog(parent),
+      m_units(units),
+      m_triangle(triangle),
+      m_diagram(new TriangleDiagram)
 {
     SetTitle(CLoadStr(text::TriangleTitle));
     SetHelpPage("Triangle.htm");
@@ -80,9 +83,8 @@ CTriangleDlg::CTriangleDlg(const CSurveyUtility &units, Triangle &triangle, QWid
             field = addField<DistanceField>(*form(), nameOf(part), units);
         else
             field = addField<AngleField>(*form(), nameOf(part), units);
-        connect(field, &QLineEdit::textChanged, this, [this, part] {
-            m_triangle.parts[part] = m_fields[part]->value().value_or(undefined);
-        });
+        connect(field, &QLineEdit::textChanged, this,
+            [this, part] { m_triangle.parts[part] = m_fields[part]->value().value_or(undefined); });
     }
     form()->addWidget(m_diagram);
     connect(m_case, &QComboBox::currentIndexChanged, this, &CTriangleDlg::ShowCase);
