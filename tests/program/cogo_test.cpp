@@ -8,6 +8,8 @@
 #include "shell/livesettings.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/quillmarkview.h"
+#include "standardstation.h"
+#include "totalstation/t2.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/forms/form.h"
 
@@ -280,4 +282,30 @@ TEST_P(Cogo, ASolvedTriangleFillsTheOtherCases)
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(angleC, 90, 1e-9);
+}
+
+TEST_P(Cogo, ADistanceMeterDrawsALegWithEachDistance)
+{
+    StandardStation station(program);
+    hand.tapMap(a).tap("Draw").select("Draw", "Line").then([&] {
+        emit station.station().distoRead({.direction = 90, .deviceName = {}}, true);
+        emit station.station().distoRead({.distanceMetres = 12, .deviceName = {}}, false);
+    });
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(lines(), "A1");
+    expectPoints({{"1", {a.x + (isAwkward() ? 39.37 * 0.9996 : 12), a.y, 10}}});
+}
+
+TEST_P(Cogo, TheInstrumentTurnsToATappedPlace)
+{
+    StandardStation station(program);
+    station.connect();
+    station.setUp();
+    bench.settings->display.mapToolbar = true;
+    const PntXYZ east = station.inProject({1100, 2000, 100});
+    bench.commands.run(MapCommand::OpenPlace, {.kind = MapPick::Place, .point = Pnt(east.x, east.y)});
+    hand.picture("place-turn").tap("Turn to").until("the circle reads 45", [&] {
+        return std::abs(station.sim.world().circle() - 45) < 0.001;
+    });
+    ASSERT_TRUE(program.run());
 }

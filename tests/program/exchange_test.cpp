@@ -68,9 +68,10 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     choose("Add layer", given("plan.dxf", twoLayers));
     hand.at("Layers").picture("layers").tap("Done");
     hand.at({}).picture("drawing").tapMap({1010, 2000});
-    hand.at("Mill Lane").tap("Yes").at("New point").tap("Store");
-    hand.at({}).until("the vertex is stored", [this] { return bench.points.GetCount() == 1; }).tapMap({1005, 2010});
-    hand.at("Store line of the drawing").picture("drawing-line").tap("With line");
+    hand.tap("Store").at("New point").tap("Store");
+    hand.at({}).until("the vertex is stored", [this] { return bench.points.GetCount() == 1; }).tap("Done");
+    hand.tapMap({1005, 2010}).picture("drawing-bar").tap("Points");
+    hand.at("Store line of the drawing").picture("drawing-line").tap("With line").at({}).tap("Done");
     openLayers();
     hand.row("+  plan.dxf");
     tapEye(3);

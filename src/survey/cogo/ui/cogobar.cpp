@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int resultColour = 3; // of the map's palette
-constexpr double markerSize = 4;
+constexpr double markerSize = 3;
 
 } // namespace
 
@@ -62,6 +62,16 @@ CBtn *CogoBar::addCommand(int caption, const QString &icon, int command, int tip
     return button;
 }
 
+CBtn *CogoBar::addIconCommand(int name, const QString &icon, int command)
+{
+    CBtn *button = addButton({}, icon, command);
+    button->setAccessibleName(CLoadStr(name));
+    button->setTip(CLoadStr(name));
+    return button;
+}
+
+void CogoBar::addSmallDoneButton() { addIconCommand(text::CogoDone, "x-lg", Escape); }
+
 EnteredPointField *CogoBar::addEnteredPoint(int label, std::function<void()> entered)
 {
     auto *field = addField<EnteredPointField>(CLoadStr(label));
@@ -101,12 +111,12 @@ QString CogoBar::entryProblem() const
 void CogoBar::markKnown(scene::Key sketch, const PntXYZ &place)
 {
     if (crds_xyDefined(place))
-        m_bench.model.InsertSketchMarker(sketch, place, scene::Colour::Accent, "(*)", markerSize, 1);
+        m_bench.model.InsertSketchMarker(sketch, place, scene::Colour::Accent, "(*)", markerSize);
 }
 
 void CogoBar::markResult(scene::Key sketch, const PntXYZ &place, const QString &label)
 {
-    m_bench.model.InsertSketchMarker(sketch, place, resultColour, "(*)", markerSize, 1);
+    m_bench.model.InsertSketchMarker(sketch, place, resultColour, "(*)", markerSize);
     if (!label.isEmpty())
         m_bench.model.InsertText(sketch, place, label);
 }

@@ -31,6 +31,9 @@ protected:
     double scale() const;
     /// A button with a short caption, and a longer tip for the surveyor who holds it.
     CBtn *addCommand(int caption, const QString &icon, int command, int tip = 0);
+    /// A button without a caption, where the room is needed for fields.
+    CBtn *addIconCommand(int name, const QString &icon, int command);
+    void addSmallDoneButton();
     EnteredPointField *addEnteredPoint(int label, std::function<void()> entered);
     static void setLabel(QWidget *field, int label);
     static void focus(CEditEx *field);

@@ -56,13 +56,15 @@ void CCoordAveragerDlg::OnGridClick(const QModelIndex &cell)
 void CCoordAveragerDlg::Refresh()
 {
     const CSurveyUtility &units = m_bench.units;
+    const int secondDecimals = units.GetAngleUnits() == unit::Dms ? units.GetAngleDecimals() : 0;
     const auto mean = m_averager.ComputeMean();
     for (int row = 0; row < m_averager.GetCount(); ++row) {
         const auto residual
             = m_averager.GetResidual(mean.value_or(PntXYZ()), row, m_bench.job.scale.cogoCalc_getScaleFactor());
         m_rows->setText(row, Distance, units.FormatDistance(residual.distance));
         m_rows->setText(row, Direction,
-            mean ? units.FormatAngle(units.ApplyDirectionType(residual.azimuth), false, 0, unit::Dms) : QString());
+            mean ? units.FormatAngle(units.ApplyDirectionType(residual.azimuth), false, 0, unit::Dms, secondDecimals)
+                 : QString());
         m_rows->setText(row, Rise, units.FormatDistance(residual.rise));
     }
     m_mean->setText(

@@ -7,8 +7,11 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "text_cogo.h"
+#include "totalstation/driver/driverstate.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "units/unitcodes.h"
 
 namespace {
 
@@ -219,4 +222,17 @@ void CDrawToolbar::undo()
     m_start->showName(undone.startName);
     m_direction->setValue(undone.direction);
     askForNextPoint();
+}
+
+void CDrawToolbar::takeMeterReading(const T2DistoReading &reading, bool isDirection)
+{
+    if (!isInFront() || m_bench.frame.pages().top())
+        return;
+    if (isDirection)
+        m_direction->setValue(normang(reading.direction));
+    else
+        m_distance->setValue(m_bench.units.ConvertDistance(reading.distanceMetres, unit::Metre, unit::Display));
+    refresh();
+    if (!isDirection && !isArcMode()) // an arc makes no use of the distance
+        storeStep(false);
 }

@@ -4,6 +4,8 @@
 #include "survey/cogo/drawsteps.h"
 #include "survey/cogo/ui/cogobar.h"
 
+struct T2DistoReading;
+
 /// Draws line work: new points by direction and distance or along arcs, or lines between stored points.
 class CDrawToolbar : public CogoBar {
 public:
@@ -45,6 +47,8 @@ private:
     bool settlePoint(DrawStep &step, bool isCentre, bool throughDialog);
     bool commit(const DrawStep &step);
     void undo();
+    /// A distance meter has sent a reading by itself. A distance stores the step at once.
+    void takeMeterReading(const T2DistoReading &reading, bool isDirection);
 
     DrawSteps m_steps;
     std::optional<DrawStep> m_next; // what the preview shows

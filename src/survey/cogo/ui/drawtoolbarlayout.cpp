@@ -3,6 +3,7 @@
 
 #include "project/projectcoding.h"
 #include "text_cogo.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 
@@ -54,6 +55,8 @@ CDrawToolbar::CDrawToolbar(Workbench &bench)
         m_delta->setValue(90);
         m_length->setValue(0);
     });
+    connect(
+        &bench.subjects.find<TotalStationTools>()->station(), &T2::distoRead, this, &CDrawToolbar::takeMeterReading);
     showMode();
 }
 
@@ -61,16 +64,10 @@ void CDrawToolbar::addValueFields()
 {
     m_direction = addField<DirectionField>(CLoadStr(text::CogoDirection));
     m_distance = addField<DistanceField>(CLoadStr(text::CogoDistance));
-    const auto addTurn = [this](const char *icon, int command, int name) {
-        CBtn *button = addButton({}, icon, command);
-        button->setAccessibleName(CLoadStr(name));
-        button->setTip(CLoadStr(name));
-        return button;
-    };
-    m_left = addTurn("arrow-counterclockwise", TurnLeft, text::DrawTurnLeft);
+    m_left = addIconCommand(text::DrawTurnLeft, "arrow-counterclockwise", TurnLeft);
     m_turn = addChoice(CLoadStr(text::DrawTurnBy), {"90°", "45°", "30°", CLoadStr(text::DrawOtherTurn)});
     m_otherTurn = addField<AngleField>(CLoadStr(text::DrawTurnAngle));
-    m_right = addTurn("arrow-clockwise", TurnRight, text::DrawTurnRight);
+    m_right = addIconCommand(text::DrawTurnRight, "arrow-clockwise", TurnRight);
     m_radius = addField<DistanceField>(CLoadStr(text::CogoRadius));
     m_rotation = addChoice(CLoadStr(text::CogoTurns), wordsOf({text::CogoRight, text::CogoLeft}));
     m_definition
@@ -88,7 +85,7 @@ void CDrawToolbar::addButtons()
     m_store = addStoreButton();
     m_storeAs = addCommand(text::DrawStoreAs, "pencil-square", StoreThroughDialog);
     m_undo = addCommand(text::DrawUndoStep, "reply", Undo);
-    addDoneButton();
+    addSmallDoneButton();
     setDefaultControl(m_store, Store);
 }
 

@@ -22,7 +22,7 @@ CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
         {CLoadStr(text::CogoLine), CLoadStr(text::CogoArcRight), CLoadStr(text::CogoArcLeft),
             CLoadStr(text::CogoArcThrough)});
     m_report = addCommand(text::CogoReport, "journal-text", ShowLeg);
-    addDoneButton();
+    addSmallDoneButton();
     connect(m_kind, &QComboBox::currentIndexChanged, this, &CInverseToolbar::showKind);
     connect(m_mode, &QComboBox::currentIndexChanged, this, [this] {
         m_selection.clear();

@@ -11,7 +11,7 @@ CInvertTool::CInvertTool(Workbench &bench) : CogoBar(bench, barMode)
     m_point = addField<PointField>(CLoadStr(text::InvertBelow));
     m_depth = addField<DistanceField>(CLoadStr(text::InvertDepth), CEditEx::FromCalculator);
     setDefaultControl(addStoreButton(), Store);
-    addDoneButton();
+    addSmallDoneButton();
     m_depth->setValue(0);
 }
 

@@ -60,7 +60,7 @@ CLineCmdBar::CLineCmdBar(Workbench &bench) : CogoBar(bench, barMode)
     };
     for (const auto &[command, caption, icon] : commands)
         m_buttons[command] = addCommand(caption, icon, command);
-    addDoneButton();
+    addSmallDoneButton();
 }
 
 void CLineCmdBar::SetSegment(const MapPick &pick)

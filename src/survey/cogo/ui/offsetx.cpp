@@ -22,7 +22,7 @@ COffsetX::COffsetX(Workbench &bench) : CogoBar(bench, barMode)
     breakRow();
     m_second = addLine(2);
     setDefaultControl(addStoreButton(), Store);
-    addDoneButton();
+    addSmallDoneButton();
 }
 
 COffsetX::Fields COffsetX::addLine(int number)

@@ -12,14 +12,9 @@
 
 CPointTool::CPointTool(Workbench &bench) : CogoBar(bench, barMode)
 {
-    const auto addArrow = [this](Command command, const char *icon, int name) {
-        CBtn *button = m_buttons[command] = addButton({}, icon, command);
-        button->setAccessibleName(CLoadStr(name));
-        button->setTip(CLoadStr(name));
-    };
-    addArrow(Previous, "chevron-left", text::PointToolPrevious);
+    m_buttons[Previous] = addIconCommand(text::PointToolPrevious, "chevron-left", Previous);
     m_name = addField<PointField>(CLoadStr(text::PointToolName), CEditEx::FromKeyPad);
-    addArrow(Next, "chevron-right", text::PointToolNext);
+    m_buttons[Next] = addIconCommand(text::PointToolNext, "chevron-right", Next);
     const std::tuple<Command, int, const char *, int> commands[] = {
         {FromList, text::PointToolList, "table", text::PointToolListTip},
         {Zoom, text::PointToolZoom, "bullseye", text::PointToolZoomTip},
@@ -35,7 +30,7 @@ CPointTool::CPointTool(Workbench &bench) : CogoBar(bench, barMode)
     };
     for (const auto &[command, caption, icon, tip] : commands)
         m_buttons[command] = addCommand(caption, icon, command, tip);
-    addDoneButton();
+    addSmallDoneButton();
     connect(m_name, &QLineEdit::textEdited, this, &CPointTool::zoom);
 }
 

@@ -35,7 +35,7 @@ CTravIntersect::CTravIntersect(Workbench &bench) : CogoBar(bench, barMode)
     m_method = addChoice(CLoadStr(text::TravMethod), names);
     CBtn *store = addStoreButton();
     m_report = addCommand(text::CogoReport, "journal-text", FirstOwnCommand);
-    addDoneButton();
+    addSmallDoneButton();
     setDefaultControl(store, Store);
     connect(m_method, &QComboBox::currentIndexChanged, this, &CTravIntersect::OnMethodChange);
     OnMethodChange();
