@@ -2,6 +2,7 @@
 
 #include "job/ui/editpoints.h"
 #include "mapview/ndcview.h"
+#include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/viewcontrolbar.h"
@@ -152,7 +153,7 @@ void CPointTool::zoom()
 void CPointTool::storeForeign(const MapPick &pick)
 {
     Pnt point(static_cast<const PntXYZ &>(pick.point));
-    point.code = pick.point.code;
+    point.code = pick.origin == MapPick::Drawing ? m_bench.coding.topo().code() : pick.point.code; // not its layer
     point.name = pick.origin == MapPick::Drawing ? QStringLiteral("1") : pick.point.name;
     if (pick.origin == MapPick::Drawing)
         m_bench.points.MakeUniqueName(point.name);
