@@ -4,7 +4,7 @@
 
 namespace {
 
-/// A gap or an overlap of less than this length is a touch. Coordinates in the millions are rounded by a tenth of it.
+/// A gap of less than this length is a touch. Coordinates in the millions are rounded by a tenth of it.
 constexpr double touching = 1e-7;
 
 /// Half the chord that lies `aside` of the centre. The overlap tells by how much the two curves cut into each other;
@@ -13,7 +13,7 @@ double halfChord(double radius, double aside, double overlap)
 {
     if (!(overlap > -touching))
         return undefined;
-    return overlap < touching ? 0 : std::sqrt(std::max(0.0, (radius - aside) * (radius + aside)));
+    return std::sqrt(std::max(0.0, (radius - aside) * (radius + aside)));
 }
 
 PntXYZ along(const PntXYZ &from, double azimuth, double length)

@@ -10,15 +10,23 @@ using enum TravIntersectMethod;
 
 namespace {
 
+constexpr double rounding = 1e-7; // of lengths between coordinates in the millions
+
 std::vector<PntXYZ> crossings(const TravIntersectInput &input, IntersectMode mode, double scale)
 {
     const Crossing crossing = crossingOf(input.a, input.b, mode, input.first, input.second, scale);
-    std::vector<PntXYZ> places;
-    if (crossing.count > 0)
-        places.push_back({crossing.first.x, crossing.first.y, input.a.z});
-    if (crossing.count > 1 && cogoCalc_samePnts(crossing.first, crossing.second) != 1)
-        places.push_back({crossing.second.x, crossing.second.y, input.a.z});
-    return places;
+    const PntXYZ first{crossing.first.x, crossing.first.y, input.a.z};
+    const PntXYZ second{crossing.second.x, crossing.second.y, input.a.z};
+    if (crossing.count == 0)
+        return {};
+    if (crossing.count == 1)
+        return {first};
+    // Rounding splits a touch into two crossings. The place between them then fits the distances as well as they do.
+    const PntXYZ middle{(first.x + second.x) / 2, (first.y + second.y) / 2, input.a.z};
+    const auto fits = [&](const Pnt &from, double distance) { return distance - dist(from, middle, scale) < rounding; };
+    if (fits(input.b, input.second) && (mode != IntersectMode::DistanceDistance || fits(input.a, input.first)))
+        return {middle};
+    return {first, second};
 }
 
 void reportWay(Report &report, const Pnt &from, const PntXYZ &to, std::optional<double> direction, double scale)
