@@ -193,11 +193,18 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting) cons
 {
     const auto station = m_job.orientation.GetOccupiedPoint();
     CgPointQM *nearest = nullptr;
-    for (CgPointQM *point : entries()) {
-        if (isStaked(*point) || (station && station->name == point->getName()))
+    if (!m_points.collection())
+        return nearest;
+    double shortest = std::numeric_limits<double>::infinity();
+    for (CgPoint *each : m_points.collection()->points()) {
+        auto *point = static_cast<CgPointQM *>(each);
+        const double away = distance(*point, northing, easting);
+        const bool winsTie = nearest && away == shortest && point->GetStakeOrder() < nearest->GetStakeOrder();
+        if (!(away < shortest || winsTie) || point->GetStakeOrder() <= 0 || isStaked(*point)
+            || (station && station->name == point->getName()))
             continue;
-        if (!nearest || distance(*point, northing, easting) < distance(*nearest, northing, easting))
-            nearest = point;
+        nearest = point;
+        shortest = away;
     }
     return nearest;
 }

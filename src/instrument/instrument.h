@@ -24,6 +24,14 @@ public:
     virtual void setCircle(double horizontal, WhenEnded ended) = 0;
     /// Of the current target, in the project's unit.
     virtual double targetHeight(Want::Sight sight) const = 0;
+
+    virtual bool canSetCircle() const { return true; }
+    /// Two circle readings that differ by no more than this agree.
+    virtual double angleTolerance() const { return 30.0 / 3600; }
+    /// It can follow the prism and measure all the time.
+    virtual bool hasRunningMeasurement() const { return false; }
+    /// Lets go of the prism, so that it can be pointed elsewhere.
+    virtual void stopFollowing() { }
 };
 
 /// What a receiver, a total station or the typed-in instrument is to a tool. It lives on the window's thread, and

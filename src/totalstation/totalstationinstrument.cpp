@@ -238,3 +238,17 @@ double TotalStationInstrument::targetHeight(Want::Sight sight) const
     const double metres = isPresent || !target ? m_station.GetTargetHeight() : target->GetHeight();
     return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display);
 }
+
+bool TotalStationInstrument::canSetCircle() const { return m_station.model().CanSetHorizontalAngle(); }
+
+double TotalStationInstrument::angleTolerance() const { return m_station.GetProfile().ToleranceHorzAngle / 3600; }
+
+bool TotalStationInstrument::hasRunningMeasurement() const { return m_station.model().HasContinuousMeasure(); }
+
+void TotalStationInstrument::stopFollowing()
+{
+    if (!hasRunningMeasurement())
+        return;
+    m_station.SetLockMode(false);
+    m_station.SetContinuousMeasure(false);
+}

@@ -33,6 +33,10 @@ public:
     void turnTo(double horizontal, double zenith, WhenEnded ended) override;
     void setCircle(double horizontal, WhenEnded ended) override;
     double targetHeight(Want::Sight sight) const override;
+    bool canSetCircle() const override;
+    double angleTolerance() const override;
+    bool hasRunningMeasurement() const override;
+    void stopFollowing() override;
 
     /// A shot of the driver in the project's unit, with its place when the instrument is set up.
     Reading toReading(Shot shotInMetres) const;

@@ -25,6 +25,8 @@ CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
     m_smaller->SetIcon(QStringLiteral("type"), 20);
     m_larger->SetIcon(QStringLiteral("type"), 36);
     m_next = add({}, QStringLiteral("chevron-right"), text::NextReadoutPage);
+    m_extra = new Readout(this);
+    m_extra->hide();
     connect(m_smaller, &CBtn::clicked, this, [this] { ApplyFontSize(-1); });
     connect(m_larger, &CBtn::clicked, this, [this] { ApplyFontSize(1); });
     connect(m_next, &CBtn::clicked, this, [this] { ShowPage((m_page + 1) % std::max(1, pageCount())); });
@@ -70,6 +72,7 @@ void CObservationToolbar::ShowPage(int page)
         return;
     m_page = page;
     m_next->setText(CLoadStr(text::ProgressOf).arg(m_page + 1).arg(pageCount()));
+    updateGeometry();
     arrange();
 }
 
@@ -82,12 +85,12 @@ void CObservationToolbar::SetLive(bool isOn)
     ShowPage(isOn ? pageCount() - 1 : 0);
 }
 
-void CObservationToolbar::SetExtraPage(const Labels &labels, const Values &values)
+void CObservationToolbar::SetExtraPage(const QVector<Readout::Cell> &cells) { m_extra->setCells(cells); }
+
+void CObservationToolbar::mousePressEvent(QMouseEvent *)
 {
-    if (!isStaking())
-        return;
-    SetPageLabels(pageCount() - 1, labels);
-    SetPageValues(pageCount() - 1, values);
+    if (showsExtraPage())
+        ShowPage(0);
 }
 
 // ---- Looks
@@ -106,6 +109,8 @@ static bool isStacked() { return Theme::current().screen() == Theme::Portrait; }
 
 int CObservationToolbar::heightForWidth(int) const
 {
+    if (showsExtraPage())
+        return m_extra->sizeHint().height();
     const int line = QFontMetrics(Theme::current().font(valueSize(), 700)).height() + 2;
     if (!isStacked())
         return std::max(Theme::current().screen() == Theme::Tablet ? 72 : 56, (line + 8 + 3) / 4 * 4);
@@ -121,8 +126,11 @@ void CObservationToolbar::arrange()
 {
     // There is no room for all of them on a low screen.
     const bool hasSizes = Theme::current().screen() != Theme::Landscape;
-    m_smaller->setVisible(hasSizes);
-    m_larger->setVisible(hasSizes);
+    m_extra->setGeometry(rect());
+    m_extra->setVisible(showsExtraPage());
+    m_next->setVisible(!showsExtraPage());
+    m_smaller->setVisible(hasSizes && !showsExtraPage());
+    m_larger->setVisible(hasSizes && !showsExtraPage());
     m_smaller->setEnabled(m_textSize > smallestText);
     m_larger->setEnabled(m_textSize < largestText);
     const int left = width() - buttonsWidth();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "uikit/ui/bars/readout.h"
 #include "uikit/ui/theme/paintstext.h"
 
 #include <QWidget>
@@ -43,7 +44,8 @@ public:
 
     /// While staking out: its own page comes last and is shown at once.
     void SetLive(bool isOn);
-    void SetExtraPage(const Labels &labels, const Values &values);
+    /// It leaves all the room to its figures; a tap on it goes on to the next page.
+    void SetExtraPage(const QVector<Readout::Cell> &cells);
 
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
@@ -56,6 +58,7 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent *) override;
+    void mousePressEvent(QMouseEvent *event) override;
     void resizeEvent(QResizeEvent *) override { arrange(); }
 
 private:
@@ -65,6 +68,7 @@ private:
         bool fits = true;
     };
     bool isStaking() const { return m_mode == TotalStationStaking || m_mode == GnssStaking; }
+    bool showsExtraPage() const { return isStaking() && m_page == pageCount() - 1; }
     Places places() const;
     int valueSize() const;
     int buttonsWidth() const;
@@ -78,4 +82,5 @@ private:
     CBtn *m_smaller;
     CBtn *m_larger;
     CBtn *m_next;
+    Readout *m_extra;
 };

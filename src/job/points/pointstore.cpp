@@ -401,7 +401,7 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
         return store;
     const int role = present->getRole();
     if (role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
-        || role == EnumSurveyRoleType::stakedOut)
+        || role == EnumSurveyRoleType::stakedOut || role == EnumSurveyRoleType::storedDuringStakeOut)
         store.role = 0;
     if (present->getPointGeometry() == EnumPointGeometryType::curve)
         store.figureCommand = DrawSpline;

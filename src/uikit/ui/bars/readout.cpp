@@ -36,9 +36,12 @@ Readout::Readout(QWidget *parent) : QWidget(parent)
 
 void Readout::setCells(const QVector<Cell> &cells)
 {
+    const QSize before = sizeHint();
     m_cells = cells;
-    chooseLine();
-    updateGeometry();
+    if (!hasTiles())
+        chooseLine();
+    if (sizeHint() != before)
+        updateGeometry();
     update();
 }
 
@@ -172,7 +175,9 @@ void Readout::paintEvent(QPaintEvent *)
     for (int i = 0; i < m_cells.size(); ++i) {
         const Cell &cell = m_cells[i];
         const Place at = place(i);
-        if (cell.state != NoTile)
+        if (cell.state == Unjudged)
+            paintTile(painter, at.tile, Tone::Hair, Tone::Text, cell.icon);
+        else if (cell.state != NoTile)
             paintTile(painter, at.tile, cell.state == On ? Tone::Good : Tone::Bad, Tone::Surface,
                 cell.state == On ? QStringLiteral("check-lg") : cell.icon);
         painter.setFont(at.labelFont);

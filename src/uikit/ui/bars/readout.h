@@ -11,7 +11,8 @@
 class Readout : public QWidget, public PaintsText {
     Q_OBJECT
 public:
-    enum State { NoTile, Off, On }; ///< On: within the limit; the tile then shows a tick
+    /// On: within the limit; the tile then shows a tick. Unjudged: a grey tile, for a value without limit or none.
+    enum State { NoTile, Off, On, Unjudged };
     struct Cell {
         QString label; ///< "North"
         QString shortLabel; ///< "N", where the figures stand in one line; may be empty
@@ -24,6 +25,7 @@ public:
     explicit Readout(QWidget *parent = nullptr);
 
     void setCells(const QVector<Cell> &cells);
+    const QVector<Cell> &cells() const { return m_cells; }
     void setValue(int index, const QString &value);
 
     QSize sizeHint() const override;

@@ -1,0 +1,66 @@
+#include "survey/stakeout/designpoints.h"
+
+#include "coding/stakinglist.h"
+
+namespace {
+
+std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::optional(point->NewPnt()) : std::nullopt; }
+
+} // namespace
+
+DesignPoints::DesignPoints(
+    const CSvPnts &points, const StakingListQM &list, const JobState &job, InstrumentKind instrument)
+    : m_points(points),
+      m_list(list),
+      m_job(job),
+      m_instrument(instrument)
+{
+}
+
+bool DesignPoints::IsSetupPoint(const QString &name) const { return m_job.orientation.IsOccupiedPoint(name, m_instrument); }
+
+bool DesignPoints::isStaked(const QString &name) const
+{
+    const CgPointQM *point = m_points.FindPoint(name);
+    return point && point->IsPointStaked(1);
+}
+
+bool DesignPoints::isCandidate(const Pnt &point, bool usesList) const
+{
+    return crds_xyDefined(point) && !IsSetupPoint(point.name)
+        && !m_job.orientation.IsBacksightPoint(point.name, m_instrument)
+        && m_points.FindPoint(point.name)->IsPointStakable(usesList);
+}
+
+/// From an empty name it begins at the end.
+std::optional<Pnt> DesignPoints::walk(const QString &from, bool usesList, bool forward) const
+{
+    std::optional<Pnt> point = m_points.pointRecord(from);
+    const auto advance = [&] { return forward ? m_points.NextPointRecord(*point) : m_points.PrevPointRecord(*point); };
+    bool isThere = point ? advance() : bool(point = recordOf(forward ? m_points.FirstPoint() : m_points.LastPoint()));
+    while (isThere && !isCandidate(*point, usesList))
+        isThere = advance();
+    return isThere ? point : std::nullopt;
+}
+
+std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool forward) const
+{
+    const auto found = !usesList ? walk(from, false, forward)
+        : forward                ? m_list.GetNextPoint(from)
+                                 : m_list.GetPreviousPoint(from);
+    return found ? found : walk({}, usesList, forward);
+}
+
+std::optional<Pnt> DesignPoints::PickPointToStake(PntXYZ position, const QString &last, bool nearest, bool usesList) const
+{
+    if (!crds_xyDefined(position))
+        position = m_job.orientation.GetOccupiedPoint().value_or(Pnt());
+    if (!crds_xyDefined(position))
+        return std::nullopt;
+    if (usesList)
+        return nearest ? recordOf(m_list.FindNearestPoint(position.y, position.x)) : m_list.GetNextPoint(last);
+    if (!nearest && !last.isEmpty())
+        return FindNextPoint(last, false);
+    // Without the list nothing marks the last point as staked, and the pole still stands on it.
+    return recordOf(m_points.FindNearestPoint(position.x, position.y, last, 0, true));
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+#include "foundation/instrumentkind.h"
+
+#include <optional>
+
+class CgPointQM;
+class CSvPnts;
+class StakingListQM;
+struct JobState;
+
+/// Chooses the point to stake next: from the staking list in its order, or from all points by name.
+class DesignPoints {
+public:
+    /// All borrowed.
+    DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job, InstrumentKind instrument);
+
+    /// The instrument stands on it.
+    bool IsSetupPoint(const QString &name) const;
+    bool isStaked(const QString &name) const;
+
+    /// Both go on from the other end, and pass over station and backsight.
+    std::optional<Pnt> FindNextPoint(const QString &from, bool usesList) const { return step(from, usesList, true); }
+    std::optional<Pnt> FindPreviousPoint(const QString &from, bool usesList) const { return step(from, usesList, false); }
+    /// The one after `last`, or the nearest. Without a position the station stands in; without both there is none.
+    std::optional<Pnt> PickPointToStake(PntXYZ position, const QString &last, bool nearest, bool usesList) const;
+
+private:
+    std::optional<Pnt> step(const QString &from, bool usesList, bool forward) const;
+    std::optional<Pnt> walk(const QString &from, bool usesList, bool forward) const;
+    bool isCandidate(const Pnt &point, bool usesList) const;
+
+    const CSvPnts &m_points;
+    const StakingListQM &m_list;
+    const JobState &m_job;
+    InstrumentKind m_instrument;
+};

@@ -1,0 +1,201 @@
+#include "survey/stakeout/stakeline.h"
+
+#include "coding/path.h"
+#include "datamodel/tables/figuretable.h"
+#include "document/roads/coordgeomqm.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double samePlace = 0.0005;
+
+} // namespace
+
+StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place)
+{
+    const double east = place.x - from.x, north = place.y - from.y;
+    const double sine = std::sin(degToRad(azimuth)), cosine = std::cos(degToRad(azimuth));
+    return {east * sine + north * cosine, east * cosine - north * sine};
+}
+
+std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation, double scale)
+{
+    std::vector<segment_pnt> vertices;
+    for (const PathVertex &vertex : path.vertices)
+        vertices.push_back({.point = vertex.point, .kind = vertex.kind});
+    CoordGeomQM elements;
+    elements.BuildFromFigure(vertices);
+
+    StakeLine line = ofAlignment(AlignmentGeometry(elements));
+    line.m_isFigure = true;
+    line.m_startStation = startStation;
+    line.m_scale = scale;
+    return line.pieceCount() > 0 ? std::optional(line) : std::nullopt;
+}
+
+StakeLine StakeLine::ofAlignment(const AlignmentGeometry &geometry)
+{
+    StakeLine line;
+    line.m_geometry = std::make_shared<AlignmentGeometry>(geometry);
+    return line;
+}
+
+double StakeLine::distanceOf(double station) const
+{
+    return m_isFigure ? (station - m_startStation) * m_scale : m_geometry->stations().StationToDistance(station);
+}
+
+int StakeLine::pieceCount() const
+{
+    const auto &elements = m_geometry->elements();
+    return elements.empty() ? 0 : elements.back().firstPiece + elements.back().pieceCount;
+}
+
+// A joint belongs to the piece before it.
+int StakeLine::pieceAt(double distance) const
+{
+    int number = 0;
+    while (number + 1 < pieceCount() && distance > m_geometry->pieceStart(number + 1) + 1e-7)
+        ++number;
+    return number;
+}
+
+bool StakeLine::isClosed() const
+{
+    return dist(m_geometry->piece(0).start(), m_geometry->piece(pieceCount() - 1).end()) < samePlace;
+}
+
+bool StakeLine::hasStation(double station) const
+{
+    const double distance = distanceOf(station);
+    return distance >= -samePlace && distance <= m_geometry->length() + samePlace;
+}
+
+std::optional<PntXYZ> StakeLine::PointAtStation(double station, double offset) const
+{
+    if (!m_isFigure)
+        return m_geometry->PointAtStation(station, offset);
+    if (!isDefined(station) || !isDefined(offset))
+        return std::nullopt;
+    const int number = pieceAt(distanceOf(station));
+    return m_geometry->piece(number).pointAt(distanceOf(station) - m_geometry->pieceStart(number), offset * m_scale);
+}
+
+double StakeLine::forwardAt(double station) const
+{
+    if (pieceCount() == 0)
+        return undefined;
+    const int number = pieceAt(distanceOf(station));
+    return normang(m_geometry->piece(number).azimuthAt(distanceOf(station) - m_geometry->pieceStart(number)));
+}
+
+std::optional<StationOffset> StakeLine::StationOffsetOfPoint(const PntXYZ &place, double expectedStation) const
+{
+    if (!crds_xyDefined(place))
+        return std::nullopt;
+    const auto expected = isDefined(expectedStation) ? std::optional(distanceOf(expectedStation)) : std::nullopt;
+    if (!m_isFigure)
+        return m_geometry->StationOffsetOfPoint(place, false, expected);
+    const StationOffset found = besideFigure(place, expected.value_or(undefined));
+    return StationOffset{m_startStation + found.station / m_scale, found.offset / m_scale};
+}
+
+// The three functions below return the distance along the line and the offset as grid lengths.
+
+StationOffset StakeLine::besideFigure(const PntXYZ &place, double expectedDistance) const
+{
+    StationOffset best;
+    double lowestCost = std::numeric_limits<double>::infinity();
+    const auto offer = [&](const StationOffset &found) {
+        const double detour = isDefined(expectedDistance) ? std::abs(found.station - expectedDistance) : 0;
+        const double cost = std::abs(found.offset) + detour;
+        if (cost < lowestCost - 1e-9)
+            std::tie(best, lowestCost) = std::pair(found, cost);
+    };
+    for (int number = 0; number < pieceCount(); ++number) {
+        if (const auto foot = m_geometry->piece(number).footOf(place))
+            offer({m_geometry->pieceStart(number) + foot->station, foot->offset});
+    }
+    // The way to a corner decides, so that an end which is drawn out never reaches across the rest of the figure.
+    for (int corner = 0; corner <= pieceCount(); ++corner) {
+        const bool isLast = corner == pieceCount();
+        const PlanPiece &piece = m_geometry->piece(isLast ? corner - 1 : corner);
+        const PntXYZ &vertex = isLast ? piece.end() : piece.start();
+        const bool isPastBefore = corner == 0 || [&] {
+            const PlanPiece &before = m_geometry->piece(corner - 1);
+            return seenFrom(vertex, before.azimuthAt(before.length()), place).station >= -1e-9;
+        }();
+        if (!isPastBefore || (!isLast && seenFrom(vertex, piece.azimuthAt(0), place).station > 1e-9))
+            continue;
+        const double costBefore = lowestCost;
+        offer({isLast ? m_geometry->length() : m_geometry->pieceStart(corner), dist(vertex, place)});
+        if (lowestCost < costBefore)
+            best = besideCorner(place, corner, expectedDistance);
+    }
+    return best;
+}
+
+StationOffset StakeLine::besideCorner(const PntXYZ &place, int corner, double expectedDistance) const
+{
+    const int count = pieceCount();
+    const int expected = isDefined(expectedDistance) ? pieceAt(expectedDistance) : -2;
+    if (expected == corner || (corner == 0 && !isClosed()))
+        return besideExtension(place, corner, false);
+    if (expected == corner - 1 || (corner == count && !isClosed()))
+        return besideExtension(place, corner - 1, true);
+
+    const PlanPiece &before = m_geometry->piece((corner + count - 1) % count);
+    const PlanPiece &behind = m_geometry->piece(corner % count);
+    const double side = seenFrom(behind.start(), before.azimuthAt(before.length()), place).offset
+        + seenFrom(behind.start(), behind.azimuthAt(0), place).offset;
+    return {corner == count ? m_geometry->length() : m_geometry->pieceStart(corner),
+        std::copysign(dist(behind.start(), place), side)};
+}
+
+StationOffset StakeLine::besideExtension(const PntXYZ &place, int number, bool atEnd) const
+{
+    const PlanPiece &piece = m_geometry->piece(number);
+    const double from = atEnd ? piece.length() : 0;
+    double along = seenFrom(piece.pointAt(from), piece.azimuthAt(from), place).station;
+    if (piece.shape() == PlanPiece::Arc) {
+        const double step = piece.length() / 4;
+        const double curvature = degToRad(difazm(piece.azimuthAt(0), piece.azimuthAt(step))) / step;
+        const double right = seenFrom(piece.pointAt(from), piece.azimuthAt(from), place).offset;
+        along = std::atan2(curvature * along, 1 - curvature * right) / curvature;
+    }
+    const double foot = from + along;
+    return {m_geometry->pieceStart(number) + foot, seenFrom(piece.pointAt(foot), piece.azimuthAt(foot), place).offset};
+}
+
+std::vector<PntXYZ> StakeLine::crossings(const PntXYZ &place, double azimuth) const
+{
+    std::vector<PntXYZ> found;
+    for (int number = 0; number < pieceCount(); ++number) {
+        const Crossing crossing = m_geometry->piece(number).crossingsWith(place, azimuth);
+        if (crossing.count > 0)
+            found.push_back(crossing.first);
+        if (crossing.count > 1)
+            found.push_back(crossing.second);
+    }
+    std::ranges::sort(found, {}, [&place](const PntXYZ &crossing) { return dist(place, crossing); });
+    return found;
+}
+
+std::vector<std::vector<PntXYZ>> StakeLine::outline() const
+{
+    // The map is zoomed to centimetres while staking, so a chord must not stand off its curve by more than this.
+    constexpr double sag = 0.002;
+    constexpr int mostChords = 2000;
+    std::vector<std::vector<PntXYZ>> runs;
+    for (int number = 0; number < pieceCount(); ++number) {
+        const PlanPiece &piece = m_geometry->piece(number);
+        const double quarterTurn = degToRad(difazm(piece.azimuthAt(piece.length() * 0.75), piece.azimuthAt(piece.length())));
+        const double needed = std::sqrt(piece.length() * 4 * std::abs(quarterTurn) / (8 * sag));
+        const int chords = std::clamp(int(std::ceil(needed)), 1, mostChords);
+        auto &run = runs.emplace_back();
+        for (int i = 0; i <= chords; ++i)
+            run.push_back(piece.pointAt(piece.length() * i / chords));
+    }
+    return runs;
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "datamodel/roads/alignmentgeometry.h"
+
+#include <memory>
+
+struct Path;
+
+/// How far a place lies ahead of a point and to the right, looking along an azimuth.
+StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
+
+/// A line to stake along, as a value that is cheap to copy and belongs to no project. Offsets are positive to the right.
+class StakeLine {
+public:
+    /// Stations and offsets of a figure are ground values. Nothing when the path has no length.
+    static std::optional<StakeLine> ofPath(const Path &path, double startStation, double scale);
+    /// A road takes no scale.
+    static StakeLine ofAlignment(const AlignmentGeometry &geometry);
+
+    double length() const { return m_geometry->length() / m_scale; }
+    /// Grid lengths of one unit of station or offset.
+    double scale() const { return m_scale; }
+    bool hasStation(double station) const;
+    /// How far `to` lies ahead of `from`, also across a station equation.
+    double distanceBetween(double from, double to) const { return (distanceOf(to) - distanceOf(from)) / m_scale; }
+
+    /// A figure goes on beyond its ends as its first and last segments do.
+    std::optional<PntXYZ> PointAtStation(double station, double offset = 0) const;
+    /// Outside a corner of a figure the corner is the nearest place. Near `expectedStation` a place counts from the
+    /// segment that holds this station.
+    std::optional<StationOffset> StationOffsetOfPoint(const PntXYZ &place, double expectedStation = undefined) const;
+    /// The azimuth in which the stations go on.
+    double forwardAt(double station) const;
+    /// Where the endless line through a place meets this one, the nearest first.
+    std::vector<PntXYZ> crossings(const PntXYZ &place, double azimuth) const;
+    /// For drawing: one run of points for each piece.
+    std::vector<std::vector<PntXYZ>> outline() const;
+
+private:
+    StakeLine() = default;
+    double distanceOf(double station) const;
+    int pieceCount() const;
+    int pieceAt(double distance) const;
+    bool isClosed() const;
+    StationOffset besideFigure(const PntXYZ &place, double expectedDistance) const;
+    StationOffset besideCorner(const PntXYZ &place, int corner, double expectedDistance) const;
+    StationOffset besideExtension(const PntXYZ &place, int piece, bool atEnd) const;
+
+    std::shared_ptr<const AlignmentGeometry> m_geometry;
+    bool m_isFigure = false;
+    double m_startStation = 0; // of a figure
+    double m_scale = 1;
+};

@@ -1,0 +1,254 @@
+#include "survey/stakeout/stakereadout.h"
+
+#include "text_stakeout.h"
+#include "units/surveyutility.h"
+
+namespace {
+
+using PlanRows = std::array<ReadoutRow, 2>;
+
+/// A way to move, and how it points on the screen.
+struct Word {
+    int text;
+    const char *icon;
+};
+/// For a move above 0, and below.
+using Words = std::pair<Word, Word>;
+
+constexpr Words northSouth{{text::StkNorth, "arrow-up"}, {text::StkSouth, "arrow-down"}};
+constexpr Words eastWest{{text::StkEast, "arrow-right"}, {text::StkWest, "arrow-left"}};
+constexpr Words towardAway{{text::StkToward, "arrow-up"}, {text::StkAway, "arrow-down"}};
+constexpr Words awayToward{{text::StkAway, "arrow-up"}, {text::StkToward, "arrow-down"}};
+constexpr Words forwardBack{{text::StkForward, "arrow-up"}, {text::StkBack, "arrow-down"}};
+constexpr Words rightLeft{{text::StkRight, "arrow-right"}, {text::StkLeft, "arrow-left"}};
+constexpr Words cutFill{{text::StkCut, "arrow-bar-down"}, {text::StkFill, "arrow-bar-up"}};
+
+Words swapped(const Words &words) { return {words.second, words.first}; }
+
+ReadoutRow::Verdict verdictOf(bool isGood) { return isGood ? ReadoutRow::Within : ReadoutRow::Outside; }
+
+class Rows {
+public:
+    Rows(const Navigation &way, const StakeTarget &target, const ReadoutRules &rules)
+        : m_way(way),
+          m_target(target),
+          m_rules(rules)
+    {
+    }
+
+    PlanRows plan() const
+    {
+        if (m_rules.display == StakeDisplay::Angles)
+            return angles();
+        if (!m_way.hasPosition())
+            return {ReadoutRow{CLoadStr(text::StkNoPosition)}, {}};
+        switch (m_rules.display) {
+        case StakeDisplay::Polar:
+            return polar();
+        case StakeDisplay::Station:
+            return station();
+        case StakeDisplay::StationToGo:
+            return stationToGo();
+        case StakeDisplay::Elevations:
+            return elevations();
+        default:
+            return m_target.hasPlace() ? PlanRows{ahead(), aside()} : moveToLine();
+        }
+    }
+
+    ReadoutRow cutOrFill() const
+    {
+        if (!isDefined(m_way.cutFill) || m_rules.display == StakeDisplay::Angles)
+            return {CLoadStr(text::StkCutOrFill)};
+        ReadoutRow row = move(m_way.cutFill, cutFill, text::StkOnGrade);
+        if (m_target.surface && m_target.kind != StakeTarget::Surface && !isShownAsZero(m_way.cutFill))
+            row.label = CLoadStr(text::StkToSurface).arg(row.label);
+        return row;
+    }
+
+private:
+    QString length(double value) const { return m_rules.units.FormatDistance(value); }
+    bool isShownAsZero(double value) const { return length(std::abs(value)) == length(0); }
+    ReadoutRow::Verdict judge(double difference) const
+    {
+        return isDefined(difference) ? verdictOf(isWithin(difference, m_rules.tolerance)) : ReadoutRow::Unjudged;
+    }
+
+    ReadoutRow move(double value, const Words &words, int whenZero = 0) const
+    {
+        if (!isDefined(value))
+            return {};
+        const Word &word = value >= 0 ? words.first : words.second;
+        return {CLoadStr(whenZero && isShownAsZero(value) ? whenZero : word.text), length(std::abs(value)), judge(value),
+            QLatin1String(word.icon)};
+    }
+
+    ReadoutRow ahead() const
+    {
+        switch (m_rules.reference) {
+        case Reference::North:
+            return move(m_way.ahead, m_rules.countsSouthwards ? swapped(northSouth) : northSouth);
+        case Reference::FromInstrument:
+            return move(m_way.ahead, awayToward);
+        case Reference::AlongLine:
+        case Reference::AlongPoints:
+            return move(m_way.ahead, forwardBack);
+        default:
+            return move(m_way.ahead, towardAway);
+        }
+    }
+
+    ReadoutRow aside() const
+    {
+        if (m_rules.reference != Reference::North)
+            return move(m_way.right, rightLeft);
+        return move(m_way.right, m_rules.countsSouthwards ? swapped(eastWest) : eastWest);
+    }
+
+    PlanRows moveToLine() const
+    {
+        PlanRows rows = station();
+        if (isDefined(m_way.ahead) || isDefined(m_way.right)) {
+            rows[1] = isDefined(m_way.ahead) ? ahead() : aside();
+            rows[1].verdict = judge(m_way.missDistance);
+        }
+        return rows;
+    }
+
+    PlanRows angles() const
+    {
+        const auto angle = [this](double value) { return m_rules.units.FormatAngle(value); };
+        ReadoutRow measured{CLoadStr(text::StkMeasuredAngle), angle(m_rules.measuredAngle)};
+        if (isDefined(m_rules.measuredAngle + m_rules.designAngle)) {
+            const double turn = difazm(m_rules.measuredAngle, m_rules.designAngle);
+            measured.verdict = verdictOf(isWithin(turn, m_rules.angleTolerance));
+            measured.icon = turn > 0 ? "arrow-clockwise" : "arrow-counterclockwise";
+        }
+        return {ReadoutRow{CLoadStr(text::StkDesignAngle), angle(m_rules.designAngle), {}, "compass"}, measured};
+    }
+
+    PlanRows polar() const
+    {
+        const QString direction = m_rules.units.FormatAngle(azm(m_way.position, m_way.aim), true);
+        return {ReadoutRow{CLoadStr(text::StkDirection), direction, {}, "compass"},
+            {CLoadStr(text::StkDistance), length(m_way.missDistance), judge(m_way.missDistance), "rulers"}};
+    }
+
+    /// Where the station and the offset should be; for a slope stake at its catch point.
+    StationOffset wanted() const
+    {
+        if (!m_target.slope)
+            return {m_target.station, m_target.offset};
+        const auto caught = m_target.line->StationOffsetOfPoint(m_way.aim, m_target.station);
+        return {m_target.station, caught.value_or(StationOffset()).offset};
+    }
+
+    PlanRows station() const
+    {
+        const StationOffset &here = m_way.onLine;
+        if (!isDefined(here.station))
+            return {ReadoutRow{CLoadStr(text::StkNoStation)}, {}};
+        QString offset = length(std::abs(here.offset));
+        if (!isShownAsZero(here.offset))
+            offset = CLoadStr(here.offset > 0 ? text::StkRightOf : text::StkLeftOf).arg(offset);
+        const bool isPoint = m_target.isLinePoint();
+        return {ReadoutRow{CLoadStr(text::StkStation), m_rules.units.FormatDistance(here.station, true),
+                    isPoint ? judge(m_target.line->distanceBetween(here.station, m_target.station))
+                            : verdictOf(m_target.line->hasStation(here.station)),
+                    "arrow-down-up"},
+            {CLoadStr(text::StkOffset), offset, judge(isPoint ? wanted().offset - here.offset : here.offset),
+                "arrow-left-right"}};
+    }
+
+    PlanRows stationToGo() const
+    {
+        const StationOffset &here = m_way.onLine;
+        if (!isDefined(here.station))
+            return station();
+        if (!m_target.isLinePoint())
+            return {station()[0], move(-here.offset, rightLeft, text::StkAtOffset)};
+        return {move(m_target.line->distanceBetween(here.station, m_target.station), forwardBack, text::StkAtStation),
+            move(wanted().offset - here.offset, rightLeft, text::StkAtOffset)};
+    }
+
+    PlanRows elevations() const
+    {
+        const ReadoutRow design = isDefined(m_way.aim.z)
+            ? ReadoutRow{CLoadStr(text::StkDesignElevation), length(m_way.aim.z), {}, "align-bottom"}
+            : ReadoutRow{CLoadStr(text::StkNoDesignElevation), {}, ReadoutRow::Outside, "x-lg"};
+        return {design, {CLoadStr(text::StkElevation), length(m_way.position.z), judge(m_way.cutFill), "rover"}};
+    }
+
+    const Navigation &m_way;
+    const StakeTarget &m_target;
+    const ReadoutRules &m_rules;
+};
+
+} // namespace
+
+std::array<ReadoutRow, 3> FormatReadout(const Navigation &way, const StakeTarget &target, const ReadoutRules &rules)
+{
+    const Rows rows(way, target, rules);
+    const PlanRows plan = rows.plan();
+    return {plan[0], plan[1], rows.cutOrFill()};
+}
+
+std::vector<StakeDisplay> displaysFor(const StakeTarget &target, bool offersAngles)
+{
+    using enum StakeDisplay;
+    if (target.kind == StakeTarget::Line)
+        return {Move, Station, StationToGo};
+    if (target.kind != StakeTarget::Point)
+        return {Elevations};
+    std::vector<StakeDisplay> displays{Move, Polar};
+    if (offersAngles)
+        displays.insert(displays.begin(), Angles);
+    if (target.line)
+        displays.insert(displays.end(), {Station, StationToGo});
+    return displays;
+}
+
+QString stationWords(const StationOffset &place, const CSurveyUtility &units)
+{
+    const int side = std::abs(place.offset) < 0.001 ? text::StkSideCentre
+        : place.offset > 0                          ? text::StkSideRight
+                                                    : text::StkSideLeft;
+    return QStringLiteral("%1 %2 %3")
+        .arg(units.FormatDistance(place.station, true), CLoadStr(side), units.FormatDistance(std::abs(place.offset)));
+}
+
+QString stakeTitle(const StakeTarget &target, const CSurveyUtility &units)
+{
+    if (target.kind == StakeTarget::Surface)
+        return CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName);
+    if (target.kind == StakeTarget::Elevation)
+        return CLoadStr(text::StkElevationTitle).arg(units.FormatDistance(target.design.z));
+    if (target.hub)
+        return CLoadStr(text::StkHubTitle).arg(units.FormatDistance(target.hub->stake.station, true));
+    if (!target.line) {
+        const QString name = target.design.name.isEmpty() ? CLoadStr(text::StkUnnamed) : target.design.name;
+        return CLoadStr(text::StkPointTitle).arg(name, target.design.code).trimmed();
+    }
+    if (!target.isLinePoint())
+        return CLoadStr(text::StkLine);
+    const auto caught = target.slope ? target.line->StationOffsetOfPoint(target.design, target.station) : std::nullopt;
+    const QString words = stationWords(caught.value_or(StationOffset{target.station, target.offset}), units);
+    if (caught)
+        return QStringLiteral("Stk: CP ") + words;
+    return target.isRoad ? CLoadStr(text::StkRoadPrefix).arg(words) : words;
+}
+
+QString stakeProgress(const Navigation &way, const StakeTarget &target, double tolerance, const CSurveyUtility &units)
+{
+    if (!way.hasPosition())
+        return CLoadStr(text::StkWaiting);
+    if (target.slope && !isDefined(way.missDistance))
+        return CLoadStr(text::StkNoCatchPoint);
+    if (target.kind == StakeTarget::Surface && !isDefined(way.aim.z))
+        return CLoadStr(text::StkOffSurface);
+    if (!isDefined(way.missDistance))
+        return {};
+    if (isWithin(way.missDistance, tolerance))
+        return CLoadStr(target.hasPlace() ? text::StkOnPoint : text::StkOnLine);
+    return CLoadStr(text::StkToGo).arg(units.FormatDistance(way.missDistance));
+}

@@ -1,0 +1,230 @@
+#include "survey/stakeout/stakereport.h"
+
+#include "foundation/files/wholefile.h"
+#include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
+#include "text_stakeout.h"
+
+namespace {
+
+using Stake = TscStat::Stake;
+enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
+
+/// Gathers the records of one stake, up to the SK or GK that closes them.
+class StakeReader {
+public:
+    std::optional<Stake> read(const RawFields &fields)
+    {
+        if (fields.is("SK") || fields.is("GK"))
+            return close(fields);
+        if (fields.is("CF"))
+            readCutFill(fields);
+        else if (fields.is("OE"))
+            readOffsetElevation(fields);
+        else if (fields.is("SL") || fields.is("SR"))
+            readSlope(fields);
+        else if (fields.is("DE"))
+            readDesign(fields);
+        else if (fields.is("SD"))
+            readDifferences(fields);
+        return std::nullopt;
+    }
+
+    /// What was gathered may belong to a stake whose closing record is lost.
+    void forget() { *this = {}; }
+
+private:
+    static double number(const RawFields &fields, int index, const char (&key)[3])
+    {
+        double value = undefined;
+        return fields.number(index, key, value) ? fromStored(value) : undefined;
+    }
+
+    void readCutFill(const RawFields &fields)
+    {
+        forget();
+        const bool hasStation = fields.has(1, "ST");
+        if (hasStation) {
+            m_stake.station = number(fields, 1, "ST");
+            fields.number(2, "OD", m_stake.side);
+            m_stake.offset = number(fields, 3, "OL");
+        }
+        m_stake.elevation = number(fields, hasStation ? 4 : 1, "EL");
+        m_stake.designElevation = number(fields, hasStation ? 5 : 2, "GD");
+    }
+
+    void readOffsetElevation(const RawFields &fields)
+    {
+        m_stake.kind = StationStake;
+        m_stake.station = number(fields, 1, "ST");
+    }
+
+    void readSlope(const RawFields &fields)
+    {
+        forget();
+        m_hasDesign = true;
+        m_stake.kind = fields.is("SL") ? SlopeStake : SlopeStakeWithHub;
+        m_stake.station = number(fields, 1, "ST");
+        fields.number(2, "OD", m_stake.side);
+        m_stake.elevation = number(fields, 3, "EL");
+        m_stake.designElevation = number(fields, 4, "GD");
+        m_stake.stationDifference = number(fields, 5, "AS");
+        m_stake.hingeDistance = number(fields, 6, "HH");
+        m_stake.hingeHeight = number(fields, 7, "VH");
+        m_stake.stakedOffset = number(fields, 8, "HC");
+        m_stake.gradeDifference = number(fields, 9, "VC");
+        m_stake.designSlope = number(fields, 11, "DS");
+        m_stake.observedSlope = number(fields, 12, "OB");
+        m_stake.offset = number(fields, 13, "OL");
+    }
+
+    void readDesign(const RawFields &fields)
+    {
+        m_hasDesign = true;
+        m_stake.design = Pnt(number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL"));
+        fields.text(1, "PN", m_stake.design.name);
+        fields.description(5, m_stake.design.code);
+    }
+
+    void readDifferences(const RawFields &fields)
+    {
+        m_stake.northDifference = number(fields, 1, "ND");
+        m_stake.eastDifference = number(fields, 2, "ED");
+        m_stake.elevationDifference = number(fields, 3, "LD");
+    }
+
+    // The records have 0 for a missing design elevation, and for a difference that lacks either elevation.
+    void findMissingElevations()
+    {
+        if (m_stake.elevationDifference != 0 || m_stake.kind >= SlopeStake)
+            return;
+        const bool isStakedAtZero = std::abs(m_stake.elevation) <= 0.0005;
+        if (m_stake.design.z == 0 && !isStakedAtZero)
+            m_stake.design.z = m_stake.designElevation = undefined;
+        if (!isDefined(m_stake.design.z + m_stake.elevation))
+            m_stake.elevationDifference = undefined;
+    }
+
+    // A stake on a line has no design, and so no row.
+    std::optional<Stake> close(const RawFields &fields)
+    {
+        const bool isShot = fields.is("SK");
+        isShot ? fields.text(2, "FP", m_stake.staked.name) : fields.text(1, "PN", m_stake.staked.name);
+        fields.description(isShot ? 6 : 5, m_stake.staked.code);
+        findMissingElevations();
+        const auto stake = m_hasDesign ? std::optional(m_stake) : std::nullopt;
+        forget();
+        return stake;
+    }
+
+    Stake m_stake;
+    bool m_hasDesign = false;
+};
+
+QString fixed(double value, int decimals)
+{
+    if (!isDefined(value))
+        return {};
+    const QString number = QString::number(value, 'f', decimals);
+    return number.toDouble() == 0 ? QString::number(0.0, 'f', decimals) : number;
+}
+
+QString ratio(double slope) { return isDefined(slope) ? fixed(slope, 2) + QStringLiteral(":1") : QString(); }
+
+QString quoted(QString cell)
+{
+    if (!cell.contains(QLatin1Char('"')) && !cell.contains(QLatin1Char(',')))
+        return cell;
+    return QLatin1Char('"') + cell.replace(QLatin1String("\""), QLatin1String("\"\"")) + QLatin1Char('"');
+}
+
+QString sideOf(const Stake &stake)
+{
+    if (stake.side == 1 || stake.side == 2)
+        return CLoadStr(stake.side == 1 ? text::StkRight : text::StkLeft);
+    return isDefined(stake.offset) || stake.kind >= SlopeStake ? CLoadStr(text::StkCentre) : QString();
+}
+
+QString unitName(const CSurveyUtility &units)
+{
+    switch (CSurveyUtility::GetUnitCode(units.GetDistanceUnits())) {
+    case unit::Metre:
+        return QStringLiteral("Metres");
+    case unit::Foot:
+        return QStringLiteral("ft-in");
+    case unit::UsFoot:
+        return QStringLiteral("usft-in");
+    default:
+        return QStringLiteral("?");
+    }
+}
+
+QString headerOf(StakeReportType type, const CSurveyUtility &units)
+{
+    switch (type) {
+    case StakeReportType::Points:
+        return CLoadStr(text::StkPointHeader);
+    case StakeReportType::Stations:
+        return CLoadStr(text::StkStationHeader);
+    case StakeReportType::PointsAndStations:
+        return CLoadStr(text::StkBothHeader);
+    case StakeReportType::Slopes:
+        return CLoadStr(text::StkSlopeHeader);
+    case StakeReportType::Deltas:
+        break;
+    }
+    return QStringLiteral("NAME,DESC,H-DELTA(%1),V-DELTA(%1),DESIGN-E(x),DESIGN-N(y),DESIGN-z,STAKED-E(x),STAKED-N(y),"
+                          "STAKED-z")
+        .arg(unitName(units));
+}
+
+/// Empty when the report has no row for this kind of stake.
+QStringList cellsOf(const Stake &s, StakeReportType type, int decimals)
+{
+    using enum StakeReportType;
+    const auto d = [decimals](double value) { return fixed(value, decimals); };
+    const Pnt &design = s.design;
+    if (type == Points && s.kind == PointStake)
+        return {design.name, s.staked.name, d(s.elevationDifference), d(design.y), d(design.x), d(design.z),
+            d(s.northDifference), d(s.eastDifference), design.code, s.staked.code};
+    if (type == Stations && s.kind == StationStake)
+        return {d(s.station), sideOf(s), d(s.offset), d(s.elevationDifference), d(s.elevation), d(s.designElevation),
+            s.staked.code};
+    if (type == PointsAndStations && s.kind <= StationStake)
+        return {d(s.station), sideOf(s), d(s.offset), design.name, s.staked.name, d(design.y), d(design.x), d(design.z),
+            d(s.elevation), d(s.elevationDifference), d(s.northDifference), d(s.eastDifference), design.code,
+            s.staked.code};
+    if (type == Slopes && s.kind >= SlopeStake)
+        return {d(s.station), sideOf(s),
+            isDefined(s.hingeHeight) ? CLoadStr(s.hingeHeight > 0 ? text::StkCut : text::StkFill) : QString(),
+            ratio(s.designSlope), s.kind == SlopeStake ? QStringLiteral("N/A") : d(s.offset), s.staked.name,
+            d(s.elevation), d(s.designElevation), d(s.stationDifference), d(s.hingeDistance), d(s.hingeHeight),
+            d(s.stakedOffset), d(s.gradeDifference), ratio(s.observedSlope), s.staked.code};
+    if (type == Deltas && s.kind == PointStake)
+        return {design.name, design.code, d(std::hypot(s.northDifference, s.eastDifference)), d(s.elevationDifference),
+            d(design.x), d(design.y), d(design.z), fixed(design.x - s.eastDifference, 4),
+            fixed(design.y - s.northDifference, 4),
+            fixed(isDefined(s.elevationDifference) ? design.z - s.elevationDifference : s.elevation, 4)};
+    return {};
+}
+
+} // namespace
+
+std::optional<Failure> WriteStakeReport(
+    const CTDSRaw &raw, StakeReportType type, const CSurveyUtility &units, const QString &path)
+{
+    // Where inches are shown, the project's decimals count the parts of an inch.
+    const int decimals = units.GetDistanceDecimals() < 16 ? units.GetDistanceDecimals() : 3;
+    QByteArray report = headerOf(type, units).toUtf8() + '\n';
+    StakeReader reader;
+    const auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
+        if (isDamaged)
+            return reader.forget();
+        const auto stake = reader.read(RawFields(record));
+        QStringList cells = stake ? cellsOf(*stake, type, decimals) : QStringList();
+        std::ranges::transform(cells, cells.begin(), quoted);
+        if (!cells.isEmpty())
+            report += cells.join(QLatin1Char(',')).toUtf8() + '\n';
+    });
+    return failure ? failure : writeWholeFile(path, report);
+}

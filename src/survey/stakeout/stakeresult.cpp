@@ -1,0 +1,134 @@
+#include "survey/stakeout/stakeresult.h"
+
+#include "instrument/readingrecords.h"
+#include "text_stakeout.h"
+
+namespace {
+
+enum Side { OnLine = 0, Right = 1, Left = 2 };
+enum SlopeKind { Cut = 0, Fill = 1 };
+
+void fillLinePoint(StakeResult &result, const StakeTarget &target)
+{
+    const StationOffset &here = result.way.onLine;
+    TscStat::Stake &stake = result.stake;
+    result.kind = StakeResult::LinePoint;
+    stake.station = target.station;
+    stake.stationDifference = target.line->distanceBetween(target.station, here.station);
+    stake.side = std::abs(here.offset) < 0.001 ? OnLine : here.offset > 0 ? Right : Left;
+    stake.offset = std::abs(here.offset);
+    stake.offsetDifference = stake.offset - std::abs(target.offset);
+}
+
+void fillSlope(StakeResult &result, const Guide &guide)
+{
+    const StakeTarget &target = guide.target();
+    const SlopeDesign &slope = *target.slope;
+    const StationOffset &here = result.way.onLine;
+    TscStat::Stake &stake = result.stake;
+    result.kind = StakeResult::Slope;
+    stake.station = target.station;
+    stake.stationDifference = target.line->distanceBetween(target.station, here.station);
+    stake.side = here.offset > 0 ? Right : Left;
+    stake.offset = slope.hubOffset;
+    stake.elevation = stake.staked.z;
+    stake.designElevation = stake.design.z;
+    stake.hingeDistance = dist(slope.hinge, stake.staked, target.line->scale());
+    stake.hingeHeight = stake.staked.z - slope.hinge.z;
+    stake.stakedOffset = std::abs(here.offset);
+    stake.gradeDifference = stake.staked.z - slope.centreElevation;
+    stake.slopeKind = result.way.isCutSlope ? Cut : Fill;
+    stake.designSlope = result.way.isCutSlope ? guide.cutSlope() : guide.fillSlope();
+    stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
+}
+
+// A hub tells of its slope stake, and of its own place.
+void fillHub(StakeResult &result, const StakeTarget::Hub &hub)
+{
+    TscStat::Stake stake = hub.stake;
+    stake.design = result.stake.design;
+    stake.staked = result.stake.staked;
+    stake.elevation = stake.staked.z;
+    stake.hingeDistance = dist(hub.hinge, stake.staked, hub.line.scale());
+    result.way.onLine = hub.line.StationOffsetOfPoint(stake.staked, stake.station).value_or(StationOffset());
+    stake.stakedOffset = std::abs(result.way.onLine.offset);
+    result.kind = StakeResult::Slope;
+    result.stake = stake;
+}
+
+qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).toLatin1().constData(), nullptr, 10); }
+
+} // namespace
+
+bool StakeResult::isInTolerance(double tolerance) const { return kind == Line || miss < tolerance - 1e-8; }
+
+StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRules &rules, const CSurveyUtility &units)
+{
+    StakeResult result{.way = guide.moveTo(staked, rules)};
+    const StakeTarget &target = guide.target();
+    result.miss = result.way.missDistance;
+    result.stake.staked = staked;
+    result.stake.design = target.design;
+    result.stake.design.z = result.way.aim.z;
+    if (target.slope) {
+        fillSlope(result, guide);
+    } else if (target.hub) {
+        fillHub(result, *target.hub);
+    } else if (target.isLinePoint()) {
+        fillLinePoint(result, target);
+    } else if (target.kind == StakeTarget::Line) {
+        result.kind = StakeResult::Line;
+    } else if (target.kind != StakeTarget::Point) {
+        result.miss = std::abs(result.way.cutFill);
+        result.stake.design.code = target.kind == StakeTarget::Surface
+            ? CLoadStr(text::StkSurfaceCode).arg(target.surfaceName)
+            : CLoadStr(text::StkElevationCode).arg(units.FormatDistance(target.design.z));
+    }
+    return result;
+}
+
+void writeStake(RawWriter &records, const JobState &job, const StakeResult &result, Reading reading)
+{
+    if (result.kind != StakeResult::Line) {
+        TscStat station;
+        station.method = TscStat::Method(result.kind);
+        station.stake = result.stake;
+        records.WriteStakeRecords(station);
+    }
+    const Pnt &staked = result.stake.staked;
+    const std::optional<Pnt> occupied = job.orientation.GetOccupiedPoint();
+    if (reading.gnss) {
+        reading.gnss->record.staked = true;
+        writeReading(records, job, staked, reading);
+    } else if (reading.shot && occupied) {
+        records.WriteStakeShot(*occupied, staked, *reading.shot);
+    } else {
+        records.WriteGnssStakePoint(staked);
+    }
+}
+
+QString MakeStakedPointName(const Pnt &design, const QString &addToId, const CSvPnts &points)
+{
+    if (design.id == 0 || addToId.isEmpty())
+        return {};
+    QString name = QString::number(leadingNumber(design.name) + leadingNumber(addToId));
+    return !points.PointExists(name) || points.MakeUniqueName(name) ? name : QString();
+}
+
+std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &target)
+{
+    const TscStat::Stake &stake = result.stake;
+    if (!target.slope || !(stake.offset > 0))
+        return std::nullopt;
+    const double out = stake.offset + stake.stakedOffset;
+    const auto place = target.line->PointAtStation(stake.station, stake.side == Left ? -out : out);
+    if (!place)
+        return std::nullopt;
+    StakeTarget hub = StakeTarget::ofPoint(Pnt(place->x, place->y, stake.elevation));
+    hub.design.name = CLoadStr(text::StkHubName);
+    hub.isRoad = true;
+    hub.section = target.section;
+    hub.exists = target.exists;
+    hub.hub = StakeTarget::Hub{stake, *target.line, target.slope->hinge};
+    return hub;
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "survey/stakeout/stakeline.h"
+
+#include <functional>
+
+/// Undefined where there is none.
+using ElevationAt = std::function<double(double easting, double northing)>;
+
+/// The side slope of a road, whose catch point is staked.
+struct SlopeDesign {
+    PntXYZ hinge = {};
+    double cutSlope = undefined; // run to rise; undefined: that of the settings
+    double fillSlope = undefined;
+    double hubOffset = 0; // above 0: a hub is offered this far behind the stake
+    double centreElevation = undefined; // of the road at this station
+};
+
+/// A corner of a road's cross section.
+struct SectionCorner {
+    double offset = 0;
+    double elevation = undefined;
+};
+
+/// What is staked out.
+struct StakeTarget {
+    enum Kind { Point = 1, Line = 2, Surface = 3, Elevation = 4 };
+
+    static StakeTarget ofPoint(const Pnt &design);
+    /// Nothing where the line has no point. The elevation is the line's own; a road puts its design elevation there.
+    static std::optional<StakeTarget> onLine(const StakeLine &line, double station, double offset);
+    static StakeTarget ofLine(const StakeLine &line);
+    /// The hinge lies square to the line at the station.
+    static StakeTarget ofSlope(const StakeLine &line, double station, const SlopeDesign &slope);
+    static StakeTarget ofSurface(const QString &name, ElevationAt elevationAt);
+    static StakeTarget ofElevation(double elevation);
+
+    /// A station and an offset are staked, not the line as a whole.
+    bool isLinePoint() const { return line && isDefined(station); }
+    /// There is one place to go to.
+    bool hasPlace() const { return kind == Point || slope; }
+
+    Kind kind = Point;
+    Pnt design = {}; // with an id it is that point of the project, and follows it
+    std::optional<StakeLine> line = {};
+    double station = undefined;
+    double offset = undefined;
+    std::optional<SlopeDesign> slope = {};
+
+    /// Gives the design elevation in place of the target's own.
+    ElevationAt surface = {};
+    QString surfaceName = {};
+
+    bool isRoad = false; // it keeps its own elevation when a surface is chosen in the settings
+    std::vector<SectionCorner> section = {}; // from left to right, for the section view
+    /// False once the figure or road was deleted; nothing is stored then.
+    std::function<bool()> exists = [] { return true; };
+
+    /// Of a hub: the slope stake that it belongs to, and its line.
+    struct Hub {
+        TscStat::Stake stake;
+        StakeLine line;
+        PntXYZ hinge;
+    };
+    std::optional<Hub> hub = {};
+};

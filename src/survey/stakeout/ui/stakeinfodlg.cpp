@@ -1,0 +1,80 @@
+#include "survey/stakeout/ui/stakeinfodlg.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "job/points/pointstore.h"
+#include "shell/ui/workbench.h"
+#include "survey/stakeout/aiming.h"
+#include "text_stakeout.h"
+#include "text_stakeout_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+
+CStakeInfoDlg::CStakeInfoDlg(Workbench &bench, Instrument &instrument, const Pnt &design)
+    : m_bench(bench),
+      m_instrument(instrument),
+      m_design(design)
+{
+    SetTitle(CLoadStr(text::StkTurnTitle).arg(design.name.isEmpty() ? CLoadStr(text::StkUnnamed) : design.name));
+    SetHelpPage(QStringLiteral("Point_Staking_Toolbar.htm"));
+    SetHeaderStyle(OkExtraCancel);
+    SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
+    SetExtraButton(CLoadStr(text::StkSetZero), QStringLiteral("compass"));
+    m_values = form()->addValues({});
+    m_turns = form()->addSwitch(CLoadStr(text::StkTurnInstrument), instrument.telescope()->isMotorised());
+    m_turns->setEnabled(m_turns->isChecked());
+    setBusy(false);
+    showSight();
+}
+
+bool CStakeInfoDlg::turns() const { return m_turns->isChecked(); }
+
+std::optional<Shot> CStakeInfoDlg::sight() const
+{
+    return sightTo(m_design, m_instrument.telescope()->targetHeight(Want::Foresight), m_bench.job);
+}
+
+void CStakeInfoDlg::showSight()
+{
+    const Shot shot = sight().value_or(Shot());
+    const CSurveyUtility &units = m_bench.units;
+    m_values->setRows({{CLoadStr(text::StkCircle), units.FormatAngle(shot.horizontal)},
+        {CLoadStr(text::StkZenith), units.FormatAngle(shot.zenith)},
+        {CLoadStr(text::StkSlopeDistance), units.FormatDistance(shot.slope)},
+        {CLoadStr(text::StkHorizontalDistance), units.FormatDistance(hdist(shot))}});
+}
+
+void CStakeInfoDlg::setBusy(bool isBusy)
+{
+    okButton()->setEnabled(!isBusy);
+    cancelButton()->setEnabled(!isBusy);
+    extraButton()->setEnabled(!isBusy && m_instrument.telescope()->canSetCircle());
+}
+
+void CStakeInfoDlg::OnOK()
+{
+    m_instrument.telescope()->stopFollowing();
+    CXGDialog::OnOK();
+}
+
+void CStakeInfoDlg::OnCommand(int)
+{
+    const auto shot = sight();
+    if (!shot
+        || !CPrompt(title()).AskYesNo(
+            CLoadStr(text::StkSetZeroQuestion), 0, {}, CLoadStr(text::StkSetZero), CLoadStr(text::StkCancel)))
+        return;
+    setBusy(true);
+    setCircleToZeroAt(shot->horizontal, m_instrument, m_bench.job, m_bench.points.raw(),
+        [this, self = QPointer(this)](const std::optional<Failure> &failure) {
+            if (!self)
+                return;
+            setBusy(false);
+            showSight();
+            if (failure && !failure->text.isEmpty())
+                CPrompt(title()).ShowMessage(failure->text);
+            if (!sight())
+                EndDialog(Cancel);
+        });
+}

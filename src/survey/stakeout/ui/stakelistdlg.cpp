@@ -1,0 +1,233 @@
+#include "survey/stakeout/ui/stakelistdlg.h"
+
+#include "foundation/pointnames.h"
+#include "job/ui/finddlg.h"
+#include "project/projectcoding.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "text_stakeout.h"
+#include "text_stakeout_ui.h"
+#include "uikit/ui/bars/xgtoolbar.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QVBoxLayout>
+
+namespace {
+
+QStringList findUnlisted(CSvPnts &points, const PointCriteria &criteria)
+{
+    const PointSearch search(points, criteria);
+    QStringList names;
+    for (const CgPoint *point : points.collection()->points()) {
+        if (point->GetStakeOrder() == 0 && search.accepts(*point))
+            names << point->getName();
+    }
+    std::ranges::sort(names, [](const QString &a, const QString &b) { return CPntNames().CompareNames(a, b) < 0; });
+    return names;
+}
+
+} // namespace
+
+int addToStakingList(Workbench &bench, QStringList names)
+{
+    constexpr int mostNamed = 8;
+    const auto isControl = [&bench](const QString &name) {
+        const CgPointQM *point = bench.points.FindPoint(name);
+        return point && point->getRole() == EnumSurveyRoleType::controlPoint;
+    };
+    QStringList control;
+    std::ranges::copy_if(names, std::back_inserter(control), isControl);
+    const QString named = control.mid(0, mostNamed).join(QLatin1String(", "))
+        + QLatin1String(control.size() > mostNamed ? ", ..." : "");
+    if (!control.isEmpty()
+        && !CPrompt(CLoadStr(text::StkListTitle))
+                .AskYesNo(CLoadStr(text::StkControlQuestion).arg(named), 0, {}, CLoadStr(text::StkListThem),
+                    CLoadStr(text::StkLeaveOut)))
+        names.removeIf(isControl);
+    return bench.coding.stakingList().AddPoints(names) ? int(names.size()) : 0;
+}
+
+CStakeListDlg::CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::unique_ptr<CFindDlg> &find)
+    : m_bench(bench),
+      m_list(bench.coding.stakingList()),
+      m_instrument(instrument),
+      m_find(find),
+      m_rows({CLoadStr(text::StkPoint), CLoadStr(text::StkCode), CLoadStr(text::StkState), CLoadStr(text::StkOrder)}),
+      m_grid(new GridView(&m_rows))
+{
+    SetTitle(CLoadStr(text::StkListTitle));
+    SetHelpPage(QStringLiteral("staking_list.htm"));
+    SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
+    SetCancelButton(CLoadStr(text::StkDone));
+    m_grid->setWideColumn(1);
+    m_grid->setEmptyText(CLoadStr(text::StkListEmpty));
+    auto *content = new QWidget;
+    auto *layout = new QVBoxLayout(content);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(m_grid, 1);
+    layout->addWidget(makeButtons());
+    setContent(content);
+    connect(m_grid->selectionModel(), &QItemSelectionModel::selectionChanged, this, &CStakeListDlg::enableButtons);
+    connect(m_grid, &GridView::chosen, okButton(), &CBtn::click);
+}
+
+QWidget *CStakeListDlg::makeButtons()
+{
+    auto *bar = new CXGToolbar;
+    const auto add = [&](int command, int caption, const char *icon) {
+        m_buttons[command] = bar->addButton(CLoadStr(caption), QLatin1String(icon), command);
+    };
+    add(Find, text::StkFind, "search");
+    add(FromMap, text::StkFromMap, "hand-index");
+    add(Several, text::StkSeveral, "check2-all");
+    add(Remove, text::StkRemove, "dash-circle");
+    add(Clear, text::StkClear, "trash");
+    bar->breakRow();
+    add(Up, text::StkUp, "arrow-up");
+    add(Down, text::StkDown, "arrow-down");
+    add(ByName, text::StkByName, "sort-numeric-down");
+    add(ByPath, text::StkByPath, "bezier2");
+    for (const int toggle : {Several, ByName, ByPath})
+        m_buttons[toggle]->setCheckable(true);
+    connect(bar, &CXGToolbar::commandGiven, this, &CStakeListDlg::OnCommand);
+    return bar;
+}
+
+int CStakeListDlg::Open(const QString &selected)
+{
+    if (m_bench.settings->staking.sortStakeListByPath)
+        orderByPath({});
+    else if (m_bench.settings->staking.sortStakeListById)
+        m_list.OrderByName();
+    fill(selected);
+    return DoModal();
+}
+
+RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point) const
+{
+    const QString name = point.getName();
+    const COrientate &setup = m_bench.job.orientation;
+    const auto [state, icon] = setup.IsOccupiedPoint(name, m_instrument) ? std::pair(text::StkStateStation, "total-station")
+        : setup.IsBacksightPoint(name, m_instrument) ? std::pair(text::StkStateBacksight, "backsight")
+        : point.IsPointStaked(1)                     ? std::pair(text::StkStaked, "check-circle-fill")
+                                                     : std::pair(text::StkStateOpen, "stake");
+    return {{name, point.getCode(), CLoadStr(state), QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
+}
+
+void CStakeListDlg::fill(const QString &selected)
+{
+    QList<RowModel::Row> rows;
+    for (const CgPointQM *point : m_list.entries())
+        rows.append(rowOf(*point));
+    m_rows.setRows(rows);
+    if (!rows.isEmpty())
+        m_grid->selectRow(std::max(0, m_rows.rowOf(selected)));
+    enableButtons();
+}
+
+QStringList CStakeListDlg::selectedNames() const
+{
+    QStringList names;
+    for (const QModelIndex &index : m_grid->selectionModel()->selectedRows())
+        names << m_rows.rowData(index.row()).toString();
+    return names;
+}
+
+QString CStakeListDlg::selectedName() const
+{
+    const QStringList names = selectedNames();
+    return names.size() == 1 ? names.first() : QString();
+}
+
+void CStakeListDlg::enableButtons()
+{
+    const QString name = selectedName();
+    const int row = name.isEmpty() ? -1 : m_rows.rowOf(name);
+    m_buttons[Remove]->setEnabled(m_grid->selectionModel()->hasSelection());
+    m_buttons[Clear]->setEnabled(m_rows.rowCount() > 0);
+    m_buttons[Up]->setEnabled(row > 0);
+    m_buttons[Down]->setEnabled(row >= 0 && row + 1 < m_rows.rowCount());
+    m_buttons[ByName]->setChecked(m_bench.settings->staking.sortStakeListById);
+    m_buttons[ByPath]->setChecked(m_bench.settings->staking.sortStakeListByPath);
+    okButton()->setEnabled(row >= 0 && !m_bench.job.orientation.IsOccupiedPoint(name, m_instrument));
+}
+
+void CStakeListDlg::OnCommand(int command)
+{
+    const QString selected = selectedName();
+    switch (command) {
+    case FromMap:
+        return EndDialog(FromMap);
+    case Several:
+        m_grid->setSelectionMode(m_buttons[Several]->isChecked() ? GridView::MultiSelection : GridView::SingleSelection);
+        break;
+    case Find:
+        find();
+        break;
+    case Remove:
+        remove();
+        break;
+    case Clear:
+        clear();
+        break;
+    case Up:
+    case Down:
+        m_list.MoveItem(selected, command == Up);
+        setOrder(false, false);
+        break;
+    case ByName:
+        m_list.OrderByName();
+        setOrder(true, false);
+        break;
+    case ByPath:
+        orderByPath(selected);
+        setOrder(false, true);
+        break;
+    }
+    fill(selected);
+}
+
+void CStakeListDlg::setOrder(bool byName, bool byPath)
+{
+    auto &settings = m_bench.settings->staking;
+    if (settings.sortStakeListById == byName && settings.sortStakeListByPath == byPath)
+        return;
+    settings.sortStakeListById = byName;
+    settings.sortStakeListByPath = byPath;
+    m_bench.settings.save();
+}
+
+void CStakeListDlg::orderByPath(const QString &start)
+{
+    if (const auto entries = m_list.entries(); !entries.empty())
+        m_list.OrderByNearest(start.isEmpty() ? entries.front()->getName() : start);
+}
+
+void CStakeListDlg::find()
+{
+    if (!m_find) {
+        m_find = std::make_unique<CFindDlg>(m_bench.pointDesk, [&bench = m_bench](const PointCriteria &criteria) {
+            return addToStakingList(bench, findUnlisted(bench.points, criteria));
+        });
+    }
+    m_find->DoModal();
+}
+
+void CStakeListDlg::remove()
+{
+    if (CPrompt(title()).AskYesNo(
+            CLoadStr(text::StkRemoveQuestion), 1, {}, CLoadStr(text::StkRemove), CLoadStr(text::StkCancel))) {
+        for (const QString &name : selectedNames())
+            m_list.RemovePoint(name);
+    }
+}
+
+void CStakeListDlg::clear()
+{
+    if (CPrompt(CLoadStr(text::StkClearTitle))
+            .AskYesNo(CLoadStr(text::StkClearQuestion), 0, {}, CLoadStr(text::StkClear), CLoadStr(text::StkCancel)))
+        m_list.ClearList();
+}

@@ -1,0 +1,365 @@
+#include "survey/stakeout/ui/stkmanager.h"
+
+#include "coding/figures.h"
+#include "instrument/ui/instrumenttools.h"
+#include "job/ui/finddlg.h"
+#include "job/ui/pointdatabase.h"
+#include "project/projectcoding.h"
+#include "shell/keymap.h"
+#include "shell/livesettings.h"
+#include "shell/mapcommands.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/subjects/settingstools.h"
+#include "shell/ui/tools/selectlinebar.h"
+#include "shell/ui/tools/selectpointbar.h"
+#include "shell/ui/tools/toolresults.h"
+#include "survey/stakeout/ui/stakebar.h"
+#include "survey/stakeout/ui/stakehgtdlg.h"
+#include "survey/stakeout/ui/stakelistdlg.h"
+#include "survey/stakeout/ui/stklinedlg.h"
+#include "survey/stakeout/ui/stkpntdlg.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+#include "text_settings.h"
+#include "text_stakeout_ui.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+/// What staking remembers for as long as the project is open.
+struct StkManager::Memory : QObject {
+    QString lastPoint;
+    PointOffset offset;
+    LineStations stations;
+    double elevation = undefined;
+    std::unique_ptr<CFindDlg> find;
+    std::function<void()> waitsForSetup;
+};
+
+StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
+    : m_bench(bench),
+      m_tools(tools),
+      m_memory(bench.project, [] { return std::make_unique<Memory>(); })
+{
+    bindDoors();
+    bindSettings(bench, [this](SettingsSheet &sheet) {
+        sheet.row(text::SettingShowStakePoint).isEnabled = [this] { return !m_memory || !m_memory->offset.HasOffset(); };
+        bindSurfaceSetting(sheet);
+    });
+    connect(&bench.frame, &CMainFrame::cameToRest, this, &StkManager::resume);
+}
+
+StkManager::~StkManager() { m_bench.frame.hideTool(StakeMode); }
+
+void StkManager::bindDoors()
+{
+    const auto stakePoints = [this] {
+        ChooseStakeMethod();
+        StakePoint();
+    };
+    const auto showList = [this] { ShowStakeListDlg(); };
+    const auto closesIf = [](bool hasBegun) { return hasBegun ? MenuThen::Closes : MenuThen::Stays; };
+    m_bench.menu.bind(MenuId::StakePoints, stakePoints);
+    m_bench.menu.bind(MenuId::StakeLine, [this] { StakeLine(); });
+    m_bench.menu.bind(MenuId::StakingList, showList);
+    m_bench.menu.bindDeciding(MenuId::StakeSurface, [=, this] { return closesIf(StakeSurface()); });
+    m_bench.menu.bindDeciding(MenuId::StakeElevation, [=, this] { return closesIf(StakeElevation()); });
+
+    const auto whenFree = [this](auto action) {
+        return [this, action](int barMode, int) {
+            if (!m_memory || !isRestingMode(barMode) || IsStoreMode(m_tools.instruments().mode()))
+                return false;
+            action();
+            return true;
+        };
+    };
+    m_bench.keys.bind(KeyId::StakePoint, whenFree(stakePoints));
+    m_bench.keys.bind(KeyId::StakingList, whenFree(showList));
+
+    m_bench.commands.bind(MapCommand::StakePoint, [this](const MapPick &pick) { stakePicked(pick); });
+    m_bench.commands.bind(MapCommand::StakeLine, [this](const MapPick &pick) { StakeLine(pick); });
+    m_bench.pointDesk.tools.stakeOut = [this](const QString &name) {
+        ChooseStakeMethod();
+        StakePoint(m_bench.points.pointRecord(name));
+    };
+}
+
+void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
+{
+    ProjectSurfaces *surfaces = surfacesOf(m_bench);
+    if (!surfaces)
+        return;
+    const QStringList names = surfaces->names();
+    const auto chosen = std::make_shared<int>(int(names.indexOf(surfaces->selected())) + 1);
+    const bool needsOne = m_bench.frame.isOpen(StakeMode) && ToolBar::of<CStakeBar>(m_bench).IsElevationStaking();
+    SettingRow &row = sheet.row(text::SettingStakeSurface);
+    row.value = [chosen] { return *chosen; };
+    row.take = [chosen](const QVariant &value) {
+        *chosen = value.toInt();
+        return std::optional<Failure>();
+    };
+    row.entries = [names, needsOne, none = row.entries] {
+        QList<SettingRow::Entry> entries = needsOne ? QList<SettingRow::Entry>() : none();
+        for (int i = 0; i < names.size(); ++i)
+            entries.append({names[i], i + 1});
+        return entries;
+    };
+    sheet.whenAccepted.push_back([=] { surfaces->select(names.value(*chosen - 1)); });
+}
+
+// ---- Instrument and set-up
+
+bool StkManager::EnsureInstrument()
+{
+    if (m_tools.instruments().current().isConnected())
+        return true;
+    CPrompt(CLoadStr(text::StkNoInstrument)).ShowMessage(CLoadStr(text::StkConnectFirst));
+    m_tools.ChooseInstrument();
+    return m_tools.instruments().current().isConnected();
+}
+
+bool StkManager::isSetUp() const
+{
+    Instrument &instrument = m_tools.instruments().current();
+    return !instrument.telescope() || !instrument.whyNot({});
+}
+
+void StkManager::whenReady(std::function<void()> work)
+{
+    if (!m_memory || !EnsureInstrument())
+        return;
+    if (isSetUp())
+        return work();
+    m_memory->waitsForSetup = std::move(work);
+    //SETUP
+}
+
+void StkManager::resume()
+{
+    if (!m_memory || m_tools.instruments().mode() == MeasureMode::Backsight)
+        return;
+    if (const auto work = std::exchange(m_memory->waitsForSetup, nullptr); work && isSetUp())
+        work();
+}
+
+void StkManager::stake(StakeTarget target, WhenStakeEnds ended)
+{
+    ToolBar::of<CStakeBar>(m_bench).start(std::move(target), std::move(ended));
+}
+
+// ---- Points
+
+void StkManager::ChooseStakeMethod()
+{
+    const auto &usesProfile = m_bench.pointDesk.tools.hasTargetProfile;
+    if (!usesProfile || !usesProfile()) {
+        m_method = StakeMethod::Points;
+        return;
+    }
+    using enum StakeMethod;
+    constexpr std::pair<int, StakeMethod> methods[] = {{text::StkMethodPoints, Points},
+        {text::StkMethodFreeFloor, FreeFloor}, {text::StkMethodFreeCeiling, FreeCeiling}, {text::StkMethodFloor, Floor},
+        {text::StkMethodCeiling, Ceiling}};
+    constexpr int firstCommand = 100;
+    CMenuPage menu(CLoadStr(text::StkMethods));
+    menu.SetHelpPage(QStringLiteral("staking_menu.htm"));
+    for (const auto &[caption, method] : methods)
+        menu.addEntry(CLoadStr(caption), QStringLiteral("stake"), firstCommand + int(method));
+    if (const int chosen = menu.DoModal() - firstCommand; chosen >= int(Points) && chosen <= int(FreeCeiling))
+        m_method = StakeMethod(chosen);
+}
+
+DesignPoints StkManager::designPoints() const
+{
+    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind()};
+}
+
+PntXYZ StkManager::currentPosition() const
+{
+    const PntXYZ live = m_tools.instruments().current().live().value_or(Reading()).place;
+    return crds_xyDefined(live) || isGnssKind(m_tools.kind()) ? live : ToolBar::of<CStakeBar>(m_bench).lastMeasured();
+}
+
+bool StkManager::CheckPointToStake(const Pnt &point, bool asksAgain)
+{
+    if (designPoints().IsSetupPoint(point.name)) {
+        CPrompt(CLoadStr(text::StkTitle)).ShowMessage(CLoadStr(text::StkIsStation));
+        return false;
+    }
+    return !asksAgain || !designPoints().isStaked(point.name)
+        || CPrompt(CLoadStr(text::StkTitle))
+               .AskYesNo(CLoadStr(text::StkStakeAgain).arg(point.name), 1, {}, CLoadStr(text::StkAgain),
+                   CLoadStr(text::StkCancel));
+}
+
+void StkManager::StakePoint(const std::optional<Pnt> &given)
+{
+    whenReady([this, given] {
+        if (given) {
+            if (CheckPointToStake(*given, m_bench.settings->staking.useStakeList))
+                offerPoint(*given);
+        } else if (isFreeMethod(m_method)) {
+            stakeDesignPoint({});
+        } else if (const auto point = proposePoint()) {
+            offerPoint(*point);
+        }
+    });
+}
+
+void StkManager::stakePicked(const MapPick &pick)
+{
+    ChooseStakeMethod();
+    if (pick.kind == MapPick::Place)
+        StakePoint(Pnt(crds_xyDefined(pick.point) ? PntXYZ(pick.point) : pick.tapped));
+    else if (const auto name = projectPointOf(m_bench, pick, CLoadStr(text::StkTitle)))
+        StakePoint(m_bench.points.pointRecord(*name));
+}
+
+std::optional<Pnt> StkManager::proposePoint()
+{
+    auto &settings = m_bench.settings->staking;
+    if (auto point = designPoints().PickPointToStake(
+            currentPosition(), m_memory->lastPoint, settings.findNextNearest, settings.useStakeList))
+        return point;
+
+    CPrompt prompt(CLoadStr(text::StkNothingToStake));
+    if (!settings.useStakeList) {
+        prompt.ShowNotice(CLoadStr(text::StkChoosePoint));
+        CCgPointDBFDlg list(m_bench.pointDesk);
+        const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
+        return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
+    }
+    prompt.ShowNotice(CLoadStr(text::StkListIsDone), CLoadStr(text::StkTurnListOff));
+    if (!prompt.isChecked()) {
+        ShowStakeListDlg();
+        return std::nullopt;
+    }
+    settings.useStakeList = false;
+    m_bench.settings.save();
+    return proposePoint();
+}
+
+void StkManager::offerPoint(const Pnt &point)
+{
+    if (!m_bench.settings->staking.showPointLayout || isFreeMethod(m_method))
+        return stakeDesignPoint(point);
+    CStkPntDlg dialog(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
+    dialog.SetPoint(point);
+    const int result = dialog.DoModal();
+    if (result == CXGDialog::Ok)
+        stakeDesignPoint(dialog.target());
+    else if (result == CStkPntDlg::ToList)
+        ShowStakeListDlg(dialog.designPoint().name, [this, shown = dialog.designPoint()] { offerPoint(shown); });
+}
+
+void StkManager::stakeDesignPoint(const Pnt &point)
+{
+    if (point.id != 0 && !CheckPointToStake(point, false))
+        return;
+    m_memory->lastPoint = point.name;
+    const auto goOn = [this, name = point.name](StakeEnd end) {
+        if (end != StakeEnd::Stored)
+            return;
+        const CgPointQM *design = m_bench.points.FindPoint(name);
+        if (m_bench.settings->staking.useStakeList && design && design->getRole() != EnumSurveyRoleType::controlPoint)
+            m_bench.coding.stakingList().MarkStaked(name);
+        StakePoint();
+    };
+    ToolBar::of<CStakeBar>(m_bench).start(StakeTarget::ofPoint(point), goOn, m_method);
+}
+
+// ---- The staking list
+
+void StkManager::ShowStakeListDlg(const QString &selected, const std::function<void()> &back)
+{
+    CStakeListDlg dialog(m_bench, m_tools.kind(), m_memory->find);
+    const int result = dialog.Open(selected);
+    if (result == CStakeListDlg::FromMap)
+        return addFromMap(back);
+    if (result != CXGDialog::Ok)
+        return back ? back() : void();
+    whenReady([this, name = dialog.selectedName(), back] {
+        const auto point = m_bench.points.pointRecord(name);
+        if (!point || !CheckPointToStake(*point, true))
+            return ShowStakeListDlg(name, back);
+        m_bench.settings->staking.useStakeList = true;
+        m_bench.settings.save();
+        stakeDesignPoint(*point);
+    });
+}
+
+void StkManager::addFromMap(const std::function<void()> &back)
+{
+    const auto add = [this, back](const std::optional<QString> &name) {
+        if (name && (!m_bench.points.PointExists(*name) || m_bench.coding.stakingList().GetStakeOrderOf(*name) > 0))
+            CPrompt(CLoadStr(text::StkListTitle)).ShowMessage(CLoadStr(text::StkNotAdded));
+        else if (name)
+            addToStakingList(m_bench, {*name});
+        ShowStakeListDlg(name.value_or(QString()), back);
+    };
+    ToolBar::of<CSelectPointToolbar>(m_bench).start(
+        CLoadStr(text::StkTapPoint), {}, [this, add](const std::optional<QString> &name) { soon([=] { add(name); }); });
+}
+
+// ---- Lines
+
+void StkManager::StakeLine(const std::optional<MapPick> &line)
+{
+    whenReady([this, line] { line ? offerLine(*line) : chooseLine(std::nullopt); });
+}
+
+void StkManager::chooseLine(const std::optional<MapPick> &present)
+{
+    ToolBar::of<CSelectLineToolbar>(m_bench).start([this, present](const std::optional<MapPick> &chosen) {
+        if (chosen || present)
+            soon([this, line = chosen ? *chosen : *present] { offerLine(line); });
+    });
+}
+
+void StkManager::offerLine(const MapPick &line)
+{
+    CStkLineDlg dialog(m_bench, m_memory->stations);
+    dialog.SetLine(line.path);
+    const int result = dialog.DoModal();
+    if (result == CStkLineDlg::ToMap)
+        return chooseLine(line);
+    if (result != CXGDialog::Ok)
+        return;
+    StakeTarget target = dialog.target();
+    if (line.figure != 0)
+        target.exists = [this, id = line.figure] { return m_bench.coding.figures().FindFigureById(id) != nullptr; };
+    stake(target, [this, line, exists = target.exists](StakeEnd) {
+        StakeLine(exists() ? std::optional(line) : std::nullopt);
+    });
+}
+
+// The choosers answer while the frame is still changing its tool, which may be because the project closes.
+void StkManager::soon(std::function<void()> work)
+{
+    if (m_memory)
+        QTimer::singleShot(0, m_memory.get(), std::move(work));
+}
+
+// ---- Surfaces and elevations
+
+bool StkManager::StakeSurface()
+{
+    if (!chooseSurface(m_bench))
+        return false;
+    whenReady([this] {
+        const QString name = surfacesOf(m_bench)->selected();
+        stake(StakeTarget::ofSurface(name, surfacesOf(m_bench)->elevationFunction(name)));
+    });
+    return true;
+}
+
+bool StkManager::StakeElevation()
+{
+    if (CStakeHgtDlg(m_bench, m_memory->elevation).DoModal() != CXGDialog::Ok)
+        return false;
+    whenReady([this] { stake(StakeTarget::ofElevation(m_memory->elevation), [this](StakeEnd) { StakeElevation(); }); });
+    return true;
+}
+
+void installStakeoutTools(Workbench &bench, InstrumentTools &tools) { bench.subjects.make<StkManager>(bench, tools); }
+
+StkManager &stakeoutOf(Workbench &bench) { return *bench.subjects.find<StkManager>(); }

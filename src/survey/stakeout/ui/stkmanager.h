@@ -1,0 +1,65 @@
+#pragma once
+
+#include "project/perproject.h"
+#include "shell/mappick.h"
+#include "survey/stakeout/designpoints.h"
+#include "survey/stakeout/staketarget.h"
+#include "survey/stakeout/ui/stakeend.h"
+
+class InstrumentTools;
+class SettingsSheet;
+struct Workbench;
+
+/// Every way to staking out leads through here: it sees to instrument and set-up, asks what is to be staked, opens the
+/// bar, and goes on to the next point.
+class StkManager : public QObject {
+    Q_OBJECT
+public:
+    StkManager(Workbench &bench, InstrumentTools &tools);
+    ~StkManager() override;
+
+    /// Runs `work` now, or as soon as the surveyor has connected an instrument and set it up.
+    void whenReady(std::function<void()> work);
+    /// Opens the bar. A total station is turned to a point first.
+    void stake(StakeTarget target, WhenStakeEnds ended = {});
+
+    void ChooseStakeMethod();
+    /// Without a point the next one is proposed.
+    void StakePoint(const std::optional<Pnt> &point = std::nullopt);
+    /// Without a line the surveyor chooses one on the map.
+    void StakeLine(const std::optional<MapPick> &line = std::nullopt);
+    // False: cancelled.
+    bool StakeSurface();
+    bool StakeElevation();
+    /// `back` is called when the list is left without staking.
+    void ShowStakeListDlg(const QString &selected = {}, const std::function<void()> &back = {});
+
+private:
+    struct Memory;
+
+    void bindDoors();
+    void bindSurfaceSetting(SettingsSheet &sheet);
+    bool EnsureInstrument();
+    bool isSetUp() const;
+    void resume();
+    void soon(std::function<void()> work);
+
+    DesignPoints designPoints() const;
+    PntXYZ currentPosition() const;
+    bool CheckPointToStake(const Pnt &point, bool asksAgain);
+    std::optional<Pnt> proposePoint();
+    void offerPoint(const Pnt &point);
+    void stakeDesignPoint(const Pnt &point);
+    void stakePicked(const MapPick &pick);
+    void addFromMap(const std::function<void()> &back);
+    void chooseLine(const std::optional<MapPick> &present);
+    void offerLine(const MapPick &line);
+
+    Workbench &m_bench;
+    InstrumentTools &m_tools;
+    StakeMethod m_method = StakeMethod::Points;
+    PerProject<Memory> m_memory;
+};
+
+void installStakeoutTools(Workbench &bench, InstrumentTools &tools);
+StkManager &stakeoutOf(Workbench &bench);

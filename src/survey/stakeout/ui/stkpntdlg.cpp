@@ -1,0 +1,136 @@
+#include "survey/stakeout/ui/stkpntdlg.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "job/jobstate.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "text_stakeout.h"
+#include "text_stakeout_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+CStkPntDlg::CStkPntDlg(Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position)
+    : m_bench(bench),
+      m_points(points),
+      m_offset(offset),
+      m_position(std::move(position))
+{
+    SetTitle(CLoadStr(text::StkPointsTitle));
+    SetHelpPage(QStringLiteral("stake_points.htm"));
+    SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
+    m_name = addField<PointField>(*form(), CLoadStr(text::StkPoint), bench.units);
+    m_elevation = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
+    addButtons();
+    m_place = form()->addValues({});
+    m_direction = addField<DirectionField>(*form(), CLoadStr(text::StkOffsetDirection), bench.units);
+    m_distance = addField<DistanceField>(*form(), CLoadStr(text::StkOffsetDistance), bench.units);
+    m_usesList = form()->addSwitch(CLoadStr(text::StkUseList), bench.settings->staking.useStakeList);
+    m_staysAway = form()->addSwitch(CLoadStr(text::StkDoNotShowAgain));
+    m_direction->setValue(offset.direction);
+    m_distance->setValue(offset.distance);
+    setFirstField(m_name);
+
+    connect(m_name, &QLineEdit::textChanged, this, &CStkPntDlg::lookUp);
+    connect(m_direction, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
+    connect(m_distance, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
+}
+
+void CStkPntDlg::addButtons()
+{
+    const QList<CBtn *> buttons = form()->addButtons({{CLoadStr(text::StkPrevious), {}}, {CLoadStr(text::StkNext), {}},
+        {CLoadStr(text::StkNearest), {}}, {CLoadStr(text::StkList), {}}});
+    m_nearest = buttons[2];
+    connect(buttons[0], &CBtn::clicked, this, [this] { step(false); });
+    connect(buttons[1], &CBtn::clicked, this, [this] { step(true); });
+    connect(m_nearest, &CBtn::clicked, this, &CStkPntDlg::OnNearest);
+    connect(buttons[3], &CBtn::clicked, this, [this] { EndDialog(ToList); });
+}
+
+void CStkPntDlg::SetPoint(const Pnt &point)
+{
+    m_name->setText(point.name);
+    m_design = point;
+    m_elevation->setValue(point.z);
+    UpdateDisplay();
+}
+
+// A typed elevation belongs to its point, and goes with it.
+void CStkPntDlg::lookUp()
+{
+    m_design = m_name->point().value_or(Pnt());
+    m_elevation->setValue(m_design.z);
+    UpdateDisplay();
+}
+
+void CStkPntDlg::step(bool forward)
+{
+    const bool usesList = m_usesList->isChecked();
+    SetPoint((forward ? m_points.FindNextPoint(m_design.name, usesList) : m_points.FindPreviousPoint(m_design.name, usesList))
+                 .value_or(m_design));
+}
+
+void CStkPntDlg::OnNearest()
+{
+    const PntXYZ here = m_position();
+    if (!crds_xyDefined(here))
+        return;
+    if (const auto point = m_points.PickPointToStake(here, {}, true, m_usesList->isChecked()))
+        SetPoint(*point);
+    else
+        CPrompt(title()).ShowMessage(CLoadStr(m_usesList->isChecked() ? text::StkNoNearestListed : text::StkNoNearest));
+}
+
+PointOffset CStkPntDlg::typedOffset() const
+{
+    return {m_direction->value().value_or(undefined), m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined)};
+}
+
+Pnt CStkPntDlg::target() const
+{
+    Pnt target = m_design;
+    if (const PointOffset offset = typedOffset(); offset.distance != 0)
+        dcalc_trav(m_design, offset.direction, offset.distance, target, m_bench.job.scale.cogoCalc_getScaleFactor());
+    target.z = m_elevation->value().value_or(undefined);
+    if (!target.IsNear(m_design, 1e-7))
+        target.id = 0;
+    return target;
+}
+
+void CStkPntDlg::UpdateDisplay()
+{
+    CSurveyUtility &units = m_bench.units;
+    units.SetCurrentCoordsFromPnt(target());
+    m_place->setRows({{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
+        {units.GetCoordinateLabel(0), units.FormatCoordinate(0)}, {units.GetCoordinateLabel(1), units.FormatCoordinate(1)}});
+    m_nearest->setEnabled(crds_xyDefined(m_position()));
+    okButton()->setEnabled(crds_xyDefined(m_design));
+    m_staysAway->setEnabled(!typedOffset().HasOffset());
+    if (!m_staysAway->isEnabled())
+        m_staysAway->setChecked(false);
+}
+
+void CStkPntDlg::OnOK()
+{
+    PointOffset offset;
+    double elevation = undefined;
+    if (!crds_xyDefined(m_design) || !m_elevation->readOptionalInto(elevation)
+        || (!m_distance->isBlank() && !m_distance->readInto(offset.distance))
+        || ((offset.distance != 0 || !m_direction->isBlank()) && !m_direction->readInto(offset.direction)))
+        return;
+    m_offset = offset;
+    auto &settings = m_bench.settings->staking;
+    if (m_staysAway->isChecked() || settings.useStakeList != m_usesList->isChecked()) {
+        settings.showPointLayout = !m_staysAway->isChecked();
+        settings.useStakeList = m_usesList->isChecked();
+        m_bench.settings.save();
+    }
+    CXGDialog::OnOK();
+}
+
+void CStkPntDlg::OnCancel()
+{
+    m_offset = {};
+    CXGDialog::OnCancel();
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "survey/stakeout/designpoints.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class DirectionField;
+class DistanceField;
+class PointField;
+class SwitchBtn;
+class ValueCard;
+struct Workbench;
+
+/// From the design point to the stake. It holds from point to point until the dialog is cancelled.
+struct PointOffset {
+    double direction = 0; // azimuth
+    double distance = 0; // on the ground
+
+    bool HasOffset() const { return std::abs(direction) >= 0.00001 || std::abs(distance) >= 0.00001; }
+};
+
+/// Confirms or changes the design point before it is staked.
+class CStkPntDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    enum { ToList = 1217 }; // a result
+
+    /// The offset is borrowed, and changed when the dialog ends.
+    CStkPntDlg(Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position);
+
+    void SetPoint(const Pnt &point);
+    const Pnt &designPoint() const { return m_design; }
+    /// Once it was moved or lifted it is no longer the project's point, and has no id.
+    Pnt target() const;
+
+protected:
+    void OnOK() override;
+    void OnCancel() override;
+
+private:
+    void addButtons();
+    PointOffset typedOffset() const;
+    void lookUp();
+    void step(bool forward);
+    void OnNearest();
+    void UpdateDisplay();
+
+    Workbench &m_bench;
+    DesignPoints m_points;
+    PointOffset &m_offset;
+    std::function<PntXYZ()> m_position;
+    Pnt m_design;
+
+    PointField *m_name;
+    CBtn *m_nearest = nullptr;
+    ValueCard *m_place;
+    DistanceField *m_elevation;
+    DirectionField *m_direction;
+    DistanceField *m_distance;
+    SwitchBtn *m_usesList;
+    SwitchBtn *m_staysAway;
+};

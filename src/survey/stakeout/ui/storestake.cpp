@@ -1,0 +1,74 @@
+#include "survey/stakeout/ui/storestake.h"
+
+#include "instrument/ui/instrumenttools.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "survey/stakeout/staketexts.h"
+#include "text_stakeout_ui.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/textdlg.h"
+
+namespace {
+
+enum class Keeping { PointAndRecords, RecordsOnly, Nothing };
+
+Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const StakeTarget &target, double tolerance)
+{
+    auto &settings = bench.settings->staking;
+    const bool isGood = result.isInTolerance(tolerance);
+    if (isGood && !settings.showPointResults)
+        return settings.storeStakePoint ? Keeping::PointAndRecords : Keeping::RecordsOnly;
+
+    const StakePage page = resultPage(result, target, tolerance, bench.units);
+    CTextDlg dialog;
+    dialog.SetHeaderStyle(CXGDialog::OkExtraCancel);
+    dialog.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
+    dialog.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));
+    dialog.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
+    const int answer = dialog.DoModal(page.title, page.text, true, isGood ? CLoadStr(text::StkDoNotShowAgain) : QString());
+    if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
+        return Keeping::Nothing;
+    if (dialog.isChecked()) {
+        settings.showPointResults = false;
+        settings.storeStakePoint = answer == CXGDialog::Ok;
+        bench.settings.save();
+    }
+    return answer == CXGDialog::Ok ? Keeping::PointAndRecords : Keeping::RecordsOnly;
+}
+
+bool writeRecordsOnly(Workbench &bench, const StakeResult &result, const Reading &reading)
+{
+    RawRecords records = bench.points.raw().records();
+    writeStake(records, bench.job, result, reading);
+    if (const auto failure = bench.points.raw().Append(records)) {
+        CPrompt(CLoadStr(text::StkTitle)).ShowMessage(failure->text);
+        return false;
+    }
+    PassingNotice::say(CLoadStr(text::StkRecorded));
+    return true;
+}
+
+} // namespace
+
+std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &tools, const Reading &reading,
+    const Guide &guide, const NavigationRules &rules, double tolerance)
+{
+    StakeResult result = RecordStakeResult(Pnt(reading.place), guide, rules, bench.units);
+    const Keeping keeping = ShowStakeResults(bench, result, guide.target(), tolerance);
+    if (keeping == Keeping::Nothing)
+        return std::nullopt;
+    if (keeping == Keeping::RecordsOnly)
+        return writeRecordsOnly(bench, result, reading) ? std::optional(result) : std::nullopt;
+
+    // The surveyor may still correct the pole's height, and so the cut or fill.
+    const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &corrected, bool) {
+        result = RecordStakeResult(point, guide, rules, bench.units);
+        writeStake(records, bench.job, result, corrected);
+    };
+    const StoreOptions options{
+        .name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId, bench.points),
+        .flags = PointEntry::DuringStakeOut | PointEntry::HasOneWay | PointEntry::HasPlainButtons,
+        .writeRecords = writeRecords};
+    return tools.store(reading, options) ? std::optional(result) : std::nullopt;
+}
