@@ -13,6 +13,7 @@
 #include "survey/localization/ui/localizationtools.h"
 #include "survey/roads/ui/roadtools.h"
 #include "survey/setup/ui/setuptools.h"
+#include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "totalstation/ui/totalstationtools.h"
 
@@ -33,4 +34,5 @@ void installSubjects(Workbench &bench)
     TotalStationTools &station = installTotalStationTools(bench, instruments);
     installSetupTools(bench, station);
     installLocalizationTools(bench, instruments);
+    installStakeoutTools(bench, instruments);
 }

@@ -60,7 +60,7 @@ public:
     {
         if (!isDefined(m_way.cutFill) || m_rules.display == StakeDisplay::Angles)
             return {CLoadStr(text::StkCutOrFill)};
-        ReadoutRow row = move(m_way.cutFill, cutFill, text::StkOnGrade);
+        ReadoutRow row = move(m_way.cutFill, cutFill, m_target.surface ? text::StkOnSurface : text::StkOnGrade);
         if (m_target.surface && m_target.kind != StakeTarget::Surface && !isShownAsZero(m_way.cutFill))
             row.label = CLoadStr(text::StkToSurface).arg(row.label);
         return row;

@@ -137,6 +137,8 @@ StakePage resultPage(const StakeResult &result, const StakeTarget &target, doubl
         if (isDefined(result.miss))
             sheet.line(CLoadStr(text::StkOutsideBy).arg(units.FormatDistance(result.miss), units.FormatDistance(tolerance)));
     }
+    if (target.surface && target.kind != StakeTarget::Surface)
+        sheet.heading(CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName));
     switch (result.kind) {
     case StakeResult::Line:
         addLine(sheet, result);

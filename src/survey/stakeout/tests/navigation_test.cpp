@@ -1,0 +1,178 @@
+#include "coding/path.h"
+#include "document/landxml.h"
+#include "document/lxdocqm.h"
+#include "document/roads/alignmentqm.h"
+#include "survey/stakeout/stakereadout.h"
+#include "survey/stakeout/stakeresult.h"
+#include "units/surveyutility.h"
+
+#include <QDir>
+#include <QFile>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+StakeLine lineOf(std::vector<PathVertex> vertices, double start = 0, double scale = 1)
+{
+    return *StakeLine::ofPath({std::move(vertices)}, start, scale);
+}
+
+StakeLine square() { return lineOf({{{0, 0}}, {{0, 100}}, {{100, 100}}, {{100, 0}}, {{0, 0}}}); }
+
+/// North for 100, a quarter circle of radius 50 to the right, east for 100.
+StakeLine bend(double start = 0, double scale = 1)
+{
+    return lineOf({{{0, 0, 10}}, {{0, 100, 12}}, {{50, 100}, ShortArc}, {{50, 150, 14}}, {{150, 150, 14}}}, start, scale);
+}
+
+/// "South 4.000m!" is red, "South 0.010m=" green.
+std::string read(const PntXYZ &pole, const StakeTarget &target, const NavigationRules &rules = {},
+    StakeDisplay display = StakeDisplay::Move, bool countsSouthwards = false)
+{
+    const CSurveyUtility units;
+    QStringList words;
+    for (const ReadoutRow &row : FormatReadout(ComputeNavigation(pole, target, rules), target,
+             {units, display, rules.reference.mode, 0.03, countsSouthwards}))
+        words << (row.label + ' ' + row.value + " !="[row.verdict]).trimmed();
+    return words.join(" | ").toStdString();
+}
+
+TEST(Navigation, LeadsToAPointInEveryReference)
+{
+    const PntXYZ pole{1050, 1990, 99.8}, station{1000, 2000};
+    const StakeTarget target = StakeTarget::ofPoint({1052, 1986, 99.5});
+    const struct {
+        Reference reference;
+        const char *words;
+    } rows[] = {
+        {{}, "South 4.000m! | East 2.000m! | Cut 0.300m!"},
+        {{Reference::TowardInstrument, station}, "Away 2.746m! | Left 3.530m! | Cut 0.300m!"},
+        {{Reference::TowardPoint, station}, "Away 2.746m! | Left 3.530m! | Cut 0.300m!"},
+        {{Reference::FromInstrument, station}, "Away 2.746m! | Right 3.530m! | Cut 0.300m!"},
+        {{Reference::AlongPoints, {0, 0}, {-10, 0}}, "Back 2.000m! | Left 4.000m! | Cut 0.300m!"},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(read(pole, target, {row.reference}), row.words);
+    EXPECT_EQ(read(pole, target, {}, StakeDisplay::Polar), "Direction 153°26'06\" | Distance 4.472m! | Cut 0.300m!");
+    EXPECT_EQ(read(pole, target, {}, StakeDisplay::Move, true), "North 4.000m! | West 2.000m! | Cut 0.300m!");
+    EXPECT_EQ(read(pole, target, {.scale = 0.9996}), "South 4.002m! | East 2.001m! | Cut 0.300m!");
+}
+
+TEST(Navigation, JudgesAtTheToleranceAndNeverInventsAValue)
+{
+    const StakeTarget target = StakeTarget::ofPoint({500000, 5400000, 10});
+    EXPECT_EQ(read({500000.031, 5399999.97, 9.97}, target), "North 0.030m= | West 0.031m! | Fill 0.030m=");
+    EXPECT_EQ(read({500000, 5400000}, target), "North 0.000m= | East 0.000m= | Cut or fill");
+    EXPECT_EQ(read({1, 1, 5}, StakeTarget::ofPoint({1, 1})), "North 0.000m= | East 0.000m= | Cut or fill");
+    EXPECT_EQ(read({}, target), "No position |  | Cut or fill");
+    EXPECT_FALSE(RecordStakeResult({500000, 5399999.97}, Guide(target), {}, CSurveyUtility()).isInTolerance(0.03));
+
+    const StakeTarget surface = StakeTarget::ofSurface("Pad", [](double x, double) { return x > 0 ? x : undefined; });
+    EXPECT_EQ(read({5, 0, 4}, surface, {}, StakeDisplay::Elevations), "Design 5.000m | Elevation 4.000m! | Fill 1.000m!");
+    EXPECT_EQ(read({-5, 0, 4}, surface, {}, StakeDisplay::Elevations), "No design ! | Elevation 4.000m | Cut or fill");
+}
+
+TEST(StakeLine, GivesStationAndOffsetBesideAFigure)
+{
+    // The first four were computed with Shapely.
+    const struct {
+        StakeLine line;
+        PntXYZ place;
+        StationOffset wanted;
+    } rows[] = {
+        {bend(), {3, 40}, {40, 3}},
+        {bend(), {10, 140}, {139.2699, -6.5685}},
+        {bend(), {30, 120}, {139.2699, 21.7157}},
+        {bend(), {90, 155.5}, {218.5398, -5.5}},
+        {bend(), {2, -7}, {-7, 2}},
+        {bend(), {160, 149}, {288.5398, 1}},
+        {bend(-20, 0.9996), {3, 40}, {20.0160, 3.0012}},
+        {square(), {-3, 104}, {100, -5}},
+        {square(), {104, -3}, {300, -5}},
+        {square(), {-3, -4}, {0, -5}},
+        {lineOf({{{0, 10}}, {{0, 0}, ShortArc}, {{10, 0}}}), {0, -12}, {31.4159, -2}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(testing::Message() << row.place.x << " " << row.place.y);
+        const auto found = row.line.StationOffsetOfPoint(row.place);
+        ASSERT_TRUE(found);
+        EXPECT_NEAR(found->station, row.wanted.station, 1e-4);
+        EXPECT_NEAR(found->offset, row.wanted.offset, 1e-4);
+    }
+    const PntXYZ onArc = *bend(0, 0.9996).PointAtStation(139.26991 / 0.9996, -6.56854 / 0.9996);
+    EXPECT_TRUE(Pnt(onArc).IsNearXYZ(10, 140, 13, 1e-4)) << onArc.x << ' ' << onArc.y << ' ' << onArc.z;
+}
+
+TEST(StakeLine, FindsThePlacesThatAScriptComputedBesideARoad)
+{
+    LXDocQM document;
+    document.lowInit();
+    const QString folder = TEST_DATA "/../../../../document/tests/data/";
+    ASSERT_FALSE(LandXML().Load(QDir::cleanPath(folder + "hillroad.xml"), document));
+    const StakeLine road = StakeLine::ofAlignment(document.FindAlignment("Axis")->geometry());
+    QFile values(QDir::cleanPath(folder + "hillroad.csv"));
+    ASSERT_TRUE(values.open(QIODevice::ReadOnly));
+    int count = 0;
+    while (!values.atEnd()) {
+        const QByteArray line = values.readLine();
+        const QByteArrayList row = line.split(',');
+        if (!line.startsWith("point,Axis,"))
+            continue;
+        SCOPED_TRACE(line.constData());
+        const auto target = StakeTarget::onLine(road, row[2].toDouble(), row[3].toDouble());
+        ASSERT_TRUE(target);
+        const Navigation way = ComputeNavigation({row[4].toDouble(), row[5].toDouble()}, *target, {});
+        EXPECT_NEAR(road.distanceBetween(way.onLine.station, target->station), 0, 0.001);
+        EXPECT_NEAR(way.onLine.offset, target->offset, 0.001);
+        ++count;
+    }
+    EXPECT_GT(count, 20);
+}
+
+TEST(Navigation, LeadsToALine)
+{
+    const StakeTarget line = StakeTarget::ofLine(lineOf({{{0, 0, 10}}, {{30, 40, 15}}}));
+    const PntXYZ pole{19, 17, 12}; // station 25, right 5
+    EXPECT_EQ(read(pole, line), "Station 0+025.000= | West 6.250m! | Fill 0.500m!");
+    EXPECT_EQ(read(pole, line, {.lineMode = LineMode::NeverSideways}), "Station 0+025.000= | North 8.333m! | Fill 0.500m!");
+    EXPECT_EQ(read(pole, line, {{Reference::AlongLine}}), "Station 0+025.000= | Left 5.000m! | Fill 0.500m!");
+    EXPECT_EQ(read({-3, -4, 9.5}, line, {}, StakeDisplay::Station), "Station -0+005.000! | Offset 0.000m= | On grade 0.000m=");
+
+    const StakeTarget around = StakeTarget::ofLine(square());
+    EXPECT_EQ(read({40, 90}, around), "Station 0+140.000= | North 10.000m! | Cut or fill");
+    EXPECT_EQ(read({40, 90}, around, {.lineMode = LineMode::Sideways}), "Station 0+140.000= | West 40.000m! | Cut or fill");
+}
+
+TEST(Navigation, AStationAtACornerIsNotReachedAnywhereAroundIt)
+{
+    const StakeTarget corner = *StakeTarget::onLine(square(), 100, -5);
+    EXPECT_EQ(read({-3, 104}, corner, {}, StakeDisplay::StationToGo), "Back 4.000m! | Left 2.000m! | Cut or fill");
+    const StakeTarget inside = *StakeTarget::onLine(square(), 99, 5);
+    EXPECT_EQ(read({5, 99}, inside, {}, StakeDisplay::StationToGo), "At station 0.000m= | At offset 0.000m= | Cut or fill");
+}
+
+TEST(SlopeStake, CatchesSquareToTheLineAndLeadsOnToTheHub)
+{
+    const StakeLine road = lineOf({{{0, 0}}, {{100, 0}}}); // eastwards, so its right is south
+    const struct {
+        double hingeNorth, ground;
+        PntXYZ caught;
+        int side, slopeKind;
+    } rows[] = {{-5, 102, {40, -9, 102}, 1, 0}, {5, 102, {40, 9, 102}, 2, 0}, {5, 99, {40, 8, 99}, 2, 1}};
+    for (const auto &row : rows) {
+        Guide guide(StakeTarget::ofSlope(road, 40, {.hinge = {40, row.hingeNorth, 100}, .hubOffset = 2}));
+        guide.setSlopes(2, 3);
+        const Navigation way = guide.moveTo({40, row.hingeNorth * 2, row.ground}, {});
+        EXPECT_TRUE(Pnt(way.aim).IsNear(row.caught, 1e-9)) << way.aim.x << ' ' << way.aim.y;
+
+        const StakeResult result = RecordStakeResult(Pnt(row.caught), guide, {}, CSurveyUtility());
+        EXPECT_EQ(result.stake.side, row.side);
+        EXPECT_EQ(result.stake.slopeKind, row.slopeKind);
+        EXPECT_NEAR(result.stake.observedSlope, result.stake.designSlope, 1e-9);
+        EXPECT_NEAR(result.way.cutFill, 0, 1e-9);
+        EXPECT_NEAR(hubOf(result, guide.target())->design.y, row.caught.y + std::copysign(2, row.hingeNorth), 1e-9);
+    }
+}
+
+} // namespace

@@ -1,0 +1,157 @@
+#include "coding/path.h"
+#include "coding/stakinglist.h"
+#include "job/reduction.h"
+#include "job/tests/pointproject.h"
+#include "support/fakeinstrument.h"
+#include "survey/stakeout/aiming.h"
+#include "survey/stakeout/designpoints.h"
+#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/stakeresult.h"
+
+namespace {
+
+/// A total station on E 1000, N 2000, Z 100, 1.5 high, with azimuth 45 at circle 0.
+struct Staking : testing::Test, PointProject {
+    Staking()
+    {
+        job.orientation.setPoints(&points);
+        job.instrument.isConnected = true;
+        add("1", 1000, 2000, 100);
+        COrientate &setup = job.orientation;
+        setup.SetOccupiedPoint("1");
+        setup.backsightAzimuth = 45;
+        setup.backsightShot = {0, 90, 0, 2};
+        setup.instrumentHeight = 1.5;
+        setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+    }
+    void stake(const StakeTarget &target, const PntXYZ &place, const QString &name = {})
+    {
+        Pnt staked(place);
+        staked.name = name;
+        staked.code = name.isEmpty() ? "" : "2\" PEG";
+        Guide guide(target);
+        guide.setSlopes(2, 2);
+        writeStake(points.raw(), job, RecordStakeResult(staked, guide, {}, job.units),
+            {.place = place, .shot = sightTo(place, 2, job)});
+    }
+    std::string rowsOf(StakeReportType type)
+    {
+        EXPECT_FALSE(WriteStakeReport(points.raw(), type, job.units, folder.filePath("report.csv")));
+        const QByteArray report = read("report.csv");
+        const QByteArrayList lines = report.trimmed().split('\n');
+        EXPECT_EQ(lines.first().count(','), lines.last().count(','));
+        return report.mid(report.indexOf('\n') + 1).toStdString();
+    }
+    StakeTarget point(const QString &name) { return StakeTarget::ofPoint(*points.pointRecord(name)); }
+};
+
+TEST_F(Staking, EachReportHoldsJustItsRows)
+{
+    add("25", 1052, 1986, 99.5, "KERB");
+    add("26", 1060, 1980);
+    add("27", 1070, 1980, 0);
+    const StakeLine line = *StakeLine::ofPath({{{{0, 0, 10}}, {{100, 0, 10}}}}, -50, 1);
+    stake(point("25"), {1052.4, 1986.3, 99.8}, "1025");
+    stake(point("26"), {1060, 1980, 99.8});
+    stake(point("27"), {1070, 1980, 0});
+    stake(point("25"), {1052, 1986});
+    stake(StakeTarget::ofLine(line), {5, 5, 5});
+    stake(*StakeTarget::onLine(line, -20, 3), {30, -3.01, 10.05});
+    stake(StakeTarget::ofSlope(line, -10, {.hinge = {40, 5, 100}, .centreElevation = 100.5}), {40, 9, 102});
+    stake(StakeTarget::ofElevation(7), {1, 1, 7.25});
+
+    EXPECT_EQ(rowsOf(StakeReportType::Deltas),
+        "25,KERB,0.500,-0.300,1052.000,1986.000,99.500,1052.4000,1986.3000,99.8000\n"
+        "26,,0.000,,1060.000,1980.000,,1060.0000,1980.0000,99.8000\n"
+        "27,,0.000,0.000,1070.000,1980.000,0.000,1070.0000,1980.0000,0.0000\n"
+        "25,KERB,0.000,,1052.000,1986.000,99.500,1052.0000,1986.0000,\n"
+        ",Elevation 7.000m,,-0.250,,,7.000,,,7.2500\n");
+    EXPECT_TRUE(rowsOf(StakeReportType::Points)
+                    .starts_with("25,1025,-0.300,1986.000,1052.000,99.500,-0.300,-0.400,KERB,\"2\"\" PEG\"\n26,,,"));
+    EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.000,Right,3.010,-0.050,10.050,10.000,\n");
+    EXPECT_EQ(rowsOf(StakeReportType::Slopes),
+        "-10.000,Left,Cut,2.00:1,N/A,,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,\n");
+    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::PointsAndStations), '\n'), 6);
+    EXPECT_TRUE(WriteStakeReport(points.raw(), StakeReportType::Points, job.units, folder.filePath("no/report.csv")));
+}
+
+TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
+{
+    for (const char *name : {"25", "26", "1026", "A7"})
+        add(name, 0, 0);
+    const auto nameFor = [this](const char *design) { return MakeStakedPointName(point(design).design, "1000", points); };
+    EXPECT_EQ(nameFor("25"), "1025");
+    EXPECT_EQ(nameFor("26"), "1027");
+    EXPECT_EQ(nameFor("A7"), "1000");
+    EXPECT_EQ(MakeStakedPointName({1, 2}, "1000", points), "");
+}
+
+TEST_F(Staking, TheSightToAPointReducesToThatPoint)
+{
+    const PntXYZ design{1052, 1986, 99.5};
+    EXPECT_EQ(job.units.FormatAngle(sightTo(design, 2, job)->horizontal), "60°04'07\"");
+    job.orientation.SetDirectionType(job.units, SouthAzimuth);
+    job.orientation.backsightShot = {190, 270, 0, 2};
+    job.scale.dcalc_applyScaleFactor(true);
+    job.scale.cogoCalc_setScaleFactor(0.9996);
+    const Shot sight = *sightTo(design, 2, job);
+    EXPECT_EQ(job.units.FormatAngle(sight.horizontal), "70°04'07\"");
+    EXPECT_TRUE(Pnt(design).IsNear(*reduceObservation(sight, job.orientation, {job.units, 0.9996}), 1e-6));
+}
+
+TEST_F(Staking, TheSetUpFollowsTheCircleOnlyWhenThatWasSet)
+{
+    struct Station : FakeInstrument {
+        using FakeInstrument::FakeInstrument;
+        void setCircle(double horizontal, WhenEnded ended) override
+        {
+            afterwards(horizontal);
+            FakeInstrument::setCircle(horizontal, std::move(ended));
+        }
+        std::function<void(double)> afterwards = [](double) {};
+    } station(InstrumentKind::TotalStation);
+    const auto succeeds = [&](double reading) {
+        station.moveTo({.shot = Shot{100, 90}});
+        bool isGood = false;
+        setCircleToZeroAt(reading, station, job, points.raw(), [&](const auto &failure) { isGood = !failure; });
+        return isGood;
+    };
+    EXPECT_TRUE(succeeds(60));
+    EXPECT_EQ(station.circle, 40);
+    EXPECT_EQ(job.orientation.backsightShot.horizontal, 300);
+    EXPECT_TRUE(read("site.raw").contains("BC300")) << read("site.raw").constData();
+
+    station.telescopeFailure = Failure{"No answer."};
+    EXPECT_FALSE(succeeds(10));
+    EXPECT_EQ(job.orientation.backsightShot.horizontal, 300);
+    station.afterwards = [&](double circle) { station.moveTo({.shot = Shot{circle, 90}}); };
+    EXPECT_TRUE(succeeds(10));
+    EXPECT_EQ(job.orientation.backsightShot.horizontal, 290);
+    station.afterwards = [&](double) { station.moveTo(std::nullopt); };
+    EXPECT_FALSE(succeeds(10));
+    EXPECT_FALSE(job.orientation.GetOccupiedPoint());
+}
+
+TEST_F(Staking, GoesFromPointToPoint)
+{
+    for (const int number : {10, 2, 9, 3})
+        add(QString::number(number), 1000 + number, 2000);
+    job.orientation.SetBacksightPoint("3");
+    StakingListQM list(points, job, *this);
+    const DesignPoints design(points, list, job, InstrumentKind::TotalStation);
+    const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name.toStdString(); };
+    EXPECT_EQ(nameOf(design.FindNextPoint("2", false)), "9");
+    EXPECT_EQ(nameOf(design.FindNextPoint("10", false)), "2");
+    EXPECT_EQ(nameOf(design.FindPreviousPoint("2", false)), "10");
+    EXPECT_EQ(nameOf(design.PickPointToStake({}, {}, false, false)), "2");
+    EXPECT_EQ(nameOf(design.PickPointToStake({1009, 2000}, "9", true, false)), "10");
+
+    list.AddPoints({"10", "2", "9"});
+    list.MarkStaked("9");
+    EXPECT_EQ(nameOf(design.PickPointToStake({}, "2", false, true)), "10");
+    EXPECT_EQ(nameOf(design.PickPointToStake({1006, 2000}, {}, true, true)), "10") << "a tie goes by the list";
+    job.orientation.Clear();
+    EXPECT_FALSE(design.PickPointToStake({}, "2", false, true));
+}
+
+} // namespace

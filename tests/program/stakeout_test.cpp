@@ -1,0 +1,294 @@
+#include "gnssrover.h"
+#include "instrument/ui/instrumenttools.h"
+#include "job/ui/pointdesk.h"
+#include "mapview/ndcview.h"
+#include "program.h"
+#include "project/projectcoding.h"
+#include "shell/livesettings.h"
+#include "support/fakeinstrument.h"
+#include "survey/stakeout/aiming.h"
+#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/ui/stkmanager.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/kitservices.h"
+
+#include <QPlainTextEdit>
+
+namespace {
+
+struct Stakeout : testing::Test {
+    /// "South 4.000! | East 0.010= | Cut or fill": red, green, and neither.
+    QString readout() const
+    {
+        QStringList words;
+        for (const Readout::Cell &cell : tools.readout().findChild<Readout *>()->cells())
+            words << (cell.label + ' ' + cell.value + " != "[cell.state]).trimmed();
+        return words.join(" | ");
+    }
+    SurveyorHand &reads(const QString &words)
+    {
+        return hand.at({}).until(words, [this, words] { return (lastRead = readout()) == words; });
+    }
+    SurveyorHand &shows(const QString &title, const QString &words)
+    {
+        return hand.at(title).until(words, [this, words] {
+            return (lastRead = bench.frame.pages().top()->findChild<QPlainTextEdit *>()->toPlainText().simplified())
+                .contains(words);
+        });
+    }
+    testing::AssertionResult run() { return program.run() << "\nLast read: " << lastRead.toStdString(); }
+    bool isOn(const QString &caption) const
+    {
+        const auto buttons = bench.frame.toolbar(StakeMode)->findChildren<CBtn *>();
+        return std::ranges::any_of(buttons, [&](const CBtn *b) { return b->text() == caption && b->isEnabled(); });
+    }
+    QByteArray report(StakeReportType type) const
+    {
+        QFile file(bench.project.place().file(".csv"));
+        EXPECT_FALSE(WriteStakeReport(bench.points.raw(), type, bench.units, file.fileName()));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        file.readLine();
+        return file.readAll();
+    }
+    /// The point is the same after recomputing, and after the table was lost.
+    void expectLasting(const QString &name, const PntXYZ &place, double tolerance = 1e-4)
+    {
+        const auto isThere = [&] { return bench.points.pointRecord(name).value_or(Pnt()).IsNear(place, tolerance); };
+        EXPECT_TRUE(isThere());
+        ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+        EXPECT_TRUE(isThere());
+        EXPECT_EQ(bench.points.FindPoint(name)->getRole(), EnumSurveyRoleType::storedDuringStakeOut);
+        ReplayResult replayed;
+        const CTDSRaw &raw = bench.points.raw();
+        struct NoPoints : PointSource {
+            std::optional<Pnt> pointRecord(const QString &) const override { return {}; }
+        } none;
+        RawReplay replay(none, bench.job, ReplayMode::RecomputeMissing);
+        replay.beginPass();
+        ASSERT_FALSE(raw.readRecords([&](qint64, QByteArrayView record, bool) { replay.read(record); }));
+        replayed = replay.finish();
+        EXPECT_TRUE(replayed.damaged.empty());
+        EXPECT_TRUE(std::ranges::any_of(replayed.points,
+            [&](const ReplayedPoint &point) { return point.record.name == name && point.record.IsNear(place, tolerance); }));
+    }
+
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    InstrumentTools &tools = *bench.subjects.find<InstrumentTools>();
+    ProgramSettings::Staking &settings = bench.settings->staking;
+    QString lastRead;
+};
+
+/// With an instrument whose readings the test makes up.
+struct StakeoutByFake : Stakeout {
+    ~StakeoutByFake() override { tools.removeKind(fake->kind()); }
+    void begin(InstrumentKind kind, Trial trial = Trial::Plain)
+    {
+        program.newProject(trial == Trial::Plain ? "Yard" : "Ranch", trial);
+        program.addPoint("1", {1000, 2000, 100});
+        program.addPoint("25", {1052, 1986, 99.5}, "KERB");
+        program.addPoint("26", {1062, 1986});
+        if (!fake) {
+            fake = std::make_unique<FakeInstrument>(kind);
+            tools.addKind({.type = kind, .caption = "Fake", .instrument = fake.get(), .readout = [] {
+                               return std::vector<CObservationToolbar::Page>(1);
+                           }});
+        }
+        tools.setKind(kind);
+        if (fake->telescope())
+            setUp();
+        moveTo({1050, 1990, 99.8});
+    }
+    void setUp()
+    {
+        bench.job.instrument.isConnected = true;
+        COrientate &setup = bench.job.orientation;
+        setup.SetOccupiedPoint("1");
+        setup.backsightAzimuth = bench.units.ApplyDirectionType(45);
+        setup.backsightShot = {0, 90, 0, 2};
+        setup.instrumentHeight = 1.5;
+        setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+        bench.project.rawFile().WriteSetupCheck();
+    }
+    void moveTo(const PntXYZ &place) { fake->moveTo({.place = place, .shot = sightTo(place, 2, bench.job)}); }
+    SurveyorHand &walk(const PntXYZ &place)
+    {
+        return hand.at({}).then([this, place] { moveTo(place); });
+    }
+
+    std::unique_ptr<FakeInstrument> fake;
+};
+
+TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
+{
+    settings.addToId = "1000";
+    begin(InstrumentKind::TotalStation);
+    hand.menu("Stake out", "Points").at("Stake points").picture("stake-point").tap("Stake");
+    hand.at("Turn to 25").picture("stake-turn").tap("Stake");
+    reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Zoom").picture("stake-station");
+    hand.select("Show", "Direction");
+    reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Move").tap("Info");
+    shows("Info", "Circle 60°04'07\"").picture("stake-info").tap("Close");
+    hand.at({}).then([this] { fake->moveTo(std::nullopt); });
+    reads("No position |  | Cut or fill").picture("stake-lost").until("Store is off", [this] { return !isOn("Store"); });
+    walk({1052.4, 1986.3, 99.8}).tap("Store");
+    shows("Staked point", "0.500m off").picture("stake-result").tap("Store");
+    hand.at("New point").enter("Target height", "2.1").picture("stake-store").tap("Store");
+    hand.at("Stake points").tap("Cancel");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(bench.units.FormatAngle(fake->turns.at(0).horizontal), "60°04'07\"");
+    EXPECT_EQ(report(StakeReportType::Deltas), "25,KERB,0.500,-0.200,1052.000,1986.000,99.500,1052.4000,1986.3000,99.7000\n");
+    expectLasting("1025", {1052.4, 1986.3, 99.7});
+    EXPECT_EQ(bench.map.GetViewRotation(), 0);
+    EXPECT_FALSE(fake->isTracking);
+
+    begin(InstrumentKind::TotalStation, Trial::Awkward);
+    hand.at({}).press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
+    reads("Away 2.75! | Left 3.53! | Cut 0.30!").select("Show", "Direction");
+    reads("Direction 370.4833g | Distance 4.47! | Cut 0.30!").select("Show", "Move");
+    walk({1052, 1886, 99.5}).select("Show", "Direction");
+    reads("Direction 200.0000g | Distance 100.04! | On grade 0.00=");
+    walk({1052, 1985.91, 99.39});
+    reads("Direction 200.0000g | Distance 0.09= | Fill 0.11!").tap("Stop");
+    ASSERT_TRUE(run());
+    EXPECT_NEAR(fake->turns.at(1).horizontal, fake->turns.at(0).horizontal, 1e-9);
+}
+
+TEST_F(StakeoutByFake, WalkingInSoundsOnceAndADeletedPointIsNotStored)
+{
+    begin(InstrumentKind::GnssRover);
+    settings.referenceModeGnss = 4;
+    settings.referencePoint = "1";
+    settings.showPointLayout = false;
+    struct Ears : KitServices {
+        void PlaySoundEvent(int event) override { heard << event; }
+        QList<int> heard;
+    };
+    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+    reads("Away 2.746! | Left 3.530! | Cut 0.300!").then([this] { bench.points.DeletePoint("1", false); });
+    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-far");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(settings.referenceModeGnss, 0);
+    {
+        const Ears ears;
+        for (const double north : {0.5, 0.031, 0.030, 0.01, -0.02})
+            moveTo({1052, 1986 + north, 99.5});
+        EXPECT_EQ(ears.heard, QList<int>{5});
+        moveTo({1052.025, 1986.025, 99.5});
+        EXPECT_EQ(ears.heard, (QList<int>{5, 6}));
+    }
+    walk({1052.006, 1985.989, 99.504});
+    reads("North 0.011= | West 0.006= | Cut 0.004=").tap("Zoom").picture("stake-on");
+    hand.then([this] { bench.points.DeletePoint("25", false); });
+    reads("No position |  | Cut or fill");
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(tools.instruments().canMeasure());
+    program.reopenProject();
+    EXPECT_FALSE(bench.frame.isOpen(StakeMode));
+}
+
+TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
+{
+    begin(InstrumentKind::GnssRover);
+    ASSERT_FALSE(bench.points.EditPoint("1", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
+    hand.menu("Stake out", "Staking list").at("Staking list").tap("Find").at("Find points").tap("Find");
+    hand.at("Staking list").tap("Leave out").at("Find points").tap("Continue");
+    hand.at("Staking list").row("26").tap("Up").picture("stake-list").tap("Stake");
+    reads("South 4.000! | East 12.000! | Cut or fill");
+    walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Do not show this again").tap("Record only");
+    hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
+    walk({1053, 1986, 99.5});
+    reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");
+    hand.at("No point to stake").tap("Continue").at("Staking list").tap("Map");
+    hand.at({}).enter("Point", "1").tap("Take").at("Staking list").tap("List them");
+    hand.at("Staking list").row("25").tap("Stake").at("Stake out").tap("Cancel");
+    hand.at("Staking list").tap("Remove").at("Staking list").see("Take the chosen").tap("Remove");
+    hand.at("Staking list").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(bench.points.GetCount(), 3);
+    EXPECT_EQ(bench.points.FindPoint("26")->getRole(), EnumSurveyRoleType::stakedOut);
+    EXPECT_EQ(bench.coding.stakingList().GetStakeOrderOf("26"), 1);
+    EXPECT_EQ(bench.coding.stakingList().entries().size(), 2u);
+    EXPECT_EQ(report(StakeReportType::Points),
+        "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB,\n");
+}
+
+TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    program.addPoint("3", {1050, 1900, 101});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take");
+    hand.at("Stake line").enter("Start station", "-100").enter("Offset, right +", "2").tap("Station +");
+    hand.picture("stake-line").tap("Stake").at({}).select("Show", "Station to go");
+    reads("Back 40.000! | Left 8.000! | Fill 0.400!").picture("stake-line-point");
+    walk({1010, 1998, 100.25}).tap("Measure");
+    shows("Staked station", "Cut 0.050m").tap("Record only");
+    hand.at("Stake line").tap("To the line").tap("Stake line");
+    walk({1050, 1990, 99.8}).select("Show", "Move");
+    reads("Station -0+050.000= | North 10.000! | Fill 1.200!").picture("stake-to-line").tap("Stop");
+    hand.at("Stake line").tap("Cancel").at("Menu").tap("Map");
+
+    hand.menu("Stake out", "Elevation").at("Stake elevation").type("100").tap("Stake");
+    reads("Design 100.000 | Elevation 99.800! | Fill 0.200!").picture("stake-elevation").tap("Stop");
+    hand.at("Stake elevation").tap("Cancel");
+    hand.at({}).then([this] { surfacesOf(bench)->toggle(surfacesOf(bench)->sets().front().surfaces.front()->name()); });
+    hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
+    walk({1050, 2000, 101.5});
+    reads("Design 101.000 | Elevation 101.500! | Cut 0.500!").tap("Stop");
+    hand.then([this] { bench.pointDesk.tools.stakeOut("26"); }).at("Stake points").tap("Stake");
+    reads("South 14.000! | East 12.000! | Cut to surface 0.500!");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(report(StakeReportType::Stations), "-90.000,Right,2.000,-0.050,100.250,100.200,\n");
+}
+
+TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
+{
+    begin(InstrumentKind::TotalStation);
+    settings.referenceModeTotalStation = 6;
+    settings.cutSlope = 2;
+    const StakeLine road = *StakeLine::ofPath({{{{1010, 2000}}, {{1110, 2000}}}}, 0, 1);
+    StakeTarget target = StakeTarget::ofSlope(road, 40, {.hinge = {1050, 1995, 100}, .hubOffset = 2, .centreElevation = 100.1});
+    target.section = {{-5, 100}, {0, 100.1}, {5, 100}};
+    std::optional<StakeEnd> end;
+    walk({1049, 1990, 102}).then([&] { stakeoutOf(bench).stake(target, [&](StakeEnd how) { end = how; }); });
+    reads("Forward 1.000! | Left 1.000! | Fill 0.550!").tap("Section").picture("stake-section");
+    walk({1050, 1991, 102}).tap("Store").at("Slope stake").picture("stake-slope").tap("Record only");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
+    reads("South 2.000! | East 0.000= | On grade 0.000=");
+    walk({1050, 1989, 102.2}).tap("Store").at("Slope stake").tap("Record only");
+    hand.at({}).until("the end", [&] { return end == StakeEnd::Stored; });
+    ASSERT_TRUE(run());
+    EXPECT_EQ(report(StakeReportType::Slopes),
+        "40.000,Right,Cut,2.00:1,2.000,,102.000,102.000,0.000,4.000,2.000,9.000,1.900,2.00:1,\n"
+        "40.000,Right,Cut,2.00:1,2.000,,102.200,102.000,0.000,6.000,2.000,11.000,1.900,2.00:1,\n");
+}
+
+TEST_F(Stakeout, AReceiverStakesAPoint)
+{
+    const GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Field");
+    rover.useSystem();
+    rover.connectByTaps();
+    ASSERT_TRUE(run());
+    const PntXYZ mark = tools.instruments().current().live()->place;
+    program.addPoint("25", {mark.x + 2, mark.y - 4, mark.z - 0.3}, "KERB");
+    settings.addToId = "1000";
+    hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
+    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-receiver").tap("Measure");
+    hand.at("Measure").tap("Store");
+    shows("Staked point", "Cut 0.300m").tap("Store").at("New point").tap("Store");
+    hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
+    EXPECT_TRUE(bench.points.positionOf(*bench.points.FindPoint("1025")));
+    expectLasting("1025", mark, 0.001);
+}
+
+} // namespace
