@@ -5,6 +5,7 @@
 #include "program.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
+#include "standardstation.h"
 #include "support/fakeinstrument.h"
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/stakereport.h"
@@ -104,7 +105,6 @@ struct StakeoutByFake : Stakeout {
     }
     void setUp()
     {
-        bench.job.instrument.isConnected = true;
         COrientate &setup = bench.job.orientation;
         setup.SetOccupiedPoint("1");
         setup.backsightAzimuth = bench.units.ApplyDirectionType(45);
@@ -148,12 +148,12 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
 
     begin(InstrumentKind::TotalStation, Trial::Awkward);
     hand.at({}).press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
-    reads("Away 2.75! | Left 3.53! | Cut 0.30!").select("Show", "Direction");
-    reads("Direction 370.4833g | Distance 4.47! | Cut 0.30!").select("Show", "Move");
+    reads("Away 2.747! | Left 3.532! | Cut 0.300!").select("Show", "Direction");
+    reads("Direction 370.4833gon | Distance 4.474! | Cut 0.300!").select("Show", "Move");
     walk({1052, 1886, 99.5}).select("Show", "Direction");
-    reads("Direction 200.0000g | Distance 100.04! | On grade 0.00=");
+    reads("Direction 200.0000gon | Distance 100.040! | On grade 0.000=");
     walk({1052, 1985.91, 99.39});
-    reads("Direction 200.0000g | Distance 0.09= | Fill 0.11!").tap("Stop");
+    reads("Direction 200.0000gon | Distance 0.090= | Fill 0.110!").tap("Stop");
     ASSERT_TRUE(run());
     EXPECT_NEAR(fake->turns.at(1).horizontal, fake->turns.at(0).horizontal, 1e-9);
 }
@@ -239,6 +239,7 @@ TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
     reads("Design 100.000 | Elevation 99.800! | Fill 0.200!").picture("stake-elevation").tap("Stop");
     hand.at("Stake elevation").tap("Cancel");
     hand.at({}).then([this] { surfacesOf(bench)->toggle(surfacesOf(bench)->sets().front().surfaces.front()->name()); });
+    hand.at("Surfaces").tap("Continue");
     hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
     walk({1050, 2000, 101.5});
     reads("Design 101.000 | Elevation 101.500! | Cut 0.500!").tap("Stop");
@@ -268,6 +269,50 @@ TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
     EXPECT_EQ(report(StakeReportType::Slopes),
         "40.000,Right,Cut,2.00:1,2.000,,102.000,102.000,0.000,4.000,2.000,9.000,1.900,2.00:1,\n"
         "40.000,Right,Cut,2.00:1,2.000,,102.200,102.000,0.000,6.000,2.000,11.000,1.900,2.00:1,\n");
+}
+
+TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
+{
+    StandardStation station(program);
+    program.newProject("Yard");
+    program.addPoint("1", {1000, 2000, 100});
+    program.addPoint("2", {1035.355339, 2035.355339, 100});
+    program.addPoint("25", {1052, 1986, 99.5});
+    station.connect();
+    settings.roboticMode = false;
+    settings.addToId = "1000";
+    const auto readCircle = [&] {
+        double circle = undefined;
+        station.sim.change([&](StationWorld &world) { circle = world.circle(); });
+        return bench.units.FormatAngle(circle);
+    };
+    const auto aimAt = [&](const PntXYZ &place) -> SurveyorHand & {
+        hand.at({}).until("the bar", [&] { return tools.instruments().canMeasure(); });
+        return hand.then([&station, place] { station.aimAt(place); });
+    };
+
+    hand.menu("Stake out", "Points").at("No set-up").tap("Set up");
+    hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").tap("Point");
+    hand.enter("Backsight point", "2").tap("Accept");
+    aimAt({1035.355339, 2035.355339, 100}).tap("Measure").at("Backsight summary").tap("Accept");
+    hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Stake");
+    hand.at({}).until("the turn", [&] { return (lastRead = readCircle()) == "60°04'07\""; });
+    for (int again = 0; again < 2; ++again) {
+        aimAt({1052, 1986, 99.5}).tap("Measure");
+        hand.until("on the point", [this] { return (lastRead = readout()).count("0.000=") == 3; });
+        aimAt({1050, 1990, 99.8}).tap("Measure");
+        reads("Away 2.746! | Left 3.530! | Cut 0.300!");
+    }
+    aimAt({1052.4, 1986.3, 99.8}).picture("stake-simulator").tap("Store");
+    shows("Staked point", "0.500m off").tap("Store").at("New point").tap("Store");
+
+    hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Set to 0");
+    hand.see("Set the circle").tap("Set to 0").tap("Stake");
+    hand.at({}).until("the turn", [&] { return (lastRead = readCircle()) == "0°00'00\""; });
+    aimAt({1050, 1990, 99.8}).tap("Measure");
+    reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Stop");
+    ASSERT_TRUE(run());
+    expectLasting("1025", {1052.4, 1986.3, 99.8}, 0.001);
 }
 
 TEST_F(Stakeout, AReceiverStakesAPoint)

@@ -61,6 +61,18 @@ std::optional<Pnt> DesignPoints::PickPointToStake(PntXYZ position, const QString
         return nearest ? recordOf(m_list.FindNearestPoint(position.y, position.x)) : m_list.GetNextPoint(last);
     if (!nearest && !last.isEmpty())
         return FindNextPoint(last, false);
-    // Without the list nothing marks the last point as staked, and the pole still stands on it.
-    return recordOf(m_points.FindNearestPoint(position.x, position.y, last, 0, true));
+    return nearestTo(position, last);
+}
+
+// Without the list nothing marks the last point as staked, and the pole still stands on it.
+std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString &last) const
+{
+    const CgPoint *nearest = nullptr;
+    double shortest = std::numeric_limits<double>::infinity();
+    for (const CgPoint *point : m_points.collection()->points()) {
+        const double away = std::hypot(point->getEasting() - position.x, point->getNorthing() - position.y);
+        if (away < shortest && !point->IsPointStaked(1) && point->getName() != last && !IsSetupPoint(point->getName()))
+            std::tie(nearest, shortest) = std::pair(point, away);
+    }
+    return recordOf(static_cast<const CgPointQM *>(nearest));
 }

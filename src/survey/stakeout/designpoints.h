@@ -29,6 +29,7 @@ public:
 private:
     std::optional<Pnt> step(const QString &from, bool usesList, bool forward) const;
     std::optional<Pnt> walk(const QString &from, bool usesList, bool forward) const;
+    std::optional<Pnt> nearestTo(const PntXYZ &position, const QString &last) const;
     bool isCandidate(const Pnt &point, bool usesList) const;
 
     const CSvPnts &m_points;

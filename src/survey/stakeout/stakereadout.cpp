@@ -129,7 +129,7 @@ private:
 
     PlanRows polar() const
     {
-        const QString direction = m_rules.units.FormatAngle(azm(m_way.position, m_way.aim), true);
+        const QString direction = m_rules.units.FormatAngle(m_rules.units.ApplyDirectionType(azm(m_way.position, m_way.aim)), true);
         return {ReadoutRow{CLoadStr(text::StkDirection), direction, {}, "compass"},
             {CLoadStr(text::StkDistance), length(m_way.missDistance), judge(m_way.missDistance), "rulers"}};
     }

@@ -15,7 +15,6 @@ struct Staking : testing::Test, PointProject {
     Staking()
     {
         job.orientation.setPoints(&points);
-        job.instrument.isConnected = true;
         add("1", 1000, 2000, 100);
         COrientate &setup = job.orientation;
         setup.SetOccupiedPoint("1");

@@ -80,13 +80,13 @@ CStakeBar::CStakeBar(Workbench &bench)
     add(m_caption, 12);
     add(m_displays);
     m_displays->setAccessibleName(CLoadStr(text::StkDisplay));
+    m_section = addButton(CLoadStr(text::StkSection), "graph-up", Section);
+    m_section->setCheckable(true);
     breakRow();
     m_storeButton = addButton(CLoadStr(text::StkStore), "check-lg", StoreStake);
     m_storeButton->setRole(CBtn::Tonal);
     m_info = addButton(CLoadStr(text::StkInfo), "info-circle", Info);
     m_zoom = addButton(CLoadStr(text::StkZoom), "zoom-in", Zoom);
-    m_section = addButton(CLoadStr(text::StkSection), "graph-up", Section);
-    m_section->setCheckable(true);
     addButton(CLoadStr(text::StkSettings), "gear", Settings);
     addButton(CLoadStr(text::StkStop), "x-lg", Stop);
     setEscapeCommand(Stop);

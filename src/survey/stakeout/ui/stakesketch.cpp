@@ -91,7 +91,7 @@ void DrawStakingSketch(NDCView &map, scene::Key sketch, const StakeScene &now)
         DrawClippedArrow(map, sketch, way.position, way.aim, {.weight = 4});
     for (const PntXYZ &place : now.showsLinePoints ? way.linePoints : std::vector<PntXYZ>())
         DrawClippedArrow(map, sketch, way.position, place, {.colour = Colour::Foreground, .pattern = LinePattern::Dotted});
-    model.InsertSketchMarker(sketch, way.aim, Colour::Foreground, QStringLiteral("(*)"), 4, 1);
+    model.InsertSketchMarker(sketch, way.aim, Colour::Foreground, QStringLiteral("(+)"), 5);
 }
 
 void DrawStakeLine(NDCModel &model, scene::Key sketch, const StakeLine &line)

@@ -13,6 +13,7 @@
 #include "shell/ui/tools/selectlinebar.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/tools/toolresults.h"
+#include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakehgtdlg.h"
 #include "survey/stakeout/ui/stakelistdlg.h"
@@ -22,8 +23,12 @@
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_settings.h"
 #include "text_stakeout_ui.h"
+#include "totalstation/simulatedshot.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
+
+#include <QRandomGenerator>
 
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
@@ -45,10 +50,17 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
         sheet.row(text::SettingShowStakePoint).isEnabled = [this] { return !m_memory || !m_memory->offset.HasOffset(); };
         bindSurfaceSetting(sheet);
     });
-    connect(&bench.frame, &CMainFrame::cameToRest, this, &StkManager::resume);
+    connect(&setup(), &CSetupManager::setupEnded, this, &StkManager::resume, Qt::QueuedConnection);
+    setup().station().proposeTypedShot = [this] { return shotNearTarget(); };
 }
 
-StkManager::~StkManager() { m_bench.frame.hideTool(StakeMode); }
+StkManager::~StkManager()
+{
+    m_bench.frame.hideTool(StakeMode);
+    setup().station().proposeTypedShot = nullptr;
+}
+
+CSetupManager &StkManager::setup() const { return *m_bench.subjects.find<CSetupManager>(); }
 
 void StkManager::bindDoors()
 {
@@ -130,15 +142,28 @@ void StkManager::whenReady(std::function<void()> work)
     if (isSetUp())
         return work();
     m_memory->waitsForSetup = std::move(work);
-    //SETUP
+    setup().CheckSetupComplete();
+    if (setup().awaitsBacksight())
+        m_bench.menu.SetSuppressReturn(true); // the backsight is measured on the map
+    else if (!isSetUp())
+        m_memory->waitsForSetup = nullptr;
 }
 
 void StkManager::resume()
 {
-    if (!m_memory || m_tools.instruments().mode() == MeasureMode::Backsight)
+    if (!m_memory || setup().awaitsBacksight())
         return;
     if (const auto work = std::exchange(m_memory->waitsForSetup, nullptr); work && isSetUp())
         work();
+}
+
+std::optional<Shot> StkManager::shotNearTarget() const
+{
+    if (!m_bench.frame.isOpen(StakeMode))
+        return std::nullopt;
+    const CStakeBar &bar = ToolBar::of<CStakeBar>(m_bench);
+    const auto sight = bar.GetTurnTarget();
+    return sight ? std::optional(simulatedShotNear(*sight, bar.GetTolerance(), *QRandomGenerator::global())) : sight;
 }
 
 void StkManager::stake(StakeTarget target, WhenStakeEnds ended)
@@ -296,8 +321,7 @@ void StkManager::addFromMap(const std::function<void()> &back)
             addToStakingList(m_bench, {*name});
         ShowStakeListDlg(name.value_or(QString()), back);
     };
-    ToolBar::of<CSelectPointToolbar>(m_bench).start(
-        CLoadStr(text::StkTapPoint), {}, [this, add](const std::optional<QString> &name) { soon([=] { add(name); }); });
+    ToolBar::of<CSelectPointToolbar>(m_bench).start(CLoadStr(text::StkTapPoint), {}, add);
 }
 
 // ---- Lines
@@ -311,7 +335,7 @@ void StkManager::chooseLine(const std::optional<MapPick> &present)
 {
     ToolBar::of<CSelectLineToolbar>(m_bench).start([this, present](const std::optional<MapPick> &chosen) {
         if (chosen || present)
-            soon([this, line = chosen ? *chosen : *present] { offerLine(line); });
+            offerLine(chosen ? *chosen : *present);
     });
 }
 
@@ -330,13 +354,6 @@ void StkManager::offerLine(const MapPick &line)
     stake(target, [this, line, exists = target.exists](StakeEnd) {
         StakeLine(exists() ? std::optional(line) : std::nullopt);
     });
-}
-
-// The choosers answer while the frame is still changing its tool, which may be because the project closes.
-void StkManager::soon(std::function<void()> work)
-{
-    if (m_memory)
-        QTimer::singleShot(0, m_memory.get(), std::move(work));
 }
 
 // ---- Surfaces and elevations

@@ -6,6 +6,7 @@
 #include "survey/stakeout/staketarget.h"
 #include "survey/stakeout/ui/stakeend.h"
 
+class CSetupManager;
 class InstrumentTools;
 class SettingsSheet;
 struct Workbench;
@@ -39,10 +40,11 @@ private:
 
     void bindDoors();
     void bindSurfaceSetting(SettingsSheet &sheet);
+    CSetupManager &setup() const;
     bool EnsureInstrument();
     bool isSetUp() const;
     void resume();
-    void soon(std::function<void()> work);
+    std::optional<Shot> shotNearTarget() const;
 
     DesignPoints designPoints() const;
     PntXYZ currentPosition() const;

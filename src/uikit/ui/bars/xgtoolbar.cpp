@@ -116,15 +116,18 @@ int CXGToolbar::place(int width, bool moves) const
     const bool isNarrow = Theme::current().screen() == Theme::Portrait || whole > room;
     QList<QList<Piece>> rows;
     int used = 0;
+    bool beginsRow = false; // a hidden piece hands its break on to the next one
     for (const Piece &piece : m_pieces) {
+        beginsRow = beginsRow || piece.beginsRow;
         if (!piece.widget || piece.widget->isHidden())
             continue;
         const int needed = widthOf(piece) + gap;
-        if (rows.isEmpty() || used + needed > room || (isNarrow && piece.beginsRow) || piece.isRow
+        if (rows.isEmpty() || used + needed > room || (isNarrow && beginsRow) || piece.isRow
             || rows.last().last().isRow) {
             rows.append(QList<Piece>());
             used = 0;
         }
+        beginsRow = false;
         rows.last().append(piece);
         used += needed;
     }
