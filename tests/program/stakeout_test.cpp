@@ -71,8 +71,9 @@ struct Stakeout : testing::Test {
         ASSERT_FALSE(raw.readRecords([&](qint64, QByteArrayView record, bool) { replay.read(record); }));
         replayed = replay.finish();
         EXPECT_TRUE(replayed.damaged.empty());
-        EXPECT_TRUE(std::ranges::any_of(replayed.points,
-            [&](const ReplayedPoint &point) { return point.record.name == name && point.record.IsNear(place, tolerance); }));
+        EXPECT_TRUE(std::ranges::any_of(replayed.points, [&](const ReplayedPoint &point) {
+            return point.record.name == name && point.record.IsNear(place, tolerance);
+        }));
     }
 
     Program program;
@@ -133,7 +134,9 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Move").tap("Info");
     shows("Info", "Circle 60°04'07\"").picture("stake-info").tap("Close");
     hand.at({}).then([this] { fake->moveTo(std::nullopt); });
-    reads("No position |  | Cut or fill").picture("stake-lost").until("Store is off", [this] { return !isOn("Store"); });
+    reads("No position |  | Cut or fill").picture("stake-lost").until("Store is off", [this] {
+        return !isOn("Store");
+    });
     walk({1052.4, 1986.3, 99.8}).tap("Store");
     shows("Staked point", "0.500m off").picture("stake-result").tap("Store");
     hand.at("New point").enter("Target height", "2.1").picture("stake-store").tap("Store");
@@ -141,7 +144,8 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.units.FormatAngle(fake->turns.at(0).horizontal), "60°04'07\"");
-    EXPECT_EQ(report(StakeReportType::Deltas), "25,KERB,0.500,-0.200,1052.000,1986.000,99.500,1052.4000,1986.3000,99.7000\n");
+    EXPECT_EQ(
+        report(StakeReportType::Deltas), "25,KERB,0.500,-0.200,1052.000,1986.000,99.500,1052.4000,1986.3000,99.7000\n");
     expectLasting("1025", {1052.4, 1986.3, 99.7});
     EXPECT_EQ(bench.map.GetViewRotation(), 0);
     EXPECT_FALSE(fake->isTracking);
@@ -194,7 +198,8 @@ TEST_F(StakeoutByFake, WalkingInSoundsOnceAndADeletedPointIsNotStored)
 TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
 {
     begin(InstrumentKind::GnssRover);
-    ASSERT_FALSE(bench.points.EditPoint("1", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
+    ASSERT_FALSE(
+        bench.points.EditPoint("1", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
     hand.menu("Stake out", "Staking list").at("Staking list").tap("Find").at("Find points").tap("Find");
     hand.at("Staking list").tap("Leave out").at("Find points").tap("Continue");
     hand.at("Staking list").row("26").tap("Up").picture("stake-list").tap("Stake");
@@ -255,7 +260,8 @@ TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
     settings.referenceModeTotalStation = 6;
     settings.cutSlope = 2;
     const StakeLine road = *StakeLine::ofPath({{{{1010, 2000}}, {{1110, 2000}}}}, 0, 1);
-    StakeTarget target = StakeTarget::ofSlope(road, 40, {.hinge = {1050, 1995, 100}, .hubOffset = 2, .centreElevation = 100.1});
+    StakeTarget target
+        = StakeTarget::ofSlope(road, 40, {.hinge = {1050, 1995, 100}, .hubOffset = 2, .centreElevation = 100.1});
     target.section = {{-5, 100}, {0, 100.1}, {5, 100}};
     std::optional<StakeEnd> end;
     walk({1049, 1990, 102}).then([&] { stakeoutOf(bench).stake(target, [&](StakeEnd how) { end = how; }); });

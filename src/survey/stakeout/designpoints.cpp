@@ -17,7 +17,10 @@ DesignPoints::DesignPoints(
 {
 }
 
-bool DesignPoints::IsSetupPoint(const QString &name) const { return m_job.orientation.IsOccupiedPoint(name, m_instrument); }
+bool DesignPoints::IsSetupPoint(const QString &name) const
+{
+    return m_job.orientation.IsOccupiedPoint(name, m_instrument);
+}
 
 bool DesignPoints::isStaked(const QString &name) const
 {
@@ -51,7 +54,8 @@ std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool f
     return found ? found : walk({}, usesList, forward);
 }
 
-std::optional<Pnt> DesignPoints::PickPointToStake(PntXYZ position, const QString &last, bool nearest, bool usesList) const
+std::optional<Pnt> DesignPoints::PickPointToStake(
+    PntXYZ position, const QString &last, bool nearest, bool usesList) const
 {
     if (!crds_xyDefined(position))
         position = m_job.orientation.GetOccupiedPoint().value_or(Pnt());

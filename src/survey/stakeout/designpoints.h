@@ -22,7 +22,10 @@ public:
 
     /// Both go on from the other end, and pass over station and backsight.
     std::optional<Pnt> FindNextPoint(const QString &from, bool usesList) const { return step(from, usesList, true); }
-    std::optional<Pnt> FindPreviousPoint(const QString &from, bool usesList) const { return step(from, usesList, false); }
+    std::optional<Pnt> FindPreviousPoint(const QString &from, bool usesList) const
+    {
+        return step(from, usesList, false);
+    }
     /// The one after `last`, or the nearest. Without a position the station stands in; without both there is none.
     std::optional<Pnt> PickPointToStake(PntXYZ position, const QString &last, bool nearest, bool usesList) const;
 

@@ -52,7 +52,8 @@ Navigation ComputeNavigation(const PntXYZ &position, const StakeTarget &target, 
 /// A value exactly at the tolerance is within it; a missing one never is.
 bool isWithin(double value, double tolerance);
 
-/// Follows the pole to one target. Only a slope stake needs the memory: its ground line runs through the last positions.
+/// Follows the pole to one target. Only a slope stake needs the memory: its ground line runs through the last
+/// positions.
 class Guide {
 public:
     /// `metre` is one metre in the project's unit.

@@ -190,7 +190,8 @@ std::vector<std::vector<PntXYZ>> StakeLine::outline() const
     std::vector<std::vector<PntXYZ>> runs;
     for (int number = 0; number < pieceCount(); ++number) {
         const PlanPiece &piece = m_geometry->piece(number);
-        const double quarterTurn = degToRad(difazm(piece.azimuthAt(piece.length() * 0.75), piece.azimuthAt(piece.length())));
+        const double quarterTurn
+            = degToRad(difazm(piece.azimuthAt(piece.length() * 0.75), piece.azimuthAt(piece.length())));
         const double needed = std::sqrt(piece.length() * 4 * std::abs(quarterTurn) / (8 * sag));
         const int chords = std::clamp(int(std::ceil(needed)), 1, mostChords);
         auto &run = runs.emplace_back();

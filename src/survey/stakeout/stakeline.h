@@ -9,7 +9,8 @@ struct Path;
 /// How far a place lies ahead of a point and to the right, looking along an azimuth.
 StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
 
-/// A line to stake along, as a value that is cheap to copy and belongs to no project. Offsets are positive to the right.
+/// A line to stake along, as a value that is cheap to copy and belongs to no project. Offsets are positive to the
+/// right.
 class StakeLine {
 public:
     /// Stations and offsets of a figure are ground values. Nothing when the path has no length.

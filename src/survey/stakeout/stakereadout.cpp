@@ -79,8 +79,8 @@ private:
         if (!isDefined(value))
             return {};
         const Word &word = value >= 0 ? words.first : words.second;
-        return {CLoadStr(whenZero && isShownAsZero(value) ? whenZero : word.text), length(std::abs(value)), judge(value),
-            QLatin1String(word.icon)};
+        return {CLoadStr(whenZero && isShownAsZero(value) ? whenZero : word.text), length(std::abs(value)),
+            judge(value), QLatin1String(word.icon)};
     }
 
     ReadoutRow ahead() const
@@ -129,7 +129,8 @@ private:
 
     PlanRows polar() const
     {
-        const QString direction = m_rules.units.FormatAngle(m_rules.units.ApplyDirectionType(azm(m_way.position, m_way.aim)), true);
+        const QString direction
+            = m_rules.units.FormatAngle(m_rules.units.ApplyDirectionType(azm(m_way.position, m_way.aim)), true);
         return {ReadoutRow{CLoadStr(text::StkDirection), direction, {}, "compass"},
             {CLoadStr(text::StkDistance), length(m_way.missDistance), judge(m_way.missDistance), "rulers"}};
     }

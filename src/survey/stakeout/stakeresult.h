@@ -22,7 +22,8 @@ struct StakeResult {
 };
 
 /// The guide is a copy: a reading that is not stored leaves no trace in it.
-StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRules &rules, const CSurveyUtility &units);
+StakeResult RecordStakeResult(
+    const Pnt &staked, Guide guide, const NavigationRules &rules, const CSurveyUtility &units);
 
 /// The stake records, closed by the reading's own. The staked point has no name when it is not stored.
 void writeStake(RawWriter &records, const JobState &job, const StakeResult &result, Reading reading);

@@ -110,9 +110,13 @@ void addWayAlongLine(Sheet &sheet, const Navigation &way, const StakeTarget &tar
     const double ahead = target.line->distanceBetween(way.onLine.station, target.station);
     const double outwards = (target.offset - way.onLine.offset) * (target.offset < 0 ? -1 : 1);
     const bool hasOutside = std::abs(target.offset) > 0.05;
-    sheet.length(std::abs(ahead) < 0.001 ? text::StkAtStation : ahead > 0 ? text::StkForward : text::StkBack,
+    sheet.length(std::abs(ahead) < 0.001 ? text::StkAtStation
+            : ahead > 0                  ? text::StkForward
+                                         : text::StkBack,
         std::abs(ahead));
-    sheet.length(std::abs(outwards) < 0.001 ? text::StkAtOffset : outwards > 0 && hasOutside ? text::StkOut : text::StkIn,
+    sheet.length(std::abs(outwards) < 0.001 ? text::StkAtOffset
+            : outwards > 0 && hasOutside    ? text::StkOut
+                                            : text::StkIn,
         std::abs(outwards));
 }
 
@@ -129,13 +133,15 @@ void addDesignPoint(Sheet &sheet, const Pnt &design)
 
 } // namespace
 
-StakePage resultPage(const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units)
+StakePage resultPage(
+    const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units)
 {
     Sheet sheet(units);
     if (!result.isInTolerance(tolerance) && target.kind != StakeTarget::Surface) {
         sheet.heading(QStringLiteral("*** %1 ***").arg(CLoadStr(text::StkOutside)));
         if (isDefined(result.miss))
-            sheet.line(CLoadStr(text::StkOutsideBy).arg(units.FormatDistance(result.miss), units.FormatDistance(tolerance)));
+            sheet.line(
+                CLoadStr(text::StkOutsideBy).arg(units.FormatDistance(result.miss), units.FormatDistance(tolerance)));
     }
     if (target.surface && target.kind != StakeTarget::Surface)
         sheet.heading(CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName));

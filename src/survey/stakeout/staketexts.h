@@ -8,7 +8,8 @@ struct StakePage {
 };
 
 /// What the surveyor checks before a stake is stored.
-StakePage resultPage(const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units);
+StakePage resultPage(
+    const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units);
 
 /// All that is known of the target, with the total station's sight to it.
 QString stakeInformation(

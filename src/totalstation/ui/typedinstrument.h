@@ -18,6 +18,13 @@ public:
     [[nodiscard]] std::optional<Failure> whyNot(const Want &want) const override;
     MeasureMode defaultMode() const override;
 
+    // Whatever model its profile names, the surveyor points it and sets its circle by hand.
+    void track(bool) override { }
+    bool isMotorised() const override { return false; }
+    bool hasRunningMeasurement() const override { return false; }
+    bool canSetCircle() const override { return true; }
+    void setCircle(double, WhenEnded ended) override { ended(std::nullopt); }
+
 private:
     void startMeasuring(const Want &want) override;
 

@@ -23,7 +23,8 @@ StakeLine square() { return lineOf({{{0, 0}}, {{0, 100}}, {{100, 100}}, {{100, 0
 /// North for 100, a quarter circle of radius 50 to the right, east for 100.
 StakeLine bend(double start = 0, double scale = 1)
 {
-    return lineOf({{{0, 0, 10}}, {{0, 100, 12}}, {{50, 100}, ShortArc}, {{50, 150, 14}}, {{150, 150, 14}}}, start, scale);
+    return lineOf(
+        {{{0, 0, 10}}, {{0, 100, 12}}, {{50, 100}, ShortArc}, {{50, 150, 14}}, {{150, 150, 14}}}, start, scale);
 }
 
 /// "South 4.000m!" is red, "South 0.010m=" green.
@@ -69,7 +70,8 @@ TEST(Navigation, JudgesAtTheToleranceAndNeverInventsAValue)
     EXPECT_FALSE(RecordStakeResult({500000, 5399999.97}, Guide(target), {}, CSurveyUtility()).isInTolerance(0.03));
 
     const StakeTarget surface = StakeTarget::ofSurface("Pad", [](double x, double) { return x > 0 ? x : undefined; });
-    EXPECT_EQ(read({5, 0, 4}, surface, {}, StakeDisplay::Elevations), "Design 5.000m | Elevation 4.000m! | Fill 1.000m!");
+    EXPECT_EQ(
+        read({5, 0, 4}, surface, {}, StakeDisplay::Elevations), "Design 5.000m | Elevation 4.000m! | Fill 1.000m!");
     EXPECT_EQ(read({-5, 0, 4}, surface, {}, StakeDisplay::Elevations), "No design ! | Elevation 4.000m | Cut or fill");
 }
 
@@ -135,13 +137,16 @@ TEST(Navigation, LeadsToALine)
     const StakeTarget line = StakeTarget::ofLine(lineOf({{{0, 0, 10}}, {{30, 40, 15}}}));
     const PntXYZ pole{19, 17, 12}; // station 25, right 5
     EXPECT_EQ(read(pole, line), "Station 0+025.000= | West 6.250m! | Fill 0.500m!");
-    EXPECT_EQ(read(pole, line, {.lineMode = LineMode::NeverSideways}), "Station 0+025.000= | North 8.333m! | Fill 0.500m!");
+    EXPECT_EQ(
+        read(pole, line, {.lineMode = LineMode::NeverSideways}), "Station 0+025.000= | North 8.333m! | Fill 0.500m!");
     EXPECT_EQ(read(pole, line, {{Reference::AlongLine}}), "Station 0+025.000= | Left 5.000m! | Fill 0.500m!");
-    EXPECT_EQ(read({-3, -4, 9.5}, line, {}, StakeDisplay::Station), "Station -0+005.000! | Offset 0.000m= | On grade 0.000m=");
+    EXPECT_EQ(read({-3, -4, 9.5}, line, {}, StakeDisplay::Station),
+        "Station -0+005.000! | Offset 0.000m= | On grade 0.000m=");
 
     const StakeTarget around = StakeTarget::ofLine(square());
     EXPECT_EQ(read({40, 90}, around), "Station 0+140.000= | North 10.000m! | Cut or fill");
-    EXPECT_EQ(read({40, 90}, around, {.lineMode = LineMode::Sideways}), "Station 0+140.000= | West 40.000m! | Cut or fill");
+    EXPECT_EQ(
+        read({40, 90}, around, {.lineMode = LineMode::Sideways}), "Station 0+140.000= | West 40.000m! | Cut or fill");
 }
 
 TEST(Navigation, AStationAtACornerIsNotReachedAnywhereAroundIt)
@@ -149,7 +154,8 @@ TEST(Navigation, AStationAtACornerIsNotReachedAnywhereAroundIt)
     const StakeTarget corner = *StakeTarget::onLine(square(), 100, -5);
     EXPECT_EQ(read({-3, 104}, corner, {}, StakeDisplay::StationToGo), "Back 4.000m! | Left 2.000m! | Cut or fill");
     const StakeTarget inside = *StakeTarget::onLine(square(), 99, 5);
-    EXPECT_EQ(read({5, 99}, inside, {}, StakeDisplay::StationToGo), "At station 0.000m= | At offset 0.000m= | Cut or fill");
+    EXPECT_EQ(
+        read({5, 99}, inside, {}, StakeDisplay::StationToGo), "At station 0.000m= | At offset 0.000m= | Cut or fill");
 }
 
 TEST(SlopeStake, CatchesSquareToTheLineAndLeadsOnToTheHub)

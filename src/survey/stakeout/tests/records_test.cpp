@@ -78,7 +78,8 @@ TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
 {
     for (const char *name : {"25", "26", "1026", "A7"})
         add(name, 0, 0);
-    const auto nameFor = [this](const char *design) { return MakeStakedPointName(point(design).design, "1000", points); };
+    const auto nameFor
+        = [this](const char *design) { return MakeStakedPointName(point(design).design, "1000", points); };
     EXPECT_EQ(nameFor("25"), "1025");
     EXPECT_EQ(nameFor("26"), "1027");
     EXPECT_EQ(nameFor("A7"), "1000");

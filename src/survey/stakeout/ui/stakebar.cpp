@@ -210,7 +210,8 @@ void CStakeBar::offerControls()
     const QSignalBlocker quiet(m_displays);
     m_displays->clear();
     for (const StakeDisplay display : displays)
-        m_displays->AddItem(display == StakeDisplay::Elevations ? QString() : CLoadStr(captions[int(display)]), int(display));
+        m_displays->AddItem(
+            display == StakeDisplay::Elevations ? QString() : CLoadStr(captions[int(display)]), int(display));
     m_displays->SelectByData(int(m_display));
     m_displays->setVisible(displays.size() > 1 && m_method == StakeMethod::Points);
     m_storeButton->setVisible(instrument().telescope() != nullptr);
@@ -387,7 +388,8 @@ void CStakeBar::soundTolerance()
 
 void CStakeBar::turnMap()
 {
-    if (!m_way.hasPosition() || !isDefined(m_way.facing) || std::abs(difazm(m_mapFacing, m_way.facing)) <= smallestMapTurn)
+    if (!m_way.hasPosition() || !isDefined(m_way.facing)
+        || std::abs(difazm(m_mapFacing, m_way.facing)) <= smallestMapTurn)
         return;
     m_mapFacing = m_way.facing;
     m_bench.map.SetViewRotation(m_mapFacing, facingWords(m_rules.reference.mode));
@@ -454,7 +456,8 @@ bool CStakeBar::isReady() const { return !m_isGone && !m_nextStep; }
 
 bool CStakeBar::canStore() const
 {
-    return isReady() && m_way.hasPosition() && !isFreeMethod(m_method) && (m_method == StakeMethod::Points || m_isPlanGood);
+    return isReady() && m_way.hasPosition() && !isFreeMethod(m_method)
+        && (m_method == StakeMethod::Points || m_isPlanGood);
 }
 
 bool CStakeBar::take(const Reading &reading) { return instrument().telescope() || storeReading(reading); }
@@ -481,7 +484,8 @@ bool CStakeBar::storeReading(const Reading &reading)
         return false;
     // The dialogs work on copies: the project may change, and the pole move on, while they are open.
     m_isStoring = true;
-    const auto result = StoreStakedPoint(m_bench, m_tools, reading, Guide(m_guide), NavigationRules(m_rules), GetTolerance());
+    const auto result
+        = StoreStakedPoint(m_bench, m_tools, reading, Guide(m_guide), NavigationRules(m_rules), GetTolerance());
     m_isStoring = false;
     if (result && m_isStaking && target().hasPlace()) {
         m_isActive = false;
@@ -497,7 +501,8 @@ void CStakeBar::AfterStakeStored(const StakeResult &result)
     const auto hub = hubOf(result, target());
     if (hub
         && CPrompt(CLoadStr(text::StkHub))
-               .AskYesNo(CLoadStr(text::StkHubQuestion), 1, {}, CLoadStr(text::StkStakeHub), CLoadStr(text::StkSkipHub)))
+               .AskYesNo(
+                   CLoadStr(text::StkHubQuestion), 1, {}, CLoadStr(text::StkStakeHub), CLoadStr(text::StkSkipHub)))
         start(*hub, m_ended);
     else
         StopStaking(StakeEnd::Stored);

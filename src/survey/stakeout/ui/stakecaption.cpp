@@ -16,15 +16,17 @@ void StakeCaption::paintEvent(QPaintEvent *)
 {
     const Theme &theme = Theme::current();
     QPainter painter(this);
-    const auto write = [&](const QString &words, int size, int weight, Tone tone, const QRect &place, Qt::Alignment edge) {
-        painter.setFont(theme.font(size, weight));
-        if (painter.fontMetrics().horizontalAdvance(words) > place.width())
-            painter.setFont(theme.font(16, weight));
-        painter.setPen(theme.colour(tone));
-        painter.drawText(place, edge | Qt::AlignLeft, painter.fontMetrics().elidedText(words, Qt::ElideRight, place.width()));
-    };
+    const auto write
+        = [&](const QString &words, int size, int weight, Tone tone, const QRect &place, Qt::Alignment edge) {
+              painter.setFont(theme.font(size, weight));
+              if (painter.fontMetrics().horizontalAdvance(words) > place.width())
+                  painter.setFont(theme.font(16, weight));
+              painter.setPen(theme.colour(tone));
+              painter.drawText(
+                  place, edge | Qt::AlignLeft, painter.fontMetrics().elidedText(words, Qt::ElideRight, place.width()));
+          };
     const int half = height() / 2;
     write(accessibleName(), 20, 700, Tone::Text, {0, 0, width(), half}, Qt::AlignBottom);
-    write(accessibleDescription(), 18, m_isGood ? 700 : 400, m_isGood ? Tone::Good : Tone::Soft, {0, half, width(), half},
-        Qt::AlignTop);
+    write(accessibleDescription(), 18, m_isGood ? 700 : 400, m_isGood ? Tone::Good : Tone::Soft,
+        {0, half, width(), half}, Qt::AlignTop);
 }

@@ -2,7 +2,8 @@
 
 #include <QWidget>
 
-/// What is being staked, and below it how far it is. Its size never follows the texts, which change with every position.
+/// What is being staked, and below it how far it is. Its size never follows the texts, which change with every
+/// position.
 class StakeCaption : public QWidget {
 public:
     void setTexts(const QString &title, const QString &progress, bool isGood);

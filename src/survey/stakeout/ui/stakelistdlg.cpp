@@ -110,11 +110,13 @@ RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point) const
 {
     const QString name = point.getName();
     const COrientate &setup = m_bench.job.orientation;
-    const auto [state, icon] = setup.IsOccupiedPoint(name, m_instrument) ? std::pair(text::StkStateStation, "total-station")
+    const auto [state, icon] = setup.IsOccupiedPoint(name, m_instrument)
+        ? std::pair(text::StkStateStation, "total-station")
         : setup.IsBacksightPoint(name, m_instrument) ? std::pair(text::StkStateBacksight, "backsight")
         : point.IsPointStaked(1)                     ? std::pair(text::StkStaked, "check-circle-fill")
                                                      : std::pair(text::StkStateOpen, "stake");
-    return {{name, point.getCode(), CLoadStr(state), QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
+    return {
+        {name, point.getCode(), CLoadStr(state), QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
 }
 
 void CStakeListDlg::fill(const QString &selected)
@@ -162,7 +164,8 @@ void CStakeListDlg::OnCommand(int command)
     case FromMap:
         return EndDialog(FromMap);
     case Several:
-        m_grid->setSelectionMode(m_buttons[Several]->isChecked() ? GridView::MultiSelection : GridView::SingleSelection);
+        m_grid->setSelectionMode(
+            m_buttons[Several]->isChecked() ? GridView::MultiSelection : GridView::SingleSelection);
         break;
     case Find:
         find();

@@ -90,7 +90,8 @@ void DrawStakingSketch(NDCView &map, scene::Key sketch, const StakeScene &now)
     if (way.missDistance > (isPoint ? 10 * now.tolerance : 0))
         DrawClippedArrow(map, sketch, way.position, way.aim, {.weight = 4});
     for (const PntXYZ &place : now.showsLinePoints ? way.linePoints : std::vector<PntXYZ>())
-        DrawClippedArrow(map, sketch, way.position, place, {.colour = Colour::Foreground, .pattern = LinePattern::Dotted});
+        DrawClippedArrow(
+            map, sketch, way.position, place, {.colour = Colour::Foreground, .pattern = LinePattern::Dotted});
     model.InsertSketchMarker(sketch, way.aim, Colour::Foreground, QStringLiteral("(+)"), 5);
 }
 
@@ -117,7 +118,8 @@ void DrawSectionSketch(NDCModel &model, CNDCControl &view, const StakeScene &now
     if (target.slope)
         drawSideSlopes(model, key, now.guide);
     else if (isDefined(target.offset + target.design.z))
-        model.InsertSketchMarker(key, {target.offset, target.design.z, 0}, Colour::Foreground, QStringLiteral("(*)"), 5);
+        model.InsertSketchMarker(
+            key, {target.offset, target.design.z, 0}, Colour::Foreground, QStringLiteral("(*)"), 5);
 
     SectionBox box = boxOf(target.section);
     if (const PntXYZ pole{now.way.onLine.offset, now.way.position.z, 0}; crds_xyDefined(pole)) {

@@ -47,7 +47,8 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
 {
     bindDoors();
     bindSettings(bench, [this](SettingsSheet &sheet) {
-        sheet.row(text::SettingShowStakePoint).isEnabled = [this] { return !m_memory || !m_memory->offset.HasOffset(); };
+        sheet.row(text::SettingShowStakePoint).isEnabled
+            = [this] { return !m_memory || !m_memory->offset.HasOffset(); };
         bindSurfaceSetting(sheet);
     });
     connect(&setup(), &CSetupManager::setupEnded, this, &StkManager::resume, Qt::QueuedConnection);
@@ -351,9 +352,8 @@ void StkManager::offerLine(const MapPick &line)
     StakeTarget target = dialog.target();
     if (line.figure != 0)
         target.exists = [this, id = line.figure] { return m_bench.coding.figures().FindFigureById(id) != nullptr; };
-    stake(target, [this, line, exists = target.exists](StakeEnd) {
-        StakeLine(exists() ? std::optional(line) : std::nullopt);
-    });
+    stake(target,
+        [this, line, exists = target.exists](StakeEnd) { StakeLine(exists() ? std::optional(line) : std::nullopt); });
 }
 
 // ---- Surfaces and elevations

@@ -11,7 +11,8 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-CStkPntDlg::CStkPntDlg(Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position)
+CStkPntDlg::CStkPntDlg(
+    Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position)
     : m_bench(bench),
       m_points(points),
       m_offset(offset),
@@ -67,7 +68,8 @@ void CStkPntDlg::lookUp()
 void CStkPntDlg::step(bool forward)
 {
     const bool usesList = m_usesList->isChecked();
-    SetPoint((forward ? m_points.FindNextPoint(m_design.name, usesList) : m_points.FindPreviousPoint(m_design.name, usesList))
+    SetPoint((
+        forward ? m_points.FindNextPoint(m_design.name, usesList) : m_points.FindPreviousPoint(m_design.name, usesList))
                  .value_or(m_design));
 }
 
@@ -84,7 +86,8 @@ void CStkPntDlg::OnNearest()
 
 PointOffset CStkPntDlg::typedOffset() const
 {
-    return {m_direction->value().value_or(undefined), m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined)};
+    return {
+        m_direction->value().value_or(undefined), m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined)};
 }
 
 Pnt CStkPntDlg::target() const
@@ -103,7 +106,8 @@ void CStkPntDlg::UpdateDisplay()
     CSurveyUtility &units = m_bench.units;
     units.SetCurrentCoordsFromPnt(target());
     m_place->setRows({{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
-        {units.GetCoordinateLabel(0), units.FormatCoordinate(0)}, {units.GetCoordinateLabel(1), units.FormatCoordinate(1)}});
+        {units.GetCoordinateLabel(0), units.FormatCoordinate(0)},
+        {units.GetCoordinateLabel(1), units.FormatCoordinate(1)}});
     m_nearest->setEnabled(crds_xyDefined(m_position()));
     okButton()->setEnabled(crds_xyDefined(m_design));
     m_staysAway->setEnabled(!typedOffset().HasOffset());

@@ -26,7 +26,8 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     dialog.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
     dialog.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));
     dialog.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
-    const int answer = dialog.DoModal(page.title, page.text, true, isGood ? CLoadStr(text::StkDoNotShowAgain) : QString());
+    const int answer
+        = dialog.DoModal(page.title, page.text, true, isGood ? CLoadStr(text::StkDoNotShowAgain) : QString());
     if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
         return Keeping::Nothing;
     if (dialog.isChecked()) {

@@ -1,0 +1,1 @@
+quillmark_bench(stakeout LINK survey_stakeout)
