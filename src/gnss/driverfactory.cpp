@@ -2,6 +2,8 @@
 
 #include "gnss/drivers/altus/g2altus.h"
 #include "gnss/drivers/nmea/g2nmea.h"
+#include "gnss/drivers/novatel/g2novatel3.h"
+#include "gnss/drivers/novatel/g2pentax.h"
 #include <algorithm>
 
 namespace {
@@ -88,6 +90,9 @@ G2DriverFactory::G2DriverFactory()
     add("G2Altus", make<G2Altus>);
     add("G2Icon", make<G2Icon>);
     add("G2NMEA", make<G2NMEA>);
+    add("G2Novatel3", make<G2Novatel3>);
+    add("G2Novatel5", make<G2Novatel5>);
+    add("G2Pentax", make<G2Pentax>);
 }
 
 std::unique_ptr<G2Base> G2DriverFactory::CreateDriver(G2Setup setup) const

@@ -1,6 +1,7 @@
 #include "receiverfront.h"
 
 #include "altusfront.h"
+#include "oemfront.h"
 
 std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &world)
 {
@@ -12,6 +13,21 @@ std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &wor
     case 0x40000002:
     case 0x40000004:
         return std::make_unique<AltusFront>(world, SimulatedModem::G24);
+    case 0x800001:
+    case 0x800004:
+    case 0x800008:
+    case 0x1000004:
+    case 0x1000010:
+        return std::make_unique<OemFront>(world);
+    case 0x20001:
+        return std::make_unique<OemControllerFront>(world, '^');
+    case 0x40000008:
+        return std::make_unique<OemControllerFront>(world, '#');
+    case 0x2000001:
+        return std::make_unique<OemModemFront>(world);
+    case 0x800002:
+    case 0x1000008:
+        return std::make_unique<Oem3Front>(world);
     }
     qFatal("No receiver of the model %x is simulated", model);
 }

@@ -16,18 +16,6 @@ MessageBytes bytesOf(QByteArrayView block) { return {block, false}; }
 bool isUsable(double value) { return std::isfinite(value) && value != doNotUse; }
 double orZero(double value) { return isUsable(value) ? value : 0; }
 
-/// CRC-16 with the polynomial 0x1021, beginning with 0.
-quint16 checkValue(QByteArrayView bytes)
-{
-    quint16 crc = 0;
-    for (const char byte : bytes) {
-        quint8 top = quint8(crc >> 8) ^ quint8(byte);
-        top ^= top >> 4;
-        crc = quint16(crc << 8 ^ top << 12 ^ top << 5 ^ top);
-    }
-    return crc;
-}
-
 int solutionOf(int mode)
 {
     constexpr int twoDimensional = 0x80;
@@ -173,6 +161,17 @@ void readBaseStation(MessageBytes block, G2DataCorrection &correction)
 }
 
 } // namespace
+
+quint16 checkValue(QByteArrayView bytes)
+{
+    quint16 crc = 0;
+    for (const char byte : bytes) {
+        quint8 top = quint8(crc >> 8) ^ quint8(byte);
+        top ^= top >> 4;
+        crc = quint16(crc << 8 ^ top << 12 ^ top << 5 ^ top);
+    }
+    return crc;
+}
 
 std::optional<int> numberOf(QByteArrayView bytes)
 {

@@ -1,0 +1,1 @@
+quillmark_bench(receivers LINK gnss sim)

@@ -1,0 +1,63 @@
+// From the bytes of one epoch to the receiver's state, for each family beside plain NMEA.
+#include "gnss/driverfactory.h"
+#include "gnss/receiverfront.h"
+#include "nmeasource.h"
+#include <benchmark/benchmark.h>
+
+namespace {
+
+constexpr int epochCount = 500;
+
+void parse(benchmark::State &state, quint32 model, int framing, const QByteArrayList &epochs)
+{
+    G2Setup setup;
+    setup.Model.ModelCode = setup.Profile.GNSSModel = model;
+    const std::unique_ptr<G2Base> driver = G2DriverFactory().CreateDriver(setup);
+    Framer framer;
+    framer.setMode(framing);
+    qsizetype next = 0;
+    int status = 0;
+    for (auto _ : state)
+        for (const Framer::Message &message : framer.feed(epochs[next++ % epochs.size()]))
+            driver->ParseMessage(message.bytes, status);
+    if (epochs[0].isEmpty() || driver->State().DamagedMessages > 0)
+        state.SkipWithError("the epochs were not read");
+}
+
+void nmea(benchmark::State &state)
+{
+    NmeaSource source({});
+    QByteArrayList epochs;
+    while (epochs.size() < epochCount)
+        epochs << source.next().sentences;
+    parse(state, 0x400001, FRAMING_TEXT_LINE, epochs);
+}
+BENCHMARK(nmea)->Unit(benchmark::kMicrosecond);
+
+/// The front gets the commands before each epoch; their answers count when the receiver is one that is polled.
+void family(benchmark::State &state, quint32 model, int framing, const QByteArrayList &commands)
+{
+    ReceiverWorld world;
+    const std::unique_ptr<ReceiverFront> front = receiverFrontOf(model, world);
+    QByteArrayList epochs;
+    while (epochs.size() < epochCount) {
+        world.utc = world.utc.addSecs(1);
+        QByteArray answers;
+        for (const QByteArray &command : commands)
+            answers += front->answer(command).value_or(QByteArray());
+        const QByteArray streamed = front->epoch();
+        epochs << (streamed.isEmpty() ? answers : streamed);
+    }
+    parse(state, model, framing, epochs);
+}
+#define FAMILY(name, model, framing, ...)                                                                              \
+    BENCHMARK_CAPTURE(family, name, model, framing, QByteArrayList{__VA_ARGS__})->Unit(benchmark::kMicrosecond)
+
+FAMILY(altus, 0x10002, FRAMING_TEXT_AT_BLOCK,
+    "setSBFOutput, Stream5, COM3, PVTGeodetic+PosCovGeodetic+PosCart+EndOfPVT, sec1");
+FAMILY(
+    oem4, 0x800004, FRAMING_OEM_BINARY_TEXT, "log psrdopa ontime 1", "log bslnxyza ontime 1", "log bestposa ontime 1");
+FAMILY(oem3, 0x800002, FRAMING_TEXT_LINE, "log gpzda,once", "log gpgsa,once", "log spha,once", "log rtkoa,once",
+    "log prtka,once");
+
+} // namespace

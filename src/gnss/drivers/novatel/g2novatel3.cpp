@@ -1,0 +1,156 @@
+#include "gnss/drivers/novatel/g2novatel3.h"
+
+#include "foundation/text.h"
+#include "gnss/drivers/novatel/g2novatel5.h"
+#include "gnss/drivers/radio/radiotypes.h"
+#include "text_gnss_drivers.h"
+
+G2Verdict G2Novatel3::Identify()
+{
+    Port.SetFramingMode(FRAMING_TEXT_LINE);
+    return SendToDevice("log vera,once\r\n");
+}
+
+G2Verdict G2Novatel3::Initialise()
+{
+    Port.SetInactivityReporting(false);
+    Port.SetPostWritePause(0);
+    Port.SetInactivityInterval(5);
+    Port.SetFramingMode(FRAMING_TEXT_LINE);
+    StopOutput();
+    const G2Verdict verdict
+        = SendAll({"sleep off", "datum wgs84", "dynamics foot", "magvar auto", "resethealthall", "undulation 0"});
+    SetPositionMode();
+    QueryReceiverInfo();
+    Send("log prtka,once");
+    Port.SetInactivityReporting(true);
+    return verdict;
+}
+
+G2Verdict G2Novatel3::Shutdown(bool powerOff)
+{
+    G2Steps steps(StopOutput());
+    return powerOff ? steps.count(Send("sleep")) : steps;
+}
+
+G2Verdict G2Novatel3::SetPositionMode()
+{
+    const int degrees = Profile().activeTolerance().SVMask;
+    return SendAll({{"ecutoff %d", degrees}, {"rtkmode elev_mask %d", degrees}});
+}
+
+G2Verdict G2Novatel3::QueryReceiverInfo()
+{
+    SendAll({"battery", "pversion"}); // a bare board knows neither
+    return Send("log vera,once");
+}
+
+G2Verdict G2Novatel3::QueryLinkStatus()
+{
+    return m_isOutputOn ? SendAll({"log rpsa,once", "log cdsa,once"}) : G2Verdict::Accepted;
+}
+
+G2Verdict G2Novatel3::StartOutput()
+{
+    m_isOutputOn = true;
+    SetPollCommands(
+        {"log gpzda,once\r\n", "log gpgsa,once\r\n", "log spha,once\r\n", "log rtkoa,once\r\n", "log prtka,once\r\n"});
+    return G2Verdict::Accepted;
+}
+
+G2Verdict G2Novatel3::StopOutput()
+{
+    m_isOutputOn = false;
+    SetPollCommands({});
+    // Without a port's name the command would end a base's corrections too.
+    return m_connectedPortName ? Send("unlogall %s", m_connectedPortName) : G2Verdict::Accepted;
+}
+
+G2Verdict G2Novatel3::SetDynamics(bool kinematic, bool apply)
+{
+    return apply ? Send("rtkmode %s", kinematic ? "kinematic" : "static") : G2Verdict::Accepted;
+}
+
+G2Verdict G2Novatel3::SetupCorrectionLink(const G2LinkRequest &request)
+{
+    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
+        const SerialPortSettings &port = Profile().CorrectionPort;
+        if (Profile().CorrectionMode == LinkNone)
+            return G2Verdict::Accepted;
+        G2Steps steps(Send("%s %d,%s,%d,%d,%s,off,on", correctionPortName(), port.Baud, oemParity(port), port.DataBits,
+            port.StopBits, oemHandshake(port)));
+        if (Profile().CorrectionMode == LinkRadio)
+            steps.then([this] { return tuneRadio(); });
+        return steps.then(
+            [&] { return request.Task == G2LinkTask::Reference ? StartRoverOrBase(request) : acceptCorrections(); });
+    });
+    SetLinkState(LinkIsSetUp);
+    return verdict;
+}
+
+G2Verdict G2Novatel3::tuneRadio()
+{
+    const structRadioG2 &radio = Profile().Radio;
+    const char *port = correctionPortName();
+    Progress(CLoadStr(text::SettingUpRadio));
+    G2Steps steps(Send("accept %s none", port));
+    const auto sendAndWait = [&](const CommandText &command, int milliseconds) {
+        if (isAccepted(steps.then([&] { return SendLine(command); })))
+            Pause(milliseconds);
+    };
+    if (radio.RadioModel == RadioPdl || radio.RadioModel == RadioRfm) {
+        Pause(2000);
+        sendAndWait({"sendhex %s 2B2B2B", port}, 2000);
+        sendAndWait({"sendhex %s 0103%02X%02X", port, radio.RadioChannel, 252 - radio.RadioChannel}, 4000);
+        sendAndWait({"sendhex %s 011EE1", port}, 4000);
+        sendAndWait({"sendhex %s 011D00E2", port}, 4000);
+    } else if (radio.RadioModel == RadioSatelByChannel) {
+        sendAndWait({"send %s SL&F=%.5f", port, radio.RadioFrequency}, 1000);
+        sendAndWait({"send %s SL**>", port}, 1000);
+    }
+    return steps.count(Restore([&] { return Send("accept %s commands", port); }));
+}
+
+G2Verdict G2Novatel3::acceptCorrections()
+{
+    G2Steps steps(SendWhileAccepted({"dgpstimeout 30", "rtkmode default", "rtkmode enable", "rtkmode kinematic",
+        "rtkmode fixed", "setdgpsid all"}));
+    if (Profile().CorrectionMsg == FormatRtcm2)
+        steps.then([this] { return SendWhileAccepted({"rtcmrule 6cr", {"accept %s,rtcm", correctionPortName()}}); });
+    else if (Profile().CorrectionMsg == FormatCmr)
+        steps.then([this] { return Send("accept %s,cmr", correctionPortName()); });
+    return steps;
+}
+
+G2Verdict G2Novatel3::StartBase(double latitude, double longitude, double height, int stationId)
+{
+    const int format = Profile().CorrectionMsg;
+    if (format != FormatRtcm2 && format != FormatCmr)
+        return Refuse(CLoadStr(text::BaseFormatUnknown));
+    G2Steps steps(
+        Send("fix position %.10f,%.10f,%.3f,%d,0", latitude, longitude, height + PhaseCentreHeight(), stationId));
+    const auto log = [&](const char *name, const char *period) {
+        steps.then([&] { return Send("log %s,%s,ontime,%s", correctionPortName(), name, period); });
+    };
+    if (format == FormatCmr) {
+        log("cmrref", "15.0");
+        log("cmrobs", "1.0");
+        return steps;
+    }
+    steps.then([this] { return SendWhileAccepted({"rtcmrule 6cr", "rtkmode rtcmver 2.2"}); });
+    log("rtcm3", "15.0");
+    log("rtcm22", "15.0");
+    if (Profile().CorrectionMsgRTCM & OemRtcm2Code)
+        log("rtcm1", "1.0");
+    if (Profile().CorrectionMsgRTCM & OemRtcm2Phase)
+        log("rtcm1819", "1.0");
+    return steps;
+}
+
+G2Verdict G2Novatel3::CloseCorrectionLink()
+{
+    const G2Verdict verdict
+        = SendAll({{"accept %s none", correctionPortName()}, {"unlogall %s", correctionPortName()}});
+    SetLinkState(LinkIsClosed);
+    return verdict;
+}

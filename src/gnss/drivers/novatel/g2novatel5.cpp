@@ -1,0 +1,268 @@
+#include "gnss/drivers/novatel/g2novatel5.h"
+
+#include "foundation/text.h"
+#include "gnss/drivers/modem/modemreplies.h"
+#include "gnss/drivers/radio/devicepackets.h"
+#include "text_gnss.h"
+#include "text_gnss_drivers.h"
+
+namespace {
+
+constexpr quint32 packetModel = 0x20001, modemModel = 0x2000001, wakingModel = 0x800010;
+
+} // namespace
+
+G2Novatel5::G2Novatel5(G2Setup setup)
+    : G2Novatel5(setup,
+        setup.Profile.GNSSModel == packetModel      ? Path::Packet
+            : setup.Profile.GNSSModel == modemModel ? Path::Modem
+                                                    : Path::Plain)
+{
+}
+
+G2Novatel5::G2Novatel5(G2Setup setup, Path path) : G2Commanded(std::move(setup), " ,"), m_path(path) { }
+
+G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const Patience &patience)
+{
+    if (m_path != Path::Packet)
+        return G2Commanded::Transmit(line, patience);
+    if (!IsCancelled())
+        return SendRadioPacket(PacketReceiverCommand, line, patience.timeoutSeconds);
+    if (const auto packet = complementPacket('^', PacketReceiverCommand, line)) // what restores goes out in any case
+        SendRaw(*packet);
+    return G2Verdict::Cancelled;
+}
+
+G2Verdict G2Novatel5::Identify()
+{
+    Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT);
+    if (Profile().GNSSModel == wakingModel)
+        SendRaw(QByteArrayView("NOVATEL"));
+    return askVersion();
+}
+
+/// The line end before it ends whatever the board has heard at other speeds.
+G2Verdict G2Novatel5::askVersion()
+{
+    const G2Verdict verdict = Transmit(MarkedBytes("\r\nlog versiona once\r\n"), {});
+    return isAccepted(verdict) || IsCancelled() ? verdict : Transmit(MarkedBytes("log versiona once\r\n"), {});
+}
+
+/// Datum and undulation count: without them a base would stand somewhere else.
+G2Verdict G2Novatel5::sendBasicSettings()
+{
+    Port.SetInactivityReporting(false);
+    Port.SetPostWritePause(0);
+    Port.SetInactivityInterval(5);
+    StopOutput();
+    G2Steps steps(Send("datum wgs84"));
+    SendAll({"dynamics foot", "magvar auto", "posave off", "unlockoutall"});
+    steps.count(Send("undulation user 0"));
+    Send("nmeatalker auto");
+    return steps;
+}
+
+void G2Novatel5::sendSurveySettings()
+{
+    SetAntenna();
+    SetPositionMode();
+    SetDynamics(true, true);
+    SetConstellations(m_state.SupportedConstellations);
+}
+
+G2Verdict G2Novatel5::Initialise()
+{
+    Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT);
+    const G2Verdict verdict = sendBasicSettings();
+    m_path == Path::Packet ? sendPacket(PacketRadioKind) : Send("interfacemode novatel novatel on");
+    sendSurveySettings();
+    if (m_path == Path::Plain)
+        SendAll({"log assignlbanda", "saveconfig"});
+    if (m_path != Path::Packet && isAccepted(QueryReceiverInfo()) && m_path == Path::Modem)
+        checkWorkMode();
+    Port.SetInactivityReporting(true);
+    return verdict;
+}
+
+void G2Novatel5::checkWorkMode()
+{
+    if (WorkingData.Hardware.IdentTexts[3] == (IsBase() ? u"BASE" : u"ROVER"))
+        return;
+    if (isAccepted(SendModemPacket(ModemPacketWorkMode, QByteArray(1, IsBase()))))
+        Notify(CLoadStr(text::GnssReceiver), CLoadStr(IsBase() ? text::WorkModeNowBase : text::WorkModeNowRover));
+}
+
+G2Verdict G2Novatel5::Shutdown(bool powerOff)
+{
+    G2Steps steps(StopOutput());
+    return powerOff ? steps.count(Send("softpower now")) : steps;
+}
+
+/// The program takes the height off, so a board that lacks this command measures as well.
+G2Verdict G2Novatel5::SetAntenna()
+{
+    Send("rtkantenna unknown disable");
+    return G2Verdict::Accepted;
+}
+
+G2Verdict G2Novatel5::SetElevationMask(int degrees)
+{
+    const G2Verdict verdict = Send("ecutoff %d", degrees);
+    // Boards without GLONASS or RTK refuse these two.
+    const G2Verdict others = SendAll({{"gloecutoff %d", degrees}, {"rtkelevmask user %d", degrees}});
+    if (isAccepted(both(verdict, others)))
+        m_state.ElevationMask = degrees;
+    return others == G2Verdict::Refused ? verdict : both(verdict, others);
+}
+
+G2Verdict G2Novatel5::QueryReceiverInfo()
+{
+    return endReceiverInfo(WithOutputStopped([this]() -> G2Verdict {
+        if (m_path == Path::Packet)
+            return askPackets({1, 2, 17, 18, 3, 4, PacketVoltage});
+        if (m_path == Path::Plain)
+            return SendAll({"log rxhwlevelsa once", "log rxstatusa once", "log versiona once"});
+        return G2Steps(SendModemPacket(ModemPacketIdentity)).count(SendModemPacket(ModemPacketBattery));
+    }));
+}
+
+G2Verdict G2Novatel5::askPackets(std::initializer_list<int> commands)
+{
+    G2Steps steps;
+    for (const int command : commands)
+        steps.then([&] { return sendPacket(command); });
+    return steps;
+}
+
+G2Verdict G2Novatel5::endReceiverInfo(G2Verdict verdict)
+{
+    if (!isAccepted(verdict))
+        WorkingData.Hardware = {};
+    PublishData(false);
+    return verdict;
+}
+
+G2Verdict G2Novatel5::QueryLinkStatus()
+{
+    return m_isOutputOn ? SendAll({"log refstationa once", "log portstatsa once"}) : G2Verdict::Accepted;
+}
+
+G2Verdict G2Novatel5::RequestSatellites()
+{
+    m_satellites.begin();
+    return SendAll({"log gpgsa once", "log gpgsv once"});
+}
+
+G2Verdict G2Novatel5::StartOutput()
+{
+    m_outputStopCount = std::max(0, m_outputStopCount - 1);
+    if (m_outputStopCount > 0)
+        return G2Verdict::Accepted;
+    m_isOutputOn = true;
+    return switchLogsOn();
+}
+
+G2Verdict G2Novatel5::switchLogsOn()
+{
+    const char *form = m_path == Path::Packet ? "b" : "a";
+    G2Steps steps(Send("log psrdop%s ontime 1.0", form));
+    if (const G2Verdict baseline = Send("log bslnxyz%s ontime 1.0", form); baseline != G2Verdict::Refused)
+        steps.count(baseline); // a board without RTK has none
+    return steps.count(Send("log bestpos%s ontime 1.0", form));
+}
+
+G2Verdict G2Novatel5::StopOutput()
+{
+    m_isOutputOn = false;
+    ++m_outputStopCount;
+    return Send("unlogall thisport");
+}
+
+G2Verdict G2Novatel5::SetDynamics(bool kinematic, bool apply)
+{
+    return apply ? Send("rtkdynamics %s", kinematic ? "dynamic" : "static") : G2Verdict::NotSupported;
+}
+
+G2Verdict G2Novatel5::SetConstellations(int systems)
+{
+    m_state.SelectedConstellations = systems;
+    return Send(systems & SYSTEM_GLONASS ? "unassignall" : "assignall glol1l2 idle");
+}
+
+/// A board that resets may do so before it answers.
+G2Verdict G2Novatel5::ResetRtkEngine()
+{
+    const G2Verdict verdict = Send("rtkcommand reset");
+    return verdict == G2Verdict::NoAnswer ? G2Verdict::Accepted : verdict;
+}
+
+bool G2Novatel5::isAskedFor(QByteArrayView log) const
+{
+    return LastCommand.contains(QByteArray("log " + log.toByteArray().toLower() + " once"));
+}
+
+bool G2Novatel5::ParseMessage(const QByteArray &message, int &status)
+{
+    if (oem::isBinaryLog(message)) {
+        const std::optional<oem::BinaryLog> log = oem::binaryLog(message);
+        if (!log)
+            return DropDamaged();
+        if (const auto position = oem::readSolution(*log, WorkingData))
+            PublishPosition(*position);
+        return false;
+    }
+    const std::optional<bool> verdict = readLine(oem::withoutPrompt(message));
+    status = verdict == true ? 0 : 1;
+    return verdict.has_value();
+}
+
+/// Returns whether the waiting command was accepted when this line answers it.
+std::optional<bool> G2Novatel5::readLine(const QByteArray &line)
+{
+    if (line == "<OK") { // a request is answered by its log, a text for a device by that device
+        const bool waitsForMore = LastCommand.contains(" once\r") || LastCommand.startsWith("send");
+        return waitsForMore ? std::nullopt : std::optional(true);
+    }
+    if (line.startsWith('#')) {
+        const std::optional<oem::TextLog> log = oem::textLog(line);
+        return log ? readLog(*log) : (DropDamaged(), std::nullopt);
+    }
+    if (line.contains("<ERROR"))
+        return false;
+    if (!line.startsWith("$G") || !(ValidateMessageChecksum(line) || DropDamaged()))
+        return std::nullopt;
+    const SatelliteSentences::News news = m_satellites.read(MessageFields(line), WorkingData.Satellites);
+    if (news == SatelliteSentences::ListIsWhole)
+        PublishData(false);
+    const bool answers = news == SatelliteSentences::ListIsWhole ? isAskedFor("gpgsv")
+        : news == SatelliteSentences::UsedAreKnown               ? isAskedFor("gpgsa")
+                                                                 : line.mid(3, 3) == "GGA" && isAskedFor("gpgga");
+    return answers ? std::optional(true) : std::nullopt;
+}
+
+std::optional<bool> G2Novatel5::readLog(const oem::TextLog &log)
+{
+    if (const auto position = oem::readSolution(log, WorkingData)) {
+        PublishPosition(*position);
+        return std::nullopt;
+    }
+    if (log.name == "PSRDOPA" || log.name == "BSLNXYZA") // they are published with their position
+        return std::nullopt;
+    if (log.name.startsWith("PASS"))
+        return LastCommand.startsWith("send") ? m_passThrough.read(log, m_state.SourceTable) : std::nullopt;
+    if (log.name == "FIXA") {
+        m_fixPosition = oem::fixedPosition(log);
+        return isAskedFor(log.name) ? std::optional(m_fixPosition.has_value()) : std::nullopt;
+    }
+    const int link = Profile().CorrectionMode;
+    const QString service = link == LinkLBand ? "OmniSTAR" : link == LinkCdgps ? "CDGPS" : "User";
+    const bool isRead = log.name == "REFSTATIONA"
+        || oem::readHardware(log, WorkingData.Hardware, m_state.SupportedConstellations)
+        || oem::readPortStatistics(log, m_correctionPortName, WorkingData.Correction)
+        || oem::readLBand(log, service, WorkingData.LBand, m_state.LBandConfig)
+        || oem::readFiles(log, m_state.Files, m_logFileName);
+    if (isRead)
+        PublishData(false);
+    const bool isLast = log.name != "DIRENTA" || log.sequence == 0;
+    return isRead && isLast && isAskedFor(log.name) ? std::optional(true) : std::nullopt;
+}

@@ -1,0 +1,143 @@
+#pragma once
+
+#include "gnss/drivers/common/g2commanded.h"
+#include "gnss/drivers/common/satellitesentences.h"
+#include "gnss/drivers/novatel/oemlogs.h"
+
+/// Receivers with a board of the OEM4 generation or later.
+class G2Novatel5 : public G2Commanded {
+public:
+    explicit G2Novatel5(G2Setup setup);
+
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict Shutdown(bool powerOff) override;
+    G2Verdict SetPortBaud(int baud) override { return Send("com thisport %d", baud); }
+    G2Verdict SetAntenna() override;
+    G2Verdict SetPositionMode() override { return SetElevationMask(Profile().activeTolerance().SVMask); }
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict QueryLinkStatus() override;
+    G2Verdict RequestSatellites() override;
+    /// These two nest: the logs come again when each stop has had its start.
+    G2Verdict StartOutput() override;
+    G2Verdict StopOutput() override;
+    G2Verdict SetDynamics(bool kinematic, bool apply) override;
+    G2Verdict SetConstellations(int systems) override;
+    G2Verdict ResetReceiver() override { return Send("reset"); }
+    G2Verdict LeaveWorkMode() override { return Send("interfacemode all novatel novatel on"); }
+    G2Verdict ResetRtkEngine() override;
+    bool SupportsRtkReset() const override { return true; }
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+    // novatelservices.cpp
+    G2Verdict QueryMemory() override { return Send("log filechannela once"); }
+    G2Verdict ListLoggedFiles() override;
+    G2Verdict GetCurrentLogFile(QString &name) override;
+    G2Verdict StartLogging(const QString &name, int rate, int option) override;
+    G2Verdict StopLogging() override;
+    G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
+    G2Verdict DeleteLoggedFiles(const QString &name) override;
+    G2Verdict QueryLBandStatus() override;
+    G2Verdict SetStaticInit(bool off) override { return Send("hpstaticinit %s", off ? "disable" : "enable"); }
+    G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
+    G2Verdict ConfigureLBand() override;
+    G2Verdict QueryLBand() override;
+
+    // novatellinks.cpp
+    bool SupportsLinkSettings() const override { return true; }
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict RequestSourceTable(bool throughReceiver) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+    G2Verdict StartRover(int correctionFormat) override;
+    G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
+    G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
+    int GetLinkInfoFields() const override;
+
+protected:
+    /// How commands reach the board.
+    enum class Path {
+        Plain,
+        Modem, // as on the plain path, beside a modem with packets of its own
+        Packet, // inside the packets of a controller, which also sets up the links
+    };
+    enum Packet {
+        PacketLink = 8,
+        PacketGsmLogin = 33,
+        PacketAccessPoint = 34,
+        PacketGsmMode = 35,
+        PacketSignal = 40,
+        PacketHangUp = 53,
+        PacketMountpoint = 56,
+        PacketBase = 114,
+        PacketBaud = 115,
+    };
+    G2Novatel5(G2Setup setup, Path path);
+
+    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict GetInStep() override { return Send("log gpgga once"); }
+    G2Verdict askVersion();
+    G2Verdict sendBasicSettings();
+    void sendSurveySettings();
+    G2Verdict askPackets(std::initializer_list<int> commands);
+    G2Verdict endReceiverInfo(G2Verdict verdict);
+    virtual G2Verdict switchLogsOn();
+
+    // novatelcontroller.cpp
+    virtual G2Verdict sendPacket(int command, const MarkedBytes &data = {}, QByteArray *reply = nullptr);
+    G2Verdict sendBytes(int command, std::initializer_list<int> bytes);
+    virtual G2Verdict tuneControllerRadio(const G2LinkRequest &request);
+    virtual G2Verdict setUpControllerModem();
+    virtual G2Verdict startControllerRover(int link, int format);
+    virtual int cmrPlusBaseCode() const { return 3; }
+    static int roverFormatCode(int format)
+    {
+        return format == FormatRtcm3 ? 1 : format & (FormatCmr | FormatCmrPlus) ? 2 : 0;
+    }
+    static constexpr int anyStation = 0xFF, highestPdop = 99; // in a rover's PacketLink
+    G2Verdict sendGsmSettings();
+    G2Verdict sendCaster(int command, const std::optional<QString> &mountpoint);
+
+private:
+    G2Verdict SetElevationMask(int degrees);
+    void checkWorkMode();
+    bool isAskedFor(QByteArrayView log) const;
+    std::optional<bool> readLine(const QByteArray &line);
+    std::optional<bool> readLog(const oem::TextLog &log);
+
+    // novatellinks.cpp
+    G2Verdict setUpPlainLink(const G2LinkRequest &request);
+    G2Verdict setUpModemLink();
+    G2Verdict tuneRadioBehindPort(const G2LinkRequest &request);
+    G2Verdict startBoardRover(int format);
+    G2Verdict sendSources(bool byService);
+    G2Verdict startBoardBase(int stationId);
+
+    // novatelcontroller.cpp
+    G2Verdict setUpControllerLink(const G2LinkRequest &request);
+    G2Verdict waitForGsmSignal();
+    G2Verdict connectControllerMountpoint(const QString &mountpoint, bool sendPosition);
+    G2Verdict startControllerBase(const G2DataPosGeod &antenna, int stationId);
+    int controllerRoverLink() const;
+
+    const Path m_path;
+    const char *m_correctionPortName = "";
+    SatelliteSentences m_satellites;
+    oem::PassThroughReplies m_passThrough;
+    QString m_logFileName;
+    std::optional<G2DataPosGeod> m_fixPosition;
+    int m_outputStopCount = 0;
+    bool m_isOutputOn = false;
+};
+
+/// Parity and handshake of a port, as the boards' commands name them.
+inline const char *oemParity(const SerialPortSettings &port)
+{
+    return port.Parity == 1 ? "o" : port.Parity == 2 ? "e" : "n";
+}
+inline const char *oemHandshake(const SerialPortSettings &port)
+{
+    return port.Flow == 1 ? "xon" : port.Flow == 2 ? "cts" : "n";
+}
+/// The bits of a profile's CorrectionMsgRTCM that ask for each kind of RTCM 2 observation.
+enum OemRtcm2Content { OemRtcm2Phase = 1 | 4, OemRtcm2Code = 2 | 4 };

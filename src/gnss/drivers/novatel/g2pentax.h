@@ -1,0 +1,43 @@
+#pragma once
+
+#include "gnss/corrections/sourcetablereader.h"
+#include "gnss/drivers/novatel/g2novatel5.h"
+
+/// The same board behind a controller whose packets begin with '#'. No model of the table has it.
+class G2Pentax : public G2Novatel5 {
+public:
+    explicit G2Pentax(G2Setup setup) : G2Novatel5(std::move(setup), Path::Packet) { }
+
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict QueryReceiverInfo() override { return endReceiverInfo(askPackets({1, 2, 3, 4, 5})); }
+    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
+    int GetLinkInfoFields() const override { return IsBase() ? 0 : 0x65; }
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+    // It has no L-band.
+    G2Verdict QueryLBandStatus() override { return G2Verdict::NotSupported; }
+    G2Verdict SetStaticInit(bool) override { return G2Verdict::NotSupported; }
+    G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &, G2Seed) override { return G2Verdict::NotSupported; }
+    G2Verdict ConfigureLBand() override { return G2Verdict::NotSupported; }
+    G2Verdict QueryLBand() override { return G2Verdict::NotSupported; }
+
+    /// Returns nothing when the data are longer than one byte can tell.
+    static std::optional<MarkedBytes> packetOf(int command, const MarkedBytes &data);
+
+private:
+    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict switchLogsOn() override;
+    G2Verdict sendPacket(int command, const MarkedBytes &data = {}, QByteArray *reply = nullptr) override;
+    G2Verdict tuneControllerRadio(const G2LinkRequest &request) override;
+    G2Verdict setUpControllerModem() override;
+    G2Verdict startControllerRover(int link, int format) override;
+    int cmrPlusBaseCode() const override { return 4; }
+
+    G2Verdict SendPacket(int command, const MarkedBytes &data, int timeoutSeconds, int attempts);
+    std::optional<bool> readPacket(int command, const QByteArray &data);
+    bool readRadio(MessageBytes data);
+
+    SourceTableReader m_sourceTable;
+    QByteArray m_packetReply;
+};

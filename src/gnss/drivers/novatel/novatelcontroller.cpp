@@ -1,0 +1,190 @@
+// The links of a receiver whose board sits behind a controller.
+#include "foundation/text.h"
+#include "gnss/drivers/novatel/g2novatel5.h"
+#include "gnss/drivers/radio/devicepackets.h"
+#include "text_gnss_drivers.h"
+#include "text_gnss_radio.h"
+
+namespace {
+
+constexpr int externalPort = 1, internalDevice = 2; // as a profile's correction port
+
+/// The first byte of PacketLink is a role and a way.
+enum LinkBits { AsBase = 0x01, AsRover = 0x02, ByRadio = 0x10, ByModem = 0x20, ByHandheld = 0x40, ByOwnRadio = 0x80 };
+
+int baudCode(int baud)
+{
+    constexpr int bauds[] = {4800, 9600, 19200, 38400, 57600, 115200};
+    const int *found = std::ranges::find(bauds, baud);
+    return found == std::end(bauds) ? 3 : int(found - bauds);
+}
+
+/// Appends a text after its length; false when it cannot be sent.
+bool appendCounted(MarkedBytes &data, const QString &text, bool isSecret = false)
+{
+    const QByteArray bytes = text.toLatin1();
+    data.bytes += char(bytes.size());
+    isSecret ? data.secret(bytes) : data.plain(bytes);
+    return data.bytes.size() < 255 && CommandText("%s", text).build({});
+}
+
+} // namespace
+
+G2Verdict G2Novatel5::sendPacket(int command, const MarkedBytes &data, QByteArray *reply)
+{
+    return SendRadioPacket(command, data, -1, reply);
+}
+
+G2Verdict G2Novatel5::sendBytes(int command, std::initializer_list<int> bytes)
+{
+    MarkedBytes data;
+    for (const int byte : bytes)
+        data.bytes += char(byte);
+    return sendPacket(command, data);
+}
+
+G2Verdict G2Novatel5::setUpControllerLink(const G2LinkRequest &request)
+{
+    const int link = Profile().CorrectionMode, port = Profile().CorrectionPort.Port;
+    m_correctionPortName = "com2";
+    G2Steps steps;
+    const auto power = [&](int device, bool on) { steps.then([&] { return sendBytes(device, {on}); }); };
+    if (port == externalPort)
+        steps.count(sendBytes(PacketBaud, {baudCode(Profile().CorrectionPort.Baud)}));
+    if (link == LinkRadio && port == internalDevice) {
+        if (request.Task != G2LinkTask::WriteRadio) {
+            Progress(CLoadStr(text::PoweringRadio));
+            power(PacketModemPower, false);
+            power(PacketRadioPower, true);
+        }
+        steps.then([&] { return tuneControllerRadio(request); });
+    } else if (link == LinkModem) {
+        Progress(CLoadStr(text::SettingUpModem));
+        power(PacketRadioPower, false);
+        steps.then([this] { return setUpControllerModem(); });
+    } else if (link == LinkInternet) {
+        ReportProfile([](structProfileG2 &profile) { profile.CorrectionPort.Port = internalDevice; });
+        power(PacketRadioPower, false);
+        power(PacketModemPower, false);
+        Internet.ForwardTarget = CorrectionTarget::ReceiverPort;
+        steps.then([this] { return RequestInternetSourceTable(); });
+    }
+    return steps;
+}
+
+G2Verdict G2Novatel5::tuneControllerRadio(const G2LinkRequest &request)
+{
+    if (request.Task == G2LinkTask::ReadRadio)
+        return QueryRadioSettingsEx(Profile().Radio.RadioModel);
+    if (request.Task == G2LinkTask::WriteRadio && request.Radio)
+        return ApplyRadioSettingsEx(Profile().Radio.RadioModel, {}, *request.Radio);
+    return G2Verdict::Accepted;
+}
+
+G2Verdict G2Novatel5::setUpControllerModem()
+{
+    G2Steps steps(sendGsmSettings());
+    return steps.then([this] { return sendPacket(PacketHangUp); }).then([this] { return waitForGsmSignal(); });
+}
+
+/// Ends with the modem switched on.
+G2Verdict G2Novatel5::sendGsmSettings()
+{
+    constexpr int gprs = 0x82;
+    const structGsmG2 &gsm = Profile().Gsm;
+    MarkedBytes login, accessPoint;
+    if (!appendCounted(login, gsm.GSMUsername) || !appendCounted(login, gsm.GSMPassword, true)
+        || !appendCounted(accessPoint, gsm.GSMAPN))
+        return Refuse(CLoadStr(text::ValueNotSendable));
+    return G2Steps(sendPacket(PacketHangUp))
+        .then([&] { return sendBytes(PacketGsmMode, {gprs}); })
+        .then([&] { return sendPacket(PacketGsmLogin, login); })
+        .then([&] { return sendPacket(PacketAccessPoint, accessPoint); })
+        .then([&] {
+            Progress(CLoadStr(text::PoweringGsm));
+            return sendBytes(PacketModemPower, {1});
+        });
+}
+
+G2Verdict G2Novatel5::waitForGsmSignal()
+{
+    constexpr int questions = 30, bestSignal = 31, answerSize = 6;
+    Progress(CLoadStr(text::WaitingForGsmSignal));
+    for (int question = 0; question < questions && !IsCancelled(); ++question) {
+        QByteArray answer;
+        if (!isAccepted(sendPacket(PacketSignal, {}, &answer)) || answer.size() != answerSize)
+            continue;
+        if (quint8(answer[4]) <= bestSignal)
+            return G2Verdict::Accepted;
+        Pause(1000);
+    }
+    return IsCancelled() ? G2Verdict::Cancelled : Refuse(CLoadStr(text::NoMobileSignal));
+}
+
+G2Verdict G2Novatel5::sendCaster(int command, const std::optional<QString> &mountpoint)
+{
+    const structNtripG2 &caster = Profile().Ntrip;
+    MarkedBytes data(QByteArray(1, 0));
+    bool fits = appendCounted(data, caster.NTRIPIPAddress);
+    data.bytes.append(char(caster.NTRIPPort >> 8)).append(char(caster.NTRIPPort));
+    fits = fits && (!mountpoint || appendCounted(data, *mountpoint)) && appendCounted(data, caster.NTRIPUsername)
+        && appendCounted(data, caster.NTRIPPassword, true);
+    if (mountpoint)
+        data.bytes += '\0';
+    return fits ? sendPacket(command, data) : Refuse(CLoadStr(text::ValueNotSendable));
+}
+
+G2Verdict G2Novatel5::connectControllerMountpoint(const QString &mountpoint, bool sendPosition)
+{
+    const auto startRover = [this] { return StartRover(Profile().CorrectionMsg); };
+    if (Profile().CorrectionMode == LinkInternet)
+        return G2Steps(ConnectInternetMountpoint(mountpoint, sendPosition)).then(startRover);
+    if (Profile().CorrectionMode != LinkModem)
+        return G2Verdict::Accepted;
+    return WithReceiverQuiet([&]() -> G2Verdict {
+        G2Steps steps(sendPacket(PacketHangUp));
+        if (mountpoint.isEmpty())
+            return steps;
+        return steps.then([&] { return sendBytes(PacketLink, {0}); })
+            .then([&] { return sendCaster(PacketMountpoint, mountpoint); })
+            .then(startRover);
+    });
+}
+
+int G2Novatel5::controllerRoverLink() const
+{
+    const int link = Profile().CorrectionMode;
+    if (Profile().CorrectionPort.Port == externalPort)
+        return AsRover | (link == LinkRadio ? ByOwnRadio : 0);
+    return AsRover
+        | (link == LinkRadio           ? ByRadio
+                : link == LinkModem    ? ByModem
+                : link == LinkInternet ? ByHandheld
+                                       : 0);
+}
+
+G2Verdict G2Novatel5::startControllerRover(int link, int format)
+{
+    return sendBytes(
+        PacketLink, {link, roverFormatCode(format), anyStation, Profile().activeTolerance().SVMask, highestPdop});
+}
+
+G2Verdict G2Novatel5::startControllerBase(const G2DataPosGeod &antenna, int stationId)
+{
+    const auto position = Build({"%.8f %.8f %.3f", antenna.Latitude, antenna.Longitude, antenna.Height});
+    if (!position || stationId > 255)
+        return Refuse(CLoadStr(text::ValueNotSendable));
+    const int format = Profile().CorrectionMsg;
+    const int code = format == FormatRtcm2 ? 0
+        : format == FormatCmr              ? 2
+        : format == FormatCmrPlus          ? cmrPlusBaseCode()
+                                           : 1;
+    MarkedBytes data;
+    data.bytes.append(char(code)).append(char(stationId)).append(char(position->bytes.size()));
+    data.plain(position->bytes).bytes += '\0';
+    const bool isModem = Profile().CorrectionMode == LinkModem;
+    const int way = Profile().CorrectionPort.Port == externalPort ? (isModem ? 0 : ByOwnRadio)
+        : isModem                                                 ? ByModem
+                                                                  : ByRadio;
+    return G2Steps(sendPacket(PacketBase, data)).then([&] { return sendBytes(PacketLink, {AsBase | way}); });
+}

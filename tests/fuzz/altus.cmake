@@ -1,0 +1,1 @@
+quillmark_fuzzer(altus LINK gnss link)

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "gnss/drivers/g2base.h"
+#include <cstdlib>
+
+/// Throws bytes at a driver's framing and parser, and aborts when it publishes an impossible position.
+/// The first byte chooses the command that waits. `mend` gives a message the check value that it ought to have, since
+/// chance would never find it.
+template <class Driver> class DriverFuzzer : public Driver, private G2DriverHost {
+public:
+    DriverFuzzer() : Driver(G2Setup()) { this->SetHost(this); }
+
+    void run(QByteArrayView input, int framing, const QByteArrayList &commands, QByteArray (*mend)(QByteArray))
+    {
+        if (input.isEmpty())
+            return;
+        this->LastCommand = commands[quint8(input[0]) % commands.size()];
+        Framer framer;
+        framer.setMode(framing);
+        int status = 0;
+        for (const Framer::Message &message : framer.feed(input.sliced(1))) {
+            this->ParseMessage(message.bytes, status);
+            this->ParseMessage(mend(message.bytes), status);
+        }
+    }
+
+private:
+    void published(const G2Data &data, bool) override
+    {
+        const G2DataPosGeod &place = data.Position.Geodetic;
+        if (!(std::abs(place.Latitude) <= 90 && std::abs(place.Longitude) <= 180 && data.Position.Time.isValid()
+                && std::isfinite(place.Height + place.SigmaLatitude + data.Satellites.VDOP)))
+            std::abort();
+    }
+    void stateChanged(const G2DriverState &) override { }
+    void progressed(const QString &) override { }
+    void failed(const QString &) override { }
+    void noted(const QString &) override { }
+    void reported(const G2Report &) override { }
+    bool isCancelled() override { return false; }
+};

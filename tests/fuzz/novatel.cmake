@@ -1,0 +1,1 @@
+quillmark_fuzzer(novatel LINK gnss link)
