@@ -1,5 +1,6 @@
 #include "gnss/drivers/common/commandtext.h"
 
+#include <QByteArrayList>
 #include <cmath>
 #include <cstring>
 
