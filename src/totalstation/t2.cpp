@@ -1,6 +1,7 @@
 #include "totalstation/t2.h"
 
 #include "totalstation/protocols/protocol.h"
+#include <QMetaMethod>
 
 using namespace t2;
 
@@ -73,6 +74,7 @@ DriverSettings T2::settings() const
         .isOriented = m_isOriented,
         .readsForDisplay = m_readsForDisplay,
         .switchesBluetoothOff = m_switchesBluetoothOff,
+        .isDistoAwaited = isSignalConnected(QMetaMethod::fromSignal(&T2::distoRead)),
         .lengthUnit = m_lengthUnit};
 }
 
@@ -224,6 +226,12 @@ void T2::sendSettings()
     m_thread->request([now](Driver &driver) { return driver.settings = now, true; }, [](int, std::optional<bool>) {});
 }
 
+void T2::connectNotify(const QMetaMethod &signal)
+{
+    if (signal == QMetaMethod::fromSignal(&T2::distoRead))
+        QMetaObject::invokeMethod(this, &T2::sendSettings, Qt::QueuedConnection);
+}
+
 int T2::measuringRequest(Operation operation, Done done)
 {
     if (!m_thread)
@@ -325,6 +333,16 @@ int T2::TurnByAngles(double horizontal, double zenith, bool isPrecise, Done done
 int T2::Joystick(Direction direction, int speed, Done done)
 {
     return request([=](Driver &driver) { return driver.Joystick(direction, speed); }, done);
+}
+
+int T2::startRotator(Direction direction, int startCount)
+{
+    return request([=](Driver &driver) { return driver.rotator.RequestStart(direction, startCount), Outcome(); }, {});
+}
+
+int T2::stopRotator()
+{
+    return request([](Driver &driver) { return driver.rotator.RequestStop(), Outcome(); }, {});
 }
 
 int T2::SearchPrism(SearchKind kind, Done done)

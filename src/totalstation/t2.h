@@ -3,6 +3,7 @@
 #include "link/instrumentthread.h"
 #include "totalstation/driver/driver.h"
 #include "totalstation/profile/profilelist.h"
+#include "totalstation/profile/videoopt.h"
 #include "totalstation/targets/targetcollection.h"
 #include <QObject>
 
@@ -39,6 +40,7 @@ public:
     T2ProfileList &profiles() { return m_profiles; }
     CProfileT2 &GetProfile() { return m_profiles.working(); }
     const CProfileT2 &GetProfile() const { return m_profiles.working(); }
+    CVideoOpt &videoOptions() { return m_videoOptions; }
     /// False for a model without a record. With reset, ports, EDM mode, guide light and search suit the model.
     bool SelectModel(t2::ModelId id, bool reset);
     /// What the connected instrument can do; without a connection, what the profile's model can.
@@ -113,6 +115,9 @@ public:
     int TurnByAngles(double horizontal, double zenith, bool isPrecise, Done done);
     /// The speed is 0 (stop) to 5.
     int Joystick(t2::Direction direction, int speed, Done done = {});
+    /// Turns ever faster until it is stopped; see CRotator.
+    int startRotator(t2::Direction direction, int startCount);
+    int stopRotator();
     int SearchPrism(t2::SearchKind kind, Done done);
     int SetLockMode(bool on, Done done = {});
     int SetATR(bool on, Done done = {});
@@ -132,12 +137,15 @@ signals:
     void progress(int request, const QString &text);
     /// Such as: a prism was defined on the instrument.
     void notice(const QString &caption, const QString &text);
+    /// A distance meter gets its reading confirmed only while something is connected to this.
     void distoRead(const T2DistoReading &reading, bool isDirection);
     void measureKeyPressed();
 
 private:
     using Operation = std::function<t2::Outcome(t2::Driver &, Shot &)>;
 
+    void connectNotify(const QMetaMethod &signal) override;
+    void disconnectNotify(const QMetaMethod &signal) override { connectNotify(signal); }
     int measuringRequest(Operation operation, Done done);
     int request(std::function<t2::Outcome(t2::Driver &)> operation, Done done);
     void startThread();
@@ -150,6 +158,7 @@ private:
     t2::DriverSetup m_setup;
     T2ProfileList m_profiles;
     CTargetCollection m_targets;
+    CVideoOpt m_videoOptions;
     Sight m_sight = Foresight;
     Sight m_targetSight = Foresight; // the last one that was not the other sight
     int m_edmMode = 0;

@@ -189,6 +189,7 @@ void Driver::loseConnection()
     m_isConstantZeroed = false;
     m_restartsRunning = true;
     m_turnRates = {};
+    rotator = {};
     publish();
 }
 

@@ -3,6 +3,7 @@
 #include "link/gpsserial.h"
 #include "link/instrumentclock.h"
 #include "totalstation/driver/driverstate.h"
+#include "totalstation/driver/rotator.h"
 #include <atomic>
 
 class WorkerThread;
@@ -57,6 +58,7 @@ public:
 
     DriverState state;
     DriverSettings settings;
+    CRotator rotator;
     ModelRecord &record() { return state.record; }
     Protocol &protocol() { return *m_protocol; }
 
@@ -78,6 +80,7 @@ public:
     void markTargetCloned();
     void publish();
     bool isCancelled() const;
+    qint64 nowMs() const { return m_setup.clock.nowMs(); }
 
     // measuring.cpp
     /// The shot has the prism constant in it and the target's height.
@@ -140,16 +143,18 @@ private:
     Outcome measureOnce(MeasureKind kind, Shot &shot);
     Outcome measureSteps(MeasureKind kind, Shot &shot);
     Outcome takeTracked(Shot &shot);
+    Outcome awaitTracked();
     Outcome MeasureAngles(Shot &shot);
     Outcome MeasureDistance(Shot &shot);
     Outcome MeasureAll(Shot &shot);
     Outcome sendDistanceCommand(Command command, double delaySeconds, bool isFinished);
     Outcome PrepareDistance();
     Outcome SendEDMModeCommand();
+    bool zeroesConstant() const;
     Outcome SendPrismConstant(bool atConnect);
     Outcome switchReflectorless(bool isReflectorless);
     /// Stops tracking for the time of an operation, and starts it again whatever happens.
-    Outcome withoutTracking(bool force, const std::function<Outcome()> &operation);
+    Outcome withoutTracking(const std::function<Outcome()> &operation);
 
     Outcome search(SearchKind kind);
     Outcome runSearch(const SearchPlan &plan);
@@ -171,6 +176,7 @@ private:
     std::atomic<bool> m_isWanted = false; // a request or a cancel has come since the last idle step
     bool m_isPolling = false;
     bool m_ignoresCancel = false;
+    Awaited m_awaited = Awaited::Nothing;
     Deadline m_nextPoll;
     std::optional<qint64> m_answerMayComeUntilMs; // set while an answer is outstanding
     std::optional<qint64> m_silentSinceMs;

@@ -22,6 +22,7 @@ struct T2EDMConfig {
     double ppm = 0;
     /// By the number that the instrument's block has for them, from 6 to 13; those below are the three above.
     std::array<int, 14> words{};
+    enum Word { AverageCount = 6, Reticle, Plummet, Contrast, AtmosphereMode = 11, Compensator, Refraction };
 };
 
 /// What a distance meter sent by itself.
@@ -63,6 +64,7 @@ struct DriverState {
     bool isLaserOn = false;
     bool isGuideLightOn = false;
     bool isAtrOn = false;
+    bool isLockWanted = false;
     bool isTracking = false; // the distance to a locked prism is measured continuously
     bool isMeasureRunning = false; // one reflectorless shot follows the other
     bool isLevelPolled = false;
@@ -97,6 +99,7 @@ struct DriverSettings {
     bool isOriented = false;
     bool readsForDisplay = false; // a read-out is shown, so the idle instrument is asked for its angles
     bool switchesBluetoothOff = false; // when disconnecting
+    bool isDistoAwaited = false; // a window takes the readings of a distance meter
     int lengthUnit = 1; // the project's, for instruments that do not name theirs
 
     /// What the program adds to a distance.

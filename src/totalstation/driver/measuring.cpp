@@ -2,16 +2,17 @@
 #include "totalstation/driver/driver.h"
 
 #include "text_totalstation.h"
-#include "totalstation/protocols/protocol.h"
+#include "totalstation/protocols/values.h"
 #include <QScopedValueRollback>
 
 namespace t2 {
 
 namespace {
 
-int toMs(double seconds) { return qRound(seconds * 1000); }
+constexpr int streamedShotMs = 3000;
+constexpr int streamSliceMs = 50;
 
-bool hasAngles(const Shot &shot) { return isDefined(shot.horizontal) && isDefined(shot.zenith); }
+int toMs(double seconds) { return qRound(seconds * 1000); }
 
 Outcome asPrismNotFound(Outcome outcome)
 {
@@ -64,11 +65,16 @@ Outcome Driver::SendEDMModeCommand()
     return during(text::T2EDMModeNotSet, mode ? send(mode->command) : Outcome());
 }
 
+/// A GeoCOM instrument has just been given the target's constant; zeroing it would lose it.
+bool Driver::zeroesConstant() const
+{
+    return state.record.prismConstant.isSent() && !isGeoCom(state.record.id) && settings.profile.PrismOffsetApply;
+}
+
 Outcome Driver::SendPrismConstant(bool atConnect)
 {
-    // A GeoCOM instrument has just been given the target's constant; zeroing it would lose it.
     const Slot &slot = record().prismConstant;
-    if (!slot.isSent() || isGeoCom(record().id) || !settings.profile.PrismOffsetApply)
+    if (!zeroesConstant())
         return {};
     if (record().zeroesConstantOnlyAtConnect && !atConnect && m_isConstantZeroed)
         return {};
@@ -188,7 +194,7 @@ Outcome Driver::measureOnce(MeasureKind kind, Shot &shot)
         if (auto error = SearchPrism(SearchKind::Search))
             return error;
     }
-    return withoutTracking(false, [&] { return measureSteps(kind, shot); });
+    return withoutTracking([&] { return measureSteps(kind, shot); });
 }
 
 Outcome Driver::takeTracked(Shot &shot)
@@ -202,10 +208,29 @@ Outcome Driver::takeTracked(Shot &shot)
         if (auto error = SearchPrism(SearchKind::Search))
             return error;
     }
-    if (auto error = readTracked())
+    if (zeroesConstant() && !m_isConstantZeroed)
+        if (auto error = withoutTracking([this] { return SendPrismConstant(false); }))
+            return error;
+    if (auto error = record().continuousRead.isSent() ? readTracked() : awaitTracked())
         return error;
     shot = *state.live;
     return {};
+}
+
+/// The next reading of an instrument that sends them by itself or with its status. The last one may be from before
+/// the pole stood still.
+Outcome Driver::awaitTracked()
+{
+    takeWaitingMessages();
+    state.tracking = {};
+    const Deadline end = Deadline::timeout(m_setup.clock, streamedShotMs);
+    while (!end.hasExpired()) {
+        if (Outcome error = PollStatus(); error || (error = pause(streamSliceMs)))
+            return error;
+        if (state.lock == Lock::Locked && !readTracked())
+            return {};
+    }
+    return state.lock == Lock::Locked ? Error{Status::NoDistance} : errorSaying(text::T2NotLocked);
 }
 
 Outcome Driver::measureRaw(MeasureKind kind, Shot &shot)
@@ -248,14 +273,14 @@ Outcome Driver::SetContinuousMeasure(bool on, bool force)
     return error;
 }
 
-Outcome Driver::withoutTracking(bool force, const std::function<Outcome()> &operation)
+Outcome Driver::withoutTracking(const std::function<Outcome()> &operation)
 {
     if (!state.isTracking)
         return operation();
     Outcome error = SetContinuousMeasure(false, false);
     error = error ? error : operation();
     const QScopedValueRollback mustRestart(m_ignoresCancel, true);
-    std::ignore = SetContinuousMeasure(true, force); // a failure shows in the state
+    std::ignore = SetContinuousMeasure(true, true); // a failure shows in the state
     return error;
 }
 

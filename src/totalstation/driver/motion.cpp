@@ -10,6 +10,7 @@ namespace t2 {
 namespace {
 
 constexpr int fastestSpeed = 5;
+constexpr int stopAttempts = 3;
 constexpr int searchResendSeconds = 2;
 constexpr int cancelledSearchEndSeconds = 1;
 
@@ -65,7 +66,9 @@ Outcome Driver::Joystick(Direction direction, int speed)
     if (!record().HasJoystick())
         return errorSaying(text::T2NotAvailable);
     speed = direction == Direction::None ? 0 : std::clamp(speed, 0, fastestSpeed);
-    const Outcome error = protocol().joystick(*this, direction, speed);
+    Outcome error = protocol().joystick(*this, direction, speed);
+    for (int attempt = 2; attempt <= stopAttempts && speed == 0 && error && !whyStop(); ++attempt)
+        error = protocol().joystick(*this, direction, speed);
     state.isSteered = port().IsOpen() && (speed > 0 || (error && state.isSteered));
     return during(speed > 0 ? text::T2NotTurned : text::T2NotStopped, error);
 }
@@ -78,7 +81,7 @@ Outcome Driver::SearchPrism(SearchKind kind)
         return {};
     if (!record().CanSearch())
         return errorSaying(text::T2NotAvailable);
-    Outcome error = withoutTracking(true, [&] { return search(kind); });
+    Outcome error = withoutTracking([&] { return search(kind); });
     if (error)
         error->operation = Status::NotFound;
     return error;
@@ -144,6 +147,7 @@ Outcome Driver::EndSearch()
 
 Outcome Driver::SetLockMode(bool on)
 {
+    state.isLockWanted = on;
     if (on) {
         Outcome error = SetATR(false);
         if (error || (error = send(record().lockOn, text::T2Locking)))

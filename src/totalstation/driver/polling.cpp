@@ -43,6 +43,8 @@ void Driver::idle()
 /// A poll that fails is simply tried again.
 void Driver::poll()
 {
+    if (rotator.IsActive())
+        rotator.Step(*this);
     if (state.isPollingPaused)
         return;
     if (state.isLevelPolled) {
@@ -122,7 +124,7 @@ void Driver::PollEDMReading()
     else if (!error
         && (std::exchange(state.isTrackingNew, false) || !state.displayed || !isDefined(state.displayed->slope)))
         state.displayed = state.tracking;
-    if (!error || error->status == Status::NotLevel)
+    if (record().edmRead.isSent() && (!error || error->status == Status::NotLevel))
         state.level.status = error ? Status::NotLevel : Status::Good;
 }
 
@@ -150,8 +152,10 @@ Outcome Driver::LevelMode(LevelKind kind)
         return send(record().levelStart, 0, Command::Lenient);
     }
     state.isLevelPolled = false;
-    if (kind == LevelKind::StopPolling)
+    if (kind == LevelKind::StopPolling) {
+        protocol().afterLevelStopped(state);
         return send(record().levelStop, 0, Command::Urgent);
+    }
     if (auto error = send(record().levelCheck))
         return error;
     return state.isLevelled ? Outcome() : errorSaying(text::T2NotLevel);
@@ -162,7 +166,7 @@ Outcome Driver::ReadLevelOnce()
     if (state.isLevelPolled || !record().HasLevel())
         return {};
     progress(text::T2ReadingLevel);
-    return withoutTracking(true, [this] {
+    return withoutTracking([this] {
         Outcome error = LevelMode(LevelKind::StartPolling);
         error = error ? error : pause(levelSettleMs);
         error = error ? error : PollLevel();

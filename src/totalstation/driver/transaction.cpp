@@ -16,6 +16,7 @@ namespace {
 constexpr int secondMs = 1000;
 constexpr int pollGraceMs = 500; // how long a request waits for the answer to a poll
 constexpr int secondPortSliceMs = 20;
+constexpr int trailingAnswerMs = 500; // a line of sixty characters at 1200 baud
 constexpr int mostWaitingMessages = 100; // a flood must not hold a command up
 
 bool isTimeOut(const Outcome &outcome) { return outcome && outcome->status == Status::TimedOut; }
@@ -142,7 +143,9 @@ bool Driver::ParseResponse(const PortMessage &message, const QByteArray &waiting
         m_silentSinceMs = record().status.use == Slot::Unsent ? std::optional(nowMs) : std::nullopt;
         state.isConnected = state.isOpen;
     }
-    const Verdict verdict = protocol().ParseResponse({message.bytes, waiting, settings, nowMs, fromSecondPort}, state);
+    const Awaited awaited = waiting.isEmpty() ? Awaited::Nothing : m_awaited;
+    const Verdict verdict
+        = protocol().ParseResponse({message.bytes, waiting, settings, nowMs, fromSecondPort, awaited}, state);
     settings.profile.Search.Mode = state.newSearchMode.value_or(settings.profile.Search.Mode);
     if (!verdict.acknowledgement.isEmpty())
         port(fromSecondPort).Write(verdict.acknowledgement);
@@ -183,9 +186,13 @@ Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int 
 /// Fails when no answer came. What the answer says stands in the state.
 Outcome Driver::exchangePart(const Command &command, const QByteArray &part)
 {
-    takeWaitingMessages();
+    if (command.isWritten || command.awaited != Awaited::Distance) // else the command before has asked for it
+        takeWaitingMessages();
     if (auto stop = whyStop())
         return stop;
+    if (!protocol().isAnswered(part))
+        return port(command.toSecondPort).Write(part) ? Outcome() : errorSaying(text::T2NotSent);
+    m_awaited = command.awaited;
     const int seconds = command.timeoutSeconds > 0 ? command.timeoutSeconds : record().timeoutSeconds;
     const qint64 sentMs = m_setup.clock.nowMs();
     m_silentSinceMs = m_silentSinceMs.value_or(sentMs);
@@ -206,8 +213,9 @@ Outcome Driver::getInStep()
         return {};
     const qint64 untilMs = *m_answerMayComeUntilMs;
     const int busySeconds = int(std::max<qint64>(0, untilMs - m_setup.clock.nowMs()) / secondMs);
-    const Command request{protocol().inStepRequest(), busySeconds + record().timeoutSeconds};
-    const Outcome error = request.text.isEmpty() ? Outcome() : exchangePart(request, request.text);
+    const Command request{protocol().inStepRequest(record()), busySeconds + record().timeoutSeconds};
+    Outcome error = request.text.isEmpty() ? Outcome() : exchangePart(request, request.text);
+    error = error || protocol().numbersAnswers() ? error : pause(trailingAnswerMs);
     m_answerMayComeUntilMs = error ? std::optional(untilMs) : std::nullopt;
     return error;
 }
@@ -241,7 +249,9 @@ Outcome Driver::ExchangeCommand(const Command &command)
         const QScopedValueRollback closing(m_ignoresCancel, m_ignoresCancel || role == PartRole::Closing);
         const std::pair before(state.status, state.statusDetail);
         Outcome error = exchangePart(command, part);
-        if (!error && state.status.value_or(Status::Good) != Status::Good)
+        // Some instruments say what is wrong and keep trying; that is a better reason than the time-out.
+        const bool hasNewReason = isTimeOut(error) && state.status != before.first;
+        if ((!error || hasNewReason) && state.status.value_or(Status::Good) != Status::Good)
             error = Error{*state.status, state.statusDetail};
         if (role != PartRole::Counts)
             std::tie(state.status, state.statusDetail) = before;

@@ -1,6 +1,7 @@
 #include "totalstation/protocols/protocol.h"
 
 #include "text_totalstation.h"
+#include "totalstation/protocols/fields.h"
 
 namespace t2 {
 
@@ -12,6 +13,11 @@ constexpr int lockSettleMs = 1000;
 } // namespace
 
 Error Protocol::notAvailable() { return errorSaying(text::T2NotAvailable); }
+
+QByteArray Protocol::inStepRequest(const ModelRecord &record)
+{
+    return splitCommand(record.init.text, record.separator).first();
+}
 
 std::pair<QByteArray, bool> Protocol::completeObservation(Driver &driver)
 {

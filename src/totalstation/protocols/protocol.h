@@ -11,6 +11,7 @@ struct Answer {
     const DriverSettings &settings;
     qint64 nowMs = 0;
     bool isFromSecondPort = false;
+    Awaited awaited = Awaited::Nothing; // by the command that the waiting part belongs to
 };
 
 struct Verdict {
@@ -44,9 +45,13 @@ public:
     /// Writes what the message says into the state. A message that cannot be read changes nothing.
     virtual Verdict ParseResponse(const Answer &, DriverState &) { return {}; }
     virtual PartRole roleOf(const QByteArray & /*part*/, const DriverState &) const { return PartRole::Counts; }
-    /// A harmless request whose answer cannot be taken for another's. It is sent after a time-out or a cancel, so that
-    /// whatever was still to come has passed. Empty when the family has none.
-    virtual QByteArray inStepRequest() { return {}; }
+    /// False for a part that no instrument answers, so that nothing is waited for.
+    virtual bool isAnswered(const QByteArray & /*part*/) const { return true; }
+    /// A harmless request that is sent after a time-out or a cancel, so that whatever was still to come has passed.
+    /// The base takes the beginning of the greeting. Empty when the family has none.
+    virtual QByteArray inStepRequest(const ModelRecord &record);
+    /// Whether answers name their request. If not, a late one may pass for that of the harmless request.
+    virtual bool numbersAnswers() const { return false; }
     /// How long the instrument may work on this part, where that is longer than the driver waits.
     virtual int longestAnswerSeconds(const QByteArray & /*part*/) const { return 0; }
 
@@ -61,6 +66,7 @@ public:
     virtual Outcome definePrism(Driver &) { return {}; }
     virtual Outcome afterEDMModeSet(Driver &) { return {}; }
     virtual void afterTrackingSwitched(DriverState &) { }
+    virtual void afterLevelStopped(DriverState &) { }
     /// The command for a complete observation, and whether the after-distance command follows it.
     virtual std::pair<QByteArray, bool> completeObservation(Driver &driver);
     /// One shot of the running measurement, as the instrument reports it.

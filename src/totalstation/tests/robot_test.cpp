@@ -138,7 +138,8 @@ TEST_F(Robot, TurnsAndIsSteeredAndStopsWhenDisconnected)
 
     ASSERT_TRUE(rig.run(&T2::Joystick, Direction::Up, 7).isGood());
     EXPECT_NEAR(rig.sim.world().zenithPerSecond, -45.26, 0.01); // 0.79 radians
-    rig.sim.fail("%R1Q,6002", Sim::Refuse);
+    for (const int nth : {1, 2, 3, 4}) // a stop is tried three times, so the one at the end succeeds at its second
+        rig.sim.fail("%R1Q,6002", Sim::Refuse, nth);
     EXPECT_FALSE(rig.run(&T2::Joystick, Direction::None, 0).isGood());
     EXPECT_TRUE(station.state().isSteered);
     rig.run(&T2::Disconnect);

@@ -103,6 +103,15 @@ void SimulatedStation::fail(const QByteArray &beginning, Fault fault, int nth, c
     m_plans.push_back({beginning, fault, nth, replacement});
 }
 
+void SimulatedStation::forgetFaults()
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        m_plans.clear();
+    }
+    release();
+}
+
 bool SimulatedStation::isHolding() const
 {
     const std::lock_guard lock(m_mutex);

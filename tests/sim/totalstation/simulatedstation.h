@@ -42,6 +42,8 @@ public:
     };
     /// Once, for the n-th command from now on that begins with these bytes.
     void fail(const QByteArray &beginning, Fault fault, int nth = 1, const QByteArray &replacement = {});
+    /// Those that have not happened yet; a held answer is released.
+    void forgetFaults();
     bool isHolding() const;
     void release();
     void setSilent(bool on);

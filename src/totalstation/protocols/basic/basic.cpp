@@ -2,11 +2,15 @@
 
 #include "foundation/text.h"
 #include "text_totalstation.h"
+#include "totalstation/protocols/fields.h"
+#include "totalstation/protocols/values.h"
 #include <QMap>
 
 namespace t2 {
 
 namespace {
+
+using Word = T2EDMConfig::Word;
 
 bool isW800(Driver &driver) { return driver.record().id == model::BasicW800; }
 
@@ -39,6 +43,33 @@ Outcome Basic::GetEDMConfig(Driver &driver)
     const Outcome error = driver.SendCommand({"03010\n"});
     return error ? error : driver.SendCommand({"f"});
 }
+
+Outcome Basic::SetEDMConfig(Driver &driver, const T2EDMConfig &config)
+{
+    const T2EDMConfig known = driver.state.edmConfig;
+    const auto &words = config.words;
+    const auto differs = [&](Word word) { return words[word] != known.words[word]; };
+    const std::pair<bool, QByteArray> changes[] = {
+        {differs(Word::AtmosphereMode) || differs(Word::Refraction) || differs(Word::Compensator),
+            compose("Setting1:%d:2:1:%d:%d\n", words[Word::AtmosphereMode], words[Word::Refraction], words[Word::Compensator])},
+        {config.ppm != known.ppm, compose("02341\n%+04.0f", config.ppm)},
+        {config.temperatureCelsius != known.temperatureCelsius, compose("02321\n%+03.0f", config.temperatureCelsius)},
+        {config.pressureHectopascals != known.pressureHectopascals,
+            compose("02331\n%04.0f", config.pressureHectopascals)},
+        {differs(Word::Plummet), words[Word::Plummet] > 0 ? compose("02215\n%03d\n", words[Word::Plummet]) : "02211\n"}};
+    for (const auto &[isChanged, command] : changes)
+        if (auto error = isChanged && isW800(driver) ? driver.SendCommand({command}) : Outcome())
+            return error;
+    driver.state.edmConfig = config;
+    return {};
+}
+
+Outcome Basic::setCircle(Driver &driver, double angle)
+{
+    return driver.SendCommand({"01031\n" + packedText(angle) + '\n'});
+}
+
+void Basic::afterLevelStopped(DriverState &state) { state.edmConfig.words[Word::Plummet] = 0; }
 
 void Basic::finishInfo(Driver &driver)
 {

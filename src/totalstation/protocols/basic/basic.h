@@ -7,9 +7,13 @@ namespace t2 {
 /// Commands of one letter. The W-800 models have numbered commands besides.
 class Basic : public Protocol {
 public:
+    Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseBasic(answer, state); }
     std::pair<QByteArray, bool> completeObservation(Driver &driver) override;
     Outcome afterEDMModeSet(Driver &driver) override;
     Outcome GetEDMConfig(Driver &driver) override;
+    Outcome SetEDMConfig(Driver &driver, const T2EDMConfig &config) override;
+    Outcome setCircle(Driver &driver, double angle) override;
+    void afterLevelStopped(DriverState &state) override;
     void finishInfo(Driver &driver) override;
 
     void SetInstrumentModelCode(const QString &code) { m_modelCode = code; }
@@ -18,7 +22,14 @@ public:
     QString GetModelNameFromCode() const;
     QString GetVersionText() const;
 
+    /// The third letter of the keyword is the unit. Degrees and metres.
+    static double ParseBasicAngle(const QByteArray &keyword, const QByteArray &value);
+    static double ParseBasicDistance(const QByteArray &keyword, const QByteArray &value);
+
 private:
+    Verdict ParseBasic(const Answer &answer, DriverState &state);
+    bool takeInformation(const QByteArray &text, const QByteArray &command, DriverState &state);
+
     QString m_modelCode;
     QString m_version;
 };

@@ -41,7 +41,7 @@ PartRole GeoCom::roleOf(const QByteArray &part, const DriverState &state) const
     return !state.record.lockOff.exists() && part == request(LockMode, "0") ? PartRole::Optional : PartRole::Counts;
 }
 
-QByteArray GeoCom::inStepRequest()
+QByteArray GeoCom::inStepRequest(const ModelRecord &)
 {
     // Each gets another id, or the late answer to one would pass for that of the next.
     m_inStepId = m_inStepId % inStepIds + 1;

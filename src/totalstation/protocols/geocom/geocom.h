@@ -60,7 +60,8 @@ public:
 
     Verdict ParseResponse(const Answer &answer, DriverState &state) override;
     PartRole roleOf(const QByteArray &part, const DriverState &state) const override;
-    QByteArray inStepRequest() override;
+    QByteArray inStepRequest(const ModelRecord &) override;
+    bool numbersAnswers() const override { return true; }
     int longestAnswerSeconds(const QByteArray &part) const override;
     void finishInfo(Driver &driver) override;
 

@@ -1,15 +1,21 @@
 #pragma once
 
-#include "totalstation/protocols/protocol.h"
+#include "totalstation/protocols/set/set.h"
 
 namespace t2 {
 
 /// Instruments that keep their atmosphere and options themselves; one of them streams distances in its loop modes.
-class Rts : public Protocol {
+class Rts : public Set {
 public:
+    Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseRTS(answer, state); }
     Outcome afterEDMModeSet(Driver &driver) override;
     Outcome GetEDMConfig(Driver &driver) override;
     Outcome SetEDMConfig(Driver &driver, const T2EDMConfig &config) override;
+
+private:
+    Verdict ParseRTS(const Answer &answer, DriverState &state);
+
+    bool m_isTilted = false; // at the last reading of the level
 };
 
 } // namespace t2

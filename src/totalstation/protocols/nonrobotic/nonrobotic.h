@@ -1,0 +1,30 @@
+#pragma once
+
+#include "totalstation/protocols/protocol.h"
+
+namespace t2 {
+
+/// Codes with a checksum, acknowledged by "006". "C067" fetches a record, which is acknowledged in turn.
+class NonRobotic : public Protocol {
+public:
+    Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseNonRobotic(answer, state); }
+    Outcome turn(Driver &driver, double horizontal, double zenith, bool isPrecise) override;
+    Outcome setCircle(Driver &driver, double angle) override;
+
+private:
+    static Verdict ParseNonRobotic(const Answer &answer, DriverState &state);
+};
+
+/// The same codes and records with line ends; records are not acknowledged.
+class Nts : public Protocol {
+public:
+    Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseNTS(answer, state); }
+    Outcome setCircle(Driver &driver, double angle) override;
+
+private:
+    Verdict ParseNTS(const Answer &answer, DriverState &state);
+
+    enum class Information { NotAsked, Model, Serial } m_nextInformation = Information::NotAsked;
+};
+
+} // namespace t2

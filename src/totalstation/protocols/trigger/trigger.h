@@ -1,0 +1,28 @@
+#pragma once
+
+#include "totalstation/protocols/protocol.h"
+
+namespace t2 {
+
+/// Numbered registers with packed angles and distances in the project's unit. "RG" is answered by items such as
+/// "7=90.3000", every other command by the prompt.
+class Trigger : public Protocol {
+public:
+    Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseTrigger(answer, state); }
+    Outcome turn(Driver &driver, double horizontal, double zenith, bool isPrecise) override;
+    Outcome setCircle(Driver &driver, double angle) override;
+
+protected:
+    static Verdict ParseTrigger(const Answer &answer, DriverState &state);
+};
+
+/// The same registers, an item to a line.
+class Plain5600 : public Trigger {
+public:
+    Verdict ParseResponse(const Answer &answer, DriverState &state) override { return Parse5600(answer, state); }
+
+private:
+    static Verdict Parse5600(const Answer &answer, DriverState &state) { return ParseTrigger(answer, state); }
+};
+
+} // namespace t2
