@@ -11,6 +11,7 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "text_app_ui.h"
 #include "text_foundation.h"
+#include "totalstation/ui/robot/rangefinderlink.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 
@@ -70,7 +71,30 @@ int CQuillmarkApp::GetFetchWays() const
         ways |= CEditEx::DistanceFromMap | CEditEx::DirectionFromMap | CEditEx::SecondDistanceFromMap
             | CEditEx::SecondDirectionFromMap;
     }
+    if (rangefinder() && !rangefinder()->NoRangefinderLink())
+        ways |= CEditEx::FromInstrument;
     return ways;
+}
+
+RangefinderLink *CQuillmarkApp::rangefinder() const
+{
+    return m_shell ? bench().subjects.find<RangefinderLink>() : nullptr;
+}
+
+QString CQuillmarkApp::GetInstrumentWaitText() const
+{
+    return rangefinder() ? rangefinder()->GetRangefinderMenuText() : QString();
+}
+
+void CQuillmarkApp::SetInstrumentReceiver(QObject *edit)
+{
+    if (rangefinder())
+        rangefinder()->SetRangefinderTarget(qobject_cast<CEditEx *>(edit));
+}
+
+std::optional<QString> CQuillmarkApp::GetInstrumentReadingText()
+{
+    return rangefinder() ? std::optional(rangefinder()->GetRangefinderDistanceText()) : std::nullopt;
 }
 
 QString CQuillmarkApp::ShowCalculator(const QString &text, int)

@@ -9,6 +9,7 @@
 
 #include <memory>
 
+class RangefinderLink;
 class Shell;
 
 /// The program: the shell with every subject installed on it. Tools and dialogs are handed what they use; none of them
@@ -36,6 +37,10 @@ public:
     bool StartPointList(const QString &title, const QString &text, int flag, CEditEx *edit) override;
     std::optional<QString> ChoosePointName() override;
     std::optional<QString> EnterNewPoint(const QString &name) override;
+    bool CannotReadInstrument() const override { return !m_shell; }
+    QString GetInstrumentWaitText() const override;
+    void SetInstrumentReceiver(QObject *edit) override;
+    std::optional<QString> GetInstrumentReadingText() override;
     void ShowAboutBox() override;
     void ShowErrorBox(const QString &message) override;
     void PlaySoundEvent(int event) override { m_sounds.play(event); }
@@ -44,6 +49,8 @@ public:
     int GetTapMode() const override { return m_settings->display.extendedEdit; }
 
 private:
+    RangefinderLink *rangefinder() const;
+
     LiveSettings m_settings;
     EventSounds m_sounds;
     std::unique_ptr<Shell> m_shell;

@@ -15,6 +15,7 @@
 #include "survey/setup/ui/setuptools.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "totalstation/ui/robot/robottools.h"
 #include "totalstation/ui/totalstationtools.h"
 
 void installSubjects(Workbench &bench)
@@ -32,6 +33,7 @@ void installSubjects(Workbench &bench)
     installGnssTools(bench, instruments);
     installCogoTools(bench, instruments);
     TotalStationTools &station = installTotalStationTools(bench, instruments);
+    installRobotTools(station);
     installSetupTools(bench, station);
     installLocalizationTools(bench, instruments);
     installStakeoutTools(bench, instruments);

@@ -269,3 +269,45 @@ TEST(Families, ALoopModeGivesFreshShotsAndItsStreamAnswersNoCommand)
     rig.station.SetEDMMode(0);
     rig.expectTrueShot(6, 92, 26);
 }
+
+// No profile can choose these two, so a connected driver is told that it has one of them.
+TEST(Families, TheModelsWithoutARecordGetTheirOwnCommands)
+{
+    const auto commandsOf = [](ModelId like, ModelId id, const std::function<void(Driver &)> &operation) {
+        Sim sim(makeFront(GetModelName(like).toLatin1()));
+        sim.change([](StationWorld &world) { world.sightPrism(0, 90, 10, 0); });
+        InstrumentThread<Driver> thread;
+        const DriverSetup setup{InstrumentClock(), [&](int) { return sim.name(); }, {}, {}};
+        DriverListeners listeners;
+        listeners.stateChanged = [](const DriverState &) {};
+        thread.start(std::make_unique<Driver>(thread, setup, listeners), {&Driver::idle, &Driver::interrupt});
+        std::optional<QByteArray> sent;
+        const auto run = [&](Driver &driver) {
+            driver.settings.profile.ModelId = like;
+            driver.settings.profile.Ports[0].Port = 1;
+            EXPECT_FALSE(driver.Connect());
+            driver.record().id = id;
+            sim.takeCommands();
+            operation(driver);
+            return sim.takeCommands().join();
+        };
+        thread.request(run, [&](int, const std::optional<QByteArray> &commands) { sent = commands; });
+        StationRig::waitUntil([&] { return sent.has_value(); });
+        return sent.value_or("");
+    };
+    const auto turn = [](Driver &driver) {
+        driver.rotator.RequestStart(Direction::Left, 1);
+        driver.rotator.Step(driver);
+        driver.rotator.RequestStart(Direction::Up, 100);
+        driver.rotator.Step(driver);
+    };
+    EXPECT_EQ(commandsOf(model::TpsGsi, model::Disto3D, turn),
+        "GET/M/WI31\r\nPOSIT/R/0.011/0.000\r\nGET/M/WI31\r\nPOSIT/R/0.000/-45.000\r\n");
+    const auto configure = [](Driver &driver) {
+        T2EDMConfig config;
+        config.words[T2EDMConfig::Refraction] = 2;
+        config.words[T2EDMConfig::Plummet] = 7;
+        EXPECT_FALSE(driver.protocol().SetEDMConfig(driver, config));
+    };
+    EXPECT_TRUE(commandsOf(0x100001, model::BasicW800, configure).startsWith("Setting1:0:2:1:2:0\n02215\n"));
+}

@@ -1,3 +1,4 @@
+#include "survey/setup/ui/scandlg.h"
 #include "survey/setup/ui/setuptools.h"
 
 #include "instrument/ui/instrumenttools.h"
@@ -133,6 +134,7 @@ CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
 {
     CSetupManager &manager = bench.subjects.make<CSetupManager>(bench, station);
     bench.subjects.make<SetupModes>(manager);
+    installScanTool(manager);
     bindKeys(manager);
     QObject::connect(&bench.frame, &CMainFrame::workBegins, &manager, [&manager](bool isNewProject) {
         if (isTotalStationKind(manager.station().instruments().kind()))

@@ -98,7 +98,8 @@ void TypedField::ModeReturn(const QString &text, double value)
     emit textChanged(m_exactText); // the text may be the same while the value is not
 }
 
-DistanceField::DistanceField(const CSurveyUtility &units, int modes) : TypedField(units, modes)
+DistanceField::DistanceField(const CSurveyUtility &units, int modes)
+    : TypedField(units, modes & DistanceFromMap ? modes | FromInstrument : modes)
 {
     setUnit(DistanceField::unitText());
 }

@@ -1,0 +1,32 @@
+#include "totalstation/scangrid.h"
+
+#include "foundation/geometry/angles.h"
+
+namespace {
+
+constexpr double finestStep = 0.1 / 3600;
+
+/// An end that the steps reach but for rounding belongs to the grid.
+qint64 placesIn(double span, double step) { return span < 0 ? 0 : qint64(std::min(span, 360.0) / step + 1e-9) + 1; }
+
+} // namespace
+
+bool ScanGrid::isValid() const
+{
+    return isDefined(horizontalStart + horizontalEnd + verticalStart + verticalEnd + step) && step >= finestStep;
+}
+
+qint64 ScanGrid::columns() const
+{
+    const double span = horizontalEnd - horizontalStart;
+    return placesIn(span < 0 ? normang(span) : span, step);
+}
+
+qint64 ScanGrid::rows() const { return placesIn(verticalEnd - verticalStart, step); }
+
+Shot ScanGrid::direction(qint64 index) const
+{
+    const qint64 column = index / rows();
+    const double along = double(index % rows()) * step;
+    return {normang(horizontalStart + double(column) * step), column % 2 ? verticalEnd - along : verticalStart + along};
+}

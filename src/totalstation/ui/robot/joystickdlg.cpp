@@ -1,0 +1,153 @@
+#include "totalstation/ui/robot/joystickdlg.h"
+
+#include "foundation/text.h"
+#include "text_robot.h"
+#include "text_totalstation.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QAbstractButton>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QPainter>
+
+using t2::Direction;
+
+namespace {
+
+constexpr int fastest = 3;
+
+const struct Arm {
+    Direction direction;
+    Qt::Key key;
+    int caption;
+    QPoint step;
+} arms[] = {{Direction::Left, Qt::Key_Left, text::JoystickLeft, {-1, 0}},
+    {Direction::Up, Qt::Key_Up, text::JoystickUp, {0, -1}},
+    {Direction::Right, Qt::Key_Right, text::JoystickRight, {1, 0}},
+    {Direction::Down, Qt::Key_Down, text::JoystickDown, {0, 1}}};
+
+/// Red with a square for the stop; else the bluer and with the more chevrons, the faster. The same in both themes.
+class PadButton : public QAbstractButton {
+public:
+    PadButton(const QString &name, QPoint step, int speed) : m_step(step), m_speed(speed)
+    {
+        setAccessibleName(name);
+        setFocusPolicy(Qt::StrongFocus);
+        setMinimumSize(Theme::smallestTarget, Theme::smallestTarget);
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const QRgb colours[] = {0xFF0000, 0x6666FF, 0x4040FF, 0x0000FF};
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(hasFocus() ? QPen(Theme::current().colour(Tone::Text), 4) : QPen(Qt::NoPen));
+        painter.setBrush(QColor(colours[m_speed]));
+        painter.drawRoundedRect(rect().adjusted(2, 2, -2, -2), Theme::radius, Theme::radius);
+        painter.translate(QRectF(rect()).center());
+        if (m_speed == 0)
+            return painter.fillRect(QRect(-10, -10, 20, 20), Qt::white);
+        painter.setPen(QPen(Qt::white, 3, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        const QPointF along = m_step, across = m_step.transposed();
+        for (int chevron = 0; chevron < m_speed; ++chevron) {
+            const QPointF tip = along * (9 * chevron - 4.5 * (m_speed - 1) + 4);
+            painter.drawPolyline(QPolygonF({tip - along * 8 - across * 10, tip, tip - along * 8 + across * 10}));
+        }
+    }
+
+private:
+    QPoint m_step;
+    int m_speed;
+};
+
+} // namespace
+
+CT2JoystickDlg::CT2JoystickDlg(TotalStationTools &tools) : m_tools(tools)
+{
+    SetTitle(CLoadStr(text::JoystickTitle));
+    SetSubtitle(CLoadStr(text::JoystickStopped));
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(CLoadStr(text::RobotDone), QStringLiteral("check-lg"));
+    auto *pad = new QWidget;
+    auto *grid = new QGridLayout(pad);
+    grid->setSpacing(0);
+    grid->setContentsMargins(Theme::gap, 0, Theme::gap, 0);
+    const auto add = [&](Direction direction, int speed, const QString &name, QPoint step) {
+        auto *button = new PadButton(name, step, speed);
+        grid->addWidget(button, fastest + step.y() * speed, fastest + step.x() * speed);
+        connect(button, &PadButton::clicked, this, [=, this] { Move(direction, speed); });
+        m_buttons[{direction, speed}] = button;
+    };
+    add(Direction::None, 0, CLoadStr(text::JoystickStop), {});
+    for (const Arm &arm : arms)
+        for (int speed = 1; speed <= fastest; ++speed)
+            add(arm.direction, speed, CLoadStr(arm.caption).arg(speed), arm.step);
+    setContent(pad);
+    setFirstField(m_buttons.at({Direction::None, 0}));
+}
+
+int CT2JoystickDlg::DoModal()
+{
+    const int result = CXGDialog::DoModal();
+    ++m_lastMove;
+    if (!m_isStopped || m_tools.station().state().isSteered)
+        stopForGood();
+    return result;
+}
+
+bool CT2JoystickDlg::PreTranslateMessage(QKeyEvent *key)
+{
+    const Arm *arm = std::ranges::find(arms, key->key(), &Arm::key);
+    const bool isEnter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+    if (key->type() != QEvent::KeyPress || (arm == std::end(arms) && !isEnter))
+        return CXGDialog::PreTranslateMessage(key);
+    if (key->isAutoRepeat())
+        return true;
+    if (isEnter || (m_direction != Direction::None && m_direction != arm->direction))
+        Move(Direction::None, 0);
+    else
+        Move(arm->direction, m_speed % fastest + 1);
+    return true;
+}
+
+/// It does not wait for the instrument, so that Stop can be pressed at any moment.
+void CT2JoystickDlg::Move(Direction direction, int speed)
+{
+    m_direction = direction;
+    m_speed = speed;
+    m_isStopped = false;
+    m_buttons.at({direction, speed})->setFocus();
+    SetSubtitle(CLoadStr(speed > 0 ? text::JoystickTurning : text::JoystickStopping));
+    m_tools.station().Joystick(direction, speed, [self = QPointer(this), move = ++m_lastMove](const T2Result &result) {
+        if (self && self->m_lastMove == move)
+            self->takeResult(result);
+    });
+}
+
+void CT2JoystickDlg::takeResult(const T2Result &result)
+{
+    m_isStopped = m_speed == 0 && result.isGood();
+    if (m_speed == 0)
+        SetSubtitle(CLoadStr(m_isStopped ? text::JoystickStopped : text::JoystickNotStopped));
+    if (result.message.isEmpty())
+        return;
+    if (m_speed > 0) // nobody could stop it behind the message
+        Move(Direction::None, 0);
+    QTimer::singleShot(0, this, [message = result.message] { CPrompt(CLoadStr(text::T2Caption)).ShowMessage(message); });
+}
+
+void CT2JoystickDlg::stopForGood()
+{
+    const auto stop = [this](T2::Done done) { return m_tools.station().Joystick(Direction::None, 0, done); };
+    for (;;) {
+        const T2Result result = m_tools.wait(CLoadStr(text::JoystickStopping), stop);
+        if (result.isGood()
+            || !CPrompt(CLoadStr(text::JoystickNotStopped))
+                    .AskYesNo(result.isCancelled() ? CLoadStr(text::T2NotStopped) : result.message, 1, {},
+                        CLoadStr(text::JoystickStopAgain), CLoadStr(text::JoystickLeave)))
+            return;
+    }
+}

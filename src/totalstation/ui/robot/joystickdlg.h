@@ -1,0 +1,28 @@
+#pragma once
+
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <map>
+
+/// Steers a motorised instrument: three speeds in each direction, by buttons or arrow keys. The telescope turns until
+/// it is stopped, at the latest when the dialog closes.
+class CT2JoystickDlg : public CXGDialog {
+public:
+    explicit CT2JoystickDlg(TotalStationTools &tools);
+
+    int DoModal() override;
+    bool PreTranslateMessage(QKeyEvent *key) override;
+
+private:
+    void Move(t2::Direction direction, int speed);
+    void takeResult(const T2Result &result);
+    void stopForGood();
+
+    TotalStationTools &m_tools;
+    std::map<std::pair<t2::Direction, int>, QWidget *> m_buttons;
+    t2::Direction m_direction = t2::Direction::None;
+    int m_speed = 0;
+    bool m_isStopped = true; // the instrument has said so
+    int m_lastMove = 0;
+};

@@ -1,0 +1,68 @@
+#include "totalstation/ui/robot/robottools.h"
+
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "shell/barmodes.h"
+#include "shell/keymap.h"
+#include "shell/ui/workbench.h"
+#include "text_robot.h"
+#include "totalstation/totalstationinstrument.h"
+#include "totalstation/ui/robot/joystickdlg.h"
+#include "totalstation/ui/robot/radiodlg.h"
+#include "totalstation/ui/robot/rangefinderlink.h"
+#include "totalstation/ui/robot/searchdlg.h"
+#include "totalstation/ui/robot/setangledlg.h"
+#include "totalstation/ui/robot/settingdlg.h"
+#include "totalstation/ui/totalstationtools.h"
+
+using t2::ModelRecord;
+
+namespace {
+
+using Feature = bool (ModelRecord::*)() const;
+
+void addTasks(TotalStationTools &tools)
+{
+    const auto add = [&tools](StationTask::Place place, int caption, const char *icon, Feature feature, auto run) {
+        tools.addTask({place, [caption] { return CLoadStr(caption); }, icon,
+            [&tools, feature] { return (tools.station().model().*feature)(); }, run});
+    };
+    add(StationTask::SetAngle, text::TurnTitle, "arrow-repeat", &ModelRecord::IsMotorised,
+        [&tools] { CT2SetAngleDlg(tools).DoModal(); });
+    add(StationTask::Joystick, text::JoystickTitle, "joystick", &ModelRecord::HasJoystick,
+        [&tools] { CT2JoystickDlg(tools).DoModal(); });
+    add(StationTask::SearchPage, text::SearchPageTitle, "search", &ModelRecord::CanSearch,
+        [&tools] { CT2CfgSearchDlg(tools).DoModal(); });
+    add(StationTask::SettingsTree, text::TreeTitle, "thermometer-half", &ModelRecord::HasCameraSettings,
+        [&tools, units = std::make_shared<CT2SettingDlg::Units>()] { CT2SettingDlg(tools, *units).DoModal(); });
+    tools.showRadioPage = [&tools] { CT2CfgRadioDlg(tools).DoModal(); };
+}
+
+void bindKeys(TotalStationTools &tools)
+{
+    const auto bind = [&tools](KeyId key, Feature feature, std::function<void()> run, bool needsSetup = false) {
+        tools.bench().keys.bind(key, [&tools, feature, run, needsSetup](int barMode, int) {
+            const bool isPossible = (isRestingMode(barMode) || barMode == StakeMode) && tools.isInUse()
+                && !tools.instrument().isMeasuring() && (tools.station().model().*feature)()
+                && !(needsSetup && tools.instrument().whyNot({.needsSetup = true}));
+            if (isPossible)
+                run();
+            return isPossible;
+        });
+    };
+    bind(KeyId::PrismSearch, &ModelRecord::CanSearch, [&tools] { tools.OnSearch(); });
+    bind(KeyId::TargetRecognition, &ModelRecord::HasATR, [&tools] { tools.toggleAtr(); });
+    bind(KeyId::LaserPointer, &ModelRecord::HasLaserPointer, [&tools] { tools.toggleLaser(); });
+    bind(KeyId::GuideLight, &ModelRecord::HasEGL, [&tools] { tools.toggleGuideLight(); });
+    bind(KeyId::Joystick, &ModelRecord::HasJoystick, [&tools] { CT2JoystickDlg(tools).DoModal(); });
+    bind(KeyId::PrismTracking, &ModelRecord::HasContinuousMeasure, [&tools] { tools.OnTrack(); }, true);
+}
+
+} // namespace
+
+void installRobotTools(TotalStationTools &tools)
+{
+    addTasks(tools);
+    bindKeys(tools);
+    tools.bench().subjects.make<RangefinderLink>(tools);
+}

@@ -1,0 +1,1 @@
+quillmark_fuzzer(stations LINK totalstation link)
