@@ -8,6 +8,7 @@
 #include "totalstation/ui/robot/videooptdlg.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/lists/optiontree.h"
 
 #include <QTest>
@@ -67,7 +68,8 @@ struct Field {
     void awaitPoints(int count)
     {
         for (int some = 5; some < count + 5; some += 5)
-            hand.until("points", [=, this] { return bench.points.PointExists(QString::number(std::min(some, count))); });
+            hand.until(
+                "points", [=, this] { return bench.points.PointExists(QString::number(std::min(some, count))); });
     }
 
     Program program;
@@ -91,7 +93,8 @@ TEST(RobotInTheProgram, LosesItsPrismIsSteeredSearchesLocksAndFollows)
     f.world([](StationWorld &world) { world.prisms = {{world.placeAt(120, 90, 50)}}; });
 
     const auto turnsAt = [&](double radians) {
-        f.hand.until("the speed", [&, radians] { return std::abs(f.station.sim.world().azimuthPerSecond / 57.29578 - radians) < 1e-4; });
+        f.hand.until("the speed",
+            [&, radians] { return std::abs(f.station.sim.world().azimuthPerSecond / 57.29578 - radians) < 1e-4; });
     };
     f.key(KeyId::Joystick).at("Joystick").press(Qt::Key_Left).press(Qt::Key_Left);
     turnsAt(0.13);
@@ -122,15 +125,19 @@ TEST(RobotInTheProgram, LosesItsPrismIsSteeredSearchesLocksAndFollows)
 TEST(RobotInTheProgram, IsTurnedAndGetsItsSearchWindowInGons)
 {
     Field f(model::Robot5600, Trial::Awkward);
-    f.task("Turn the telescope").enter("Horizontal angle", "50").enter("Vertical angle", "90").picture("turn").tap("Turn to");
+    f.task("Turn the telescope")
+        .enter("Horizontal angle", "50")
+        .enter("Vertical angle", "90")
+        .picture("turn")
+        .tap("Turn to");
     f.pointsAt(45, 81).tap("Change face");
     f.pointsAt(225, 279).tap("Quarter left");
     f.pointsAt(135, 279).enter("Vertical angle", "").tap("Turn by");
     f.pointsAt(180, 279).tap("Done");
 
     f.task("Prism search").select("Search", "In a fixed window").tap("Sight corners").at("Search window");
-    f.world([](StationWorld &world) { world.turnTo(10, 80); }).tap("OK").see("opposite corner");
-    f.world([](StationWorld &world) { world.turnTo(350, 100); }).tap("OK");
+    f.world([](StationWorld &world) { world.turnTo(10, 80); }).tap("Continue").see("opposite corner");
+    f.world([](StationWorld &world) { world.turnTo(350, 100); }).tap("Continue");
     f.hand.at("Prism search").picture("search-page").enter("Window height", "10").tap("Done").at({});
     f.later([&] { f.station.tools().showRadioPage(); }).at("Radio link").select("Channel", "7");
     f.hand.picture("radio-page").select("Link", "External radio modem").tap("Done").at({});
@@ -155,13 +162,27 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
             f.hand.enter("Step", trial == Trial::Plain ? "10" : "11.11111111").see(": 28");
         const int count = isWhole ? 1891 : 28;
         const QString mode = trial == Trial::Plain ? "RL Standard" : "RL Fine";
-        f.hand.tap("Scan").at("EDM mode").tap(mode).at("Point scanning").see("without a prism").picture("scan-question").tap("Scan");
+        f.hand.tap("Scan")
+            .at("EDM mode")
+            .tap(mode)
+            .at("Point scanning")
+            .see("without a prism")
+            .picture("scan-question")
+            .tap("Scan");
         f.awaitPoints(1 + count);
-        f.hand.see(QString("Points visited: %1. Not stored: 0.").arg(count)).tap("OK");
+        f.hand.see(QString("Points visited: %1. Not stored: 0.").arg(count)).tap("Continue");
 
-        f.hand.enter("Step", "0.5").tap("Scan").at("EDM mode").tap(mode).at("Point scanning").see("without a prism").tap("Scan");
+        f.hand.enter("Step", "0.5")
+            .tap("Scan")
+            .at("EDM mode")
+            .tap(mode)
+            .at("Point scanning")
+            .see("without a prism")
+            .tap("Scan");
         f.awaitPoints(count + 4);
-        f.hand.tap("Cancel").see("Stop the scan").tap("Stop").tap("Done").at({});
+        f.hand.then(
+            [&] { QTest::mouseClick(f.bench.frame.findChild<CProgressWnd *>()->findChild<CBtn *>(), Qt::LeftButton); });
+        f.hand.see("Stop the scan").tap("Stop").tap("Done").at({});
         ASSERT_TRUE(f.program.run());
         EXPECT_EQ(f.station.station().GetTargetHeight(), 2);
 
@@ -196,7 +217,8 @@ TEST(RobotInTheProgram, OtherUnitsLeaveTheInstrumentsAtmosphereAlone)
         f.hand.until(label + ' ' + text, [=] { return row(label).second->valueText().startsWith(text); });
     };
     const auto air = [&] {
-        return f.station.sim.withFront<PlainFront>([](PlainFront &front) { return std::pair(front.temperature, front.pressure); });
+        return f.station.sim.withFront<PlainFront>(
+            [](PlainFront &front) { return std::pair(front.temperature, front.pressure); });
     };
     f.task("Instrument settings");
     f.hand.until("the tree", [&] { return f.bench.frame.pages().top()->findChild<COptionTree *>(); });
@@ -209,10 +231,15 @@ TEST(RobotInTheProgram, OtherUnitsLeaveTheInstrumentsAtmosphereAlone)
     EXPECT_EQ(air(), std::pair(20, 1013));
     EXPECT_FALSE(f.station.sim.takeCommands().join().contains("/De 0"));
 
-    f.task("Instrument settings").until("the tree", [&] { return f.bench.frame.pages().top()->findChild<COptionTree *>(); });
+    f.task("Instrument settings").until("the tree", [&] {
+        return f.bench.frame.pages().top()->findChild<COptionTree *>();
+    });
     set("Temperature", "86");
     f.hand.until("sending", [&] { return air().first == 30; });
-    f.hand.until("the tree", [&] { return f.bench.frame.pages().top()->findChild<COptionTree *>() && row("Correction in ppm").second->valueText() == "10"; });
+    f.hand.until("the tree", [&] {
+        return f.bench.frame.pages().top()->findChild<COptionTree *>()
+            && row("Correction in ppm").second->valueText() == "10";
+    });
     f.hand.tap("Done").at({});
     ASSERT_TRUE(f.program.run());
     EXPECT_EQ(air(), std::pair(30, 1013));
@@ -240,7 +267,8 @@ TEST(RobotInTheProgram, WhatNoMenuOffersWorksByItself)
     Field f;
     CBtnRotator button(f.station.station(), Direction::Down);
     const auto turnsAt = [&](double radians) {
-        return QTest::qWaitFor([&] { return std::abs(f.station.sim.world().zenithPerSecond / 57.29578 - radians) < 1e-4; }, 60000);
+        return QTest::qWaitFor(
+            [&] { return std::abs(f.station.sim.world().zenithPerSecond / 57.29578 - radians) < 1e-4; }, 60000);
     };
     QTest::mousePress(&button, Qt::LeftButton);
     EXPECT_TRUE(turnsAt(0.06) && turnsAt(0.13));
@@ -248,7 +276,12 @@ TEST(RobotInTheProgram, WhatNoMenuOffersWorksByItself)
     EXPECT_TRUE(turnsAt(0));
 
     CVideoOptDlg dialog;
-    f.later([&] { dialog.DoModal(); }).at("Video Streaming Options").select("Frames a second", "10").picture("video").tap("OK").at({});
+    f.later([&] { dialog.DoModal(); })
+        .at("Video Streaming Options")
+        .select("Frames a second", "10")
+        .picture("video")
+        .tap("Accept")
+        .at({});
     ASSERT_TRUE(f.program.run());
     EXPECT_EQ(std::pair(dialog.options.frameRate, dialog.options.quality), std::pair(10, 15));
 }

@@ -151,8 +151,6 @@ Outcome Driver::ConfigureAfterConnect()
         std::ignore = SendCommand({.text = record().secondPortStart.text, .toSecondPort = true});
     if (record().HasCameraSettings() && !protocol().GetEDMConfig(*this))
         std::ignore = protocol().SetEDMConfig(*this, T2EDMConfig(state.edmConfig));
-    if (!record().HasLevel() && LevelMode(LevelKind::Check) && !whyStop())
-        notify({CLoadStr(text::T2Caption), CLoadStr(text::T2NotLevel)});
     return whyStop();
 }
 

@@ -90,7 +90,8 @@ void CRotator::MoveDistanceMeter(Driver &driver)
         return m_direction == positive ? step : m_direction == negative ? -step : 0;
     };
     m_stepCount += WaitReady(driver,
-        compose("POSIT/R/%.3f/%.3f\r\n", along(Direction::Left, Direction::Right), along(Direction::Down, Direction::Up)));
+        compose(
+            "POSIT/R/%.3f/%.3f\r\n", along(Direction::Left, Direction::Right), along(Direction::Down, Direction::Up)));
 }
 
 bool CRotator::WaitReady(Driver &driver, const QByteArray &command)

@@ -4,6 +4,7 @@
 #include "support/stationrig.h"
 #include "text_stationfamilies.h"
 #include "totalstation/plainfront.h"
+#include "totalstation/protocols/protocol.h"
 #include "units/unitcodes.h"
 #include <gtest/gtest.h>
 
@@ -63,17 +64,18 @@ class EveryRobot : public testing::TestWithParam<ModelId> { };
 
 } // namespace
 
-#define ASSERT_GOOD(request) \
-    if (const T2Result ended = request; !ended.isGood()) \
+#define ASSERT_GOOD(request)                                                                                           \
+    if (const T2Result ended = request; !ended.isGood())                                                               \
     FAIL() << ended.message.toStdString() << rig.sim.takeCommands().join(' ').toStdString()
 
 INSTANTIATE_TEST_SUITE_P(
     , EveryStation, testing::ValuesIn(models([](const ModelRecord &m) { return !m.IsRangefinder(); })), nameOf);
 INSTANTIATE_TEST_SUITE_P(, EveryFamily, testing::ValuesIn(models([](const ModelRecord &m) {
     return !m.IsRangefinder() && std::ranges::find(modelTable(), m.family, &ModelRecord::family)->id == m.id;
-})), nameOf);
-INSTANTIATE_TEST_SUITE_P(, EveryRobot,
-    testing::ValuesIn(models([](const ModelRecord &m) { return m.CanSearch(); })), nameOf);
+})),
+    nameOf);
+INSTANTIATE_TEST_SUITE_P(
+    , EveryRobot, testing::ValuesIn(models([](const ModelRecord &m) { return m.CanSearch(); })), nameOf);
 
 TEST_P(EveryStation, MeasuresTheWorldInEveryUnitWithTheConstantOnce)
 {
@@ -113,7 +115,8 @@ TEST_P(EveryStation, TurnsSetsItsCircleAndTellsWhatItIs)
         EXPECT_NEAR(rig.sim.world().zenith, zenith, second);
     }
     if (model.HasLevel()) {
-        rig.sim.change([](StationWorld &world) { std::tie(world.crossTilt, world.lengthTilt) = std::pair(0.01, -0.02); });
+        rig.sim.change(
+            [](StationWorld &world) { std::tie(world.crossTilt, world.lengthTilt) = std::pair(0.01, -0.02); });
         ASSERT_GOOD(rig.run(&T2::ReadLevelOnce));
         EXPECT_NEAR(rig.station.GetLevelReading().crossTilt, 0.01, second);
         EXPECT_NEAR(rig.station.GetLevelReading().lengthTilt, -0.02, second);
@@ -202,7 +205,8 @@ TEST(Families, DistanceMetersSendTheirDistance)
         QObject::connect(&rig.station, &T2::distoRead, [&](const T2DistoReading &r) { readings += r.distanceMetres; });
         rig.sim.change([](StationWorld &world) { world.sightWall(0, 90, 12.345); });
         for (const bool isInFeet : {false, true}) {
-            rig.sim.withFront<PlainFront>([&](PlainFront &front) { front.isKeyPressed = true, front.isInFeet = isInFeet; });
+            rig.sim.withFront<PlainFront>(
+                [&](PlainFront &front) { front.isKeyPressed = true, front.isInFeet = isInFeet; });
             ASSERT_TRUE(rig.waitUntil([&] { return readings.size() > isInFeet; }));
             EXPECT_NEAR(readings.last(), 12.345, 0.0002);
         }

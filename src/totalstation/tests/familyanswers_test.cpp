@@ -36,7 +36,8 @@ const struct {
     {Family::Gsi, "GET/M/WI21\r\n", "*21.024+0000000009030150 ", {90 + 30.25 / 60, none, none}},
     {Family::Gsi, "GET/M/WI21\r\n", "21.103+12345678 ", {123.45678, none, none}},
     {Family::Gsi, "GET/M/WI31\r\n", "31..06+00012345 ", {none, none, 1.2345}},
-    {Family::Gsi8, "u\r\n", "110001+00000001 21.322+20000000 22.322+09364360 31..00+00030485 ", {180, 84.27924, 30.485}},
+    {Family::Gsi8, "u\r\n", "110001+00000001 21.322+20000000 22.322+09364360 31..00+00030485 ",
+        {180, 84.27924, 30.485}},
     {Family::Srx, "Ea\r\n", "\nEa 1000,0,1.5,0,100.0,90.3000,45.0000\r", {45, 90.5, 30.48}},
     {Family::Rts, "Ef\r\n", "Ef 123456,3240000,1620000,0\r", {45, 90, 12.3456}},
     {Family::Rts, "Ef\r\n", "Ef 0,0,0,0,90.5,45.25,12.5,0,0,0\r", {45.25, 90.5, 12.5}},
@@ -140,7 +141,9 @@ TEST(FamilyAnswers, TheSettingsOfTheNumberedCommandsAreRead)
     EXPECT_NEAR(config.temperatureCelsius, 20, 1e-9);
     EXPECT_NEAR(config.pressureHectopascals, 1013.25, 1e-3);
     EXPECT_EQ(std::tuple(config.ppm, config.words[11], config.words[13], config.words[12]), std::tuple(-3, 1, 2, 3));
-    basic.take({}, "X_leveling_-0\xDF" "01'305\"\r");
+    basic.take({},
+        "X_leveling_-0\xDF"
+        "01'305\"\r");
     EXPECT_NEAR(basic.state.level.crossTilt, -90.5 / 3600, 1e-9);
     basic.take("a", "Er:Target is too close\r");
     EXPECT_EQ(basic.state.statusDetail, 2);

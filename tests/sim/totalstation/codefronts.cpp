@@ -3,7 +3,10 @@
 
 namespace {
 
-const QByteArray ack = "\x06" "006\x03", nak = "\x15" "021\x03";
+const QByteArray ack = "\x06"
+                       "006\x03",
+                 nak = "\x15"
+                       "021\x03";
 
 class CodeFront : public PlainFront {
 public:
@@ -113,17 +116,26 @@ private:
             world.lockOn();
         if (code == "O")
             return isLocked(world) ? "\x02O0200\x03" : "\x02O0000\x03";
-        const QByteArray values = code == "Y" ? "Y/RC3/1.2" : code == "T" ? "T3FF" : code == "I10" ? "I21" : code == "V4" ? "V5" : "";
-        return code == "\x06" ? QByteArray() : values.isEmpty() ? "\x02\x06" "08\x03" : '\x02' + values + "00\x03";
+        const QByteArray values = code == "Y" ? "Y/RC3/1.2"
+            : code == "T"                     ? "T3FF"
+            : code == "I10"                   ? "I21"
+            : code == "V4"                    ? "V5"
+                                              : "";
+        return code == "\x06"  ? QByteArray()
+            : values.isEmpty() ? "\x02\x06"
+                                 "08\x03"
+                               : '\x02' + values + "00\x03";
     }
 
     static bool isLocked(const StationWorld &world) { return world.lock == StationWorld::Lock::Following; }
 
     QByteArray read(const QByteArray &code, const StationWorld &world) const
     {
-        const QByteArray slope = (metres(world) ? print("+%09.0f", distance(world) * 1e4) : "+*********") + lengthUnit();
+        const QByteArray slope
+            = (metres(world) ? print("+%09.0f", distance(world) * 1e4) : "+*********") + lengthUnit();
         const QByteArray lock = QByteArray::number(int(world.lock));
-        const auto tilt = [this](double degrees) { return (degrees < 0 ? '-' : '+') + angle(std::abs(degrees), 1).right(5); };
+        const auto tilt
+            = [this](double degrees) { return (degrees < 0 ? '-' : '+') + angle(std::abs(degrees), 1).right(5); };
         if (code == "C12")
             return slope + angles(world, 1) + angleUnit() + "000" + lock + '0';
         if (code == "C32") {

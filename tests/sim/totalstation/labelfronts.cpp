@@ -60,7 +60,9 @@ public:
 private:
     QByteArray read(int label, const StationWorld &world) const
     {
-        const int lock = world.lock == StationWorld::Lock::Following ? 5 : world.lock == StationWorld::Lock::Lost ? 4 : 0;
+        const int lock = world.lock == StationWorld::Lock::Following ? 5
+            : world.lock == StationWorld::Lock::Lost                 ? 4
+                                                                     : 0;
         const QMap<int, QByteArray> values{{7, print("%.5f", world.circle() / 0.9)},
             {8, print("%.5f", world.zenith / 0.9)}, {9, print("%.4f", metres(world).value_or(0))}, {13, "4"},
             {32, QByteArray::number(lock + (world.isLevel() ? 0 : 8))}, {55, "81230"},

@@ -45,7 +45,8 @@ protected:
         const QByteArray angles = world.isLevel() ? packed(world.zenith) + ',' + packed(world.circle()) : "E114,E115";
         const QMap<QByteArray, QByteArray> lists{
             {"Ea", "Ea" + head + (metres(world) ? print("%.4f,", distance(world)) : "E200,") + angles},
-            {"Ee", "Ee" + head + angles + ',' + packed(crossSense() * world.crossTilt) + ',' + packed(-world.lengthTilt)},
+            {"Ee",
+                "Ee" + head + angles + ',' + packed(crossSense() * world.crossTilt) + ',' + packed(-world.lengthTilt)},
             {"A", "A SET3X,104233,4100,2506"}, {"B", print("B %d,0,0,17,0,0,0,1,0,0,0,0", isInFeet)}, {"C", "C 0"}};
         return lists.value(line);
     }

@@ -84,9 +84,10 @@ CT2ScanDlg::CT2ScanDlg(CSetupManager &manager) : m_manager(manager), m_tools(man
     SetExtraButton(CLoadStr(text::ScanCorners), QStringLiteral("bounding-box"));
     SetCancelButton(CLoadStr(text::RobotDone), QStringLiteral("check-lg"));
     m_count = form()->addNote({});
-    for (const auto &[label, value] : {std::pair<int, double ScanGrid::*>(text::ScanHorizontalStart, &ScanGrid::horizontalStart),
-             {text::ScanHorizontalEnd, &ScanGrid::horizontalEnd}, {text::ScanVerticalStart, &ScanGrid::verticalStart},
-             {text::ScanVerticalEnd, &ScanGrid::verticalEnd}, {text::ScanStep, &ScanGrid::step}}) {
+    for (const auto &[label, value] :
+        {std::pair<int, double ScanGrid::*>(text::ScanHorizontalStart, &ScanGrid::horizontalStart),
+            {text::ScanHorizontalEnd, &ScanGrid::horizontalEnd}, {text::ScanVerticalStart, &ScanGrid::verticalStart},
+            {text::ScanVerticalEnd, &ScanGrid::verticalEnd}, {text::ScanStep, &ScanGrid::step}}) {
         auto *field = addField<AngleField>(*form(), CLoadStr(label), manager.bench().units);
         connect(field, &AngleField::textChanged, this, &CT2ScanDlg::OnEditChanged);
         m_fields.emplace_back(field, value);
@@ -187,8 +188,8 @@ std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction)
     if (auto failure = await(turn))
         return failure;
     const auto isStored = std::make_shared<bool>(false);
-    const auto store
-        = [&manager = m_manager, isStored](const Reading &reading) { return *isStored = manager.StoreCheckObservation(reading); };
+    const auto store = [&manager = m_manager, isStored](
+                           const Reading &reading) { return *isStored = manager.StoreCheckObservation(reading); };
     const auto failure = await([&](WhenEnded ended) { m_tools.instrument().measure({}, store, ended); });
     return *isStored ? std::nullopt : std::optional(failure.value_or(Failure()));
 }
@@ -199,7 +200,8 @@ bool CT2ScanDlg::wantsToStop(CProgressWnd &progress)
         return false;
     progress.Hide();
     progress.Clear();
-    return CPrompt(title()).AskYesNo(CLoadStr(text::ScanStopQuestion), 1, {}, CLoadStr(text::ScanStop), CLoadStr(text::ScanGoOn))
+    return CPrompt(title()).AskYesNo(
+               CLoadStr(text::ScanStopQuestion), 1, {}, CLoadStr(text::ScanStop), CLoadStr(text::ScanGoOn))
         == 1;
 }
 
@@ -223,7 +225,8 @@ void CT2ScanDlg::scan()
             progress.Hide();
             const QString question = (failure->text + u' ' + CLoadStr(text::ScanFailureQuestion)).trimmed();
             passesFailures
-                = CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::ScanGoOn), CLoadStr(text::ScanKeepTelling)) == 1;
+                = CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::ScanGoOn), CLoadStr(text::ScanKeepTelling))
+                == 1;
         }
     }
     progress.Hide();

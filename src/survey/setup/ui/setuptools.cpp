@@ -1,5 +1,5 @@
-#include "survey/setup/ui/scandlg.h"
 #include "survey/setup/ui/setuptools.h"
+#include "survey/setup/ui/scandlg.h"
 
 #include "instrument/ui/instrumenttools.h"
 #include "job/ui/editpoints.h"

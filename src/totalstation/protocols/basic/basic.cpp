@@ -51,12 +51,14 @@ Outcome Basic::SetEDMConfig(Driver &driver, const T2EDMConfig &config)
     const auto differs = [&](Word word) { return words[word] != known.words[word]; };
     const std::pair<bool, QByteArray> changes[] = {
         {differs(Word::AtmosphereMode) || differs(Word::Refraction) || differs(Word::Compensator),
-            compose("Setting1:%d:2:1:%d:%d\n", words[Word::AtmosphereMode], words[Word::Refraction], words[Word::Compensator])},
+            compose("Setting1:%d:2:1:%d:%d\n", words[Word::AtmosphereMode], words[Word::Refraction],
+                words[Word::Compensator])},
         {config.ppm != known.ppm, compose("02341\n%+04.0f", config.ppm)},
         {config.temperatureCelsius != known.temperatureCelsius, compose("02321\n%+03.0f", config.temperatureCelsius)},
         {config.pressureHectopascals != known.pressureHectopascals,
             compose("02331\n%04.0f", config.pressureHectopascals)},
-        {differs(Word::Plummet), words[Word::Plummet] > 0 ? compose("02215\n%03d\n", words[Word::Plummet]) : "02211\n"}};
+        {differs(Word::Plummet),
+            words[Word::Plummet] > 0 ? compose("02215\n%03d\n", words[Word::Plummet]) : "02211\n"}};
     for (const auto &[isChanged, command] : changes)
         if (auto error = isChanged && isW800(driver) ? driver.SendCommand({command}) : Outcome())
             return error;

@@ -69,8 +69,11 @@ void takeAtmosphere(const QByteArray &text, T2EDMConfig &config)
         const char unit = pressure->keyword.back();
         read.temperatureCelsius = CSurveyUtility::ConvertTemperature(
             numberOf(temperature->value), temperature->keyword == "TEF" ? Fahrenheit : Celsius, Celsius);
-        read.pressureHectopascals = CSurveyUtility::ConvertPressure(
-            numberOf(pressure->value), unit == 'M' ? Millimetres : unit == 'I' ? Inches : Hectopascals, Hectopascals);
+        read.pressureHectopascals = CSurveyUtility::ConvertPressure(numberOf(pressure->value),
+            unit == 'M'       ? Millimetres
+                : unit == 'I' ? Inches
+                              : Hectopascals,
+            Hectopascals);
     }
     if (bool(temperature) == bool(pressure) && isDefined(read.temperatureCelsius + read.pressureHectopascals + ppm))
         config = read;
@@ -107,7 +110,7 @@ double Basic::ParseBasicAngle(const QByteArray &keyword, const QByteArray &value
     if (keyword.endsWith('D'))
         return pointedDms(value);
     return numberOf(value)
-        * (keyword.endsWith('C')    ? 1
+        * (keyword.endsWith('C')        ? 1
                 : keyword.endsWith('G') ? degreesPerGon
                 : keyword.endsWith('M') ? degreesPerMil
                                         : undefined);
@@ -115,7 +118,10 @@ double Basic::ParseBasicAngle(const QByteArray &keyword, const QByteArray &value
 
 double Basic::ParseBasicDistance(const QByteArray &keyword, const QByteArray &value)
 {
-    return ifMeasured(numberOf(value) * (keyword.endsWith('M') ? 1 : keyword.endsWith('F') ? metresPerFoot : undefined));
+    return ifMeasured(numberOf(value)
+        * (keyword.endsWith('M')        ? 1
+                : keyword.endsWith('F') ? metresPerFoot
+                                        : undefined));
 }
 
 bool Basic::takeInformation(const QByteArray &text, const QByteArray &command, DriverState &state)

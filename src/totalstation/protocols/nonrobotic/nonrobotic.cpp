@@ -11,7 +11,8 @@ namespace t2 {
 namespace {
 
 const QByteArray acknowledged = "006";
-const QByteArray acknowledgement = "\x06" "006\x03";
+const QByteArray acknowledgement = "\x06"
+                                   "006\x03";
 constexpr int turnSeconds = 30;
 constexpr int beforeCircleMs = 1000;
 constexpr int checksumDigits = 3;
@@ -63,7 +64,8 @@ Verdict takeRecord(const Answer &answer, DriverState &state, bool needsAngles)
     const double distance = readDistanceRecord(answer.text);
     Shot shot = needsAngles ? readAngles(answer.text, anglesAfterDistance, 2) : state.single;
     shot.slope = ifMeasured(distance);
-    return isDefined(distance) && (hasAngles(shot) || !needsAngles) ? completeWith(state, shot, answer, true) : Verdict();
+    return isDefined(distance) && (hasAngles(shot) || !needsAngles) ? completeWith(state, shot, answer, true)
+                                                                    : Verdict();
 }
 
 /// The commands that the instrument takes after connecting show what it has.

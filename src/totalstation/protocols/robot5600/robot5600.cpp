@@ -39,9 +39,9 @@ Outcome Robot5600::InitRadioModem(Driver &driver)
     if (!usesModem(driver))
         return {};
     const CRadio &radio = driver.settings.profile.Radio;
-    const std::pair<QByteArray, int> unchecked[] = {{"ATK8\r", 0}, {compose("ATS51=%d\r", radio.GetStationAddress()), 0},
-        {compose("ATS52=%d\r", radio.GetRemoteAddress()), 0}, {"ATS185=4\r", 0}, {"ATS30=28\r", 0},
-        {compose("AT$$C%d\r", radio.GetChannel()), 3}, {"ATH0\r", 10}};
+    const std::pair<QByteArray, int> unchecked[] = {{"ATK8\r", 0},
+        {compose("ATS51=%d\r", radio.GetStationAddress()), 0}, {compose("ATS52=%d\r", radio.GetRemoteAddress()), 0},
+        {"ATS185=4\r", 0}, {"ATS30=28\r", 0}, {compose("AT$$C%d\r", radio.GetChannel()), 3}, {"ATH0\r", 10}};
     for (const auto &[text, seconds] : unchecked)
         std::ignore = sendLeniently(driver, text, seconds);
     if (auto error = sendLeniently(driver, "AT$$RATK5\r", 10))

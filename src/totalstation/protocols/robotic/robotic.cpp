@@ -58,8 +58,8 @@ Outcome selectModemChannel(Driver &driver, int channel)
 Outcome selectFramedChannel(Driver &driver, int channel)
 {
     std::ignore = driver.SendCommand({.text = AppendSumChecksum("\x02V4"), .manner = Command::Lenient});
-    const Outcome error = driver.SendCommand(
-        {.text = AppendSumChecksum(compose("\x02V3%02d", channel)), .manner = Command::Lenient});
+    const Outcome error
+        = driver.SendCommand({.text = AppendSumChecksum(compose("\x02V3%02d", channel)), .manner = Command::Lenient});
     return error ? error : driver.pause(afterChannelMs);
 }
 
@@ -107,7 +107,8 @@ Outcome Robotic::InitRadioLink(Driver &driver)
 {
     const CRadio &radio = driver.settings.profile.Radio;
     if (driver.record().id == model::ApL1a)
-        return radio.GetConnection() == CRadio::ExternalModem ? selectModemChannel(driver, radio.GetChannel()) : Outcome();
+        return radio.GetConnection() == CRadio::ExternalModem ? selectModemChannel(driver, radio.GetChannel())
+                                                              : Outcome();
     if (radio.GetConnection() == CRadio::FramedChannels)
         return selectFramedChannel(driver, radio.GetChannel());
     return radio.GetConnection() == CRadio::RemoteControl ? startRemoteControl(driver) : Outcome();
@@ -155,7 +156,8 @@ Outcome Robotic::fineAdjust(Driver &driver)
     m_searchSentMs = driver.nowMs();
     if (auto error = driver.SendCommand({driver.record().fineAdjust.text, startSeconds, text::T2FineAdjusting}))
         return error;
-    return driver.SendCommand({.text = askSearchResult, .timeoutSeconds = resultSeconds, .resendSeconds = resendSeconds});
+    return driver.SendCommand(
+        {.text = askSearchResult, .timeoutSeconds = resultSeconds, .resendSeconds = resendSeconds});
 }
 
 Outcome Robotic::tryToLock(Driver &driver)

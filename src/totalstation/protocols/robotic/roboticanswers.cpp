@@ -14,7 +14,8 @@ namespace {
 enum Record { Battery = 5, SearchResult = 7, RemoteLock = 8, Angles = 32, Tracking = 38, Tilts = 39, Distance = 66 };
 
 const QByteArray awaitedAngles = "Angle\x03";
-const QByteArray unitAcknowledgement = "\x02\x06" "08\x03";
+const QByteArray unitAcknowledgement = "\x02\x06"
+                                       "08\x03";
 constexpr int searchStartMs = 2000; // so long the result of the search before may still be reported
 
 bool isRemote(const Answer &answer) { return answer.settings.profile.Radio.GetConnection() == CRadio::RemoteControl; }
@@ -33,8 +34,9 @@ Shot anglesAt(const QByteArray &record, int first, char unit)
 
 double tiltAt(const QByteArray &record, int signAt, char unit)
 {
-    const double tilt = unit == 'd' ? dmsAt(record, signAt + 1, 3, 0)
-                                    : digitsAt(record, signAt + 1, 5) / 100000 * (unit == 'g' ? degreesPerGon : degreesPerMil);
+    const double tilt = unit == 'd'
+        ? dmsAt(record, signAt + 1, 3, 0)
+        : digitsAt(record, signAt + 1, 5) / 100000 * (unit == 'g' ? degreesPerGon : degreesPerMil);
     return record[signAt] == '-' ? -tilt : tilt;
 }
 

@@ -11,7 +11,8 @@ namespace t2 {
 
 namespace {
 
-const QByteArray head = "\x01" "CT\x02";
+const QByteArray head = "\x01"
+                        "CT\x02";
 
 // The port drops control characters, so an ACK and a NAK differ only in their check characters.
 constexpr char ackCheck = '=';
@@ -81,8 +82,8 @@ Verdict Series::ParseSeries(const Answer &answer, DriverState &state)
         return completeWith(state, shot, answer);
     if (answer.waiting == "DISTANCE") {
         const double digits = numberOf(valueOf(text, 4, "SD"));
-        shot.slope
-            = m_metresPerDigit ? ifMeasured(digits * *m_metresPerDigit) : fromProjectUnit(digits / 1000, answer.settings);
+        shot.slope = m_metresPerDigit ? ifMeasured(digits * *m_metresPerDigit)
+                                      : fromProjectUnit(digits / 1000, answer.settings);
         return isDefined(digits) ? completeWith(state, shot, answer) : Verdict();
     }
     const int number = GetFieldInt(text, ':', 1).value_or(0);

@@ -63,8 +63,10 @@ Verdict ListAnswer::takeObservation(DriverState &state, bool namesUnit) const
         return {};
     shot.slope = ifMeasured(number(5) * (namesUnit && text(1).startsWith(u'1') ? metresPerFoot : 1));
     completeWith(state, shot, m_answer, true);
-    return completeWith(
-        state, !hasAngles(shot) ? Status::NotLevel : isDefined(shot.slope) ? Status::Good : Status::NoDistance);
+    return completeWith(state,
+        !hasAngles(shot)            ? Status::NotLevel
+            : isDefined(shot.slope) ? Status::Good
+                                    : Status::NoDistance);
 }
 
 Verdict ListAnswer::takeTilts(DriverState &state, double crossSense) const
@@ -92,7 +94,8 @@ QByteArray ListAnswer::settingsWithoutConstant() const
             return {};
         kept += *whole(field);
     }
-    return compose("/B %d,%d,%d,0,0,0,0,%d,%d,%d,%d,0\r\n", kept[0], kept[1], kept[2], kept[3], kept[4], kept[5], kept[6]);
+    return compose(
+        "/B %d,%d,%d,0,0,0,0,%d,%d,%d,%d,0\r\n", kept[0], kept[1], kept[2], kept[3], kept[4], kept[5], kept[6]);
 }
 
 } // namespace t2

@@ -136,7 +136,8 @@ void CT2JoystickDlg::takeResult(const T2Result &result)
         return;
     if (m_speed > 0) // nobody could stop it behind the message
         Move(Direction::None, 0);
-    QTimer::singleShot(0, this, [message = result.message] { CPrompt(CLoadStr(text::T2Caption)).ShowMessage(message); });
+    QTimer::singleShot(
+        0, this, [message = result.message] { CPrompt(CLoadStr(text::T2Caption)).ShowMessage(message); });
 }
 
 void CT2JoystickDlg::stopForGood()

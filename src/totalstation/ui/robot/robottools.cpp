@@ -55,7 +55,8 @@ void bindKeys(TotalStationTools &tools)
     bind(KeyId::LaserPointer, &ModelRecord::HasLaserPointer, [&tools] { tools.toggleLaser(); });
     bind(KeyId::GuideLight, &ModelRecord::HasEGL, [&tools] { tools.toggleGuideLight(); });
     bind(KeyId::Joystick, &ModelRecord::HasJoystick, [&tools] { CT2JoystickDlg(tools).DoModal(); });
-    bind(KeyId::PrismTracking, &ModelRecord::HasContinuousMeasure, [&tools] { tools.OnTrack(); }, true);
+    bind(
+        KeyId::PrismTracking, &ModelRecord::HasContinuousMeasure, [&tools] { tools.OnTrack(); }, true);
 }
 
 } // namespace

@@ -15,11 +15,11 @@ using namespace t2;
 
 namespace {
 
-constexpr std::pair<SearchMode, int> modes[] = {{SearchFixedWindow, text::SearchModeFixed},
-    {SearchAroundTelescope, text::SearchModeAround}, {PowerSearchRight, text::SearchModePowerRight},
-    {PowerSearchLeft, text::SearchModePowerLeft}, {PowerSearchWindow, text::SearchModePowerWindow},
-    {SearchByRemoteControl, text::SearchModeRemote}, {SearchByRemoteControlFast, text::SearchModeRemoteFast},
-    {SearchByRemoteLight, text::SearchModeLight}};
+constexpr std::pair<SearchMode, int> modes[]
+    = {{SearchFixedWindow, text::SearchModeFixed}, {SearchAroundTelescope, text::SearchModeAround},
+        {PowerSearchRight, text::SearchModePowerRight}, {PowerSearchLeft, text::SearchModePowerLeft},
+        {PowerSearchWindow, text::SearchModePowerWindow}, {SearchByRemoteControl, text::SearchModeRemote},
+        {SearchByRemoteControlFast, text::SearchModeRemoteFast}, {SearchByRemoteLight, text::SearchModeLight}};
 
 } // namespace
 

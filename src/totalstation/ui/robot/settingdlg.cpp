@@ -113,7 +113,8 @@ void CT2SettingDlg::showValues()
         m_averageCount->SetEditInt(m_config.words[Word::AverageCount]);
 
     const int mode = m_hasModes ? m_config.words[Word::AtmosphereMode] : FromTypedValues;
-    for (COptionTreeItem *item : std::array<COptionTreeItem *, 4>{m_temperature, m_pressure, m_unitLists[0], m_unitLists[1]})
+    for (COptionTreeItem *item :
+        std::array<COptionTreeItem *, 4>{m_temperature, m_pressure, m_unitLists[0], m_unitLists[1]})
         item->SetHidden(mode >= FromTypedPpm);
     m_temperature->SetReadOnly(mode == FromSensors);
     m_pressure->SetReadOnly(mode == FromSensors);
