@@ -1,6 +1,7 @@
 #include "instrument/measuremode.h"
 
 #include <algorithm>
+#include <iterator>
 
 using enum MeasureMode;
 

@@ -11,6 +11,7 @@
 #include "shell/ui/subjects/topotools.h"
 #include "survey/cogo/ui/cogotools.h"
 #include "survey/localization/ui/localizationtools.h"
+#include "survey/methods/ui/methodtools.h"
 #include "survey/roads/ui/roadtools.h"
 #include "survey/setup/ui/setuptools.h"
 #include "survey/stakeout/ui/stkmanager.h"
@@ -34,7 +35,8 @@ void installSubjects(Workbench &bench)
     installCogoTools(bench, instruments);
     TotalStationTools &station = installTotalStationTools(bench, instruments);
     installRobotTools(station);
-    installSetupTools(bench, station);
+    CSetupManager &setup = installSetupTools(bench, station);
+    installMethodTools(setup);
     installLocalizationTools(bench, instruments);
     installStakeoutTools(bench, instruments);
 }

@@ -8,6 +8,7 @@
 #include <csetjmp>
 #include <cstdio>
 #include <jpeglib.h>
+#include <span>
 #include <tiffio.h>
 
 namespace {

@@ -3,6 +3,8 @@
 #include "foundation/text.h"
 #include "text_exchange.h"
 
+#include <QSet>
+
 namespace {
 
 // A code has no comma, so no code can be taken for this.

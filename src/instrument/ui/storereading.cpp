@@ -108,6 +108,7 @@ std::optional<StoredReading> storeReading(
     }
     if (options.isQuick)
         PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(stored.point.name));
-    instrument.noteStored(stored.reading, stored.point);
+    if (!(options.flags & PointEntry::HasFixedHeight)) // that height is the method's, not the pole's
+        instrument.noteStored(stored.reading, stored.point);
     return stored;
 }

@@ -6,6 +6,7 @@
 #include <QFile>
 
 #include <algorithm>
+#include <cstdio>
 
 bool isSafePointName(const QString &name)
 {
@@ -35,7 +36,28 @@ QString PointFiles::photo(const QString &pointName) const { return path(pointNam
 
 QString PointFiles::voiceNote(const QString &pointName) const
 {
-    return path(CLoadStr(text::VoiceNoteName).arg(pointName) + QStringLiteral(".wav"));
+    return path(m_isOfNewPoint ? QStringLiteral("NewVoice.wav") : QStringLiteral("Voice_%1.wav").arg(pointName));
+}
+
+PointFiles PointFiles::ofNewPoint() const
+{
+    PointFiles files = *this;
+    files.m_isOfNewPoint = true;
+    return files;
+}
+
+std::optional<Failure> PointFiles::giveNewVoiceNoteTo(const QString &pointName) const
+{
+    const QString from = ofNewPoint().voiceNote({}), to = voiceNote(pointName);
+    if (!QFile::exists(from) || std::rename(QFile::encodeName(from), QFile::encodeName(to)) == 0)
+        return std::nullopt;
+    return Failure{CLoadStr(text::PointFileNotMoved).arg(from)};
+}
+
+void PointFiles::dropNewVoiceNote() const
+{
+    if (const QString file = ofNewPoint().voiceNote({}); QFile::exists(file))
+        QFile::remove(file);
 }
 
 void PointFiles::remove(const QString &pointName) const

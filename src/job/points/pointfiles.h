@@ -19,10 +19,16 @@ public:
     /// They follow their point. A file that cannot be renamed stays, and the failure names it.
     [[nodiscard]] std::optional<Failure> rename(const QString &oldName, const QString &newName) const;
 
+    /// For a point that is not stored yet, whatever its name will be: its voice note waits in a file of its own.
+    PointFiles ofNewPoint() const;
+    [[nodiscard]] std::optional<Failure> giveNewVoiceNoteTo(const QString &pointName) const;
+    void dropNewVoiceNote() const;
+
 private:
     QString path(const QString &fileName) const;
 
     QString m_folder; // ends with a separator
+    bool m_isOfNewPoint = false;
 };
 
 /// A name that may become part of a file's name, and that records and tables carry unchanged: no separators of paths or

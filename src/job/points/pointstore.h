@@ -79,6 +79,7 @@ public:
     void ReleaseCollection();
     CgPointsQM *collection() const { return m_points.get(); }
     CTDSRaw &raw() { return m_raw; }
+    const PointFiles &files() const { return m_files; }
     /// Counts up before anyone is told of a change, so that what was computed from the points knows that it is stale.
     quint64 revision() const { return m_revision; }
     void setFollower(PointFollower *follower) { m_follower = follower; }

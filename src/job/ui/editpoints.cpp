@@ -3,6 +3,7 @@
 #include "job/points/pointreport.h"
 #include "job/reduction.h"
 #include "job/ui/codechoice.h"
+#include "job/ui/notedlg.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -22,7 +23,6 @@ namespace {
 
 constexpr int longestName = 32;
 constexpr int longestCode = 50;
-constexpr int longestNote = 32;
 constexpr int widthOfCoordinates = 360; // pixels, also for those in the millions
 
 double coordinateOf(const PntXYZ &point, int which, const CSurveyUtility &units)
@@ -43,27 +43,13 @@ void setCoordinate(PntXYZ &point, int which, double value, const CSurveyUtility 
 
 } // namespace
 
-bool editPointNote(QString &note, bool &isKept, QWidget *parent)
-{
-    CXGDialog dialog(parent);
-    dialog.SetTitle(CLoadStr(text::NoteTitle));
-    dialog.SetHelpPage(QStringLiteral("store_edit_points.htm"));
-    CEditEx *edit = dialog.form()->addText(CLoadStr(text::NoteLabel), note);
-    edit->setMaxLength(qMax(longestNote, int(note.size())));
-    const SwitchBtn *keep = dialog.form()->addSwitch(CLoadStr(text::NoteKept), isKept);
-    if (dialog.DoModal() != CXGDialog::Ok)
-        return false;
-    note = edit->text().trimmed();
-    isKept = keep->isChecked();
-    return true;
-}
-
 CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
       m_entry(desk.points, desk.nextName)
 {
     SetHelpPage(QStringLiteral("store_edit_points.htm"));
+    desk.points.files().dropNewVoiceNote(); // of a point that was given up
     makeForm();
     makeButtons();
     m_choice = new CodeChoice(m_code, form());
@@ -476,6 +462,8 @@ bool CDlgEditPnts::store()
     if (!isNewPoint && !rename())
         return false;
     m_storedName = m_lastStored = m_entry.point.name;
+    if (const auto lost = isNewPoint ? m_desk.points.files().giveNewVoiceNoteTo(m_storedName) : std::nullopt)
+        CPrompt(title()).ShowMessage(lost->text);
     if (isNewPoint)
         m_desk.nextName.SetNextPointIdText(m_storedName);
     ++storedCount;
@@ -517,8 +505,14 @@ void CDlgEditPnts::chooseCode()
 void CDlgEditPnts::editNote()
 {
     PointHabits &habits = m_desk.habits;
-    if (!editPointNote(m_entry.point.note, habits.keepsNote, this))
+    // A point that is not stored yet has no name for certain, and its files must not become those of another.
+    const PointFiles &files = m_desk.points.files();
+    CNoteDlg dialog(isNewPoint ? m_name->text() : m_entry.point.name, {m_entry.point.note, habits.keepsNote},
+        isNewPoint ? files.ofNewPoint() : files, this);
+    if (dialog.DoModal() != Ok)
         return;
+    m_entry.point.note = dialog.note().text;
+    habits.keepsNote = dialog.note().isKept;
     if (habits.keepsNote)
         habits.note = m_entry.point.note;
     m_note->setText(m_entry.point.note.isEmpty() ? CLoadStr(text::ButtonAddNote) : m_entry.point.note);

@@ -108,6 +108,3 @@ private:
     CBtn *m_measurement;
     CodeChoice *m_choice;
 };
-
-/// Asks for the note of a point, and whether the next points get the same one. False: cancelled.
-bool editPointNote(QString &note, bool &isKept, QWidget *parent = nullptr);

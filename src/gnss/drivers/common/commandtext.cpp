@@ -1,6 +1,7 @@
 #include "gnss/drivers/common/commandtext.h"
 
 #include <QByteArrayList>
+#include <QList>
 #include <cmath>
 #include <cstring>
 

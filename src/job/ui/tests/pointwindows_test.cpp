@@ -3,6 +3,7 @@
 #include "job/tests/pointproject.h"
 #include "job/ui/editpoints.h"
 #include "job/ui/finddlg.h"
+#include "job/ui/notedlg.h"
 #include "job/ui/pointdatabase.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -103,9 +104,9 @@ TEST_F(PointPages, AreReadableAtEverySize)
         CDlgEditPnts(desk).DoModal(point, PointEntry::Measured, nullptr, &position);
     });
     expectReadable("points-note", [&] {
-        QString note = "by the gate";
-        bool isKept = false;
-        editPointNote(note, isKept);
+        CNoteDlg dialog("1042", {"by the gate"}, PointFiles());
+        dialog.showPhotoButtons();
+        dialog.DoModal();
     });
     expectReadable("points-list", [&] { CCgPointDBFDlg(desk).DoModalInMode(CCgPointDBFDlg::Manage); });
     expectReadable("points-list-more", [&] {

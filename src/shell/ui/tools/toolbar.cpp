@@ -10,6 +10,8 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/staticex.h"
 
+#include <QEvent>
+
 ToolBar::ToolBar(Workbench &bench, BarMode mode) : CXGToolbar(&bench.frame), m_bench(bench), m_mode(mode)
 {
     setKeysActive(true);

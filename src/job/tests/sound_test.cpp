@@ -1,0 +1,81 @@
+#include "job/points/pointfiles.h"
+#include "job/points/sound.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct VoiceNote : testing::Test, AudioDevices {
+    std::unique_ptr<Stream> record(const SoundFormat &, std::function<void(const QByteArray &)> take) override
+    {
+        speak = take;
+        return hasMicrophone ? std::make_unique<Stream>() : nullptr;
+    }
+    std::unique_ptr<Stream> play(const SoundFormat &format, QIODevice &samples, std::function<void()>) override
+    {
+        heard = format.samplesPerSecond == 11025 && format.bitsPerSample == 8 ? samples.readAll() : QByteArray();
+        return std::make_unique<Stream>();
+    }
+    void say(CSound &sound, const QByteArray &samples)
+    {
+        ASSERT_FALSE(sound.Record());
+        speak(samples.left(100));
+        speak(samples.mid(100));
+        EXPECT_FALSE(sound.StopPlayback());
+    }
+    QStringList filesThere() const { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden); }
+
+    QTemporaryDir folder;
+    PointFiles files{folder.path() + '/'};
+    bool hasMicrophone = true;
+    std::function<void(const QByteArray &)> speak;
+    QByteArray heard;
+};
+
+TEST_F(VoiceNote, IsAWaveFileThatOutlivesAFailedRecording)
+{
+    const QByteArray samples(33075, 'x');
+    CSound sound(files.voiceNote("7"), *this);
+    say(sound, samples);
+    QFile file(folder.filePath("Voice_7.wav"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    // `soxi` reads this as three seconds of 8-bit unsigned mono at 11025 Hz.
+    EXPECT_EQ(file.read(44).toHex(),
+        "5249464657810000"
+        "57415645666d7420"
+        "1000000001000100"
+        "112b0000112b0000"
+        "0100080064617461"
+        "33810000");
+
+    ASSERT_FALSE(sound.Record());
+    EXPECT_TRUE(sound.StopPlayback()) << "nothing was said";
+    hasMicrophone = false;
+    EXPECT_TRUE(sound.Record());
+    EXPECT_FALSE(sound.Play());
+    EXPECT_EQ(heard, samples);
+    EXPECT_EQ(filesThere(), QStringList{"Voice_7.wav"});
+}
+
+TEST_F(VoiceNote, StaysInTheProjectAndPlaysNoOtherFile)
+{
+    EXPECT_TRUE(CSound(files.voiceNote("../x"), *this).Record());
+    QFile other(files.voiceNote("8"));
+    ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+    other.write("RIFF");
+    other.close();
+    EXPECT_TRUE(CSound(other.fileName(), *this).Play());
+}
+
+TEST_F(VoiceNote, OfANewPointWaitsForItsName)
+{
+    CSound sound(files.ofNewPoint().voiceNote("5"), *this);
+    say(sound, "given up");
+    files.dropNewVoiceNote();
+    EXPECT_FALSE(files.giveNewVoiceNoteTo("5"));
+    say(sound, "stored under another name");
+    EXPECT_FALSE(files.giveNewVoiceNoteTo("6"));
+    EXPECT_EQ(filesThere(), QStringList{"Voice_6.wav"});
+}
+
+} // namespace

@@ -1,0 +1,82 @@
+#include "survey/methods/linemethods.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "foundation/geometry/intersections.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double shortestLine = 0.001;
+
+bool hasDirection(const MeasuredLine &line) { return dist(line.first, line.second) >= shortestLine; }
+double azimuthOf(const MeasuredLine &line) { return azm(line.first, line.second); }
+
+double lengthAlong(const PntXYZ &from, double azimuth, const PntXYZ &place)
+{
+    return (place.x - from.x) * std::sin(degToRad(azimuth)) + (place.y - from.y) * std::cos(degToRad(azimuth));
+}
+
+/// With the line's elevation.
+std::optional<PntXYZ> crossing(const MeasuredLine &line, const PntXYZ &through, double azimuth)
+{
+    if (!hasDirection(line) || !isDefined(through.x + through.y + azimuth))
+        return std::nullopt;
+    const Crossing found = crossingOf(line.first, through, IntersectMode::AzimuthAzimuth, azimuthOf(line), azimuth);
+    if (found.count == 0)
+        return std::nullopt;
+    return PntXYZ{found.first.x, found.first.y, elevationOnLine(line, found.first)};
+}
+
+} // namespace
+
+double elevationOnLine(const MeasuredLine &line, const PntXYZ &place)
+{
+    if (!hasDirection(line))
+        return undefined;
+    const double share = lengthAlong(line.first, azimuthOf(line), place) / dist(line.first, line.second);
+    return line.first.z + share * (line.second.z - line.first.z);
+}
+
+std::optional<PntXYZ> whereSightMeets(const MeasuredLine &line, const PntXYZ &station, double azimuth)
+{
+    const std::optional<PntXYZ> hit = crossing(line, station, azimuth);
+    return hit && lengthAlong(station, azimuth, *hit) >= shortestLine ? hit : std::nullopt;
+}
+
+std::optional<PntXYZ> offsetFromLine(
+    const MeasuredLine &line, const PntXYZ &station, const LineOffsets &offsets, double scale)
+{
+    if (!hasDirection(line))
+        return std::nullopt;
+    const bool runsRight = difazm(azm(station, line.first), azm(station, line.second)) >= 0;
+    const double right = azimuthOf(line) + (runsRight ? 0 : 180);
+    PntXYZ place = traversed(traversed(line.first, right, offsets.right, scale), right - 90, offsets.behind, scale);
+    place.z = elevationOnLine(line, place) + offsets.up;
+    return place;
+}
+
+std::optional<PntXYZ> cornerOf(const MeasuredLine &one, const MeasuredLine &other)
+{
+    std::optional<PntXYZ> corner = hasDirection(other) ? crossing(one, other.first, azimuthOf(other)) : std::nullopt;
+    if (corner)
+        corner->z = (corner->z + elevationOnLine(other, *corner)) / 2;
+    return corner;
+}
+
+std::optional<PntXYZ> footOnLine(const MeasuredLine &line, const PntXYZ &place)
+{
+    return crossing(line, place, normang(azimuthOf(line) + 90));
+}
+
+std::optional<PntXYZ> trilaterate(
+    const PntXYZ &a, double fromA, const PntXYZ &b, double fromB, bool isOnTheRight, double scale)
+{
+    if (!hasDirection({a, b}) || !isDefined(fromA + fromB))
+        return std::nullopt;
+    const Crossing found = crossingOf(a, b, IntersectMode::DistanceDistance, fromA, fromB, scale);
+    if (found.count == 0)
+        return std::nullopt;
+    const PntXYZ &place = isOnTheRight || found.count == 1 ? found.first : found.second;
+    return PntXYZ{place.x, place.y, a.z};
+}

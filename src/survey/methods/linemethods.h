@@ -1,0 +1,37 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+
+#include <optional>
+
+// Places are grid coordinates; typed distances are on the ground, and `scale` brings them to the grid.
+
+/// The straight line through two measured points, without ends. The methods give nothing when the two coincide.
+struct MeasuredLine {
+    PntXYZ first;
+    PntXYZ second;
+};
+
+/// The line's own elevation abreast of the place.
+double elevationOnLine(const MeasuredLine &line, const PntXYZ &place);
+
+/// Nothing when the sight runs along the line or away from it.
+std::optional<PntXYZ> whereSightMeets(const MeasuredLine &line, const PntXYZ &station, double azimuth);
+
+/// From the line's first point, as seen from the station.
+struct LineOffsets {
+    double right = 0; // along the line
+    double behind = 0; // square to it
+    double up = 0;
+};
+std::optional<PntXYZ> offsetFromLine(
+    const MeasuredLine &line, const PntXYZ &station, const LineOffsets &offsets, double scale);
+
+/// At the mean of their two elevations. Nothing for parallel lines.
+std::optional<PntXYZ> cornerOf(const MeasuredLine &one, const MeasuredLine &other);
+
+std::optional<PntXYZ> footOnLine(const MeasuredLine &line, const PntXYZ &place);
+
+/// The point at these distances from a and b, on that side of the way from a to b, with the elevation of a.
+std::optional<PntXYZ> trilaterate(
+    const PntXYZ &a, double fromA, const PntXYZ &b, double fromB, bool isOnTheRight, double scale);

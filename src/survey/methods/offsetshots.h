@@ -1,0 +1,28 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+
+#include <optional>
+
+// Shots may be of either face; the results are of the first. Lengths are on the ground, in the project's unit.
+
+/// Towards `sight`, as far as the foot of the prism on that line. Nothing when the prism is not in front.
+std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism);
+/// Where `sight` meets the vertical through the prism; its target height is 0. Nothing for a sight straight up or down.
+std::optional<Shot> remoteHeightShot(const Shot &sight, const Shot &prism);
+
+/// From the prism to the point, as seen from the instrument.
+struct DistanceOffsets {
+    double further = 0;
+    double right = 0;
+    double up = 0;
+};
+Shot distanceOffsetShot(const Shot &prism, const DistanceOffsets &offsets);
+
+/// The sight with a distance from a tape. Nothing for a horizontal distance on a sight straight up or down.
+std::optional<Shot> shotWithDistance(const Shot &sight, double distance, bool isSlope);
+
+/// Where the sight, which leaves the station at this azimuth, meets the vertical plane through a and b; its target
+/// height is 0. Nothing when it does not meet the plane in front of the instrument.
+std::optional<Shot> shotOntoPlane(
+    const Shot &sight, const PntXYZ &station, double azimuth, const PntXYZ &a, const PntXYZ &b, double scale);

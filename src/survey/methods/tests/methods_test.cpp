@@ -1,0 +1,76 @@
+#include "foundation/geometry/cogocalc.h"
+#include "survey/methods/linemethods.h"
+#include "survey/methods/offsetshots.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void expectAt(const std::optional<PntXYZ> &place, const PntXYZ &wanted)
+{
+    ASSERT_TRUE(place);
+    EXPECT_NEAR(place->x, wanted.x, 1e-6);
+    EXPECT_NEAR(place->y, wanted.y, 1e-6);
+    EXPECT_NEAR(place->z, wanted.z, 1e-6);
+}
+
+Shot onFace(int face, const Shot &shot)
+{
+    return face == 1 ? shot : Shot{normang(shot.horizontal + 180), 360 - shot.zenith, shot.slope, shot.targetHeight};
+}
+
+const MeasuredLine wall{{0, 10, 100}, {10, 10, 101}};
+
+} // namespace
+
+TEST(OffsetShots, AreTheSameOnEitherFace)
+{
+    for (const auto &[first, second] : {std::pair{1, 1}, {1, 2}, {2, 1}, {2, 2}}) {
+        const Shot prism = onFace(second, {355, 90, 50, 2});
+        const Shot beside = angleOffsetShot(onFace(first, {5, 80}), prism).value();
+        EXPECT_NEAR(beside.horizontal, 5, 1e-9);
+        EXPECT_NEAR(beside.slope, 49.2404, 1e-4);
+        const Shot above = remoteHeightShot(onFace(first, {5, 70}), prism).value();
+        EXPECT_NEAR(above.horizontal, 355, 1e-9);
+        EXPECT_NEAR(vdist(above), 18.1985, 1e-4);
+        EXPECT_EQ(above.targetHeight, 0);
+        EXPECT_NEAR(distanceOffsetShot(prism, {.right = 50}).horizontal, 40, 1e-9);
+    }
+    EXPECT_NEAR(distanceOffsetShot({10, 90, 2, 0}, {.further = -3}).horizontal, 190, 1e-9) << "behind the instrument";
+}
+
+TEST(OffsetShots, AreRefusedWhereTheyMeanNothing)
+{
+    EXPECT_FALSE(angleOffsetShot({100, 90}, {0, 90, 50, 2}));
+    EXPECT_FALSE(remoteHeightShot({0, 0}, {0, 90, 50, 2}));
+    EXPECT_FALSE(shotWithDistance({0, 359.95}, 5, false));
+    for (const double azimuth : {90, 180, 270})
+        EXPECT_FALSE(shotOntoPlane({0, 80}, {5, 0, 0}, azimuth, wall.first, wall.second, 1)) << azimuth;
+}
+
+TEST(LineMethods, TakeTheElevationOfTheLineAbreast)
+{
+    for (const auto &[east, elevation] : {std::pair{4.0, 100.4}, {5, 100.5}, {-10, 99}, {25, 102.5}})
+        expectAt(footOnLine(wall, {east, 3, 7}), {east, 10, elevation});
+    expectAt(cornerOf(wall, {{20, 0, 104}, {20, 5, 104}}), {20, 10, 103});
+    EXPECT_FALSE(cornerOf(wall, {{0, 0, 0}, {-5, 0, 0}}));
+    EXPECT_FALSE(footOnLine({wall.first, wall.first}, {1, 1, 1}));
+    EXPECT_FALSE(isDefined(footOnLine({wall.first, {10, 10, undefined}}, {4, 0, 5})->z));
+}
+
+TEST(LineMethods, OffsetsAreSeenFromTheStationWhicheverWayTheLineWasMeasured)
+{
+    const LineOffsets offsets{.right = 2, .behind = 1, .up = 0.5};
+    expectAt(offsetFromLine(wall, {5, 0, 0}, offsets, 0.5), {1, 10.5, 100.6});
+    expectAt(offsetFromLine({wall.second, wall.first}, {5, 0, 0}, offsets, 1), {12, 11, 101.7});
+    expectAt(offsetFromLine(wall, {5, 30, 0}, offsets, 1), {-2, 9, 100.3});
+}
+
+TEST(Trilateration, HasASideAndNeedsCirclesThatMeet)
+{
+    const PntXYZ a{0, 0, 7}, b{10, 0, 9};
+    expectAt(trilaterate(a, 6, b, 8, true, 1), {3.6, -4.8, 7});
+    expectAt(trilaterate(a, 12, b, 16, false, 0.5), {3.6, 4.8, 7});
+    EXPECT_FALSE(trilaterate(a, 4, b, 5, true, 1));
+    EXPECT_FALSE(trilaterate(a, 6, a, 6, true, 1));
+}

@@ -1,0 +1,167 @@
+// A sight to the point and a shot to a prism beside or below it.
+#include "foundation/geometry/cogocalc.h"
+#include "foundation/text.h"
+#include "shell/ui/workbench.h"
+#include "survey/methods/offsetshots.h"
+#include "survey/methods/ui/modes.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_methods.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+namespace {
+
+struct OffsetShots {
+    std::optional<Shot> angleShot;
+    std::optional<Shot> distanceShot;
+    std::array<double, 2> shotHeights{}; // of the instrument
+    bool nextHasDistance = false;
+};
+
+class CAngleOffsetDlg : public CXGDialog {
+public:
+    CAngleOffsetDlg(CSetupManager &manager, bool isRemoteHeight, OffsetShots &shots)
+        : m_manager(manager),
+          m_isRemoteHeight(isRemoteHeight),
+          m_shots(shots),
+          m_rows({{}, CLoadStr(text::AngleColumnSight), CLoadStr(text::AngleColumnPrism)})
+    {
+        SetTitle(CLoadStr(isRemoteHeight ? text::RemoteHeightTitle : text::AngleOffsetTitle));
+        SetHelpPage(isRemoteHeight ? QStringLiteral("Measurement_Mode_Remote_Height.htm")
+                                   : QStringLiteral("Measurement_Mode_Angle_Offset.htm"));
+        SetOkButton(CLoadStr(text::MethodStore));
+        SetCancelButton(CLoadStr(text::MethodDone));
+        addButton(CLoadStr(text::AngleColumnSight), "eye", Sight);
+        addButton(CLoadStr(text::AngleColumnPrism), "prism", Prism);
+        auto *page = new QWidget;
+        auto *column = new QVBoxLayout(page);
+        column->addWidget(m_status = new QLabel);
+        m_status->setWordWrap(true);
+        column->addWidget(m_grid = new GridView(&m_rows), 1);
+        m_grid->setSelectionMode(QAbstractItemView::NoSelection);
+        setContent(page);
+        Fill();
+    }
+
+protected:
+    void OnCommand(int command) override
+    {
+        m_shots.nextHasDistance = command == Prism;
+        EndDialog(Ok);
+    }
+    void OnOK() override
+    {
+        const std::optional<Shot> shot = combined();
+        if (!shot)
+            return;
+        const Shot sight = onFaceOne(*m_shots.angleShot);
+        TscStat how;
+        how.method = m_isRemoteHeight ? TscStat::VerticalAngleOffset : TscStat::HorizontalAngleOffset;
+        how.lastOffsetShot = onFaceOne(*m_shots.distanceShot);
+        how.offset = {.rightAngle = sight.horizontal, .verticalAngle = sight.zenith};
+        if (storeOffsetShot(m_manager, *shot, how))
+            m_shots = {};
+        Fill();
+    }
+
+private:
+    enum Command { Sight = 1151, Prism = 1157 };
+
+    std::optional<Shot> combined() const
+    {
+        if (!m_shots.angleShot || !m_shots.distanceShot)
+            return std::nullopt;
+        return (m_isRemoteHeight ? remoteHeightShot : angleOffsetShot)(*m_shots.angleShot, *m_shots.distanceShot);
+    }
+    QStringList columnOf(const std::optional<Shot> &shot, double instrumentHeight, bool hasDistance) const
+    {
+        if (!shot)
+            return {};
+        const CSurveyUtility &units = m_manager.bench().units;
+        const auto length = [&](double value) { return hasDistance ? units.FormatDistance(value) : "--"; };
+        return {units.FormatAngle(shot->horizontal), units.FormatAngle(shot->zenith), length(shot->slope),
+            length(shot->targetHeight), units.FormatDistance(instrumentHeight)};
+    }
+    QString status() const
+    {
+        if (!m_shots.angleShot || !m_shots.distanceShot)
+            return CLoadStr(text::AngleIncomplete);
+        const std::optional<Shot> shot = combined();
+        if (!shot)
+            return CLoadStr(m_isRemoteHeight ? text::MethodTooSteep : text::AngleTooWide);
+        const JobState &job = m_manager.bench().job;
+        const Shot prism = onFaceOne(*m_shots.distanceShot);
+        const ReducedSight toPoint = reduceSight(*shot, reductionRules(job));
+        const ReducedSight toPrism = reduceSight(prism, reductionRules(job));
+        if (m_isRemoteHeight)
+            return CLoadStr(text::RemoteHeightResult)
+                .arg(job.units.FormatDistance(toPoint.vertical - toPrism.vertical + prism.targetHeight));
+        const double apart = dist(traversed({0, 0, 0}, shot->horizontal, toPoint.horizontal),
+            traversed({0, 0, 0}, prism.horizontal, toPrism.horizontal));
+        return CLoadStr(text::AngleResult).arg(job.units.FormatDistance(apart));
+    }
+    void Fill()
+    {
+        const QStringList sight = columnOf(m_shots.angleShot, m_shots.shotHeights[0], false);
+        const QStringList prism = columnOf(m_shots.distanceShot, m_shots.shotHeights[1], true);
+        QList<RowModel::Row> rows;
+        for (const int label :
+            {text::ShotCircle, text::ShotZenith, text::ShotSlope, text::ShotTarget, text::ShotHeight})
+            rows << RowModel::Row{{CLoadStr(label), sight.value(rows.size()), prism.value(rows.size())}};
+        m_rows.setRows(rows);
+        m_grid->fitColumns();
+        m_status->setText(status());
+        okButton()->setEnabled(combined().has_value());
+    }
+
+    CSetupManager &m_manager;
+    const bool m_isRemoteHeight;
+    OffsetShots &m_shots;
+    RowModel m_rows;
+    GridView *m_grid;
+    QLabel *m_status;
+};
+
+class AngleOffsetTool : public PagedMethod {
+public:
+    AngleOffsetTool(CSetupManager &manager, MeasureMode mode)
+        : PagedMethod(manager, mode, mode == MeasureMode::RemoteHeight ? text::RemoteHeightBar : text::AngleOffsetBar)
+    {
+    }
+    Want want() const override
+    {
+        return {.quantity = m_shots.nextHasDistance ? Want::AnglesAndDistance : Want::AnglesOnly, .needsSetup = true};
+    }
+
+protected:
+    void reset() override { m_shots = {}; }
+    void SetObservation(const Reading &reading) override
+    {
+        (m_shots.nextHasDistance ? m_shots.distanceShot : m_shots.angleShot) = reading.shot;
+        m_shots.shotHeights[m_shots.nextHasDistance] = m_manager.bench().job.orientation.instrumentHeight;
+    }
+    std::optional<QString> runPage() override
+    {
+        const bool isRemoteHeight = m_mode == MeasureMode::RemoteHeight;
+        if (CAngleOffsetDlg(m_manager, isRemoteHeight, m_shots).DoModal() != CXGDialog::Ok)
+            return std::nullopt;
+        return CLoadStr(m_shots.nextHasDistance ? text::AngleAimAtPrism
+                : isRemoteHeight                ? text::RemoteHeightAim
+                                                : text::AngleAimAtPoint);
+    }
+
+private:
+    OffsetShots m_shots;
+};
+
+} // namespace
+
+std::unique_ptr<MeasureTool> makeAngleOffsetTool(CSetupManager &manager, MeasureMode mode)
+{
+    return std::make_unique<AngleOffsetTool>(manager, mode);
+}

@@ -1,0 +1,136 @@
+#include "survey/methods/ui/linemethoddlg.h"
+
+#include "drawing/ndcmodel.h"
+#include "foundation/text.h"
+#include "mapview/ndcview.h"
+#include "shell/ui/workbench.h"
+#include "survey/methods/ui/modes.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_methods.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
+
+LineMethodDlg::LineMethodDlg(CSetupManager &manager, LineShots &shots, const Texts &texts)
+    : m_manager(manager),
+      m_shots(shots),
+      m_texts(texts),
+      m_rows({{}, CLoadStr(text::ShotCircle), CLoadStr(text::ShotZenith), CLoadStr(text::ShotSlope),
+          CLoadStr(text::ShotTarget), CLoadStr(text::ShotHeight)}),
+      m_grid(new GridView(&m_rows))
+{
+    SetTitle(CLoadStr(texts.title));
+    SetHelpPage(QLatin1String(texts.helpPage));
+    SetHeaderStyle(OkExtraCancel);
+    SetOkButton(CLoadStr(text::MethodMeasure), QStringLiteral("total-station"));
+    SetExtraButton(CLoadStr(text::MethodStore), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::MethodDone));
+    m_grid->setFixedHeight((slotCount() + 1) * Theme::current().rowHeight() + Theme::gap); // and a scroll bar
+    form()->addWidget(m_grid);
+    connect(m_grid, &GridView::rowSelected, this, [this](int row) {
+        if (row >= 0)
+            m_shots.current = row;
+    });
+}
+
+QString LineMethodDlg::nextShot() const
+{
+    return CLoadStr(text::LineMeasure).arg(CLoadStr(m_texts.slotNames[std::size_t(m_shots.current)]));
+}
+
+MeasuredLine LineMethodDlg::line(int number) const
+{
+    return {m_shots.all[std::size_t(2 * number)].place, m_shots.all[std::size_t(2 * number + 1)].place};
+}
+
+PntXYZ LineMethodDlg::station() const { return m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()); }
+
+bool LineMethodDlg::isComplete() const
+{
+    return std::all_of(m_shots.all.begin(), m_shots.all.begin() + slotCount(),
+        [](const LineShots::Slot &slot) { return slot.shot.has_value(); });
+}
+
+void LineMethodDlg::RefreshGrid()
+{
+    const CSurveyUtility &units = m_manager.bench().units;
+    QList<RowModel::Row> rows;
+    for (const int name : m_texts.slotNames) {
+        const LineShots::Slot &slot = m_shots.all[std::size_t(rows.size())];
+        QStringList texts{CLoadStr(name)};
+        if (const auto &shot = slot.shot)
+            texts << units.FormatAngle(shot->horizontal) << units.FormatAngle(shot->zenith)
+                  << units.FormatDistance(shot->slope) << units.FormatDistance(shot->targetHeight)
+                  << units.FormatDistance(slot.instrumentHeight);
+        rows << RowModel::Row{texts};
+    }
+    const int current = m_shots.current;
+    m_rows.setRows(rows);
+    m_grid->fitColumns();
+    m_grid->selectRow(current);
+    extraButton()->setEnabled(isComplete());
+}
+
+void LineMethodDlg::ShowLineGraphics()
+{
+    Workbench &bench = m_manager.bench();
+    clearMethodSketch(bench);
+    for (int number = 0; number < lineCount(); ++number) {
+        const MeasuredLine ends = line(number);
+        for (const PntXYZ &end : {ends.first, ends.second}) {
+            if (isDefined(end.x))
+                bench.model.InsertPointMarker(Pnt(end), methodMarker, methodSketch);
+        }
+        drawMethodLine(bench, ends.first, ends.second);
+    }
+    bench.map.UpdateSafe();
+}
+
+void LineMethodDlg::OnOK()
+{
+    if (!takeFields())
+        return;
+    ShowLineGraphics();
+    CXGDialog::OnOK();
+}
+
+void LineMethodDlg::OnCommand(int command) { command == Extra ? OnStore() : CXGDialog::OnCommand(command); }
+
+void LineMethodDlg::OnStore()
+{
+    if (!takeFields() || !isComplete())
+        return;
+    const std::optional<PntXYZ> place = solve();
+    if (!place)
+        return CPrompt(title()).ShowNotice(CLoadStr(m_texts.failure));
+    const auto writeRecords = [this](RawWriter &records, const Pnt &point, const Reading &, bool) {
+        writeComments(records);
+        records.WriteStorePoint(point);
+    };
+    if (!m_manager.StoreMeasuredPoint({.place = *place}, {.writeRecords = writeRecords}))
+        return;
+    m_shots = {};
+    showFields();
+    RefreshGrid();
+}
+
+QString LineMethodDlg::labelInRecords(int slot) const { return QStringLiteral("Pnt %1 of Line").arg(slot + 1); }
+
+void LineMethodDlg::writeComments(RawWriter &records) const
+{
+    records.WriteLine(CLoadStr(m_texts.note));
+    for (int number = 0; number < slotCount(); ++number) {
+        const LineShots::Slot &slot = m_shots.all[std::size_t(number)];
+        if (!slot.shot)
+            continue;
+        const Shot &shot = *slot.shot;
+        const QString sight = QString::asprintf("HI%.3f,HR%.3f,AR%s,ZE%s", slot.instrumentHeight, shot.targetHeight,
+            qPrintable(records.FormatAngle(shot.horizontal)), qPrintable(records.FormatAngle(shot.zenith)));
+        records.WriteLine(isDefined(shot.slope)
+                ? sight + QString::asprintf(",SD%.4f,--", shot.slope) + labelInRecords(number)
+                : sight + QStringLiteral(",--Angle Offset"));
+    }
+    writeOwnComments(records);
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "survey/methods/linemethods.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CSetupManager;
+class GridView;
+class RawWriter;
+
+/// The shots of a line method, which outlast its page while the next one is measured.
+struct LineShots {
+    struct Slot {
+        std::optional<Shot> shot;
+        PntXYZ place;
+        double instrumentHeight = 0;
+    };
+    std::array<Slot, 4> all;
+    int current = 0;
+
+    // What one method or another asks besides
+    QString thirdPoint;
+    std::array<double, 3> offsets{};
+    std::array<bool, 3> isPositive{true, true, true};
+};
+
+/// The page of a method that constructs a point from shots on lines. Ok asks for the selected shot.
+class LineMethodDlg : public CXGDialog {
+public:
+    struct Texts {
+        int title;
+        const char *helpPage;
+        std::vector<int> slotNames;
+        int note; // in the raw data file
+        int failure;
+    };
+    LineMethodDlg(CSetupManager &manager, LineShots &shots, const Texts &texts);
+
+    int slotCount() const { return int(m_texts.slotNames.size()); }
+    /// What is to be measured next, for the map's title.
+    QString nextShot() const;
+
+protected:
+    void OnInitDialog() override { RefreshGrid(); }
+    void OnOK() override;
+    void OnCommand(int command) override;
+
+    /// Brings the method's own fields into the shots. False: the surveyor was told.
+    virtual bool takeFields() { return true; }
+    virtual void showFields() { }
+    virtual bool isComplete() const;
+    virtual std::optional<PntXYZ> solve() const = 0;
+    virtual QString labelInRecords(int slot) const;
+    /// After the lines of the shots.
+    virtual void writeOwnComments(RawWriter &) const { }
+    /// How many lines the slots begin with, two points for each.
+    virtual int lineCount() const { return 1; }
+
+    void RefreshGrid();
+    void ShowLineGraphics();
+    MeasuredLine line(int number = 0) const;
+    PntXYZ station() const;
+
+    CSetupManager &m_manager;
+    LineShots &m_shots;
+
+private:
+    void OnStore();
+    void writeComments(RawWriter &records) const;
+
+    const Texts m_texts;
+    RowModel m_rows;
+    GridView *m_grid;
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "instrument/measuremode.h"
+#include "survey/setup/ui/stationmodes.h"
+
+class PointField;
+struct Workbench;
+
+/// A method whose page collects several shots. Its Ok asks for the next one; its Cancel ends the method.
+class PagedMethod : public SetupTool {
+public:
+    PagedMethod(CSetupManager &manager, MeasureMode mode, int caption) : SetupTool(manager, caption), m_mode(mode) { }
+
+    bool enter() override;
+    void leave() override;
+    bool take(const Reading &reading) override;
+    std::vector<Choice> choices() override;
+
+protected:
+    virtual void reset() = 0;
+    virtual void SetObservation(const Reading &reading) = 0;
+    /// Returns what is to be measured next, in words; nothing when the surveyor ends the method.
+    virtual std::optional<QString> runPage() = 0;
+
+    const MeasureMode m_mode;
+
+private:
+    void showPage();
+};
+
+/// Of the sight from the station in force, from grid north.
+double azimuthOfSight(Workbench &bench, const Shot &sight);
+/// Stores the point of a shot that a method has made, after the records that tell how.
+bool storeOffsetShot(CSetupManager &manager, const Shot &shot, const TscStat &how);
+/// Markers and lines of the method under way.
+void clearMethodSketch(Workbench &bench);
+void drawMethodLine(Workbench &bench, const PntXYZ &from, const PntXYZ &to);
+/// The pages step aside until a point is chosen on the map.
+void pickPointFor(Workbench &bench, PointField &field, const QString &prompt);
+
+std::unique_ptr<MeasureTool> makeAngleOffsetTool(CSetupManager &manager, MeasureMode mode);
+std::unique_ptr<MeasureTool> makeDistanceOffsetTool(CSetupManager &manager);
+std::unique_ptr<MeasureTool> makeManualDistanceTool(CSetupManager &manager);
+std::unique_ptr<MeasureTool> makeLineTool(CSetupManager &manager, MeasureMode mode);
+std::unique_ptr<MeasureTool> makePlanarTool(CSetupManager &manager);
+std::unique_ptr<MeasureTool> makeTrilaterationTool(CSetupManager &manager);
+
+constexpr int methodSketch = 1; // the group of lines and the category of markers
+constexpr int methodMarker = 3175;

@@ -1,0 +1,142 @@
+// Points that no prism reaches, from the measuring menu to the recomputed project.
+#include "setupfixture.h"
+
+namespace {
+
+struct Methods : SetupInTheProgram {
+    void standAt(const QString &project, Trial trial)
+    {
+        begin(project, trial);
+        station.setUp();
+    }
+    /// The instrument is aimed by this, then the large button is pressed.
+    void measure(const std::function<void()> &aim)
+    {
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); }).then(aim).tap("Measure");
+    }
+    void sight(double circle, double zenith, double slope, int face)
+    {
+        measure([=, this] { station.sight(circle + (face - 1) * 180, face == 1 ? zenith : 360 - zenith, slope); });
+    }
+    void measureRows(const QString &page, const std::vector<PntXYZ> &places)
+    {
+        for (int face = 1; const PntXYZ &metres : places) {
+            hand.at(page).tap("Measure");
+            measure([=, this] { station.aimAt(station.inProject(metres), face); });
+            face = 3 - face;
+        }
+        hand.at(page);
+    }
+    void storeAndLeave(const QString &page)
+    {
+        hand.at(page).picture(page).tap("Store").at("New point").tap("Store").at(page).tap("Done");
+    }
+};
+
+TEST_F(Methods, OffsetShotsOnEitherFace)
+{
+    for (const auto &[trial, face] : {std::pair{Trial::Plain, 1}, {Trial::Awkward, 2}}) {
+        standAt(QString::number(face), trial);
+        chooseMode("Angle offset").at("Angle offset").tap("Sight");
+        sight(55, 85, 20, face);
+        hand.at("Angle offset").tap("Prism");
+        sight(45, 90, 50, 1);
+        storeAndLeave("Angle offset");
+
+        chooseMode("Remote height").at("Remote height").tap("Prism");
+        sight(45, 90, 50, 1);
+        hand.at("Remote height").tap("Sight");
+        sight(45, 70, 20, face);
+        storeAndLeave("Remote height");
+        hand.at({}).until("the mode before", [this] { return instruments().mode() == MeasureMode::StorePoint; });
+
+        chooseMode("Distance offset");
+        sight(90, 90, 100, face);
+        hand.at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "-2 m");
+        if (face == 2)
+            hand.select("Seen from", "Prism").tap("Forward").tap("Right");
+        hand.picture("distance-offset").tap("Use").at("New point").tap("Store");
+
+        chooseMode("Taped distance");
+        sight(45, 80, 33, face);
+        hand.at("Taped distance").enter("Distance", "10 m").tap("Horizontal, not along the sight").picture("taped");
+        hand.tap("Accept").at("New point").tap("Store");
+        ASSERT_TRUE(run());
+        expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1050, 2000, 119.6985}},
+                          {"5", {1069.6500, 1927.5216, 99.5}}, {"6", {1010, 2000, 101.2633}}},
+            0.0003);
+        EXPECT_THAT(records(), HasSubstr("--Vert Angle Offset"));
+    }
+}
+
+TEST_F(Methods, AWallTakesSightsInFrontOnly)
+{
+    standAt("Yard", Trial::Awkward);
+    program.addPoint("A", station.inProject({1020, 1990, 100}));
+    program.addPoint("B", station.inProject({1020, 2005, undefined}));
+    chooseMode("Points on a wall").at("Points on a wall").enter("First point", "A").tap("Second on the map");
+    hand.at({}).tapMap(station.inProject({1020, 2005, 0})).tap("Take");
+    hand.at("Points on a wall").picture("wall").tap("Accept");
+    sight(180, 80, 10, 1);
+    hand.at("Points on a wall").see("does not meet").tap("Continue");
+    sight(0, 80, 10, 2);
+    hand.at("New point").enter("Name", "W").tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"W", {1020, 2020, 106.4873}}}, 0.0003);
+    EXPECT_THAT(records(), HasSubstr("VS,PAA,PBB"));
+}
+
+TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
+{
+    const PntXYZ corner{1040, 2030, 102}, first{1010, 2030, 100.5}, second{1020, 2030, 101};
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        standAt(QString::number(int(trial)), trial);
+        chooseMode("Corner of two lines");
+        measureRows("Corner of two lines", {first, second, {1040, 2000, 99}, {1040, 2010, 100}});
+        storeAndLeave("Corner of two lines");
+
+        chooseMode("Line and sight");
+        measureRows("Line and sight", {first, second, {1020, 2015, 90}});
+        storeAndLeave("Line and sight");
+
+        chooseMode("Line and distances").at("Line and distances").enter("From point 1", "20 m");
+        measureRows("Line and distances", {{1020, 2032, 100}, {1010, 2032, 99.5}});
+        hand.enter("From the line", "2 m").tap("Behind").enter("Vertical", "1 m");
+        storeAndLeave("Line and distances");
+
+        chooseMode("Foot on a line");
+        measureRows("Foot on a line", {first, second, {1040, 1995, 97}});
+        hand.tap("Store").at("New point").tap("Store");
+        measureRows("Foot on a line", {second, first});
+        hand.enter("Or a stored point", "3");
+        storeAndLeave("Foot on a line");
+        ASSERT_TRUE(run());
+        expectForGood({{"3", corner}, {"4", corner}, {"5", corner}, {"6", corner}, {"7", corner}}, 0.001);
+        EXPECT_THAT(
+            records(), testing::ContainsRegex("--HI[0-9.]+,HR[0-9.]+,AR[0-9.]+,ZE[0-9.]+,SD[0-9.]+,--Pnt 2 of Line 2"));
+    }
+}
+
+TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)
+{
+    const QString page = "Trilateration";
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(QString::number(int(trial)), trial);
+        program.addPoint("B", station.inProject({1010, 2000, 50}));
+        chooseMode(page).at(page).enter("Point A", "1").enter("Point B", "B");
+        for (const char *name : {"R", "L"}) {
+            hand.tap("Add").at("Point to be taped").enter("Name", name).tap("Accept");
+            hand.at(page).tap("From A").at("Distance from A").type("6 m").tap("Accept");
+            hand.at(page).tap("Store").see("no such point").tap("Continue");
+            hand.tap("From B").at("Distance from B").type("8 m").tap("Accept").at(page);
+            if (*name == 'L')
+                hand.tap("Side").tap("Map").at({}).picture("taped-map").tap("Back").at(page).picture(page);
+            hand.tap("Store").at("New point").tap("Store").at(page);
+        }
+        hand.tap("Done");
+        ASSERT_TRUE(run());
+        expectForGood({{"R", {1003.6, 1995.2, 100}}, {"L", {1003.6, 2004.8, 100}}});
+    }
+}
+
+} // namespace
