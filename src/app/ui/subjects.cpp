@@ -12,6 +12,7 @@
 #include "survey/cogo/ui/cogotools.h"
 #include "survey/localization/ui/localizationtools.h"
 #include "survey/methods/ui/methodtools.h"
+#include "survey/roads/ui/roadstakingtools.h"
 #include "survey/roads/ui/roadtools.h"
 #include "survey/setup/ui/setuptools.h"
 #include "survey/stakeout/ui/stkmanager.h"
@@ -39,4 +40,5 @@ void installSubjects(Workbench &bench)
     installMethodTools(setup);
     installLocalizationTools(bench, instruments);
     installStakeoutTools(bench, instruments);
+    installRoadStakingTools(bench);
 }

@@ -52,6 +52,22 @@ double StationNumbers::StationToDistance(double station) const
     return notBefore->begin + notBefore->direction * (station - notBefore->station) - m_start;
 }
 
+std::vector<double> StationNumbers::distancesOf(double station) const
+{
+    if (m_parts.empty())
+        return {station - m_start};
+    std::vector<double> within, beyond;
+    for (const Part &part : m_parts) {
+        const double internal = part.begin + part.direction * (station - part.station), distance = internal - m_start;
+        const bool isBefore = internal < part.begin - rounding, isBehind = internal > part.end + rounding;
+        if (!isBefore && !isBehind && (within.empty() || distance > within.back() + rounding))
+            within.push_back(distance);
+        else if ((isBefore && &part == &m_parts.front()) || (isBehind && &part == &m_parts.back()))
+            beyond = {distance};
+    }
+    return within.empty() ? beyond : within;
+}
+
 double StationNumbers::DistanceToStation(double distance) const
 {
     const double internal = m_start + distance;

@@ -19,6 +19,9 @@ public:
     /// A station that an equation repeats is the one farther along; one that it leaves out counts on from the part
     /// before.
     double StationToDistance(double station) const;
+    /// Every place that has this station, in their order along the line: none in an equation's gap, several where
+    /// equations repeat it. Only a station that the line itself doesn't have is looked for beyond its ends.
+    std::vector<double> distancesOf(double station) const;
     /// At an equation itself the station back.
     double DistanceToStation(double distance) const;
 

@@ -214,12 +214,18 @@ void GradeSurfaceQM::DrawSectionAtStation(
 
 GradeSurfaceQM::BuiltSection GradeSurfaceQM::BuildCrossSection(double station, bool addToSet)
 {
+    const AlignmentQM *line = alignment();
+    return line ? buildSectionAt(line->stations().StationToDistance(station), addToSet) : BuiltSection();
+}
+
+GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, bool addToSet)
+{
     AlignmentQM *line = alignment();
     if (!line)
         return {};
     const RoadLine road(*line);
     const StationNumbers &stations = road.line().stations();
-    const double distance = stations.StationToDistance(station), internal = stations.distanceToInternal(distance);
+    const double station = stations.DistanceToStation(distance), internal = stations.distanceToInternal(distance);
     const auto hinge = road.placeAt(distance, 0);
     if (!hinge)
         return {};

@@ -64,6 +64,8 @@ public:
         std::unique_ptr<CrossSectQM> section; // a new one that was not added to the alignment; holds the surface then
     };
     BuiltSection BuildCrossSection(double station, bool addToSet);
+    /// The same at a distance along the alignment, which tells repeated stations apart.
+    BuiltSection buildSectionAt(double distance, bool addToSet = false);
 
 private:
     std::optional<double> internalOf(std::optional<double> station) const;

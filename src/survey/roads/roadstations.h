@@ -4,7 +4,7 @@
 
 // Files hold internal stations; the surveyor reads and types those that follow the station equations.
 
-/// Along the line. Undefined for a station that an equation leaves out.
+/// Along the line. Undefined for a station that an equation leaves out; of a repeated one the last.
 double distanceOfStation(const StationNumbers &stations, double station);
 
 inline double internalStation(const StationNumbers &stations, double station)

@@ -34,16 +34,22 @@ std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation
     return line.pieceCount() > 0 ? std::optional(line) : std::nullopt;
 }
 
-StakeLine StakeLine::ofAlignment(const AlignmentGeometry &geometry)
+StakeLine StakeLine::ofAlignment(const AlignmentGeometry &geometry, double workedAt)
 {
     StakeLine line;
+    line.m_workedAt = isDefined(workedAt) ? workedAt : geometry.length();
     line.m_geometry = std::make_shared<AlignmentGeometry>(geometry);
     return line;
 }
 
 double StakeLine::distanceOf(double station) const
 {
-    return m_isFigure ? (station - m_startStation) * m_scale : m_geometry->stations().StationToDistance(station);
+    if (m_isFigure)
+        return (station - m_startStation) * m_scale;
+    const std::vector<double> distances = m_geometry->stations().distancesOf(station);
+    return distances.empty()
+        ? undefined
+        : std::ranges::min(distances, {}, [this](double distance) { return std::abs(distance - m_workedAt); });
 }
 
 int StakeLine::pieceCount() const
@@ -75,7 +81,7 @@ bool StakeLine::hasStation(double station) const
 std::optional<PntXYZ> StakeLine::PointAtStation(double station, double offset) const
 {
     if (!m_isFigure)
-        return m_geometry->PointAtStation(station, offset);
+        return m_geometry->PointAtDistance(distanceOf(station), offset);
     if (!isDefined(station) || !isDefined(offset))
         return std::nullopt;
     const int number = pieceAt(distanceOf(station));

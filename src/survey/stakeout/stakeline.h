@@ -15,8 +15,9 @@ class StakeLine {
 public:
     /// Stations and offsets of a figure are ground values. Nothing when the path has no length.
     static std::optional<StakeLine> ofPath(const Path &path, double startStation, double scale);
-    /// A road takes no scale.
-    static StakeLine ofAlignment(const AlignmentGeometry &geometry);
+    /// A road takes no scale. Of stations that its equations repeat, the one nearest to `workedAt`, a distance along
+    /// it, is meant; without that the last.
+    static StakeLine ofAlignment(const AlignmentGeometry &geometry, double workedAt = undefined);
 
     double length() const { return m_geometry->length() / m_scale; }
     /// Grid lengths of one unit of station or offset.
@@ -50,5 +51,6 @@ private:
     std::shared_ptr<const AlignmentGeometry> m_geometry;
     bool m_isFigure = false;
     double m_startStation = 0; // of a figure
+    double m_workedAt = undefined; // of a road
     double m_scale = 1;
 };

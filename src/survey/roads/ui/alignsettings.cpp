@@ -12,6 +12,7 @@
 #include "survey/roads/ui/templatetool.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_road_staking.h"
 #include "text_survey_roads.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -177,8 +178,10 @@ QString CAlignSettings::problem() const
 
 QString CAlignSettings::note() const
 {
+    if (!m_road.ElementAt(0) && length() > 0)
+        return CLoadStr(text::RoadHasOnlyCorners);
     if (!m_road.ElementAt(0))
-        return CLoadStr(crds_xyDefined(m_start) || length() > 0 ? text::RoadNeedsCentreLine : text::RoadNeedsStart);
+        return CLoadStr(crds_xyDefined(m_start) ? text::RoadNeedsCentreLine : text::RoadNeedsStart);
     return canStake() || m_choices.source != ElevationSource::Surface ? QString() : CLoadStr(text::RoadNeedsSurface);
 }
 
@@ -278,9 +281,6 @@ void CAlignSettings::OnOK()
 
 void CAlignSettings::OnCommand(int command)
 {
-    if (!apply() || !canStake())
-        return;
-    if (m_choices.source == ElevationSource::Surface)
-        surfacesOf(m_bench)->select(m_choices.surface);
-    EndDialog(command);
+    if (apply() && canStake())
+        EndDialog(command);
 }

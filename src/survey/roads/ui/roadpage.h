@@ -26,6 +26,7 @@ protected:
     void addDrawingToggle(int caption);
     void setNote(const QString &note);
 
+    CNDCControl &drawing() const { return *m_drawing; }
     /// Empties the drawing and returns where the next one goes.
     scene::Key newDrawing();
     /// The project's map lies behind the drawing from now on.

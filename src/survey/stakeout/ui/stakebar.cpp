@@ -120,6 +120,7 @@ CStakeBar::CStakeBar(Workbench &bench)
             SetMeasurement(std::nullopt);
     });
     connect(&bench.settings, &LiveSettings::changed, this, &CStakeBar::ApplySettings);
+    connect(&bench.project, &CQuillmarkDoc::designChanged, this, &CStakeBar::followProject);
     connect(&bench.points, &CSvPnts::pointsChanged, this, &CStakeBar::followProject);
     connect(&bench.coding.figures(), &CFigures::figuresChanged, this, &CStakeBar::followProject);
 }

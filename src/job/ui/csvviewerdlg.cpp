@@ -1,0 +1,62 @@
+#include "job/ui/csvviewerdlg.h"
+
+#include "foundation/text.h"
+#include "job/csvtable.h"
+#include "text_csv_viewer.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
+    : CXGDialog(parent),
+      m_rows(new RowModel({}, this)),
+      m_grid(new GridView(m_rows))
+{
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(CLoadStr(text::CsvClose));
+    m_grid->setSelectionMode(QAbstractItemView::NoSelection);
+    setContent(m_grid);
+}
+
+void CCSVViewerDlg::SetFile(const QString &path, QChar separator, int fixedRows, int decimals)
+{
+    m_path = path;
+    m_separator = separator;
+    m_fixedRows = fixedRows;
+    m_decimals = decimals;
+    SetTitle(CLoadStr(text::CsvTitle).arg(QFileInfo(path).fileName()));
+}
+
+int CCSVViewerDlg::DoModal()
+{
+    QFile file(m_path);
+    if (!file.open(QIODevice::ReadOnly)) {
+        CPrompt(CLoadStr(text::CsvNotOpenedTitle)).ShowMessage(CLoadStr(text::CsvNotOpened).arg(m_path));
+        return Cancel;
+    }
+    FillGrid(readCsvTable(QString::fromUtf8(file.readAll()), m_separator, m_decimals));
+    file.close();
+    return CXGDialog::DoModal();
+}
+
+void CCSVViewerDlg::FillGrid(const QList<QStringList> &lines)
+{
+    QStringList headings;
+    QList<RowModel::Row> rows;
+    for (int line = 0; line < lines.size(); ++line) {
+        const QStringList &cells = lines[line];
+        headings.resize(std::max(headings.size(), cells.size()));
+        if (line >= m_fixedRows)
+            rows.append({cells});
+        else
+            for (int column = 0; column < cells.size(); ++column)
+                headings[column] = (headings[column] + u' ' + cells[column]).trimmed();
+    }
+    m_rows->setColumns(headings);
+    m_rows->setRows(rows);
+    m_grid->setHeadingsShown(m_fixedRows > 0);
+    m_grid->fitColumns();
+}

@@ -1,0 +1,260 @@
+#include "survey/roads/roadstaking.h"
+
+#include "survey/roads/roadstations.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double samePlace = 0.0001;
+
+/// Undefined leaves the slope to the staking settings.
+double runToRise(double percent) { return isDefined(percent) && percent != 0 ? 100 / std::abs(percent) : undefined; }
+
+} // namespace
+
+RoadStaking::RoadStaking(const AlignmentQM &road, Source source, const std::optional<RoadStakeChoice> &earlier)
+    : m_road(road),
+      m_source(std::move(source)),
+      m_choice(earlier.value_or(RoadStakeChoice{.corner = 0}))
+{
+    if (m_source.kind == ElevationSource::CrossSections && road.crossSects())
+        for (const CrossSectQM *each : road.crossSects()->CrossSectList())
+            if (each->hasValue_Sta())
+                m_stored.push_back(
+                    {line().stations().internalToDistance(each->getSta()), each->FindSurface(m_source.sectionSurface)});
+    std::ranges::stable_sort(m_stored, {}, &StoredSection::distance);
+
+    // The road may have been edited since the earlier choice.
+    const auto isChosen = [this](double distance) { return std::abs(distance - m_choice.distance) <= samePlace; };
+    const std::vector<double> sections = sectionDistances();
+    if (!sections.empty() && !(earlier && std::ranges::any_of(sections, isChosen)))
+        setDistance(sections.front());
+    else if (earlier && std::ranges::any_of(line().stations().distancesOf(m_choice.station), isChosen))
+        loadSection();
+    else
+        setDistance(m_choice.distance);
+}
+
+// Along the road
+
+bool RoadStaking::setStation(double station)
+{
+    const double distance = distanceOfStation(line().stations(), station);
+    if (!isDefined(distance))
+        return false;
+    setDistance(distance);
+    m_choice.station = station; // an equation's own place has two
+    return true;
+}
+
+void RoadStaking::setDistance(double distance)
+{
+    m_choice.distance = distance;
+    m_choice.station = line().stations().DistanceToStation(distance);
+    loadSection();
+}
+
+void RoadStaking::stepStation(int direction, double interval)
+{
+    if (m_source.kind == ElevationSource::CrossSections)
+        stepSection(direction);
+    else if (interval > 0)
+        setDistance(std::clamp(distanceAfterStep(direction, interval), 0.0, line().length()));
+}
+
+/// Behind an equation the stations go on in the same rhythm, so that round ones stay round.
+double RoadStaking::distanceAfterStep(int direction, double interval) const
+{
+    const StationNumbers &stations = line().stations();
+    const double from = m_choice.distance, plain = from + direction * interval;
+    const double steps = (stations.DistanceToStation(plain) - m_choice.station) / interval;
+    double shortest = HUGE_VAL;
+    for (const double whole : {std::floor(steps + 1e-9), std::ceil(steps - 1e-9)})
+        for (const double distance : stations.distancesOf(m_choice.station + whole * interval))
+            if (const double way = direction * (distance - from); way > samePlace && way < 2 * interval)
+                shortest = std::min(shortest, way);
+    return shortest < HUGE_VAL ? from + direction * shortest : plain;
+}
+
+void RoadStaking::stepSection(int direction)
+{
+    const StoredSection *nearest = nullptr;
+    for (const StoredSection &each : m_stored)
+        if (direction * (each.distance - m_choice.distance) > samePlace && (!nearest || direction < 0))
+            nearest = &each;
+    if (nearest && nearest->surface)
+        setDistance(nearest->distance);
+}
+
+std::vector<double> RoadStaking::sectionDistances() const
+{
+    std::vector<double> distances;
+    for (const StoredSection &each : m_stored)
+        if (each.surface)
+            distances.push_back(each.distance);
+    return distances;
+}
+
+bool RoadStaking::isOnRoad() const
+{
+    return m_choice.distance >= -samePlace && m_choice.distance <= line().length() + samePlace;
+}
+
+// Across the road
+
+void RoadStaking::loadSection()
+{
+    m_section = nullptr;
+    if (m_source.kind == ElevationSource::Template && m_source.roadTemplate) {
+        m_built = m_source.roadTemplate->buildSectionAt(m_choice.distance);
+        m_section = m_built.surface;
+    }
+    for (const StoredSection &each : m_stored)
+        if (!m_section && std::abs(each.distance - m_choice.distance) <= samePlace)
+            m_section = each.surface;
+    if (m_section && m_section->getCount() == 0)
+        m_section = nullptr;
+    takeCorner();
+}
+
+std::optional<CrossSectSurf::Pair> RoadStaking::corner() const
+{
+    return m_section && m_choice.corner ? m_section->getOffsetElevAt(*m_choice.corner) : std::nullopt;
+}
+
+void RoadStaking::takeCorner()
+{
+    if (const auto pair = corner()) {
+        m_choice.side = pair->offset < 0 ? -1 : 1;
+        m_choice.offset = std::abs(pair->offset);
+    }
+}
+
+void RoadStaking::setOffset(double offset)
+{
+    m_choice.side = offset < 0 ? -1 : 1;
+    m_choice.offset = std::abs(offset);
+    const int index = m_section ? m_section->getOffsetIndex(offset) : -1;
+    m_choice.corner = index < 0 ? std::nullopt : std::optional(index);
+    takeCorner();
+}
+
+void RoadStaking::stepOffset(int direction)
+{
+    if (!m_section) {
+        m_choice.side = direction;
+        m_choice.corner.reset();
+        return;
+    }
+    int next = m_choice.corner.value_or(0) + direction;
+    if (!corner()) {
+        const auto onTheLeft = std::ranges::count_if(sectionCorners(),
+            [this](const SectionCorner &each) { return each.offset < m_choice.side * m_choice.offset; });
+        next = int(onTheLeft) - (direction < 0 ? 1 : 0);
+    }
+    m_choice.corner = std::clamp(next, 0, m_section->getCount() - 1);
+    takeCorner();
+}
+
+std::vector<SectionCorner> RoadStaking::sectionCorners() const
+{
+    std::vector<SectionCorner> corners;
+    for (int i = 0; m_section && i < m_section->getCount(); ++i)
+        if (const auto pair = m_section->getOffsetElevAt(i))
+            corners.push_back({pair->offset, pair->elevation});
+    if (m_source.kind == ElevationSource::Surface)
+        for (double offset = -m_source.halfWidth; offset <= m_source.halfWidth; ++offset)
+            corners.push_back({offset, surfaceElevationAt(offset)});
+    return corners;
+}
+
+CrossSectSurfQM::SideSlopes RoadStaking::sideSlopes() const
+{
+    if (!m_section)
+        return {};
+    return m_choice.side * m_choice.offset < 0 ? m_section->leftSlopes : m_section->rightSlopes;
+}
+
+// Elevations
+
+double RoadStaking::profileElevation() const { return m_road.placeAt(m_choice.distance, 0).value_or(PntXYZ()).z; }
+
+double RoadStaking::surfaceElevationAt(double signedOffset) const
+{
+    const auto place = placeAt(signedOffset);
+    return place && m_source.surface ? m_source.surface(place->x, place->y) : undefined;
+}
+
+/// The point at which the section ends before it reaches an offset on the chosen side.
+std::optional<CrossSectSurf::Pair> RoadStaking::outermostBefore(double offset) const
+{
+    if (!m_section)
+        return std::nullopt;
+    const double wanted = m_choice.side * offset;
+    const auto first = m_section->getOffsetElevAt(0), last = m_section->getOffsetElevAt(m_section->getCount() - 1);
+    const auto [left, right] = first->offset <= last->offset ? std::pair(first, last) : std::pair(last, first);
+    if (wanted < 0)
+        return wanted < left->offset ? left : std::nullopt;
+    return wanted > right->offset ? right : std::nullopt;
+}
+
+bool RoadStaking::isBeyondSection() const
+{
+    return !corner() && outermostBefore(m_choice.totalOffset())
+        && !isDefined(m_section->getOffsetElev(m_choice.side * m_choice.totalOffset()));
+}
+
+double RoadStaking::elevationAt(double offset) const
+{
+    if (m_source.kind == ElevationSource::Profile)
+        return profileElevation();
+    if (m_source.kind == ElevationSource::Surface)
+        return surfaceElevationAt(m_choice.side * offset);
+    if (const auto pair = corner())
+        return pair->elevation;
+    const double between = m_section ? m_section->getOffsetElev(m_choice.side * offset) : undefined;
+    const auto outermost = outermostBefore(offset);
+    return !isDefined(between) && outermost ? outermost->elevation : between;
+}
+
+// Targets
+
+std::optional<PntXYZ> RoadStaking::ComputeTemplatePoint() const
+{
+    auto place = placeAt(m_choice.side * m_choice.offset);
+    if (place)
+        place->z = elevationAt(m_choice.offset) + m_choice.verticalOffset;
+    return place;
+}
+
+std::optional<StakeTarget> RoadStaking::pointTarget() const
+{
+    auto target = StakeTarget::onLine(
+        StakeLine::ofAlignment(line(), m_choice.distance), m_choice.station, m_choice.side * m_choice.totalOffset());
+    if (target) {
+        target->design.z = designElevation();
+        target->isRoad = true;
+        target->section = sectionCorners();
+    }
+    return target;
+}
+
+std::optional<StakeTarget> RoadStaking::slopeTarget() const
+{
+    const auto hinge = ComputeTemplatePoint();
+    if (!hinge || !isDefined(hinge->z))
+        return std::nullopt;
+    double centre = profileElevation();
+    if (!isDefined(centre))
+        centre = m_section ? m_section->getOffsetElev(0) : surfaceElevationAt(0);
+    StakeTarget target = StakeTarget::ofSlope(StakeLine::ofAlignment(line(), m_choice.distance), m_choice.station,
+        {.hinge = *hinge,
+            .cutSlope = runToRise(sideSlopes().cutSlope),
+            .fillSlope = runToRise(sideSlopes().fillSlope),
+            .hubOffset = m_choice.adjustment,
+            .centreElevation = centre});
+    target.section = sectionCorners();
+    return target;
+}

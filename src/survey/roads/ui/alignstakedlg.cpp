@@ -1,0 +1,255 @@
+#include "survey/roads/ui/alignstakedlg.h"
+
+#include "document/roads/listname.h"
+#include "foundation/text.h"
+#include "mapview/ui/ndccontrol.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "survey/roads/roadsketch.h"
+#include "survey/roads/roadstakesketch.h"
+#include "survey/roads/roadstaking.h"
+#include "survey/roads/roadstations.h"
+#include "text_road_staking.h"
+#include "text_survey_roads.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/theme/theme.h"
+#include "units/surveyutility.h"
+
+#include <QHBoxLayout>
+
+using enum PropertyGrid::Kind;
+
+namespace {
+
+QString sourceLine(const RoadChoices &choices)
+{
+    switch (choices.source) {
+    case ElevationSource::CrossSections:
+        return CLoadStr(text::RoadStakeBySections).arg(choices.sectionSurface);
+    case ElevationSource::Template:
+        return CLoadStr(text::RoadStakeByTemplate).arg(choices.roadTemplate);
+    case ElevationSource::Surface:
+        return CLoadStr(text::RoadStakeBySurface).arg(choices.surface);
+    case ElevationSource::Profile:
+        break;
+    }
+    return choices.profile.isEmpty() ? CLoadStr(text::RoadStakeNoProfile)
+                                     : CLoadStr(text::RoadStakeByProfile).arg(choices.profile);
+}
+
+/// Empty unless equations repeat the station.
+QString repetitionText(const RoadStaking &staking, const CSurveyUtility &units)
+{
+    const RoadStakeChoice &choice = staking.choice();
+    const std::vector<double> all = staking.line().stations().distancesOf(choice.station);
+    if (all.size() < 2)
+        return {};
+    const auto meant = std::ranges::min_element(all, {}, [&](double each) { return std::abs(each - choice.distance); });
+    return CLoadStr(text::RoadStakeRepeated)
+        .arg(all.size())
+        .arg(meant - all.begin() + 1)
+        .arg(units.FormatDistance(choice.distance));
+}
+
+} // namespace
+
+CAlignStakeDlg::CAlignStakeDlg(
+    Workbench &bench, const AlignmentQM &road, const RoadChoices &choices, RoadStaking &staking)
+    : PropertyPage(
+        bench, CLoadStr(text::RoadStakeTitle).arg(road.getName()), QStringLiteral("alignment_staking_-_part_1.htm")),
+      m_road(road),
+      m_staking(staking)
+{
+    SetSubtitle(sourceLine(choices));
+    SetHeaderStyle(OkExtraCancel);
+    SetOkButton(CLoadStr(text::RoadStakePointButton), QStringLiteral("stake"));
+    SetExtraButton(CLoadStr(text::RoadStakeSlopeButton), QStringLiteral("graph-up"));
+    addButton(CLoadStr(text::RoadStakeRoadButton), QStringLiteral("signpost-split"), OpenRoad);
+    SetCancelButton(CLoadStr(text::RoadDoneButton), QStringLiteral("check-lg"));
+    addStationRow();
+    addOffsetRows();
+    addIntervalRow();
+    grid().add({text::RoadStakeCutSlope, Slope, [this] { return m_staking.sideSlopes().cutSlope; }});
+    grid().add({text::RoadStakeFillSlope, Slope, [this] { return m_staking.sideSlopes().fillSlope; }});
+    addSteps();
+    addViewButton();
+}
+
+// The controls
+
+void CAlignStakeDlg::addStationRow()
+{
+    if (m_staking.source() != ElevationSource::CrossSections) {
+        const auto refusal = [this](double station) {
+            const bool isThere = isDefined(distanceOfStation(m_staking.line().stations(), station));
+            return isThere ? QString() : CLoadStr(text::RoadStationLeftOut);
+        };
+        grid().add({text::RoadStakeStation, Station, [this] { return m_staking.choice().station; },
+            [this](double station) { m_staking.setStation(station); }, {}, refusal});
+        return;
+    }
+    const std::vector<double> distances = m_staking.sectionDistances();
+    QStringList taken;
+    for (const double distance : distances)
+        takeListName({m_bench.units.FormatDistance(m_staking.line().stations().DistanceToStation(distance), true)}, taken);
+    const auto chosen = [=, this] {
+        return taken.value(std::ranges::lower_bound(distances, m_staking.choice().distance - 1e-6) - distances.begin());
+    };
+    grid().addChoice(
+        text::RoadStakeStation, [taken] { return taken; }, chosen,
+        [=, this](const QString &station) { m_staking.setDistance(distances[std::size_t(taken.indexOf(station))]); });
+}
+
+void CAlignStakeDlg::addOffsetRows()
+{
+    const RoadStakeChoice &choice = m_staking.choice();
+    grid().add({text::RoadStakeOffset, Coordinate,
+        [&choice] { return choice.offset == 0 ? 0 : choice.side * choice.offset; },
+        [this](double offset) { m_staking.setOffset(offset); }});
+    grid().add({text::RoadStakeElevation, Coordinate, [this] { return m_staking.designElevation(); },
+        [this](double elevation) { m_staking.setVerticalOffset(elevation - m_staking.sectionElevation()); }, {},
+        [this](double) {
+            return isDefined(m_staking.sectionElevation()) ? QString() : CLoadStr(text::RoadStakeNeedsElevation);
+        }});
+    grid().add({text::RoadStakeVertical, Coordinate, [&choice] { return choice.verticalOffset; },
+        [this](double offset) { m_staking.setVerticalOffset(offset); }});
+    grid().add({text::RoadStakeAdjustment, Coordinate, [&choice] { return choice.adjustment; },
+        [this](double adjustment) { m_staking.setAdjustment(adjustment); }});
+    grid().add({text::RoadStakeTotal, Coordinate, [&choice] { return choice.totalOffset(); },
+        [this, &choice](double total) { m_staking.setAdjustment(total - choice.offset); }});
+}
+
+void CAlignStakeDlg::addIntervalRow()
+{
+    if (m_staking.source() == ElevationSource::CrossSections)
+        return;
+    double &interval = m_bench.settings->program.stationInterval;
+    const auto set = [this, &interval](double typed) {
+        if (std::exchange(interval, typed) != typed)
+            m_bench.settings.save();
+    };
+    grid().add({text::RoadStakeInterval, Coordinate, [&interval] { return interval; }, set, {},
+        [](double typed) { return typed < 0 ? CLoadStr(text::RoadStakeIntervalNegative) : QString(); }});
+}
+
+void CAlignStakeDlg::addSteps()
+{
+    const auto addStep = [this](int caption, const std::function<void()> &step) {
+        return addAction(caption, [this, step] {
+            if (!grid().commit())
+                return;
+            step();
+            refresh();
+        });
+    };
+    for (const int direction : {-1, 1})
+        m_stationSteps << addStep(direction < 0 ? text::RoadStakeBack : text::RoadStakeAhead,
+            [this, direction] { m_staking.stepStation(direction, m_bench.settings->program.stationInterval); });
+    for (const int direction : {-1, 1})
+        addStep(direction < 0 ? text::RoadStakeToLeft : text::RoadStakeToRight, [this, direction] {
+            m_staking.stepOffset(direction);
+        })->setEnabled(m_staking.source() != ElevationSource::Surface);
+}
+
+void CAlignStakeDlg::addViewButton()
+{
+    auto *view = new CBtn({}, QStringLiteral("zoom-in"));
+    view->setAccessibleName(CLoadStr(text::RoadStakeView));
+    view->setFixedSize(Theme::smallestTarget, Theme::smallestTarget);
+    connect(view, &CBtn::clicked, this, &CAlignStakeDlg::changeView);
+    auto *corner = new QHBoxLayout(&drawing());
+    corner->setContentsMargins(4, 4, 4, 4);
+    corner->addWidget(view, 0, Qt::AlignTop | Qt::AlignRight);
+}
+
+// The drawing
+
+bool CAlignStakeDlg::hasSectionView() const
+{
+    return m_staking.section() || m_staking.source() == ElevationSource::Surface;
+}
+
+void CAlignStakeDlg::changeView()
+{
+    enum Entry { ZoomIn, ZoomOut, Fit, Map };
+    if (!grid().commit())
+        return;
+    const int entry = chooseEntry({CLoadStr(text::RoadStakeZoomIn), CLoadStr(text::RoadStakeZoomOut),
+        CLoadStr(text::RoadStakeFit), CLoadStr(text::RoadStakeMap)});
+    if (entry == Map)
+        return lookAtMap();
+    if (entry < 0)
+        return;
+    m_isZoomed = entry != Fit && hasSectionView();
+    draw();
+    if (entry != Fit)
+        drawing().ZoomCamera(entry == ZoomIn ? 1.5 : 0.75);
+}
+
+void CAlignStakeDlg::draw()
+{
+    const auto point = m_staking.ComputeTemplatePoint();
+    okButton()->setEnabled(point.has_value());
+    extraButton()->setEnabled(point && isDefined(point->z));
+    for (CBtn *step : m_stationSteps)
+        step->setEnabled(
+            m_staking.source() == ElevationSource::CrossSections || m_bench.settings->program.stationInterval > 0);
+
+    const scene::Key segment = newDrawing();
+    if (!hasSectionView()) {
+        m_isZoomed = false;
+        const scene::Box whole = sketchCentreLine(m_bench.model, segment, *m_road.coordGeom().first());
+        const scene::Box around = sketchStakePlan(m_bench.model, segment, m_staking);
+        return fitPlan(around.isEmpty() ? whole : around);
+    }
+    const scene::Box box = sketchStakeSection(m_bench.model, segment, m_staking);
+    const RoadStakeChoice &choice = m_staking.choice();
+    if (!m_isZoomed)
+        fitDiagram(box);
+    else if (point && isDefined(point->z))
+        drawing().PanCamera(choice.side * choice.offset, point->z - choice.verticalOffset);
+}
+
+void CAlignStakeDlg::lookAtMap()
+{
+    showOnMap([this](scene::Key sketch) { return sketchStakePlan(m_bench.model, sketch, m_staking); });
+}
+
+// What there is to say
+
+QString CAlignStakeDlg::problem() const
+{
+    if (m_staking.placeAt(0))
+        return {};
+    return CLoadStr(m_staking.isOnRoad() ? text::RoadStakeNoGeometry : text::RoadStakeBeyondEnds);
+}
+
+QString CAlignStakeDlg::note() const
+{
+    if (!problem().isEmpty())
+        return problem();
+    const double offset = m_staking.choice().side * m_staking.choice().totalOffset();
+    const QString side = offset == 0 ? CLoadStr(text::RoadStakeCentre)
+                                     : CLoadStr(offset > 0 ? text::RoadStakeRight : text::RoadStakeLeft)
+                                           .arg(m_bench.units.FormatDistance(std::abs(offset)));
+    QStringList sentences{side + u'.', repetitionText(m_staking, m_bench.units)};
+    if (!m_staking.isOnRoad())
+        sentences << CLoadStr(text::RoadStakeBeyondEnds);
+    if (!isDefined(m_staking.designElevation()))
+        sentences << CLoadStr(text::RoadStakeNoElevation);
+    else if (m_staking.isBeyondSection())
+        sentences << CLoadStr(text::RoadStakeBeyondSection);
+    return sentences.join(u' ').simplified();
+}
+
+void CAlignStakeDlg::OnCommand(int command)
+{
+    if (command == OpenRoad)
+        return EndDialog(command);
+    if (!isUsable())
+        return;
+    if (m_staking.slopeTarget())
+        EndDialog(command);
+    else
+        tell(CLoadStr(text::RoadStakeNeedsElevation));
+}

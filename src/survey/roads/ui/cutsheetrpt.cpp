@@ -1,0 +1,78 @@
+#include "survey/roads/ui/cutsheetrpt.h"
+
+#include "foundation/text.h"
+#include "job/ui/csvviewerdlg.h"
+#include "project/projectsession.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/workbench.h"
+#include "survey/stakeout/stakereport.h"
+#include "text_road_staking.h"
+#include "text_survey_roads.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QFileInfo>
+
+CCutSheetRpt::CCutSheetRpt(Workbench &bench)
+    : CXGDialog(&bench.frame),
+      m_bench(bench),
+      m_layouts(new RowModel({QString()}, this)),
+      m_list(new GridView(m_layouts))
+{
+    SetTitle(CLoadStr(text::CutSheetTitle));
+    SetSubtitle(CLoadStr(text::CutSheetSigns));
+    SetHelpPage(QStringLiteral("cut_sheet_reports.htm"));
+    SetHeaderStyle(OkExtraCancel);
+    SetOkButton(CLoadStr(text::CutSheetWrite), QStringLiteral("clipboard-data"));
+    SetExtraButton(CLoadStr(text::CutSheetOpen), QStringLiteral("folder2-open"));
+    SetCancelButton(CLoadStr(text::RoadDoneButton), QStringLiteral("check-lg"));
+
+    using enum StakeReportType;
+    constexpr std::pair<int, StakeReportType> layouts[]
+        = {{text::CutSheetPoints, Points}, {text::CutSheetStations, Stations}, {text::CutSheetBoth, PointsAndStations},
+            {text::CutSheetSlopes, Slopes}, {text::CutSheetDeltas, Deltas}};
+    for (const auto &[caption, type] : layouts)
+        m_layouts->addRow({CLoadStr(caption)}, int(type));
+    m_list->setHeadingsShown(false);
+    m_list->selectRow(0);
+    connect(m_list, &GridView::chosen, this, &CCutSheetRpt::OnOK);
+    setContent(m_list);
+}
+
+QString CCutSheetRpt::chooseFile(int title, int options) const
+{
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(title));
+    browser.SetOptions(options);
+    browser.SetPattern(QStringLiteral("*.csv"));
+    browser.SetStartFolder(QFileInfo(m_bench.project.place().file(QStringLiteral(".csv"))).path());
+    return browser.DoModal() == Ok ? browser.GetPathName() : QString();
+}
+
+void CCutSheetRpt::view(const QString &path, const QString &subtitle)
+{
+    CCSVViewerDlg viewer(this);
+    viewer.SetFile(path);
+    viewer.SetSubtitle(subtitle);
+    viewer.DoModal();
+}
+
+void CCutSheetRpt::OnOK()
+{
+    const auto type = StakeReportType(m_layouts->rowData(std::max(0, m_list->selectedRow())).toInt());
+    const QString path = chooseFile(text::CutSheetSaveTitle, CFileBrowse::Save | CFileBrowse::MayReplace);
+    if (path.isEmpty())
+        return;
+    if (const auto failure = WriteStakeReport(m_bench.points.raw(), type, m_bench.units, path))
+        CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
+    else
+        view(path, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns));
+}
+
+void CCutSheetRpt::OnCommand(int)
+{
+    if (const QString path = chooseFile(text::CutSheetOpenTitle, CFileBrowse::Open); !path.isEmpty())
+        view(path);
+}

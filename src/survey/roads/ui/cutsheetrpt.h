@@ -1,0 +1,24 @@
+#pragma once
+
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class GridView;
+class RowModel;
+struct Workbench;
+
+/// Writes the project's stakes into a comma-separated file, in one of five layouts, and shows such files.
+class CCutSheetRpt : public CXGDialog {
+public:
+    explicit CCutSheetRpt(Workbench &bench);
+
+private:
+    void OnOK() override;
+    void OnCommand(int command) override;
+    /// Empty when the surveyor cancels.
+    QString chooseFile(int title, int options) const;
+    void view(const QString &path, const QString &subtitle = {});
+
+    Workbench &m_bench;
+    RowModel *m_layouts;
+    GridView *m_list;
+};

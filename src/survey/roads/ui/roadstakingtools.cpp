@@ -1,0 +1,103 @@
+#include "survey/roads/ui/roadstakingtools.h"
+
+#include "foundation/text.h"
+#include "project/perproject.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/workbench.h"
+#include "survey/roads/projectroads.h"
+#include "survey/roads/roadstaking.h"
+#include "survey/roads/ui/alignstakedlg.h"
+#include "survey/roads/ui/cutsheetrpt.h"
+#include "survey/roads/ui/roadtools.h"
+#include "survey/stakeout/ui/stkmanager.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+#include "text_road_staking.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
+
+namespace {
+
+/// Where the surveyor stopped, for as long as the project is open.
+struct LastStake : QObject {
+    QString road;
+    std::optional<RoadStakeChoice> choice;
+};
+
+struct RoadStakingSubject {
+    explicit RoadStakingSubject(Workbench &bench) : last(bench.project, [] { return std::make_unique<LastStake>(); }) { }
+    PerProject<LastStake> last;
+};
+
+bool CheckAlignmentUsable(const AlignmentQM &road)
+{
+    if (road.geometry().length() > 0)
+        return true;
+    CPrompt(CLoadStr(text::RoadNotStakeable))
+        .ShowMessage(CLoadStr(road.getLength() > 0 ? text::RoadHasOnlyCorners : text::RoadHasNoLength));
+    return false;
+}
+
+/// A surface that is switched off is built now.
+RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const RoadChoices &choices)
+{
+    RoadStaking::Source source{choices.source, roadsOf(bench)->currentTemplate(road), choices.sectionSurface};
+    if (choices.source != ElevationSource::Surface)
+        return source;
+    ProjectSurfaces &surfaces = *surfacesOf(bench);
+    if (!surfaces.names().contains(choices.surface))
+        surfaces.setDisplay(choices.surface, SurfaceQM::Contours);
+    surfaces.select(choices.surface);
+    source.surface = surfaces.elevationFunction(choices.surface);
+    source.halfWidth = bench.units.ConvertDistance(source.halfWidth, unit::Metre, unit::Display);
+    return source;
+}
+
+void startStaking(Workbench &bench, const QString &road, StakeTarget target)
+{
+    target.exists = [&bench, road] { return roadsOf(bench) && roadsOf(bench)->find(road); };
+    stakeoutOf(bench).whenReady([&bench, road, target] {
+        stakeoutOf(bench).stake(target, [&bench, road](StakeEnd) { StakeAlignment(bench, road); });
+    });
+}
+
+} // namespace
+
+void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
+{
+    LastStake *last = bench.subjects.find<RoadStakingSubject>()->last.get();
+    if (!last)
+        return;
+    const QString name = wanted.isEmpty() ? last->road : wanted;
+    const AlignmentQM *road = name.isEmpty() ? nullptr : roadsOf(bench)->find(name);
+    if (!road || !CheckAlignmentUsable(*road))
+        return ChooseAlignment(bench, name);
+    if (std::exchange(last->road, name) != name || from == StakeFrom::Start)
+        last->choice.reset();
+
+    const RoadChoices choices = roadsOf(bench)->choicesOf(*road);
+    std::optional<StakeTarget> target;
+    int wish = CXGDialog::Cancel;
+    {
+        // The road's editors may replace what this borrows.
+        RoadStaking staking(*road, sourceOf(bench, *road, choices), last->choice);
+        wish = CAlignStakeDlg(bench, *road, choices, staking).DoModal();
+        last->choice = staking.choice();
+        if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
+            target = wish == CAlignStakeDlg::StakePoint ? staking.pointTarget() : staking.slopeTarget();
+    }
+    if (target)
+        startStaking(bench, name, *target);
+    else if (wish == CAlignStakeDlg::OpenRoad)
+        OpenRoadSettings(bench, name);
+}
+
+void RunCutSheetReport(Workbench &bench) { CCutSheetRpt(bench).DoModal(); }
+
+void installRoadStakingTools(Workbench &bench)
+{
+    bench.subjects.make<RoadStakingSubject>(bench);
+    offerRoadStaking(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
+    bench.menu.bind(MenuId::StakeRoad, [&bench] { StakeAlignment(bench); });
+    bench.menu.bind(MenuId::CutSheet, [&bench] { RunCutSheetReport(bench); });
+}
