@@ -59,7 +59,7 @@ std::vector<double> StationNumbers::distancesOf(double station) const
     std::vector<double> within, beyond;
     for (const Part &part : m_parts) {
         const double internal = part.begin + part.direction * (station - part.station), distance = internal - m_start;
-        const bool isBefore = internal < part.begin - rounding, isBehind = internal > part.end + rounding;
+        const bool isBefore = internal<part.begin - rounding, isBehind = internal> part.end + rounding;
         if (!isBefore && !isBehind && (within.empty() || distance > within.back() + rounding))
             within.push_back(distance);
         else if ((isBefore && &part == &m_parts.front()) || (isBehind && &part == &m_parts.back()))

@@ -36,14 +36,18 @@ scene::Box sketchStakeSection(NDCModel &model, scene::Key segment, const RoadSta
         box.add(scene::Point{offset, elevation, 0});
     };
     for (const SectionCorner &corner : corners)
-        mark(corner.offset, corner.elevation, Colour::Accent, "[*]", staking.section() ? 2 : 1);
+        if (staking.section())
+            mark(corner.offset, corner.elevation, Colour::Accent, "[*]", 2);
+        else if (isDefined(corner.elevation))
+            box.add(scene::Point{corner.offset, corner.elevation, 0});
     const double hinge = staking.ComputeTemplatePoint().value_or(PntXYZ()).z - choice.verticalOffset;
     mark(choice.side * choice.offset, hinge, Colour::Foreground, "(*)", 5);
     if (choice.adjustment != 0 || choice.verticalOffset != 0)
         mark(choice.side * choice.totalOffset(), staking.designElevation(), red, "()", 7);
 
     constexpr double emptyHalfHeight = 2, leastMargin = 0.2;
-    const double low = box.isEmpty() ? -emptyHalfHeight : box.low.y, high = box.isEmpty() ? emptyHalfHeight : box.high.y;
+    const double low = box.isEmpty() ? -emptyHalfHeight : box.low.y,
+                 high = box.isEmpty() ? emptyHalfHeight : box.high.y;
     const double margin = std::max((high - low) / 10, leastMargin);
     if (!corners.empty()) {
         box.add(scene::Point{corners.front().offset, low - margin, 0});

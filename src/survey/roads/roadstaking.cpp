@@ -61,21 +61,26 @@ void RoadStaking::stepStation(int direction, double interval)
     if (m_source.kind == ElevationSource::CrossSections)
         stepSection(direction);
     else if (interval > 0)
-        setDistance(std::clamp(distanceAfterStep(direction, interval), 0.0, line().length()));
+        stepInterval(direction, interval);
 }
 
 /// Behind an equation the stations go on in the same rhythm, so that round ones stay round.
-double RoadStaking::distanceAfterStep(int direction, double interval) const
+void RoadStaking::stepInterval(int direction, double interval)
 {
     const StationNumbers &stations = line().stations();
     const double from = m_choice.distance, plain = from + direction * interval;
     const double steps = (stations.DistanceToStation(plain) - m_choice.station) / interval;
-    double shortest = HUGE_VAL;
-    for (const double whole : {std::floor(steps + 1e-9), std::ceil(steps - 1e-9)})
-        for (const double distance : stations.distancesOf(m_choice.station + whole * interval))
-            if (const double way = direction * (distance - from); way > samePlace && way < 2 * interval)
-                shortest = std::min(shortest, way);
-    return shortest < HUGE_VAL ? from + direction * shortest : plain;
+    double shortest = 2 * interval, station = undefined;
+    for (const double whole : {std::floor(steps + 1e-9), std::ceil(steps - 1e-9)}) {
+        const double candidate = m_choice.station + whole * interval;
+        for (const double distance : stations.distancesOf(candidate))
+            if (const double way = direction * (distance - from); way > samePlace && way < shortest)
+                std::tie(shortest, station) = std::pair(way, candidate);
+    }
+    const double wanted = isDefined(station) ? from + direction * shortest : plain;
+    setDistance(std::clamp(wanted, 0.0, line().length()));
+    if (isDefined(station) && m_choice.distance == wanted)
+        m_choice.station = station;
 }
 
 void RoadStaking::stepSection(int direction)

@@ -81,7 +81,7 @@ private:
     void loadSection();
     void takeCorner();
     void stepSection(int direction);
-    double distanceAfterStep(int direction, double interval) const;
+    void stepInterval(int direction, double interval);
     std::optional<CrossSectSurf::Pair> corner() const;
     std::optional<CrossSectSurf::Pair> outermostBefore(double offset) const;
     /// On the chosen side.

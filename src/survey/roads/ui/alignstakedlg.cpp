@@ -91,7 +91,8 @@ void CAlignStakeDlg::addStationRow()
     const std::vector<double> distances = m_staking.sectionDistances();
     QStringList taken;
     for (const double distance : distances)
-        takeListName({m_bench.units.FormatDistance(m_staking.line().stations().DistanceToStation(distance), true)}, taken);
+        takeListName(
+            {m_bench.units.FormatDistance(m_staking.line().stations().DistanceToStation(distance), true)}, taken);
     const auto chosen = [=, this] {
         return taken.value(std::ranges::lower_bound(distances, m_staking.choice().distance - 1e-6) - distances.begin());
     };
@@ -103,9 +104,9 @@ void CAlignStakeDlg::addStationRow()
 void CAlignStakeDlg::addOffsetRows()
 {
     const RoadStakeChoice &choice = m_staking.choice();
-    grid().add({text::RoadStakeOffset, Coordinate,
-        [&choice] { return choice.offset == 0 ? 0 : choice.side * choice.offset; },
-        [this](double offset) { m_staking.setOffset(offset); }});
+    grid().add(
+        {text::RoadStakeOffset, Coordinate, [&choice] { return choice.offset == 0 ? 0 : choice.side * choice.offset; },
+            [this](double offset) { m_staking.setOffset(offset); }});
     grid().add({text::RoadStakeElevation, Coordinate, [this] { return m_staking.designElevation(); },
         [this](double elevation) { m_staking.setVerticalOffset(elevation - m_staking.sectionElevation()); }, {},
         [this](double) {
@@ -212,7 +213,10 @@ void CAlignStakeDlg::draw()
 
 void CAlignStakeDlg::lookAtMap()
 {
-    showOnMap([this](scene::Key sketch) { return sketchStakePlan(m_bench.model, sketch, m_staking); });
+    showOnMap([this](scene::Key sketch) {
+        sketchCentreLine(m_bench.model, sketch, *m_road.coordGeom().first());
+        return sketchStakePlan(m_bench.model, sketch, m_staking);
+    });
 }
 
 // What there is to say
@@ -232,7 +236,8 @@ QString CAlignStakeDlg::note() const
     const QString side = offset == 0 ? CLoadStr(text::RoadStakeCentre)
                                      : CLoadStr(offset > 0 ? text::RoadStakeRight : text::RoadStakeLeft)
                                            .arg(m_bench.units.FormatDistance(std::abs(offset)));
-    QStringList sentences{side + u'.', repetitionText(m_staking, m_bench.units)};
+    QStringList sentences{m_bench.units.FormatDistance(m_staking.choice().station, true) + u' ' + side + u'.',
+        repetitionText(m_staking, m_bench.units)};
     if (!m_staking.isOnRoad())
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
     if (!isDefined(m_staking.designElevation()))

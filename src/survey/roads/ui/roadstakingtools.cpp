@@ -25,7 +25,8 @@ struct LastStake : QObject {
 };
 
 struct RoadStakingSubject {
-    explicit RoadStakingSubject(Workbench &bench) : last(bench.project, [] { return std::make_unique<LastStake>(); }) { }
+    explicit RoadStakingSubject(Workbench &bench)
+        : last(bench.project, [] { return std::make_unique<LastStake>(); }) { }
     PerProject<LastStake> last;
 };
 

@@ -201,6 +201,7 @@ void CStakeBar::BeginStaking()
     followLive();
     m_tools.showReadout(true);
     m_startDelay.start();
+    emit m_tools.instruments().changed(); // Measure is off from a slope stake until its hub
 }
 
 void CStakeBar::offerControls()

@@ -1,0 +1,133 @@
+#include "document/landxml.h"
+#include "support/referenceroad.h"
+#include "survey/roads/roadstaking.h"
+#include "survey/stakeout/navigation.h"
+
+#include <QBuffer>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct StakingARoad : testing::Test {
+    RoadStaking begin(const QByteArray &xml, RoadStaking::Source source = {ElevationSource::Template})
+    {
+        QBuffer file;
+        file.setData(xml);
+        file.open(QIODevice::ReadOnly);
+        LandXML reader;
+        EXPECT_FALSE(reader.Parse(file, "road.xml"));
+        LXDocQM &design = designs.emplace_back();
+        design.take(reader.takeDocument());
+        source.roadTemplate = design.gradeModels().first()->childList<GradeSurfaceQM>().first();
+        return RoadStaking(*design.FindAlignment("Main"), source);
+    }
+    std::list<LXDocQM> designs;
+};
+
+void expectPoint(RoadStaking &staking, double station, double offset, const PntXYZ &wanted)
+{
+    SCOPED_TRACE(station);
+    ASSERT_TRUE(staking.setStation(station));
+    staking.setOffset(offset);
+    const Pnt design = staking.pointTarget().value().design;
+    EXPECT_LT(dist(design, wanted), 0.0001);
+    EXPECT_NEAR(design.z, wanted.z, 0.0001);
+}
+
+const PntXYZ rightEdge{1025.7442, 5224.7650, 48.6575}; // at 1230
+
+TEST_F(StakingARoad, EachSourceGivesItsElevationAndTakesTheVerticalOffset)
+{
+    RoadStaking byTemplate = begin(referenceRoad());
+    EXPECT_EQ(byTemplate.choice().side * byTemplate.choice().offset, -5);
+    expectPoint(byTemplate, 1140, -3.5, {997.1709, 5140.1649, 47.93});
+    expectPoint(byTemplate, 1230, 5, rightEdge);
+    byTemplate.setAdjustment(-1); // a point of the section keeps its elevation, a free offset doesn't
+    EXPECT_NEAR(byTemplate.designElevation(), 48.6575, 1e-9);
+    byTemplate.setOffset(5.5);
+    EXPECT_NEAR(byTemplate.designElevation(), 48.6775, 1e-9);
+    EXPECT_FALSE(byTemplate.isBeyondSection());
+    byTemplate.setOffset(-9);
+    EXPECT_NEAR(byTemplate.designElevation(), 48.6575, 1e-9);
+    EXPECT_TRUE(byTemplate.isBeyondSection());
+    byTemplate.setOffset(1);
+    byTemplate.stepOffset(1);
+    EXPECT_EQ(byTemplate.choice().offset, 3.5);
+
+    RoadStaking byProfile = begin(referenceRoad(), {ElevationSource::Profile});
+    byProfile.setVerticalOffset(0.1);
+    expectPoint(byProfile, 1230, 5, {rightEdge.x, rightEdge.y, 48.8875});
+
+    const auto north = [](double, double northing) { return northing > 5200 ? 40 : undefined; };
+    RoadStaking bySurface = begin(referenceRoad(), {.kind = ElevationSource::Surface, .surface = north});
+    bySurface.setVerticalOffset(0.1);
+    expectPoint(bySurface, 1230, 5, {rightEdge.x, rightEdge.y, 40.1});
+    bySurface.setStation(1140);
+    EXPECT_FALSE(isDefined(bySurface.pointTarget().value().design.z));
+    EXPECT_FALSE(bySurface.slopeTarget());
+}
+
+TEST_F(StakingARoad, StepsJumpAGapAndStopAtTheEnds)
+{
+    RoadStaking staking = begin(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="2000"/>)"));
+    expectPoint(staking, 2030, 5, rightEdge);
+    EXPECT_FALSE(staking.setStation(1230));
+    const struct {
+        double from, step, to;
+    } steps[] = {{1190, 20, 2010}, {2010, -20, 1190}, {1180, 20, 1200}, {1200, 20, 2020}, {2000, -20, 1180},
+        {1190, 30, 2000}, {1185, 25, 2010}, {1010, -20, 1000}, {2250, 20, 2260}};
+    for (const auto &[from, step, to] : steps) {
+        staking.setStation(from);
+        staking.stepStation(step < 0 ? -1 : 1, std::abs(step));
+        EXPECT_NEAR(staking.choice().station, to, 1e-5) << from << " + " << step;
+        EXPECT_TRUE(isDefined(staking.pointTarget().value().design.z));
+    }
+    staking.setStation(2000);
+    staking.setOffset(0);
+    EXPECT_LT(dist(staking.pointTarget()->design, *staking.line().PointAtDistance(200)), 1e-6);
+}
+
+TEST_F(StakingARoad, BothPlacesOfARepeatedStationCanBeStaked)
+{
+    RoadStaking staking = begin(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="1110"/>)"));
+    expectPoint(staking, 1140, 5, rightEdge);
+    staking.setStation(1100);
+    staking.setOffset(-3.5);
+    staking.stepStation(1, 40);
+    const StakeTarget earlier = staking.pointTarget().value();
+    EXPECT_TRUE(earlier.design.IsNear(Pnt(997.1709, 5140.1649, 47.93), 0.0001));
+    EXPECT_NEAR(ComputeNavigation(earlier.design, earlier, {}).onLine.offset, -3.5, 1e-6);
+}
+
+TEST_F(StakingARoad, ASpiralWithoutGeometryHasNoTarget)
+{
+    RoadStaking staking = begin(referenceRoad().replace(R"(radiusStart="INF")", R"(radiusStart="900")"));
+    staking.setStation(1140);
+    EXPECT_TRUE(staking.isOnRoad());
+    EXPECT_FALSE(staking.pointTarget());
+    expectPoint(staking, 1230, 5, rightEdge);
+}
+
+TEST_F(StakingARoad, SideSlopesInPercentMeetTheGround)
+{
+    RoadStaking staking = begin(referenceRoad());
+    staking.setStation(1230);
+    staking.setAdjustment(2);
+    const struct {
+        double hinge, ground, caught;
+        bool isCut;
+    } rows[] = {{5, 46.6575, 9, false}, {5, 50.1575, 8, true}, {-5, 46.6575, -13, false}};
+    for (const auto &row : rows) {
+        staking.setOffset(row.hinge);
+        Guide guide(staking.slopeTarget().value(), 1);
+        guide.setSlopes(1, 1);
+        const PntXYZ pole = *staking.placeAt(row.hinge * 1.3);
+        const Navigation way = guide.moveTo({pole.x, pole.y, row.ground}, {});
+        EXPECT_LT(dist(way.aim, *staking.placeAt(row.caught)), 0.0001);
+        EXPECT_EQ(way.isCutSlope, row.isCut);
+    }
+    EXPECT_LT(dist(*staking.placeAt(9), {1029.3460, 5223.0251}), 0.0001);
+    EXPECT_LT(dist(*staking.placeAt(8), {1028.4456, 5223.4601}), 0.0001);
+}
+
+} // namespace

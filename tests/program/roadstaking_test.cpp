@@ -1,0 +1,269 @@
+#include "finger.h"
+#include "gnssrover.h"
+#include "program.h"
+#include "standardstation.h"
+
+#include "document/landxml.h"
+#include "instrument/ui/instrumenttools.h"
+#include "job/ui/pointdesk.h"
+#include "project/projectdesign.h"
+#include "shell/livesettings.h"
+#include "support/fakeinstrument.h"
+#include "support/referenceroad.h"
+#include "survey/roads/projectroads.h"
+#include "survey/roads/ui/roadstakingtools.h"
+#include "survey/roads/ui/roadtools.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+
+#include <QLineEdit>
+#include <QTableView>
+
+namespace {
+
+const PntXYZ rightEdge{1025.7442, 5224.7650, 48.6575}, catchPoint{1029.3460, 5223.0251, 46.6575};
+
+struct RoadStakes : testing::Test {
+    ~RoadStakes() override
+    {
+        if (fake)
+            tools.removeKind(fake->kind());
+    }
+    void load(const QByteArray &xml)
+    {
+        QFile file(bench.project.place().file("_office.xml"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(xml) > 0 && file.flush());
+        ASSERT_FALSE(LandXML().Load(file.fileName(), bench.project.design()));
+        ASSERT_FALSE(bench.project.design().SaveDesign());
+        emit bench.project.designChanged();
+    }
+    void useFakeReceiver()
+    {
+        if (!fake) {
+            fake = std::make_unique<FakeInstrument>(InstrumentKind::GnssRover);
+            tools.addKind({.type = fake->kind(), .caption = "Fake", .instrument = fake.get(), .readout = [] {
+                               return std::vector<CObservationToolbar::Page>(1);
+                           }});
+        }
+        tools.setKind(fake->kind());
+    }
+    SurveyorHand &walk(const PntXYZ &place)
+    {
+        return hand.at({}).then([this, place] { fake->moveTo({.place = place}); });
+    }
+    SurveyorHand &reads(const QString &words)
+    {
+        return hand.at({}).until(words, [this, words] {
+            QStringList cells;
+            for (const Readout::Cell &cell : tools.readout().findChild<Readout *>()->cells())
+                cells << (cell.label + ' ' + cell.value).trimmed();
+            return (lastRead = cells.join(" | ")).endsWith(words);
+        });
+    }
+    SurveyorHand &fieldHas(const QString &label, const QString &value)
+    {
+        return hand.until(label + " is " + value, [=, this] {
+            for (const QLineEdit *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
+                if (field->accessibleName() == label)
+                    lastRead = field->text();
+            return lastRead == value;
+        });
+    }
+    SurveyorHand &choose(const QString &station, const QString &offset)
+    {
+        return hand.at(page).enter("Station", station).enter("Offset, right +", offset).press(Qt::Key_Tab);
+    }
+    /// Saves a cut sheet by taps and keeps what the viewer shows.
+    void saveSheet(const QString &layout)
+    {
+        const QString name = QString::number(++sheetsAsked) + ".csv";
+        hand.at("Cut sheet").row(layout).tap("Save").at("Save cut sheet").enter("File name", name).press(Qt::Key_Tab);
+        hand.tap("Save").at("File " + name).picture("cutsheet-" + name).then([=, this] {
+            const QAbstractItemModel &rows = *bench.frame.pages().top()->findChild<QTableView *>()->model();
+            for (int row = 0; row < rows.rowCount(); ++row) {
+                QStringList cells;
+                for (int column = 0; column < rows.columnCount(); ++column)
+                    cells << rows.index(row, column).data().toString();
+                sheets[layout] << cells.join('|');
+            }
+            if (const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES"); !folder.isEmpty())
+                QFile::copy(program.projectFolder("Yard") + '/' + name,
+                    folder + '/' + testing::UnitTest::GetInstance()->current_test_info()->name() + name);
+        });
+        hand.tap("Close");
+    }
+    /// After a road point that stands 0.05 high, a slope stake with its hub, and the point 25.
+    void expectSheets(const QString &offset)
+    {
+        hand.menu("Stake out", "Cut sheet").at("Cut sheet").picture("cutsheet");
+        for (const char *layout :
+            {"Points", "Stations and offsets", "Points and stations", "Slope stakes", "Points, as differences"})
+            saveSheet(layout);
+        hand.at("Cut sheet").tap("Open").at("Open cut sheet").tap("Cancel").at("Cut sheet").tap("Done");
+        hand.at("Menu").tap("Map");
+        ASSERT_TRUE(run());
+        const auto expectRows = [this](const QString &layout, const QStringList &starts) {
+            const QStringList rows = sheets[layout];
+            ASSERT_EQ(rows.size(), starts.size()) << layout.toStdString();
+            for (int i = 0; i < rows.size(); ++i)
+                EXPECT_TRUE(rows[i].startsWith(starts[i])) << rows[i].toStdString();
+        };
+        expectRows("Points", {"25|"});
+        expectRows("Stations and offsets", {"1230.000|Right|" + offset + "|-0.050|"});
+        expectRows("Points and stations", {"1230.000|Right|" + offset, "|||25|"});
+        expectRows("Slope stakes", {"1230.000|Right|Fill|2.00:1|2.000|", "1230.000|Right|Fill|2.00:1|2.000|"});
+        expectRows("Points, as differences", {"25|PIN 6\"|0.000|"});
+    }
+    testing::AssertionResult run() { return program.run() << "\nLast read: " << lastRead.toStdString(); }
+
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    InstrumentTools &tools = *bench.subjects.find<InstrumentTools>();
+    std::unique_ptr<FakeInstrument> fake;
+    const QString page = "Stake Main", settings = "Road: Main";
+    QString lastRead;
+    QMap<QString, QStringList> sheets;
+    int sheetsAsked = 0;
+};
+
+TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        const bool isPlain = trial == Trial::Plain;
+        const double shift = isPlain ? 0 : 2'000'000;
+        program.newProject(isPlain ? "Yard" : "Ranch", trial);
+        load(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="2000"/>)", {1000 + shift, 5000, 44}, !isPlain));
+        useFakeReceiver();
+        program.addPoint("1", {900 + shift, 5200, 30});
+        program.addPoint("2", {1200 + shift, 5200, 30});
+        program.addPoint("3", {1000 + shift, 5400, 30});
+        const QString surface = surfacesOf(bench)->sets().front().surfaces.front()->name();
+        surfacesOf(bench)->toggle(surface);
+
+        hand.menu("Stake out", "Road").at("Roads").row("Main").tap("Open").at(settings).tap("Stake");
+        choose("1230", "5").tap("Stake").at("Station").see("leaves this station out").tap("Continue").at(page);
+        Finger(program).fill("Station", "2030");
+        hand.enter("Vertical offset", "0.1").enter("Total offset", "6").press(Qt::Key_Tab);
+        fieldHas("Extra or hub offset", "1.000").picture("roadstake").tap("View").choose("Zoom in");
+        hand.tap("View").choose("map").at({}).picture("roadstake-map").tap("Back").at(page);
+        hand.enter("Extra or hub offset", "0").enter("Design elevation", "48.5575").press(Qt::Key_Tab);
+        fieldHas("Vertical offset", "-0.100").tap("Stake");
+        walk({rightEdge.x + shift + 2, rightEdge.y - 100, rightEdge.z});
+        reads("North 100.000 | West 2.000 | Cut 0.100").tap("Stop");
+
+        hand.at(page).tap("Station +").tap("To the left");
+        fieldHas("Station", "2+040.000");
+        fieldHas("Offset, right +", "3.500");
+        choose("2030", "8").see("Beyond the section").tap("Road");
+        hand.at(settings).select("Elevations", "Profile only").tap("Stake");
+        choose("2030", "5").enter("Vertical offset", "0.1").picture("roadstake-profile").tap("Stake");
+        reads("Fill 0.230").tap("Stop");
+        hand.at(page).tap("Road").at(settings).select("Elevations", "Surface").tap("Save");
+        ASSERT_TRUE(run());
+
+        // Surfaces are switched off after opening.
+        program.reopenProject();
+        useFakeReceiver();
+        hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+        choose("2030", "5");
+        fieldHas("Design elevation", "30.000").picture("roadstake-surface");
+        choose("1140", "-3.5").see("plan only");
+        fieldHas("Design elevation", "").picture("roadstake-plan").tap("Stake");
+        walk({997.1709 + shift, 5139.1649, 48});
+        reads("0.000 | Cut or fill").tap("Stop").at(page).tap("Done");
+        ASSERT_TRUE(run());
+    }
+}
+
+TEST_F(RoadStakes, StoredSectionsAreStakedAtTheirOwnValues)
+{
+    program.newProject("Yard");
+    useFakeReceiver();
+    QFile file(QFileInfo(__FILE__).path() + "/../../src/document/tests/data/hillroad.xml");
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    load(file.readAll());
+    AlignmentQM &road = *roadsOf(bench)->find("Axis");
+    ASSERT_FALSE(roadsOf(bench)->choose(road, {.source = ElevationSource::CrossSections, .sectionSurface = "EG"}));
+    hand.at({}).then([this] { StakeAlignment(bench, "Axis"); }).at("Stake Axis");
+    fieldHas("Design elevation", "410.827").tap("Station +").tap("To the right");
+    fieldHas("Design elevation", "409.929").enter("Offset, right +", "-5").press(Qt::Key_Tab).see("plan only");
+    hand.select("Station", "2+070.500").enter("Offset, right +", "6.25").picture("roadstake-sections").tap("Stake");
+    const PntXYZ place = *road.PointAtStation(2070.5, 6.25);
+    walk({place.x, place.y, 410});
+    reads("0.000 | Cut 0.351").tap("Stop").at("Stake Axis");
+    fieldHas("Design elevation", "409.649").tap("Done");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(RoadStakes, ARoadOfPisAloneIsNotStaked)
+{
+    program.newProject("Yard");
+    load(R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments>
+<Alignment name="Main" staStart="0" length="500"/></Alignments></LandXML>)");
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at("Cannot stake this road").tap("Continue");
+    hand.at("Roads").tap("Open").at(settings).see("PIs only").tap("Cancel").at("Roads").tap("Done");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(RoadStakes, ATotalStationFillsTheCutSheets)
+{
+    StandardStation station(program);
+    station.origin = {1000, 5200, 48};
+    program.newProject("Yard");
+    load(referenceRoad());
+    program.addPoint("25", {1010, 5210, 48}, "PIN 6\"");
+    station.connect();
+    station.setUp();
+    bench.settings->staking.roboticMode = false;
+    const auto measureAt = [&](const PntXYZ &place) {
+        hand.at({}).until("the bar", [&] { return tools.instruments().canMeasure(); });
+        hand.then([&station, place] { station.aimAt(place); }).tap("Measure");
+    };
+
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("1230", "5").tap("Stake").at("Turn to point").tap("Stake");
+    measureAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
+    reads("0.000 | Cut 0.050").tap("Section").picture("roadstake-section").tap("Store");
+    hand.at("Staked station").tap("Store").at("New point").tap("Store");
+    hand.at(page).enter("Extra or hub offset", "2").tap("Slope");
+    measureAt(catchPoint);
+    reads("On grade 0.000").tap("Section").picture("roadstake-slope").tap("Store").at("Slope stake").tap("Record only");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
+    const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
+    measureAt({hub.x, hub.y, catchPoint.z});
+    reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Record only").at(page).tap("Done");
+    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
+    hand.at("Turn to 25").tap("Stake");
+    measureAt({1010, 5210, 48});
+    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at("Stake points").tap("Cancel");
+    expectSheets("5.000");
+}
+
+// The road is laid so that the pole stands on the catch point.
+TEST_F(RoadStakes, AReceiverFillsTheCutSheets)
+{
+    const GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Yard");
+    rover.useSystem();
+    rover.connectByTaps();
+    ASSERT_TRUE(run());
+    const PntXYZ pole = tools.instruments().current().live()->place;
+    load(referenceRoad({}, {pole.x - catchPoint.x + 1000, pole.y - catchPoint.y + 5000, pole.z - catchPoint.z + 44}));
+    program.addPoint("25", pole, "PIN 6\"");
+    const auto record = [this](const QString &words, const QString &result) -> SurveyorHand & {
+        return reads(words).tap("Measure").at("Measure").tap("Store").at(result).tap("Record only");
+    };
+
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("1230", "9").enter("Vertical offset", "-2.05").tap("Stake");
+    record("0.000 | Cut 0.050", "Staked station");
+    choose("1230", "5").enter("Vertical offset", "0").enter("Extra or hub offset", "2").tap("Slope");
+    record("0.000 | On grade 0.000", "Slope stake").at("Hub").tap("Stake hub");
+    record("South 0.870 | East 1.801 | On grade 0.000", "Slope stake").at(page).tap("Done");
+    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
+    record("0.000 | On grade 0.000", "Staked point").at("Stake points").tap("Cancel");
+    expectSheets("9.000");
+}
+
+} // namespace
