@@ -124,7 +124,8 @@ public:
 
     /// Takes the place of the present tool.
     void SetOperator(std::unique_ptr<NDCOperator> tool);
-    NDCOperator *GetOperator() const { return m_operator.get(); }
+    /// Whoever calls it holds on to it meanwhile: what it tells of may put another in its place.
+    std::shared_ptr<NDCOperator> GetOperator() const { return m_operator; }
 
     NDCModel &model() { return m_model; }
     MapPicks &picks() { return m_picks; }
@@ -164,7 +165,7 @@ private:
     const CSurveyUtility &m_units;
     MapHost &m_host;
     MapPicks &m_picks;
-    std::unique_ptr<NDCOperator> m_operator;
+    std::shared_ptr<NDCOperator> m_operator;
     scene::ScenePainter m_painter;
     MapTheme m_theme;
     QSizeF m_size;

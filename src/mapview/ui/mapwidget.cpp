@@ -145,13 +145,13 @@ static MapTouch touchOf(const QPointF &at, Qt::KeyboardModifiers keys)
 
 void MapWidget::press(const QPointF &at, Qt::KeyboardModifiers keys)
 {
-    if (NDCOperator *tool = m_map.GetOperator())
+    if (const auto tool = m_map.GetOperator())
         tool->OnLButtonDown(touchOf(at, keys));
 }
 
 void MapWidget::move(const QPointF &at, Qt::KeyboardModifiers keys)
 {
-    if (NDCOperator *tool = m_map.GetOperator()) {
+    if (const auto tool = m_map.GetOperator()) {
         followed();
         tool->OnLButtonDownAndMove(touchOf(at, keys));
     }
@@ -159,7 +159,7 @@ void MapWidget::move(const QPointF &at, Qt::KeyboardModifiers keys)
 
 void MapWidget::release(const QPointF &at, Qt::KeyboardModifiers keys)
 {
-    if (NDCOperator *tool = m_map.GetOperator())
+    if (const auto tool = m_map.GetOperator())
         tool->OnLButtonUp(touchOf(at, keys));
 }
 

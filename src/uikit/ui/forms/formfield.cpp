@@ -142,7 +142,8 @@ int FormField::labelWidth(int width) const
     if (m_label->text().isEmpty())
         return 0;
     const int shared = sharedWidth(width);
-    return qMin(m_label->GetTextExtent().width() + 4, qMax(shared - valueWidth() - 8, shared * 2 / 5));
+    constexpr int shortWord = 48;
+    return qMin(m_label->GetTextExtent().width() + 4, std::max({shared - valueWidth() - 8, shared * 2 / 5, shortWord}));
 }
 
 // A label that needs more than two lines beside the value stands above it.
@@ -187,7 +188,8 @@ void FormField::arrangeStacked()
     const int tall = height() - 8;
     m_label->setGeometry(margin, 4, width() - margin - (m_fetch ? 52 : 8), m_label->GetTextExtent().height());
     m_editor->setGeometry(margin, 4, right - margin + (qobject_cast<QLineEdit *>(m_editor) ? 3 : 0), tall);
-    m_unit->setGeometry(right + 8, 4 + stackedDrop, m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width(), tall - stackedDrop);
+    m_unit->setGeometry(
+        right + 8, 4 + stackedDrop, m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width(), tall - stackedDrop);
     if (m_fetch)
         m_fetch->setGeometry(width() - 52, 4 + (tall - 48) / 2, 48, 48);
 }
