@@ -10,6 +10,7 @@
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
 #include "survey/cogo/ui/cogotools.h"
+#include "survey/control/ui/controltools.h"
 #include "survey/localization/ui/localizationtools.h"
 #include "survey/methods/ui/methodtools.h"
 #include "survey/roads/ui/roadstakingtools.h"
@@ -38,6 +39,7 @@ void installSubjects(Workbench &bench)
     installRobotTools(station);
     CSetupManager &setup = installSetupTools(bench, station);
     installMethodTools(setup);
+    installControlTools(setup);
     installLocalizationTools(bench, instruments);
     installStakeoutTools(bench, instruments);
     installRoadStakingTools(bench);

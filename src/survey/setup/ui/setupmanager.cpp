@@ -84,6 +84,12 @@ void CSetupManager::StartSetup(const QString &occupied, const QString &backsight
             instruments().RestoreMeasureMode();
         return endWorkingSetup(false);
     }
+    awaitBacksight(*m_working);
+}
+
+void CSetupManager::awaitBacksight(const SetupRecord &setup)
+{
+    m_working = setup;
     m_wasLocked = false;
     instruments().SetMeasureMode(MeasureMode::Backsight);
     m_bench.map.SetTitle(CLoadStr(text::SetupMeasureBacksight));

@@ -51,6 +51,8 @@ public:
     void measureIfQuick();
 
     // For the backsight's measuring mode
+    /// The measuring bar takes the backsight shot of this set-up.
+    void awaitBacksight(const SetupRecord &setup);
     bool awaitsBacksight() const { return m_working.has_value(); }
     void takeBacksight(const Shot &shot);
     void abandonSetup();

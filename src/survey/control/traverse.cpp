@@ -1,0 +1,103 @@
+#include "survey/control/traverse.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double negligibleAngle = 0.75 / 3600;
+
+} // namespace
+
+double TraverseClosing::azimuth() const
+{
+    if (kind == OnAzimuth)
+        return typedAzimuth;
+    return station && backsight && dist(*station, *backsight) > 0 ? azm(*station, *backsight) : undefined;
+}
+
+Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing) : m_points(std::move(points))
+{
+    if (m_points.size() < 2)
+        return;
+    const bool endsOnStation = closing.station && closing.kind != TraverseClosing::OnForesight;
+    const std::size_t end = m_points.size() - (endsOnStation ? 2 : 1);
+    m_legs = m_points.size() > 2 ? int(end) : 0; // a single shot is no traverse yet
+    m_computed = m_points[end];
+    m_known = endsOnStation ? *closing.station : closing.backsight.value_or(Pnt());
+    if (closing.station)
+        m_closingAzimuth = closing.azimuth();
+}
+
+double Traverse::length() const
+{
+    double sum = 0;
+    for (std::size_t leg = 0; leg < std::size_t(m_legs); ++leg)
+        sum += dist(m_points[leg], m_points[leg + 1]);
+    return sum;
+}
+
+double Traverse::angularMisclosure() const
+{
+    if (!isDefined(m_closingAzimuth))
+        return undefined;
+    const double misclosure = difazm(m_closingAzimuth, azm(m_points[m_points.size() - 2], m_points.back()));
+    return std::abs(misclosure) < negligibleAngle ? 0 : misclosure;
+}
+
+std::vector<Pnt> Traverse::spreadByLength(const PntXYZ &correction) const
+{
+    const double total = length();
+    if (!(total > 0) || !isDefined(correction.x + correction.y + correction.z))
+        return {};
+    std::vector<Pnt> adjusted;
+    double walked = 0;
+    for (std::size_t leg = 0; leg < std::size_t(m_legs); ++leg) {
+        walked += dist(m_points[leg], m_points[leg + 1]);
+        Pnt &point = adjusted.emplace_back(m_points[leg + 1]);
+        point.x += correction.x * walked / total;
+        point.y += correction.y * walked / total;
+        point.z += correction.z * walked / total;
+    }
+    return adjusted;
+}
+
+std::vector<Pnt> Traverse::adjustedByCompassRule() const
+{
+    return spreadByLength({m_known.x - m_computed.x, m_known.y - m_computed.y, 0});
+}
+
+std::vector<Pnt> Traverse::adjustedElevations() const { return spreadByLength({0, 0, verticalMisclosure()}); }
+
+std::vector<Pnt> Traverse::adjustedByAngles() const
+{
+    const double misclosure = angularMisclosure();
+    if (!(length() > 0) || !isDefined(misclosure))
+        return {};
+    const std::size_t angles = m_points.size() - 1; // one at each station, whatever the first was turned from
+    std::vector<Pnt> adjusted;
+    PntXYZ from = m_points.front();
+    for (std::size_t shot = 1; shot <= angles; ++shot) {
+        const Pnt &start = m_points[shot - 1], &end = m_points[shot];
+        const double azimuth
+            = shot == angles ? m_closingAzimuth : azm(start, end) - misclosure * double(shot) / double(angles);
+        from = traversed(from, azimuth, dist(start, end));
+        Pnt &point = adjusted.emplace_back(end);
+        point.x = from.x;
+        point.y = from.y;
+    }
+    return adjusted;
+}
+
+std::vector<Pnt> traversePoints(const JobState &job, const PointSource &points)
+{
+    std::vector<Pnt> chain;
+    for (const TraverseStation &station : job.traverse) {
+        if (station.kind != TraverseStation::StartBacksight)
+            chain.push_back(station.point);
+    }
+    if (!chain.empty())
+        chain.push_back(job.station.traverse.travForesight);
+    for (Pnt &point : chain)
+        point = points.pointRecord(point.name).value_or(point);
+    return chain;
+}

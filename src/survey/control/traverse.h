@@ -1,0 +1,53 @@
+#pragma once
+
+#include "job/jobstate.h"
+
+/// How the surveyor says that a traverse ends.
+struct TraverseClosing {
+    enum Kind {
+        OnStation, ///< the last station is known, and its last shot went to a known backsight
+        OnForesight, ///< the last shot went to a known point
+        OnAzimuth, ///< the last station is known, and so is the direction of its last shot
+    };
+    Kind kind = OnStation;
+    std::optional<Pnt> station = {};
+    std::optional<Pnt> backsight = {};
+    double typedAzimuth = undefined; // from north
+
+    double azimuth() const;
+};
+
+/// A chain of stations and how it misses its known end. Lengths are on the grid.
+class Traverse {
+public:
+    /// From the start station to the end of the last shot.
+    Traverse(std::vector<Pnt> points, const TraverseClosing &closing);
+
+    int legs() const { return m_legs; }
+    double length() const;
+    bool hasClosingPoint() const { return crds_xyDefined(m_known); }
+    const PntXYZ &known() const { return m_known; }
+    const PntXYZ &computed() const { return m_computed; }
+    /// Computed minus known; undefined without a closing station and direction.
+    double angularMisclosure() const;
+    /// Known minus computed.
+    double verticalMisclosure() const { return m_known.z - m_computed.z; }
+
+    // Each returns the points that move; none when it lacks a length or a known value.
+    std::vector<Pnt> adjustedByCompassRule() const;
+    std::vector<Pnt> adjustedByAngles() const;
+    std::vector<Pnt> adjustedElevations() const;
+
+private:
+    std::vector<Pnt> spreadByLength(const PntXYZ &correction) const;
+
+    std::vector<Pnt> m_points;
+    int m_legs = 0; // a shot to the closing backsight is none
+    double m_closingAzimuth = undefined;
+    PntXYZ m_known;
+    PntXYZ m_computed;
+};
+
+/// The last traverse of the records, from its start station on. Its points lie where the project has them now, so that
+/// one adjustment builds on the other.
+std::vector<Pnt> traversePoints(const JobState &job, const PointSource &points);

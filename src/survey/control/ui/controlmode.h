@@ -1,0 +1,36 @@
+#pragma once
+
+#include "survey/setup/ui/stationmodes.h"
+
+#include <QObject>
+
+/// A measuring mode that goes back and forth between a dialog and the measuring bar.
+class ControlMode : public SetupTool {
+public:
+    ControlMode(CSetupManager &manager, MeasureMode mode, int caption) : SetupTool(manager, caption), m_mode(mode) { }
+
+    Want want() const override { return {.quantity = Want::AnglesAndDistance}; }
+    void leave() override { setTitle({}); }
+
+protected:
+    virtual void showDialog() = 0;
+    /// Once the measurement that is being delivered has ended.
+    void showDialogSoon();
+    Choice dialogChoice(int caption);
+    /// The measuring bar takes over, with this over the map.
+    void awaitShot(const QString &title);
+    void endMode();
+
+private:
+    MeasureMode m_mode;
+    QObject m_lifetime;
+};
+
+// Each returns the tool of one mode.
+std::unique_ptr<MeasureTool> makeResectionTool(CSetupManager &manager);
+std::unique_ptr<MeasureTool> makeMultiSetTool(CSetupManager &manager);
+std::unique_ptr<MeasureTool> makeOccupyRoomTool(CSetupManager &manager);
+std::unique_ptr<MeasureTool> makeReferenceLineTool(CSetupManager &manager);
+
+/// The picture of a station on the map.
+constexpr int stationMarker = 2866;

@@ -1,0 +1,76 @@
+#include "survey/control/ui/controltools.h"
+
+#include "instrument/instruments.h"
+#include "project/perproject.h"
+#include "shell/keymap.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/workbench.h"
+#include "survey/control/ui/controlmode.h"
+#include "survey/control/ui/rawtoolbar.h"
+#include "survey/control/ui/travdefinedlg.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_control.h"
+
+namespace {
+
+/// What the surveyor finds again when he comes back to a dialog.
+struct ControlMemory {
+    TraverseClosing closing;
+    bool isRawFileModified = false;
+};
+
+class ControlTools {
+public:
+    explicit ControlTools(CSetupManager &manager)
+        : m_manager(manager),
+          m_memory(manager.bench().project, [] { return std::make_unique<ControlMemory>(); })
+    {
+        add(MeasureMode::MultiSet, makeMultiSetTool(manager), text::SetsTitle, "arrow-repeat");
+        add(MeasureMode::Resection, makeResectionTool(manager), text::ResectionTitle, "diagram-3");
+        add(MeasureMode::OccupyRoom, makeOccupyRoomTool(manager), text::RoomTitle, "door-open");
+        add(MeasureMode::ReferenceLine, makeReferenceLineTool(manager), text::RefLineTitle, "rulers");
+        bindKey(KeyId::MultipleSets, MeasureMode::MultiSet);
+        bindKey(KeyId::Resection, MeasureMode::Resection);
+
+        Workbench &bench = manager.bench();
+        const auto showRawFile = [this] { CRawToolbar(m_manager, m_memory->isRawFileModified).DoModal(); };
+        const auto addComment = [&bench] { CRawToolbar::AddComment(bench); };
+        bench.menu.bind(MenuId::RawFile, showRawFile);
+        bench.keys.bindAtRest(KeyId::RawFileView, showRawFile);
+        bench.menu.bind(MenuId::AddComment, addComment);
+        bench.keys.bindAtRest(KeyId::AddComment, addComment);
+        bench.menu.bind(MenuId::Traverse, [this, &bench] { CTravDefineDlg(bench, m_memory->closing).DoModal(); });
+    }
+    ~ControlTools()
+    {
+        m_manager.instruments().SetMeasureMode(MeasureMode::Idle);
+        for (const auto &tool : m_tools)
+            m_manager.instruments().removeTool(*tool);
+    }
+
+private:
+    void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, int title, const QString &icon)
+    {
+        m_manager.instruments().addTool(
+            mode, *m_tools.emplace_back(std::move(tool)), {CLoadStr(title), icon, isStation});
+    }
+
+    void bindKey(KeyId key, MeasureMode mode)
+    {
+        m_manager.bench().keys.bind(key, [&instruments = m_manager.instruments(), mode](int barMode, int) {
+            if (!isStation(instruments.current()) || !isRestingMode(barMode) || IsStoreMode(instruments.mode()))
+                return false;
+            instruments.OnModeCommand(mode);
+            return true;
+        });
+    }
+
+    CSetupManager &m_manager;
+    PerProject<ControlMemory> m_memory;
+    std::vector<std::unique_ptr<MeasureTool>> m_tools;
+};
+
+} // namespace
+
+void installControlTools(CSetupManager &manager) { manager.bench().subjects.make<ControlTools>(manager); }

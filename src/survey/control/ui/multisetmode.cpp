@@ -1,0 +1,87 @@
+#include "instrument/instruments.h"
+#include "shell/ui/workbench.h"
+#include "survey/control/ui/controlmode.h"
+#include "survey/control/ui/multisetlistdlg.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_control.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+namespace {
+
+class MultiSetTool : public ControlMode {
+public:
+    explicit MultiSetTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::MultiSet, text::SetsBar) { }
+    QString caption() const override
+    {
+        return m_quantity == Want::AnglesOnly ? CLoadStr(text::SetsBarAngles) : ControlMode::caption();
+    }
+    Want want() const override
+    {
+        return {.quantity = m_quantity, .sight = m_work.current == 0 ? Want::Backsight : Want::Foresight};
+    }
+    bool enter() override
+    {
+        RunMultiSet();
+        return false;
+    }
+    void leave() override
+    {
+        ControlMode::leave();
+        m_work.RestoreSearch(m_manager);
+        m_manager.DrawSetupGraphics();
+    }
+    bool take(const Reading &reading) override
+    {
+        m_work.target().AddObservation(*reading.shot);
+        showDialogSoon();
+        return true;
+    }
+    /// The way out leads through the list, which asks before observations are lost.
+    std::vector<Choice> choices() override
+    {
+        std::vector<Choice> all = quantityChoices(m_quantity);
+        all.push_back(dialogChoice(text::SetsTargets));
+        return all;
+    }
+
+private:
+    void RunMultiSet()
+    {
+        m_wasOriented = m_manager.IsInstrumentOriented();
+        const bool keepsSetup = m_wasOriented
+            && CPrompt(CLoadStr(text::SetsUseSetupCaption))
+                    .AskYesNo(CLoadStr(text::SetsUseSetup), 1, {}, CLoadStr(text::SetsKeepSetup),
+                        CLoadStr(text::SetsNewSetup))
+                == 1;
+        const auto setup = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation}
+                                      : m_manager.AskSetup();
+        if (!setup)
+            return;
+        m_quantity = Want::AnglesAndDistance;
+        m_work.current = 0;
+        m_work.sets.NewList(setup->orientation);
+        if (keepsSetup)
+            m_work.target().AddObservation(setup->orientation.backsightShot);
+        showDialog();
+    }
+
+    void showDialog() override
+    {
+        if (CMultiSetListDlg(m_manager, m_work).DoModal() == CXGDialog::Ok)
+            return awaitShot(CLoadStr(text::SetsMeasureTarget).arg(m_work.target().name));
+        endMode();
+        if (!m_wasOriented && m_manager.IsInstrumentOriented())
+            m_manager.instruments().ResetMeasureMode();
+    }
+
+    MultiSetWork m_work;
+    Want::Quantity m_quantity = Want::AnglesAndDistance;
+    bool m_wasOriented = false;
+};
+
+} // namespace
+
+std::unique_ptr<MeasureTool> makeMultiSetTool(CSetupManager &manager)
+{
+    return std::make_unique<MultiSetTool>(manager);
+}

@@ -1,0 +1,178 @@
+#include "survey/control/ui/multisetobsdlg.h"
+
+#include "instrument/instruments.h"
+#include "instrument/readingrecords.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "survey/control/ui/stackedpage.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_control.h"
+#include "text_setup.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/gridview.h"
+
+namespace {
+
+constexpr double secondsPerDegree = 3600;
+
+QString orMissing(const QString &value) { return value.isEmpty() ? CLoadStr(text::ControlMissing) : value; }
+
+/// With one decimal more than readings have.
+QString fineAngle(const CSurveyUtility &units, double degrees)
+{
+    return units.FormatAngle(degrees, false, 0, 0, units.GetAngleDecimals() + 1);
+}
+
+} // namespace
+
+CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSet &sets, structMultiSetListRec &target)
+    : m_manager(manager),
+      m_bench(manager.bench()),
+      m_sets(sets),
+      m_target(target),
+      m_rows({CLoadStr(text::SetsColumnUse), CLoadStr(text::SetsColumnFace), CLoadStr(text::SetsColumnReading),
+          CLoadStr(text::SetsColumnZenith), CLoadStr(text::SetsColumnDistance)}),
+      m_summary(new CStaticEx)
+{
+    SetTitle(CLoadStr(text::SetsObservations));
+    SetHelpPage(QStringLiteral("measurement_mode_muti_set.htm"));
+    SetOkButton(CLoadStr(target.isBacksight ? text::SetsStoreBacksight : text::SetsStorePoint));
+    SetCancelButton(CLoadStr(text::ControlBack));
+    m_summary->setTextFormat(Qt::PlainText);
+    m_summary->setWordWrap(true);
+    for (const structMultiSetObsRec &observation : target.observations)
+        m_rows.setChecked(
+            m_rows.addRow({{}, QString::number(observation.isFaceTwo ? 2 : 1), {}, {}, {}}), Use, observation.isActive);
+    Refresh();
+    auto *grid = new GridView(&m_rows);
+    grid->setWideColumn(DistanceResidual);
+    setContent(stackedPage({m_summary}, grid));
+    connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
+        const bool isOn = m_rows.isChecked(cell.row(), Use);
+        if (std::exchange(m_target.observations[std::size_t(cell.row())].isActive, isOn) != isOn)
+            Refresh();
+    });
+}
+
+void CMultiSetObsDlg::Refresh()
+{
+    const CSurveyUtility &units = m_bench.units;
+    const SetMean set = m_target.ReduceTarget();
+    const Shot &mean = set.mean;
+    m_summary->setText(summary(set));
+    okButton()->setEnabled(
+        m_target.isBacksight ? CanStoreBacksight() : !m_target.isStored && isDefined(mean.horizontal + mean.slope));
+    int row = 0;
+    for (const structMultiSetObsRec &observation : m_target.observations) {
+        const Shot &shot = observation.shot;
+        m_rows.setText(row, ReadingResidual, orMissing(units.FormatAngle(difazm(mean.horizontal, shot.horizontal))));
+        m_rows.setText(row, ZenithResidual, orMissing(units.FormatAngle(difazm(mean.zenith, shot.zenith))));
+        m_rows.setText(row++, DistanceResidual, orMissing(units.FormatDistance(mean.slope - shot.slope)));
+    }
+}
+
+QString CMultiSetObsDlg::summary(const SetMean &set) const
+{
+    const CSurveyUtility &units = m_bench.units;
+    const auto &[mean, deviation] = set;
+    QStringList lines{CLoadStr(text::SetsSummaryTarget)
+                          .arg(m_target.isBacksight ? "BS" : "FS", m_target.name,
+                              QString::number(m_target.countOnFace(false)), QString::number(m_target.countOnFace(true)))};
+    if (!isDefined(mean.horizontal))
+        return lines.first() + u'\n' + CLoadStr(text::SetsNoMean);
+    lines += CLoadStr(text::SetsSummaryDeviation)
+                 .arg(fineAngle(units, deviation.horizontal), fineAngle(units, deviation.zenith),
+                     orMissing(units.FormatDistance(deviation.slope)));
+    lines += CLoadStr(text::SetsSummaryMean)
+                 .arg(units.FormatAngle(mean.horizontal), units.FormatAngle(mean.zenith),
+                     orMissing(units.FormatDistance(mean.slope)));
+    if (!m_target.isBacksight) {
+        const double angle = std::abs(difazm(m_sets.meanOrientation().backsightShot.horizontal, mean.horizontal));
+        lines += isDefined(angle) ? CLoadStr(text::SetsSummaryAngle).arg(units.FormatAngle(angle))
+                                  : CLoadStr(text::SetsSummaryNoBacksight);
+    }
+    if (CanStoreBacksight())
+        lines += CLoadStr(text::SetsSummaryElevation).arg(units.FormatDistance(backsightCheck().elevationDifference));
+    return lines.join(u'\n');
+}
+
+SetupRecord CMultiSetObsDlg::backsightCheck() const
+{
+    SetupRecord check{.orientation = m_sets.meanOrientation()};
+    ComputeOrientationResult(check, m_bench.job);
+    return check;
+}
+
+bool CMultiSetObsDlg::CanStoreBacksight() const
+{
+    return m_target.isBacksight && !m_target.isStored && m_bench.settings->program.traverseReciprocate
+        && m_sets.meanOrientation().observationSet && backsightCheck().isTraverseStation;
+}
+
+void CMultiSetObsDlg::OnOK()
+{
+    m_target.isBacksight ? StoreMultiSetBacksight() : storeForesight();
+    emit m_manager.instruments().changed();
+    Refresh();
+}
+
+void CMultiSetObsDlg::StoreMultiSetBacksight()
+{
+    SetupRecord check = backsightCheck();
+    check.storesTraversePoint = true;
+    if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
+        return m_bench.questions.tell(title(), failure->text);
+    m_target.isStored = true;
+}
+
+QString CMultiSetObsDlg::deviationNote(const Shot &deviation) const
+{
+    const CSurveyUtility &units = m_bench.units;
+    const CProfileT2 &profile = m_manager.station().station().GetProfile();
+    const auto flag = [](bool isOver) { return isOver ? u' ' + CLoadStr(text::SetsOverTolerance) : QString(); };
+    return CLoadStr(text::SetsDeviationNote)
+        .arg(fineAngle(units, deviation.horizontal),
+            flag(deviation.horizontal * secondsPerDegree > profile.ToleranceHorzAngle),
+            fineAngle(units, deviation.zenith), flag(deviation.zenith * secondsPerDegree > profile.ToleranceVertAngle),
+            units.FormatDistance(deviation.slope),
+            flag(deviation.slope > units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display)));
+}
+
+void CMultiSetObsDlg::storeForesight()
+{
+    JobState &job = m_bench.job;
+    COrientate orientation = m_sets.meanOrientation();
+    if (!orientation.observationSet)
+        return m_bench.questions.tell(title(), CLoadStr(text::SetsNeedsBacksight));
+    const SetMean set = m_target.ReduceTarget();
+    const auto place = reduceObservation(set.mean, orientation, reductionRules(job));
+    if (!place)
+        return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
+    const QString question
+        = CheckSetTolerances(m_manager.station().station().GetProfile(), set.deviation.horizontal * secondsPerDegree,
+            set.deviation.zenith * secondsPerDegree, set.deviation.slope, job.units);
+    if (!question.isEmpty() && CPrompt(title()).AskYesNo(question) != 1)
+        return;
+
+    const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
+        records.WriteLine(deviationNote(set.deviation));
+        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight);
+        writeReading(records, job, point, typed, isTraverse);
+    };
+    // The mean orientation comes into force with the records of the point, or not at all.
+    const COrientate before = std::exchange(job.orientation, orientation);
+    m_manager.station().station().SetSight(T2::Foresight); // a corrected height is that target's
+    const auto stored = m_manager.StoreMeasuredPoint(
+        {.place = *place, .shot = set.mean}, {.name = m_target.name, .writeRecords = writeRecords});
+    if (!stored) {
+        job.orientation = before;
+        return;
+    }
+    m_target.name = stored->point.name;
+    m_target.isStored = true;
+    EndDialog(Cancel);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "survey/control/multiset.h"
+#include "survey/setup/setuprecord.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CSetupManager;
+class CStaticEx;
+struct Workbench;
+
+/// The sights to one target with their mean and residuals. It stores the mean: a foresight's as a point, the
+/// backsight's as the reciprocal elevation of a traverse station.
+class CMultiSetObsDlg : public CXGDialog {
+public:
+    /// All borrowed; the target is one of the sets'.
+    CMultiSetObsDlg(CSetupManager &manager, MultiSet &sets, structMultiSetListRec &target);
+
+protected:
+    void OnOK() override;
+
+private:
+    enum Column { Use, Face, ReadingResidual, ZenithResidual, DistanceResidual };
+    void Refresh();
+    QString summary(const SetMean &set) const;
+    SetupRecord backsightCheck() const;
+    bool CanStoreBacksight() const;
+    void StoreMultiSetBacksight();
+    void storeForesight();
+    QString deviationNote(const Shot &deviation) const;
+
+    CSetupManager &m_manager;
+    Workbench &m_bench;
+    MultiSet &m_sets;
+    structMultiSetListRec &m_target;
+    RowModel m_rows;
+    CStaticEx *m_summary;
+};

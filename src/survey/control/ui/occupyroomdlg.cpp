@@ -1,0 +1,161 @@
+#include "job/ui/editpoints.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/ui/workbench.h"
+#include "survey/control/localstation.h"
+#include "survey/control/ui/controlmode.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_control.h"
+#include "text_setup.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+namespace {
+
+constexpr double quarterTurn = 90;
+
+QStringList directionNames()
+{
+    return {CLoadStr(text::RoomNorth), CLoadStr(text::RoomEast), CLoadStr(text::RoomSouth), CLoadStr(text::RoomWest)};
+}
+
+void writeRoom(RawWriter &records, const Room &room)
+{
+    const auto writeShot = [&](const Shot &shot, const char *name) {
+        records.WriteLine(QString::asprintf("HI%.3f,HR%.3f,AR%s,ZE%s,SD%.4f,--%s", room.instrumentHeight,
+            shot.targetHeight, qPrintable(records.FormatAngle(shot.horizontal)),
+            qPrintable(records.FormatAngle(shot.zenith)), shot.slope, name));
+    };
+    records.WriteLine(CLoadStr(text::RoomNote));
+    records.WriteLine(
+        CLoadStr(text::RoomBaselineNote) + u' ' + directionNames()[qRound(room.baselineAzimuth / quarterTurn)]);
+    records.WriteLine(
+        QString::asprintf("N %.4f,E %.4f,EL%.4f,--Origin Pnt", room.origin.y, room.origin.x, room.origin.z));
+    writeShot(room.toOrigin, "Pnt for Origin");
+    writeShot(room.toBaseline, "Pnt on Baseline");
+}
+
+/// The origin's coordinates and the baseline's direction. Ok asks for the two shots.
+class COccupyRoomDlg : public CXGDialog {
+public:
+    COccupyRoomDlg(CSetupManager &manager, Room &room) : m_manager(manager), m_room(room)
+    {
+        SetTitle(CLoadStr(text::RoomTitle));
+        SetHelpPage(QStringLiteral("Occupy_Room.htm"));
+        SetHeaderStyle(OkExtraCancel);
+        SetOkButton(CLoadStr(text::RoomMeasure), QStringLiteral("bullseye"));
+        SetExtraButton(CLoadStr(text::RoomStore), QStringLiteral("check-lg"));
+        extraButton()->setEnabled(isDefined(room.toOrigin.slope) && isDefined(room.toBaseline.slope));
+        addNumber(text::SetupInstrumentHeight, room.instrumentHeight);
+        m_direction = form()->addCombo(
+            CLoadStr(text::RoomBaseline), directionNames(), qRound(room.baselineAzimuth / quarterTurn));
+        addNumber(text::RoomNorthing, room.origin.y);
+        addNumber(text::RoomEasting, room.origin.x);
+        addNumber(text::RoomElevation, room.origin.z);
+    }
+
+protected:
+    void OnOK() override
+    {
+        if (readFields())
+            CXGDialog::OnOK();
+    }
+    void OnCommand(int) override { OnStore(); }
+
+private:
+    void addNumber(int label, double &value)
+    {
+        auto *field = addField<DistanceField>(*form(), CLoadStr(label), m_manager.bench().units);
+        field->setValue(value);
+        m_numbers.append({field, &value});
+    }
+
+    bool readFields()
+    {
+        m_room.baselineAzimuth = m_direction->currentIndex() * quarterTurn;
+        return std::ranges::all_of(m_numbers, [](const auto &number) { return number.first->readInto(*number.second); });
+    }
+
+    void OnStore()
+    {
+        Workbench &bench = m_manager.bench();
+        if (!readFields())
+            return;
+        const auto place = stationInRoom(m_room, reductionRules(bench.job));
+        if (!place)
+            return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));
+        Pnt station(*place);
+        if (CDlgEditPnts(bench.pointDesk).DoModal(station, PointEntry::Measured, nullptr, nullptr, CLoadStr(text::RoomStation))
+            != Ok)
+            return;
+        SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = true};
+        setup.orientation.SetOccupiedPoint(station.name);
+        setup.orientation.backsightAzimuth = normang(bench.units.ApplyDirectionType(azm(*place, m_room.origin)));
+        setup.orientation.backsightShot = m_room.toOrigin;
+        setup.orientation.instrumentHeight = m_room.instrumentHeight;
+        if (!m_manager.CommitSetup(setup, {.writeRecords = [this](RawWriter &records) { writeRoom(records, m_room); }}))
+            m_manager.ClearOrientation();
+        EndDialog(Cancel);
+    }
+
+    CSetupManager &m_manager;
+    Room &m_room;
+    CComboEx *m_direction;
+    QList<std::pair<DistanceField *, double *>> m_numbers;
+};
+
+class OccupyRoomTool : public ControlMode {
+public:
+    explicit OccupyRoomTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::OccupyRoom, text::RoomBar) { }
+    bool enter() override
+    {
+        RunOccupyRoom();
+        return false;
+    }
+    bool take(const Reading &reading) override
+    {
+        ContinueOccupyRoom(*reading.shot);
+        return true;
+    }
+    std::vector<Choice> choices() override { return {dialogChoice(text::RoomTitle), endChoice(text::ControlEnd)}; }
+
+private:
+    void RunOccupyRoom()
+    {
+        if (m_manager.IsInstrumentOriented()
+            && CPrompt(CLoadStr(text::RoomTitle)).AskYesNo(CLoadStr(text::RoomReplaceSetup)) != 1)
+            return;
+        m_room = {};
+        showDialog();
+    }
+
+    void ContinueOccupyRoom(const Shot &shot)
+    {
+        if (!isDefined(m_room.toOrigin.slope)) {
+            m_room.toOrigin = shot;
+            setTitle(CLoadStr(text::RoomMeasureBaseline));
+        } else {
+            m_room.toBaseline = shot;
+            showDialogSoon();
+        }
+    }
+
+    void showDialog() override
+    {
+        if (COccupyRoomDlg(m_manager, m_room).DoModal() != CXGDialog::Ok)
+            return endMode();
+        m_room.toOrigin = m_room.toBaseline = {};
+        awaitShot(CLoadStr(text::RoomMeasureOrigin));
+        m_manager.measureIfQuick();
+    }
+
+    Room m_room;
+};
+
+} // namespace
+
+std::unique_ptr<MeasureTool> makeOccupyRoomTool(CSetupManager &manager)
+{
+    return std::make_unique<OccupyRoomTool>(manager);
+}

@@ -1,0 +1,274 @@
+#include "survey/control/ui/rawtoolbar.h"
+
+#include "instrument/instruments.h"
+#include "job/raw/recordview.h"
+#include "mapview/ndcview.h"
+#include "mapview/ui/ndccontrol.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/ui/tools/viewbars.h"
+#include "survey/control/ui/stackedpage.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_control.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/buttongrid.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QBoxLayout>
+#include <QKeyEvent>
+
+namespace {
+
+constexpr int markerCategory = 6, lineGroup = 98, shotMarker = 1448;
+constexpr int dashedLine = 1, plainLine = 3;
+
+} // namespace
+
+CRawToolbar::CRawToolbar(CSetupManager &manager, bool &isModified)
+    : m_manager(manager),
+      m_bench(manager.bench()),
+      m_isModified(isModified),
+      m_actions(new ButtonGrid(2)),
+      m_answers(new ButtonGrid(2)),
+      m_text(new CEditEx),
+      m_grid(new GridView(&m_lines)),
+      m_preview(new CNDCControl(m_bench.model)),
+      m_halves(new QBoxLayout(QBoxLayout::TopToBottom))
+{
+    SetTitle(CLoadStr(text::RawTitle));
+    SetHelpPage(QStringLiteral("raw_file_editor.htm"));
+    SetHeaderStyle(OkExtraCancel);
+    SetExtraButton(CLoadStr(text::RawRecompute), QStringLiteral("arrow-repeat"));
+    SetCancelButton(CLoadStr(text::ControlDone));
+    makeButtons();
+    m_text->Init(CEditEx::FromKeyPad);
+    m_text->setAccessibleName(CLoadStr(text::RawRecord));
+    m_text->setMaxLength(RawLines::longestLine);
+    m_grid->setHeadingsShown(false);
+    m_preview->scene().include(m_preview->SegmentKey(), m_bench.model.SceneKey());
+    m_preview->SetCamera(m_bench.map.GetCamera());
+    auto *both = new QWidget;
+    both->setLayout(m_halves);
+    m_halves->setContentsMargins({});
+    m_halves->addWidget(m_grid, 1);
+    m_halves->addWidget(m_preview, 1);
+    setContent(stackedPage({m_actions, m_answers, m_text}, both));
+    setFirstField(m_grid);
+    connect(m_grid, &GridView::rowSelected, this, &CRawToolbar::showSelected);
+    connect(m_preview, &CNDCControl::mapRequested, this, [this] { ToolBar::of<CMapViewBar>(m_bench).Activate(); });
+}
+
+CRawToolbar::~CRawToolbar()
+{
+    m_grid->disconnect(this);
+    clearDrawing();
+    m_manager.DrawSetupGraphics();
+    m_bench.map.UpdateSafe();
+}
+
+void CRawToolbar::AddComment(Workbench &bench)
+{
+    CPrompt box(CLoadStr(text::RawCommentCaption));
+    box.SetHelpPage(QStringLiteral("Raw_File_Comment.htm"));
+    if (box.PromptInput(CLoadStr(text::RawCommentQuestion)) == 1)
+        bench.project.rawFile().WriteLine(box.input());
+}
+
+void CRawToolbar::makeButtons()
+{
+    const auto addAction = [this](int caption, const char *icon, RawEdit::Kind kind) {
+        connect(m_actions->add(CLoadStr(caption), icon), &CBtn::clicked, this, [this, kind] { beginEdit(kind); });
+    };
+    addAction(text::RawEditRecord, "pencil", RawEdit::Replace);
+    addAction(text::RawInsertHeights, "arrow-down-up", RawEdit::InsertHeights);
+    addAction(text::RawInsertComment, "arrow-bar-up", RawEdit::InsertComment);
+    addAction(text::RawAppendComment, "arrow-bar-down", RawEdit::AppendComment);
+    m_actions->setLowScreenColumns(4);
+    connect(m_answers->add(CLoadStr(text::RawApply), "check-lg"), &CBtn::clicked, this, &CRawToolbar::applyEdit);
+    connect(m_answers->add(CLoadStr(text::RawDiscard), "x-lg"), &CBtn::clicked, this, &CRawToolbar::endEdit);
+}
+
+void CRawToolbar::OnInitDialog()
+{
+    QStringList lines;
+    if (const auto failure = readRawLines(m_bench.project.rawFile(), lines))
+        m_bench.questions.tell(title(), failure->text);
+    showLines(lines, lines.size() - 1);
+    updateButtons();
+    // Only once the list has its size does it know how far to scroll.
+    QTimer::singleShot(0, this, [this] { m_grid->scrollTo(m_grid->currentIndex()); });
+}
+
+void CRawToolbar::arrange()
+{
+    m_halves->setDirection(width() > height() ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
+    CXGDialog::arrange();
+}
+
+void CRawToolbar::updateButtons()
+{
+    const bool isEditing = m_edit.has_value();
+    SetOkButton(CLoadStr(m_showsMap ? text::RawShowRecords : text::RawShowMap), m_showsMap ? "list-ul" : "map");
+    m_preview->setVisible(m_showsMap);
+    m_actions->setVisible(!m_showsMap && !isEditing);
+    m_answers->setVisible(isEditing);
+    m_text->setVisible(!m_showsMap);
+    m_text->SetReadOnly(!isEditing);
+    for (QWidget *piece : std::initializer_list<QWidget *>{m_grid, okButton(), cancelButton()})
+        piece->setEnabled(!isEditing);
+    extraButton()->setEnabled(!isEditing && m_isModified);
+}
+
+void CRawToolbar::OnOK()
+{
+    m_showsMap = !m_showsMap;
+    updateButtons();
+}
+
+bool CRawToolbar::PreTranslateMessage(QKeyEvent *key)
+{
+    const bool isEnter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+    if (!m_edit || key->type() != QEvent::KeyPress)
+        return CXGDialog::PreTranslateMessage(key);
+    if (key->key() == Qt::Key_Escape)
+        endEdit();
+    else if (isEnter && focusWidget() == m_text)
+        applyEdit();
+    else
+        return CXGDialog::PreTranslateMessage(key);
+    return true;
+}
+
+// ---- Showing a record
+
+void CRawToolbar::showLines(const QStringList &lines, qsizetype selected)
+{
+    m_lines.setStringList(lines);
+    m_grid->selectRow(int(selected));
+}
+
+void CRawToolbar::showSelected()
+{
+    if (m_edit)
+        return;
+    const QStringList lines = m_lines.stringList();
+    const int row = m_grid->selectedRow();
+    m_text->setText(lines.value(row));
+    m_text->setCursorPosition(0);
+    SetSubtitle(row < 0 ? QString() : CLoadStr(text::RawLineOf).arg(row + 1).arg(lines.size()));
+    clearDrawing();
+    drawRecord(lines.value(row), recordAbove(lines, row, QLatin1String("BK")));
+    m_bench.map.UpdateSafe();
+    m_preview->Redraw();
+}
+
+void CRawToolbar::clearDrawing()
+{
+    m_bench.model.ClearMarkers(markerCategory);
+    m_bench.model.ClearConstructionLines(lineGroup);
+}
+
+void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
+{
+    RecordView view = ViewRecord(record, setupRecord, m_bench.points, m_bench.units);
+    if (!view.occupied && !view.foresight && !view.traverseForesight)
+        view = ViewRecord(setupRecord, {}, m_bench.points, m_bench.units);
+    COrientate orientation(&m_bench.points);
+    if (view.backsight || isDefined(view.backsightAzimuth))
+        orientation.SetOccupiedPoint(view.occupied.value_or(Pnt()).name);
+    orientation.SetBacksightPoint(view.backsight.value_or(Pnt()).name);
+    orientation.backsightAzimuth = view.backsightAzimuth;
+    m_manager.DrawSetupGraphics(&orientation);
+
+    std::optional<Pnt> centre = view.occupied;
+    for (const auto &[point, line] : {std::pair{view.foresight, plainLine}, {view.traverseForesight, dashedLine}}) {
+        if (!point || !crds_xyDefined(*point))
+            continue;
+        m_bench.model.InsertPointMarker(*point, shotMarker, markerCategory);
+        if (view.occupied)
+            m_bench.model.InsertConstructionLine(*view.occupied, *point, scene::Colour::Accent, line, lineGroup);
+        centre = point;
+    }
+    if (centre && crds_xyDefined(*centre)) {
+        m_bench.map.ZoomToPoint(*centre, false);
+        m_preview->PanCamera(centre->x, centre->y);
+    }
+}
+
+// ---- Changing the file
+
+void CRawToolbar::beginEdit(RawEdit::Kind kind)
+{
+    const QStringList lines = m_lines.stringList();
+    RawEdit edit{kind, kind == RawEdit::AppendComment ? lines.size() : m_grid->selectedRow()};
+    if (edit.line < 0)
+        return;
+    if (kind == RawEdit::Replace) {
+        edit.text = lines[edit.line];
+        if (!isEditableRecord(edit.text))
+            CPrompt(title()).ShowNotice(CLoadStr(text::RawWithoutBearing));
+    } else if (kind == RawEdit::InsertHeights) {
+        edit.text = recordAbove(lines, edit.line, QLatin1String("LS"));
+        if (edit.text.isEmpty())
+            edit.text = QStringLiteral("LS,HI0.000,HR0.000");
+    }
+    m_edit = edit;
+    m_text->setText(edit.text);
+    updateButtons();
+    m_text->setFocus();
+}
+
+void CRawToolbar::applyEdit()
+{
+    RawEdit edit = *m_edit;
+    edit.text = m_text->text();
+    if (!isReadableRecord(edit.record()))
+        return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1)) == 1) {
+        QStringList lines;
+        if (const auto failure = applyRawEdit(m_bench.project.rawFile(), edit, lines))
+            return m_bench.questions.tell(title(), failure->text);
+        const qsizetype written = lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
+        showLines(lines, edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
+        if (edit.changesPoints()) {
+            m_isModified = true;
+            replay(false); // the next shots must rest on the set-up that the file has now
+        }
+    }
+    endEdit();
+}
+
+void CRawToolbar::endEdit()
+{
+    m_edit.reset();
+    updateButtons();
+    showSelected();
+    m_grid->setFocus();
+}
+
+void CRawToolbar::recompute()
+{
+    replay(true);
+    updateButtons();
+    showSelected();
+}
+
+void CRawToolbar::replay(bool recomputesPoints)
+{
+    CQuillmarkDoc &project = m_bench.project;
+    const QString nextName = project.nextPointId().GetNextPointIdString();
+    const auto failure = project.Replay(recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState);
+    project.nextPointId().SetNextPointIdText(nextName);
+    emit m_manager.instruments().changed();
+    if (failure)
+        return m_bench.questions.tell(title(), failure->text);
+    if (!recomputesPoints)
+        return;
+    m_isModified = false;
+    if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
+        m_bench.questions.tell(title(), CLoadStr(text::RawPassedOver).arg(damaged.size()).arg(damaged.front().line));
+    else
+        PassingNotice::say(CLoadStr(text::RawRecomputed));
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "survey/control/rawedit.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+#include <QStringListModel>
+
+class ButtonGrid;
+class CEditEx;
+class CNDCControl;
+class CSetupManager;
+class GridView;
+class QBoxLayout;
+struct Workbench;
+
+/// The raw data file line by line. A record can be seen on the map and changed, and the points be computed anew.
+class CRawToolbar : public CXGDialog {
+public:
+    /// `isModified`: the file was changed, and its points were not recomputed since.
+    CRawToolbar(CSetupManager &manager, bool &isModified);
+    ~CRawToolbar() override;
+
+    /// Asks for a text and appends it to the raw data file.
+    static void AddComment(Workbench &bench);
+
+    bool PreTranslateMessage(QKeyEvent *key) override;
+    bool hasOpenEdit() const override { return m_edit.has_value(); }
+
+protected:
+    void OnInitDialog() override;
+    void OnOK() override; // between records and map
+    void OnCommand(int) override { recompute(); }
+    void arrange() override;
+
+private:
+    class Lines : public QStringListModel {
+        Qt::ItemFlags flags(const QModelIndex &) const override { return Qt::ItemIsEnabled | Qt::ItemIsSelectable; }
+    };
+
+    void makeButtons();
+    void updateButtons();
+    void showLines(const QStringList &lines, qsizetype selected);
+    void showSelected();
+    void drawRecord(const QString &record, const QString &setupRecord);
+    void clearDrawing();
+    void beginEdit(RawEdit::Kind kind);
+    void applyEdit();
+    void endEdit();
+    void recompute();
+    void replay(bool recomputesPoints);
+
+    CSetupManager &m_manager;
+    Workbench &m_bench;
+    bool &m_isModified;
+    bool m_showsMap = false;
+    std::optional<RawEdit> m_edit;
+    Lines m_lines;
+    ButtonGrid *m_actions;
+    ButtonGrid *m_answers;
+    CEditEx *m_text;
+    GridView *m_grid;
+    CNDCControl *m_preview;
+    QBoxLayout *m_halves;
+};

@@ -1,0 +1,198 @@
+#include "datamodel/xml/enumerations.h"
+#include "foundation/pointnames.h"
+#include "mapview/ndcview.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/ui/tools/viewbars.h"
+#include "survey/control/localstation.h"
+#include "survey/control/ui/controlmode.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_control.h"
+#include "text_setup.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+namespace {
+
+const QString sketchName = QStringLiteral("referenceline");
+
+/// The points of a set-up that are stored together with it.
+struct ComingPoints : PointSource {
+    std::optional<Pnt> pointRecord(const QString &name) const override
+    {
+        for (const PointToStore &point : points) {
+            if (point.record.name == name)
+                return point.record;
+        }
+        return std::nullopt;
+    }
+    std::vector<PointToStore> points;
+};
+
+/// The line's direction and lengths, and how the measured marks fit them.
+class CReferenceLineDlg : public CXGDialog {
+public:
+    enum Wish { MeasureFirst = 3, MeasureSecond };
+
+    CReferenceLineDlg(CSetupManager &manager, ReferenceLine &line)
+        : m_manager(manager),
+          m_bench(manager.bench()),
+          m_line(line)
+    {
+        SetTitle(CLoadStr(text::RefLineTitle));
+        SetHelpPage(QStringLiteral("reference-line.htm"));
+        SetHeaderStyle(OkExtraCancel);
+        SetOkButton(CLoadStr(text::RefLineAccept));
+        SetExtraButton(CLoadStr(text::RefLineMap), QStringLiteral("map"));
+        const auto icon = [](const Shot &shot) { return isDefined(shot.slope) ? "check-circle-fill" : "bullseye"; };
+        const auto buttons = form()->addButtons({{CLoadStr(text::RefLineFirst), icon(line.firstShot)},
+            {CLoadStr(text::RefLineSecond), icon(line.secondShot)}});
+        connect(buttons.first(), &CBtn::clicked, this, [this] { measure(MeasureFirst); });
+        connect(buttons.last(), &CBtn::clicked, this, [this] { measure(MeasureSecond); });
+        addNumber<DistanceField>(text::SetupInstrumentHeight, line.instrumentHeight);
+        addNumber<DirectionField>(text::RefLineDirection, line.lineDirection);
+        addNumber<DistanceField>(text::RefLineToA, line.lengthToA);
+        addNumber<DistanceField>(text::RefLineAB, line.lengthAB);
+        addNumber<DistanceField>(text::RefLineFromB, line.lengthFromB);
+        UpdateResults();
+    }
+
+protected:
+    void OnCommand(int) override
+    {
+        const scene::Key sketch = DrawReferenceLine();
+        ToolBar::of<CMapViewBar>(m_bench).Activate();
+        m_bench.map.ZoomToObject(sketch);
+        m_bench.map.UpdateSafe();
+    }
+
+    void OnOK() override
+    {
+        if (!m_layout || !m_layout->station)
+            return;
+        ComingPoints coming;
+        if (!namePoints(coming.points))
+            return m_bench.questions.tell(title(), CLoadStr(text::RefLineNoNames));
+        SetupRecord setup{.orientation = COrientate(&coming)};
+        setup.orientation.SetOccupiedPoint(coming.points[0].record.name);
+        setup.orientation.SetBacksightPoint(coming.points[1].record.name);
+        setup.orientation.backsightShot = m_line.firstShot;
+        setup.orientation.instrumentHeight = m_line.instrumentHeight;
+        ComputeOrientationResult(setup, m_bench.job);
+        const auto writePoints = [&coming](RawWriter &records) {
+            for (const PointToStore &point : coming.points)
+                records.WriteStorePoint(point.record);
+        };
+        if (!m_manager.CommitSetup(setup, {coming.points, writePoints}))
+            return;
+        m_bench.project.nextPointId().SetNextPointIdText(coming.points.back().record.name);
+        CXGDialog::OnOK();
+    }
+
+private:
+    template <class Field> void addNumber(int label, double &value)
+    {
+        auto *field = addField<Field>(*form(), CLoadStr(label), m_bench.units);
+        field->setValue(value);
+        m_fields.append(field);
+        connect(field, &QLineEdit::textChanged, this, [this, field, &value] {
+            value = field->value().value_or(undefined);
+            UpdateResults();
+        });
+    }
+
+    void measure(Wish mark)
+    {
+        double read = 0; // the values are known already; this tells of a text that gives none
+        if (std::ranges::all_of(m_fields, [&read](TypedField *field) { return field->readOptionalInto(read); }))
+            EndDialog(mark);
+    }
+
+    void UpdateResults()
+    {
+        m_layout = layOut(m_line, reductionRules(m_bench.job));
+        const bool isSolved = m_layout && m_layout->station;
+        SetSubtitle(
+            isSolved ? CLoadStr(text::RefLineError).arg(m_bench.units.FormatDistance(m_layout->lineError)) : QString());
+        okButton()->setEnabled(isSolved);
+        extraButton()->setEnabled(m_layout.has_value());
+    }
+
+    scene::Key DrawReferenceLine()
+    {
+        NDCModel &model = m_bench.model;
+        const scene::Key sketch = model.OpenSketch(sketchName);
+        for (const PntXYZ &place : {m_layout->pointA, m_layout->pointB})
+            model.InsertSketchMarker(sketch, place, scene::Colour::Accent, QStringLiteral("(*)"), 3);
+        model.InsertSketchLine(sketch, m_layout->firstPoint, m_layout->secondPoint, {.weight = 3});
+        if (m_layout->station)
+            model.MarkPosition(sketch, Pnt(*m_layout->station), stationMarker);
+        return sketch;
+    }
+
+    bool namePoints(std::vector<PointToStore> &points) const
+    {
+        QString name = m_bench.project.nextPointId().GetNextPointIdString();
+        for (const PntXYZ &place :
+            {*m_layout->station, m_layout->firstPoint, m_layout->pointA, m_layout->pointB, m_layout->secondPoint}) {
+            if ((!points.empty() && !CPntNames().IncrementName(name)) || !m_bench.points.MakeUniqueName(name))
+                return false;
+            points.push_back({.record = Pnt(place), .role = EnumSurveyRoleType::calculated});
+            points.back().record.name = name;
+        }
+        return true;
+    }
+
+    CSetupManager &m_manager;
+    Workbench &m_bench;
+    ReferenceLine &m_line;
+    std::optional<ReferenceLayout> m_layout;
+    QList<TypedField *> m_fields;
+};
+
+class ReferenceLineTool : public ControlMode {
+public:
+    explicit ReferenceLineTool(CSetupManager &manager)
+        : ControlMode(manager, MeasureMode::ReferenceLine, text::RefLineBar)
+    {
+    }
+    bool enter() override
+    {
+        m_line = {};
+        showDialog();
+        return false;
+    }
+    void leave() override
+    {
+        ControlMode::leave();
+        m_manager.bench().model.DeleteSketch(sketchName);
+        m_manager.bench().map.UpdateSafe();
+    }
+    bool take(const Reading &reading) override
+    {
+        (m_isMeasuringSecond ? m_line.secondShot : m_line.firstShot) = *reading.shot;
+        showDialogSoon();
+        return true;
+    }
+    std::vector<Choice> choices() override { return {dialogChoice(text::RefLineTitle), endChoice(text::ControlEnd)}; }
+
+private:
+    void showDialog() override
+    {
+        const int wish = CReferenceLineDlg(m_manager, m_line).DoModal();
+        m_isMeasuringSecond = wish == CReferenceLineDlg::MeasureSecond;
+        if (!m_isMeasuringSecond && wish != CReferenceLineDlg::MeasureFirst)
+            return endMode();
+        awaitShot(CLoadStr(m_isMeasuringSecond ? text::RefLineMeasureSecond : text::RefLineMeasureFirst));
+    }
+
+    ReferenceLine m_line;
+    bool m_isMeasuringSecond = false;
+};
+
+} // namespace
+
+std::unique_ptr<MeasureTool> makeReferenceLineTool(CSetupManager &manager)
+{
+    return std::make_unique<ReferenceLineTool>(manager);
+}

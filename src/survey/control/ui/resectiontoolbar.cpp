@@ -1,0 +1,193 @@
+#include "drawing/ndcmodel.h"
+#include "instrument/instruments.h"
+#include "job/ui/editpoints.h"
+#include "shell/ui/tools/toolbar.h"
+#include "survey/control/ui/controlmode.h"
+#include "survey/control/ui/resectiondlg.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_control.h"
+#include "text_setup.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/staticex.h"
+
+namespace {
+
+/// Names the known point that is measured next, and shows the station that the sights give so far.
+class CResectionToolbar : public ToolBar {
+public:
+    static constexpr BarMode barMode = ResectionMode;
+
+    explicit CResectionToolbar(Workbench &bench)
+        : ToolBar(bench, barMode),
+          m_manager(*bench.subjects.find<CSetupManager>()),
+          m_status(new CStaticEx)
+    {
+        m_status->setTextFormat(Qt::PlainText);
+        addRow(m_status);
+        m_point = addField<PointField>(CLoadStr(text::ResectionKnownPoint));
+        m_height = addField<DistanceField>(CLoadStr(text::SetupInstrumentHeight));
+        m_height->setValue(0);
+        breakRow();
+        addStoreButton(CLoadStr(text::ResectionAccept));
+        m_list = addButton(CLoadStr(text::ResectionSights), "table", Observations);
+        addDoneButton();
+    }
+
+    void Activate()
+    {
+        m_resection.RemoveAll();
+        m_point->clear();
+        open();
+    }
+
+    bool HasPoint() const { return m_point->point().has_value(); }
+
+    void AddObservation(const Shot &shot)
+    {
+        if (const auto point = m_point->point())
+            m_resection.AddObservation(*point, shot);
+        m_point->clear();
+        m_point->setFocus();
+        refresh();
+    }
+
+protected:
+    Outcome recompute(scene::Key sketch) override
+    {
+        const QString gone = followPoints();
+        m_resection.instrumentHeight = m_height->value().value_or(undefined);
+        m_resection.Compute(reductionRules(m_bench.job));
+        const QString problem = !gone.isEmpty() ? CLoadStr(text::ResectionPointGone).arg(gone)
+            : !m_height->value()                ? CLoadStr(text::ResectionNeedsHeight)
+                                                : QString();
+        const bool canAccept = m_resection.result && problem.isEmpty();
+        m_status->setText(problem.isEmpty() ? m_resection.message : problem);
+        m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
+        m_list->setEnabled(m_resection.GetCount() > 0);
+        DrawResection(sketch);
+        if (std::exchange(m_hadPoint, HasPoint()) != HasPoint())
+            emit m_manager.instruments().changed();
+        return {.canStore = canAccept};
+    }
+
+    void store() override { OnAccept(); }
+    void run(int) override { CResectionDlg(m_resection, reductionRules(m_bench.job)).ShowObservations(); }
+
+    void ended() override
+    {
+        if (m_manager.instruments().mode() == MeasureMode::Resection)
+            m_manager.instruments().RestoreMeasureMode();
+    }
+
+private:
+    enum Command { Observations = FirstOwnCommand };
+
+    /// Known points count as they are now. Returns the name of one that is needed and was deleted.
+    QString followPoints()
+    {
+        QString gone;
+        for (ResectionObs &observation : m_resection.observations) {
+            if (const auto point = m_bench.points.pointRecord(observation.point.name))
+                observation.point = *point;
+            else if (observation.isUsed() || observation.useAsReference)
+                gone = observation.point.name;
+        }
+        return gone;
+    }
+
+    void DrawResection(scene::Key sketch)
+    {
+        NDCModel &model = m_bench.model;
+        const Pnt station = m_resection.GetStationPoint();
+        if (m_resection.result)
+            model.MarkPosition(sketch, station, stationMarker);
+        for (const ResectionObs &known : m_resection.usedPoints()) {
+            if (m_resection.result)
+                model.InsertSketchLine(sketch, station, known.point,
+                    {.pattern = scene::linePattern(known.useForPosition ? u"----" : u"- - "), .weight = 2});
+            else
+                model.InsertSketchMarker(sketch, known.point, scene::Colour::Soft, QStringLiteral("(*)"), 4);
+        }
+        if (const auto next = m_point->point())
+            model.InsertSketchMarker(sketch, *next, scene::Colour::Accent, QStringLiteral("(*)"), 4);
+    }
+
+    void OnAccept()
+    {
+        const CResection accepted = m_resection; // storing the station refreshes the bar
+        CDlgEditPnts dialog(m_bench.pointDesk);
+        dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
+            accepted.writeRecords(records, m_bench.units);
+            records.WriteStorePoint(point);
+        };
+        Pnt station = accepted.GetStationPoint();
+        if (dialog.DoModal(station, PointEntry::Measured) != CXGDialog::Ok)
+            return;
+        m_manager.ClearOrientation(); // the instrument stands on the new point, whatever follows
+        end();
+        const ResectionObs *reference = accepted.FindReference();
+        if (!reference || reference->point.name == station.name)
+            return;
+        SetupRecord setup{.orientation = COrientate(&m_bench.points)};
+        setup.orientation.SetOccupiedPoint(station.name);
+        setup.orientation.SetBacksightPoint(reference->point.name);
+        setup.orientation.instrumentHeight = accepted.instrumentHeight;
+        setup.orientation.heightSet = true;
+        m_manager.awaitBacksight(setup);
+        m_manager.takeBacksight(reference->shot);
+    }
+
+    CSetupManager &m_manager;
+    CResection m_resection;
+    CStaticEx *m_status;
+    PointField *m_point;
+    DistanceField *m_height;
+    CBtn *m_list;
+    bool m_hadPoint = false;
+};
+
+class ResectionTool : public SetupTool {
+public:
+    explicit ResectionTool(CSetupManager &manager) : SetupTool(manager, text::ResectionTitle) { }
+    QString caption() const override
+    {
+        return m_quantity == Want::AnglesOnly ? CLoadStr(text::ResectionBarAngles) : SetupTool::caption();
+    }
+    Want want() const override { return {.quantity = m_quantity}; }
+    bool enter() override
+    {
+        m_quantity = Want::AnglesAndDistance;
+        bar().Activate();
+        return true;
+    }
+    void leave() override
+    {
+        if (isOpen())
+            bar().end();
+    }
+    bool isReady() const override { return isOpen() && bar().HasPoint(); }
+    bool take(const Reading &reading) override
+    {
+        bar().AddObservation(*reading.shot);
+        return true;
+    }
+    std::vector<Choice> choices() override
+    {
+        std::vector<Choice> all = quantityChoices(m_quantity);
+        all.push_back(endChoice(text::ControlEnd));
+        return all;
+    }
+
+private:
+    bool isOpen() const { return m_manager.bench().frame.isOpen(ResectionMode); }
+    CResectionToolbar &bar() const { return ToolBar::of<CResectionToolbar>(m_manager.bench()); }
+
+    Want::Quantity m_quantity = Want::AnglesAndDistance;
+};
+
+} // namespace
+
+std::unique_ptr<MeasureTool> makeResectionTool(CSetupManager &manager)
+{
+    return std::make_unique<ResectionTool>(manager);
+}

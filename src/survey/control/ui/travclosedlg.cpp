@@ -1,0 +1,127 @@
+#include "survey/control/ui/travclosedlg.h"
+
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/report.h"
+#include "shell/ui/workbench.h"
+#include "survey/setup/setupcommit.h"
+#include "text_control.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+
+namespace {
+
+enum ReportRow { Length, Legs, Linear, Direction, North, East, Angular, HorizontalRatio, Vertical, VerticalRatio };
+constexpr int partsIndent = 29;
+
+QString ratioText(double length, double misclosure)
+{
+    if (!isDefined(length + misclosure))
+        return {};
+    if (std::abs(misclosure) < recordedPrecision * 2) // both ends are rounded in the records
+        return CLoadStr(text::TravExact);
+    return QString::asprintf("1:%.0f", length / std::abs(misclosure));
+}
+
+} // namespace
+
+CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing) : m_bench(bench), m_closing(closing)
+{
+    SetTitle(CLoadStr(text::TravCloseTitle));
+    SetHelpPage(QStringLiteral("traverse_report.htm"));
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(CLoadStr(text::ControlDone));
+    m_values = form()->addValues({});
+    form()->addHeading(CLoadStr(text::TravAdjust));
+    const auto buttons = form()->addButtons(
+        {{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}}, {CLoadStr(text::TravElevations), {}}});
+    connect(buttons[0], &CBtn::clicked, this,
+        [this] { adjust(text::TravAskAngles, text::TravAnglesNote, traverse().adjustedByAngles()); });
+    connect(buttons[1], &CBtn::clicked, this,
+        [this] { adjust(text::TravAskCoordinates, text::TravCoordinatesNote, traverse().adjustedByCompassRule()); });
+    connect(buttons[2], &CBtn::clicked, this,
+        [this] { adjust(text::TravAskElevations, text::TravElevationsNote, traverse().adjustedElevations()); });
+    for (CBtn *button : buttons)
+        button->setEnabled(traverse().hasClosingPoint());
+    buttons[0]->setEnabled(isDefined(traverse().angularMisclosure()));
+    ComputeReport();
+}
+
+Traverse CTravCloseDlg::traverse() const { return {traversePoints(m_bench.job, m_bench.points), m_closing}; }
+
+void CTravCloseDlg::ComputeReport()
+{
+    const CSurveyUtility &units = m_bench.units;
+    const Traverse now = traverse();
+    const double scale = m_bench.job.scale.cogoCalc_getScaleFactor();
+    const PntXYZ &known = now.known(), &computed = now.computed();
+    const double length = now.length() / scale, miss = std::hypot(computed.x - known.x, computed.y - known.y) / scale;
+    const bool lacksStation = now.hasClosingPoint() && !m_closing.station;
+    m_report = {{CLoadStr(text::TravLength), units.FormatDistance(length)},
+        {CLoadStr(text::TravLegs), QString::number(now.legs())},
+        {CLoadStr(text::TravLinear), units.FormatDistance(miss)},
+        {CLoadStr(text::TravDirection), miss > 2 * recordedPrecision ? directionText(units, azm(known, computed)) : ""},
+        {CLoadStr(text::TravNorth), units.FormatDistance(computed.y - known.y)},
+        {CLoadStr(text::TravEast), units.FormatDistance(computed.x - known.x)},
+        {CLoadStr(text::TravAngular),
+            lacksStation ? CLoadStr(text::TravNoStation) : units.FormatAngle(now.angularMisclosure())},
+        {CLoadStr(text::TravHorizontalRatio), ratioText(length, miss)},
+        {CLoadStr(text::TravVertical), units.FormatDistance(now.verticalMisclosure())},
+        {CLoadStr(text::TravVerticalRatio), ratioText(length, now.verticalMisclosure())}};
+    for (ValueCard::Row &row : m_report) {
+        if (row.value.isEmpty())
+            row.value = CLoadStr(now.hasClosingPoint() ? text::ControlMissing : text::TravNotClosed);
+    }
+    m_values->setRows(m_report);
+}
+
+void CTravCloseDlg::WriteReport(RawWriter &records) const
+{
+    const auto line = [this](ReportRow row) -> QString { return m_report[row].label + u": " + m_report[row].value; };
+    records.WriteLine(CLoadStr(text::TravCloseTitle));
+    records.WriteLine(line(Length));
+    records.WriteLine(line(Legs));
+    if (m_closing.backsight)
+        records.WriteLine(CLoadStr(text::TravPointNote).arg(m_closing.backsight->name));
+    else if (m_closing.station && isDefined(m_closing.azimuth()))
+        records.WriteLine(CLoadStr(text::TravAzimuthNote).arg(directionText(m_bench.units, m_closing.azimuth())));
+    if (m_closing.station)
+        records.WriteLine(CLoadStr(text::TravStationNote).arg(m_closing.station->name));
+    records.WriteLine(line(Linear) + u' ' + m_report[Direction].value);
+    records.WriteLine(QString(partsIndent, u' ') + line(North) + u' ' + line(East));
+    for (const ReportRow row : {Angular, HorizontalRatio, Vertical, VerticalRatio})
+        records.WriteLine(line(row));
+}
+
+void CTravCloseDlg::adjust(int question, int note, const std::vector<Pnt> &adjusted)
+{
+    const auto tell = [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::TravAdjustCaption), text); };
+    for (const Pnt &point : traversePoints(m_bench.job, m_bench.points)) {
+        if (!m_bench.points.PointExists(point.name))
+            return tell(CLoadStr(text::TravPointGone).arg(point.name));
+    }
+    if (adjusted.empty())
+        return tell(CLoadStr(traverse().length() > 0 ? text::TravNoElevation : text::TravNoLength));
+    CPrompt box(CLoadStr(text::TravAdjustCaption));
+    box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
+    if (box.AskYesNo(CLoadStr(question) + u' ' + CLoadStr(text::TravMovesOthers)) != 1)
+        return;
+    RawRecords records = m_bench.project.rawFile().records();
+    WriteReport(records);
+    records.WriteLine(CLoadStr(note));
+    for (const Pnt &point : adjusted)
+        records.WriteAddPoint(point);
+    if (const auto failure = m_bench.project.Adjust(records))
+        tell(failure->text);
+    ComputeReport();
+}
+
+void CTravCloseDlg::OnCancel()
+{
+    RawRecords records = m_bench.project.rawFile().records();
+    WriteReport(records);
+    if (const auto failure = m_bench.project.rawFile().Append(records))
+        m_bench.questions.tell(title(), failure->text);
+    CXGDialog::OnCancel();
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "survey/control/traverse.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class DirectionField;
+class PointField;
+struct Workbench;
+
+/// Asks how the last traverse of the raw data file closes, and leads to its report.
+class CTravDefineDlg : public CXGDialog {
+public:
+    /// The closing is borrowed, and is what the dialog begins with the next time.
+    CTravDefineDlg(Workbench &bench, TraverseClosing &closing);
+
+protected:
+    void OnOK() override;
+
+private:
+    std::optional<Pnt> FindNearestOtherPoint(const Pnt &reference) const;
+    void RefreshClosing();
+    void pickInto(PointField *field, int prompt);
+    void DrawTraverse();
+
+    Workbench &m_bench;
+    TraverseClosing &m_closing;
+    CComboEx *m_kind;
+    PointField *m_station;
+    PointField *m_backsight;
+    DirectionField *m_azimuth;
+    CBtn *m_pickBacksight;
+};

@@ -1,0 +1,230 @@
+#include "setupfixture.h"
+#include "survey/control/rawedit.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QElapsedTimer>
+
+struct ControlInTheProgram : SetupInTheProgram {
+    void measure(const PntXYZ &metres, int face = 1)
+    {
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
+        hand.then([=, this] { station.aimAt(station.inProject(metres), face); }).tap("Measure");
+    }
+    void measureAndRest(const PntXYZ &metres, int face = 1)
+    {
+        measure(metres, face);
+        hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
+    }
+    void storeStandardShot(const QString &name)
+    {
+        shoot(standardShot);
+        hand.enter("Name", name).tap("Store");
+    }
+    double length(double metres) const { return bench.units.ConvertDistance(metres, unit::Metre, unit::Display); }
+    /// Where a place of a local frame, given in metres from this corner, lies.
+    void expectLocal(const QString &name, const PntXYZ &corner, const PntXYZ &metres)
+    {
+        const double scale = bench.job.scale.cogoCalc_getScaleFactor();
+        const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
+        EXPECT_NEAR(point.x, corner.x + length(metres.x) * scale, 0.001) << qPrintable(name);
+        EXPECT_NEAR(point.y, corner.y + length(metres.y) * scale, 0.001) << qPrintable(name);
+        EXPECT_NEAR(point.z, corner.z + length(metres.z), 0.001) << qPrintable(name);
+    }
+    void selectRecord(const char *start)
+    {
+        hand.then([=, this] {
+            auto *grid = bench.frame.pages().top()->findChild<GridView *>();
+            grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, start).value(0).row());
+        });
+    }
+    /// Sets up on one point and stores a level traverse leg.
+    void leg(const QString &from, const QString &back, const QString &to, double angle, double metres)
+    {
+        SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = back.isEmpty()};
+        setup.orientation.SetOccupiedPoint(from);
+        setup.orientation.SetBacksightPoint(back);
+        setup.orientation.backsightAzimuth = bench.units.ApplyDirectionType(180);
+        setup.orientation.backsightShot = {0, 90};
+        ASSERT_TRUE(station.manager().CommitSetup(setup));
+        store(to, {angle, 90, length(metres)}, true);
+    }
+    void store(const QString &name, const Shot &shot, bool isLeg)
+    {
+        Pnt point(reduceObservation(shot, bench.job.orientation, reductionRules(bench.job)).value());
+        point.name = name;
+        RawRecords records = bench.points.raw().records();
+        const Pnt from = bench.job.orientation.GetOccupiedPoint().value();
+        isLeg ? records.WriteTraverse(from, point, shot, true) : records.WriteSideshot(from, point, shot);
+        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = point}, records));
+    }
+};
+
+TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
+{
+    const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        program.addPoint("3", station.inProject(east), "NAIL, old");
+        program.addPoint("4", station.inProject(west));
+        chooseMode("Resection").enter("Instrument height", "1.5 m");
+        hand.then([this] { EXPECT_FALSE(instruments().canMeasure()); });
+        for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", east}, {"4", west}}) {
+            hand.enter("Known point", name);
+            measureAndRest(place, name[0] == '3' ? 1 : 2);
+        }
+        hand.see("Precision N").picture("resection").tap("Sights").at("Resection sights").picture("resection-sights");
+        hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
+        hand.at("Backsight summary").tap("Accept");
+        storeStandardShot("51");
+        ASSERT_TRUE(run());
+        EXPECT_THAT(records(), HasSubstr("RS,PN3,CR"));
+        expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}, {"3", east}}, 0.0005);
+        EXPECT_EQ(bench.points.pointRecord("3")->code, "NAIL, old");
+    }
+}
+
+TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        chooseMode("Multiple sets").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+        hand.tap("Point").enter("Backsight point", "2").tap("Accept").at("Multiple sets");
+        if (trial == Trial::Plain)
+            hand.tap("Turn to the target");
+        const auto bothFaces = [this](const PntXYZ &place) {
+            hand.tap("Observe");
+            measure(place);
+            hand.at("Multiple sets").tap("Observe").at({});
+            hand.until("the bar", [this] { return instruments().canMeasure(); }).tap("Measure").at("Multiple sets");
+        };
+        bothFaces(backsightMark);
+        hand.enter("New target", "60").tap("Add");
+        bothFaces(standardShot);
+        hand.picture("sets").tap("Review").at("Observations").see("1 on face 1, 1 on face 2").picture("sets-review");
+        hand.tap("Store point").at("New point").tap("Store").at("Multiple sets").tap("Done");
+        storeStandardShot("61");
+        ASSERT_TRUE(run());
+        EXPECT_THAT(records(), testing::ContainsRegex("RB,OP1,BP2.*RB,OP1,BP2.*RF,OP1,FP60.*RF,OP1,FP60.*SS,OP1,FP60"));
+        expectForGood({{"60", standardShot}, {"61", standardShot}}, 0.0005);
+    }
+}
+
+TEST_F(ControlInTheProgram, ARoomIsOccupiedFromNorthAndFromSouth)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        chooseMode("Occupy room").at("Occupy room").enter("Instrument height", "1.5 m").enter("Origin easting", "100");
+        hand.enter("Origin northing", "500").enter("Origin elevation", "10").select("Baseline runs", "East").tap("Observe");
+        measureAndRest({990, 2005, 101}, 2);
+        measure({1020, 2005, 100});
+        hand.at("Occupy room").picture("room").tap("Store").at("Station in the room").enter("Name", "50");
+        hand.tap("Store").at("Set-up").tap("Skip");
+        storeStandardShot("51");
+        ASSERT_TRUE(run());
+        for (int pass = 0; pass < 2; ++pass) {
+            expectLocal("50", {100, 500, 10}, {10, -5, -1});
+            expectLocal("51", {100, 500, 10}, {80.7107, -75.7107, -1.5});
+            ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+        }
+    }
+}
+
+TEST_F(ControlInTheProgram, AReferenceLineGivesTheTrueStationFromEitherSide)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        const bool isPlain = trial == Trial::Plain;
+        const double side = isPlain ? 15 : -15;
+        begin(isPlain ? "Plain" : "Awkward", trial);
+        bench.project.nextPointId().SetNextPointIdText("50");
+        chooseMode("Reference line").at("Reference line").enter("Direction", isPlain ? "0" : "200");
+        hand.enter("First point to A", "10 m").enter("A to B", "20 m").enter("B to second point", "30 m");
+        hand.tap("First point");
+        measure({1000 + side, 1980, 101});
+        hand.at("Reference line").tap("Second point");
+        measure({1000 + side, 2040.02, 102}, 2);
+        hand.at("Reference line").enter("Instrument height", "1.5 m").picture("reference-line").tap("Map");
+        hand.at({}).picture("reference-map").press(Qt::Key_Escape).at("Reference line").tap("Accept");
+        storeStandardShot("70");
+        ASSERT_TRUE(run());
+        for (int pass = 0; pass < 2; ++pass) {
+            expectLocal("50", {5000, 5000, 100}, {-side, 20, -1});
+            expectLocal("53", {5000, 5000, 100}, {0, 30, 0});
+            expectLocal("54", {5000, 5000, 100}, {0, 60.02, 1});
+            expectLocal("70", {5000, 5000, 100}, {70.7107 - side, -50.7107, -1.5});
+            ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+        }
+    }
+}
+
+TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
+{
+    begin("Loop");
+    leg("1", {}, "11", 180, 100.02);
+    leg("11", "1", "12", 270, 200.03);
+    store("20", {0, 90, 50}, false);
+    leg("12", "11", "13", 270, 99.99);
+    leg("13", "12", "14", 270, 199.99);
+    hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point").enter("Closing point", "");
+    hand.tap("Report").see("Name the known point").tap("OK").at("Traverse").tap("Pick point");
+    hand.at({}).type("1").press(Qt::Key_Escape).at("Traverse").enter("Closing point", "1");
+    hand.picture("traverse").tap("Report").at("Traverse closure").picture("traverse-closure").tap("Coordinates");
+    hand.at("Adjust the traverse").see("side shots move").tap("Yes").at("Traverse closure").tap("Done");
+    hand.at("Traverse").tap("Done").at("Main menu").press(Qt::Key_Escape);
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), testing::ContainsRegex("Misclosure: 0.050.*1:12001.*AP,PN11.*Horizontal precision: Exact"));
+    expectForGood({{"11", {999.9933, 2100.0150, 100}}, {"12", {1200.0100, 2100.0050, 100}},
+        {"13", {1200.0033, 2000.0100, 100}}, {"14", {1000, 2000, 100}}, {"20", {999.9967, 2050.0150, 100}}});
+}
+
+TEST_F(ControlInTheProgram, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
+{
+    constexpr double error = 10.0 / 3600;
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        program.addPoint("3", station.inProject({1000, 1950, 100}));
+        leg("1", trial == Trial::Plain ? "" : "3", "11", 180 + error, 100);
+        leg("11", "1", "12", 270 + error, 200);
+        leg("12", "11", "13", 270 + error, 100);
+        leg("13", "12", "14", 270 + error, 200);
+        leg("14", "13", "15", 90 + error, 50);
+        hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap("Angles");
+        hand.at("Adjust the traverse").tap("Yes").at("Traverse closure").tap("Done");
+        hand.at("Traverse").tap("Done").at("Main menu").press(Qt::Key_Escape);
+        ASSERT_TRUE(run());
+        expectForGood({{"12", {1200, 2100, 100}}, {"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
+    }
+}
+
+TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
+{
+    begin("Heights");
+    station.setUp();
+    storeStandardShot("10");
+    storeStandardShot("11");
+    hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
+    hand.menu("Survey", "Add a comment").at("Comment").type("Wind").press(Qt::Key_Return);
+    hand.at("Main menu").press(Qt::Key_Escape).at({}).menu("Survey", "Raw data").at("Raw data file");
+    selectRecord("SS,OP1,FP11");
+    hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
+    hand.type("LS,HIx").tap("Apply").see("cannot be read").tap("OK").enter("Record", "LS,HI1.800,HR2.000");
+    hand.picture("raw-edit").tap("Apply").see("backup").tap("Yes").tap("Recompute").tap("Done");
+    hand.at("Main menu").press(Qt::Key_Escape);
+    storeStandardShot("12");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), HasSubstr("--Wind"));
+    const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.3};
+    expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
+}
+
+TEST_F(ControlInTheProgram, TMPSpeed)
+{
+    begin("Big");
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
+    for (int i = 0; i < 100000; ++i) lines += QString("SS,OP1,FP%1,AR90.0000,ZE90.0000,SD100.0000,--CURB").arg(i+10);
+    ASSERT_FALSE(bench.points.raw().BackupFile(lines));
+    QElapsedTimer t; t.start();
+    QTimer::singleShot(0, [&] { auto *top = bench.frame.pages().top(); top->grab(); qWarning() << "OPEN" << t.restart();
+      auto *g = top->findChild<GridView *>(); for (int i = 0; i < 50; ++i) { g->selectRow(99000 - i * 1500); top->grab(); } qWarning() << "STEP" << t.elapsed() / 50.; top->EndDialog(2); });
+    bench.keys.RunAction(KeyId::RawFileView, 0, TopoMode);
+}
