@@ -1,8 +1,6 @@
 #include "setupfixture.h"
-#include "survey/control/rawedit.h"
+#include "shell/livesettings.h"
 #include "uikit/ui/lists/gridview.h"
-
-#include <QElapsedTimer>
 
 struct ControlInTheProgram : SetupInTheProgram {
     void measure(const PntXYZ &metres, int face = 1)
@@ -142,7 +140,7 @@ TEST_F(ControlInTheProgram, AReferenceLineGivesTheTrueStationFromEitherSide)
         measure({1000 + side, 1980, 101});
         hand.at("Reference line").tap("Second point");
         measure({1000 + side, 2040.02, 102}, 2);
-        hand.at("Reference line").enter("Instrument height", "1.5 m").picture("reference-line").tap("Map");
+        hand.at("Reference line").enter("Instrument height", "1.5 m").see("Error: -0.0").picture("reference-line").tap("Map");
         hand.at({}).picture("reference-map").press(Qt::Key_Escape).at("Reference line").tap("Accept");
         storeStandardShot("70");
         ASSERT_TRUE(run());
@@ -165,11 +163,11 @@ TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
     leg("12", "11", "13", 270, 99.99);
     leg("13", "12", "14", 270, 199.99);
     hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point").enter("Closing point", "");
-    hand.tap("Report").see("Name the known point").tap("OK").at("Traverse").tap("Pick point");
-    hand.at({}).type("1").press(Qt::Key_Escape).at("Traverse").enter("Closing point", "1");
+    hand.tap("Report").see("Name the known point").tap("Continue").at("Traverse").tap("Pick point");
+    hand.at({}).enter("Point", "1").tap("Take").at("Traverse");
     hand.picture("traverse").tap("Report").at("Traverse closure").picture("traverse-closure").tap("Coordinates");
     hand.at("Adjust the traverse").see("side shots move").tap("Yes").at("Traverse closure").tap("Done");
-    hand.at("Traverse").tap("Done").at("Main menu").press(Qt::Key_Escape);
+    hand.at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Misclosure: 0.050.*1:12001.*AP,PN11.*Horizontal precision: Exact"));
     expectForGood({{"11", {999.9933, 2100.0150, 100}}, {"12", {1200.0100, 2100.0050, 100}},
@@ -189,7 +187,7 @@ TEST_F(ControlInTheProgram, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
         leg("14", "13", "15", 90 + error, 50);
         hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap("Angles");
         hand.at("Adjust the traverse").tap("Yes").at("Traverse closure").tap("Done");
-        hand.at("Traverse").tap("Done").at("Main menu").press(Qt::Key_Escape);
+        hand.at("Traverse").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
         expectForGood({{"12", {1200, 2100, 100}}, {"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
     }
@@ -203,12 +201,12 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     storeStandardShot("11");
     hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
     hand.menu("Survey", "Add a comment").at("Comment").type("Wind").press(Qt::Key_Return);
-    hand.at("Main menu").press(Qt::Key_Escape).at({}).menu("Survey", "Raw data").at("Raw data file");
+    hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data").at("Raw data file");
     selectRecord("SS,OP1,FP11");
     hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
-    hand.type("LS,HIx").tap("Apply").see("cannot be read").tap("OK").enter("Record", "LS,HI1.800,HR2.000");
+    hand.type("LS,HIx").tap("Apply").see("cannot be read").tap("Continue").enter("Record", "LS,HI1.800,HR2.000");
     hand.picture("raw-edit").tap("Apply").see("backup").tap("Yes").tap("Recompute").tap("Done");
-    hand.at("Main menu").press(Qt::Key_Escape);
+    hand.at("Menu").tap("Map");
     storeStandardShot("12");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("--Wind"));
@@ -216,15 +214,17 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
 }
 
-TEST_F(ControlInTheProgram, TMPSpeed)
+TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
 {
-    begin("Big");
-    QStringList lines;
-    ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
-    for (int i = 0; i < 100000; ++i) lines += QString("SS,OP1,FP%1,AR90.0000,ZE90.0000,SD100.0000,--CURB").arg(i+10);
-    ASSERT_FALSE(bench.points.raw().BackupFile(lines));
-    QElapsedTimer t; t.start();
-    QTimer::singleShot(0, [&] { auto *top = bench.frame.pages().top(); top->grab(); qWarning() << "OPEN" << t.restart();
-      auto *g = top->findChild<GridView *>(); for (int i = 0; i < 50; ++i) { g->selectRow(99000 - i * 1500); top->grab(); } qWarning() << "STEP" << t.elapsed() / 50.; top->EndDialog(2); });
-    bench.keys.RunAction(KeyId::RawFileView, 0, TopoMode);
+    begin("Reciprocal");
+    bench.settings->program.traverseReciprocate = true;
+    leg("1", {}, "11", 180, 100);
+    followTraverse(bench.points, bench.job);
+    SetupRecord setup = proposedSetup(bench.job);
+    setup.orientation.backsightShot = {0, 90 - cogo_radToDeg(std::atan(0.02 / 100)), 100};
+    ASSERT_TRUE(station.manager().CommitSetup(setup));
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").tap("Review");
+    hand.at("Observations").see("backsight: 0.020").tap("Store reciprocal").tap("Back").at("Multiple sets").tap("Done");
+    ASSERT_TRUE(run());
+    expectForGood({{"11", {1000, 2100, 99.99}}}, 0.0005);
 }

@@ -97,8 +97,6 @@ void CRawToolbar::OnInitDialog()
         m_bench.questions.tell(title(), failure->text);
     showLines(lines, lines.size() - 1);
     updateButtons();
-    // Only once the list has its size does it know how far to scroll.
-    QTimer::singleShot(0, this, [this] { m_grid->scrollTo(m_grid->currentIndex()); });
 }
 
 void CRawToolbar::arrange()
@@ -119,6 +117,8 @@ void CRawToolbar::updateButtons()
     for (QWidget *piece : std::initializer_list<QWidget *>{m_grid, okButton(), cancelButton()})
         piece->setEnabled(!isEditing);
     extraButton()->setEnabled(!isEditing && m_isModified);
+    // Only once the list has its size does it know how far to scroll.
+    QTimer::singleShot(0, this, [this] { m_grid->scrollTo(m_grid->currentIndex()); });
 }
 
 void CRawToolbar::OnOK()

@@ -12,6 +12,8 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+#include <QLabel>
+
 namespace {
 
 const QString sketchName = QStringLiteral("referenceline");
@@ -54,6 +56,7 @@ public:
         addNumber<DistanceField>(text::RefLineToA, line.lengthToA);
         addNumber<DistanceField>(text::RefLineAB, line.lengthAB);
         addNumber<DistanceField>(text::RefLineFromB, line.lengthFromB);
+        m_error = form()->addHeading({});
         UpdateResults();
     }
 
@@ -112,7 +115,7 @@ private:
     {
         m_layout = layOut(m_line, reductionRules(m_bench.job));
         const bool isSolved = m_layout && m_layout->station;
-        SetSubtitle(
+        m_error->setText(
             isSolved ? CLoadStr(text::RefLineError).arg(m_bench.units.FormatDistance(m_layout->lineError)) : QString());
         okButton()->setEnabled(isSolved);
         extraButton()->setEnabled(m_layout.has_value());
@@ -148,6 +151,7 @@ private:
     ReferenceLine &m_line;
     std::optional<ReferenceLayout> m_layout;
     QList<TypedField *> m_fields;
+    QLabel *m_error;
 };
 
 class ReferenceLineTool : public ControlMode {

@@ -133,8 +133,11 @@ private:
         setup.orientation.SetBacksightPoint(reference->point.name);
         setup.orientation.instrumentHeight = accepted.instrumentHeight;
         setup.orientation.heightSet = true;
-        m_manager.awaitBacksight(setup);
-        m_manager.takeBacksight(reference->shot);
+        setup.orientation.backsightShot = reference->shot;
+        setup.orientation.observationSet = true;
+        if (m_manager.ReviewSetup(setup, {.hasLeftBacksight = reference != &accepted.observations.back()})
+            == CSetupManager::MeasureAgain)
+            m_manager.awaitBacksight(setup);
     }
 
     CSetupManager &m_manager;

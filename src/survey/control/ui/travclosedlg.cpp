@@ -78,7 +78,7 @@ void CTravCloseDlg::ComputeReport()
 
 void CTravCloseDlg::WriteReport(RawWriter &records) const
 {
-    const auto line = [this](ReportRow row) -> QString { return m_report[row].label + u": " + m_report[row].value; };
+    const auto line = [this](ReportRow row) -> QString { return m_report[row].label + ": " + m_report[row].value; };
     records.WriteLine(CLoadStr(text::TravCloseTitle));
     records.WriteLine(line(Length));
     records.WriteLine(line(Legs));

@@ -36,7 +36,7 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     m_kind = form()->addCombo(CLoadStr(text::TravCloses),
         {CLoadStr(text::TravOnStation), CLoadStr(text::TravOnForesight), CLoadStr(text::TravOnAzimuth)}, closing.kind);
     m_station = addField<PointField>(*form(), CLoadStr(text::TravStation), bench.units);
-    m_backsight = addField<PointField>(*form(), CLoadStr(text::TravBacksight), bench.units);
+    m_backsight = addField<PointField>(*form(), CLoadStr(text::ClosureBacksight), bench.units);
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::TravAzimuth), bench.units);
     const auto picks = form()->addButtons(
         {{CLoadStr(text::TravPickStation), "hand-index"}, {CLoadStr(text::TravPickBacksight), "hand-index"}});
