@@ -112,7 +112,10 @@ TEST_F(ControlInTheProgram, ARoomIsOccupiedFromNorthAndFromSouth)
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
         chooseMode("Occupy room").at("Occupy room").enter("Instrument height", "1.5 m").enter("Origin easting", "100");
-        hand.enter("Origin northing", "500").enter("Origin elevation", "10").select("Baseline runs", "East").tap("Observe");
+        hand.enter("Origin northing", "500")
+            .enter("Origin elevation", "10")
+            .select("Baseline runs", "East")
+            .tap("Observe");
         measureAndRest({990, 2005, 101}, 2);
         measure({1020, 2005, 100});
         hand.at("Occupy room").picture("room").tap("Store").at("Station in the room").enter("Name", "50");
@@ -140,7 +143,11 @@ TEST_F(ControlInTheProgram, AReferenceLineGivesTheTrueStationFromEitherSide)
         measure({1000 + side, 1980, 101});
         hand.at("Reference line").tap("Second point");
         measure({1000 + side, 2040.02, 102}, 2);
-        hand.at("Reference line").enter("Instrument height", "1.5 m").see("Error: -0.0").picture("reference-line").tap("Map");
+        hand.at("Reference line")
+            .enter("Instrument height", "1.5 m")
+            .see("Error: -0.0")
+            .picture("reference-line")
+            .tap("Map");
         hand.at({}).picture("reference-map").press(Qt::Key_Escape).at("Reference line").tap("Accept");
         storeStandardShot("70");
         ASSERT_TRUE(run());

@@ -42,8 +42,8 @@ Shot ToRawReading(const structMultiSetObsRec &observation)
 
 int structMultiSetListRec::countOnFace(bool isFaceTwo) const
 {
-    return int(std::ranges::count_if(
-        observations, [=](const auto &observation) { return observation.isActive && observation.isFaceTwo == isFaceTwo; }));
+    return int(std::ranges::count_if(observations,
+        [=](const auto &observation) { return observation.isActive && observation.isFaceTwo == isFaceTwo; }));
 }
 
 void structMultiSetListRec::AddObservation(const Shot &read)

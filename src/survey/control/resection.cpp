@@ -34,8 +34,8 @@ Sight sightOf(const ResectionObs &observation, const ReductionRules &rules)
 /// Observed minus computed, within half a turn.
 double angleMisclosure(const PntXYZ &station, const Sight &sight, const Sight &reference)
 {
-    return difazm(normang(azm(station, sight.point) - azm(station, reference.point)),
-        normang(sight.reading - reference.reading));
+    return difazm(
+        normang(azm(station, sight.point) - azm(station, reference.point)), normang(sight.reading - reference.reading));
 }
 
 struct NormalEquations {
@@ -253,8 +253,8 @@ void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) c
             + u' ' + CLoadStr(observation.useForElevation ? text::ResectionForElevation : text::ResectionNoElevation));
         records.WriteHeights(instrumentHeight, observation.shot.targetHeight);
         // Without a distance the record has no zenith angle that could tell the face.
-        records.WriteResectionObs(observation.point.name,
-            isDefined(observation.shot.slope) ? observation.shot : onFaceOne(observation.shot));
+        records.WriteResectionObs(
+            observation.point.name, isDefined(observation.shot.slope) ? observation.shot : onFaceOne(observation.shot));
     }
     records.WriteLine(CLoadStr(text::ResectionPrecisionNote)
                           .arg(units.FormatDistance(precisionNorthing), units.FormatDistance(precisionEasting)));

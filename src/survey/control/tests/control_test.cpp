@@ -92,7 +92,8 @@ TEST(Resection, NeverTrustsTheCircleThroughItsPoints)
             point.name = QString::number(at);
             resection.AddObservation(point, {azm({0, 100}, point) + (at == 110 ? noise : 0), 90});
         }
-        EXPECT_TRUE(!resection.Compute({metres}) || resection.precisionEasting + resection.precisionNorthing > 1) << noise;
+        EXPECT_TRUE(!resection.Compute({metres}) || resection.precisionEasting + resection.precisionNorthing > 1)
+            << noise;
     }
 }
 
@@ -131,7 +132,9 @@ TEST(LocalStation, AReferenceLineIsSeenFromEitherSideOrFromOnIt)
 {
     for (const double east : {25.0, -25.0, 0.0}) {
         const PntXYZ station{5000 + east, 5020}, first{5000, 5000}, last{5000, 5060.02};
-        const auto shot = [&](const PntXYZ &to) { return Shot{normang(azm(station, to) + 33), 90, dist(station, to), 2}; };
+        const auto shot = [&](const PntXYZ &to) {
+            return Shot{normang(azm(station, to) + 33), 90, dist(station, to), 2};
+        };
         const auto layout = layOut({0, 10, 20, 30, 1.5, shot(first), shot(last)}, {metres}).value();
         expectAt(layout.station.value(), station.x, station.y);
         EXPECT_NEAR(layout.station->z, 100.5, 1e-9);
@@ -178,8 +181,8 @@ TEST(Traverse, CompassRuleAndElevations)
 TEST(Traverse, AnEqualErrorInEachAngleIsRemoved)
 {
     const std::vector<double> lengths{100, 200, 100, 200, 50};
-    const Traverse traverse(
-        loop(lengths, 10 * second), {.kind = TraverseClosing::OnAzimuth, .station = Pnt(1000, 2000), .typedAzimuth = 0});
+    const Traverse traverse(loop(lengths, 10 * second),
+        {.kind = TraverseClosing::OnAzimuth, .station = Pnt(1000, 2000), .typedAzimuth = 0});
     EXPECT_EQ(traverse.legs(), 4);
     EXPECT_NEAR(traverse.angularMisclosure(), 50 * second, 1e-9);
     const auto adjusted = traverse.adjustedByAngles(), truth = loop(lengths);
@@ -213,7 +216,8 @@ TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)
         ASSERT_FALSE(applyRawEdit(job.raw, {RawEdit::AppendComment, 0, "QM:End\nSetup"}, lines));
         ASSERT_FALSE(readRawLines(job.raw, lines));
         EXPECT_EQ(lines.last(5),
-            QStringList({"LS,HI1.8,HR2", old[0], "--Edited, was: " + old[1], "SP,PN5,N 9,E 1,EL3,--", "-- QM:EndSetup"}));
+            QStringList(
+                {"LS,HI1.8,HR2", old[0], "--Edited, was: " + old[1], "SP,PN5,N 9,E 1,EL3,--", "-- QM:EndSetup"}));
         EXPECT_NE(job.written().contains("LS,HI1.8"), isEnciphered);
     }
 }

@@ -53,8 +53,8 @@ private:
                     .AskYesNo(CLoadStr(text::SetsUseSetup), 1, {}, CLoadStr(text::SetsKeepSetup),
                         CLoadStr(text::SetsNewSetup))
                 == 1;
-        const auto setup = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation}
-                                      : m_manager.AskSetup();
+        const auto setup
+            = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
         if (!setup)
             return;
         m_quantity = Want::AnglesAndDistance;

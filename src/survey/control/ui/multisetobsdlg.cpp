@@ -79,9 +79,10 @@ QString CMultiSetObsDlg::summary(const SetMean &set) const
 {
     const CSurveyUtility &units = m_bench.units;
     const auto &[mean, deviation] = set;
-    QStringList lines{CLoadStr(text::SetsSummaryTarget)
-                          .arg(m_target.isBacksight ? "BS" : "FS", m_target.name,
-                              QString::number(m_target.countOnFace(false)), QString::number(m_target.countOnFace(true)))};
+    QStringList lines{
+        CLoadStr(text::SetsSummaryTarget)
+            .arg(m_target.isBacksight ? "BS" : "FS", m_target.name, QString::number(m_target.countOnFace(false)),
+                QString::number(m_target.countOnFace(true)))};
     if (!isDefined(mean.horizontal))
         return lines.first() + u'\n' + CLoadStr(text::SetsNoMean);
     lines += CLoadStr(text::SetsSummaryDeviation)

@@ -74,7 +74,8 @@ private:
     bool readFields()
     {
         m_room.baselineAzimuth = m_direction->currentIndex() * quarterTurn;
-        return std::ranges::all_of(m_numbers, [](const auto &number) { return number.first->readInto(*number.second); });
+        return std::ranges::all_of(
+            m_numbers, [](const auto &number) { return number.first->readInto(*number.second); });
     }
 
     void OnStore()
@@ -86,7 +87,8 @@ private:
         if (!place)
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));
         Pnt station(*place);
-        if (CDlgEditPnts(bench.pointDesk).DoModal(station, PointEntry::Measured, nullptr, nullptr, CLoadStr(text::RoomStation))
+        if (CDlgEditPnts(bench.pointDesk)
+                .DoModal(station, PointEntry::Measured, nullptr, nullptr, CLoadStr(text::RoomStation))
             != Ok)
             return;
         SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = true};

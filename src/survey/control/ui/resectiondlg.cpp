@@ -34,7 +34,8 @@ void CResectionDlg::FillGrid()
 {
     const QScopedValueRollback filling(m_isFilling, true);
     const bool isSolved = m_resection.Compute(m_rules);
-    m_status->setText(CLoadStr(isSolved ? text::ResectionSolved : text::ResectionUnsolved) + u' ' + m_resection.message);
+    m_status->setText(
+        CLoadStr(isSolved ? text::ResectionSolved : text::ResectionUnsolved) + u' ' + m_resection.message);
     m_status->SetTextColor(isSolved ? Tone::Good : Tone::Bad);
     int row = 0;
     for (const ResectionObs &observation : m_resection.observations) {

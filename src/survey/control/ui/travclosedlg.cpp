@@ -34,8 +34,8 @@ CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing) :
     SetCancelButton(CLoadStr(text::ControlDone));
     m_values = form()->addValues({});
     form()->addHeading(CLoadStr(text::TravAdjust));
-    const auto buttons = form()->addButtons(
-        {{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}}, {CLoadStr(text::TravElevations), {}}});
+    const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
+        {CLoadStr(text::TravElevations), {}}});
     connect(buttons[0], &CBtn::clicked, this,
         [this] { adjust(text::TravAskAngles, text::TravAnglesNote, traverse().adjustedByAngles()); });
     connect(buttons[1], &CBtn::clicked, this,
