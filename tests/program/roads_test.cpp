@@ -291,6 +291,22 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     EXPECT_NEAR(road().currentProfile()->ElevationAtDistance(60), 12, 1e-6);
 }
 
+TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
+{
+    program.newProject("Plain");
+    program.addPoint("1", {1000, 2000});
+    program.addPoint("2", {1000, 1980});
+    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
+    hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Length", "100").tap("Use");
+    hand.at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
+    hand.at({}).then([this] { bench.points.DeletePoint("1", false); });
+    openList().tap("Open").at(settings).enter("Start point", "2").tap("Save").at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_NEAR(road().getLength(), 120, 1e-6);
+    EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000, 2030}), 1e-6);
+}
+
 TEST_F(RoadTools, TheCurveCalculatorStoresItsEnd)
 {
     program.newProject("Awkward", Trial::Awkward);

@@ -5,7 +5,9 @@
 
 #include "document/landxml.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/ui/csvviewerdlg.h"
 #include "job/ui/pointdesk.h"
+#include "mapview/ndcview.h"
 #include "project/projectdesign.h"
 #include "shell/livesettings.h"
 #include "support/fakeinstrument.h"
@@ -13,8 +15,10 @@
 #include "survey/roads/projectroads.h"
 #include "survey/roads/ui/roadstakingtools.h"
 #include "survey/roads/ui/roadtools.h"
+#include "survey/stakeout/aiming.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "totalstation/ui/totalstationtools.h"
 
 #include <QLineEdit>
 #include <QTableView>
@@ -99,7 +103,10 @@ struct RoadStakes : testing::Test {
         for (const char *layout :
             {"Points", "Stations and offsets", "Points and stations", "Slope stakes", "Points, as differences"})
             saveSheet(layout);
-        hand.at("Cut sheet").tap("Open").at("Open cut sheet").tap("Cancel").at("Cut sheet").tap("Done");
+        hand.at("Cut sheet").tap("Open").at("Open cut sheet").then([this] {
+            program.chooseFile(program.projectFolder("Yard") + "/2.csv");
+        });
+        hand.tap("Open").at("File 2.csv").row("-0.050").tap("Close").at("Cut sheet").tap("Done");
         hand.at("Menu").tap("Map");
         ASSERT_TRUE(run());
         const auto expectRows = [this](const QString &layout, const QStringList &starts) {
@@ -206,6 +213,34 @@ TEST_F(RoadStakes, ARoadOfPisAloneIsNotStaked)
     ASSERT_TRUE(run());
 }
 
+TEST_F(RoadStakes, ATapOnTheSecondRoadOfANameDoesNotOpenTheFirst)
+{
+    program.newProject("Yard");
+    load(referenceRoad());
+    load(referenceRoad({}, {1500, 5000, 10}).replace("<Alignments>", R"(<Alignments name="B">)"));
+    program.reopenProject();
+    bench.map.FitWorld();
+    hand.at({}).tapMap({1500, 5050}).at("Roads").then([this] {
+        bench.frame.pages().top()->findChild<QTableView *>()->selectRow(3);
+    });
+    hand.tap("Open").at("Name").type("Side").press(Qt::Key_Return).at("Road: Side").tap("Save").at("Roads").tap("Done");
+    hand.at({}).tapMap({1500, 5050}).at("Road: Side").tap("Stake").at("Stake Side");
+    fieldHas("Design elevation", "10.000").tap("Done");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(RoadStakes, ASheetThatCannotBeOpenedSaysSo)
+{
+    program.newProject("Yard");
+    hand.at({}).then([this] {
+        CCSVViewerDlg viewer;
+        viewer.SetFile(program.projectFolder("Yard") + "/gone.csv");
+        EXPECT_EQ(viewer.DoModal(), CXGDialog::Cancel);
+    });
+    hand.at("File not opened").see("gone.csv").tap("Continue");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(RoadStakes, ATotalStationFillsTheCutSheets)
 {
     StandardStation station(program);
@@ -236,6 +271,47 @@ TEST_F(RoadStakes, ATotalStationFillsTheCutSheets)
     hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Stake");
     measureAt({1010, 5210, 48});
+    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at("Stake points").tap("Cancel");
+    expectSheets("5.000");
+}
+
+TEST_F(RoadStakes, TypedShotsFillTheCutSheets)
+{
+    StandardStation station(program);
+    station.origin = {1000, 5200, 48};
+    program.newProject("Yard");
+    load(referenceRoad());
+    program.addPoint("25", {1010, 5210, 48}, "PIN 6\"");
+    tools.setKind(InstrumentKind::SimulatedTotalStation);
+    ASSERT_TRUE(station.tools().Connect());
+    station.setTargetHeight(2);
+    station.setUp();
+    const auto typeShotAt = [&](const PntXYZ &place) {
+        const Shot shot = *sightTo(place, 2, bench.job);
+        const auto angle = [](double degrees) {
+            const qint64 hundredths = std::llround(degrees * 360'000);
+            return QString::asprintf(
+                "%lld.%02lld%04lld", hundredths / 360'000, hundredths / 6000 % 60, hundredths % 6000);
+        };
+        hand.at({}).tap("Measure").at("Type a shot").enter("Circle reading", angle(shot.horizontal));
+        hand.enter("Zenith angle", angle(shot.zenith)).enter("Slope distance", QString::number(shot.slope, 'f', 5));
+        hand.tap("Use");
+    };
+
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("1230", "5").tap("Stake").at("Turn to point").tap("Stake");
+    typeShotAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
+    reads("0.000 | Cut 0.050").tap("Store").at("Staked station").tap("Record only");
+    hand.at(page).enter("Extra or hub offset", "2").tap("Slope");
+    typeShotAt(catchPoint);
+    reads("On grade 0.000").tap("Store").at("Slope stake").tap("Record only");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
+    const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
+    typeShotAt({hub.x, hub.y, catchPoint.z});
+    reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Record only").at(page).tap("Done");
+    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
+    hand.at("Turn to 25").tap("Stake");
+    typeShotAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at("Stake points").tap("Cancel");
     expectSheets("5.000");
 }

@@ -96,6 +96,15 @@ QString ProjectRoads::choicesFile() const { return m_project.place().file(QStrin
 
 AlignmentQM *ProjectRoads::find(const QString &name) const { return m_design.FindAlignment(name); }
 
+bool ProjectRoads::isAmbiguous(const QString &name) const
+{
+    int count = 0;
+    for (const Alignments *set : m_design.alignments())
+        for (const AlignmentQM *road : set->childList<AlignmentQM>())
+            count += road->getName() == name;
+    return count > 1;
+}
+
 ProjectRoads::Templates ProjectRoads::templatesOf(const AlignmentQM &road) const
 {
     Templates all;

@@ -23,6 +23,8 @@ public:
     LXDocQM &design() const { return m_design; }
     /// Null when it is gone. Keep the name, not the pointer.
     AlignmentQM *find(const QString &name) const;
+    /// Files have brought several roads of this name.
+    bool isAmbiguous(const QString &name) const;
     /// With the names by which they are chosen.
     Templates templatesOf(const AlignmentQM &road) const;
 

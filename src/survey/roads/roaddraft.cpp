@@ -78,9 +78,19 @@ bool RoadDraft::canMoveStart() const
 
 void RoadDraft::setStart(const PntXYZ &place, const QString &pointName)
 {
-    m_road.RotateElementsFrom(centreLine().GeomList().first(), start(), place, 0);
-    Start *given = m_road.setStart(std::make_unique<Start>());
-    pointName.isEmpty() ? setPlanPlace(*given, place) : given->setPntRef(pointName);
+    const auto give
+        = [&](Start *given) { pointName.isEmpty() ? setPlanPlace(*given, place) : given->setPntRef(pointName); };
+    CoordGeomType *first = centreLine().GeomList().first();
+    // A line whose start point was deleted has no place to be carried from; it begins anew, and its end stays.
+    if (auto *line = dynamic_cast<Line *>(first); line && !crds_xyDefined(startOf(*line).place)) {
+        give(line->setStart(std::make_unique<Start>()));
+        line->resetValue_Length();
+        line->UpdateLengthAndDir();
+        m_road.RecomputeStationing();
+    } else {
+        m_road.RotateElementsFrom(first, start(), place, 0);
+    }
+    give(m_road.setStart(std::make_unique<Start>()));
     m_isChanged = true;
 }
 

@@ -120,12 +120,17 @@ VerticalValue VerticalValue::as(int wanted, double width) const
     return {width > 0 ? value / width * 100 : 0, wanted};
 }
 
+QString zoneLabel(const Zone &zone)
+{
+    return zone.getName().isEmpty() ? QString::number(zone.getPriority()) : zone.getName();
+}
+
 QStringList extendZones(GradeSurfaceQM &roadTemplate, double oldEnd, double newEnd)
 {
     QStringList stayed;
     for (const ZonesQM *zones : roadTemplate.zoneSets())
         for (Zone *zone : zones->zone())
             if (!extendZone(*zone, oldEnd, newEnd))
-                stayed << (zone->hasValue_Name() ? zone->getName() : QString::number(zone->getPriority()));
+                stayed << zoneLabel(*zone);
     return stayed;
 }

@@ -49,6 +49,9 @@ struct VerticalValue {
     double rise(double width) const { return as(EnumZoneVertType::vertDistance, width).value; }
 };
 
+/// Files often name no zones; the priority tells those apart.
+QString zoneLabel(const Zone &zone);
+
 /// After a road has grown: the zones that reached its old end reach the new one, and so do their elements. One that
 /// changes along the road stays, since stretching it would change it everywhere; their names are returned.
 QStringList extendZones(GradeSurfaceQM &roadTemplate, double oldEnd, double newEnd);

@@ -148,7 +148,7 @@ QStringList CTemplateTool::textsOf(const Zone &zone) const
     const double internal = m_line.stations().distanceToInternal(m_distance);
     const double width = shownAt() ? zone.getWidthAtSta(internal) : zone.getStartWidth();
     const VerticalValue defined = VerticalValue::atStart(zone);
-    return {zone.getName(), lengthText(zone, std::abs(width)),
+    return {zoneLabel(zone), lengthText(zone, std::abs(width)),
         percentText(shownAt() ? zone.getSlopeAtSta(internal) : defined.slope(width)),
         lengthText(zone, shownAt() ? zone.getRiseAtSta(internal) : defined.rise(width))};
 }
@@ -332,7 +332,7 @@ void CTemplateTool::deleteZone()
 {
     Zone *zone = currentZone();
     if (!confirmDeleting(CLoadStr(text::TemplateDeleteZone),
-            CLoadStr(text::TemplateDeleteQuestion).arg(sideName(), zone->getName())))
+            CLoadStr(text::TemplateDeleteQuestion).arg(sideName(), zoneLabel(*zone))))
         return;
     zonesOfSide(m_template, m_side)->zone().remove(zone);
     changed();

@@ -66,7 +66,7 @@ bool CZoneEditorDlg::Open(Zone &zone)
 {
     m_zone = &zone;
     const std::unique_ptr<Zone> before = workingCopyOf(zone, zone.parent());
-    SetTitle(CLoadStr(text::ZoneTitle).arg(zone.getName()));
+    SetTitle(CLoadStr(text::ZoneTitle).arg(zoneLabel(zone)));
     fill();
     if (DoModal() == Ok)
         return m_isEdited;
