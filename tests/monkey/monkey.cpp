@@ -5,6 +5,7 @@
 #include "shell/keymap.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -22,6 +23,14 @@ const QStringList oddTexts{"", "0", "-1", "-0.001", "99999999999999", "1e308", "
     "1/0", "10+50", "5'6\"", "360", "180", "0.0000001", "%1", "a,b", "<b>", QString(70, u'7')};
 
 bool isWithinReach(const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); }
+
+/// It covers all pages.
+QWidget *progressIn(const QWidget &frame)
+{
+    const auto all = frame.findChildren<CProgressWnd *>();
+    const auto shown = std::ranges::find_if(all, &QWidget::isVisible);
+    return shown == all.end() ? nullptr : *shown;
+}
 
 } // namespace
 
@@ -97,6 +106,8 @@ void Monkey::leave()
     QTimer::singleShot(pauseMs, this, &Monkey::step);
     if (QWidget *popup = QApplication::activePopupWidget())
         popup->close();
+    else if (QWidget *progress = progressIn(m_program.app.frame()))
+        QTest::keyClick(progress, Qt::Key_Escape);
     else if (pages.isAside())
         pages.comeBack();
     else if (CXGDialog *page = pages.top())
@@ -130,7 +141,7 @@ std::vector<Monkey::Action> Monkey::actions()
         return all;
     }
     CMainFrame &frame = m_program.app.frame();
-    QWidget *page = frame.pages().top();
+    QWidget *page = progressIn(frame) ? progressIn(frame) : frame.pages().top();
     for (QWidget *widget : (page ? page : &frame)->findChildren<QWidget *>())
         addActionsOf(widget, all);
     if (!page)

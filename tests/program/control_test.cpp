@@ -1,5 +1,6 @@
 #include "setupfixture.h"
 #include "shell/livesettings.h"
+#include "shell/ui/subjects/projecttools.h"
 #include "uikit/ui/lists/gridview.h"
 
 struct ControlInTheProgram : SetupInTheProgram {
@@ -234,4 +235,55 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     hand.at("Observations").see("backsight: 0.020").tap("Store reciprocal").tap("Back").at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
     expectForGood({{"11", {1000, 2100, 99.99}}}, 0.0005);
+}
+
+TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAreAdjusted)
+{
+    const std::pair<const char *, PntXYZ> known[]
+        = {{"3", {1080, 1930, 103}}, {"4", {900, 1950, 97}}, {"5", {960, 2100, 101}}, {"2", backsightMark}};
+    const PntXYZ first{1100, 2000, 102}, second{1100, 2100, 104}, end{1000, 2100, 103};
+    begin("Quarry", Trial::Awkward);
+    program.addPoint("END", station.inProject(end));
+    for (const auto &[name, place] : std::span(known).first(3))
+        program.addPoint(name, station.inProject(place));
+    chooseMode("Resection").enter("Instrument height", "1.5 m");
+    for (const auto &[name, place] : known) {
+        if (place.x == 900)
+            hand.tap("Resection").at("Resection").tap("Angles only").at({});
+        hand.enter("Known point", name);
+        measureAndRest(place, 2);
+    }
+    hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
+
+    const auto goOn = [this](const char *name, const PntXYZ &from, const PntXYZ &to, const char *typedHeight) {
+        shoot(to);
+        hand.enter("Name", name).tap("Traverse").at({}).then([=, this] {
+            station.sim.change([&](StationWorld &world) { world.mark = {to.x, to.y, to.z}, world.circleZero += 77; });
+        });
+        chooseMode("Set up").at("Set up").enter("Instrument height", typedHeight).tap("Accept");
+        measure(from);
+        hand.at("Backsight summary").tap("Accept");
+    };
+    goOn("T1", {1000, 2000, 100}, first, "1.53 m"); // 3 cm too high
+    goOn("T2", first, second, "1.5 m");
+    shoot(end);
+    hand.enter("Name", "T3").tap("Traverse").at({}).until("rest", [this] { return instruments().canMeasure(); });
+    hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point").tap("Report");
+    hand.at("Traverse closure").tap("Elevations").at("Adjust the traverse").tap("Yes");
+    hand.at("Traverse closure").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+
+    const std::vector<std::pair<QString, PntXYZ>> adjusted{
+        {"50", {1000, 2000, 100}}, {"T1", {1100, 2000, 101.99}}, {"T2", {1100, 2100, 104.01}}, {"T3", end}};
+    expectForGood(adjusted, 0.001);
+    const QString table = bench.project.place().file(".dbf");
+    bench.project.OnCloseDocument();
+    ASSERT_TRUE(QFile::remove(table));
+    hand.then([this] { OpenProject(bench, program.projectFolder("Quarry")); });
+    hand.at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
+    hand.until("the points", [this] { return bench.points.PointExists("T3"); });
+    hand.then([this] { bench.frame.pages().cancelAll(); });
+    ASSERT_TRUE(program.run());
+    for (const auto &[name, place] : adjusted)
+        expectAt(name, place, 0.001);
 }

@@ -14,8 +14,8 @@
 #include <QPainter>
 
 static constexpr int plainHeight = 56;
-static constexpr int tightWidth = 88; // of a piece with a text
-static constexpr int tightFieldWidth = 128;
+static constexpr int tightWidth = 96; // of a piece with a text
+static constexpr int tightFieldWidth = 112;
 
 // Buttons with an icon above their caption need more.
 static int heightOf(const QWidget *piece)
