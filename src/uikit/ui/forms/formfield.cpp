@@ -142,8 +142,10 @@ int FormField::labelWidth(int width) const
     if (m_label->text().isEmpty())
         return 0;
     const int shared = sharedWidth(width);
-    constexpr int shortWord = 48;
-    return qMin(m_label->GetTextExtent().width() + 4, std::max({shared - valueWidth() - 8, shared * 2 / 5, shortWord}));
+    constexpr int roomForBoth = 96; // in less, the value alone must be whole
+    if (shared < roomForBoth)
+        return 0;
+    return qMin(m_label->GetTextExtent().width() + 4, qMax(shared - valueWidth() - 8, shared * 2 / 5));
 }
 
 // A label that needs more than two lines beside the value stands above it.
@@ -186,6 +188,7 @@ void FormField::arrangeStacked()
 {
     const int right = margin + sharedWidth(width());
     const int tall = height() - 8;
+    m_label->show();
     m_label->setGeometry(margin, 4, width() - margin - (m_fetch ? 52 : 8), m_label->GetTextExtent().height());
     m_editor->setGeometry(margin, 4, right - margin + (qobject_cast<QLineEdit *>(m_editor) ? 3 : 0), tall);
     m_unit->setGeometry(
@@ -201,6 +204,7 @@ void FormField::arrange()
     int top = 4;
     int left = margin;
     const int label = labelWidth(width());
+    m_label->setVisible(label > 0 || height() > Theme::current().rowHeight());
     if (isLabelAbove(width()) && height() > Theme::current().rowHeight()) {
         const int labelHeight = height() - Theme::current().rowHeight();
         m_label->setGeometry(margin, 8, width() - 2 * margin, labelHeight);
