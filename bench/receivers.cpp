@@ -55,6 +55,12 @@ void family(benchmark::State &state, quint32 model, int framing, const QByteArra
 
 FAMILY(altus, 0x10002, FRAMING_TEXT_AT_BLOCK,
     "setSBFOutput, Stream5, COM3, PVTGeodetic+PosCovGeodetic+PosCart+EndOfPVT, sec1");
+FAMILY(geomaxS9, 0x2000002, FRAMING_OEM_BINARY_TEXT2, "LOG,GGA,ONTIME,1HZ", "LOG,ZDA,ONTIME,1HZ", "LOG,GST,ONTIME,1HZ",
+    "LOG,GSA,ONTIME,1HZ", "LOG,VTG,ONTIME,1HZ");
+FAMILY(geomaxZenith, 0x80010001, FRAMING_OEM_BINARY_TEXT2, "LOG,BESTPOSB,ONTIME,1HZ", "LOG,GEVCV,ONTIME,1S",
+    "LOG,GSA,ONTIME,1HZ", "LOG,VTG,ONTIME,1HZ");
+FAMILY(navcom, 0x20000001, FRAMING_BRACKET_BLOCK, "[OUTPUT]SFSTATUS1B,ONTIME,1,", "[OUTPUT]PVT1B,ONTIME,1,");
+FAMILY(thales, 0x200001, FRAMING_TEXT_LINE, "$PASHQ,GST", "$PASHQ,GGA", "$PASHQ,VEC", "$PASHQ,POS");
 FAMILY(
     oem4, 0x800004, FRAMING_OEM_BINARY_TEXT, "log psrdopa ontime 1", "log bslnxyza ontime 1", "log bestposa ontime 1");
 FAMILY(oem3, 0x800002, FRAMING_TEXT_LINE, "log gpzda,once", "log gpgsa,once", "log spha,once", "log rtkoa,once",

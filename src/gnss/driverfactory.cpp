@@ -1,6 +1,9 @@
 #include "gnss/driverfactory.h"
 
 #include "gnss/drivers/altus/g2altus.h"
+#include "gnss/drivers/geomax/g2geomax.h"
+#include "gnss/drivers/navcom/g2navcom.h"
+#include "gnss/drivers/thales/g2thales.h"
 #include "gnss/drivers/nmea/g2nmea.h"
 #include "gnss/drivers/novatel/g2novatel3.h"
 #include "gnss/drivers/novatel/g2pentax.h"
@@ -88,6 +91,9 @@ QByteArray driverClassOf(quint32 modelCode)
 G2DriverFactory::G2DriverFactory()
 {
     add("G2Altus", make<G2Altus>);
+    add("G2Geomax", make<G2Geomax>);
+    add("G2Navcom", make<G2Navcom>);
+    add("G2Thales", make<G2Thales>);
     add("G2Icon", make<G2Icon>);
     add("G2NMEA", make<G2NMEA>);
     add("G2Novatel3", make<G2Novatel3>);

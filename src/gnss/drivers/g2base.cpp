@@ -278,7 +278,10 @@ void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> 
         attendOnce(deadline.nextWaitMs());
 }
 
-void G2Base::Attend(int timeoutMs) { attendOnce(timeoutMs); }
+void G2Base::Attend(int timeoutMs) {
+    attendOnce(timeoutMs);
+    DoDeferredWork();
+}
 
 void G2Base::attendOnce(int timeoutMs)
 {

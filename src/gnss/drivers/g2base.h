@@ -198,6 +198,9 @@ protected:
     /// Commands that are sent again and again, PollRate times a second.
     void SetPollCommands(std::vector<QByteArray> commands, int timeoutSeconds = 2);
 
+    /// Called between requests, for what a message has made necessary: ParseMessage itself must not wait for answers.
+    virtual void DoDeferredWork() { }
+
     void PublishData(bool isNewPosition);
     void PublishState();
     void Explain(const QString &failure);

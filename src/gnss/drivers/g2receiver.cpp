@@ -31,6 +31,7 @@ public:
     int request(Operation operation)
     {
         const auto run = [this, operation](G2Base &driver) {
+            m_message.clear(); // of work between requests
             const G2Verdict verdict = operation(driver);
             stateChanged(driver.State());
             return G2Result{.Verdict = verdict, .Message = std::exchange(m_message, {})};

@@ -21,6 +21,8 @@ bool isSecret(const QString &key) { return key.endsWith(u"PIN") || key.endsWith(
 template <class Services, class Visitor> void visitServices(Services &services, Visitor &&visit)
 {
     visit("ServiceUsername", services.ServiceUsername);
+    visit("StarFirePrimaryCaster", services.StarFirePrimaryCaster);
+    visit("StarFireBackupCaster", services.StarFireBackupCaster);
     visit("ServicePassword", services.ServicePassword);
     visit("ServiceCasterPassword", services.ServiceCasterPassword);
     visit("DataSocketAddress", services.DataSocketAddress);

@@ -40,6 +40,8 @@ struct CorrectionServices {
     QString ServiceUsername;
     QString ServicePassword;
     QString ServiceCasterPassword;
+    QString StarFirePrimaryCaster; // HOST or HOST:PORT
+    QString StarFireBackupCaster;
     QString DataSocketAddress; // of a receiver's own network interface
 };
 
@@ -162,7 +164,8 @@ struct structLBandG2 {
     double LBandUserDefSatFreq = 0;
     int LBandDatumTransMode = 0;
     int LBandDatumRefYear = 2000;
-    // Shifts in millimetres, rotations in seconds of arc, scale in parts in a billion, and their change a year.
+    // Shifts in metres, rotations in seconds of arc, scale in parts in a billion, and their change a year; that of
+    // the shifts in millimetres.
     double LBandDatumTransX = 0;
     double LBandDatumTransY = 0;
     double LBandDatumTransZ = 0;

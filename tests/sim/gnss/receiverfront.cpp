@@ -1,7 +1,10 @@
 #include "receiverfront.h"
 
 #include "altusfront.h"
+#include "geomaxfront.h"
+#include "navcomfront.h"
 #include "oemfront.h"
+#include "thalesfront.h"
 
 std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &world)
 {
@@ -19,6 +22,15 @@ std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &wor
     case 0x1000004:
     case 0x1000010:
         return std::make_unique<OemFront>(world);
+    case 0x200001:
+        return std::make_unique<ThalesFront>(world);
+    case 0x2000002:
+    case 0x80010001:
+    case 0x80020001:
+        return std::make_unique<GeomaxFront>(world);
+    case 0x20000001:
+    case 0x20000002:
+        return std::make_unique<NavcomFront>(world);
     case 0x20001:
         return std::make_unique<OemControllerFront>(world, '^');
     case 0x40000008:

@@ -29,6 +29,8 @@ public:
     News Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data);
     /// GSA and GSV alone, for drivers that read their positions otherwise.
     News ParseGsaGsv(QByteArrayView sentence, G2Data &data);
+    /// For those drivers: the next GSA is the first of its epoch.
+    void ExpectFirstGsa() { m_beginsGsa = true; }
     /// The last position had an altitude but no geoid separation, which was taken as 0.
     bool LacksSeparation() const { return m_lacksSeparation; }
 

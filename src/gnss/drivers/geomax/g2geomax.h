@@ -1,0 +1,99 @@
+#pragma once
+
+#include "gnss/drivers/common/g2commanded.h"
+#include "gnss/drivers/nmea/nmeadecoder.h"
+
+/// Receivers that take "SET", "GET" and "LOG" and answer with "@GNSS". The S9 streams NMEA, the Zenith models OEM logs.
+class G2Geomax : public G2Commanded {
+public:
+    explicit G2Geomax(G2Setup setup);
+
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict Shutdown(bool powerOff) override;
+    G2Verdict SetAntenna() override;
+    G2Verdict SetPositionMode() override { return ApplyElevationMask(); }
+    G2Verdict QueryReceiverInfo() override { return Send("GETALL"); }
+    G2Verdict QueryLinkStatus() override;
+    G2Verdict RequestSatellites() override;
+    G2Verdict StartOutput() override;
+    G2Verdict StopOutput() override;
+    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
+    G2Verdict SetConstellations(int systems) override;
+    G2Verdict QueryConstellations(int &systems) override;
+    G2Verdict ResetReceiver() override { return G2Verdict::Accepted; }
+    G2Verdict LeaveWorkMode() override { return G2Verdict::Accepted; }
+
+    G2Verdict QueryMemory() override { return G2Verdict::Accepted; } // the receiver tells it unasked
+    G2Verdict GetCurrentLogFile(QString &name) override;
+    G2Verdict FormatStorage() override;
+    G2Verdict StartLogging(const QString &name, int rate, int option) override;
+    G2Verdict StopLogging() override;
+    G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
+
+    G2Verdict ResetRtkEngine() override;
+    bool SupportsRtkReset() const override { return true; }
+    G2Verdict RequestSourceTable(bool throughReceiver) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+    bool SupportsLinkSettings() const override { return true; }
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict StartRover(int correctionFormat) override;
+    G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
+    G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
+    int GetLinkInfoFields() const override;
+    G2Verdict ForwardCorrections(QByteArrayView corrections) override;
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+protected:
+    G2Verdict GetInStep() override { return Send("GET,DEVICE.SYS_MODE"); }
+    void DoDeferredWork() override;
+
+private:
+    using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
+
+    bool isZenith() const { return Setup().Model.ModelCode != 0x2000002; }
+    bool isCorrectedRover() const;
+    bool isOnline() const { return m_networkStatus == 418 || m_networkStatus == 437; }
+    /// Up to the point that the receiver measures: a Zenith knows its antenna and works with the reference point.
+    double antennaHeight() const;
+    void SendWithoutWaiting(std::initializer_list<CommandText> commands);
+    G2Verdict ApplyElevationMask();
+    G2Verdict awaitRecording();
+
+    G2Verdict setUpDataLink(const G2LinkRequest &request);
+    G2Verdict useExternalPort();
+    G2Verdict setUpRadio(const G2LinkRequest &request);
+    G2Verdict setUpModem();
+    G2Verdict setUpDialling();
+    G2Verdict restartModem(const char *mode);
+    G2Verdict setUpInternet();
+    G2Verdict readModemSourceTable();
+    G2Verdict connectModem(const QString &mountpoint, bool sendPosition);
+
+    void readLog(const QByteArray &message);
+    Answer readSentence(const QByteArray &line);
+    void publishEpoch(double previousAge);
+    Answer readOtherLine(const QByteArray &line);
+    Answer readReply(const MessageFields &reply);
+    void readValue(QByteArrayView key, const QByteArray &value);
+    void readRadioValue(QByteArrayView key, const QByteArray &value);
+    void readNetworkValue(QByteArrayView key, const QByteArray &value);
+
+    NmeaDecoder m_decoder{NmeaDecoder::AwaitsFirstGst};
+    bool m_isManualFix = false; // these two of the last GGA, whose position waits for its GST
+    double m_ggaAge = noCorrections;
+    bool m_hasSecondSystem = false; // then the list of satellites goes on after those of GPS
+
+    QString m_currentLogName;
+    int m_recordStatus = -1;
+    int m_networkStatus = -1;
+    int m_mountpointListError = -1;
+    int m_constellationFlags = 0;
+    int m_linkQueryCount = 0;
+    G2DataPosGeod m_basePosition;
+    bool m_isInBaseMode = false;
+    bool m_isNetworkReady = false;
+    bool m_isStreaming = false;
+    std::optional<Deadline> m_nextStationQuery; // of a Zenith rover with corrections
+};

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "gnss/drivers/common/g2commanded.h"
+#include "gnss/drivers/navcom/navcomblocks.h"
+#include "gnss/drivers/navcom/navcomtext.h"
+
+/// SF-3040 and SF-3050: commands in brackets, binary blocks, and the StarFire service.
+/// Of LBandConfig it uses PppEnabled (StarFire RTG), ServiceSource (1 over IP), PppService (1 RTK-X) and the Options.
+class G2Navcom : public G2Commanded {
+public:
+    explicit G2Navcom(G2Setup setup);
+
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict Shutdown(bool powerOff) override;
+    G2Verdict SetPortBaud(int baud) override;
+    G2Verdict SetAntenna() override;
+    G2Verdict SetPositionMode() override { return ApplyElevationMask(); }
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict QueryLinkStatus() override;
+    G2Verdict QueryServiceStatus(unsigned flags) override;
+    G2Verdict RequestSatellites() override { return Send("[OUTPUT]CHNLSTATUS1B,ONCE,,"); }
+    G2Verdict StartOutput() override;
+    G2Verdict StopOutput() override;
+    G2Verdict SetDynamics(bool kinematic, bool apply) override;
+    G2Verdict SetConstellations(int systems) override;
+    G2Verdict SetGlonassCompatibility(int kind, double value) override;
+    G2Verdict GetGlonassCompatibility(int &kind, double &value) override;
+    bool SupportsGlonassBias() const override { return true; }
+    G2Verdict ResetReceiver() override { return Send("[COLDSTART]"); }
+    G2Verdict LeaveWorkMode() override { return G2Verdict::Accepted; }
+
+    G2Verdict QueryMemory() override { return Send("[FSDRIVE]"); }
+    G2Verdict ListLoggedFiles() override;
+    G2Verdict GetCurrentLogFile(QString &name) override;
+    G2Verdict FormatStorage() override;
+    /// The receiver names the file itself; the state's file list then marks it.
+    G2Verdict StartLogging(const QString &name, int rate, int option) override;
+    G2Verdict StopLogging() override { return Send("[LOGFILE]A:,STOP"); }
+    G2Verdict SetLogAutoStart(bool on) override { return Send(on ? "[LOGFILEAUTOSTART]ON" : "[LOGFILEAUTOSTART]OFF"); }
+    G2Verdict GetLogAutoStart(bool &on) override;
+    G2Verdict DeleteLoggedFiles(const QString &name) override;
+
+    /// The quick start; ServiceFirst cancels it and ServiceSecond resets it.
+    G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
+    G2Verdict ResetRtkEngine() override { return Send("[RTKNAVRESET]"); }
+    bool SupportsRtkReset() const override { return true; }
+    G2Verdict ConfigureLBand() override;
+    G2Verdict QueryLBand() override;
+    G2Verdict RequestSourceTable(bool throughReceiver) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+    bool SupportsLinkSettings() const override { return true; }
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict StartRover(int correctionFormat) override;
+    G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
+    int GetLinkInfoFields() const override;
+    G2Verdict ForwardCorrections(QByteArrayView corrections) override;
+    G2Verdict ForwardServiceCorrections(QByteArrayView corrections) override;
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+protected:
+    G2Verdict GetInStep() override { return Send("[PING]"); }
+    void DoDeferredWork() override;
+
+private:
+    using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
+    /// The receiver's words for the modes of the GLONASS bias, from 1 on.
+    static inline const QByteArrayList biasModes{"UNKNOWN", "MANUAL", "NAV", "NOV", "TRI", "JVD", "TOP", "LEI"};
+    static constexpr int manualBias = 2;
+
+    bool hasOwnHousing() const { return Setup().Model.ModelCode == 0x20000001; } // with batteries and a radio
+    bool usesInternalRadio() const;
+    void selectProfile();
+    G2Verdict ApplyElevationMask();
+
+    G2Verdict setUpDataLink(const G2LinkRequest &request);
+    G2Verdict sendPortSettings();
+    G2Verdict setUpRadio(const G2LinkRequest &request);
+    G2Verdict setUpInternet();
+
+    G2Verdict sendServiceDefaults();
+    G2Verdict sendAlternativeSatellite();
+    std::array<G2InternetNTRIPClient, 2> serviceCasters() const;
+    void probeCasters();
+    G2Verdict startServiceOverIp();
+    void noteLock();
+
+    G2Verdict awaitLogState(int pauseMs);
+    double licensedInterval(int rate);
+    G2Verdict sendLogOutputs(double seconds);
+
+    void readBlock(const navcom::Block &block);
+    Answer readAcknowledgement(const navcom::Line &line, const navcom::Line &command) const;
+    Answer readStatusLine(const navcom::Line &line);
+    Answer readServiceLine(const navcom::Line &line);
+    Answer readAskedLine(const navcom::Line &line, const navcom::Line &command);
+    Answer readFileLine(const navcom::Line &line, const navcom::Line &command);
+    bool readGlonassBias(const navcom::Line &line);
+
+    double m_heightTakenOff; // by the receiver; NaN until it has confirmed one
+    std::vector<int> m_usedSatellites;
+    QByteArray m_radioPortName; // of the corrections
+    QByteArray m_lastRtkModeText;
+    QString m_profileName = QStringLiteral("NONE");
+    bool m_logAutoStart = false;
+    int m_glonassBiasMode = 1;
+    double m_glonassBias = 0;
+    int m_linkQueryCount = 0;
+
+    std::array<QString, 2> m_productTexts; // with the week they make the login of StarFire over IP
+    int m_week = 0;
+    std::optional<std::array<bool, 2>> m_castersReachable; // primary and backup, once they are probed
+    std::optional<Deadline> m_lockLostAt;
+    bool m_isSwitchToIpDue = false;
+    G2Internet m_serviceLinks{*this};
+};

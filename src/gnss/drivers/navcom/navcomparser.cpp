@@ -1,0 +1,215 @@
+// Hands each message to its reader, and decides which command it answers.
+#include "gnss/drivers/navcom/g2navcom.h"
+
+#include "gnss/drivers/navcom/starfiredatum.h"
+
+using navcom::Line;
+
+namespace {
+
+bool asksOnce(const Line &command) { return command.name() == "[OUTPUT]" && command.field(3) == "ONCE"; }
+bool isDrive(const QByteArray &word) { return word == "A:" || word == "B:"; }
+std::optional<bool> acceptedIf(bool isRead) { return isRead ? std::optional(true) : std::nullopt; }
+
+} // namespace
+
+bool G2Navcom::ParseMessage(const QByteArray &message, int &status)
+{
+    if (navcom::isBlock(message)) {
+        const std::optional<navcom::Block> block = navcom::blockOf(message);
+        status = block ? 0 : 1;
+        if (!block)
+            return DropDamaged();
+        readBlock(*block);
+        return !LastCommand.isEmpty() && asksOnce(Line(LastCommand))
+            && QByteArrayView(Line(LastCommand).field(2)) == block->name;
+    }
+    if (QByteArrayView(message).trimmed().isEmpty())
+        return false;
+    const Line line(message), command(LastCommand);
+    const bool isAsked = line.name() == command.name();
+    Answer answer;
+    if (line.name() == "[OK]" || line.name() == "[??]" || line.text().startsWith("??")) {
+        answer = readAcknowledgement(line, command);
+    } else if (command.name() == "[FSDIR]" && line.name().endsWith("FSDIR]")) {
+        answer = navcom::readDirectory(line, m_state.Files);
+    } else if (const Answer told = readStatusLine(line)) {
+        PublishData(false);
+        if (isAsked || (asksOnce(command) && line.name() == '[' + command.field(2) + ']'))
+            answer = told;
+    } else if (isAsked) {
+        answer = readAskedLine(line, command);
+        PublishData(false);
+    }
+    if (answer)
+        status = *answer ? 0 : 1;
+    return answer.has_value();
+}
+
+void G2Navcom::readBlock(const navcom::Block &block)
+{
+    if (block.name == "PVT1B") {
+        std::optional<navcom::Solution> solution = navcom::readSolution(block, WorkingData);
+        if (!solution)
+            return;
+        m_week = block.time.week;
+        m_usedSatellites = std::move(solution->usedSatellites);
+        ReportedPosition &position = solution->position;
+        if (solution->isStarFire)
+            position.geodetic = shiftStarFireDatum(
+                position.geodetic, Profile().LBand, StarFireDatumWay::ToProfile, QDateTime::currentDateTimeUtc().date());
+        position.heightTakenOff = m_heightTakenOff;
+        PublishPosition(position);
+    } else if (block.name == "RTKSTATUS1B") {
+        navcom::readBaseline(block, WorkingData.Position);
+    } else if (block.name == "ECHODGPSB") {
+        navcom::readCorrectionEcho(block, WorkingData.Correction);
+    } else if (block.name == "SFSTATUS1B") {
+        if (navcom::readServiceStatus(block, WorkingData.LBand))
+            noteLock();
+        m_isSwitchToIpDue = Profile().LBand.LBandSourceAutoSwitch && m_lockLostAt->hasExpired();
+    } else if (block.name == "CHNLSTATUS1B") {
+        navcom::readChannels(block, m_usedSatellites, WorkingData.Satellites);
+        PublishData(false);
+    } else if (block.name == "SFSATLIST1B") {
+        navcom::readServiceSatellites(block, WorkingData.LBand);
+        PublishData(false);
+    } else if (block.name == "SFLICENSEB") {
+        navcom::readSubscription(block, QDate::currentDate(), WorkingData.LBand);
+        PublishData(false);
+    }
+}
+
+/// Some commands are acknowledged at once and end only with a later message.
+G2Navcom::Answer G2Navcom::readAcknowledgement(const Line &line, const Line &command) const
+{
+    const QByteArray of = line.field(2).toUpper();
+    if (of.contains("PACKB")) // corrections, for which nobody waits
+        return {};
+    if (line.name() != "[OK]")
+        return false;
+    if ('[' + of + ']' != command.name())
+        return true;
+    const bool goesOn = (asksOnce(command) && !command.field(2).isEmpty() && !command.field(5).startsWith("FH"))
+        || (of == "LOGFILE" && isDrive(command.field(2)) && command.field(3) == "START")
+        || (of == "FSFORMAT" && isDrive(command.field(2)));
+    return acceptedIf(!goesOn);
+}
+
+/// The lines that are taken whatever command waits.
+G2Navcom::Answer G2Navcom::readStatusLine(const Line &line)
+{
+    const QByteArray name = line.name();
+    if (name == "[PING]")
+        return true;
+    if (name == "[MSGPRODUCTINFO]" || name == "[PRODUCTINFO]") {
+        WorkingData.Hardware.IdentTexts[0] = QString::fromLatin1(line.rest()).replace(u',', u'/');
+        if (name == "[PRODUCTINFO]")
+            m_productTexts = {line.string(2), line.string(3)};
+        return true;
+    }
+    if (name == "[BATSTAT]")
+        return acceptedIf(navcom::readBatteries(line, WorkingData.Hardware));
+    if (name == "[3RDPARTYRTKGLONASS]")
+        return readGlonassBias(line);
+    if (name == "[REFSTNPOS]" || name == "[BASEINFOA]")
+        return acceptedIf(navcom::readStationPosition(line, WorkingData.Correction.ReferencePosition));
+    if (name == "[RADIOSTAT]")
+        return navcom::readRadioStatus(line, WorkingData.Radio);
+    return readServiceLine(line);
+}
+
+G2Navcom::Answer G2Navcom::readServiceLine(const Line &line)
+{
+    G2DataLBandConfig &config = m_state.LBandConfig;
+    if (line.name() == "[RTKMODE]" && line.count() >= 4) {
+        m_lastRtkModeText = line.text();
+        WorkingData.Correction.CorrectionType = line.string(2).remove(QStringLiteral("BASE"));
+        WorkingData.Correction.ReferenceId = line.string(4);
+        if (line.count() >= 8)
+            config.PppService = line.field(8) == "X_ON";
+        return true;
+    }
+    if (line.name() == "[RAPIDRECOVERY]") {
+        const bool isOn = line.field(2) == "ENABLE";
+        if (line.field(2).isEmpty() || (isOn && !line.number(3)))
+            return false;
+        config.Options[G2DataLBandConfig::RapidRecovery] = isOn;
+        if (isOn)
+            config.Options[G2DataLBandConfig::RapidRecoveryMerit] = line.integer(3);
+        return true;
+    }
+    if (line.name() != "[PRDGPSMODE]" || line.count() != 4 || line.field(2) != "SFRTG")
+        return {};
+    config.PppEnabled = line.field(3) == "ON";
+    config.ServiceSource = line.field(4) != "INTERNAL";
+    return true;
+}
+
+bool G2Navcom::readGlonassBias(const Line &line)
+{
+    const bool isOn = line.field(2) == "ON";
+    m_glonassBiasMode = isOn ? int(biasModes.indexOf(line.field(3))) + 1 : 0;
+    m_glonassBias = m_glonassBiasMode == manualBias ? line.number(4).value_or(0) : 0;
+    if (!isOn)
+        return !line.field(2).isEmpty();
+    return m_glonassBiasMode == manualBias ? line.number(4).has_value() : m_glonassBiasMode != 0;
+}
+
+/// The lines that count only as the answer to the command of their name.
+G2Navcom::Answer G2Navcom::readAskedLine(const Line &line, const Line &command)
+{
+    const QByteArray name = line.name();
+    if (name == "[VERSION]") {
+        navcom::readVersion(line, WorkingData.Hardware);
+    } else if (name == "[INPUTSWOPTION]") {
+        if (navcom::readOptions(line, WorkingData.Hardware))
+            m_state.SupportedConstellations = SYSTEM_GLONASS;
+    } else if (name == "[RADIO]") {
+        return acceptedIf(command.count() == 1 && navcom::readRadioSettings(line, m_state.RadioConfig));
+    } else if (name == "[RTGQUICKSTART]") {
+        return acceptedIf(navcom::readQuickStart(line, WorkingData.LBand));
+    } else if (name == "[DEFINESFSAT]") {
+        if (line.field(2) == "DEFINE" && line.number(3) && line.number(4))
+            ReportProfile([id = line.integer(3), frequency = *line.number(4)](structProfileG2 &profile) {
+                profile.LBand.LBandUserDefSatID = id;
+                profile.LBand.LBandUserDefSatFreq = frequency;
+            });
+        return acceptedIf(line.field(2) == "DEFINE" || line.field(2) == "NONE");
+    } else if (name == "[USEPROFILE]" || (name == "[PROFILE]" && m_profileName == u"NONE")) {
+        if (line.string(2).isEmpty())
+            return {};
+        m_profileName = line.string(2);
+    } else {
+        return readFileLine(line, command);
+    }
+    return true;
+}
+
+G2Navcom::Answer G2Navcom::readFileLine(const Line &line, const Line &command)
+{
+    const QByteArray name = line.name();
+    const Line onDrive(QByteArray(line.text()).replace("A: ", "A:,").replace("B: ", "B:,"));
+    const QString state = onDrive.string(3);
+    if (name == "[LOGFILE]" && (command.count() < 2 || command.field(2) == onDrive.field(2))) {
+        const bool hasStopped = state.startsWith(u"STOPPED"), isRunning = state.startsWith(u"RUNNING");
+        if (hasStopped || state.startsWith(u"ERROR"))
+            m_state.Files.SetCurrentFile({});
+        if (!hasStopped && !isRunning)
+            return {};
+        return command.field(3) != (isRunning ? "STOP" : "START") ? Answer(true) : Answer();
+    }
+    if (name == "[FSDRIVE]")
+        return acceptedIf(navcom::readMemory(line, command.field(2), m_state.Files));
+    if (name == "[FSDELETE]")
+        return !line.text().contains("UNKNOWN");
+    if (name == "[FSFORMAT]" && isDrive(onDrive.field(2))) {
+        Progress(state);
+        return acceptedIf(state.startsWith(u"FORMATTING DONE"));
+    }
+    if (name != "[LOGFILEAUTOSTART]")
+        return {};
+    if (line.count() >= 2)
+        m_logAutoStart = line.field(2).contains("ON");
+    return line.count() >= 2;
+}

@@ -1,0 +1,69 @@
+#include "gnss/ui/corrections/gpsglonassbiasdlg.h"
+
+#include "foundation/text.h"
+#include "gnss/drivers/g2tasks.h"
+#include "gnss/ui/receiverwait.h"
+#include "text_gnss.h"
+#include "text_gnss_keyword.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/form.h"
+#include "units/surveyutility.h"
+
+namespace {
+
+constexpr int manualMode = 2;
+
+} // namespace
+
+CGPSDlgGlonassBias::CGPSDlgGlonassBias(G2 &gnss, QWidget *parent) : CXGDialog(parent), m_gnss(gnss)
+{
+    SetTitle(CLoadStr(text::GlonassBias));
+    SetHelpPage(QStringLiteral("select_gps_task.htm"));
+    SetHeaderStyle(OkOnly);
+    m_modes = form()->addCombo(CLoadStr(text::GlonassBiasMode), CLoadStr(text::GlonassBiasModes).split(u'|'));
+    m_bias = form()->addNumber(CLoadStr(text::GlonassBiasValue));
+    connect(m_modes, &QComboBox::activated, this, &CGPSDlgGlonassBias::OnSelchangeMode);
+    connect(m_bias, &QLineEdit::editingFinished, this, &CGPSDlgGlonassBias::OnKillfocusBias);
+}
+
+int CGPSDlgGlonassBias::DoModal()
+{
+    const auto told = std::make_shared<std::pair<int, double>>(); // the task may outlive a cancelled wait
+    if (!RunReceiverTask(m_gnss,
+            G2Task{title(), CLoadStr(text::AskingReceiver), CLoadStr(text::GlonassBiasNotRead),
+                [told](G2Base &driver) { return driver.GetGlonassCompatibility(told->first, told->second); }}))
+        return Cancel;
+    m_mode = std::clamp(told->first, 0, m_modes->count() - 1);
+    m_value = told->second;
+    m_modes->setCurrentIndex(m_mode);
+    ShowBias();
+    return CXGDialog::DoModal();
+}
+
+void CGPSDlgGlonassBias::ShowBias()
+{
+    m_bias->setText(QString::number(m_value, 'f', 4));
+    form()->setShown(m_bias, m_mode == manualMode);
+}
+
+void CGPSDlgGlonassBias::OnSelchangeMode()
+{
+    m_mode = m_modes->currentIndex();
+    OnKillfocusBias();
+}
+
+void CGPSDlgGlonassBias::OnKillfocusBias()
+{
+    m_value = CSurveyUtility::TextToDouble(m_bias->text());
+    ShowBias();
+}
+
+void CGPSDlgGlonassBias::OnOK()
+{
+    OnKillfocusBias(); // a tap on the button does not take the focus
+    RunReceiverTask(m_gnss,
+        G2Task{title(), CLoadStr(text::AskingReceiver), CLoadStr(text::GlonassBiasNotSet),
+            [mode = m_mode, value = m_value](G2Base &driver) { return driver.SetGlonassCompatibility(mode, value); }});
+    CXGDialog::OnOK();
+}

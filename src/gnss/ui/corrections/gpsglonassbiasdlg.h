@@ -1,0 +1,31 @@
+#pragma once
+
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CComboEx;
+class CEditEx;
+class G2;
+
+/// Which make of reference receiver sends the GLONASS corrections, or their bias as a number.
+class CGPSDlgGlonassBias : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CGPSDlgGlonassBias(G2 &gnss, QWidget *parent = nullptr);
+
+    /// Reads the receiver's setting first, and does not open without it.
+    int DoModal() override;
+
+protected:
+    void OnOK() override;
+
+private:
+    void ShowBias();
+    void OnSelchangeMode();
+    void OnKillfocusBias();
+
+    G2 &m_gnss;
+    CComboEx *m_modes;
+    CEditEx *m_bias;
+    int m_mode = 0;
+    double m_value = 0;
+};

@@ -1,0 +1,1 @@
+quillmark_fuzzer(keyword LINK gnss link)

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "receiverfront.h"
+
+/// A receiver with "SET", "GET" and "LOG". It keeps the antenna height that it gets, but does not take it off.
+class GeomaxFront : public ReceiverFront {
+public:
+    explicit GeomaxFront(ReceiverWorld &world);
+
+    std::optional<QByteArray> cut(QByteArray &input) override;
+    std::optional<QByteArray> answer(const QByteArray &command) override;
+    std::optional<QByteArray> refusal(const QByteArray &command) override;
+    bool isQuestion(const QByteArray &command) const override { return command.startsWith("GET"); }
+    QByteArray epoch() override;
+    std::optional<Broadcast> broadcast() const override;
+
+private:
+    QByteArray set(const QByteArray &key, const QByteArray &value); // returns what follows the reply
+    QByteArray get(const QByteArray &key) const;
+    QByteArray message(const QByteArray &name) const;
+    QByteArray binaryLog(int id, const QByteArray &body) const;
+    bool isFixed() const;
+
+    QMap<QByteArray, QByteArray> m_settings;
+    QByteArrayList m_logs;
+    bool m_isBaseStarted = false;
+};
