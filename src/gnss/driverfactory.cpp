@@ -3,10 +3,10 @@
 #include "gnss/drivers/altus/g2altus.h"
 #include "gnss/drivers/geomax/g2geomax.h"
 #include "gnss/drivers/navcom/g2navcom.h"
-#include "gnss/drivers/thales/g2thales.h"
 #include "gnss/drivers/nmea/g2nmea.h"
 #include "gnss/drivers/novatel/g2novatel3.h"
 #include "gnss/drivers/novatel/g2pentax.h"
+#include "gnss/drivers/thales/g2thales.h"
 #include <algorithm>
 
 namespace {

@@ -278,7 +278,8 @@ void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> 
         attendOnce(deadline.nextWaitMs());
 }
 
-void G2Base::Attend(int timeoutMs) {
+void G2Base::Attend(int timeoutMs)
+{
     attendOnce(timeoutMs);
     DoDeferredWork();
 }
@@ -431,12 +432,13 @@ void G2Base::SetLinkState(int linkState)
 
 G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
 {
+    m_state.CurrentLogFile = name; // unless the receiver names the file itself
     const G2Verdict verdict = StartLogging(name, rate, option);
     m_state.LoggingState = isAccepted(verdict) ? 2 : 1;
-    m_state.CurrentLogFile = isAccepted(verdict) ? name : QString();
+    m_state.CurrentLogFile = isAccepted(verdict) ? m_state.CurrentLogFile : QString();
     if (isAccepted(verdict))
         Note(QStringLiteral("GNSS Raw Data Logging Started: File=%1,Rate=%2mSec")
-                 .arg(name)
+                 .arg(m_state.CurrentLogFile)
                  .arg(LogRateToMilliseconds(rate)));
     PublishState();
     return verdict;

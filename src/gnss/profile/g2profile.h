@@ -40,9 +40,9 @@ struct CorrectionServices {
     QString ServiceUsername;
     QString ServicePassword;
     QString ServiceCasterPassword;
-    QString StarFirePrimaryCaster; // HOST or HOST:PORT
-    QString StarFireBackupCaster;
     QString DataSocketAddress; // of a receiver's own network interface
+    QString StarFirePrimaryCaster = {}; // HOST or HOST:PORT
+    QString StarFireBackupCaster = {};
 };
 
 /// The dimensions that the surveyor entered for one antenna of one receiver model. Millimetres.

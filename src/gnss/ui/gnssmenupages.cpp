@@ -1,6 +1,7 @@
 #include "gnss/ui/gnssmenupages.h"
 
 #include "foundation/text.h"
+#include "gnss/ui/corrections/gpsglonassbiasdlg.h"
 #include "gnss/ui/corrections/gpslinkinfodlg.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/corrections/gpsntripdlg.h"
@@ -135,6 +136,9 @@ void ShowTaskMenu(GnssDesk &desk)
         break;
     case gnssmenus::OutputRate:
         chooseOutputRate(desk);
+        break;
+    case gnssmenus::GlonassBias:
+        CGPSDlgGlonassBias(gnss).DoModal();
         break;
     case gnssmenus::RtkReset:
         resetRtk(gnss);

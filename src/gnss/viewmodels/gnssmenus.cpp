@@ -12,7 +12,7 @@ constexpr quint32 omniStarModel = 0x800008, starFireModel = 0x20000001, starFire
 } // namespace
 
 // Not in the menu, because the program has no page for them: logging in the receiver, the set-up of
-// L-band services and their seeds, GLONASS bias, the receiver's terminal, its utility and its data port.
+// L-band services and their seeds, the receiver's terminal, its utility and its data port.
 GnssMenu gnssmenus::taskMenu(const G2 &gnss)
 {
     const CGPSConfig &config = gnss.Config;
@@ -43,6 +43,7 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss)
     add(hasService(LinkLBand) && model == omniStarModel, CLoadStr(text::LBandInformation), OmniStarStatus, 3021);
     add((model == starFireModel || model == starFireModel2) && state.LBandConfig.PppEnabled,
         CLoadStr(text::StarFireStatus), StarFireStatus, 3021);
+    add(state.SupportsGlonassBias, CLoadStr(text::GlonassBias), GlonassBias, 3020);
     add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
     return menu;
 }

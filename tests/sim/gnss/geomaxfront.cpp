@@ -7,7 +7,8 @@
 namespace {
 
 const QByteArrayList keys = QByteArray(
-    "ANTENNA.H ANTENNA.HL1 ANTENNA.HL2 ANTENNA.R ANTENNA.TYPE DEVICE.ANT_HEIGHT DEVICE.CUR_DATALINK DEVICE.CUR_LANGUAGE "
+    "ANTENNA.H ANTENNA.HL1 ANTENNA.HL2 ANTENNA.R ANTENNA.TYPE DEVICE.ANT_HEIGHT DEVICE.CUR_DATALINK "
+    "DEVICE.CUR_LANGUAGE "
     "DEVICE.FORMAT DEVICE.POWEROFF DEVICE.RECORD.CUTANGLE DEVICE.RECORD.INTERVAL DEVICE.RECORD.MARKER_CANCEL "
     "DEVICE.RECORD.MARKER_INFO DEVICE.RECORD.MARKER_START DEVICE.RECORD.MARKER_STOP DEVICE.RECORD.PDOP_THRESHOLD "
     "DEVICE.RECORD.POINTNAME DEVICE.RECORD.STARTRECORD DEVICE.RECORD.STOPRECORD DEVICE.RTK.RECORD_RAW DEVICE.STARTBASE "
@@ -15,10 +16,11 @@ const QByteArrayList keys = QByteArray(
     "GPS.BASE.POSITION GPS.BASE.SITE_ID GPS.BEIDOU GPS.ELE_MASK GPS.GLONASS GPS.RTKRESET GPS.RTKTIMEOUT GPS.SBAS "
     "NETWORK.ADDR NETWORK.APN NETWORK.APNPASS NETWORK.APNUSER NETWORK.ATTNET NETWORK.AUTO_CONNECT NETWORK.BASE_NUMBER "
     "NETWORK.CSD_PROTOCOL NETWORK.CSD_SPEED NETWORK.CSD_TYPE NETWORK.DISCONNECT NETWORK.MODE NETWORK.MOUNTPOINT "
-    "NETWORK.MOUNTPOINTUSERPASS NETWORK.PORT NETWORK.RECONNECT NETWORK.RESET NETWORK.UPLOADGGA RADIO.CHANNEL").split(' ');
+    "NETWORK.MOUNTPOINTUSERPASS NETWORK.PORT NETWORK.RECONNECT NETWORK.RESET NETWORK.UPLOADGGA RADIO.CHANNEL")
+                                .split(' ');
 
-const QMap<QByteArray, WorldFormat> formats{
-    {"RTCM2", WorldFormat::Rtcm2}, {"RTCM3", WorldFormat::Rtcm3}, {"CMR", WorldFormat::Cmr}, {"CMRPLUS", WorldFormat::Cmr}};
+const QMap<QByteArray, WorldFormat> formats{{"RTCM2", WorldFormat::Rtcm2}, {"RTCM3", WorldFormat::Rtcm3},
+    {"CMR", WorldFormat::Cmr}, {"CMRPLUS", WorldFormat::Cmr}};
 
 QByteArray reply(const QByteArray &text) { return nmeaSentence("GNSS," + text).replace(0, 1, "@"); }
 
@@ -62,7 +64,10 @@ std::optional<QByteArray> GeomaxFront::refusal(const QByteArray &command)
 {
     if (command == "GETALL")
         return reply("GET,DEVICE.INFO.SERIAL,ERROR,101");
-    return reply(command + (isQuestion(command) ? ",ERROR,101" : command.endsWith("STARTRECORD") ? ",ERROR,110" : ",ERROR"));
+    return reply(command
+        + (isQuestion(command)                    ? ",ERROR,101"
+                : command.endsWith("STARTRECORD") ? ",ERROR,110"
+                                                  : ",ERROR"));
 }
 
 std::optional<QByteArray> GeomaxFront::answer(const QByteArray &command)
@@ -125,7 +130,8 @@ bool GeomaxFront::isFixed() const
 
 std::optional<Broadcast> GeomaxFront::broadcast() const
 {
-    if (!m_isBaseStarted || m_settings["DEVICE.SYS_MODE"] != "BASE" || m_settings["DEVICE.CUR_DATALINK"] == "NO_DATALINK")
+    if (!m_isBaseStarted || m_settings["DEVICE.SYS_MODE"] != "BASE"
+        || m_settings["DEVICE.CUR_DATALINK"] == "NO_DATALINK")
         return std::nullopt;
     const QByteArrayList place = m_settings["GPS.BASE.POSITION"].split(',').last().split('|');
     return Broadcast{formats.value(m_settings["GPS.BASE.DIFF_TYPE"]),
@@ -185,5 +191,7 @@ QByteArray GeomaxFront::message(const QByteArray &name) const
         return nmeaSentence("GPVTG,90.0,T,,M,0.0,N,3.6,K,A");
     if (name == "GEVCV")
         return "@GEVCV,0.0001,0,0,0,0.0001,0,0,0,0.0004*00\r\n";
-    return name == "GSA" ? checked(m_world.usedSentences(true)) : name == "GSV" ? checked(m_world.skySentences(true)) : "";
+    return name == "GSA" ? checked(m_world.usedSentences(true))
+        : name == "GSV"  ? checked(m_world.skySentences(true))
+                         : "";
 }

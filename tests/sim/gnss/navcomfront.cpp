@@ -6,10 +6,12 @@
 namespace {
 
 const QByteArrayList keys = QByteArray(
-    "3RDPARTYRTKGLONASS ANTENNAHEIGHT COLDSTART DATUM DEFINESFSAT DYNAMICS ENABLEGEOFENCE FORCETALKERID FSCD GEOIDALMODEL "
+    "3RDPARTYRTKGLONASS ANTENNAHEIGHT COLDSTART DATUM DEFINESFSAT DYNAMICS ENABLEGEOFENCE FORCETALKERID FSCD "
+    "GEOIDALMODEL "
     "GLONASSCORRECTION LOGFILEAUTOSTART NAVELEVMASK NAVMEASUSE PDOPLIMIT PORT PRDGPSMODE PRDGPSTIMEOUT PROFILE RADIO "
     "RAPIDRECOVERY REFSTNPOS RTGQUICKSTART RTKFIXMODE RTKFLOATTIMEOUT RTKMODE RTKNAVRESET RTKSYNCMODE RTKTIMEOUT "
-    "SERIALMODE SHUTDOWN SOLIDEARTHTIDE STARFIREALTSAT STARFIREMODE TRACKELEVMASK TRACKINGMODE USEPROFILE").split(' ');
+    "SERIALMODE SHUTDOWN SOLIDEARTHTIDE STARFIREALTSAT STARFIREMODE TRACKELEVMASK TRACKINGMODE USEPROFILE")
+                                .split(' ');
 
 QByteArray checkText(const QByteArray &bytes)
 {
@@ -95,11 +97,12 @@ QByteArray NavcomFront::output(const QByteArrayList &values)
 std::optional<QByteArray> NavcomFront::fileCommand(const QByteArray &name, const QByteArray &values)
 {
     if (name == "FSDRIVE")
-        return line(name, "A:,FAT,TOTAL:1950000 KB,FREE:1200000 KB");
+        return line(name, "A: FAT, TOTAL: 1950000 KB, FREE: 1200000 KB");
     if (name == "FSDIR") {
         QByteArray lines = line(name, "VOLUME SERIAL NUMBER IS 1") + line(name, "12/31/2013 23:59:58 <DIR> ..");
         for (const QByteArray &file : m_world.files.keys())
-            lines += line(name, "12/31/2013 23:59:58  " + QByteArray::number(m_world.files[file]) + ' ' + file.toUpper());
+            lines
+                += line(name, "12/31/2013 23:59:58  " + QByteArray::number(m_world.files[file]) + ' ' + file.toUpper());
         return lines + line(name, "2 DIR(S)");
     }
     if (name == "FSDELETE")
@@ -114,7 +117,8 @@ std::optional<QByteArray> NavcomFront::fileCommand(const QByteArray &name, const
         m_world.files[m_world.loggingFile = "log" + QByteArray::number(m_world.files.size() + 1) + ".nav"] = 1024;
     else if (values == "A:,STOP")
         m_world.loggingFile.clear();
-    return (values.isEmpty() ? "" : line("OK", " LOGFILE")) + line(name, m_world.loggingFile.isEmpty() ? "A: STOPPED" : "A: RUNNING");
+    return (values.isEmpty() ? "" : line("OK", " LOGFILE"))
+        + line(name, m_world.loggingFile.isEmpty() ? "A: STOPPED" : "A: RUNNING");
 }
 
 bool NavcomFront::isFixed() const
@@ -133,7 +137,9 @@ std::optional<Broadcast> NavcomFront::broadcast() const
     const auto angle = [&](int at) {
         return std::copysign(std::abs(number(at)) + number(at + 1) / 60 + number(at + 2) / 3600, number(at));
     };
-    return Broadcast{mode.contains("CMR") ? WorldFormat::Cmr : mode.contains("1003") ? WorldFormat::Rtcm3 : WorldFormat::Rtcm2,
+    return Broadcast{mode.contains("CMR") ? WorldFormat::Cmr
+            : mode.contains("1003")       ? WorldFormat::Rtcm3
+                                          : WorldFormat::Rtcm2,
         {angle(0), angle(3), number(6)}, setting("RTKMODE", 2).toInt()};
 }
 
@@ -158,7 +164,8 @@ QByteArray NavcomFront::positionBlock() const
 {
     const WorldPlace place = m_world.solution(isFixed()).raised(-setting("ANTENNAHEIGHT", 2).toDouble() / 1000
         - (setting("GEOIDALMODEL") == "NONE" ? 0 : m_world.geoid) + (setting("DATUM") == "WGS84" ? 0 : 1.2));
-    const qint64 north = std::llround(place.latitude * 3600 * 32768), east = std::llround(place.longitude * 3600 * 32768);
+    const qint64 north = std::llround(place.latitude * 3600 * 32768),
+                 east = std::llround(place.longitude * 3600 * 32768);
     const quint16 sigma = isFixed() ? 10 : 1500;
     std::array<quint64, 2> used{};
     for (const ReceiverWorld::Satellite &satellite : m_world.sky)
@@ -186,7 +193,8 @@ QByteArray NavcomFront::message(const QByteArray &name) const
     if (name == "SFSATLIST1B")
         return block(name, QByteArray::fromHex("01 9201").leftJustified(13, '\0'));
     if (name == "CHNLSTATUS1B") // GPS 2 with L1 and L2, an SBAS satellite, GLONASS slot 2 with G1
-        return block(name, QByteArray::fromHex("02023E14 000064B00000 000464A00000  7A012814 000064B00000  2701374B 006864A40000"), 3);
+        return block(name,
+            QByteArray::fromHex("02023E14 000064B00000 000464A00000  7A012814 000064B00000  2701374B 006864A40000"), 3);
     if (name == "ECHODGPSB" && isFixed())
         return block(name, QByteArray::fromHex("70D300133ED7FF")); // RTCM 1005 of station 2047
     if (name == "BASEINFOA")

@@ -3,7 +3,8 @@
 #include "receiverfront.h"
 
 /// A receiver with commands in brackets. It takes off the antenna height that it gets, and tells heights above the
-/// geoid until it is told not to. Its StarFire demodulator never locks; packets of that service give a StarFire solution.
+/// geoid until it is told not to. Its StarFire demodulator never locks; packets of that service give a StarFire
+/// solution.
 class NavcomFront : public ReceiverFront {
 public:
     explicit NavcomFront(ReceiverWorld &world);

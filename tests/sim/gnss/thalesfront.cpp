@@ -6,9 +6,9 @@
 namespace {
 
 const QByteArrayList keys{"ANH", "ANR", "BAS", "BEEP", "CMR,TYP", "CPD,AFP", "CPD,FST", "CPD,MOD", "CPD,REM", "CPD,RST",
-    "CTS", "DIP", "DRI", "DYN", "ELM", "FIL,D", "GLO", "MDM,INI", "MDM,OFF", "MDM,ON", "MDM,PAR", "MEM", "NME", "NTR,LOD",
-    "NTR,MTP", "NTR,PAR", "OCC", "PEM", "POS", "PRT", "PWR", "RDP,OFF", "RDP,ON", "RDP,PAR", "RDP,TYP", "REC", "RST",
-    "RTC,TYP", "SIT", "STI"};
+    "CTS", "DIP", "DRI", "DYN", "ELM", "FIL,D", "GLO", "MDM,INI", "MDM,OFF", "MDM,ON", "MDM,PAR", "MEM", "NME",
+    "NTR,LOD", "NTR,MTP", "NTR,PAR", "OCC", "PEM", "POS", "PRT", "PWR", "RDP,OFF", "RDP,ON", "RDP,PAR", "RDP,TYP",
+    "REC", "RST", "RTC,TYP", "SIT", "STI"};
 
 QByteArray reply(const QString &text) { return nmeaSentence("PASHR," + text); }
 
@@ -26,7 +26,8 @@ std::optional<QByteArray> ThalesFront::answer(const QByteArray &command)
 
 std::optional<QByteArray> ThalesFront::set(const QByteArray &text)
 {
-    const auto found = std::ranges::find_if(keys, [&](const QByteArray &key) { return (text + ',').startsWith(key + ','); });
+    const auto found
+        = std::ranges::find_if(keys, [&](const QByteArray &key) { return (text + ',').startsWith(key + ','); });
     if (found == keys.end())
         return std::nullopt;
     const QByteArray key = *found, ack = reply("ACK");
@@ -97,9 +98,10 @@ WorldPlace ThalesFront::basePlace() const
 
 QByteArray ThalesFront::position() const
 {
-    const WorldPlace place = m_world.solution(isFixed()).raised(setting("ANR") == "OFF" ? 0 : -setting("ANH").toDouble());
-    return reply(QString::asprintf("POS,%d,%d,", isFixed() ? 3 : 0, m_world.usedSatellites()) + sentenceTime(m_world) + ','
-        + sentencePlace(place) + QString::asprintf(",%.3f,,90.0,2.0,0.0,2.0,1.2,1.6,1.0,S020", place.height));
+    const WorldPlace place
+        = m_world.solution(isFixed()).raised(setting("ANR") == "OFF" ? 0 : -setting("ANH").toDouble());
+    return reply(QString::asprintf("POS,%d,%d,", isFixed() ? 3 : 0, m_world.usedSatellites()) + sentenceTime(m_world)
+        + ',' + sentencePlace(place) + QString::asprintf(",%.3f,,90.0,2.0,0.0,2.0,1.2,1.6,1.0,S020", place.height));
 }
 
 std::optional<Broadcast> ThalesFront::broadcast() const

@@ -90,7 +90,8 @@ void G2Geomax::publishEpoch(double previousAge)
         ++correction.ReceivedCount;
     WorkingData.Position.Vector = {};
     if (Profile().CorrectionMode != LinkNone && correction.ReferencePosition != G2DataPosGeod()) {
-        const auto base = earthCentred(correction.ReferencePosition), rover = earthCentred(WorkingData.Position.Geodetic);
+        const auto base = earthCentred(correction.ReferencePosition),
+                   rover = earthCentred(WorkingData.Position.Geodetic);
         WorkingData.Position.Vector = {rover[0] - base[0], rover[1] - base[1], rover[2] - base[2]};
     }
     PublishData(true);

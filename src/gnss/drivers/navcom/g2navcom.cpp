@@ -41,7 +41,8 @@ G2Verdict G2Navcom::Initialise()
     SetConstellations(m_state.SupportedConstellations);
     SetDynamics(true, true);
     steps.count(SetAntenna());
-    SendAll({"[PDOPLIMIT]99.0", "[RTKFIXMODE]FIXED", "[RTKTIMEOUT]15", "[RTKFLOATTIMEOUT]300", "[RTKSYNCMODE]LOWLATENCY"});
+    SendAll(
+        {"[PDOPLIMIT]99.0", "[RTKFIXMODE]FIXED", "[RTKTIMEOUT]15", "[RTKFLOATTIMEOUT]300", "[RTKSYNCMODE]LOWLATENCY"});
     ApplyElevationMask();
     SendAll({"[PRDGPSMODE]RTCM1,OFF", "[PRDGPSMODE]WAASEGNOS,OFF"});
     if (!isAccepted(startServiceOverIp())) {

@@ -34,7 +34,7 @@ public:
     G2Verdict ListLoggedFiles() override;
     G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict FormatStorage() override;
-    /// The receiver names the file itself; the state's file list then marks it.
+    /// The receiver names the file itself; see the state's CurrentLogFile.
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
     G2Verdict StopLogging() override { return Send("[LOGFILE]A:,STOP"); }
     G2Verdict SetLogAutoStart(bool on) override { return Send(on ? "[LOGFILEAUTOSTART]ON" : "[LOGFILEAUTOSTART]OFF"); }

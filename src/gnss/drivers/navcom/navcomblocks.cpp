@@ -35,10 +35,10 @@ std::vector<int> usedSatellites(MessageBytes &bytes)
 
 void readMode(int mode, int source, Solution &solution, G2DataCorrection &correction)
 {
-    static constexpr const char *codeSources[] = {"(DGPS) WAAS", "(DGPS) WAAS Test", "(DGPS) StarfireGPS", "(DGPS) RTCM1",
-        "(DGPS) RTCM9", "(DGPS) EGNOS", "(DGPS) MSAS", "(DGPS) GAGAN", "(DGPS)StarFireGNSS"};
-    static constexpr const char *formats[] = {"Proprietary 5B", "Proprietary 5E", "RTCM18/19", "RTCM20/21", "CMR", "CMR+",
-        "RTCM3 L1-Compact", "RTCM3 L1-Full", "RTCM3 Dual-Compact", "RTCM3 Dual-Full", "RTCM3.1"};
+    static constexpr const char *codeSources[] = {"(DGPS) WAAS", "(DGPS) WAAS Test", "(DGPS) StarfireGPS",
+        "(DGPS) RTCM1", "(DGPS) RTCM9", "(DGPS) EGNOS", "(DGPS) MSAS", "(DGPS) GAGAN", "(DGPS)StarFireGNSS"};
+    static constexpr const char *formats[] = {"Proprietary 5B", "Proprietary 5E", "RTCM18/19", "RTCM20/21", "CMR",
+        "CMR+", "RTCM3 L1-Compact", "RTCM3 L1-Full", "RTCM3 Dual-Compact", "RTCM3 Dual-Full", "RTCM3.1"};
     const auto take = [&](int type, const QString &text) {
         solution.position.solution = type;
         correction.CorrectionType = text;
@@ -48,7 +48,9 @@ void readMode(int mode, int source, Solution &solution, G2DataCorrection &correc
     if (mode == 0)
         take(SOLUTION_AUTONOMOUS, QStringLiteral("None"));
     else if (mode == 1)
-        take(source == 2 ? SOLUTION_SERVICE1 : isFromStation ? SOLUTION_DGPS : SOLUTION_SBAS,
+        take(source == 2        ? SOLUTION_SERVICE1
+                : isFromStation ? SOLUTION_DGPS
+                                : SOLUTION_SBAS,
             wordOf(codeSources, source, "(DGPS) Unknown"));
     else if (mode == 2)
         take(SOLUTION_PRECISE1, QStringLiteral("StarFire Dual"));
@@ -164,8 +166,8 @@ std::optional<Solution> readSolution(const Block &block, G2Data &data)
     ReportedPosition &position = solution.position;
     const auto angle = [&](int at, int sixteenths) { return (bytes.GetInt32(at) + sixteenths / 16.0) / 2048 / 3600; };
     const auto sigma = [&](int at) { return bytes.GetUInt16(at) / 1024.0; };
-    position.geodetic = {angle(1, bytes.GetUInt8(9) >> 4), angle(5, bytes.GetUInt8(9) & 0x0F), bytes.GetInt32(10) * 0.001,
-        sigma(17), sigma(19), sigma(21)};
+    position.geodetic = {angle(1, bytes.GetUInt8(9) >> 4), angle(5, bytes.GetUInt8(9) & 0x0F),
+        bytes.GetInt32(10) * 0.001, sigma(17), sigma(19), sigma(21)};
     if ((block.timeStatus & 0x0F) >= validTime)
         position.time = block.time;
     position.correctionAge = bytes.GetUInt16(37) ? bytes.GetUInt16(37) * 0.1 : noCorrections;
@@ -190,7 +192,8 @@ void readChannels(const Block &block, const std::vector<int> &used, G2DataSatell
     MessageBytes bytes(block.data, false);
     satellites.RemoveAll();
     for (int channel = 0, at = 0; channel < (block.timeStatus & 0x3F); ++channel) {
-        const int number = bytes.GetUInt8(at), signalCount = bytes.GetUInt8(at + 1) & 0x1F, sky = bytes.GetUInt16(at + 2);
+        const int number = bytes.GetUInt8(at), signalCount = bytes.GetUInt8(at + 1) & 0x1F,
+                  sky = bytes.GetUInt16(at + 2);
         const bool isGlonass = number >= firstGlonass && number <= lastGlonass;
         G2DataSatellite satellite{.Number = isGlonass ? number - firstGlonass + nmeaGlonass : number,
             .Azimuth = sky >> 7,
@@ -200,7 +203,8 @@ void readChannels(const Block &block, const std::vector<int> &used, G2DataSatell
         at += 4;
         for (int signal = 0; signal < signalCount; ++signal, at += 6) {
             isTracked |= bytes.GetUInt8(at + 2) >= tracked;
-            if (const auto index = snrIndex(bytes.GetUInt8(at + 1) >> 2 & 0x1F); index && bytes.GetUInt8(at + 2) >= measured)
+            if (const auto index = snrIndex(bytes.GetUInt8(at + 1) >> 2 & 0x1F);
+                index && bytes.GetUInt8(at + 2) >= measured)
                 satellite.SNR[*index] = bytes.GetUInt8(at + 3) * 0.25;
         }
         if (bytes.isWhole() && isTracked && sky != 0 && (isGlonass || (number >= 1 && number <= 32)))
@@ -213,7 +217,8 @@ void readChannels(const Block &block, const std::vector<int> &used, G2DataSatell
 void readBaseline(const Block &block, G2DataPosition &position)
 {
     MessageBytes bytes(block.data, false);
-    const auto metres = [&](int endsBefore) { return bytes.GetInt32(int(block.data.size()) - endsBefore - 4) / 2048.0; };
+    const auto metres
+        = [&](int endsBefore) { return bytes.GetInt32(int(block.data.size()) - endsBefore - 4) / 2048.0; };
     const double east = metres(14), north = metres(10), up = metres(6);
     position.Vector = {};
     if (!hasSolution(bytes.GetUInt8(0)) || !bytes.isWhole())

@@ -63,7 +63,7 @@ G2Verdict G2Navcom::StartLogging(const QString &, int rate, int)
         } else {
             Explain(CLoadStr(text::RecordNotStarted));
         }
-        ListLoggedFiles();
+        GetCurrentLogFile(m_state.CurrentLogFile);
         return verdict;
     });
 }
@@ -72,10 +72,11 @@ G2Verdict G2Navcom::sendLogOutputs(double seconds)
 {
     const auto timed = [seconds](const char *name) { return CommandText("[OUTPUT]%s,ONTIME,%.2f,FH1", name, seconds); };
     G2Steps steps(SendAll({CommandText("[OUTPUT]EPHEM1B,ONCE,,FH1").waiting(2, 5, 250), "[OUTPUT]EPHEM1B,ONCHANGE,,FH1",
-        "[OUTPUT]ALM1B,ONCE,,FH1", "[OUTPUT]ALM1B,ONCHANGE,,FH1", timed("PVT1B"), timed("MEAS1B"), timed("CHNLSTATUS1B"),
-        "[OUTPUT]ECHODGPSB,ONCHANGE,,FH1", "[OUTPUT]MSGPRODUCTINFO,ONTIME,60,FH1", "[OUTPUT]MSGVERSION,ONTIME,60,FH1",
-        timed("RTKSTATUS1B"), "[OUTPUT]RADIOSTAT,ONTIME,10,FH1", "[OUTPUT]A2DA,ONCHANGE,,FH1",
-        "[OUTPUT]BASEINFOA,ONCHANGE,,FH1", "[OUTPUT]NAVSTATUSA,ONCHANGE,,FH1", "[OUTPUT]PANICA,ONCHANGE,,FH1"}));
+        "[OUTPUT]ALM1B,ONCE,,FH1", "[OUTPUT]ALM1B,ONCHANGE,,FH1", timed("PVT1B"), timed("MEAS1B"),
+        timed("CHNLSTATUS1B"), "[OUTPUT]ECHODGPSB,ONCHANGE,,FH1", "[OUTPUT]MSGPRODUCTINFO,ONTIME,60,FH1",
+        "[OUTPUT]MSGVERSION,ONTIME,60,FH1", timed("RTKSTATUS1B"), "[OUTPUT]RADIOSTAT,ONTIME,10,FH1",
+        "[OUTPUT]A2DA,ONCHANGE,,FH1", "[OUTPUT]BASEINFOA,ONCHANGE,,FH1", "[OUTPUT]NAVSTATUSA,ONCHANGE,,FH1",
+        "[OUTPUT]PANICA,ONCHANGE,,FH1"}));
     if (hasOwnHousing())
         steps.count(SendAll({"[OUTPUT]BATSTAT,ONTIME,30,FH1", "[OUTPUT]SDCARD,ONCHANGE,,FH1"}));
     return steps.count(SendAll({timed("SFSTATUS1B"), timed("TXRXINFOA")}));

@@ -56,8 +56,8 @@ void G2Navcom::readBlock(const navcom::Block &block)
         m_usedSatellites = std::move(solution->usedSatellites);
         ReportedPosition &position = solution->position;
         if (solution->isStarFire)
-            position.geodetic = shiftStarFireDatum(
-                position.geodetic, Profile().LBand, StarFireDatumWay::ToProfile, QDateTime::currentDateTimeUtc().date());
+            position.geodetic = shiftStarFireDatum(position.geodetic, Profile().LBand, StarFireDatumWay::ToProfile,
+                QDateTime::currentDateTimeUtc().date());
         position.heightTakenOff = m_heightTakenOff;
         PublishPosition(position);
     } else if (block.name == "RTKSTATUS1B") {

@@ -161,7 +161,8 @@ void G2Navcom::noteLock()
     m_isSwitchToIpDue = false;
 }
 
-/// Goes over to the internet when the satellite has been lost for long; when that fails, the satellite stays the source.
+/// Goes over to the internet when the satellite has been lost for long; when that fails, the satellite stays the
+/// source.
 void G2Navcom::DoDeferredWork()
 {
     G2DataLBandConfig &config = m_state.LBandConfig;

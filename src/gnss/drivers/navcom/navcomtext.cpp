@@ -10,7 +10,8 @@ constexpr double megahertz = 1e6, kilohertz = 1e3;
 
 QString protocolName(int code)
 {
-    return QStringList{"Satel 3AS", "Pacific Crest 4-FSK", "Pacific Crest GMSK", "TRIMTALK GMSK"}.value(code, "Unknown");
+    return QStringList{"Satel 3AS", "Pacific Crest 4-FSK", "Pacific Crest GMSK", "TRIMTALK GMSK"}.value(
+        code, "Unknown");
 }
 
 std::optional<double> angleAt(const Line &line, int first)

@@ -9,8 +9,9 @@ bool navcom::readServiceStatus(const Block &block, G2DataLBand &band)
     constexpr int locked = 9;
     static const QMap<int, QString> beams{{1, "PAC-E, 97.65W"}, {2, "PAC-W, 143.5E"}, {3, "IND-W, 25E"},
         {4, "PAC-C, 142W"}, {5, "IND-E, 109E"}, {6, "AOR-E, 15.5W"}, {9, "Manual Override"}};
-    static const QStringList states{"Wait for Power", "Processing Disabled", "Wait on AGC Settle", "Start of Processing",
-        "Signal Detection", "Signal Detect Fail", "Frequency Verify", "Acq: AFC&Code-PI", "AFC + Costas PI", "Locked"};
+    static const QStringList states{"Wait for Power", "Processing Disabled", "Wait on AGC Settle",
+        "Start of Processing", "Signal Detection", "Signal Detect Fail", "Frequency Verify", "Acq: AFC&Code-PI",
+        "AFC + Costas PI", "Locked"};
     MessageBytes bytes(block.data, false);
     const int flags = bytes.GetUInt8(30), state = bytes.GetUInt8(5);
     if (!bytes.isWhole())
@@ -50,7 +51,8 @@ void navcom::readSubscription(const Block &block, QDate today, G2DataLBand &band
     QDate latest = origin;
     for (int record = 0, at = 6; record < bytes.GetUInt8(0) && at + 16 <= block.data.size(); ++record, at += 16) {
         const int flags = bytes.GetUInt8(at + 1), region = bytes.GetUInt16(at + 10);
-        const QDate end = flags & RunTime ? today.addDays(bytes.GetUInt16(at + 14)) : origin.addDays(bytes.GetUInt16(at + 8));
+        const QDate end
+            = flags & RunTime ? today.addDays(bytes.GetUInt16(at + 14)) : origin.addDays(bytes.GetUInt16(at + 8));
         if (flags & Inactive || end <= latest)
             continue;
         latest = end;

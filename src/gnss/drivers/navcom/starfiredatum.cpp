@@ -13,9 +13,11 @@ std::optional<DatumShift> shiftOf(const structLBandG2 &s)
     switch (s.LBandDatumTransMode) {
     case OwnParameters:
         return DatumShift{double(s.LBandDatumRefYear), {s.LBandDatumTransX, s.LBandDatumTransY, s.LBandDatumTransZ},
-            {s.LBandDatumTransXRate * millimetre, s.LBandDatumTransYRate * millimetre, s.LBandDatumTransZRate * millimetre},
+            {s.LBandDatumTransXRate * millimetre, s.LBandDatumTransYRate * millimetre,
+                s.LBandDatumTransZRate * millimetre},
             {s.LBandDatumTransRx * arcSecond, s.LBandDatumTransRy * arcSecond, s.LBandDatumTransRz * arcSecond},
-            {s.LBandDatumTransRxRate * arcSecond, s.LBandDatumTransRyRate * arcSecond, s.LBandDatumTransRzRate * arcSecond},
+            {s.LBandDatumTransRxRate * arcSecond, s.LBandDatumTransRyRate * arcSecond,
+                s.LBandDatumTransRzRate * arcSecond},
             s.LBandDatumTransScale * billionth, s.LBandDatumTransScaleRate * billionth};
     case NorthAmerica:
         return DatumShift{1997, {0.9956, -1.9013, -0.5214}, {0.0007, -0.0007, 0.0005},
@@ -35,7 +37,9 @@ G2DataPosGeod shiftStarFireDatum(G2DataPosGeod place, const structLBandG2 &setti
 {
     const std::optional<DatumShift> shift = shiftOf(settings);
     std::array<double, 3> xyz{};
-    if (!shift || CGPSPosition::LatLonHeightToXyz(place.Latitude, place.Longitude, place.Height, &xyz[0], &xyz[1], &xyz[2]) != 1)
+    if (!shift
+        || CGPSPosition::LatLonHeightToXyz(place.Latitude, place.Longitude, place.Height, &xyz[0], &xyz[1], &xyz[2])
+            != 1)
         return place;
     xyz = TransformDatum(*shift, way == StarFireDatumWay::ToReceiver, day.year() + day.dayOfYear() / 365.0, xyz);
     CGPSPosition::XyzToLatLonHeight(xyz[0], xyz[1], xyz[2], &place.Latitude, &place.Longitude, &place.Height);

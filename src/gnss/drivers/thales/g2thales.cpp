@@ -103,8 +103,7 @@ G2Verdict G2Thales::MarkEvent(G2Event event, const QString &pointName, const QSt
 {
     if (event == G2Event::Cancel)
         return G2Verdict::Accepted;
-    return Send(
-        "$PASHS,OCC,0,%d,%s,%s", int(event), harmlessText(pointName, ",*$"), harmlessText(description, ",*$"));
+    return Send("$PASHS,OCC,0,%d,%s,%s", int(event), harmlessText(pointName, ",*$"), harmlessText(description, ",*$"));
 }
 
 /// The receiver deletes by place in its list, and each deletion moves the later files up.

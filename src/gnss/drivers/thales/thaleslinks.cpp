@@ -55,8 +55,8 @@ G2Verdict G2Thales::setUpPort()
     m_portLetter.clear();
     if (port.Port == serialPort) {
         m_portLetter = "A";
-        return SendWhileAccepted({{"$PASHS,PRT,A,%d", baudCode(port.Baud)},
-            {"$PASHS,CTS,A,%s", port.Flow == hardwareFlow ? "ON" : "OFF"}});
+        return SendWhileAccepted(
+            {{"$PASHS,PRT,A,%d", baudCode(port.Baud)}, {"$PASHS,CTS,A,%s", port.Flow == hardwareFlow ? "ON" : "OFF"}});
     }
     if (port.Port != internalPort || Profile().CorrectionMode != LinkRadio)
         return G2Verdict::Accepted;
@@ -114,7 +114,7 @@ G2Verdict G2Thales::sendServer()
     return SendLine(CommandText("$PASHS,DIP,RIP,%s,PRT,%d%s%s%s%s", server.NetworkIPAddress, server.NetworkPort,
         hasUser ? ",LGN," : "", server.NetworkUsername, hasPassword ? ",PWD," : "",
         Secret{hasPassword ? server.NetworkPassword : QString()})
-            .waiting(30));
+                        .waiting(30));
 }
 
 G2Verdict G2Thales::CloseCorrectionLink()
@@ -182,7 +182,8 @@ G2Verdict G2Thales::sendBaseMessages()
         G2Steps steps(Send("$PASHS,BAS,%s,%s", m_portLetter, name));
         for (const char *message : messages) {
             const G2Verdict verdict = Send("$PASHS,%s", message);
-            const bool needsGlonass = QByteArrayView(message).contains("1012") || QByteArrayView(message) == "CMR,TYP,3,1";
+            const bool needsGlonass
+                = QByteArrayView(message).contains("1012") || QByteArrayView(message) == "CMR,TYP,3,1";
             if (!needsGlonass) // which is an option
                 steps.count(verdict);
         }

@@ -23,7 +23,8 @@ std::optional<G2DataPosGeod> placeAt(const MessageFields &fields, int first)
     const auto latitude = ParseNmeaAngle(fields.GetField(first), fields.GetField(first + 1));
     const auto longitude = ParseNmeaAngle(fields.GetField(first + 2), fields.GetField(first + 3));
     const auto height = fields.GetFieldDouble(first + 4);
-    return latitude && longitude && height ? std::optional(G2DataPosGeod{*latitude, *longitude, *height}) : std::nullopt;
+    return latitude && longitude && height ? std::optional(G2DataPosGeod{*latitude, *longitude, *height})
+                                           : std::nullopt;
 }
 
 void readSatellites(const QByteArray &line, G2DataSatelliteList &satellites)
@@ -44,7 +45,8 @@ bool readPower(const MessageFields &fields, G2DataHardware &hardware)
 {
     const auto charge = fields.GetFieldDouble(7), volts = fields.GetFieldDouble(8);
     if (charge || volts)
-        hardware.PowerTexts[0] = charge ? QString::asprintf("%.0f%%", *charge) : QString::asprintf("%.2fV (Ext)", *volts);
+        hardware.PowerTexts[0]
+            = charge ? QString::asprintf("%.0f%%", *charge) : QString::asprintf("%.2fV (Ext)", *volts);
     return charge || volts;
 }
 

@@ -16,7 +16,8 @@ ScriptedCaster starFireCaster(bool streams)
         if (caller.readUntil().startsWith("GET / "))
             caller.send(ReceiverWorld().sourceTable());
         else if (streams && caller.send("ICY 200 OK\r\n"))
-            while (caller.send("STARFIRE") && caller.stay(20)) { }
+            while (caller.send("STARFIRE") && caller.stay(20)) {
+            }
     });
 }
 
@@ -42,9 +43,12 @@ INSTANTIATE_TEST_SUITE_P(Navcom, EveryReceiver,
 TEST(Navcom, ShiftsStarFirePositionsAsProjDoes)
 {
     const G2DataPosGeod place{51.089, -115.359, 1310};
-    const std::pair<int, WorldPlace> cases[] = {{2, {51.08902431230, -115.35898675496, 1313.39493}}, {3, {51.08899634971, -115.35897855296, 1310.39715}}, {4, {51.08900923335, -115.35903551080, 1310.35309}}, {0, {51.089, -115.359, 1310}}};
+    const std::pair<int, WorldPlace> cases[]
+        = {{2, {51.08902431230, -115.35898675496, 1313.39493}}, {3, {51.08899634971, -115.35897855296, 1310.39715}},
+            {4, {51.08900923335, -115.35903551080, 1310.35309}}, {0, {51.089, -115.359, 1310}}};
     for (const auto &[mode, expected] : cases) {
-        const structLBandG2 settings{false, 0, 0, 0, 0, 0, mode, 2000, 1, -2, 3, 0.01, -0.02, 0.03, 5, 1, -2, 3, 0.001, -0.002, 0.003, 0.5};
+        const structLBandG2 settings{
+            false, 0, 0, 0, 0, 0, mode, 2000, 1, -2, 3, 0.01, -0.02, 0.03, 5, 1, -2, 3, 0.001, -0.002, 0.003, 0.5};
         const QDate day(2024, 7, 1);
         const G2DataPosGeod there = shiftStarFireDatum(place, settings, StarFireDatumWay::ToProfile, day);
         const G2DataPosGeod back = shiftStarFireDatum(there, settings, StarFireDatumWay::ToReceiver, day);
@@ -95,7 +99,8 @@ TEST(Navcom, NeverDeletesTheFileThatIsBeingLogged)
     ReceiverRig rig(model);
     rig.receiver.with([](ReceiverWorld &world) { world.files["log1.nav"] = 2048; });
     ASSERT_EQ(rig.connect(), accepted);
-    ASSERT_EQ(rig.driver().StartLogging({}, 1, 0), accepted);
+    ASSERT_EQ(rig.driver().StartRawLogging("mine", 1, 0), accepted);
+    EXPECT_EQ(rig.driver().State().CurrentLogFile, "LOG2.NAV");
     EXPECT_EQ(rig.timesSent("[OUTPUT]MEAS1B,ONTIME,0.10,FH1"), 1); // its licence allows 10 Hz
     EXPECT_EQ(rig.driver().State().Files.List.at(0).Size, 2);
     EXPECT_EQ(rig.driver().State().Files.MemoryFree, 1200000);
@@ -119,7 +124,8 @@ TEST(Navcom, TellsOfItsSkyItsCourseAndItsBase)
     ASSERT_EQ(rig.driver().RequestSatellites(), accepted);
     ASSERT_EQ(rig.driver().QueryLinkStatus(), accepted);
     EXPECT_EQ(rig.data.Satellites.List,
-        (std::vector<G2DataSatellite>{{2, 40, 62, {44, 40}, 1, SYSTEM_GPS}, {2, 150, 55, {0, 0, 0, 0, 41}, 1, SYSTEM_GLONASS}}));
+        (std::vector<G2DataSatellite>{
+            {2, 40, 62, {44, 40}, 1, SYSTEM_GPS}, {2, 150, 55, {0, 0, 0, 0, 41}, 1, SYSTEM_GLONASS}}));
     EXPECT_DOUBLE_EQ(rig.data.Satellites.PDOP, std::sqrt(5));
     EXPECT_DOUBLE_EQ(rig.data.Position.Course, 90);
     EXPECT_EQ(rig.data.Correction.ReferenceId, "2047");
@@ -135,10 +141,12 @@ TEST(Navcom, CutsCorrectionsIntoPackets)
 
 TEST(Navcom, TakesTheSubscriptionThatEndsLast)
 {
-    const QByteArray data = QByteArray::fromHex("03 0000000000  0100 00000000 0100 1027 0040 0000 0000"
-                                                "0203 00000000 0200 0000 0080 0000 1E00  0004 00000000 0100 FFFF 0040 0000 0000");
+    const QByteArray data
+        = QByteArray::fromHex("03 0000000000  0100 00000000 0100 1027 0040 0000 0000"
+                              "0203 00000000 0200 0000 0080 0000 1E00  0004 00000000 0100 FFFF 0040 0000 0000");
     G2DataLBand band;
     navcom::readSubscription({"SFLICENSEB", {}, 3, data}, QDate(2026, 6, 1), band);
     EXPECT_EQ(band.LicenseEnd.date(), QDate(2026, 7, 1));
-    EXPECT_EQ(band.LicenseText + band.LicenseText2 + band.AreaText + band.NetworkText, "PreciseRun-timeGlobal LicenseNet 2");
+    EXPECT_EQ(
+        band.LicenseText + band.LicenseText2 + band.AreaText + band.NetworkText, "PreciseRun-timeGlobal LicenseNet 2");
 }
