@@ -226,6 +226,9 @@ void SurveyorHand::work()
     // Before the step: it may open a dialog, inside whose event loop the next one is done. A timer that repeats would
     // not fire there.
     QTimer::singleShot(pauseMs, this, &SurveyorHand::work);
+    // There is no window manager here to give the focus back when a menu has closed.
+    if (!QApplication::activePopupWidget() && !QApplication::activeWindow())
+        m_frame.activateWindow();
     const Step step = m_steps.first();
     if (step.title == anyPage || step.title == (top() ? top()->title() : QString())) {
         m_steps.removeFirst();
