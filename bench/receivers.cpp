@@ -1,5 +1,7 @@
 // From the bytes of one epoch to the receiver's state, for each family beside plain NMEA.
 #include "gnss/driverfactory.h"
+#include "gnss/drivers/chc/chcpackets.h"
+#include "gnss/drivers/stx/stxpackets.h"
 #include "gnss/receiverfront.h"
 #include "nmeasource.h"
 #include <benchmark/benchmark.h>
@@ -63,6 +65,18 @@ FAMILY(navcom, 0x20000001, FRAMING_BRACKET_BLOCK, "[OUTPUT]SFSTATUS1B,ONTIME,1,"
 FAMILY(thales, 0x200001, FRAMING_TEXT_LINE, "$PASHQ,GST", "$PASHQ,GGA", "$PASHQ,VEC", "$PASHQ,POS");
 FAMILY(
     oem4, 0x800004, FRAMING_OEM_BINARY_TEXT, "log psrdopa ontime 1", "log bslnxyza ontime 1", "log bestposa ontime 1");
+FAMILY(greis, 0x80001, FRAMING_TEXT_LINE, "dm,/cur/term", "em,/cur/term,/msg/jps/DL:1", "em,/cur/term,/msg/jps/AB:1",
+    "em,/cur/term,/msg/jps/AP:1", "em,/cur/term,/msg/jps/NP:1");
+
+QByteArray stxReports(int port) { return *stx::BuildPacket(stx::Application, stx::reportRecords(port, stx::OneHertz)); }
+QByteArray toController(const char *name, const QByteArray &data)
+{
+    return chc::controllerPacket(name, chc::BySerialPort, chc::Controller, MarkedBytes(data)).bytes;
+}
+FAMILY(trimble, 0x8000001, FRAMING_STX, stxReports(2));
+FAMILY(tbd900, 0x30001, FRAMING_STX, stxReports(2));
+FAMILY(chc, 0x80080001, FRAMING_DOLLAR_LEN5, toController("RZ", stxReports(1).left(55)),
+    toController("RZ", stxReports(1).mid(55)), toController("RG", "d"));
 FAMILY(oem3, 0x800002, FRAMING_TEXT_LINE, "log gpzda,once", "log gpgsa,once", "log spha,once", "log rtkoa,once",
     "log prtka,once");
 

@@ -1,11 +1,16 @@
 #include "gnss/driverfactory.h"
 
 #include "gnss/drivers/altus/g2altus.h"
+#include "gnss/drivers/chc/g2chc.h"
 #include "gnss/drivers/geomax/g2geomax.h"
+#include "gnss/drivers/greis/g2javad.h"
+#include "gnss/drivers/greis/g2topcon.h"
 #include "gnss/drivers/navcom/g2navcom.h"
 #include "gnss/drivers/nmea/g2nmea.h"
 #include "gnss/drivers/novatel/g2novatel3.h"
 #include "gnss/drivers/novatel/g2pentax.h"
+#include "gnss/drivers/stx/g2tbd900.h"
+#include "gnss/drivers/stx/g2trimble.h"
 #include "gnss/drivers/thales/g2thales.h"
 #include <algorithm>
 
@@ -99,6 +104,11 @@ G2DriverFactory::G2DriverFactory()
     add("G2Novatel3", make<G2Novatel3>);
     add("G2Novatel5", make<G2Novatel5>);
     add("G2Pentax", make<G2Pentax>);
+    add("G2CHC", make<G2CHC>);
+    add("G2Javad", make<G2Javad>);
+    add("G2TBD900", make<G2TBD900>);
+    add("G2Topcon", make<G2Topcon>);
+    add("G2Trimble", make<G2Trimble>);
 }
 
 std::unique_ptr<G2Base> G2DriverFactory::CreateDriver(G2Setup setup) const

@@ -501,5 +501,6 @@ G2Verdict G2Base::CloseTerminal()
 {
     m_terminal.reset();
     StopOutput(); // of whatever the surveyor switched on
+    StartOutput(); // some families count stops and starts
     return StartOutput();
 }

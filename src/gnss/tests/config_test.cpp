@@ -58,7 +58,7 @@ TEST(ReceiverModels, TheTableIsWhole)
         {"MobileModes", &R::MobileModes, 605},
         {"ModemPageOptions", &R::ModemPageOptions, 4071},
         {"InternetModes", &R::InternetModes, 457},
-        {"RawFormats", &R::RawFormats, 37},
+        {"RawFormats", &R::RawFormats, 36},
         {"LogRates", &R::LogRates, 64704},
         {"LogFileNameLength", &R::LogFileNameLength, 638},
         {"SolutionTypes", &R::SolutionTypes, 2019504},

@@ -253,9 +253,7 @@ TEST_F(Manager, RefusesWhatItCannotDrive)
 {
     gnss.Config.Profile.GNSSModel = 0x400009;
     EXPECT_FALSE(gnss.Connect());
-    gnss.Config.Profile.GNSSModel = 0x8000001;
-    EXPECT_FALSE(gnss.Connect());
-    EXPECT_EQ(notices.size(), 2);
+    EXPECT_EQ(notices.size(), 1);
     gnss.Config.Profile.GNSSModel = 0x400001;
     project.converter.reset();
     EXPECT_FALSE(gnss.Connect());

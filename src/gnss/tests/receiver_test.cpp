@@ -118,7 +118,7 @@ TEST(Drivers, AreChosenByTheModelsCode)
     for (const ReceiverModelRecord &model : ReceiverModelTable())
         EXPECT_FALSE(driverClassOf(model.ModelCode).isEmpty()) << model.Name.toStdString();
     EXPECT_TRUE(G2DriverFactory().CreateDriver(setupFor("")));
-    EXPECT_FALSE(G2DriverFactory().canMake(0x8000001));
+    EXPECT_FALSE(G2DriverFactory().canMake(0x7000001));
 }
 
 TEST(Drivers, AnswerHonestlyWhatTheyCannotDo)

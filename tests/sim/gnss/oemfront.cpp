@@ -95,7 +95,8 @@ bool OemFront::set(const Words &words)
     } else if (name == "rtksource") {
         m_usesRtk = words[1] != "none";
     } else if (name == "unlogall") {
-        m_logs.clear();
+        if (words[1] != "com2")
+            m_logs.clear();
         if (words[1] != "thisport")
             m_correctionLogs.clear();
     } else if (name == "unlog") {

@@ -53,9 +53,9 @@ public:
     std::optional<QByteArray> answer(const QByteArray &packet) override;
     std::optional<QByteArray> refusal(const QByteArray &packet) override;
     std::optional<Broadcast> broadcast() const override;
+    WorldFormat arriving() const override;
 
 private:
-    WorldFormat arriving() const override;
     QByteArray reply(int command, const QByteArray &data = {}) const;
     void setLink(const QByteArray &data);
 
@@ -77,9 +77,9 @@ public:
     std::optional<QByteArray> answer(const QByteArray &command) override;
     std::optional<QByteArray> refusal(const QByteArray &command) override;
     QByteArray epoch() override { return m_isAtModem ? QByteArray() : OemFront::epoch(); }
+    WorldFormat arriving() const override;
 
 private:
-    WorldFormat arriving() const override;
     QByteArray modem(const QByteArray &command);
 
     bool m_isAtModem = false;

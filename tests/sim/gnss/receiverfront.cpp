@@ -2,8 +2,10 @@
 
 #include "altusfront.h"
 #include "geomaxfront.h"
+#include "greisfront.h"
 #include "navcomfront.h"
 #include "oemfront.h"
+#include "stxfront.h"
 #include "thalesfront.h"
 
 std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &world)
@@ -31,6 +33,36 @@ std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &wor
     case 0x20000001:
     case 0x20000002:
         return std::make_unique<NavcomFront>(world);
+    case 0x80001:
+    case 0x1000001:
+    case 0x4000001:
+    case 0x4000002:
+    case 0x4000004:
+    case 0x4000008:
+        return std::make_unique<GreisFront>(world);
+    case 0x8000001:
+    case 0x8000002:
+    case 0x8000004:
+        return std::make_unique<StxFront>(world);
+    case 0x20002:
+    case 0x20004:
+        return std::make_unique<StxControllerFront>(world);
+    case 0x30001:
+    case 0x30002:
+    case 0x30003:
+    case 0x10000001:
+    case 0x80030001:
+    case 0x80040001:
+    case 0x80100001:
+    case 0x80110001:
+    case 0x80110002:
+        return std::make_unique<StxModemFront>(world);
+    case 0x10000002:
+    case 0x80000001:
+        return std::make_unique<StxControlBoardFront>(world);
+    case 0x80080001:
+    case 0x80080002:
+        return std::make_unique<ChcFront>(world, model == 0x80080001);
     case 0x20001:
         return std::make_unique<OemControllerFront>(world, '^');
     case 0x40000008:

@@ -28,13 +28,26 @@ std::optional<MarkedBytes> G2Commanded::Build(const CommandText &command)
 G2Verdict G2Commanded::SendLine(const CommandText &command)
 {
     std::optional<MarkedBytes> line = Build(command);
-    if (!line)
-        return G2Verdict::Refused;
+    return line ? sendInStep(line->plain(m_lineEnd), command.patience()) : G2Verdict::Refused;
+}
+
+G2Verdict G2Commanded::SendFrame(const MarkedBytes &frame, const Patience &patience)
+{
+    for (int attempt = 1;; ++attempt) {
+        const G2Verdict verdict = sendInStep(frame, {patience.timeoutSeconds});
+        if (isAccepted(verdict) || verdict == G2Verdict::Cancelled || attempt >= patience.attempts)
+            return verdict;
+        Pause(patience.pauseMs);
+    }
+}
+
+G2Verdict G2Commanded::sendInStep(const MarkedBytes &command, const Patience &patience)
+{
     const bool isInStep = m_isGettingInStep || isBackInStep();
     if (IsCancelled() && !m_isRestoring)
         return G2Verdict::Cancelled;
     // Out of step no answer can be trusted, so none is awaited.
-    const G2Verdict verdict = Transmit(line->plain(m_lineEnd), isInStep ? command.patience() : Patience{0});
+    const G2Verdict verdict = Transmit(command, isInStep ? patience : Patience{0});
     if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
         ++m_unanswered;
     return verdict;

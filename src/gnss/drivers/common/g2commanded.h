@@ -24,6 +24,9 @@ protected:
     G2Verdict SendAll(std::initializer_list<CommandText> commands);
     /// Stops at the first failure.
     G2Verdict SendWhileAccepted(std::initializer_list<CommandText> commands);
+    /// As SendLine for a binary command, which gets no line end. Each attempt begins in step, since the answers of
+    /// such protocols do not tell what they answer.
+    G2Verdict SendFrame(const MarkedBytes &frame, const Patience &patience = {});
     /// Sends the text as it is, without a line end and without GetInStep: to a device behind a G2Bridge, for instance.
     G2Verdict SendToDevice(const CommandText &command);
     /// Returns nothing, and tells the surveyor why, when one of its values cannot be sent.
@@ -58,6 +61,7 @@ protected:
     G2Verdict StartRoverOrBase(const G2LinkRequest &request);
 
 private:
+    G2Verdict sendInStep(const MarkedBytes &command, const Patience &patience);
     bool isBackInStep();
 
     QByteArray m_separators;

@@ -20,7 +20,7 @@ G2Novatel5::G2Novatel5(G2Setup setup)
 {
 }
 
-G2Novatel5::G2Novatel5(G2Setup setup, Path path) : G2Commanded(std::move(setup), " ,"), m_path(path) { }
+G2Novatel5::G2Novatel5(G2Setup setup, Path path) : G2Controlled(std::move(setup), " ,"), m_path(path) { }
 
 G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const Patience &patience)
 {

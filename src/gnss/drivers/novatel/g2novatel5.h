@@ -1,11 +1,11 @@
 #pragma once
 
-#include "gnss/drivers/common/g2commanded.h"
+#include "gnss/drivers/common/g2controlled.h"
 #include "gnss/drivers/common/satellitesentences.h"
 #include "gnss/drivers/novatel/oemlogs.h"
 
 /// Receivers with a board of the OEM4 generation or later.
-class G2Novatel5 : public G2Commanded {
+class G2Novatel5 : public G2Controlled {
 public:
     explicit G2Novatel5(G2Setup setup);
 
@@ -61,17 +61,6 @@ protected:
         Modem, // as on the plain path, beside a modem with packets of its own
         Packet, // inside the packets of a controller, which also sets up the links
     };
-    enum Packet {
-        PacketLink = 8,
-        PacketGsmLogin = 33,
-        PacketAccessPoint = 34,
-        PacketGsmMode = 35,
-        PacketSignal = 40,
-        PacketHangUp = 53,
-        PacketMountpoint = 56,
-        PacketBase = 114,
-        PacketBaud = 115,
-    };
     G2Novatel5(G2Setup setup, Path path);
 
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
@@ -82,21 +71,7 @@ protected:
     G2Verdict askPackets(std::initializer_list<int> commands);
     G2Verdict endReceiverInfo(G2Verdict verdict);
     virtual G2Verdict switchLogsOn();
-
-    // novatelcontroller.cpp
-    virtual G2Verdict sendPacket(int command, const MarkedBytes &data = {}, QByteArray *reply = nullptr);
-    G2Verdict sendBytes(int command, std::initializer_list<int> bytes);
-    virtual G2Verdict tuneControllerRadio(const G2LinkRequest &request);
-    virtual G2Verdict setUpControllerModem();
-    virtual G2Verdict startControllerRover(int link, int format);
     virtual int cmrPlusBaseCode() const { return 3; }
-    static int roverFormatCode(int format)
-    {
-        return format == FormatRtcm3 ? 1 : format & (FormatCmr | FormatCmrPlus) ? 2 : 0;
-    }
-    static constexpr int anyStation = 0xFF, highestPdop = 99; // in a rover's PacketLink
-    G2Verdict sendGsmSettings();
-    G2Verdict sendCaster(int command, const std::optional<QString> &mountpoint);
 
 private:
     G2Verdict SetElevationMask(int degrees);
@@ -112,13 +87,7 @@ private:
     G2Verdict startBoardRover(int format);
     G2Verdict sendSources(bool byService);
     G2Verdict startBoardBase(int stationId);
-
-    // novatelcontroller.cpp
-    G2Verdict setUpControllerLink(const G2LinkRequest &request);
-    G2Verdict waitForGsmSignal();
-    G2Verdict connectControllerMountpoint(const QString &mountpoint, bool sendPosition);
     G2Verdict startControllerBase(const G2DataPosGeod &antenna, int stationId);
-    int controllerRoverLink() const;
 
     const Path m_path;
     const char *m_correctionPortName = "";

@@ -43,6 +43,8 @@ int G2Novatel5::GetLinkInfoFields() const { return IsBase() ? 0 : m_path == Path
 G2Verdict G2Novatel5::SetupCorrectionLink(const G2LinkRequest &request)
 {
     const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
+        if (m_path == Path::Packet)
+            m_correctionPortName = "com2";
         G2Steps steps(m_path == Path::Packet ? setUpControllerLink(request)
                 : m_path == Path::Modem      ? setUpModemLink()
                                              : setUpPlainLink(request));
@@ -228,4 +230,20 @@ G2Verdict G2Novatel5::QueryBasePosition(G2DataPosGeod &position)
     if (isAccepted(verdict) && m_fixPosition)
         position = *m_fixPosition;
     return verdict;
+}
+
+G2Verdict G2Novatel5::startControllerBase(const G2DataPosGeod &antenna, int stationId)
+{
+    const auto position = Build({"%.8f %.8f %.3f", antenna.Latitude, antenna.Longitude, antenna.Height});
+    if (!position || stationId > 255)
+        return Refuse(CLoadStr(text::ValueNotSendable));
+    const int format = Profile().CorrectionMsg;
+    const int code = format == FormatRtcm2 ? 0
+        : format == FormatCmr              ? 2
+        : format == FormatCmrPlus          ? cmrPlusBaseCode()
+                                           : 1;
+    MarkedBytes data;
+    data.bytes.append(char(code)).append(char(stationId)).append(char(position->bytes.size()));
+    data.plain(position->bytes).bytes += '\0';
+    return G2Steps(sendPacket(PacketBase, data)).then([&] { return sendBytes(PacketLink, {controllerBaseLink()}); });
 }

@@ -21,6 +21,7 @@ struct ReceiverRow {
     void (*prepare)(ReceiverRig &) = nullptr;
     /// Any operation that changes something in the receiver, and fails when its first command does.
     G2Verdict (*setting)(G2Base &) = [](G2Base &driver) { return driver.SetPositionMode(); };
+    int attempts = 1; // of that operation's only command
 };
 
 inline void PrintTo(const ReceiverRow &row, std::ostream *out) { *out << row.name; }

@@ -201,9 +201,17 @@ TEST_P(EveryReceiver, NeverTakesALateAnswerForTheNext)
     ASSERT_EQ(rig.connect(), accepted);
     const int before = rig.receiver.commandCount();
     ASSERT_EQ(GetParam().setting(rig.driver()), accepted);
-    rig.receiver.fail(rig.receiver.commandCount() - before, Fault::AnswerLate);
+    const auto swallow = [&](int count) {
+        while (count-- > 0)
+            rig.receiver.failNextSetting(Fault::Swallow);
+    };
+    swallow(GetParam().attempts - 1);
+    if (GetParam().attempts > 1)
+        rig.receiver.failNextSetting(Fault::AnswerLate);
+    else
+        rig.receiver.fail(rig.receiver.commandCount() - before, Fault::AnswerLate);
     EXPECT_NE(GetParam().setting(rig.driver()), accepted);
-    rig.receiver.failNextSetting(Fault::Swallow);
+    swallow(GetParam().attempts);
     EXPECT_NE(GetParam().setting(rig.driver()), accepted);
     EXPECT_EQ(GetParam().setting(rig.driver()), accepted);
 }

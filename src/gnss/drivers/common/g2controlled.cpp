@@ -1,6 +1,6 @@
-// The links of a receiver whose board sits behind a controller.
+#include "gnss/drivers/common/g2controlled.h"
+
 #include "foundation/text.h"
-#include "gnss/drivers/novatel/g2novatel5.h"
 #include "gnss/drivers/radio/devicepackets.h"
 #include "text_gnss_drivers.h"
 #include "text_gnss_radio.h"
@@ -30,12 +30,12 @@ bool appendCounted(MarkedBytes &data, const QString &text, bool isSecret = false
 
 } // namespace
 
-G2Verdict G2Novatel5::sendPacket(int command, const MarkedBytes &data, QByteArray *reply)
+G2Verdict G2Controlled::sendPacket(int command, const MarkedBytes &data, QByteArray *reply)
 {
     return SendRadioPacket(command, data, -1, reply);
 }
 
-G2Verdict G2Novatel5::sendBytes(int command, std::initializer_list<int> bytes)
+G2Verdict G2Controlled::sendBytes(int command, std::initializer_list<int> bytes)
 {
     MarkedBytes data;
     for (const int byte : bytes)
@@ -43,10 +43,9 @@ G2Verdict G2Novatel5::sendBytes(int command, std::initializer_list<int> bytes)
     return sendPacket(command, data);
 }
 
-G2Verdict G2Novatel5::setUpControllerLink(const G2LinkRequest &request)
+G2Verdict G2Controlled::setUpControllerLink(const G2LinkRequest &request)
 {
     const int link = Profile().CorrectionMode, port = Profile().CorrectionPort.Port;
-    m_correctionPortName = "com2";
     G2Steps steps;
     const auto power = [&](int device, bool on) { steps.then([&] { return sendBytes(device, {on}); }); };
     if (port == externalPort)
@@ -72,7 +71,7 @@ G2Verdict G2Novatel5::setUpControllerLink(const G2LinkRequest &request)
     return steps;
 }
 
-G2Verdict G2Novatel5::tuneControllerRadio(const G2LinkRequest &request)
+G2Verdict G2Controlled::tuneControllerRadio(const G2LinkRequest &request)
 {
     if (request.Task == G2LinkTask::ReadRadio)
         return QueryRadioSettingsEx(Profile().Radio.RadioModel);
@@ -81,14 +80,14 @@ G2Verdict G2Novatel5::tuneControllerRadio(const G2LinkRequest &request)
     return G2Verdict::Accepted;
 }
 
-G2Verdict G2Novatel5::setUpControllerModem()
+G2Verdict G2Controlled::setUpControllerModem()
 {
     G2Steps steps(sendGsmSettings());
     return steps.then([this] { return sendPacket(PacketHangUp); }).then([this] { return waitForGsmSignal(); });
 }
 
 /// Ends with the modem switched on.
-G2Verdict G2Novatel5::sendGsmSettings()
+G2Verdict G2Controlled::sendGsmSettings()
 {
     constexpr int gprs = 0x82;
     const structGsmG2 &gsm = Profile().Gsm;
@@ -106,7 +105,7 @@ G2Verdict G2Novatel5::sendGsmSettings()
         });
 }
 
-G2Verdict G2Novatel5::waitForGsmSignal()
+G2Verdict G2Controlled::waitForGsmSignal()
 {
     constexpr int questions = 30, bestSignal = 31, answerSize = 6;
     Progress(CLoadStr(text::WaitingForGsmSignal));
@@ -121,7 +120,7 @@ G2Verdict G2Novatel5::waitForGsmSignal()
     return IsCancelled() ? G2Verdict::Cancelled : Refuse(CLoadStr(text::NoMobileSignal));
 }
 
-G2Verdict G2Novatel5::sendCaster(int command, const std::optional<QString> &mountpoint)
+G2Verdict G2Controlled::sendCaster(int command, const std::optional<QString> &mountpoint)
 {
     const structNtripG2 &caster = Profile().Ntrip;
     MarkedBytes data(QByteArray(1, 0));
@@ -134,7 +133,7 @@ G2Verdict G2Novatel5::sendCaster(int command, const std::optional<QString> &moun
     return fits ? sendPacket(command, data) : Refuse(CLoadStr(text::ValueNotSendable));
 }
 
-G2Verdict G2Novatel5::connectControllerMountpoint(const QString &mountpoint, bool sendPosition)
+G2Verdict G2Controlled::connectControllerMountpoint(const QString &mountpoint, bool sendPosition)
 {
     const auto startRover = [this] { return StartRover(Profile().CorrectionMsg); };
     if (Profile().CorrectionMode == LinkInternet)
@@ -151,7 +150,7 @@ G2Verdict G2Novatel5::connectControllerMountpoint(const QString &mountpoint, boo
     });
 }
 
-int G2Novatel5::controllerRoverLink() const
+int G2Controlled::controllerRoverLink() const
 {
     const int link = Profile().CorrectionMode;
     if (Profile().CorrectionPort.Port == externalPort)
@@ -163,28 +162,17 @@ int G2Novatel5::controllerRoverLink() const
                                        : 0);
 }
 
-G2Verdict G2Novatel5::startControllerRover(int link, int format)
+G2Verdict G2Controlled::startControllerRover(int link, int format)
 {
     return sendBytes(
         PacketLink, {link, roverFormatCode(format), anyStation, Profile().activeTolerance().SVMask, highestPdop});
 }
 
-G2Verdict G2Novatel5::startControllerBase(const G2DataPosGeod &antenna, int stationId)
+int G2Controlled::controllerBaseLink() const
 {
-    const auto position = Build({"%.8f %.8f %.3f", antenna.Latitude, antenna.Longitude, antenna.Height});
-    if (!position || stationId > 255)
-        return Refuse(CLoadStr(text::ValueNotSendable));
-    const int format = Profile().CorrectionMsg;
-    const int code = format == FormatRtcm2 ? 0
-        : format == FormatCmr              ? 2
-        : format == FormatCmrPlus          ? cmrPlusBaseCode()
-                                           : 1;
-    MarkedBytes data;
-    data.bytes.append(char(code)).append(char(stationId)).append(char(position->bytes.size()));
-    data.plain(position->bytes).bytes += '\0';
     const bool isModem = Profile().CorrectionMode == LinkModem;
     const int way = Profile().CorrectionPort.Port == externalPort ? (isModem ? 0 : ByOwnRadio)
         : isModem                                                 ? ByModem
                                                                   : ByRadio;
-    return G2Steps(sendPacket(PacketBase, data)).then([&] { return sendBytes(PacketLink, {AsBase | way}); });
+    return AsBase | way;
 }

@@ -1,0 +1,175 @@
+// The controller's answers, and the board's frames within them.
+#include "gnss/drivers/chc/g2chc.h"
+
+#include "foundation/text.h"
+#include "gnss/drivers/novatel/oemlogs.h"
+#include "text_gnss_drivers.h"
+#include "text_gnss_packet_drivers.h"
+
+using namespace chc;
+
+namespace {
+
+constexpr int dataStart = 6; // in a request
+constexpr int framesLeftAtRenewal = 10;
+constexpr int systemInfoSize = 128;
+constexpr int casterConnected = 4;
+
+std::optional<int> gsmStateText(int state)
+{
+    const std::pair<int, int> texts[] = {{0, text::ChcInitialisingGsm}, {2, text::ChcConnectingCaster},
+        {3, text::ChcInitialisingTcp}, {casterConnected, text::ChcCasterConnected}, {5, text::ChcInitialisingPpp},
+        {6, text::ChcInitialisingSim}, {7, text::WaitingForGsmSignal}};
+    const auto *found = std::ranges::find(texts, state, &std::pair<int, int>::first);
+    return found == std::end(texts) ? std::nullopt : std::optional(found->second);
+}
+
+/// The numbers of a dilution log, as NMEA counts them.
+std::vector<int> usedSatellites(QByteArrayView log)
+{
+    constexpr int first = 28, firstGlonass = 38, lastGlonass = 61, toNmea = 27;
+    MessageBytes bytes(log, false);
+    std::vector<int> numbers;
+    for (int at = first; at + 4 <= log.size() && numbers.size() < bytes.GetUInt32(24); at += 4) {
+        const int number = bytes.GetInt32(at);
+        numbers.push_back(number >= firstGlonass && number <= lastGlonass ? number + toNmea : number);
+    }
+    return numbers;
+}
+
+} // namespace
+
+bool G2CHC::ParseMessage(const QByteArray &message, int &status)
+{
+    const std::optional<Reply> reply = readReply(message);
+    if (!reply) {
+        m_stream.clear(); // it may have been a piece
+        return DropDamaged();
+    }
+    if (reply->name == "RG" && !reply->data.isEmpty()) {
+        readStream(reply->data);
+        return false;
+    }
+    const std::optional<bool> isGood = LastCommand.size() > dataStart ? readAnswer(*reply) : std::nullopt;
+    status = !isGood.value_or(false);
+    return isGood.has_value();
+}
+
+/// Returns whether the controller accepted, or nothing when the command is not yet answered.
+std::optional<bool> G2CHC::readAnswer(const Reply &reply)
+{
+    const QByteArrayView asked = QByteArrayView(LastCommand).sliced(2, 2);
+    if (asked == "VS")
+        return reply.name == "VI" ? readRadioAnswer(reply.data) : std::nullopt;
+    if (reply.name != asked)
+        return std::nullopt;
+    if (asked == "SI")
+        return readSystemPart(reply.data) ? std::optional(true) : std::nullopt;
+    if (asked == "RG")
+        PassThroughCountdown = quint8(LastCommand[dataStart]);
+    if (asked != "SD")
+        return true;
+    if (reply.data.size() != 5)
+        return false;
+    const double percent = std::clamp((quint8(reply.data[1]) - 66) * 50 / 7.0, 10.0, 100.0);
+    WorkingData.Hardware.PowerTexts[0] = QString::asprintf("%.0f%%", percent);
+    PublishData(false);
+    return true;
+}
+
+/// Returns true when the information is whole.
+bool G2CHC::readSystemPart(QByteArrayView part)
+{
+    SystemInfo += part;
+    if (part.size() == longestPiece && SystemInfo.size() < systemInfoSize)
+        return false;
+    const QByteArray information = std::exchange(SystemInfo, {});
+    if (information.size() != systemInfoSize)
+        return false;
+    const System system = readSystem(information, WorkingData.Hardware);
+    BoardType = system.board;
+    RadioFamily = system.radio;
+    G2DataRadioConfig &radio = m_state.RadioConfig;
+    radio.Label1 = CLoadStr(text::ChcRadioModel);
+    radio.Value1 = system.radioModel;
+    radio.Status = system.radio;
+    PublishData(false);
+    return true;
+}
+
+std::optional<bool> G2CHC::readRadioAnswer(QByteArrayView reply)
+{
+    constexpr int stateSize = 13, stateAt = 7;
+    if (reply.size() <= 5 || LastCommand.size() <= dataStart + 1 || reply[1] != LastCommand[dataStart + 1])
+        return std::nullopt;
+    if (reply[1] != AskGsmState)
+        return readRadioReply(reply, RadioFamily, m_state.RadioConfig) ? std::optional(true) : std::nullopt;
+    if (reply.size() != stateSize)
+        return std::nullopt;
+    if (const std::optional<int> shown = gsmStateText(reply[stateAt]))
+        Progress(CLoadStr(*shown));
+    return reply[stateAt] == casterConnected;
+}
+
+void G2CHC::readStream(QByteArrayView piece)
+{
+    m_stream.add(piece);
+    while (const std::optional<QByteArray> frame = m_stream.takeFrame()) {
+        if (PassThroughCountdown > 0 && --PassThroughCountdown == framesLeftAtRenewal)
+            renewOutput();
+        readFrame(*frame);
+    }
+}
+
+void G2CHC::readFrame(const QByteArray &frame)
+{
+    if (frame.startsWith('$'))
+        return readSentence(frame.trimmed());
+    if (oem::isBinaryLog(frame))
+        return readOemLog(frame);
+    const std::optional<stx::Packet> packet = stx::readPacket(frame);
+    if (!packet)
+        DropDamaged();
+    if (!packet || packet->type != stx::ReportPage)
+        return;
+    if (auto position = m_report.read(packet->data, WorkingData)) {
+        position->correctionAge = WorkingData.Correction.CorrectionAge;
+        PublishPosition(*position);
+    }
+}
+
+void G2CHC::readOemLog(const QByteArray &frame)
+{
+    constexpr int dilutions = 174, referenceStation = 175;
+    const std::optional<oem::BinaryLog> log = oem::binaryLog(frame);
+    if (!log) {
+        DropDamaged();
+    } else if (const auto position = oem::readSolution(*log, WorkingData)) {
+        PublishPosition(*position);
+    } else if (log->id == dilutions) {
+        m_satellites.setUsed(usedSatellites(log->data));
+    } else if (log->id == referenceStation) {
+        const quint32 type = MessageBytes(log->data, false).GetUInt32(32);
+        if (type == 0)
+            WorkingData.Correction = {};
+        else
+            WorkingData.Correction.CorrectionType
+                = QStringList{"RTCM2", "RTCA", "CMR", "RTCM3"}.value(type - 1LL, "Unknown");
+    }
+}
+
+void G2CHC::readSentence(const QByteArray &line)
+{
+    constexpr int ggaFields = 16, ageField = 14;
+    if (!ValidateMessageChecksum(line)) {
+        DropDamaged();
+        return;
+    }
+    const MessageFields fields(line);
+    if (fields.GetField(1) == "$GPGGA" && fields.CountFields() == ggaFields && BoardType == StxBoard) {
+        WorkingData.Correction.CorrectionAge = fields.GetFieldDouble(ageField).value_or(noCorrections);
+        PublishData(false);
+    } else if (m_satellites.read(fields, WorkingData.Satellites) == SatelliteSentences::ListIsWhole) {
+        PublishData(false);
+    }
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "gnss/drivers/chc/chcpackets.h"
+#include "gnss/drivers/common/g2commanded.h"
+#include "gnss/drivers/common/satellitesentences.h"
+#include "gnss/drivers/stx/stxpackets.h"
+
+/// A receiver of which the handheld meets only the controller. Its board is an STX or an OEM one.
+class G2CHC : public G2Commanded {
+public:
+    explicit G2CHC(G2Setup setup);
+
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict Shutdown(bool) override { return StopOutput(); }
+    G2Verdict SetAntenna() override;
+    G2Verdict SetPositionMode() override;
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
+    G2Verdict RequestSatellites() override { return G2Verdict::Accepted; } // they come unasked
+    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
+    G2Verdict StartOutput() override;
+    G2Verdict StopOutput() override;
+    G2Verdict SetOutputRate(int rate) override;
+    G2Verdict GetCurrentLogFile(QString &name) override;
+    G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
+    bool EventsTakeNames() const override { return true; }
+
+    // chclinks.cpp
+    bool SupportsLinkSettings() const override { return true; }
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict RequestSourceTable(bool throughReceiver) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+    G2Verdict StartRover(int correctionFormat) override;
+    G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
+    int GetLinkInfoFields() const override;
+    G2Verdict ForwardCorrections(QByteArrayView corrections) override;
+
+    // chcparser.cpp
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+private:
+    static constexpr int OutputRequestCount = 100; // frames that one request allows
+    static constexpr int boardPort = 1;
+
+    MarkedBytes packetOf(const char *name, const MarkedBytes &data, chc::Address addressee = chc::Controller) const;
+    G2Verdict SendControllerCommand(const char *name, const QByteArray &data = {}, const Patience &patience = {});
+    G2Verdict sendToRadio(chc::RadioCommand command, const MarkedBytes &data = {}, const Patience &patience = {});
+    G2Verdict sendToBoard(const QByteArray &bytes);
+    G2Verdict sendRecords(const QByteArray &records);
+    G2Verdict sendTexts(std::initializer_list<CommandText> commands);
+    G2Verdict GetInStep() override { return SendControllerCommand("ST", bytesOf({0})); }
+    G2Verdict StartBoardOutput(int rate);
+    void renewOutput();
+
+    // chclinks.cpp
+    G2Verdict setUpLink(const G2LinkRequest &request);
+    G2Verdict routeCorrections(bool byRadio);
+    G2Verdict setUpGsm();
+    G2Verdict connectCaster(const QString &mountpoint);
+    G2Verdict readRadio();
+    G2Verdict writeRadio(const G2DataRadioConfig &radio);
+    G2Verdict StopCorrectionOutput(int port);
+    G2Verdict sendOemCorrections(int stationId);
+
+    // chcparser.cpp
+    std::optional<bool> readAnswer(const chc::Reply &reply);
+    bool readSystemPart(QByteArrayView part);
+    std::optional<bool> readRadioAnswer(QByteArrayView reply);
+    void readStream(QByteArrayView piece);
+    void readFrame(const QByteArray &frame);
+    void readOemLog(const QByteArray &frame);
+    void readSentence(const QByteArray &line);
+
+    chc::Board BoardType = chc::UnknownBoard;
+    chc::RadioKind RadioFamily = chc::UnknownRadio;
+    QByteArray SystemInfo;
+    chc::PassThrough m_stream;
+    int PassThroughCountdown = 0;
+    bool m_isOutputOn = false;
+    stx::ReportReader m_report{stx::ReportReader::AllSystems};
+    SatelliteSentences m_satellites;
+    QDateTime EventStartTime;
+    QString m_mountpoint; // that the GSM module is connected to
+};

@@ -1,0 +1,74 @@
+#include "gnss/drivers/chc/chcpackets.h"
+#include "gnss/drivers/common/tests/everyreceiver.h"
+
+namespace {
+
+constexpr G2Verdict accepted = G2Verdict::Accepted;
+constexpr quint32 withStxBoard = 0x80080001, withOemBoard = 0x80080002;
+
+/// The output is renewed by the clock, which must not race.
+void calm(ReceiverRig &rig) { rig.setup.Clock.hurryPauses(100); }
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Chc, EveryReceiver,
+    testing::Values(ReceiverRow{.name = "StxBoard", .model = withStxBoard, .failsEveryStep = true, .prepare = calm},
+        ReceiverRow{.name = "OemBoard", .model = withOemBoard, .failsEveryStep = true, .prepare = calm},
+        ReceiverRow{.name = "OemBoardCmr", .model = withOemBoard, .format = FormatCmrPlus, .prepare = calm}),
+    nameOfRow);
+
+TEST(Chc, BuildsPacketsAndJoinsPieces)
+{
+    EXPECT_EQ(chc::controllerPacket("ST", chc::BySerialPort, chc::Controller, MarkedBytes(bytesOf({0}))).bytes.toHex(),
+        "242453541801001e0d0a");
+    chc::PassThrough stream;
+    stream.add("A stray piece");
+    EXPECT_FALSE(stream.takeFrame());
+    stream.add(QByteArray::fromHex("0200400203")); // its last byte is no ETX
+    EXPECT_FALSE(stream.takeFrame());
+    stream.add(QByteArray::fromHex("004503"));
+    EXPECT_EQ(stream.takeFrame().value_or("").size(), 8);
+}
+
+TEST(Chc, RenewsTheStreamBeforeItRunsOut)
+{
+    ReceiverRig rig(withStxBoard);
+    rig.setup.Clock.hurryPauses(0.001); // so that only the count of frames renews it
+    ASSERT_EQ(rig.connect(), accepted);
+    EXPECT_EQ(rig.data.Hardware.PowerTexts[0] + rig.data.Hardware.IdentTexts[0], "50%912345");
+    EXPECT_TRUE(rig.attendUntil([&] { return rig.positions.size() > 80; }));
+    EXPECT_FALSE(findReceiverModel(withStxBoard)->RawFormats);
+}
+
+TEST(Chc, SendsTheProfilesMountpoint)
+{
+    ReceiverRig rig(withStxBoard);
+    calm(rig);
+    useModem(rig);
+    rig.setup.Profile.Ntrip.NTRIPIPAddress = "192.0.2.7";
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+    EXPECT_TRUE(rig.measuresMark(SOLUTION_FIXED));
+}
+
+TEST(Chc, ReadsAndWritesBothRadios)
+{
+    for (const quint32 model : {withStxBoard, withOemBoard}) {
+        ReceiverRig rig(model);
+        calm(rig);
+        rig.setup.Profile.CorrectionMode = LinkRadio;
+        ASSERT_EQ(rig.connect(), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
+        G2DataRadioConfig radio = rig.driver().State().RadioConfig;
+        EXPECT_EQ(radio.Frequency, 438'125'000);
+        radio.Frequency = 461'025'000;
+        radio.SelectChannel(7);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::WriteRadio, radio}), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
+        radio = rig.driver().State().RadioConfig;
+        if (model == withOemBoard)
+            EXPECT_EQ(radio.Frequency, 461'025'000);
+        else
+            EXPECT_EQ(radio.Channels.GetCurrentEntry()->Text, "8 - 438.7250 MHz");
+    }
+}

@@ -1,0 +1,172 @@
+// Connecting, questions and the receiver's log.
+#include "gnss/drivers/greis/g2greis.h"
+
+#include "foundation/text.h"
+#include "text_gnss_drivers.h"
+
+namespace {
+
+constexpr char separators[] = ",;{}%#&|";
+constexpr quint32 grx1 = 0x1000001, gr3 = 0x4000001;
+constexpr int glonassChannels = 20;
+constexpr int antennaNameLength = 20;
+
+} // namespace
+
+G2Greis::G2Greis(G2Setup setup, Dialect dialect) : G2Commanded(std::move(setup), separators, "\n\r"), m_dialect(dialect)
+{
+}
+
+bool G2Greis::HasTwoBatteries() const { return Profile().GNSSModel == grx1 || Profile().GNSSModel == gr3; }
+
+G2Verdict G2Greis::Transmit(const MarkedBytes &line, const Patience &patience)
+{
+    m_replyLines.clear(); // a reply that never ended must not swallow the next
+    return G2Commanded::Transmit(line, patience);
+}
+
+G2Verdict G2Greis::Tell(QByteArrayView line) { return SendRaw(MarkedBytes(line).plain("\n\r")); }
+
+G2Verdict G2Greis::AwaitState(const char *path, const char *state, int attempts)
+{
+    return SendLine(CommandText("%%req-%s%%print,%s:on", state, path).waiting(-1, attempts));
+}
+
+G2Verdict G2Greis::Identify()
+{
+    Port.SetFramingMode(FRAMING_TEXT_LINE);
+    Port.SetTerminators("\r\n");
+    Tell("QUIT");
+    return Print("/par/rcv");
+}
+
+G2Verdict G2Greis::Initialise()
+{
+    Port.SetInactivityReporting(false);
+    Port.SetPostWritePause(0);
+    Port.SetInactivityInterval(5);
+    StopOutput();
+    Set("pos/minsnr,30");
+    G2Steps steps(Set("pos/datum/cur,W84"));
+    if (m_dialect == Javad)
+        Set("nmea/gp,off");
+    // Without the answer GLONASS would be switched off in a receiver that has it.
+    if (isAccepted(Print("/par/opts")))
+        SetConstellations(m_state.SupportedConstellations);
+    SetDynamics(true, true);
+    SetAntenna();
+    SetPositionMode();
+    Port.SetInactivityReporting(true);
+    return steps;
+}
+
+G2Verdict G2Greis::Shutdown(bool powerOff)
+{
+    const G2Verdict stopped = StopOutput();
+    return powerOff ? both(stopped, Set("power,off")) : stopped;
+}
+
+G2Verdict G2Greis::SetElevationMask(int mask)
+{
+    G2Steps steps;
+    for (const char *parameter : {"pos/elm", "out/elm/cur/log", "out/elm/cur/term"})
+        steps.count(Set("%s,%d", parameter, mask));
+    if (isAccepted(steps))
+        m_state.ElevationMask = mask;
+    return steps;
+}
+
+G2Verdict G2Greis::SetPositionMode()
+{
+    const structToleranceG2 &tolerance = Profile().activeTolerance();
+    G2Steps steps(SetElevationMask(tolerance.SVMask));
+    return steps.count(Set("pos/mode/cur,%s", tolerance.Solution == SOLUTION_DGPS ? "cd" : "pd"));
+}
+
+G2Verdict G2Greis::QueryReceiverInfo()
+{
+    G2Steps steps(Print("/par/rcv"));
+    return steps.count(Print(HasTwoBatteries() ? "/par/pwr/bat" : "/par/pwr"));
+}
+
+G2Verdict G2Greis::QueryLinkStatus() { return OutputOn ? Print("/par/pos/pd/ref/pos/geo") : G2Verdict::Accepted; }
+
+G2Verdict G2Greis::RequestSatellites()
+{
+    m_satellites.begin();
+    return SendAll({"out,/cur/term,/msg/nmea/GSA:0", "out,/cur/term,/msg/nmea/GSV:0"});
+}
+
+G2Verdict G2Greis::StopOutput()
+{
+    OutputOn = false;
+    return Send("%%ack%%dm,/cur/term");
+}
+
+G2Verdict G2Greis::SetDynamics(bool kinematic, bool apply)
+{
+    return apply ? Set("pos/pd/dyn,%d", int(kinematic)) : G2Verdict::NotSupported;
+}
+
+G2Verdict G2Greis::SetConstellations(int systems)
+{
+    const bool withGlonass = systems & SYSTEM_GLONASS;
+    const QByteArray channels = QByteArrayList(glonassChannels, withGlonass ? "y" : "n").join(',');
+    G2Steps steps(Set("lock/glo/fcn,{%s}", channels.constData()));
+    if (m_dialect == Topcon)
+        steps.count(Set("pos/sys,{on,%s}", withGlonass ? "on" : "off"));
+    if (isAccepted(steps))
+        m_state.SelectedConstellations = systems;
+    return steps;
+}
+
+G2Verdict G2Greis::ListLoggedFiles()
+{
+    G2Steps steps(Print("/log"));
+    return steps.count(Print("/cur/log"));
+}
+
+G2Verdict G2Greis::GetCurrentLogFile(QString &name)
+{
+    G2Verdict verdict = ListLoggedFiles();
+    if (!isAccepted(verdict) && m_dialect == Topcon)
+        verdict = Print("/cur/log");
+    if (isAccepted(verdict))
+        name = m_state.Files.GetCurrentFileName();
+    return verdict;
+}
+
+G2Verdict G2Greis::StartLogging(const QString &name, int rate, int)
+{
+    if (name.contains(u'/'))
+        return Refuse(CLoadStr(text::ValueNotSendable));
+    return SendWhileAccepted(
+        {{"%%ack%%create,/log/%s", name}, {"%%ack%%em,/cur/log,/msg/def:%.6f", LogRateToMilliseconds(rate) * 0.001}});
+}
+
+G2Verdict G2Greis::MarkEvent(G2Event event, const QString &pointName, const QString &description)
+{
+    G2Steps steps;
+    const auto mark = [&](const char *key, const QString &value) {
+        steps.count(Send("%%ack%%event,\"_%s=%s\"", key, harmlessText(value, "\\")));
+    };
+    if (event != G2Event::Begin) {
+        mark(event == G2Event::End ? "SAV" : "CAN", pointName);
+        mark("DYN", QStringLiteral("DYNAMIC"));
+        return steps;
+    }
+    mark("SIT", pointName);
+    mark("DSC", description);
+    if (Setup().Antenna)
+        mark("ANT", Setup().Antenna->NgsRecord.left(antennaNameLength));
+    mark("ANH", QString::number(PhaseCentreHeight(), 'f', 3));
+    mark("DYN", QStringLiteral("STATIC"));
+    return steps;
+}
+
+G2Verdict G2Greis::DeleteLoggedFiles(const QString &name)
+{
+    if (name == u'*')
+        return Send("%%ack%%remove,/log/");
+    return name.isEmpty() ? G2Verdict::Refused : Send("%%ack%%remove,%s", name);
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include "gnss/drivers/common/g2commanded.h"
+#include "gnss/drivers/common/satellitesentences.h"
+#include "gnss/drivers/g2bridge.h"
+#include "gnss/drivers/greis/greismessages.h"
+#include <span>
+
+/// What the receivers share whose settings are a tree of parameters.
+class G2Greis : public G2Commanded {
+public:
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict Shutdown(bool powerOff) override;
+    G2Verdict SetPositionMode() override;
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict QueryLinkStatus() override;
+    G2Verdict RequestSatellites() override;
+    G2Verdict StopOutput() override;
+    G2Verdict SetDynamics(bool kinematic, bool apply) override;
+    G2Verdict SetConstellations(int systems) override;
+    G2Verdict ResetReceiver() override { return Set("reset,yes"); }
+    G2Verdict QueryMemory() override { return Print("/par/dev/blk/a"); }
+    G2Verdict ListLoggedFiles() override;
+    G2Verdict GetCurrentLogFile(QString &name) override;
+    G2Verdict StartLogging(const QString &name, int rate, int option) override;
+    G2Verdict StopLogging() override { return Send("%%ack%%dm,/cur/log"); }
+    G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
+    bool EventsTakeNames() const override { return true; }
+    G2Verdict DeleteLoggedFiles(const QString &name) override;
+    G2Verdict ResetRtkEngine() override { return Set("pos/pd/reset,on"); }
+    bool SupportsRtkReset() const override { return true; }
+    G2Verdict RequestSourceTable(bool throughReceiver) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+    bool SupportsLinkSettings() const override { return true; }
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict StartRover(int correctionFormat) override;
+    G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
+    G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+protected:
+    enum Dialect { Javad = 1, Topcon = 2 };
+    /// A parameter with its value, and the dialects that set it.
+    struct Setting {
+        const char *text;
+        int dialects = Javad | Topcon;
+    };
+    static constexpr int FormatJps = 32; // a CorrectionMsg
+    static constexpr int sourceTableSeconds = 30;
+
+    G2Greis(G2Setup setup, Dialect dialect);
+
+    /// Sets a parameter below "/par/".
+    template <class... Values> G2Verdict Set(const char *format, const Values &...values)
+    {
+        return Send(QByteArray(QByteArray("%%ack%%set,/par/") + format).constData(), values...);
+    }
+    G2Verdict Print(const char *path) { return Send("%%req%%print,%s:on", path); }
+    /// Asks once a second until the parameter has this value.
+    G2Verdict AwaitState(const char *path, const char *state, int attempts);
+    /// For commands that have no reply.
+    G2Verdict Tell(QByteArrayView line);
+
+    G2Verdict SetElevationMask(int mask);
+    G2Verdict SetPortSettings();
+    /// Connects the handheld to the device on the correction port while the operation runs.
+    G2Verdict BridgePort(const Operation &operation, bool suspendsFlowControl = false, G2Base::Parser parse = {});
+    /// Reads or writes the settings of a radio on the correction port, when the request asks for that.
+    G2Verdict TuneRadio(int radioType, const G2LinkRequest &request, bool suspendsFlowControl = false);
+    G2Verdict SetUpInternet();
+
+    virtual G2Verdict SetUpLink(const G2LinkRequest &request) = 0;
+    virtual G2Verdict ReadModemSourceTable() = 0;
+    virtual G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) = 0;
+    virtual void SolutionRead() { }
+    bool HasTwoBatteries() const;
+
+    QByteArray PortLetter; // of the correction device; empty until a link is set up
+    QByteArray CorrectionInputPath;
+    QByteArray TerminalPort; // the letter of the handheld's port
+    bool OutputOn = false;
+
+private:
+    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict GetInStep() override { return Print("/par/rcv"); }
+    void setAll(std::span<const Setting> settings);
+    G2Verdict setBasePosition(double latitude, double longitude, double height);
+    G2Verdict sendCorrections();
+
+    bool readDataMessage(const QByteArray &line);
+    bool readSatellites(const QByteArray &line, int &status);
+    bool answers(const greis::Reply &reply, int &status);
+    void readValue(const greis::Reply &reply);
+    bool readSourceTableLine(const QByteArray &line);
+    bool isAwaitedState(const greis::Reply &reply);
+
+    const Dialect m_dialect;
+    greis::ReplyLines m_replyLines;
+    SatelliteSentences m_satellites;
+    bool BaseModeOn = false;
+    G2DataPosGeod BaseReference;
+};

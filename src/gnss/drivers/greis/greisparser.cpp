@@ -1,0 +1,153 @@
+// Hands each line to its reader, and decides whether it answers the command that waits.
+#include "gnss/drivers/greis/g2greis.h"
+
+#include "foundation/text.h"
+#include "gnss/corrections/sourcetablereader.h"
+#include "text_gnss_packet_drivers.h"
+
+namespace {
+
+constexpr int headerSize = 5;
+constexpr int navposFields = 26;
+constexpr int mostMountpoints = 20000;
+
+} // namespace
+
+bool G2Greis::ParseMessage(const QByteArray &message, int &status)
+{
+    if (greis::ReplyLines::isReply(message)) {
+        const std::optional<greis::Reply> reply = m_replyLines.add(message);
+        return reply && answers(*reply, status);
+    }
+    return message.startsWith("$G") ? readSatellites(message, status) : readDataMessage(message);
+}
+
+/// A data message answers nothing.
+bool G2Greis::readDataMessage(const QByteArray &line)
+{
+    if (line.size() <= headerSize + 3 || line[headerSize] != ',')
+        return false;
+    const bool hasCheck = line[line.size() - 3] == '@';
+    if (!ValidateMessageChecksum(line))
+        return DropDamaged();
+    QByteArray text = hasCheck ? line.chopped(3) : line;
+    text.removeIf([](char c) { return c == '"'; }); // they mark the seconds of angles
+    const MessageFields fields(text);
+    const QByteArrayView name = fields.GetField(2);
+    if (name == "NAVPOS") {
+        const auto position = greis::readPosition(fields, QDateTime::currentDateTimeUtc(), WorkingData);
+        if (position && !hasCheck && fields.CountFields() < navposFields) // cut short, perhaps within a number
+            return DropDamaged();
+        position ? TakePosition(*position) : WorkingData.ResetSolution();
+        PublishData(true);
+        SolutionRead();
+        return false;
+    }
+    G2DataCorrection &correction = WorkingData.Correction;
+    if (name == "BASLIN") {
+        greis::readBaseline(fields, WorkingData.Position);
+    } else if (name == "POSCOV") {
+        greis::readCovariance(fields, WorkingData.Position);
+    } else if (name == "DLINK") {
+        const bool hasLink = greis::readLink(fields, correction);
+        const bool isPlaced = correction.ReferencePosition.Latitude != 0 || correction.ReferencePosition.Longitude != 0;
+        if (m_dialect == Javad ? !hasLink : hasLink && !isPlaced)
+            correction.ReferenceId.clear();
+    } else {
+        return false;
+    }
+    PublishData(false);
+    return false;
+}
+
+bool G2Greis::readSatellites(const QByteArray &line, int &status)
+{
+    if (!ValidateMessageChecksum(line))
+        return DropDamaged();
+    const SatelliteSentences::News news = m_satellites.read(MessageFields(line), WorkingData.Satellites);
+    if (news == SatelliteSentences::ListIsWhole)
+        PublishData(false);
+    status = 0;
+    return news != SatelliteSentences::Nothing
+        && LastCommand.contains(news == SatelliteSentences::ListIsWhole ? "/nmea/GSV" : "/nmea/GSA");
+}
+
+bool G2Greis::answers(const greis::Reply &reply, int &status)
+{
+    if (reply.tag.isEmpty() || !LastCommand.startsWith(reply.tag))
+        return false;
+    status = reply.isError;
+    if (reply.isError || reply.tag == "%ack%")
+        return true;
+    const QByteArray asked = LastCommand.mid(LastCommand.indexOf(',') + 1).split(':').first();
+    const bool isCurrentLog = asked == "/cur/log" && reply.path.startsWith("/cur/file");
+    if (!reply.path.startsWith(asked) && !isCurrentLog)
+        return false;
+    if (asked.endsWith("/table"))
+        return readSourceTableLine(reply.value);
+    if (asked.endsWith("/state"))
+        status = !isAwaitedState(reply);
+    else
+        readValue({false, reply.tag, asked, reply.value});
+    return true;
+}
+
+void G2Greis::readValue(const greis::Reply &reply)
+{
+    const QByteArray &path = reply.path, &value = reply.value;
+    const QString plain = QString::fromLatin1(value).remove(u'"');
+    if (path.startsWith("/par/pwr"))
+        greis::readPower(value, WorkingData.Hardware);
+    else if (path == "/par/rcv")
+        greis::readIdentity(value, WorkingData.Hardware);
+    else if (path == "/par/opts" && greis::hasGlonass(value))
+        m_state.SupportedConstellations = SYSTEM_GLONASS;
+    else if (path == "/par/pos/pd/ref/pos/geo")
+        WorkingData.Correction.ReferencePosition = greis::readPlace(value);
+    else if (path == "/par/ref/pos/gps/geo")
+        BaseReference = greis::readPlace(value);
+    else if (path == "/par/base/mode")
+        BaseModeOn = value.startsWith("on") || value.contains("=on");
+    else if (path == "/par/dev/blk/a")
+        greis::readMemory(value, m_state.Files);
+    else if (path == "/log")
+        greis::readFiles(value, m_state.Files);
+    else if (path == "/cur/log")
+        m_state.Files.SetCurrentFile(plain.mid(qstrlen("/log/")));
+    else if (path == "/cur/term")
+        TerminalPort = value.split('/').value(3);
+    else if (path.startsWith("/par/modem/c/uhf/"))
+        greis::readUhfSetting(reply, m_state.RadioConfig);
+    else if (path.contains("/err") && m_dialect == Javad)
+        WorkingData.Correction.StatusText = CLoadStr(text::GreisErrors).arg(plain);
+    else if (path.contains("/err"))
+        WorkingData.Correction.StatusText = plain == u"none" ? QString(CLoadStr(text::GreisOnline)) : plain;
+    PublishData(false);
+}
+
+/// Returns true at the table's end.
+bool G2Greis::readSourceTableLine(const QByteArray &line)
+{
+    if (line.startsWith("SOURCETABLE"))
+        m_state.SourceTable.RemoveAll();
+    const qsizetype start = line.indexOf("STR;");
+    if (start < 0)
+        return line.contains("ENDSOURCETABLE");
+    const auto mountpoint = ParseSourceTableLine(line.mid(start));
+    if (mountpoint && m_state.SourceTable.GetCount() < mostMountpoints)
+        m_state.SourceTable.AddMountpoint(*mountpoint);
+    return false;
+}
+
+bool G2Greis::isAwaitedState(const greis::Reply &reply)
+{
+    const QByteArray &state = reply.value;
+    if (reply.tag == "%req-connect%" && state == "detect")
+        Progress(CLoadStr(text::DetectingGsmModem));
+    else if (reply.tag == "%req-connect%" && state.contains("registration"))
+        Progress(CLoadStr(text::RegisteringGsmModem));
+    else if (reply.path == "/par/ppp/state" && state == "connecting" && reply.tag == "%req-connected%")
+        Progress(CLoadStr(text::GreisConnectingGsm));
+    const bool isHungUp = reply.path == "/par/ppp/state" && state == "disconnected";
+    return reply.tag == QByteArray("%req-" + (isHungUp ? QByteArray("off") : state) + '%');
+}

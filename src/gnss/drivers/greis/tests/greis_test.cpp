@@ -1,0 +1,118 @@
+#include "gnss/drivers/common/tests/everyreceiver.h"
+#include "gnss/drivers/greis/greismessages.h"
+
+namespace {
+
+constexpr G2Verdict accepted = G2Verdict::Accepted;
+constexpr quint32 triumph = 0x80001, grx1 = 0x1000001;
+
+/// These receivers tell no date, so the world must agree with the handheld's.
+void today(ReceiverRig &rig)
+{
+    rig.receiver.with([](ReceiverWorld &world) {
+        world.utc = QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch(), Qt::UTC);
+    });
+}
+
+struct Rig : ReceiverRig {
+    explicit Rig(quint32 model) : ReceiverRig(model) { today(*this); }
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Greis, EveryReceiver,
+    testing::Values(
+        ReceiverRow{.name = "Triumph", .model = triumph, .hasModem = true, .failsEveryStep = true, .prepare = today},
+        ReceiverRow{.name = "Grx1", .model = grx1, .hasModem = true, .prepare = today},
+        ReceiverRow{.name = "Gr3", .model = 0x4000001, .failsEveryStep = true, .prepare = today},
+        ReceiverRow{.name = "Hiper", .model = 0x4000002, .format = FormatCmrPlus, .prepare = today},
+        ReceiverRow{.name = "Legacy", .model = 0x4000004, .format = FormatRtcm2, .prepare = today},
+        ReceiverRow{.name = "Odyssey", .model = 0x4000008, .format = FormatCmr, .prepare = today}),
+    nameOfRow);
+
+TEST(Greis, ReadsAnglesTimesAndPowers)
+{
+    EXPECT_NEAR(*greis::ParseGreisAngle("S33d52m10.123456s"), -33.869479, 1e-6);
+    EXPECT_FALSE(greis::ParseGreisAngle("N33d52m"));
+    EXPECT_EQ(greis::angleText(-33.5, 'N', 'S'), "S33d30m00.00000s");
+    EXPECT_EQ(greis::angleText(150.9999999999, 'E', 'W'), "E151d0m00.00000s");
+    const QDateTime midnight(QDate(2026, 6, 2), QTime(0, 0), Qt::UTC);
+    EXPECT_EQ(greis::ParseGreisTime("235959.00", midnight.addSecs(3)), midnight.addSecs(-1));
+    EXPECT_EQ(greis::ParseGreisTime("000001.00", midnight.addSecs(-3)), midnight.addSecs(1));
+    for (const auto &[milliwatts, dbm] : {std::pair{1000, 30}, {100, 20}, {10, 15}, {2000, 30}, {501, 27}})
+        EXPECT_EQ(greis::uhfDbm(milliwatts), dbm);
+}
+
+TEST(Greis, TakesTheYoungestLink)
+{
+    G2DataCorrection link;
+    EXPECT_TRUE(greis::readLink(MessageFields("DL000,DLINK,2,{A,C,0001,003,9,0,4},{B,T,0017,001,120,0,2}"), link));
+    EXPECT_EQ(link.CorrectionType + link.ReferenceId, "RTCM30017");
+    EXPECT_FALSE(greis::readLink(MessageFields("DL000,DLINK,0"), link));
+    EXPECT_EQ(link.CorrectionType, "None");
+}
+
+TEST(Greis, TellsAboutItselfAndLogs)
+{
+    for (const quint32 model : {triumph, grx1}) {
+        Rig rig(model);
+        rig.receiver.with([](ReceiverWorld &world) {
+            for (int i = 0; i < 100; ++i)
+                world.files["old" + QByteArray::number(i)] = 2500;
+        });
+        ASSERT_EQ(rig.connect(), accepted);
+        G2Base &driver = rig.driver();
+        ASSERT_EQ(both(driver.QueryReceiverInfo(), driver.RequestSatellites()), accepted);
+        EXPECT_EQ(rig.data.Hardware.IdentTexts[2], "3.4.0, Jan 2012");
+        EXPECT_EQ(rig.data.Hardware.PowerTexts[1], "7.2V");
+        EXPECT_EQ(rig.data.Satellites.GetCount(), 9);
+        ASSERT_TRUE(rig.nextPosition());
+        EXPECT_NEAR(rig.data.Satellites.PDOP, 1, 1e-9);
+        EXPECT_NEAR(rig.data.Position.Speed, 10, 1e-9);
+        EXPECT_EQ(rig.data.Position.VectorCovariance[7], 6e-5);
+
+        EXPECT_NE(driver.StartLogging("a;set,/par/reset", 16, 0), accepted);
+        ASSERT_EQ(driver.StartRawLogging("day1", 16, 0), accepted);
+        EXPECT_EQ(driver.MarkEvent(G2Event::Begin, "10\"", "pin"), accepted);
+        EXPECT_EQ(rig.receiver.world().logComments.first(), "\"_SIT=10_\"");
+        QString current;
+        ASSERT_EQ(both(driver.GetCurrentLogFile(current), driver.QueryMemory()), accepted);
+        EXPECT_EQ(current, "day1");
+        ASSERT_EQ(driver.State().Files.GetFileCount(), 101);
+        EXPECT_EQ(driver.State().Files.List.back().Size, 2);
+        EXPECT_EQ(driver.State().Files.MemoryTotal, 1024);
+        ASSERT_EQ(driver.StopLogging(), accepted);
+        EXPECT_EQ(driver.DeleteLoggedFiles("*"), accepted);
+        EXPECT_TRUE(rig.receiver.world().files.isEmpty());
+    }
+}
+
+TEST(Greis, WritesBackToTheUhfModemWhatItRead)
+{
+    Rig rig(triumph);
+    rig.setup.Profile.CorrectionMode = LinkRadio;
+    rig.setup.Profile.CorrectionPort.Port = 2;
+    rig.setup.Profile.Radio.RadioModel = 0x2000;
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
+    const G2LinkRequest write{G2LinkTask::WriteRadio, rig.driver().State().RadioConfig};
+    ASSERT_EQ(rig.driver().SetupCorrectionLink(write), accepted);
+    for (const char *sent : {"freq,438125000", "pwr,27", "prot,trmrx", "trm/scr,1", "trm/space,12500"})
+        EXPECT_EQ(rig.timesSent(sent), 1) << sent;
+    rig.receiver.failNext("freq,", SimulatedReceiver::Refuse);
+    EXPECT_NE(rig.driver().SetupCorrectionLink(write), accepted);
+}
+
+TEST(Greis, ReachesANetworkServerOnlyWithASignal)
+{
+    for (const auto &[model, signal] : {std::pair{triumph, 17}, {grx1, 17}, {grx1, 99}}) {
+        Rig rig(model);
+        useModem(rig);
+        rig.setup.Profile.Modem.MobileMode = SourceNetworkClient;
+        rig.setup.Profile.Network = {"192.0.2.7", 8000, {}, {}};
+        rig.receiver.with([quality = signal](ReceiverWorld &world) { world.signalQuality = quality; });
+        ASSERT_EQ(rig.connect(), accepted);
+        EXPECT_EQ(isAccepted(rig.driver().SetupCorrectionLink({})), signal != 99);
+        EXPECT_TRUE(rig.measuresMark(signal == 99 ? SOLUTION_AUTONOMOUS : SOLUTION_FIXED));
+    }
+}

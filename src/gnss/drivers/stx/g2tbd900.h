@@ -1,0 +1,95 @@
+#pragma once
+
+#include "gnss/drivers/common/g2controlled.h"
+#include "gnss/drivers/stx/stxpackets.h"
+
+/// An STX board in the housings of several makers.
+class G2TBD900 : public G2Controlled {
+public:
+    explicit G2TBD900(G2Setup setup);
+
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict Shutdown(bool) override { return StopOutput(); }
+    G2Verdict SetAntenna() override;
+    G2Verdict SetPositionMode() override;
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
+    G2Verdict RequestSatellites() override { return G2Verdict::Accepted; } // they come with every report
+    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
+    /// These two nest: the reports come again when each stop has had its start.
+    G2Verdict StartOutput() override;
+    G2Verdict StopOutput() override;
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+    // tbd900links.cpp
+    bool SupportsLinkSettings() const override { return true; }
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict RequestSourceTable(bool throughReceiver) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+    G2Verdict StartRover(int correctionFormat) override;
+    G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
+    G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
+    int GetLinkInfoFields() const override { return IsBase() ? 0 : 0x60; }
+
+protected:
+    /// Takes the place of ParseMessage while the control board is spoken to.
+    bool ParseBoardMessage(const QByteArray &message, int &status);
+
+private:
+    /// What is built around the board.
+    enum class Path { Controller, Modem, ControlBoard };
+    static constexpr quint32 a20 = 0x20002, a30 = 0x20004, nv3 = 0x10000001;
+    static constexpr int CorrectionPortIndex = 1;
+
+    G2Verdict SendPacket(int type, const QByteArray &data = {}, Patience patience = {.attempts = 3});
+    G2Verdict Transmit(const MarkedBytes &packet, const Patience &patience) override;
+    G2Verdict GetInStep() override { return SendPacket(stx::AskIdentity, {}, {}); }
+    G2Verdict stopMessages(int port);
+    G2Verdict withCorrectionsHeld(const Operation &operation);
+    G2Verdict askHousing();
+    void checkWorkMode();
+    bool is(quint32 model) const { return Profile().GNSSModel == model; }
+
+    // tbd900links.cpp
+    G2Verdict setUpModemLink(const G2LinkRequest &request);
+    G2Verdict tuneModemRadio(const G2LinkRequest &request);
+    G2Verdict setUpInternet();
+    G2Verdict startControllerBase(const G2DataPosGeod &antenna, int stationId);
+    G2Verdict closeLinkAfter(G2Verdict verdict);
+
+    // controlboard.cpp
+    struct BoardConfig {
+        int workMode = 0;
+        int dataLink = 0;
+        std::array<int, 3> radio{}; // channel, power and a third value
+        bool operator==(const BoardConfig &) const = default;
+    };
+    G2Verdict withBoard(const Operation &operation);
+    G2Verdict sendToBoard(const char *command, const MarkedBytes &data = {}, int timeoutSeconds = -1);
+    G2Verdict setUpBoardLink(const G2LinkRequest &request);
+    G2Verdict configureBoard(const G2LinkRequest &request);
+    G2Verdict readBoardRadio(const BoardConfig &config);
+    G2Verdict QueryBoardConfig() { return sendToBoard("VC"); }
+    G2Verdict WriteBoardConfig(const BoardConfig &config);
+    G2Verdict SetGsmSwitch(bool on) { return sendToBoard("GS", MarkedBytes(bytesOf({on}))); }
+    G2Verdict QueryGprsLogin() { return sendToBoard("GA"); }
+    G2Verdict QueryGprsConnection() { return sendToBoard("GC"); }
+    G2Verdict WriteGprsLogin();
+    G2Verdict WriteGprsConnection();
+    G2Verdict setUpGprs();
+    G2Verdict ConnectBoardMountpoint(const QString &mountpoint);
+    G2Verdict RequestBoardSourceTable();
+    std::optional<bool> readBoardPacket(const QByteArray &packet);
+    std::optional<bool> readBoardText(const QByteArray &line);
+    void readBoardStatus(MessageBytes packet);
+
+    const Path m_path;
+    int ReceiverPortIndex = 0;
+    int OutputStopCount = 0;
+    int m_request = 0; // the type of the packet that waits for its answer
+    stx::ReportReader m_report{stx::ReportReader::AllSystems};
+    std::optional<BoardConfig> m_board; // nothing while it is not known
+    QByteArray BoardPacket; // the GPRS connection as it was read
+};
