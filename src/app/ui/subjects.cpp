@@ -1,6 +1,7 @@
 #include "app/ui/subjects.h"
 
 #include "exchange/ui/exchangetools.h"
+#include "gnss/ui/base/basetools.h"
 #include "gnss/ui/gnsstools.h"
 #include "instrument/ui/instrumenttools.h"
 #include "shell/ui/map/maptools.h"
@@ -9,8 +10,10 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
+#include "shell/ui/workbench.h"
 #include "survey/cogo/ui/cogotools.h"
 #include "survey/control/ui/controltools.h"
+#include "survey/localization/basetie.h"
 #include "survey/localization/ui/localizationtools.h"
 #include "survey/methods/ui/methodtools.h"
 #include "survey/roads/ui/roadstakingtools.h"
@@ -34,6 +37,7 @@ void installSubjects(Workbench &bench)
     installRoadTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);
     installGnssTools(bench, instruments);
+    installBaseTools(bench, instruments, std::bind_front(tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions)));
     installCogoTools(bench, instruments);
     TotalStationTools &station = installTotalStationTools(bench, instruments);
     installRobotTools(station);

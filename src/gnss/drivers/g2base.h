@@ -168,6 +168,7 @@ public:
     /// Lets time pass while messages are taken; false when the request was cancelled.
     bool Pause(int milliseconds);
     void Progress(const QString &text); // for the waiting surveyor
+    void Explain(const QString &failure); // why the running request fails
     void Notify(const QString &title, const QString &text); // for a surveyor who does not wait
 
     // Raw data logging, with its note in the job's raw data file
@@ -203,7 +204,6 @@ protected:
 
     void PublishData(bool isNewPosition);
     void PublishState();
-    void Explain(const QString &failure);
     void Note(const QString &line); // into the job's raw data file
     /// Changes the driver's profile and the surveyor's, which is then saved.
     void ReportProfile(const G2ProfileChange &change);

@@ -26,6 +26,7 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
     return {isRadio ? CLoadStr(text::RadioTitle) : CLoadStr(text::SetUpCorrectionLinkTitle),
         CLoadStr(text::SettingUpCorrectionLink), CLoadStr(text::CorrectionLinkNotSetUp),
         [request, isRadio](G2Base &driver) {
+            const int linkBefore = driver.State().LinkState;
             const G2Verdict verdict = driver.SetupCorrectionLink(request);
             if (!isAccepted(verdict)) {
                 driver.Progress(CLoadStr(text::ModemNotInitialised));
@@ -33,7 +34,9 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
                 return verdict;
             }
             driver.ClearCorrection();
-            if (!isRadio && driver.Setup().Profile.CorrectionMode == LinkNone)
+            if (isRadio) // neither rover nor base was started
+                driver.SetLinkState(linkBefore);
+            else if (driver.Setup().Profile.CorrectionMode == LinkNone)
                 driver.SetLinkState(LinkIsClosed);
             const G2Verdict shown = done(driver);
             if (request.Task != G2LinkTask::Reference || driver.Setup().Profile.CorrectionMode == LinkInternet)

@@ -7,22 +7,6 @@
 
 namespace {
 
-std::optional<AntennaNote> antennaNote(const CGPSConfig &config)
-{
-    const auto antenna = config.CurrentAntenna();
-    const G2AntennaOffset *point = antenna ? antenna->GetOffsetAt(config.Profile.Antenna.AntModelOffset) : nullptr;
-    if (!point)
-        return std::nullopt;
-    AntennaNote note;
-    note.description = antenna->Name;
-    note.ngsName = antenna->NgsRecord.left(20);
-    note.referenceVertical = point->Vertical;
-    note.referenceHorizontal = point->Horizontal;
-    note.phaseCentreL1 = antenna->PhaseCentreL1;
-    note.phaseCentreL2 = antenna->PhaseCentreL2;
-    return note;
-}
-
 double clockNumber(const QTime &time) { return time.hour() * 10000 + time.minute() * 100 + time.second(); }
 
 GnssPointRecord recordOf(const G2DataStatistics &s, const CGPSConfig &config, const CSurveyUtility &units)
@@ -70,12 +54,28 @@ GnssPointRecord recordOf(const G2DataStatistics &s, const CGPSConfig &config, co
     return record;
 }
 
+} // namespace
+
+std::optional<AntennaNote> antennaNote(const CGPSConfig &config)
+{
+    const auto antenna = config.CurrentAntenna();
+    const G2AntennaOffset *point = antenna ? antenna->GetOffsetAt(config.Profile.Antenna.AntModelOffset) : nullptr;
+    if (!point)
+        return std::nullopt;
+    AntennaNote note;
+    note.description = antenna->Name;
+    note.ngsName = antenna->NgsRecord.left(20);
+    note.referenceVertical = point->Vertical;
+    note.referenceHorizontal = point->Horizontal;
+    note.phaseCentreL1 = antenna->PhaseCentreL1;
+    note.phaseCentreL2 = antenna->PhaseCentreL2;
+    return note;
+}
+
 ProjectPositions positionsOf(const GnssHost &host)
 {
     return {host.Converter(), host.Localization(), CSurveyUtility::GetUnitCode(host.Units().GetDistanceUnits())};
 }
-
-} // namespace
 
 std::optional<Reading> readingOf(const G2DataStatistics &statistics, const CGPSConfig &config, const GnssHost &host)
 {

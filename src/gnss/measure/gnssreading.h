@@ -11,6 +11,10 @@ struct GnssOffset {
     double verticalDifference = 0;
 };
 
+/// The working profile's antenna as the raw data file describes it.
+std::optional<AntennaNote> antennaNote(const CGPSConfig &config);
+ProjectPositions positionsOf(const GnssHost &host);
+
 /// An occupation or an epoch as a reading in the open project; nothing when it has no place there.
 std::optional<Reading> readingOf(const G2DataStatistics &statistics, const CGPSConfig &config, const GnssHost &host);
 

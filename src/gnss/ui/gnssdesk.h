@@ -1,6 +1,8 @@
 #pragma once
 
 #include "gnss/g2.h"
+#include "gnss/services/terminal.h"
+#include "job/jobstate.h"
 
 /// All that the GNSS windows work with. The manager and its host are borrowed; the program sets the rest.
 struct GnssDesk {
@@ -21,5 +23,12 @@ struct GnssDesk {
     std::function<void()> showRawLogging = {};
     /// The surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
+    struct ChosenPoint {
+        PntXYZ place;
+        std::optional<GnssPosition> measured;
+    };
+    /// From the project's point list; nothing when the surveyor leaves it.
+    std::function<std::optional<ChosenPoint>()> choosePoint = [] { return std::nullopt; };
     bool isLinkPageOpen = false;
+    TerminalMemory terminal = {};
 };

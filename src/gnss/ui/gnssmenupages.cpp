@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/ui/corrections/gpsglonassbiasdlg.h"
+#include "gnss/ui/base/gpsreferencepage.h"
 #include "gnss/ui/corrections/gpslinkinfodlg.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/corrections/gpsntripdlg.h"
@@ -10,6 +11,7 @@
 #include "gnss/ui/profile/gpsreceiverpage.h"
 #include "gnss/ui/profile/gpstolerancepage.h"
 #include "gnss/ui/receiverwait.h"
+#include "gnss/ui/services/servicetasks.h"
 #include "gnss/ui/status/gpsdatuminfodlg.h"
 #include "gnss/ui/status/gpsinfodlg.h"
 #include "gnss/viewmodels/gnssmenus.h"
@@ -26,7 +28,7 @@ QString iconOf(int icon)
 {
     static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"},
         {653, "rover"}, {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"},
-        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"}};
+        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"}, {3019, "sd-card"}, {3025, "pin-map"}, {593, "lightning-charge"}, {3126, "keyboard"}, {2994, "plug"}};
     return names.value(icon, QStringLiteral("rover"));
 }
 
@@ -99,6 +101,11 @@ void openProfilePage(GnssDesk &desk, int command)
     case gnssmenus::ToleranceModePage:
         SelectToleranceMode(desk);
         break;
+    case gnssmenus::ReferencePage:
+        CPageGPSCfgRef(gnss.Config).DoModal();
+        gnss.ProfileChanged();
+        gnss.Request([](G2Base &driver) { return driver.SetPositionMode(); });
+        break;
     case gnssmenus::AntennaPage:
         CPageGPSCfgAnt(desk).DoModal();
         break;
@@ -116,8 +123,9 @@ void openProfilePage(GnssDesk &desk, int command)
 void ShowTaskMenu(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
-    const int command
-        = run(CLoadStr(text::GnssTasks), QStringLiteral("select_gps_task.htm"), gnssmenus::taskMenu(gnss));
+    prepareServiceTasks(gnss);
+    const char *helpPage = gnssmenus::hasStarFire(gnss.Config.Model) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
+    const int command = run(CLoadStr(text::GnssTasks), QLatin1String(helpPage), gnssmenus::taskMenu(gnss));
     switch (command) {
     case gnssmenus::Profiles:
         EditProfiles(desk);
@@ -147,7 +155,8 @@ void ShowTaskMenu(GnssDesk &desk)
         gnss.Disconnect();
         break;
     default:
-        openCorrectionTask(desk, command);
+        if (!runServiceTask(desk, command))
+            openCorrectionTask(desk, command);
     }
 }
 
@@ -158,7 +167,7 @@ void EditProfiles(GnssDesk &desk)
     static const QHash<int, QString> icons{{gnssmenus::ReceiverPage, "plug"}, {gnssmenus::ToleranceSet1, "ui-checks"},
         {gnssmenus::ToleranceSet2, "ui-checks"}, {gnssmenus::ToleranceSet3, "ui-checks"},
         {gnssmenus::ToleranceModePage, "check-circle"}, {gnssmenus::AntennaPage, "rover"},
-        {gnssmenus::AutoRecordPage, "record-circle"}, {gnssmenus::DebugLinkPage, "broadcast"}};
+        {gnssmenus::ReferencePage, "ui-checks"}, {gnssmenus::AutoRecordPage, "record-circle"}, {gnssmenus::DebugLinkPage, "broadcast"}};
     for (;;) {
         gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
         const int command = run(CLoadStr(text::GnssConfiguration),

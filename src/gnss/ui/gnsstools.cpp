@@ -3,6 +3,8 @@
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/measure/gnsscells.h"
 #include "gnss/ui/receiverconnection.h"
+#include "gnss/ui/services/gpslogdlg.h"
+#include "gnss/ui/services/gpsradiodlg.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "gnss/viewmodels/inforows.h"
 #include "instrument/ui/instrumenttools.h"
@@ -13,8 +15,10 @@
 #include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
+#include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/workbench.h"
 #include "text_gnss.h"
+#include "text_gnss_base.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/kitservices.h"
 
@@ -36,6 +40,7 @@ GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
     bench.settings.follow(
         this, [](const ProgramSettings &settings) { return settings.program.traceLog; }, [this] { takePlaces(); });
     offerKind(InstrumentKind::GnssRover, text::KindRover, QStringLiteral("rover"));
+    offerKind(InstrumentKind::GnssReference, text::KindBase, QStringLiteral("broadcast-pin"));
     offerKind(InstrumentKind::GnssDemo, text::KindDemo, QStringLiteral("play-circle"));
 }
 
@@ -66,6 +71,15 @@ void GnssTools::buildDesk()
         SaveSettings();
     };
     m_desk.namePoint = [this](Pnt &point) { return enterName(point); };
+    m_desk.showRadioSettings = [this](int linkType) { ShowRadioSettings(m_desk, linkType); };
+    m_desk.showRawLogging = [this] { CGPSDlgLogCtrl(m_desk).DoModal(); };
+    m_desk.choosePoint = [this]() -> std::optional<GnssDesk::ChosenPoint> {
+        const QString name = ChoosePointName(m_bench).value_or(QString());
+        const CgPointQM *point = m_bench.points.FindPoint(name);
+        if (!point)
+            return std::nullopt;
+        return {{*m_bench.points.pointRecord(name), m_bench.points.positionOf(*point)}};
+    };
 }
 
 void GnssTools::watchReceiver()
@@ -125,8 +139,8 @@ void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
     offer.joinProject = [this] { joinProject(); };
     offer.makeCells = [this] { return new GnssCells(m_gnss); };
     offer.showTasks = [this] { ShowTaskMenu(m_desk); };
-    offer.modesTitle = CLoadStr(text::MeasureModesTitle);
-    offer.modesHelpPage = QStringLiteral("gps_measure_modes.htm");
+    offer.modesTitle = CLoadStr(kind == InstrumentKind::GnssReference ? text::BaseMeasureModes : text::MeasureModesTitle);
+    offer.modesHelpPage = QLatin1String(kind == InstrumentKind::GnssReference ? "Reference_Receiver_Position.htm" : "gps_measure_modes.htm");
     offer.readout = [this] { return readoutPages(); };
     m_kinds.push_back(kind);
     m_tools.addKind(std::move(offer));

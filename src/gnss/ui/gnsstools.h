@@ -19,6 +19,7 @@ public:
     ~GnssTools() override;
 
     G2 &gnss() { return m_gnss; }
+    GnssDesk &desk() { return m_desk; }
 
     // GnssHost
     bool ApplyProjectSystem() override;

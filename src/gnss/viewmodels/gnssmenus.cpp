@@ -8,11 +8,52 @@ namespace {
 
 constexpr int chosenIcon = 594, otherIcon = 561;
 constexpr quint32 omniStarModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
+constexpr quint32 dataPortModel = 0x80010002;
+constexpr int highPrecisionService = 4;
+
+/// The entries of the correction services that come by satellite.
+GnssMenu serviceEntries(const G2 &gnss)
+{
+    using namespace gnssmenus;
+    const CGPSConfig &config = gnss.Config;
+    const int links = config.Profile.GNSSMode == InstrumentKind::GnssReference ? 0 : config.Model.LinkModes;
+    const bool isOn = gnss.DriverState().LBandConfig.PppEnabled;
+    GnssMenu menu;
+    const auto add = [&menu](bool isOffered, int caption, int command, int icon) {
+        if (isOffered)
+            menu.push_back({CLoadStr(caption), command, icon});
+    };
+    if (links & LinkPrecise) {
+        add(true, text::LBandService, LBandService, 3020);
+        add(isOn, text::LBandStatus, LBandStatus, 3021);
+        add(isOn, text::SeedLBand, Seed, 3025);
+    }
+    if ((links & LinkLBand) && config.Model.ModelCode == omniStarModel) {
+        const bool isPrecise = isOn && (config.Profile.OmniStar.OmniStarMode & highPrecisionService);
+        add(true, text::OmniStarService, LBandService, 3020);
+        add(isOn, text::LBandInformation, OmniStarStatus, 3021);
+        add(isPrecise, text::SeedPosition, Seed, 3025);
+        add(isPrecise, gnss.StaticInitOff ? text::StaticInitialisationOn : text::StaticInitialisationOff, StaticInit, 3025);
+    }
+    if (hasStarFire(config.Model)) {
+        const QString quickStart = gnss.GetDataCopy().value_or(G2Data()).LBand.NumberText;
+        const bool isStarting = quickStart == u'1' || quickStart == u'2';
+        add(true, text::StarFireService, LBandService, 3020);
+        add(isOn, text::StarFireStatus, StarFireStatus, 3021);
+        add(isOn && isStarting, text::StarFireQuickStart, QuickStart, 593);
+        add(isOn && isStarting, text::StarFireRestart, ServiceRestart, 593);
+        add(isOn && !isStarting, text::SeedStarFire, Seed, 3025);
+    }
+    return menu;
+}
 
 } // namespace
 
-// Not in the menu, because the program has no page for them: logging in the receiver, the set-up of
-// L-band services and their seeds, the receiver's terminal, its utility and its data port.
+bool gnssmenus::hasStarFire(const ReceiverModelRecord &model)
+{
+    return model.ModelCode == starFireModel || model.ModelCode == starFireModel2;
+}
+
 GnssMenu gnssmenus::taskMenu(const G2 &gnss)
 {
     const CGPSConfig &config = gnss.Config;
@@ -31,19 +72,15 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss)
     add(true, CLoadStr(text::PositionInformation), PositionInfo, 3024);
     add(isRover, CLoadStr(text::AntennaHeight), Antenna, 653);
     add(isRover, CLoadStr(text::ToleranceMode).arg(config.Profile.activeTolerance().Desc), ToleranceMode, 3000);
+    add(config.Model.RawFormats, CLoadStr(text::RawDataLogging), RawLogging, 3019);
     add(mode == InstrumentKind::GnssRover && config.Model.OutputRates, CLoadStr(text::OutputRate), OutputRate, 589);
     add(state.SupportsRtkReset && mode != InstrumentKind::GnssReference, CLoadStr(text::ResetRtk), RtkReset, 3036);
+    add(state.SupportsGlonassBias, CLoadStr(text::GlonassBias), GlonassBias, 3020);
     add(config.Profile.correctionSource() == SourceNtripClient && state.LinkState == LinkIsSetUp,
         CLoadStr(text::NtripMountpoint), Ntrip, 3044);
-    const quint32 model = config.Model.ModelCode;
-    const auto hasService = [&](int link) {
-        return (config.Model.LinkModes & link) && mode != InstrumentKind::GnssReference && state.LBandConfig.PppEnabled;
-    };
-    add(hasService(LinkPrecise), CLoadStr(text::LBandStatus), LBandStatus, 3021);
-    add(hasService(LinkLBand) && model == omniStarModel, CLoadStr(text::LBandInformation), OmniStarStatus, 3021);
-    add((model == starFireModel || model == starFireModel2) && state.LBandConfig.PppEnabled,
-        CLoadStr(text::StarFireStatus), StarFireStatus, 3021);
-    add(state.SupportsGlonassBias, CLoadStr(text::GlonassBias), GlonassBias, 3020);
+    std::ranges::copy(serviceEntries(gnss), std::back_inserter(menu));
+    add(config.Model.TaskMenuExtra, CLoadStr(text::ReceiverTerminal), Terminal, 3126);
+    add(config.Model.ModelCode == dataPortModel, CLoadStr(text::ConfigureReceiverPort), PortSetup, 2994);
     add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
     return menu;
 }
@@ -89,6 +126,8 @@ GnssMenu gnssmenus::profileMenu(const G2 &gnss)
                     ToleranceSet1 + set, 0});
         menu.push_back({CLoadStr(text::ToleranceModeEntry).arg(profile.activeTolerance().Desc), ToleranceModePage, 0});
     }
+    if (profile.GNSSMode == InstrumentKind::GnssReference)
+        menu.push_back({CLoadStr(text::ReferenceEntry), ReferencePage, 0});
     menu.push_back({CLoadStr(text::AntennaEntry), AntennaPage, 0});
     if (isRover)
         menu.push_back({CLoadStr(text::AutoRecordEntry), AutoRecordPage, 0});

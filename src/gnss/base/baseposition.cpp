@@ -1,0 +1,94 @@
+#include "gnss/base/baseposition.h"
+
+#include "coordsys/gpsposition.h"
+#include "gnss/measure/gnssreading.h"
+#include "units/unitcodes.h"
+
+namespace {
+
+constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
+
+} // namespace
+
+KnownPosition KnownPosition::ofGeodetic(const GnssHost &host, double latitude, double longitude, double heightMetres)
+{
+    KnownPosition position;
+    if (!(std::abs(latitude) <= 90 && std::abs(longitude) <= 180 && isDefined(heightMetres)))
+        return position;
+    position.geodetic.latitude = latitude;
+    position.geodetic.longitude = longitude;
+    position.geodetic.height = heightMetres;
+    if (const auto found = positionsOf(host).toProject(latitude, longitude, heightMetres); found.result != PositionFailed)
+        position.place = found.point;
+    return position;
+}
+
+KnownPosition KnownPosition::ofPlace(const GnssHost &host, const PntXYZ &place)
+{
+    KnownPosition position{{}, place};
+    if (!position.hasPlace())
+        return position;
+    if (const GeodeticPosition found = positionsOf(host).toWgs84(place); found.result != PositionFailed)
+        position.geodetic = found;
+    return position;
+}
+
+KnownPosition KnownPosition::ofPoint(
+    const GnssHost &host, const PntXYZ &place, const std::optional<GnssPosition> &measured)
+{
+    if (!measured)
+        return ofPlace(host, place);
+    const auto metres = [&](double length) { return host.Units().ConvertDistance(length, unit::Display, unit::Metre); };
+    const KnownPosition stored = ofGeodetic(host, measured->latitude, measured->longitude, metres(measured->height));
+    const double misfit = std::hypot(stored.place.x - place.x, stored.place.y - place.y, stored.place.z - place.z);
+    return metres(misfit) <= fitMetres ? KnownPosition{stored.geodetic, place} : ofPlace(host, place);
+}
+
+std::optional<BaseMisfit> misfitOf(const GeodeticPosition &given, const std::optional<G2Data> &receiver)
+{
+    if (!receiver || receiver->Position.SolutionType < SOLUTION_AUTONOMOUS)
+        return std::nullopt;
+    const G2DataPosGeod &own = receiver->Position.Geodetic;
+    PntXYZ from{undefined, undefined, undefined}, to = from;
+    CGPSPosition::LatLonHeightToXyz(own.Latitude, own.Longitude, own.Height, &from.x, &from.y, &from.z);
+    CGPSPosition::LatLonHeightToXyz(given.latitude, given.longitude, given.height, &to.x, &to.y, &to.z);
+    return BaseMisfit{std::hypot(to.x - from.x, to.y - from.y, to.z - from.z), given.height - own.Height};
+}
+
+BaseAverage::BaseAverage(const structToleranceG2 &limits) : m_limits(limits)
+{
+    m_limits.Solution = SOLUTION_AUTONOMOUS;
+    m_limits.StdDevHorz = m_limits.StdDevVert = 1000;
+}
+
+QString BaseAverage::take(const G2Data &epoch)
+{
+    OccupationTerms terms;
+    terms.isReference = true;
+    if (const QString refusal = epochRefusal(epoch, m_limits, terms); !refusal.isEmpty())
+        return refusal;
+    const G2DataPosGeod &position = epoch.Position.Geodetic;
+    if (m_count++ == 0)
+        m_first = position;
+    m_sum.Latitude += position.Latitude - m_first.Latitude;
+    m_sum.Longitude += std::remainder(position.Longitude - m_first.Longitude, 360);
+    m_sum.Height += position.Height - m_first.Height;
+    return {};
+}
+
+void BaseAverage::RestartAveraging()
+{
+    m_count = 0;
+    m_sum = {};
+}
+
+GeodeticPosition BaseAverage::mean() const
+{
+    GeodeticPosition mean;
+    if (m_count == 0)
+        return mean;
+    mean.latitude = m_first.Latitude + m_sum.Latitude / m_count;
+    mean.longitude = std::remainder(m_first.Longitude + m_sum.Longitude / m_count, 360);
+    mean.height = m_first.Height + m_sum.Height / m_count;
+    return mean;
+}

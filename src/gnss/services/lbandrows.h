@@ -1,0 +1,43 @@
+#pragma once
+
+#include "gnss/data/g2lists.h"
+#include "gnss/profile/g2profile.h"
+#include "gnss/services/settingrows.h"
+
+class CSurveyUtility;
+
+/// The settings of a receiver's satellite correction service. Some are the receiver's, the others the profile's.
+class LBandPage {
+public:
+    /// Both are borrowed.
+    LBandPage(structProfileG2 &profile, const CSurveyUtility &units) : m_profile(profile), m_units(units) { }
+
+    enum Family { None, StarFire, OmniStar, Precise };
+    Family family() const;
+    QString title() const;
+    SettingGroups rows();
+
+    struct Doubt {
+        QString text;
+        QString label; // of its row
+    };
+    /// A value that is probably wrong; the surveyor may send it all the same.
+    std::optional<Doubt> check() const;
+
+    G2DataLBandConfig settings;
+    G2DataLBand state; // for the satellites that are tracked
+
+private:
+    SettingRow serviceSwitch();
+    SettingGroups starFireRows();
+    SettingGroup satelliteRows();
+    SettingGroup datumRows();
+    SettingGroups omniStarRows();
+    SettingRow omniStarBeams();
+    SettingGroups preciseRows();
+    SettingRow userBand(const QString &description);
+    SettingRow offset(int label, double &metres);
+
+    structProfileG2 &m_profile;
+    const CSurveyUtility &m_units;
+};

@@ -1,0 +1,144 @@
+#include "gnss/ui/base/gpsrefautodlg.h"
+
+#include "coordsys/localtransformation.h"
+#include "foundation/text.h"
+#include "gnss/ui/profile/gpsantennapage.h"
+#include "gnss/ui/receiverwait.h"
+#include "text_gnss.h"
+#include "text_gnss_base.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/unitcodes.h"
+
+#include <QLabel>
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr int antennaCommand = CXGDialog::Extra + 1;
+
+} // namespace
+
+CGPSDlgRefAuto::CGPSDlgRefAuto(BaseSetup &setup, QWidget *parent)
+    : CXGDialog(parent),
+      m_setup(setup),
+      m_gnss(setup.desk.gnss),
+      m_average(m_gnss.Config.Profile.Tolerances[0])
+{
+    SetTitle(CLoadStr(text::BaseAverageTitle));
+    SetHelpPage(QStringLiteral("Reference_Receiver_Position.htm"));
+    SetHeaderStyle(OkExtraCancel);
+    SetOkButton(CLoadStr(text::BaseAverageButton));
+    SetExtraButton(CLoadStr(text::BaseAverageRestart), QStringLiteral("arrow-repeat"));
+    addButton(CLoadStr(text::BaseAntennaButton), QStringLiteral("rover"), antennaCommand);
+    const CSurveyUtility &units = setup.desk.host.Units();
+    m_status = form()->addHeading({});
+    m_mean = form()->addValues({{CLoadStr(text::Latitude)}, {CLoadStr(text::Longitude)},
+        {CLoadStr(text::EllipsoidalHeight)}, {CLoadStr(text::AntennaHeight)}});
+    m_point = addField<PointField>(*form(), CLoadStr(text::BaseKnownPoint), units);
+    m_pointPlace
+        = form()->addValues({{units.GetCoordinateLabel(0)}, {units.GetCoordinateLabel(1)}, {units.GetCoordinateLabel(2)}});
+    connect(m_point, &QLineEdit::textChanged, this, &CGPSDlgRefAuto::Refresh);
+    connect(&m_gnss, &G2::newData, this, &CGPSDlgRefAuto::OnG2Message);
+}
+
+bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
+{
+    m_hasKnownPoint = withKnownPoint;
+    form()->setShown(m_point, withKnownPoint);
+    form()->setShown(m_pointPlace, withKnownPoint);
+    const int question = withKnownPoint ? text::BaseAverageReplacesTransformation : text::BaseAverageHasTransformation;
+    if (!IsIdentity(m_setup.desk.host.Localization()) && !CPrompt(title()).AskYesNo(CLoadStr(question)))
+        return false;
+    RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
+    RestartAveraging();
+    m_isAveraging = true;
+    return true;
+}
+
+void CGPSDlgRefAuto::RestartAveraging()
+{
+    m_average.RestartAveraging();
+    m_sinceStart.start();
+    m_status->setText(CLoadStr(text::BaseAverageWaits));
+    Refresh();
+}
+
+void CGPSDlgRefAuto::OnG2Message(const G2Data &epoch)
+{
+    if (!m_isAveraging)
+        return;
+    const QString refusal = m_average.take(epoch);
+    const double minutes = double(m_sinceStart.elapsed() / 1000) / 60;
+    m_status->setText(refusal.isEmpty()
+            ? CLoadStr(text::BaseAverageStatus).arg(m_average.epochCount()).arg(minutes, 0, 'f', 1)
+            : CLoadStr(text::BaseAverageRefused).arg(refusal));
+    Refresh();
+}
+
+void CGPSDlgRefAuto::Refresh()
+{
+    const CSurveyUtility &units = m_setup.desk.host.Units();
+    const GeodeticPosition mean = m_average.mean();
+    m_mean->setValue(0, units.FormatAngle(mean.latitude, false, unit::Degrees, unit::Latitude));
+    m_mean->setValue(1, units.FormatAngle(mean.longitude, false, unit::Degrees, unit::Longitude));
+    m_mean->setValue(2, units.FormatDistance(mean.height, false, unit::Metre));
+    m_mean->setValue(3, m_setup.antennaHeightText());
+    const std::optional<Pnt> point = m_point->point();
+    const PntXYZ place = point ? PntXYZ(*point) : KnownPosition().place;
+    const bool isNorthingFirst = units.coordinateOrder == 1;
+    m_pointPlace->setValue(0, units.FormatDistance(isNorthingFirst ? place.y : place.x));
+    m_pointPlace->setValue(1, units.FormatDistance(isNorthingFirst ? place.x : place.y));
+    m_pointPlace->setValue(2, units.FormatDistance(place.z));
+    okButton()->setEnabled(m_average.epochCount() > 0);
+}
+
+void CGPSDlgRefAuto::OnCommand(int command)
+{
+    if (command == antennaCommand)
+        CPageGPSCfgAnt(m_setup.desk).DoModal();
+    RestartAveraging();
+}
+
+void CGPSDlgRefAuto::OnOK()
+{
+    const QScopedValueRollback frozen(m_isAveraging, false);
+    const GeodeticPosition mean = m_average.mean();
+    if (m_average.epochCount() == 0 || !m_setup.isReady(mean))
+        return RestartAveraging();
+    const auto position = KnownPosition::ofGeodetic(m_setup.desk.host, mean.latitude, mean.longitude, mean.height);
+    if (!position.isWhole())
+        return CPrompt(title()).ShowMessage(CLoadStr(text::SeedNotConverted));
+    if (!(m_hasKnownPoint ? settleOnPoint(mean) : settle(position)))
+        return;
+    m_status->setText(CLoadStr(text::BaseAverageDone));
+    m_setup.start(mean);
+    CXGDialog::OnOK();
+}
+
+bool CGPSDlgRefAuto::settle(const KnownPosition &position)
+{
+    const bool isStored
+        = CPrompt(title()).AskYesNo(CLoadStr(text::BaseAverageStoreQuestion)) && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
+    return isStored || m_setup.record(position.geodetic, std::nullopt);
+}
+
+bool CGPSDlgRefAuto::settleOnPoint(const GeodeticPosition &position)
+{
+    const std::optional<Pnt> known = m_point->point();
+    if (!known || !isDefined(known->z)) {
+        CPrompt(title()).ShowMessage(
+            known ? CLoadStr(text::BasePointHasNoElevation).arg(known->name) : CLoadStr(text::BaseAverageNeedsPoint));
+        form()->refuse(m_point);
+        return false;
+    }
+    CPrompt(title()).ShowNotice(CLoadStr(text::BaseAverageStoreNotice));
+    // The new transformation puts the base on the known point.
+    if (!m_setup.storePoint({position, *known}, CLoadStr(text::BasePointTitle)))
+        return false;
+    const auto failure = m_setup.tie(known->name, position);
+    if (failure)
+        CPrompt(title()).ShowMessage(failure->text);
+    return !failure;
+}

@@ -1,0 +1,119 @@
+#include "gnss/ui/base/gpsrefknowndlg.h"
+
+#include "foundation/text.h"
+#include "gnss/ui/profile/gpsantennapage.h"
+#include "job/points/pointstore.h"
+#include "shell/ui/tools/selectpointbar.h"
+#include "shell/ui/workbench.h"
+#include "text_gnss.h"
+#include "text_gnss_base.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+#include "units/unitcodes.h"
+
+CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
+    : CXGDialog(parent),
+      m_setup(setup),
+      m_gnss(setup.desk.gnss),
+      m_check(form()->addValues({{CLoadStr(text::BaseDistanceToReceiver)}, {CLoadStr(text::BaseHeightOverReceiver)},
+          {CLoadStr(text::AntennaHeight)}})),
+      m_fields(*form(), setup.desk.host, CLoadStr(text::PositionGrid))
+{
+    SetTitle(CLoadStr(text::BaseKnownTitle));
+    SetHelpPage(QStringLiteral("Reference_Receiver_Position.htm"));
+    SetOkButton(CLoadStr(text::BaseKnownButton));
+    connect(addButton(CLoadStr(text::BasePickButton), QStringLiteral("geo-alt"), Extra + 1), &CBtn::clicked, this,
+        &CGPSDlgRefKnown::pickPoint);
+    connect(addButton(CLoadStr(text::BaseAntennaButton), QStringLiteral("rover"), Extra + 2), &CBtn::clicked, this,
+        [this] {
+            CPageGPSCfgAnt(m_setup.desk).DoModal();
+            Refresh();
+        });
+    connect(&m_fields, &PositionFields::edited, this, [this] {
+        m_pickedPoint.clear();
+        Refresh();
+    });
+    connect(&m_gnss, &G2::newData, this, [this] {
+        if (isVisible())
+            Refresh();
+    });
+}
+
+void CGPSDlgRefKnown::LoadConfiguredPosition()
+{
+    const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
+    const bool hasNone = last.ReferenceLatitude == 0 && last.ReferenceLongitude == 0;
+    m_fields.setPosition(hasNone ? KnownPosition()
+                                 : KnownPosition::ofGeodetic(m_setup.desk.host, last.ReferenceLatitude,
+                                     last.ReferenceLongitude, last.ReferenceHeight));
+    m_fields.setGrid(false);
+    m_pickedPoint.clear();
+    Refresh();
+}
+
+QString CGPSDlgRefKnown::length(double metres) const
+{
+    return m_setup.desk.host.Units().FormatDistance(metres, false, unit::Metre);
+}
+
+void CGPSDlgRefKnown::Refresh()
+{
+    const KnownPosition &position = m_fields.position();
+    const auto misfit = position.hasGeodetic() ? misfitOf(position.geodetic, m_gnss.GetDataCopy()) : std::nullopt;
+    m_check->setValue(0, misfit ? length(misfit->distance) : QString());
+    m_check->setValue(1, misfit ? length(misfit->rise) : QString());
+    m_check->setValue(2, m_setup.antennaHeightText());
+    SetSubtitle(m_pickedPoint.isEmpty() ? QString() : CLoadStr(text::BaseOnPoint).arg(m_pickedPoint));
+    okButton()->setEnabled(position.isWhole());
+}
+
+void CGPSDlgRefKnown::pickPoint()
+{
+    EndModeless();
+    ToolBar::of<CSelectPointToolbar>(m_setup.bench)
+        .start(CLoadStr(text::BasePickTitle), m_pickedPoint, [dialog = QPointer(this)](const auto &name) {
+            if (!dialog || !dialog->m_gnss.IsConnected())
+                return;
+            if (name)
+                dialog->takePoint(*name);
+            dialog->ShowModeless();
+        });
+}
+
+void CGPSDlgRefKnown::takePoint(const QString &name)
+{
+    const KnownPosition position = m_setup.positionOfPoint(name);
+    if (!position.isWhole())
+        return CPrompt(title()).ShowMessage(CLoadStr(text::BasePointNotConverted).arg(name));
+    m_fields.setPosition(position);
+    m_fields.setGrid(false);
+    m_pickedPoint = name;
+    Refresh();
+}
+
+bool CGPSDlgRefKnown::fitsReceiver()
+{
+    const auto misfit = misfitOf(m_fields.position().geodetic, m_gnss.GetDataCopy());
+    if (misfit && misfit->isTooFar()) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::BaseTooFar).arg(misfit->distance / 1000, 0, 'f', 3));
+        return false;
+    }
+    return !misfit || !misfit->isHeightDoubtful()
+        || CPrompt(title()).AskYesNo(CLoadStr(text::BaseHeightDiffers).arg(length(misfit->rise)), 0, {},
+            CLoadStr(text::BaseUseAnyway), CLoadStr(text::BaseCheckAgain));
+}
+
+void CGPSDlgRefKnown::OnOK()
+{
+    const KnownPosition position = m_fields.position();
+    if (!position.isWhole() || !m_setup.isReady(position.geodetic) || !fitsReceiver())
+        return;
+    const std::optional<Pnt> point = m_setup.bench.points.pointRecord(m_pickedPoint);
+    const bool isStored = !point && CPrompt(title()).AskYesNo(CLoadStr(text::BaseKnownStoreQuestion))
+        && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
+    if (!isStored && !m_setup.record(position.geodetic, point))
+        return;
+    m_setup.start(position.geodetic);
+    CXGDialog::OnOK();
+}

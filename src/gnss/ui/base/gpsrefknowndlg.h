@@ -1,0 +1,33 @@
+#pragma once
+
+#include "gnss/ui/base/basesetup.h"
+#include "gnss/ui/base/positionfields.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class ValueCard;
+
+/// Sets a base up on a position that is typed, or on a stored point.
+class CGPSDlgRefKnown : public CXGDialog {
+    Q_OBJECT
+public:
+    explicit CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent = nullptr);
+
+    /// The profile's position, from the last set-up.
+    void LoadConfiguredPosition();
+
+protected:
+    void OnOK() override;
+
+private:
+    void pickPoint();
+    void takePoint(const QString &name);
+    void Refresh();
+    bool fitsReceiver();
+    QString length(double metres) const;
+
+    BaseSetup &m_setup;
+    G2 &m_gnss;
+    ValueCard *m_check;
+    PositionFields m_fields;
+    QString m_pickedPoint;
+};
