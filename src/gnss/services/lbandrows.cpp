@@ -176,7 +176,7 @@ SettingRow LBandPage::omniStarBeams()
     };
     Choices beams;
     for (const G2DataLBandBeamConfig &beam : settings.Beams)
-        beams.push_back({QStringLiteral("%1 (%2)").arg(beam.Frequency / hertzInMegahertz, 0, 'f', 4).arg(beam.Name),
+        beams.push_back({QStringLiteral("%1 (%2)").arg(beam.Frequency / hertzInMegahertz, 0, 'f', 4).arg(beam.Name.isEmpty() ? beam.Description : beam.Name),
             keyOf(beam.Frequency, beam.Longitude)});
     beams.push_back({CLoadStr(text::LBandAutoSelect), automatic});
     beams.push_back({CLoadStr(text::LBandUserDefined), userDefined});

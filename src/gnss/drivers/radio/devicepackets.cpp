@@ -30,7 +30,7 @@ int packetSeconds(int command)
     switch (command) {
     case PacketModemPower:
     case PacketRadioPower:
-    case PacketRestart:
+    case PacketSlowCommand:
     case PacketSourceTable:
         return 30;
     case PacketSetChannel:

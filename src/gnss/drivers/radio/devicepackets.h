@@ -11,7 +11,7 @@ enum DevicePacketCommand {
     PacketModemPower = 24,
     PacketRadioPower = 25,
     PacketRadioKind = 26,
-    PacketRestart = 27,
+    PacketSlowCommand = 27, // no family sends it yet
     PacketSourceTable = 50,
     PacketSourceTableText = 51,
     PacketReadRadio = 66,

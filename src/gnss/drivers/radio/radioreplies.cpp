@@ -319,5 +319,6 @@ RadioAnswer RadioReplies::parseEightChannels(const QByteArray &command, const QB
     };
     if (is("55AA0324", "55AB0324") && message.size() > 4 && message[4] >= 1 && message[4] <= 8)
         return offer(m_radio.Channels, radiolists::numbers(0, 7, 1), message[4] - 1);
-    return is("55AA0607", "55AB02200022") || is("55AA05310500", "55AB03310539") ? Accepted : None;
+    // The framing ends this answer before its check value.
+    return is("55AA0607", "55AB022000") || is("55AA05310500", "55AB03310539") ? Accepted : None;
 }

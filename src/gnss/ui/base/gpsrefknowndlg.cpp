@@ -78,6 +78,7 @@ void CGPSDlgRefKnown::pickPoint()
             if (name)
                 dialog->takePoint(*name);
             dialog->ShowModeless();
+            dialog->okButton()->setFocus();
         });
 }
 

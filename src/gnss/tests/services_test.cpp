@@ -1,0 +1,117 @@
+#include "gnss/base/baseposition.h"
+#include "gnss/services/lbandrows.h"
+#include "gnss/services/radiorows.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+SettingRow rowOf(const SettingGroups &groups, const QString &label)
+{
+    for (const SettingGroup &group : groups) {
+        for (const SettingRow &row : group.rows)
+            if (row.label == label)
+                return row;
+    }
+    return SettingRow{}.shownIf(false);
+}
+
+QString chosenText(const SettingRow &row)
+{
+    return row.choices.selected < 0 ? QString() : row.choices.choices[size_t(row.choices.selected)].text;
+}
+
+TEST(RadioPage, ANarrowChannelEndsTheProtocolThatNeedsAWideOneAndTheBandIsKept)
+{
+    CGPSConfig config;
+    config.Profile.Radio.RadioModel = RadioNetwork;
+    config.Profile.CorrectionPort.Port = 2;
+    RadioPage page(config, LinkRadio);
+    page.radio.Bandwidths.Set(25000);
+    page.radio.Protocols.Set(3);
+    EXPECT_EQ(chosenText(rowOf(page.rows(), "Protocol")), "TRIMTALK GMSK");
+    rowOf(page.rows(), "Channel Spacing").choose(12500);
+    EXPECT_EQ(chosenText(rowOf(page.rows(), "Protocol")), "Satel 3AS");
+    EXPECT_EQ(rowOf(page.rows(), "Protocol").choices.choices.size(), 3u);
+
+    EXPECT_FALSE(rowOf(page.rows(), "Frequency").enter("450.125 MHz"));
+    for (const char *wrong : {"399.9", "473.01", "", "MHz", "45 0"})
+        EXPECT_TRUE(rowOf(page.rows(), "Frequency").enter(wrong)) << wrong;
+    EXPECT_EQ(page.radio.Frequency, 450'125'000);
+    EXPECT_EQ(config.Profile.Radio.RadioFrequency, 450.125);
+}
+
+TEST(RadioPage, RowsKeepTheirPlacesWhateverIsChosen)
+{
+    for (int model = RadioSoh; model <= RadioAdl; model *= 2) {
+        SCOPED_TRACE(model);
+        CGPSConfig config;
+        config.Profile.Radio.RadioModel = model;
+        RadioPage page(config, LinkRadio);
+        page.radio.Channels = page.radio.Protocols = radiolists::numbers(11, 13);
+        const std::function<SettingGroups()> ways[]
+            = {[&] { return page.rows(); }, [&] { return radioDialogRows(config.Profile, page.radio); }};
+        for (const auto &rows : ways) {
+            const std::vector<SettingRow> first = rows().front().rows;
+            for (const SettingRow &row : first) {
+                if (!row.choices.choices.empty())
+                    row.choose(row.choices.choices.back().data);
+                EXPECT_EQ(rows().front().rows.size(), first.size());
+            }
+        }
+    }
+}
+
+TEST(LBandPage, ABeamCarriesItsRateAndAnUnlistedOneIsKept)
+{
+    structProfileG2 profile;
+    profile.GNSSModel = 0x800008;
+    const CSurveyUtility units;
+    LBandPage page(profile, units);
+    page.settings.AddBeam("PORL", 1539952500, 600, {});
+    page.settings.SelectedBeam = 1535125000;
+    page.settings.AssignValues[0] = 1200;
+    EXPECT_EQ(chosenText(rowOf(page.rows(), "Frequency (MHz)")), "User Defined");
+    EXPECT_EQ(rowOf(page.rows(), "User Frequency (MHz)").text, "1535.1250");
+    rowOf(page.rows(), "Frequency (MHz)").choose(1539952501);
+    EXPECT_EQ(page.settings.SelectedBeam, 1539952500);
+    EXPECT_EQ(page.settings.AssignValues[0], 600);
+    EXPECT_FALSE(rowOf(page.rows(), "Data Rate").isShown);
+}
+
+TEST(LBandPage, AFixedDatumLeavesTheSurveyorsOwnAlone)
+{
+    structProfileG2 profile;
+    profile.GNSSModel = 0x20000001;
+    const CSurveyUtility units;
+    LBandPage page(profile, units);
+    const auto shift = [&] { return rowOf(page.rows(), "Shift X (mm)"); };
+    EXPECT_FALSE(shift().isShown);
+    rowOf(page.rows(), "Datum").choose(2);
+    EXPECT_FALSE(shift().enter("12.5"));
+    rowOf(page.rows(), "Datum").choose(4);
+    EXPECT_EQ(shift().text, "-45.9100");
+    EXPECT_TRUE(shift().isLocked);
+    EXPECT_EQ(profile.LBand.LBandDatumTransX, 0.0125);
+    profile.LBand.LBandChannelSelection = 1;
+    profile.LBand.LBandUserDefSatID = 700;
+    EXPECT_TRUE(page.check());
+}
+
+TEST(BasePosition, TheMeanHoldsAtTheDateLineAndTakesNoPoorEpoch)
+{
+    BaseAverage average({});
+    G2Data epoch;
+    epoch.Position.SolutionType = SOLUTION_AUTONOMOUS;
+    epoch.Satellites.SatellitesUsed = 8;
+    epoch.Satellites.PDOP = 2;
+    for (const double longitude : {179.99999, -179.99997}) {
+        epoch.Position.Geodetic = {-16.8, longitude, 50};
+        EXPECT_EQ(average.take(epoch), "");
+    }
+    epoch.Position.SolutionType = SOLUTION_MANUAL; // the position of the set-up before
+    EXPECT_NE(average.take(epoch), "");
+    EXPECT_NEAR(average.mean().longitude, -179.99999, 1e-10);
+    EXPECT_FALSE(misfitOf(average.mean(), epoch));
+}
+
+} // namespace

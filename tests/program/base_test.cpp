@@ -1,0 +1,329 @@
+#include "gnss/base/baseposition.h"
+#include "gnss/simulatedreceiver.h"
+#include "gnss/ui/gnsstools.h"
+#include "instrument/ui/instrumenttools.h"
+#include "program.h"
+#include "project/projectcoordsys.h"
+#include "radios/simulatedradios.h"
+#include "scriptedcaster.h"
+#include "survey/localization/sitefit.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/lists/optiontree.h"
+
+#include <QApplication>
+#include <QPlainTextEdit>
+
+namespace {
+
+constexpr quint32 aps3 = 0x10002, propak = 0x800008;
+constexpr double feet = 3937.0 / 1200;
+// The marks of base and rover, and their coordinates by cs2cs EPSG:4979 EPSG:26911.
+constexpr WorldPlace baseMark{51.089, -115.359, 1310}, roverMark{51.0895, -115.358, 1312};
+constexpr PntXYZ baseGrid{614924.57935, 5661002.86741, 1310}, roverGrid{614993.36842, 5661060.02694, 1312};
+constexpr PntXYZ baseOnSite{5000, 10000, 100};
+
+/// The program in feet with a simulated receiver on a pole of 2 m.
+struct Crew {
+    explicit Crew(InstrumentKind kind, quint32 model = aps3) : receiver(model), kind(kind)
+    {
+        program.newProject("Mill Lane", Trial::Awkward);
+        const ProjectSystem names{"UTM83-11", "Ellipsoidal", {}};
+        bench.coordSys.SetProjectSystem(names);
+        bench.coordSys.RecordProjectSystem({}, names);
+        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+        gnss.Clock.hurryPauses(100);
+        gnss.Config.FillProfileCombo(kind);
+        gnss.Config.SetModel(profile.GNSSModel = model);
+        gnss.Config.NormaliseProfile(kind);
+        profile.Antenna.AntHeight = 2;
+        profile.CorrectionMode = LinkDevice;
+        profile.InternetDataPort = 2;
+        gnss.SetPlaces([main = receiver.portName(), data = receiver.dataPortName()](int port) { return port == 2 ? data : main; },
+            bench.folders.data, [] { return false; });
+    }
+
+    void useCaster(CorrectionSource source, quint16 port)
+    {
+        profile.CorrectionMode = LinkInternet;
+        profile.InternetMode = source;
+        profile.Ntrip = {"127.0.0.1", port, "HILL", "sesame", "HILL", 2};
+        profile.CorrectionMsg = 2; // RTCM 3
+    }
+
+    /// The site's axes are the grid's, turned by a right angle about the base's mark, which is point 1.
+    void localise()
+    {
+        program.addPoint("1", baseOnSite, "CTRL");
+        program.addPoint("2", {baseOnSite.x + 1000, baseOnSite.y, baseOnSite.z});
+        SiteFit fit(bench.project);
+        const PntXYZ mark{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
+        EXPECT_FALSE(fit.storePair("1", mark, PairBoth));
+        EXPECT_FALSE(fit.storePair("2", {mark.x, mark.y + 1000, mark.z}, PairHorizontal));
+        EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
+        EXPECT_FALSE(fit.recordParameters());
+    }
+
+    SurveyorHand &connect()
+    {
+        gnss.Config.StoreCurrentProfile();
+        const bool isBase = kind == InstrumentKind::GnssReference;
+        hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
+        hand.at("Instrument").tap(isBase ? "GNSS base" : "GNSS rover").tap("Connect");
+        if (gnss.Config.Model.RawFormats)
+            hand.at("GNSS receiver").see("Start logging").tap("No");
+        if (isBase)
+            hand.at("GNSS receiver").see("Set up its position").press(Qt::Key_Return);
+        return hand;
+    }
+
+    SurveyorHand &awaitPosition(int solution = SOLUTION_AUTONOMOUS)
+    {
+        return hand.at({}).until("a position", [this, solution] { return gnss.GetSolutionStatus() >= solution; });
+    }
+
+    /// Unlike a finger, the hand reaches buttons while the wait cursor is shown.
+    SurveyorHand &awaitReceiver()
+    {
+        return hand.until("the receiver", [] { return !QApplication::overrideCursor(); });
+    }
+
+    /// Starts the base, and expects it to tell where its antenna truly is.
+    void startBase()
+    {
+        hand.at("Correction link").tap("Connect").at({});
+        hand.until("a broadcast", [this] { return receiver.world().broadcast.has_value(); }).then([this] {
+            const ReceiverWorld world = receiver.world();
+            EXPECT_LT(world.broadcast->antenna.metresTo(world.antenna()), 0.001);
+        });
+    }
+
+    void enterInTree(const QString &label, const QVariant &value)
+    {
+        hand.then([this, label, value] {
+            COptionTreeModel &rows = program.app.frame().pages().top()->findChild<COptionTree *>()->model();
+            const auto found = rows.match(rows.index(0, 0), Qt::DisplayRole, label, 1, Qt::MatchExactly | Qt::MatchRecursive);
+            EXPECT_TRUE(rows.enter(rows.item(found.value(0)), value)) << qPrintable(label);
+        });
+    }
+
+    void expectPoint(const QString &name, const PntXYZ &place)
+    {
+        const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
+        EXPECT_LT(std::hypot(point.x - place.x, point.y - place.y, point.z - place.z), 0.004) << qPrintable(name);
+    }
+
+    QByteArray records() const
+    {
+        QFile file(bench.project.place().file(".raw"));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    SimulatedReceiver receiver;
+    InstrumentKind kind;
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
+    structProfileG2 &profile = gnss.Config.Profile;
+};
+
+/// What a base on point 1 sends to its caster.
+QByteArray streamOfKnownBase()
+{
+    std::mutex mutex;
+    QByteArray stream;
+    const ScriptedCaster caster([&](ScriptedCaster::Caller &caller) {
+        if (!caller.readUntil().startsWith("SOURCE sesame ") || !caller.send("ICY 200 OK\r\n"))
+            return;
+        for (QByteArray more; !(more = caller.readUntil("\xD3")).isEmpty();) {
+            const std::lock_guard lock(mutex);
+            stream += more;
+        }
+    });
+    Crew base(InstrumentKind::GnssReference);
+    base.localise();
+    base.useCaster(SourceNtripServer, caster.port());
+    base.connect();
+    base.awaitPosition().picture("base-bar").tap("Measure");
+    base.hand.at("Base on a known position").tap("Point");
+    base.hand.at({}).type("1").press(Qt::Key_Return);
+    base.hand.at("Base on a known position").picture("base-known").tap("Use");
+    base.startBase();
+    base.hand.until("the stream", [&] { return std::lock_guard(mutex), stream.size() > 100; });
+    EXPECT_TRUE(base.program.run());
+    EXPECT_TRUE(base.records().contains("BP,PN1,LA51.0"));
+
+    EXPECT_FALSE(base.bench.project.Replay(ReplayMode::RecomputeAll));
+    base.expectPoint("1", baseOnSite);
+    EXPECT_FALSE(base.bench.points.FindPoint("1")->hasGeodetic()); // it has not become a measured point
+    const std::lock_guard lock(mutex);
+    return stream;
+}
+
+} // namespace
+
+TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
+{
+    const QByteArray stream = streamOfKnownBase();
+    ASSERT_FALSE(HasFailure());
+    const ScriptedCaster caster([&stream](ScriptedCaster::Caller &caller) {
+        if (caller.readUntil().startsWith("GET / "))
+            caller.send("SOURCETABLE 200 OK\r\n\r\nSTR;HILL;Hill;RTCM 3.0;1005\r\nENDSOURCETABLE\r\n");
+        else
+            for (caller.send("ICY 200 OK\r\n"); caller.send(stream.left(stream.lastIndexOf('\xD3'))) && caller.stay(100);) {
+            }
+    });
+    Crew rover(InstrumentKind::GnssRover);
+    rover.receiver.with([](ReceiverWorld &world) {
+        world.trueBaseAntenna = world.antenna();
+        world.mark = roverMark;
+    });
+    rover.localise();
+    rover.useCaster(SourceNtripClient, caster.port());
+    rover.profile.Tolerance = 2; // RTK fixed
+    rover.connect().at("Correction link").tap("Connect");
+    rover.hand.at("Mountpoint").tap("Choose from the caster's list").at("Mountpoints").row("HILL").tap("Use").tap("Connect");
+    rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Store");
+    rover.hand.at("New point").enter("Name", "7").tap("Store").at({});
+    ASSERT_TRUE(rover.program.run());
+    rover.expectPoint("7",
+        {baseOnSite.x + (roverGrid.y - baseGrid.y) * feet, baseOnSite.y - (roverGrid.x - baseGrid.x) * feet,
+            baseOnSite.z + 2 * feet});
+}
+
+TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
+{
+    Crew base(InstrumentKind::GnssReference);
+    const QString page = "Base on a known position";
+    base.localise();
+    base.connect();
+    base.awaitPosition().tap("Measure").at(page).select("Entry", "Grid");
+    base.hand.enter("Northing", "13000").enter("Easting", "5000").enter("Elevation", "100").tap("Use");
+    base.hand.see("0.915 km").press(Qt::Key_Return);
+    base.hand.at(page).enter("Northing", "10000").enter("Elevation", "200").tap("Use").see("100.0").tap("Check");
+    base.hand.at(page).enter("Elevation", "100").tap("Use").see("Store the base position").tap("Yes");
+    base.hand.at("Base point").picture("base-point").enter("Name", "7").tap("Store");
+    base.startBase();
+    ASSERT_TRUE(base.program.run());
+    ASSERT_FALSE(base.bench.project.Replay(ReplayMode::RecomputeAll));
+    base.expectPoint("7", baseOnSite);
+
+    // A point that was moved keeps its measured position, which a base must not believe.
+    const GnssHost &host = *base.bench.subjects.find<GnssTools>();
+    const auto measured = base.bench.points.positionOf(*base.bench.points.FindPoint("7"));
+    ASSERT_TRUE(measured);
+    EXPECT_NEAR(measured->latitude, baseMark.latitude, 1e-8);
+    const PntXYZ moved{baseOnSite.x, baseOnSite.y, baseOnSite.z + feet};
+    EXPECT_NEAR(KnownPosition::ofPoint(host, moved, measured).geodetic.height, baseMark.height + 1, 0.001);
+}
+
+TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
+{
+    Crew base(InstrumentKind::GnssReference);
+    const QString page = "Base on an averaged position";
+    base.localise();
+    base.program.addPoint("3", {700, 800, 90});
+    base.connect();
+    base.awaitPosition().tap("Known").at("Base position").tap("Averaged position");
+    base.hand.at({}).tap("Measure").at(page).see("will not fit").tap("Yes");
+    base.hand.see("Epochs: ").tap("Use").see("Store the averaged").tap("Yes");
+    base.hand.at("Base point").enter("Name", "7").tap("Store");
+    base.startBase();
+    ASSERT_TRUE(base.program.run());
+    base.expectPoint("7", baseOnSite);
+
+    base.hand.at({}).tap("Average").at("Base position").tap("Averaged, on a known point");
+    base.hand.at({}).tap("Measure").at(page).see("is replaced").tap("Yes");
+    base.hand.see("Epochs: ").enter("Known point", "3").picture("base-average").tap("Use");
+    base.hand.see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
+    base.startBase();
+    ASSERT_TRUE(base.program.run());
+    base.program.reopenProject();
+    base.expectPoint("8", {700, 800, 90});
+    // PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
+    const GnssHost &host = *base.bench.subjects.find<GnssTools>();
+    const PntXYZ there = KnownPosition::ofGeodetic(host, roverMark.latitude, roverMark.longitude, roverMark.height).place;
+    const double toGround = feet / 0.99976217 * (1 + 1310 / 6383e3);
+    EXPECT_NEAR(there.x, 700 + (roverGrid.x - baseGrid.x) * toGround, 0.003);
+    EXPECT_NEAR(there.y, 800 + (roverGrid.y - baseGrid.y) * toGround, 0.003);
+    EXPECT_NEAR(there.z, 90 + 2 * feet, 0.003);
+}
+
+TEST(Base, ALogIsStartedStoppedAndDeletedButNotWhileItRuns)
+{
+    Crew base(InstrumentKind::GnssReference);
+    SurveyorHand &hand = base.hand;
+    const auto fileCount = [&] { return base.receiver.world().files.size(); };
+    base.connect();
+    base.awaitPosition().tap("Tasks").at("GNSS tasks").picture("base-tasks").tap("Raw data logging");
+    hand.at("Raw data logging").enter("Name", "day 1").tap("Start").see("only letters").press(Qt::Key_Return);
+    hand.enter("Name", "day1").tap("Start").until("a log", [&] { return fileCount() == 1; });
+    base.awaitReceiver().picture("log").tap("Files");
+    hand.at("Logged files").picture("log-files").tap("Delete All").see("Delete all logs").tap("Yes");
+    hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
+    base.awaitReceiver().tap("Close");
+    hand.at("Raw data logging").then([&] { base.receiver.failNext("Stream7, none", SimulatedReceiver::Refuse); });
+    hand.tap("Stop").see("did not stop").press(Qt::Key_Return);
+    base.awaitReceiver().then([&] { EXPECT_FALSE(base.records().contains("Logging Stopped")); }).tap("Stop");
+    base.awaitReceiver().tap("Files");
+    hand.at("Logged files").then([&] { EXPECT_EQ(fileCount(), 1); });
+    hand.press(Qt::Key_Down).tap("Delete").see("Delete day1").tap("Yes");
+    hand.until("no log", [&] { return fileCount() == 0; });
+    base.awaitReceiver().tap("Close").at("Raw data logging").tap("Close").at({});
+    ASSERT_TRUE(base.program.run());
+    EXPECT_TRUE(base.records().contains("Logging Stopped: File=day1"));
+}
+
+TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
+{
+    SimulatedRadio radio(SimulatedRadio::PacificCrest);
+    Crew base(InstrumentKind::GnssReference);
+    SurveyorHand &hand = base.hand;
+    base.receiver.with([&](ReceiverWorld &world) { world.radio = std::bind_front(&SimulatedRadio::take, &radio); });
+    base.profile.CorrectionMode = LinkRadio;
+    base.profile.Radio.RadioModel = 0x800;
+    base.connect();
+    base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Settings");
+    hand.at("Digital UHF").until("the rows", [&] { return base.program.app.frame().pages().top()->findChild<COptionTree *>(); });
+    base.enterInTree("Channel", 2);
+    hand.picture("radio").tap("Send").at("Correction link").then([&] {
+        base.receiver.with([&](ReceiverWorld &) { EXPECT_EQ(radio.stored["chan"], 5); });
+        EXPECT_EQ(base.gnss.DriverState().LinkState, LinkIsClosed);
+    });
+    hand.tap("Close");
+
+    hand.at({}).tap("Tasks").at("GNSS tasks").tap("Receiver terminal");
+    hand.at("Receiver terminal").type("getDataInOut, COM2").press(Qt::Key_Return).until("the answer", [&] {
+        return base.program.app.frame().pages().top()->findChild<QPlainTextEdit *>()->toPlainText().contains("$R");
+    });
+    hand.picture("terminal").tap("Close").at({}).then([&] { base.receiver.with([](ReceiverWorld &w) { w.mark = roverMark; }); });
+    hand.until("positions again", [&] { return base.gnss.GetDataCopy()->Position.Geodetic.Latitude > 51.0894; });
+
+    hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Reference station");
+    hand.at("Reference station").enter("Elevation mask", "90").press(Qt::Key_Return);
+    hand.then([&] { base.program.app.frame().pages().top()->okButton()->click(); }).see("0 and 89").press(Qt::Key_Return);
+    hand.enter("Elevation mask", "13").then([&] { base.program.app.frame().pages().top()->okButton()->click(); });
+    hand.at("GNSS configuration").tap("Back").at({});
+    ASSERT_TRUE(base.program.run());
+    EXPECT_EQ(base.profile.Tolerances[0].SVMask, 13);
+}
+
+TEST(Rover, ItsSatelliteServiceIsSetUpAndSeeded)
+{
+    Crew rover(InstrumentKind::GnssRover, propak);
+    SurveyorHand &hand = rover.hand;
+    rover.localise();
+    rover.profile.OmniStar.OmniStarMode = 4; // HP
+    rover.connect();
+    rover.awaitPosition().tap("Tasks").at("GNSS tasks").tap("OmniSTAR service");
+    hand.at("OmniSTAR service").until("the rows", [&] { return rover.program.app.frame().pages().top()->findChild<COptionTree *>(); });
+    rover.enterInTree("Use the service", 0);
+    hand.picture("lband").tap("Send");
+    hand.at({}).tap("Tasks").at("GNSS tasks").tap("Seed position").at("Seed position").select("Entry", "Cartesian");
+    hand.enter("Northing", "10000").enter("Easting", "5000").enter("Elevation", "100").picture("seed").tap("Send").at({});
+    ASSERT_TRUE(rover.program.run());
+    const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
+    const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;
+    EXPECT_NEAR(seed[latitude].toDouble(), baseMark.latitude, 1e-8);
+    EXPECT_NEAR(seed[latitude + 1].toDouble(), baseMark.longitude, 1e-8);
+}
