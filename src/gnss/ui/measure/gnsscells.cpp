@@ -70,7 +70,8 @@ void GnssCells::showSolution()
         return m_solution->setValue(CLoadStr(text::BarOff), StatusCell::Bad);
     const int solution = m_gnss.GetSolutionStatus();
     const bool isGoodEnough = solution >= m_gnss.Config.Profile.activeTolerance().Solution;
-    m_solution->setValue(shortSolution(solution, m_gnss.Config.Model),
+    const bool isBase = m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
+    m_solution->setValue(isBase && solution >= SOLUTION_AUTONOMOUS ? m_gnss.GetSolutionStatusText() : shortSolution(solution, m_gnss.Config.Model),
         solution < SOLUTION_AUTONOMOUS ? StatusCell::Bad
             : isGoodEnough             ? StatusCell::Good
                                        : StatusCell::Caution);
