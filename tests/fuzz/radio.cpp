@@ -8,9 +8,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *input, size_t size)
         return 0;
     constexpr int types[] = {RadioSoh, RadioAdl, RadioSatel, RadioSatelBehindReceiver, RadioHopping, RadioPacificCrest,
         RadioPacificCrestDirect, RadioEightChannels};
-    static const QByteArrayList texts{"SL%D?", "SL&F?", "SL@P?", "SL&W?", "SL@S?", "SL**>", "map", "link map", "link /?",
-        "link chan", "link prot", "link space", "link pwrw", "state freq", "state temp", "\x55\xAA\x03\x24", "SOUTH,CSQ",
-        "SOUTH,READALL", "SOUTH,OPEN", "$4....", "$5.....", "$>...."};
+    static const QByteArrayList texts{"SL%D?", "SL&F?", "SL@P?", "SL&W?", "SL@S?", "SL**>", "map", "link map",
+        "link /?", "link chan", "link prot", "link space", "link pwrw", "state freq", "state temp", "\x55\xAA\x03\x24",
+        "SOUTH,CSQ", "SOUTH,READALL", "SOUTH,OPEN", "$4....", "$5.....", "$>...."};
     const int command = input[1];
     G2DataRadioConfig radio;
     G2DataHardware hardware;
@@ -18,7 +18,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *input, size_t size)
     DevicePacketReader controller{hardware};
     ModemReplies modem{hardware};
     modem.ModemSourceTablePending = input[0] & 0x80;
-    for (const QByteArray &message : QByteArray(reinterpret_cast<const char *>(input) + 2, qsizetype(size - 2)).split('\n')) {
+    for (const QByteArray &message :
+        QByteArray(reinterpret_cast<const char *>(input) + 2, qsizetype(size - 2)).split('\n')) {
         replies.ParseRadioReply(texts[command % texts.size()], message);
         replies.ParseRadioReply(sohCommand(SohCommand(command & 0x7F), {1}), message);
         modem.ParseModemReply(texts[command % texts.size()], message);

@@ -38,7 +38,8 @@ struct Crew {
         profile.Antenna.AntHeight = 2;
         profile.CorrectionMode = LinkDevice;
         profile.InternetDataPort = 2;
-        gnss.SetPlaces([main = receiver.portName(), data = receiver.dataPortName()](int port) { return port == 2 ? data : main; },
+        gnss.SetPlaces(
+            [main = receiver.portName(), data = receiver.dataPortName()](int port) { return port == 2 ? data : main; },
             bench.folders.data, [] { return false; });
     }
 
@@ -101,7 +102,8 @@ struct Crew {
     {
         hand.then([this, label, value] {
             COptionTreeModel &rows = program.app.frame().pages().top()->findChild<COptionTree *>()->model();
-            const auto found = rows.match(rows.index(0, 0), Qt::DisplayRole, label, 1, Qt::MatchExactly | Qt::MatchRecursive);
+            const auto found
+                = rows.match(rows.index(0, 0), Qt::DisplayRole, label, 1, Qt::MatchExactly | Qt::MatchRecursive);
             EXPECT_TRUE(rows.enter(rows.item(found.value(0)), value)) << qPrintable(label);
         });
     }
@@ -170,7 +172,8 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
         if (caller.readUntil().startsWith("GET / "))
             caller.send("SOURCETABLE 200 OK\r\n\r\nSTR;HILL;Hill;RTCM 3.0;1005\r\nENDSOURCETABLE\r\n");
         else
-            for (caller.send("ICY 200 OK\r\n"); caller.send(stream.left(stream.lastIndexOf('\xD3'))) && caller.stay(100);) {
+            for (caller.send("ICY 200 OK\r\n");
+                 caller.send(stream.left(stream.lastIndexOf('\xD3'))) && caller.stay(100);) {
             }
     });
     Crew rover(InstrumentKind::GnssRover);
@@ -182,7 +185,12 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     rover.useCaster(SourceNtripClient, caster.port());
     rover.profile.Tolerance = 2; // RTK fixed
     rover.connect().at("Correction link").tap("Connect");
-    rover.hand.at("Mountpoint").tap("Choose from the caster's list").at("Mountpoints").row("HILL").tap("Use").tap("Connect");
+    rover.hand.at("Mountpoint")
+        .tap("Choose from the caster's list")
+        .at("Mountpoints")
+        .row("HILL")
+        .tap("Use")
+        .tap("Connect");
     rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Store");
     rover.hand.at("New point").enter("Name", "7").tap("Store").at({});
     ASSERT_TRUE(rover.program.run());
@@ -242,7 +250,8 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.expectPoint("8", {700, 800, 90});
     // PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
     const GnssHost &host = *base.bench.subjects.find<GnssTools>();
-    const PntXYZ there = KnownPosition::ofGeodetic(host, roverMark.latitude, roverMark.longitude, roverMark.height).place;
+    const PntXYZ there
+        = KnownPosition::ofGeodetic(host, roverMark.latitude, roverMark.longitude, roverMark.height).place;
     const double toGround = feet / 0.99976217 * (1 + 1310 / 6383e3);
     EXPECT_NEAR(there.x, 700 + (roverGrid.x - baseGrid.x) * toGround, 0.003);
     EXPECT_NEAR(there.y, 800 + (roverGrid.y - baseGrid.y) * toGround, 0.003);
@@ -284,7 +293,9 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
     base.profile.Radio.RadioModel = 0x800;
     base.connect();
     base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Settings");
-    hand.at("Digital UHF").until("the rows", [&] { return base.program.app.frame().pages().top()->findChild<COptionTree *>(); });
+    hand.at("Digital UHF").until("the rows", [&] {
+        return base.program.app.frame().pages().top()->findChild<COptionTree *>();
+    });
     base.enterInTree("Channel", 2);
     hand.picture("radio").tap("Send").at("Correction link").then([&] {
         base.receiver.with([&](ReceiverWorld &) { EXPECT_EQ(radio.stored["chan"], 5); });
@@ -296,12 +307,16 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
     hand.at("Receiver terminal").type("getDataInOut, COM2").press(Qt::Key_Return).until("the answer", [&] {
         return base.program.app.frame().pages().top()->findChild<QPlainTextEdit *>()->toPlainText().contains("$R");
     });
-    hand.picture("terminal").tap("Close").at({}).then([&] { base.receiver.with([](ReceiverWorld &w) { w.mark = roverMark; }); });
+    hand.picture("terminal").tap("Close").at({}).then([&] {
+        base.receiver.with([](ReceiverWorld &w) { w.mark = roverMark; });
+    });
     hand.until("positions again", [&] { return base.gnss.GetDataCopy()->Position.Geodetic.Latitude > 51.0894; });
 
     hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Reference station");
     hand.at("Reference station").enter("Elevation mask", "90").press(Qt::Key_Return);
-    hand.then([&] { base.program.app.frame().pages().top()->okButton()->click(); }).see("0 and 89").press(Qt::Key_Return);
+    hand.then([&] { base.program.app.frame().pages().top()->okButton()->click(); })
+        .see("0 and 89")
+        .press(Qt::Key_Return);
     hand.enter("Elevation mask", "13").then([&] { base.program.app.frame().pages().top()->okButton()->click(); });
     hand.at("GNSS configuration").tap("Back").at({});
     ASSERT_TRUE(base.program.run());
@@ -316,11 +331,18 @@ TEST(Rover, ItsSatelliteServiceIsSetUpAndSeeded)
     rover.profile.OmniStar.OmniStarMode = 4; // HP
     rover.connect();
     rover.awaitPosition().tap("Tasks").at("GNSS tasks").tap("OmniSTAR service");
-    hand.at("OmniSTAR service").until("the rows", [&] { return rover.program.app.frame().pages().top()->findChild<COptionTree *>(); });
+    hand.at("OmniSTAR service").until("the rows", [&] {
+        return rover.program.app.frame().pages().top()->findChild<COptionTree *>();
+    });
     rover.enterInTree("Use the service", 0);
     hand.picture("lband").tap("Send");
     hand.at({}).tap("Tasks").at("GNSS tasks").tap("Seed position").at("Seed position").select("Entry", "Cartesian");
-    hand.enter("Northing", "10000").enter("Easting", "5000").enter("Elevation", "100").picture("seed").tap("Send").at({});
+    hand.enter("Northing", "10000")
+        .enter("Easting", "5000")
+        .enter("Elevation", "100")
+        .picture("seed")
+        .tap("Send")
+        .at({});
     ASSERT_TRUE(rover.program.run());
     const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
     const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;

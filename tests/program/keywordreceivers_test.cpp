@@ -44,6 +44,7 @@ struct Field {
     {
         hand.at({}).then([this] { emit program.bench().frame.workBegins(true); });
         hand.at("Instrument").tap("GNSS rover").tap("Connect");
+        hand.at("GNSS receiver").see("Start logging").tap("No");
         hand.at("Correction link").then([this] {
             if (gnss.Config.Profile.CorrectionMode == LinkDevice)
                 receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Rtcm3; });

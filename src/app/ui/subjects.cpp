@@ -37,7 +37,8 @@ void installSubjects(Workbench &bench)
     installRoadTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);
     installGnssTools(bench, instruments);
-    installBaseTools(bench, instruments, std::bind_front(tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions)));
+    installBaseTools(
+        bench, instruments, std::bind_front(tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions)));
     installCogoTools(bench, instruments);
     TotalStationTools &station = installTotalStationTools(bench, instruments);
     installRobotTools(station);

@@ -18,7 +18,8 @@ KnownPosition KnownPosition::ofGeodetic(const GnssHost &host, double latitude, d
     position.geodetic.latitude = latitude;
     position.geodetic.longitude = longitude;
     position.geodetic.height = heightMetres;
-    if (const auto found = positionsOf(host).toProject(latitude, longitude, heightMetres); found.result != PositionFailed)
+    if (const auto found = positionsOf(host).toProject(latitude, longitude, heightMetres);
+        found.result != PositionFailed)
         position.place = found.point;
     return position;
 }

@@ -17,7 +17,8 @@ struct KnownPosition {
     static KnownPosition ofGeodetic(const GnssHost &host, double latitude, double longitude, double heightMetres);
     static KnownPosition ofPlace(const GnssHost &host, const PntXYZ &place);
     /// The position that was measured for a point counts only while the point's coordinates still fit it.
-    static KnownPosition ofPoint(const GnssHost &host, const PntXYZ &place, const std::optional<GnssPosition> &measured);
+    static KnownPosition ofPoint(
+        const GnssHost &host, const PntXYZ &place, const std::optional<GnssPosition> &measured);
 };
 
 /// How a base's position lies to the one that its receiver finds by itself. Metres.

@@ -73,7 +73,8 @@ LBandPage::Family LBandPage::family() const
 
 QString LBandPage::title() const
 {
-    constexpr int titles[] = {text::LBandTitle, text::LBandStarFireTitle, text::OmniStarService, text::LBandPreciseTitle};
+    constexpr int titles[]
+        = {text::LBandTitle, text::LBandStarFireTitle, text::OmniStarService, text::LBandPreciseTitle};
     return CLoadStr(titles[family()]);
 }
 
@@ -176,7 +177,9 @@ SettingRow LBandPage::omniStarBeams()
     };
     Choices beams;
     for (const G2DataLBandBeamConfig &beam : settings.Beams)
-        beams.push_back({QStringLiteral("%1 (%2)").arg(beam.Frequency / hertzInMegahertz, 0, 'f', 4).arg(beam.Name.isEmpty() ? beam.Description : beam.Name),
+        beams.push_back({QStringLiteral("%1 (%2)")
+                             .arg(beam.Frequency / hertzInMegahertz, 0, 'f', 4)
+                             .arg(beam.Name.isEmpty() ? beam.Description : beam.Name),
             keyOf(beam.Frequency, beam.Longitude)});
     beams.push_back({CLoadStr(text::LBandAutoSelect), automatic});
     beams.push_back({CLoadStr(text::LBandUserDefined), userDefined});
@@ -221,7 +224,8 @@ SettingGroups LBandPage::preciseRows()
         const G2DataLBandBeamConfig &beam = *settings.GetBeamAt(place);
         if (beam.Description.contains(QLatin1String("LBAS1|")))
             beams.push_back(
-                {QStringLiteral("%1 MHz (%2)").arg(beam.Frequency / hertzInMegahertz, 0, 'f', 4).arg(beam.Name), place});
+                {QStringLiteral("%1 MHz (%2)").arg(beam.Frequency / hertzInMegahertz, 0, 'f', 4).arg(beam.Name),
+                    place});
         else if (beam.Description.contains(QLatin1String("User")))
             beams.push_back({beam.Description, place});
     }

@@ -134,13 +134,14 @@ void RadioPage::addChannel(Rows &rows)
         channels = channelsWithFrequency(radio);
     else
         return;
-    rows.push_back(list(CLoadStr(is(RadioNetwork) ? text::RadioRowNetworkId : text::RadioRowChannel), std::move(channels),
-        isQueried() ? radio.GetCurrentChannel() : m_profile.Radio.RadioChannel, [this](int channel) {
-            radio.Channels.Set(channel);
-            m_profile.Radio.RadioChannel = channel;
-            if (is(RadioChannelTable))
-                radio.Frequency = radio.Channels.GetCurrentEntry()->Frequency;
-        }));
+    rows.push_back(
+        list(CLoadStr(is(RadioNetwork) ? text::RadioRowNetworkId : text::RadioRowChannel), std::move(channels),
+            isQueried() ? radio.GetCurrentChannel() : m_profile.Radio.RadioChannel, [this](int channel) {
+                radio.Channels.Set(channel);
+                m_profile.Radio.RadioChannel = channel;
+                if (is(RadioChannelTable))
+                    radio.Frequency = radio.Channels.GetCurrentEntry()->Frequency;
+            }));
 }
 
 void RadioPage::addFrequency(Rows &rows)

@@ -11,8 +11,7 @@ namespace {
 using Rows = std::vector<SettingRow>;
 
 constexpr int pacificCrest = RadioPacificCrest | RadioPacificCrestByPort;
-constexpr int channelOnly
-    = RadioPdl | RadioSatelByChannel | RadioRfm | RadioPacketChannels | RadioUhf | RadioMicrohard;
+constexpr int channelOnly = RadioPdl | RadioSatelByChannel | RadioRfm | RadioPacketChannels | RadioUhf | RadioMicrohard;
 constexpr int frequencyPort = 2;
 
 SettingRow choiceOf(int label, G2RadioChoices &offered, Choices entries = {})
@@ -133,7 +132,8 @@ Choices radiorows::channelsWithFrequency(const G2DataRadioConfig &radio)
 {
     Choices entries;
     for (const G2RadioChoice &entry : radio.Channels.List)
-        entries.push_back({entry.Text + QString::asprintf(" - %.5f MHz", entry.Frequency / hertzInMegahertz), entry.Value});
+        entries.push_back(
+            {entry.Text + QString::asprintf(" - %.5f MHz", entry.Frequency / hertzInMegahertz), entry.Value});
     return entries;
 }
 
@@ -162,10 +162,10 @@ bool hasRadioDialog(const structProfileG2 &profile)
 
 QString radioDialogTitle(int radioModel)
 {
-    constexpr std::pair<int, const char *> titles[] = {{pacificCrest, "Digital UHF"},
-        {RadioSatel | RadioSatelByChannel, "SATEL"},
-        {RadioSoh | RadioPdl | RadioRfm | RadioPacketChannels | RadioUhf | RadioAdl, "Pacific Crest"},
-        {RadioIntuicom, "Intuicom"}, {RadioEightChannels, "South"}, {RadioMicrohard, "Microhard"}};
+    constexpr std::pair<int, const char *> titles[]
+        = {{pacificCrest, "Digital UHF"}, {RadioSatel | RadioSatelByChannel, "SATEL"},
+            {RadioSoh | RadioPdl | RadioRfm | RadioPacketChannels | RadioUhf | RadioAdl, "Pacific Crest"},
+            {RadioIntuicom, "Intuicom"}, {RadioEightChannels, "South"}, {RadioMicrohard, "Microhard"}};
     for (const auto &[models, title] : titles) {
         if (models & radioModel)
             return QLatin1String(title);

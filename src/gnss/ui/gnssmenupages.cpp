@@ -1,8 +1,8 @@
 #include "gnss/ui/gnssmenupages.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/corrections/gpsglonassbiasdlg.h"
 #include "gnss/ui/base/gpsreferencepage.h"
+#include "gnss/ui/corrections/gpsglonassbiasdlg.h"
 #include "gnss/ui/corrections/gpslinkinfodlg.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/corrections/gpsntripdlg.h"
@@ -28,7 +28,8 @@ QString iconOf(int icon)
 {
     static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"},
         {653, "rover"}, {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"},
-        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"}, {3019, "sd-card"}, {3025, "pin-map"}, {593, "lightning-charge"}, {3126, "keyboard"}, {2994, "plug"}};
+        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"},
+        {3019, "sd-card"}, {3025, "pin-map"}, {593, "lightning-charge"}, {3126, "keyboard"}, {2994, "plug"}};
     return names.value(icon, QStringLiteral("rover"));
 }
 
@@ -124,7 +125,8 @@ void ShowTaskMenu(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
     prepareServiceTasks(gnss);
-    const char *helpPage = gnssmenus::hasStarFire(gnss.Config.Model) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
+    const char *helpPage
+        = gnssmenus::hasStarFire(gnss.Config.Model) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
     const int command = run(CLoadStr(text::GnssTasks), QLatin1String(helpPage), gnssmenus::taskMenu(gnss));
     switch (command) {
     case gnssmenus::Profiles:
@@ -167,7 +169,8 @@ void EditProfiles(GnssDesk &desk)
     static const QHash<int, QString> icons{{gnssmenus::ReceiverPage, "plug"}, {gnssmenus::ToleranceSet1, "ui-checks"},
         {gnssmenus::ToleranceSet2, "ui-checks"}, {gnssmenus::ToleranceSet3, "ui-checks"},
         {gnssmenus::ToleranceModePage, "check-circle"}, {gnssmenus::AntennaPage, "rover"},
-        {gnssmenus::ReferencePage, "ui-checks"}, {gnssmenus::AutoRecordPage, "record-circle"}, {gnssmenus::DebugLinkPage, "broadcast"}};
+        {gnssmenus::ReferencePage, "ui-checks"}, {gnssmenus::AutoRecordPage, "record-circle"},
+        {gnssmenus::DebugLinkPage, "broadcast"}};
     for (;;) {
         gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
         const int command = run(CLoadStr(text::GnssConfiguration),

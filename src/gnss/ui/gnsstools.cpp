@@ -139,8 +139,10 @@ void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
     offer.joinProject = [this] { joinProject(); };
     offer.makeCells = [this] { return new GnssCells(m_gnss); };
     offer.showTasks = [this] { ShowTaskMenu(m_desk); };
-    offer.modesTitle = CLoadStr(kind == InstrumentKind::GnssReference ? text::BaseMeasureModes : text::MeasureModesTitle);
-    offer.modesHelpPage = QLatin1String(kind == InstrumentKind::GnssReference ? "Reference_Receiver_Position.htm" : "gps_measure_modes.htm");
+    offer.modesTitle
+        = CLoadStr(kind == InstrumentKind::GnssReference ? text::BaseMeasureModes : text::MeasureModesTitle);
+    offer.modesHelpPage = QLatin1String(
+        kind == InstrumentKind::GnssReference ? "Reference_Receiver_Position.htm" : "gps_measure_modes.htm");
     offer.readout = [this] { return readoutPages(); };
     m_kinds.push_back(kind);
     m_tools.addKind(std::move(offer));

@@ -33,7 +33,8 @@ GnssMenu serviceEntries(const G2 &gnss)
         add(true, text::OmniStarService, LBandService, 3020);
         add(isOn, text::LBandInformation, OmniStarStatus, 3021);
         add(isPrecise, text::SeedPosition, Seed, 3025);
-        add(isPrecise, gnss.StaticInitOff ? text::StaticInitialisationOn : text::StaticInitialisationOff, StaticInit, 3025);
+        add(isPrecise, gnss.StaticInitOff ? text::StaticInitialisationOn : text::StaticInitialisationOff, StaticInit,
+            3025);
     }
     if (hasStarFire(config.Model)) {
         const QString quickStart = gnss.GetDataCopy().value_or(G2Data()).LBand.NumberText;

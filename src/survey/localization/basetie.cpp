@@ -9,7 +9,8 @@ std::optional<Failure> tieBaseToPoint(
     CQuillmarkDoc &project, const CGPSPosition &positions, const QString &point, const GeodeticPosition &base)
 {
     const int unit = CSurveyUtility::GetUnitCode(project.job().units.GetDistanceUnits());
-    const auto grid = ProjectPositions(positions.Converter(), {}, unit).toProject(base.latitude, base.longitude, base.height);
+    const auto grid
+        = ProjectPositions(positions.Converter(), {}, unit).toProject(base.latitude, base.longitude, base.height);
     if (grid.result == PositionFailed)
         return Failure{grid.error};
     SiteFit fit(project);

@@ -112,15 +112,18 @@ QByteArray SimulatedRadio::answerSoh(const QByteArray &command)
 QByteArray SimulatedRadio::answerSatel(const QByteArray &command)
 {
     const QMap<QByteArray, QByteArray> answers{{"SL%D?", "M3-TR1"}, {"SL%V?", "V06.16"},
-        {"SL&F?", "TX " + megahertz(settings["hertz"]) + " MHz"}, {"SL@P?", QByteArray::number(settings["pwrw"]) + " mW"},
+        {"SL&F?", "TX " + megahertz(settings["hertz"]) + " MHz"},
+        {"SL@P?", QByteArray::number(settings["pwrw"]) + " mW"},
         {"SL&W?", QByteArray::number(settings["width"] / 100.0) + " kHz"},
         {"SL@S?", QByteArray::number(settings["prot"])}};
     if (answers.contains(command))
         return answers[command];
-    const QMap<QByteArray, QByteArray> setters{{"SL&F=", "hertz"}, {"SL@P=", "pwrw"}, {"SL&W=", "width"}, {"SL@S=", "prot"}};
+    const QMap<QByteArray, QByteArray> setters{
+        {"SL&F=", "hertz"}, {"SL@P=", "pwrw"}, {"SL&W=", "width"}, {"SL@S=", "prot"}};
     const QByteArray name = setters.value(command.left(5));
     const double value = command.mid(5).toDouble();
-    if (isRefused(command) || (name.isEmpty() && command != "SL**>") || (name == "hertz" && (value < 403 || value > 473)))
+    if (isRefused(command) || (name.isEmpty() && command != "SL**>")
+        || (name == "hertz" && (value < 403 || value > 473)))
         return "ERROR";
     if (name.isEmpty())
         stored = settings;
@@ -156,12 +159,15 @@ QByteArray SimulatedRadio::answerLink(const QByteArray &command)
         return line(states[command]) + done;
     if (words[0] != "link" || !settings.contains(words.value(1)))
         return line("@01");
-    return words.size() == 2 ? line(QByteArray::number(settings[words[1]])) + done : setLink(words[1], words[2].toInt());
+    return words.size() == 2 ? line(QByteArray::number(settings[words[1]])) + done
+                             : setLink(words[1], words[2].toInt());
 }
 
 QByteArray SimulatedRadio::setLink(const QByteArray &name, int value)
 {
-    const int allowed = name == "pwrw" ? std::clamp(value, 100, 2000) : name == "chan" ? std::clamp(value, 1, 5) : value;
+    const int allowed = name == "pwrw" ? std::clamp(value, 100, 2000)
+        : name == "chan"               ? std::clamp(value, 1, 5)
+                                       : value;
     if (allowed != value && m_make != PacificCrestDirect)
         return line("@02");
     settings[name] = allowed;

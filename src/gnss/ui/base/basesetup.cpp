@@ -13,11 +13,12 @@
 
 namespace {
 
-void writeBase(RawWriter &records, const GnssDesk &desk, const GeodeticPosition &position, const std::optional<Pnt> &point,
-    bool keepsPoint)
+void writeBase(RawWriter &records, const GnssDesk &desk, const GeodeticPosition &position,
+    const std::optional<Pnt> &point, bool keepsPoint)
 {
     const CGPSConfig &config = desk.gnss.Config;
-    const auto shown = [&](double metres) { return desk.host.Units().ConvertDistance(metres, unit::Metre, unit::Display); };
+    const auto shown
+        = [&](double metres) { return desk.host.Units().ConvertDistance(metres, unit::Metre, unit::Display); };
     const double toPhaseCentre = shown(config.GetAntennaHeight(HeightToPhaseCentre));
     const double measured = shown(config.GetAntennaHeight(HeightAsMeasured));
     if (!point || !keepsPoint)

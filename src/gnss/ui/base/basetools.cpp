@@ -46,8 +46,10 @@ using KnownDialog = std::unique_ptr<CGPSDlgRefKnown>;
 
 void installBaseTools(Workbench &bench, InstrumentTools &instruments, TieToPoint tie)
 {
-    auto &setup = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.find<GnssTools>()->desk(), std::move(tie)});
-    auto &known = bench.subjects.make<PerProject<KnownDialog>>(bench.project, [] { return std::make_unique<KnownDialog>(); });
+    auto &setup
+        = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.find<GnssTools>()->desk(), std::move(tie)});
+    auto &known
+        = bench.subjects.make<PerProject<KnownDialog>>(bench.project, [] { return std::make_unique<KnownDialog>(); });
     const auto onKnownPosition = [&setup, &known] {
         KnownDialog &dialog = *known;
         dialog = std::make_unique<CGPSDlgRefKnown>(setup);

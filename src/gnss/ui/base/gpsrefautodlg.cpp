@@ -37,8 +37,8 @@ CGPSDlgRefAuto::CGPSDlgRefAuto(BaseSetup &setup, QWidget *parent)
     m_mean = form()->addValues({{CLoadStr(text::Latitude)}, {CLoadStr(text::Longitude)},
         {CLoadStr(text::EllipsoidalHeight)}, {CLoadStr(text::AntennaHeight)}});
     m_point = addField<PointField>(*form(), CLoadStr(text::BaseKnownPoint), units);
-    m_pointPlace
-        = form()->addValues({{units.GetCoordinateLabel(0)}, {units.GetCoordinateLabel(1)}, {units.GetCoordinateLabel(2)}});
+    m_pointPlace = form()->addValues(
+        {{units.GetCoordinateLabel(0)}, {units.GetCoordinateLabel(1)}, {units.GetCoordinateLabel(2)}});
     connect(m_point, &QLineEdit::textChanged, this, &CGPSDlgRefAuto::Refresh);
     connect(&m_gnss, &G2::newData, this, &CGPSDlgRefAuto::OnG2Message);
 }
@@ -119,8 +119,8 @@ void CGPSDlgRefAuto::OnOK()
 
 bool CGPSDlgRefAuto::settle(const KnownPosition &position)
 {
-    const bool isStored
-        = CPrompt(title()).AskYesNo(CLoadStr(text::BaseAverageStoreQuestion)) && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
+    const bool isStored = CPrompt(title()).AskYesNo(CLoadStr(text::BaseAverageStoreQuestion))
+        && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
     return isStored || m_setup.record(position.geodetic, std::nullopt);
 }
 

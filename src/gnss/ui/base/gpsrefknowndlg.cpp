@@ -25,8 +25,8 @@ CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
     SetOkButton(CLoadStr(text::BaseKnownButton));
     connect(addButton(CLoadStr(text::BasePickButton), QStringLiteral("geo-alt"), Extra + 1), &CBtn::clicked, this,
         &CGPSDlgRefKnown::pickPoint);
-    connect(addButton(CLoadStr(text::BaseAntennaButton), QStringLiteral("rover"), Extra + 2), &CBtn::clicked, this,
-        [this] {
+    connect(
+        addButton(CLoadStr(text::BaseAntennaButton), QStringLiteral("rover"), Extra + 2), &CBtn::clicked, this, [this] {
             CPageGPSCfgAnt(m_setup.desk).DoModal();
             Refresh();
         });

@@ -71,7 +71,8 @@ void GnssCells::showSolution()
     const int solution = m_gnss.GetSolutionStatus();
     const bool isGoodEnough = solution >= m_gnss.Config.Profile.activeTolerance().Solution;
     const bool isBase = m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
-    m_solution->setValue(isBase && solution >= SOLUTION_AUTONOMOUS ? m_gnss.GetSolutionStatusText() : shortSolution(solution, m_gnss.Config.Model),
+    m_solution->setValue(isBase && solution >= SOLUTION_AUTONOMOUS ? m_gnss.GetSolutionStatusText()
+                                                                   : shortSolution(solution, m_gnss.Config.Model),
         solution < SOLUTION_AUTONOMOUS ? StatusCell::Bad
             : isGoodEnough             ? StatusCell::Good
                                        : StatusCell::Caution);

@@ -52,9 +52,9 @@ void setUpPort(G2 &gnss)
 void prepareServiceTasks(G2 &gnss)
 {
     if (gnssmenus::hasStarFire(gnss.Config.Model) && gnss.DriverState().LBandConfig.PppEnabled)
-        RunReceiverTask(gnss,
-            {CLoadStr(text::GnssTasks), CLoadStr(text::AskingReceiver), {},
-                [](G2Base &driver) { return driver.QueryServiceStatus(quickStartStatus); }});
+        RunReceiverTask(gnss, {CLoadStr(text::GnssTasks), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {
+                                   return driver.QueryServiceStatus(quickStartStatus);
+                               }});
 }
 
 bool runServiceTask(GnssDesk &desk, int command)

@@ -111,7 +111,8 @@ TEST(Radios, ARefusedSettingIsNoSuccessAndIsNotStored)
         int type;
         SimulatedRadio::Make make;
         QByteArray refused;
-    } rows[] = {{RadioAdl, Adl, "\x01\x0B"}, {RadioSatel, Satel, "SL@P="}, {RadioPacificCrest, PacificCrest, "scram 1"}};
+    } rows[]
+        = {{RadioAdl, Adl, "\x01\x0B"}, {RadioSatel, Satel, "SL@P="}, {RadioPacificCrest, PacificCrest, "scram 1"}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.make);
         RadioRig rig(row.type, row.make);
@@ -133,7 +134,8 @@ TEST(Radios, ACancelledReadingPutsPowerAndChannelBack)
     for (const QByteArray probed : {"pwrw", "chan"}) {
         RadioRig rig(RadioPacificCrest, SimulatedRadio::PacificCrestUnmapped);
         const auto before = rig.radio().settings;
-        rig.cancels = [&, isPressed = false]() mutable { return isPressed |= rig.radio().settings[probed] != before[probed]; };
+        rig.cancels
+            = [&, isPressed = false]() mutable { return isPressed |= rig.radio().settings[probed] != before[probed]; };
         EXPECT_EQ(rig.read(), G2Verdict::Cancelled);
         EXPECT_TRUE(rig.isBackOnAir());
         EXPECT_EQ(rig.radio().settings, before);
