@@ -184,7 +184,8 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     rover.localise();
     rover.useCaster(SourceNtripClient, caster.port());
     rover.profile.Tolerance = 2; // RTK fixed
-    rover.connect().at("Correction link").tap("Connect");
+    rover.connect().at("Correction link");
+    rover.hand.until("a position", [&] { return rover.gnss.GetSolutionStatus() > SOLUTION_NONE; }).tap("Connect");
     rover.hand.at("Mountpoint")
         .tap("Choose from the caster's list")
         .at("Mountpoints")
