@@ -6,6 +6,11 @@
 #include "gnss/drivers/greis/g2javad.h"
 #include "gnss/drivers/greis/g2topcon.h"
 #include "gnss/drivers/navcom/g2navcom.h"
+#include "gnss/drivers/hemisphere/g2hemisphere.h"
+#include "gnss/drivers/hemisphere/g2hemisphere2.h"
+#include "gnss/drivers/leica/g2leica.h"
+#include "gnss/drivers/leica/g2leica2.h"
+#include "gnss/drivers/south/g2south.h"
 #include "gnss/drivers/nmea/g2nmea.h"
 #include "gnss/drivers/novatel/g2novatel3.h"
 #include "gnss/drivers/novatel/g2pentax.h"
@@ -99,7 +104,12 @@ G2DriverFactory::G2DriverFactory()
     add("G2Geomax", make<G2Geomax>);
     add("G2Navcom", make<G2Navcom>);
     add("G2Thales", make<G2Thales>);
+    add("G2Hemisphere", make<G2Hemisphere>);
+    add("G2Hemisphere2", make<G2Hemisphere2>);
     add("G2Icon", make<G2Icon>);
+    add("G2Leica", make<G2Leica>);
+    add("G2Leica2", make<G2Leica2>);
+    add("G2South", make<G2South>);
     add("G2NMEA", make<G2NMEA>);
     add("G2Novatel3", make<G2Novatel3>);
     add("G2Novatel5", make<G2Novatel5>);

@@ -20,6 +20,7 @@ bool isSecret(const QString &key) { return key.endsWith(u"PIN") || key.endsWith(
 
 template <class Services, class Visitor> void visitServices(Services &services, Visitor &&visit)
 {
+    visit("SouthModemCode", services.SouthModemCode);
     visit("ServiceUsername", services.ServiceUsername);
     visit("StarFirePrimaryCaster", services.StarFirePrimaryCaster);
     visit("StarFireBackupCaster", services.StarFireBackupCaster);

@@ -7,6 +7,10 @@
 #include "oemfront.h"
 #include "stxfront.h"
 #include "thalesfront.h"
+#include "hemispherefront.h"
+#include "leicafront.h"
+#include "oemfront.h"
+#include "southfront.h"
 
 std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &world)
 {
@@ -18,6 +22,25 @@ std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &wor
     case 0x40000002:
     case 0x40000004:
         return std::make_unique<AltusFront>(world, SimulatedModem::G24);
+    case 0x30004:
+    case 0x30008:
+        return std::make_unique<SouthFront>(world);
+    case 0x40001:
+    case 0x40002:
+    case 0x40004:
+        return std::make_unique<HemisphereFront>(world, model == 0x40001);
+    case 0x100001:
+    case 0x100002:
+    case 0x100004:
+    case 0x100008:
+    case 0x100010:
+    case 0x100020:
+        return std::make_unique<LeicaFront>(world, LeicaFront::Polled);
+    case 0x100040:
+    case 0x100080:
+    case 0x100100:
+    case 0x80010002:
+        return std::make_unique<LeicaFront>(world, LeicaFront::Streaming);
     case 0x800001:
     case 0x800004:
     case 0x800008:

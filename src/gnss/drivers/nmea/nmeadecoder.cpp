@@ -115,6 +115,8 @@ NmeaDecoder::News NmeaDecoder::Decode(QByteArrayView sentence, const Circumstanc
     return decodeSatellites(name, fields, data);
 }
 
+int NmeaDecoder::SolutionOf(int ggaQuality) { return qualityOf(ggaQuality).solution; }
+
 NmeaDecoder::News NmeaDecoder::ParseGsaGsv(QByteArrayView sentence, G2Data &data)
 {
     m_hasCheckValues = sentence.contains('*');
@@ -137,10 +139,17 @@ NmeaDecoder::News NmeaDecoder::receiveGga(
     if (!std::exchange(m_waitingGga, {}).isEmpty())
         m_deviations.missed();
     const std::optional<int> epoch = millisecondsOfDay(time);
-    if (!epoch || !m_deviations.awaitsGst(*epoch) || fields.GetFieldInt(7).value_or(0) == 0)
+    if (!epoch || !awaitsGst(*epoch) || fields.GetFieldInt(7).value_or(0) == 0)
         return decodeGga(fields, circumstances, data);
     m_waitingGga = sentence.toByteArray();
     return Information;
+}
+
+bool NmeaDecoder::awaitsGst(int epoch) const
+{
+    if (m_start == AwaitsEveryGst)
+        return !m_gstTime || !NmeaDeviations::isSameEpoch(*m_gstTime, epoch);
+    return m_deviations.awaitsGst(epoch);
 }
 
 NmeaDecoder::News NmeaDecoder::decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data)
@@ -226,6 +235,7 @@ NmeaDecoder::News NmeaDecoder::decodeGst(const Fields &fields, const Circumstanc
     const std::optional<int> time = millisecondsOfDay(fields.GetField(2));
     if (!time)
         return Information;
+    m_gstTime = time;
     const auto sigma = [&fields](int field) { return fields.GetFieldDouble(field).value_or(0); };
     const NmeaDeviations::Sigmas sigmas{sigma(7), sigma(8), sigma(9)};
     m_deviations.told(

@@ -23,14 +23,16 @@ public:
     };
 
     /// Waiting for a first GST costs a receiver that sends none its first position.
-    enum Start { TakesFirstPosition, AwaitsFirstGst };
-    explicit NmeaDecoder(Start start = TakesFirstPosition) : m_deviations(start == AwaitsFirstGst) { }
+    enum Start { TakesFirstPosition, AwaitsFirstGst, AwaitsEveryGst };
+    explicit NmeaDecoder(Start start = TakesFirstPosition) : m_start(start), m_deviations(start != TakesFirstPosition) { }
 
     News Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data);
     /// GSA and GSV alone, for drivers that read their positions otherwise.
     News ParseGsaGsv(QByteArrayView sentence, G2Data &data);
     /// For those drivers: the next GSA is the first of its epoch.
     void ExpectFirstGsa() { m_beginsGsa = true; }
+    void BeginEpoch(QByteArrayView time) { noteTime(time); } // for the same drivers
+    static int SolutionOf(int ggaQuality);
     /// The last position had an altitude but no geoid separation, which was taken as 0.
     bool LacksSeparation() const { return m_lacksSeparation; }
 
@@ -38,6 +40,7 @@ private:
     using Fields = class MessageFields;
 
     News receiveGga(QByteArrayView sentence, const Fields &fields, const Circumstances &circumstances, G2Data &data);
+    bool awaitsGst(int epoch) const;
     void assignDeviations(std::optional<int> time, double sigmaFactor, G2Data &data);
     News decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data);
     News decodeRmc(const Fields &fields, G2Data &data);
@@ -71,7 +74,9 @@ private:
     Cycle *cycleOf(QByteArrayView talker, int signal, int sentence);
 
     bool m_hasCheckValues = false; // then a sentence without one is a cut one
+    Start m_start;
     NmeaDeviations m_deviations;
+    std::optional<int> m_gstTime; // milliseconds of the day
     QByteArray m_waitingGga; // for its GST
     bool m_lacksSeparation = false;
     bool m_hasGgaCount = false;

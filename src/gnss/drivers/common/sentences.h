@@ -1,0 +1,42 @@
+#pragma once
+
+#include "gnss/drivers/messagehelpers.h"
+#include <QString>
+
+/// True for a "$" sentence whose check value is wrong or cut off. One that has none is not damaged.
+inline bool isDamagedSentence(QByteArrayView line)
+{
+    if (!line.startsWith('$') || line.startsWith("$>") || !line.contains('*'))
+        return false;
+    return line.size() < 4 || line[line.size() - 3] != '*' || !ValidateMessageChecksum(line);
+}
+
+// An empty field leaves its target as it is.
+inline void takeField(const MessageFields &fields, int field, QString &target)
+{
+    if (!fields.GetField(field).isEmpty())
+        target = QString::fromLatin1(fields.GetField(field));
+}
+
+inline void takeField(const MessageFields &fields, int field, int &target)
+{
+    target = fields.GetFieldInt(field).value_or(target);
+}
+
+inline void takeField(const MessageFields &fields, int field, double &target, double factor = 1)
+{
+    if (const std::optional<double> value = fields.GetFieldDouble(field))
+        target = *value * factor;
+}
+
+/// What a parser makes of a line: nothing, or its verdict on the command that waits.
+enum class Reply { None, Accepted, Refused };
+inline Reply replyOf(bool isAccepted) { return isAccepted ? Reply::Accepted : Reply::Refused; }
+
+/// The same as ParseMessage returns it.
+inline bool answerWith(Reply reply, int &status)
+{
+    if (reply != Reply::None)
+        status = reply == Reply::Refused;
+    return reply != Reply::None;
+}

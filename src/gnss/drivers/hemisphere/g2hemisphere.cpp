@@ -1,0 +1,132 @@
+#include "gnss/drivers/hemisphere/g2hemisphere.h"
+
+#include "foundation/text.h"
+#include "gnss/drivers/hemisphere/hemispherereplies.h"
+#include "text_gnss.h"
+#include "text_gnss_sentence_receivers.h"
+
+G2Verdict G2Hemisphere::Identify()
+{
+    Port.SetFramingMode(FRAMING_TEXT_LINE);
+    return SendCommand("$JOFF\r\n");
+}
+
+G2Verdict G2Hemisphere::Initialise()
+{
+    Port.SetInactivityReporting(true);
+    SetPositionMode();
+    return Send("$JNP,7"); // with fewer decimals the positions would be centimetres off
+}
+
+G2Verdict G2Hemisphere::QueryReceiverInfo()
+{
+    return WithOutputStopped([this] { return SendAll({"$JI", "$JT"}); });
+}
+
+G2Verdict G2Hemisphere::QueryLinkStatus()
+{
+    if (!m_isOutputOn)
+        return G2Verdict::Accepted;
+    return WithOutputStopped([this] {
+        SendAll({"$JI", "$JFREQ", "$JOMS"}); // only the L-band application knows them all
+        return G2Verdict::Accepted;
+    });
+}
+
+G2Verdict G2Hemisphere::StartOutput()
+{
+    StopOutput();
+    m_isOutputOn = true;
+    SendAll({"$JASC,D1,1", "$JASC,GPZDA,1", "$JASC,GPGSA,1", "$JASC,GPGSV,1", "$JASC,GPVTG,1"});
+    return SendAll({"$JASC,GPGST,1", "$JASC,GPGGA,1"});
+}
+
+G2Verdict G2Hemisphere::SetupCorrectionLink(const G2LinkRequest &request)
+{
+    SetLinkState(LinkIsClosed);
+    const G2Verdict verdict = WithReceiverQuiet([&]() -> G2Verdict {
+        if (Profile().CorrectionMode == LinkSbas)
+            return useService("WAAS");
+        if (Profile().CorrectionMode == LinkLBand)
+            return G2Steps(useService("LBAND")).then([&] { return runRadioTask(request); });
+        return G2Verdict::Refused;
+    });
+    SetLinkState(LinkIsSetUp);
+    return verdict;
+}
+
+G2Verdict G2Hemisphere::useService(const char *name)
+{
+    const G2Verdict verdict = runApplication(name);
+    if (verdict == G2Verdict::NotSupported)
+        return Refuse(CLoadStr(text::HemisphereLacksApplication));
+    return isAccepted(verdict) ? Send("$JDIFF,%s", name) : verdict;
+}
+
+G2Verdict G2Hemisphere::runRadioTask(const G2LinkRequest &request)
+{
+    if (request.Task == G2LinkTask::WriteRadio && request.Radio) {
+        Progress(CLoadStr(text::SettingLBandService));
+        return Send("$JFREQ,%.0f,%d", request.Radio->Frequency / 1000, request.Radio->GetCurrentLinkRate());
+    }
+    if (request.Task != G2LinkTask::ReadRadio)
+        return G2Verdict::Accepted;
+    Progress(CLoadStr(text::ReadingLBandService));
+    const G2Verdict verdict = Send("$JFREQ");
+    m_state.RadioConfig.Frequency = WorkingData.LBand.TunedFrequency;
+    m_state.RadioConfig.LinkRates.Set(1200);
+    return verdict;
+}
+
+G2Verdict G2Hemisphere::CloseCorrectionLink()
+{
+    const G2Verdict verdict = Send("$JDIFF,NONE");
+    SetLinkState(LinkIsClosed);
+    return verdict;
+}
+
+int G2Hemisphere::GetLinkInfoFields() const
+{
+    constexpr int ageTextAndStation = 4 | 16 | 32;
+    return IsBase() ? 0 : ageTextAndStation;
+}
+
+bool G2Hemisphere::ParseMessage(const QByteArray &message, int &status)
+{
+    if (message.startsWith("$>"))
+        return answerWith(readReply(message), status);
+    if (message.startsWith("$RD1,")) {
+        if (isDamagedSentence(message))
+            return DropDamaged();
+        hemisphere::readTracking(MessageFields(message), WorkingData.LBand);
+        PublishData(false);
+        return false;
+    }
+    const auto news
+        = m_decoder.Decode(message, {PhaseCentreHeight(), QDateTime::currentDateTimeUtc().date()}, WorkingData);
+    if (news == NmeaDecoder::Damaged)
+        return DropDamaged();
+    if (news != NmeaDecoder::Nothing)
+        PublishData(news == NmeaDecoder::NewPosition);
+    return false;
+}
+
+Reply G2Hemisphere::readReply(const QByteArray &line)
+{
+    if (line == "$>") {
+        for (const char *setting : {"$JOFF", "$JNP,", "$JMASK,", "$JASC,", "$JDIFF,", "$JFREQ,"})
+            if (LastCommand.startsWith(setting))
+                return Reply::Accepted;
+        return Reply::None;
+    }
+    const QByteArray command = LastCommand.trimmed().split(',').first();
+    if (!line.startsWith("$>JOMS,"))
+        return readCommonReply(line, command);
+    const MessageFields fields(line);
+    hemisphere::readDate(fields.GetField(7), WorkingData.LBand.Subscription1End);
+    takeField(fields, 2, WorkingData.LBand.Subscription1Text);
+    if (Profile().CorrectionMode == LinkLBand)
+        WorkingData.LBand.ServiceName = QStringLiteral("OmniSTAR");
+    PublishData(false);
+    return command == "$JOMS" ? Reply::Accepted : Reply::None;
+}

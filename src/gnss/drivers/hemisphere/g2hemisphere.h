@@ -1,0 +1,28 @@
+#pragma once
+
+#include "gnss/drivers/hemisphere/hemispherecore.h"
+
+/// The Crescent: NMEA positions, corrected by SBAS or L-band, each of which is a firmware application of its own.
+class G2Hemisphere : public HemisphereCore {
+public:
+    explicit G2Hemisphere(G2Setup setup) : HemisphereCore(std::move(setup)) { }
+
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict QueryLinkStatus() override;
+    G2Verdict RequestSatellites() override { return G2Verdict::Accepted; }
+    G2Verdict StartOutput() override;
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict StartRover(int) override { return G2Verdict::Accepted; }
+    int GetLinkInfoFields() const override;
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+private:
+    G2Verdict useService(const char *name);
+    G2Verdict runRadioTask(const G2LinkRequest &request);
+    Reply readReply(const QByteArray &line);
+
+    NmeaDecoder m_decoder{NmeaDecoder::AwaitsEveryGst};
+};

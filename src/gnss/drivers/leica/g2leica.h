@@ -1,0 +1,50 @@
+#pragma once
+
+#include "gnss/drivers/leica/leicacore.h"
+
+/// The SR500 and 1200 series. They are polled for their positions, and told that the antenna has no height.
+class G2Leica : public LeicaCore {
+public:
+    explicit G2Leica(G2Setup setup) : LeicaCore(std::move(setup), leica::Generation::First) { }
+
+    G2Verdict Initialise() override;
+    G2Verdict SetAntenna() override;
+    G2Verdict QueryLinkStatus() override;
+    G2Verdict RequestSatellites() override;
+    G2Verdict StartOutput() override;
+    G2Verdict StopOutput() override;
+    G2Verdict LeaveWorkMode() override;
+    G2Verdict QueryMemory() override;
+    G2Verdict ListLoggedFiles() override;
+    G2Verdict GetCurrentLogFile(QString &name) override;
+    G2Verdict StartLogging(const QString &name, int rate, int option) override;
+    G2Verdict StopLogging() override;
+    G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
+    G2Verdict DeleteLoggedFiles(const QString &name) override;
+    int GetLinkInfoFields() const override;
+
+    // leicalinks.cpp
+    bool AsksSourceTableRoute() const override { return true; }
+    G2Verdict RequestSourceTable(bool withDetails) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict StartRover(int correctionFormat) override;
+
+private:
+    bool isSr500() const;
+    Reply readOwnReply(const QByteArray &line, const MessageFields &fields) override;
+
+    G2Verdict setUpLink(const G2LinkRequest &request) override;
+    G2Verdict setUpRadio(const G2LinkRequest &request);
+    G2Verdict setUpModem(const G2LinkRequest &request);
+    G2Verdict goOnline(const char *device);
+    G2Verdict awaitInternet();
+    G2Verdict startRtk(const G2LinkRequest &request, const char *port, bool namesStationTwice);
+    G2Verdict sendUntilTaken(const CommandText &command);
+    void goOffline();
+    const char *anyStation() const { return isSr500() ? "65534" : "65535"; }
+
+    const char *m_port = ""; // of the corrections
+    bool m_isOutputOn = false;
+    QByteArray m_expectedMessage; // in small letters; a "MSG" without it refuses
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "gnss/drivers/common/g2commanded.h"
+#include "gnss/drivers/common/sentences.h"
+#include "gnss/drivers/leica/leicacodes.h"
+
+/// What both generations of Leica receivers share: "$PLEIQ" asks, "$PLEIS" sets, and "$PLEIR" answers, with an
+/// acknowledgement or with a sentence of the kind that was asked for.
+class LeicaCore : public G2Commanded {
+public:
+    G2Verdict Identify() override;
+    G2Verdict Shutdown(bool powerOff) override;
+    G2Verdict SetPositionMode() override;
+    G2Verdict SetElevationMask(int degrees);
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
+    G2Verdict SetConstellations(int systems) override;
+    bool SupportsLinkSettings() const override { return true; }
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+protected:
+    LeicaCore(G2Setup setup, leica::Generation generation);
+
+    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict GetInStep() override;
+    /// Runs while the output is stopped.
+    virtual G2Verdict setUpLink(const G2LinkRequest &request) = 0;
+    /// The "$PLEIR" sentences that only one generation sends, or that the two read differently.
+    virtual Reply readOwnReply(const QByteArray &line, const MessageFields &fields) = 0;
+    virtual Reply readSentence(const MessageFields &) { return Reply::None; } // of the NMEA standard
+
+    /// Without the antenna's settings in the receiver every height would be wrong.
+    G2Verdict requireAntenna();
+    /// Asks for one block after the other; the request has a place for 0 (the first) or 1 (the next).
+    G2Verdict listDirectory(const char *request);
+    G2Verdict readSourceTable(const CommandText &request, bool withDetails);
+    G2Verdict askMountpoint(const QString &name);
+    G2Verdict deleteFile(const char *request, const QString &name);
+    void takeBatteries(const MessageFields &fields, std::initializer_list<int> charges);
+    /// "latitude,longitude,height"
+    static QByteArray placeText(double latitude, double longitude, double height);
+
+    const leica::Generation m_generation;
+    double m_heightTakenOff = 0; // by the receiver, see ReportedPosition
+    std::optional<qint64> m_lastPositionMs;
+
+private:
+    Reply readReply(const QByteArray &line, const MessageFields &fields);
+    Reply readAcknowledgement(const MessageFields &fields);
+    void readPosition(const MessageFields &fields);
+
+    bool m_wasPositionLate = false;
+    bool m_hasMoreFiles = false;
+};

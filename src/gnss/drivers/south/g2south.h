@@ -1,0 +1,63 @@
+#pragma once
+
+#include "gnss/drivers/common/g2commanded.h"
+#include "gnss/drivers/common/sentences.h"
+#include "gnss/drivers/nmea/nmeadecoder.h"
+
+/// South receivers that take "#sic" lines. Their sentences are switched on once and never stop.
+class G2South : public G2Commanded {
+public:
+    explicit G2South(G2Setup setup);
+
+    G2Verdict Identify() override;
+    G2Verdict Initialise() override;
+    G2Verdict QueryReceiverInfo() override;
+    G2Verdict RequestSourceTable(bool throughReceiver) override;
+    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
+    G2Verdict SetupCorrectionLink(const G2LinkRequest &request) override;
+    G2Verdict CloseCorrectionLink() override;
+    G2Verdict StartRover(int correctionFormat) override;
+    G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
+    bool SupportsLinkSettings() const override { return true; }
+    int GetLinkInfoFields() const override;
+    bool ParseMessage(const QByteArray &message, int &status) override;
+
+    // These need no command.
+    G2Verdict Shutdown(bool) override { return G2Verdict::Accepted; }
+    G2Verdict SetAntenna() override { return G2Verdict::Accepted; }
+    G2Verdict SetPositionMode() override { return G2Verdict::Accepted; }
+    G2Verdict QueryLinkStatus() override { return G2Verdict::Accepted; }
+    G2Verdict RequestSatellites() override { return G2Verdict::Accepted; }
+    G2Verdict StartOutput() override { return G2Verdict::Accepted; }
+    G2Verdict StopOutput() override { return G2Verdict::Accepted; }
+    G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }
+
+private:
+    enum class Mode { Other, Rover, Base, Static };
+    enum class NetworkStep { None, Mountpoint, LinkSetUp };
+
+    G2Verdict GetInStep() override;
+    G2Verdict SendCommandLine(const CommandText &command); // up to three times
+    G2Verdict WaitModeSpacing();
+    G2Verdict enterMode(Mode mode);
+    G2Verdict chooseDataLink(const char *link);
+    G2Verdict setUpLink(const G2LinkRequest &request);
+    G2Verdict readRadio();
+    G2Verdict setUpModem();
+    G2Verdict setUpInternet();
+    G2Verdict closeNetwork();
+    G2Verdict sendModemParameters(NetworkStep step, const QString &mountpoint);
+
+    // southreplies.cpp
+    Reply readReply(const QByteArray &line);
+    Reply readValue(const QByteArray &line);
+    Reply readFrequencies(QByteArray line);
+    Reply readNetworkReply(const QByteArray &line);
+    Reply readParameterReply(const QByteArray &line);
+    void readSentence(QByteArray line);
+
+    NmeaDecoder m_decoder{NmeaDecoder::AwaitsFirstGst};
+    qint64 m_lastModeChangeMs;
+    Mode m_sysMode = Mode::Other;
+    NetworkStep m_networkStep = NetworkStep::None;
+};

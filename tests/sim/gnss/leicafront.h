@@ -1,0 +1,49 @@
+#pragma once
+
+#include "receiverfront.h"
+#include <QSet>
+
+/// A receiver that takes "$PLEI" sentences. It takes the antenna's offset and height off as it was told them, and is
+/// found with those of another day's work.
+class LeicaFront : public ReceiverFront {
+public:
+    enum Generation { Polled, Streaming };
+    LeicaFront(ReceiverWorld &world, Generation generation) : ReceiverFront(world), m_generation(generation) { }
+
+    std::optional<QByteArray> answer(const QByteArray &command) override;
+    std::optional<QByteArray> refusal(const QByteArray &command) override;
+    bool isQuestion(const QByteArray &command) const override;
+    QByteArray epoch() override;
+    std::optional<Broadcast> broadcast() const override;
+
+private:
+    std::optional<QString> query(const QByteArrayList &fields);
+    QString directory(const QByteArrayList &fields) const;
+    bool set(const QByteArrayList &fields);
+    bool setAntenna(const QByteArrayList &fields);
+    bool setLink(const QByteArrayList &fields);
+    bool setLogging(const QByteArrayList &fields);
+    void setRtk(const QByteArrayList &fields);
+    void tell(const QString &message);
+    QString position() const;
+    QString message() const;
+    bool isFixed() const;
+
+    Generation m_generation;
+    QSet<QByteArray> m_streams;
+    double m_height = 1.234;
+    double m_offset = 0.36;
+    double m_userOffset = 0;
+    bool m_isRover = false;
+    bool m_hasDevice = false;
+    bool m_isOnline = false;
+    bool m_hasLogin = false;
+    bool m_isStreaming = false;
+    bool m_isRinex = false;
+    QByteArray m_channel = "7";
+    QByteArray m_systems = "1";
+    QString m_message;
+    QByteArray m_news;
+    std::optional<Broadcast> m_base;
+    bool m_isBaseOn = false;
+};
