@@ -55,6 +55,16 @@ void family(benchmark::State &state, quint32 model, int framing, const QByteArra
 #define FAMILY(name, model, framing, ...)                                                                              \
     BENCHMARK_CAPTURE(family, name, model, framing, QByteArrayList{__VA_ARGS__})->Unit(benchmark::kMicrosecond)
 
+FAMILY(crescent, 0x40001, FRAMING_TEXT_LINE, "$JASC,D1,1", "$JASC,GPZDA,1", "$JASC,GPGSA,1", "$JASC,GPGSV,1",
+    "$JASC,GPGST,1", "$JASC,GPGGA,1");
+FAMILY(hemisphere2, 0x40002, FRAMING_BIN_TEXT, "$JASC,PSAT,RTKSTAT,1", "$JBIN,1,1", "$JASC,GPGST,1", "$JASC,GPGGA,1",
+    "$JASC,GNGSA,1");
+FAMILY(south, 0x30004, FRAMING_TEXT_LINE, "#sic,,log,gga,ontime,1", "#sic,,log,gsa,ontime,1", "#sic,,log,zda,ontime,1",
+    "#sic,,log,gst,ontime,1", "#sic,,log,gsv,ontime,5");
+FAMILY(leica, 0x100002, FRAMING_TEXT_LINE, nmeaSentence("PLEIQ,RTD,0,200").trimmed(),
+    nmeaSentence("PLEIQ,TPV,0,200,0").trimmed());
+FAMILY(leica2, 0x100040, FRAMING_TEXT_LINE, nmeaSentence("PLEIQ,TPV,0,201,0").trimmed(),
+    nmeaSentence("PLEIQ,ZDA,0,4").trimmed(), nmeaSentence("PLEIQ,RTD,0,4").trimmed());
 FAMILY(altus, 0x10002, FRAMING_TEXT_AT_BLOCK,
     "setSBFOutput, Stream5, COM3, PVTGeodetic+PosCovGeodetic+PosCart+EndOfPVT, sec1");
 FAMILY(geomaxS9, 0x2000002, FRAMING_OEM_BINARY_TEXT2, "LOG,GGA,ONTIME,1HZ", "LOG,ZDA,ONTIME,1HZ", "LOG,GST,ONTIME,1HZ",

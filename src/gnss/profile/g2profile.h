@@ -37,7 +37,6 @@ enum CorrectionSource {
 
 /// What is agreed with correction services and receiver makers, for all profiles. It is empty until someone enters it.
 struct CorrectionServices {
-    QString SouthModemCode; // eight digits that end the parameters of a South receiver's modem
     QString ServiceUsername;
     QString ServicePassword;
     QString ServiceCasterPassword;

@@ -145,7 +145,7 @@ NmeaDecoder::News NmeaDecoder::receiveGga(
     return Information;
 }
 
-bool NmeaDecoder::awaitsGst(int epoch) const
+bool NmeaDecoder::awaitsGst(int epoch)
 {
     if (m_start == AwaitsEveryGst)
         return !m_gstTime || !NmeaDeviations::isSameEpoch(*m_gstTime, epoch);

@@ -40,7 +40,7 @@ private:
     using Fields = class MessageFields;
 
     News receiveGga(QByteArrayView sentence, const Fields &fields, const Circumstances &circumstances, G2Data &data);
-    bool awaitsGst(int epoch) const;
+    bool awaitsGst(int epoch);
     void assignDeviations(std::optional<int> time, double sigmaFactor, G2Data &data);
     News decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data);
     News decodeRmc(const Fields &fields, G2Data &data);

@@ -11,6 +11,7 @@ struct ReceiverRow {
     int format = FormatRtcm3;
     int bestSolution = SOLUTION_FIXED;
     bool isBase = true;
+    bool namesStation = true; // a base is told its number
     bool hasModem = false; // with an NTRIP client
     bool knowsAntenna = false; // see ReceiverWorld
     /// Each command is refused, swallowed and cancelled in turn. One model of those that share their commands is

@@ -168,7 +168,7 @@ TEST_P(EveryReceiver, AsABaseBroadcastsItsTrueAntennaPosition)
         rig.moveTo(mark);
         ASSERT_EQ(rig.driver().SetupCorrectionLink(rig.baseRequest()), accepted);
         ASSERT_TRUE(rig.broadcastsAntenna());
-        EXPECT_EQ(rig.receiver.world().broadcast->station, 17);
+        EXPECT_EQ(rig.receiver.world().broadcast->station, GetParam().namesStation ? 17 : 0);
     }
     EXPECT_TRUE(rig.measures());
     EXPECT_EQ(rig.driver().StartRover(FormatUnchanged), accepted);

@@ -1,0 +1,1 @@
+quillmark_fuzzer(sentencereceivers LINK gnss link)
