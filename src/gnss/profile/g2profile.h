@@ -43,6 +43,7 @@ struct CorrectionServices {
     QString DataSocketAddress; // of a receiver's own network interface
     QString StarFirePrimaryCaster = {}; // HOST or HOST:PORT
     QString StarFireBackupCaster = {};
+    QString SouthModemCode = {}; // eight digits that end the parameters of a South receiver's modem
 };
 
 /// The dimensions that the surveyor entered for one antenna of one receiver model. Millimetres.

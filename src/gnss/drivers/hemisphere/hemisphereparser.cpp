@@ -94,7 +94,7 @@ Reply G2Hemisphere2::readSentence(const QByteArray &line)
     if (name == "$GPGGA" && fields.CountFields() == 16) {
         m_solution = NmeaDecoder::SolutionOf(fields.GetFieldInt(7).value_or(0));
         m_blocksSinceGga = 0;
-        m_decoder.BeginEpoch(fields.GetField(2));
+        m_decoder.ExpectFirstGsa();
         takeField(fields, 15, WorkingData.Correction.ReferenceId);
     } else if (name == "$GPGST" && fields.CountFields() == 10) {
         takeField(fields, 7, m_deviations.SigmaLatitude);

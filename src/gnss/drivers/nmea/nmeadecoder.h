@@ -31,7 +31,6 @@ public:
     News ParseGsaGsv(QByteArrayView sentence, G2Data &data);
     /// For those drivers: the next GSA is the first of its epoch.
     void ExpectFirstGsa() { m_beginsGsa = true; }
-    void BeginEpoch(QByteArrayView time) { noteTime(time); } // for the same drivers
     static int SolutionOf(int ggaQuality);
     /// The last position had an altitude but no geoid separation, which was taken as 0.
     bool LacksSeparation() const { return m_lacksSeparation; }
