@@ -37,6 +37,7 @@ TEST_P(SentenceReceiver, StoresTheMarkWithItsBestSolution)
     config.Profile.GNSSModel = family.model;
     config.LoadCurrentModel();
     config.Profile.CorrectionMode = family.link;
+    config.Profile.Radio.RadioModel = config.Model.RadioModels & -config.Model.RadioModels; // the first
     config.Profile.Antenna.AntModel = config.Model.AntennaIds[0];
     config.NormaliseProfile(InstrumentKind::GnssRover);
     config.Profile.activeTolerance().Solution = family.solution;
@@ -62,6 +63,8 @@ TEST_P(SentenceReceiver, StoresTheMarkWithItsBestSolution)
 }
 
 INSTANTIATE_TEST_SUITE_P(Families, SentenceReceiver,
-    testing::Values(Family{"Crescent", 0x40001, LinkSbas, SOLUTION_DGPS, 0}, Family{"South", 0x30004, LinkRadio, SOLUTION_FIXED, 0},
-        Family{"Gps1200", 0x100002, LinkRadio, SOLUTION_FIXED, 0}, Family{"Gs15", 0x100040, LinkRadio, SOLUTION_FIXED, 0.2}),
+    testing::Values(Family{"Crescent", 0x40001, LinkSbas, SOLUTION_DGPS, 0},
+        Family{"South", 0x30004, LinkRadio, SOLUTION_FIXED, 0},
+        Family{"Gps1200", 0x100002, LinkRadio, SOLUTION_FIXED, 0},
+        Family{"Gs15", 0x100040, LinkRadio, SOLUTION_FIXED, 0.2}),
     [](const auto &family) { return family.param.name; });

@@ -141,7 +141,8 @@ std::optional<QByteArray> HemisphereFront::storage(const QByteArrayList &fields)
     if (sub == "DIR") {
         QByteArrayList lines;
         for (const QByteArray &name : m_world.files.keys())
-            lines << head + (fields[0] == "$JSD" ? "DIR," + name + ',' + QByteArray::number(m_world.files[name]) : name);
+            lines << head
+                    + (fields[0] == "$JSD" ? "DIR," + name + ',' + QByteArray::number(m_world.files[name]) : name);
         return lines.isEmpty() ? std::nullopt : std::optional(lines.join("\r\n"));
     }
     if (action == "CLOSE")
@@ -182,7 +183,8 @@ QByteArray HemisphereFront::positionBlock() const
     putAt(data, 20, place.longitude);
     putAt(data, 28, float(place.height));
     putAt(data, 50, quint16(quality() > 1));
-    putAt(data, 52, quint16(std::accumulate(data.begin(), data.end(), 0, [](int sum, quint8 byte) { return sum + byte; })));
+    putAt(data, 52,
+        quint16(std::accumulate(data.begin(), data.end(), 0, [](int sum, quint8 byte) { return sum + byte; })));
     return QByteArray("$BIN\x01\0\x34\0", 8) + data + "\r\n";
 }
 

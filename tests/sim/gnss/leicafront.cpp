@@ -37,7 +37,10 @@ std::optional<QByteArray> LeicaFront::answer(const QByteArray &command)
     if (kind == "GGA")
         return ggaOf(m_world, isFixed() ? 4 : 1);
     const std::optional<QString> values = query(fields);
-    return values ? checked(nmeaSentence("PLEIR," + kind + ',' + *values)) : refusal(command);
+    if (!values)
+        return refusal(command);
+    const QByteArray reply = checked(nmeaSentence("PLEIR," + kind + ',' + *values));
+    return isDamaging ? reply + *refusal(command) : reply; // so that no test waits for a whole one
 }
 
 std::optional<QString> LeicaFront::query(const QByteArrayList &fields)
@@ -53,10 +56,10 @@ std::optional<QString> LeicaFront::query(const QByteArrayList &fields)
         return (m_generation == Polled ? "10" : "51") + QString(",1507221,") + fields.value(5)
             + (fields.value(5) == "5" ? ",3,0,2,5,1,31,4,2,0,1" : ",1,1");
     if (kind == "NET")
-        return !m_isOnline             ? std::optional<QString>()
-            : fields.value(4) == "103" ? QString("103,2,HILL,VALE")
-                                       : "104," + fields.value(5)
-                + ",Hill,RTCM 3.1,1004(1),B,1,N,2,GPS,Net,CAN,51.10,-115.30,0,Sim,none,2400,";
+        return !m_isOnline ? std::optional<QString>()
+            : fields.value(4) == "103"
+            ? QString("103,2,HILL,VALE")
+            : "104," + fields.value(5) + ",Hill,RTCM 3.1,1004(1),B,1,N,2,GPS,Net,CAN,51.10,-115.30,0,Sim,none,2400,";
     if (kind == "RTK")
         return m_base ? "0,1,0,0,0,0,0,0,0," + placeText(m_base->antenna) : QString("2,0");
     if (kind == "RTP")
@@ -71,8 +74,8 @@ std::optional<QString> LeicaFront::query(const QByteArrayList &fields)
         {"RTD", isFixed() ? "1,0,0,1200,9800,1,22" : "0"}, {"MEM", "0,0,0,0,1000,8000"},
         {"MST", m_generation == Polled ? "5,1,1,8000,1000" : "19,1,1,2,2,8000,1000"},
         {"ANT", QString::asprintf("0,GS,LEIGS,0,0,%.4f,0.11,0,0,0,0", m_offset)}, {"CFG", "64," + m_systems},
-        {"DPM", "0,0,2,2,|Satel OEM22,1,3,|Telit GSM,19"}, {"DCT", "2,|Satel OEM22,1," + m_channel},
-        {"CTL", "512,1"}, {"ROL", m_isRinex ? "1,4" : "1,0"}};
+        {"DPM", "0,0,2,2,|Satel OEM22,1,3,|Telit GSM,19"}, {"DCT", "2,|Satel OEM22,1," + m_channel}, {"CTL", "512,1"},
+        {"ROL", m_isRinex ? "1,4" : "1,0"}};
     return answers.contains(kind) ? std::optional(answers[kind]) : std::nullopt;
 }
 
@@ -154,10 +157,12 @@ void LeicaFront::setRtk(const QByteArrayList &fields)
     if (fields.value(2) != "0")
         return;
     const int code = fields.value(isStreaming ? 5 : 3).toInt(), place = isStreaming ? 11 : 10;
-    const WorldPlace told{
-        degreesOfSigned(fields.value(place)), degreesOfSigned(fields.value(place + 1)), fields.value(place + 2).toDouble()};
-    m_base = {code == 13 ? WorldFormat::Rtcm3 : code == 9 || code == 12 ? WorldFormat::Cmr : WorldFormat::Rtcm2, told,
-        fields.value(isStreaming ? 6 : 5).toInt()};
+    const WorldPlace told{degreesOfSigned(fields.value(place)), degreesOfSigned(fields.value(place + 1)),
+        fields.value(place + 2).toDouble()};
+    m_base = {code == 13              ? WorldFormat::Rtcm3
+            : code == 9 || code == 12 ? WorldFormat::Cmr
+                                      : WorldFormat::Rtcm2,
+        told, fields.value(isStreaming ? 6 : 5).toInt()};
 }
 
 bool LeicaFront::setLogging(const QByteArrayList &fields)

@@ -3,14 +3,13 @@
 #include "altusfront.h"
 #include "geomaxfront.h"
 #include "greisfront.h"
-#include "navcomfront.h"
-#include "oemfront.h"
-#include "stxfront.h"
-#include "thalesfront.h"
 #include "hemispherefront.h"
 #include "leicafront.h"
+#include "navcomfront.h"
 #include "oemfront.h"
 #include "southfront.h"
+#include "stxfront.h"
+#include "thalesfront.h"
 
 std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &world)
 {

@@ -136,8 +136,8 @@ G2Verdict G2Hemisphere2::writeRadio(const G2DataRadioConfig &radio)
     Progress(CLoadStr(text::WritingRadio));
     const int dbm = int(10 * std::log10(std::clamp(radio.Power, 100, 1000)) + 1e-9);
     const CommandText tuning = radio.Band == 400
-        ? CommandText("$JRELAY,PORTC,$JRADIO,FREQUENCY,%.6f.%.1f", radio.Frequency / 1e6,
-              radio.GetCurrentBandwidth() / 1000.0)
+        ? CommandText(
+            "$JRELAY,PORTC,$JRADIO,FREQUENCY,%.6f.%.1f", radio.Frequency / 1e6, radio.GetCurrentBandwidth() / 1000.0)
         : CommandText("$JRELAY,PORTC,$JRADIO,CHANNEL,%d", radio.GetCurrentChannel());
     return SendAll({toRadio({"$JRELAY,PORTC,$JRADIO,POWER,%d", dbm}), toRadio(tuning)});
 }
@@ -170,7 +170,8 @@ G2Verdict G2Hemisphere2::connectModem(const CommandText &configuration, bool isN
     steps.then([&] { return SendLine(configuration); });
     for (int poll = 0; poll < polls && isAccepted(steps); ++poll) {
         Pause(1000);
-        if (!isAccepted(steps.count(askStatus())) || (m_modem.signal == connected && (!isNtrip || m_modem.state == streaming)))
+        if (!isAccepted(steps.count(askStatus()))
+            || (m_modem.signal == connected && (!isNtrip || m_modem.state == streaming)))
             return steps;
         if (isNtrip && m_modem.error != 0)
             break;
@@ -200,7 +201,8 @@ G2Verdict G2Hemisphere2::setUpLBand(const G2LinkRequest &request)
 G2Verdict G2Hemisphere2::startLBand()
 {
     Progress(CLoadStr(text::HemisphereStartsLBand));
-    const bool hasVbs = Profile().OmniStar.OmniStarMode & serviceVbs, hasHp = Profile().OmniStar.OmniStarMode & serviceHp;
+    const bool hasVbs = Profile().OmniStar.OmniStarMode & serviceVbs,
+               hasHp = Profile().OmniStar.OmniStarMode & serviceHp;
     G2Steps steps(Send("$JBOOT,OMNI"));
     if (hasVbs || hasHp)
         steps.count(Send("$JDIFFX,INCLUDE%s%s", hasVbs ? ",OMNIVBS" : "", hasHp ? ",OMNIHP" : ""));
@@ -237,7 +239,8 @@ G2Verdict G2Hemisphere2::RequestSourceTable(bool)
     if (Profile().CorrectionMode != LinkModem)
         return Profile().CorrectionMode == LinkInternet ? RequestInternetSourceTable() : G2Verdict::Accepted;
     const structNtripG2 &caster = Profile().Ntrip;
-    return SendLine(CommandText("$JRELAY,PORTC,$GSMCFG,NTRIP,%s,%d", caster.NTRIPIPAddress, caster.NTRIPPort).waiting(45));
+    return SendLine(
+        CommandText("$JRELAY,PORTC,$GSMCFG,NTRIP,%s,%d", caster.NTRIPIPAddress, caster.NTRIPPort).waiting(45));
 }
 
 G2Verdict G2Hemisphere2::ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition)

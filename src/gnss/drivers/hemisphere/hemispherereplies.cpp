@@ -15,7 +15,8 @@ QString durationText(std::optional<int> seconds)
 {
     if (!seconds)
         return QStringLiteral("0");
-    return QString::asprintf("%dD %dh %dm %ds", *seconds / 86400, *seconds / 3600 % 24, *seconds / 60 % 60, *seconds % 60);
+    return QString::asprintf(
+        "%dD %dh %dm %ds", *seconds / 86400, *seconds / 3600 % 24, *seconds / 60 % 60, *seconds % 60);
 }
 
 } // namespace

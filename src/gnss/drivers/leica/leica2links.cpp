@@ -48,8 +48,8 @@ void G2Leica2::stopAllRtk()
 G2Verdict G2Leica2::ConfigureDevicePort()
 {
     const SerialPortSettings &line = Profile().CorrectionPort;
-    const char *baud = codeOf(
-        line.Baud, {{1200, "3"}, {2400, "4"}, {4800, "5"}, {9600, "6"}, {19200, "7"}, {57600, "9"}, {115200, "10"}}, "8");
+    const char *baud = codeOf(line.Baud,
+        {{1200, "3"}, {2400, "4"}, {4800, "5"}, {9600, "6"}, {19200, "7"}, {57600, "9"}, {115200, "10"}}, "8");
     return SendAll({{"$PLEIS,DPM,%s,|RS232,%s", deviceClass(), m_port},
         {"$PLEIS,PRT,%s,%s,%s,%d,%d,%d", m_port, baud, codeOf(line.Parity, {{1, "2"}, {2, "1"}}, "0"),
             line.DataBits == 7 ? 7 : 8, line.StopBits == 2 ? 2 : 1, line.Flow == 2 ? 2 : 0}});
@@ -79,8 +79,8 @@ G2Verdict G2Leica2::setUpRadio(const G2LinkRequest &request)
     const QByteArray name = hasInternalDevices()
         ? m_radioName
         : QByteArray(codeOf(Profile().Radio.RadioModel,
-              {{4, "|Pac Crest PDL"}, {16, "|Satel TR1(SLR5)"}, {128, "|Intuicom 1200 DL"}, {0x4000, "|Pac Crest RFM"},
-                  {0x200000, "|Pac Crest ADL"}, {0x1000000, "Microhard nL400"}}));
+            {{4, "|Pac Crest PDL"}, {16, "|Satel TR1(SLR5)"}, {128, "|Intuicom 1200 DL"}, {0x4000, "|Pac Crest RFM"},
+                {0x200000, "|Pac Crest ADL"}, {0x1000000, "Microhard nL400"}}));
     const G2Verdict attached = attachDevice({"$PLEIS,DPM,%s,%s,%s", deviceClass(), name, m_port});
     if (!isAccepted(attached) && Profile().GNSSModel != zenith25)
         return attached;
@@ -90,8 +90,9 @@ G2Verdict G2Leica2::setUpRadio(const G2LinkRequest &request)
 
     Progress(CLoadStr(isReading ? text::ReadingRadio : text::WritingRadio));
     const G2DataRadioConfig radio = request.Radio.value_or(m_state.RadioConfig);
-    const CommandText channel = isReading ? CommandText("$PLEIQ,DCT,0,200,%s", m_port)
-                                          : CommandText("$PLEIS,DCT,%s,%s,1,%d", m_port, name, radio.GetCurrentChannel());
+    const CommandText channel = isReading
+        ? CommandText("$PLEIQ,DCT,0,200,%s", m_port)
+        : CommandText("$PLEIS,DCT,%s,%s,1,%d", m_port, name, radio.GetCurrentChannel());
     G2Steps steps(
         SendAll({CommandText("$PLEIS,RTK,1,1,%s,9,65535,,0,0,0,1,0", m_port).waiting(12), channel.waiting(10, 3)}));
     if (switchesAntenna(Setup().Model.RadioAntennaExtOption))
@@ -162,9 +163,9 @@ G2Verdict G2Leica2::StartRover(int correctionFormat)
         return start({"$PLEIS,RTK,1,1,%s,%s,65535,,0,%s,%s,1,0", m_port, codes.format, codes.auxiliary, codes.version});
     const bool isNtrip = source == SourceNtripClient;
     const leica::Login login = leica::loginOf(isNtrip ? structNetworkG2() : profile.Network);
-    return start({"$PLEIS,RTK,1,1,100,%s,65535,,0,%s,%s,1,1,%s,%s%s%s%s,0", codes.format, codes.auxiliary, codes.version,
-        leica::networkTypeCode(isNtrip ? profile.Ntrip.NTRIPNetworkType : profile.Network.NetworkType), login.head,
-        login.user, login.comma, login.password});
+    return start({"$PLEIS,RTK,1,1,100,%s,65535,,0,%s,%s,1,1,%s,%s%s%s%s,0", codes.format, codes.auxiliary,
+        codes.version, leica::networkTypeCode(isNtrip ? profile.Ntrip.NTRIPNetworkType : profile.Network.NetworkType),
+        login.head, login.user, login.comma, login.password});
 }
 
 G2Verdict G2Leica2::StartBase(double latitude, double longitude, double height, int stationId)

@@ -90,7 +90,7 @@ G2Verdict G2Leica2::DeleteLoggedFiles(const QString &name)
 {
     if (name == u"*")
         return SendAll({"$PLEIS,DEL,4,200,0,DBX\\_Owi_LogSession\\|.|", "$PLEIS,DEL,4,200,0,Data\\Gps\\Rinex\\|.|"});
-    return deleteFile(
-        name.contains(u".m00") ? "$PLEIS,DEL,4,200,0,DBX\\_Owi_LogSession\\%s" : "$PLEIS,DEL,4,200,0,Data\\Gps\\Rinex\\%s",
+    return deleteFile(name.contains(u".m00") ? "$PLEIS,DEL,4,200,0,DBX\\_Owi_LogSession\\%s"
+                                             : "$PLEIS,DEL,4,200,0,Data\\Gps\\Rinex\\%s",
         name);
 }

@@ -41,14 +41,14 @@ G2Verdict G2Leica2::setUpCall(const G2LinkRequest &request, const QByteArray &na
     const structGsmG2 &gsm = Profile().Gsm;
     const leica::CallCodes call = leica::callCodes(gsm, m_generation);
     const auto describeCall = [&](const QString &number) {
-        return SendLine(CommandText("$PLEIS,DCT,%s,%s,19,%s,%s,0,%s,%s,0", m_port, name, number, call.protocol,
-            call.dataRate, call.element)
-                .waiting(30));
+        return SendLine(CommandText(
+            "$PLEIS,DCT,%s,%s,19,%s,%s,0,%s,%s,0", m_port, name, number, call.protocol, call.dataRate, call.element)
+                            .waiting(30));
     };
     G2Steps steps(attachDevice(thrice({"$PLEIS,DPM,%s,%s,%s", deviceClass(), name, m_port})));
     steps.then([&] {
-        return SendLine(
-            thrice({"$PLEIS,DCF,1,%s,2,10,0,8,1,2,%s,%s,%s", name, m_modemCode, Secret{gsm.GSMPIN}, Secret{gsm.GSMPUK}}));
+        return SendLine(thrice(
+            {"$PLEIS,DCF,1,%s,2,10,0,8,1,2,%s,%s,%s", name, m_modemCode, Secret{gsm.GSMPIN}, Secret{gsm.GSMPUK}}));
     });
     if (IsBase())
         return steps.then([&] { return describeCall({}); }).then([&] { return StartRoverOrBase(request); });
@@ -69,8 +69,10 @@ G2Verdict G2Leica2::goOnline(const QByteArray &name, int internetSeconds)
     const char *device = hasInternalDevices() ? deviceClass() : "112";
     return G2Steps(attachDevice(thrice({"$PLEIS,DPM,%s,%s,%s", device, name, m_port})))
         .then([&] {
-            return SendWhileAccepted({thrice({"$PLEIS,NET,100,%s,1,0,%s,%s", m_port, gsm.GSMUsername, Secret{gsm.GSMPassword}}),
-                thrice({"$PLEIS,NET,101,%s,1,0,%s,%s,%s,0,0", name, Secret{gsm.GSMPIN}, Secret{gsm.GSMPUK}, gsm.GSMAPN})});
+            return SendWhileAccepted(
+                {thrice({"$PLEIS,NET,100,%s,1,0,%s,%s", m_port, gsm.GSMUsername, Secret{gsm.GSMPassword}}),
+                    thrice({"$PLEIS,NET,101,%s,1,0,%s,%s,%s,0,0", name, Secret{gsm.GSMPIN}, Secret{gsm.GSMPUK},
+                        gsm.GSMAPN})});
         })
         .then([&] { return awaitNews(m_modem.isInitialised, 40); })
         .then([&] {
@@ -87,19 +89,23 @@ G2Verdict G2Leica2::setUpServer(const G2LinkRequest &request)
     Progress(CLoadStr(text::ConnectingServer));
     if (Profile().Modem.MobileMode == SourceNetworkClient) {
         const structNetworkG2 &server = Profile().Network;
-        const G2Verdict verdict = SendWhileAccepted(
-            {"$PLEIS,NET,102,100,0,0", thrice({"$PLEIS,PRT,100,2,0,%s,%d,0", server.NetworkIPAddress, server.NetworkPort})});
-        return G2Steps(verdict).then(startRover).then([&] { return SendLine(CommandText("$PLEIS,CTL,128,1").waiting(40, 3)); });
+        const G2Verdict verdict = SendWhileAccepted({"$PLEIS,NET,102,100,0,0",
+            thrice({"$PLEIS,PRT,100,2,0,%s,%d,0", server.NetworkIPAddress, server.NetworkPort})});
+        return G2Steps(verdict).then(startRover).then([&] {
+            return SendLine(CommandText("$PLEIS,CTL,128,1").waiting(40, 3));
+        });
     }
     const bool isServer = Profile().Modem.MobileMode == SourceNtripServer;
-    G2Steps steps(SendWhileAccepted({isServer ? thrice({"$PLEIS,NET,102,100,1,0,%s,%s", caster.NTRIPUsername, password})
-                                              : thrice({"$PLEIS,NET,102,100,2,0,MP,%s,%s", password, caster.NTRIPUsername}),
-        thrice({"$PLEIS,PRT,100,2,0,%s,%d,%d", caster.NTRIPIPAddress, caster.NTRIPPort, isServer})}));
+    G2Steps steps(
+        SendWhileAccepted({isServer ? thrice({"$PLEIS,NET,102,100,1,0,%s,%s", caster.NTRIPUsername, password})
+                                    : thrice({"$PLEIS,NET,102,100,2,0,MP,%s,%s", password, caster.NTRIPUsername}),
+            thrice({"$PLEIS,PRT,100,2,0,%s,%d,%d", caster.NTRIPIPAddress, caster.NTRIPPort, isServer})}));
     if (!isServer)
         return steps.then(startRover);
     return steps.then([&] {
         m_port = "100";
-        return StartBase(request.ReferenceLatitude, request.ReferenceLongitude, request.ReferenceHeight, request.ReferenceID);
+        return StartBase(
+            request.ReferenceLatitude, request.ReferenceLongitude, request.ReferenceHeight, request.ReferenceID);
     });
 }
 
@@ -126,7 +132,11 @@ G2Verdict G2Leica2::connectCaster(const QString &mountpoint, int format)
     }
     m_modem.hasCaster = false;
     const structNtripG2 &caster = Profile().Ntrip;
-    steps.then([&] { return Send("$PLEIS,NET,102,100,2,0,%s,%s,%s", mountpoint, Secret{caster.NTRIPPassword}, caster.NTRIPUsername); })
+    steps
+        .then([&] {
+            return Send(
+                "$PLEIS,NET,102,100,2,0,%s,%s,%s", mountpoint, Secret{caster.NTRIPPassword}, caster.NTRIPUsername);
+        })
         .then([&] {
             stopAllRtk();
             return StartRover(format);
@@ -149,5 +159,6 @@ G2Verdict G2Leica2::awaitNews(const bool &news, int seconds)
 void G2Leica2::ShowReceiverMessage()
 {
     if (!m_lastMessage.isEmpty() && !IsCancelled())
-        Explain(CLoadStr(Profile().GNSSModel == zenith25 ? text::ZenithReports : text::LeicaReports).arg(m_lastMessage));
+        Explain(
+            CLoadStr(Profile().GNSSModel == zenith25 ? text::ZenithReports : text::LeicaReports).arg(m_lastMessage));
 }

@@ -37,7 +37,9 @@ G2Verdict G2Leica::setUpLink(const G2LinkRequest &request)
     const int link = Profile().CorrectionMode;
     if (link != LinkNone)
         m_port = leica::portCode(Profile().CorrectionPort.Port, m_port);
-    G2Steps steps(link == LinkRadio ? setUpRadio(request) : link == LinkModem ? setUpModem(request) : G2Verdict::Accepted);
+    G2Steps steps(link == LinkRadio ? setUpRadio(request)
+            : link == LinkModem     ? setUpModem(request)
+                                    : G2Verdict::Accepted);
     if (request.Task == G2LinkTask::Reference)
         steps.then([&] { return Send("$PLEIS,POB"); });
     return steps;
@@ -54,8 +56,8 @@ G2Verdict G2Leica::startRtk(const G2LinkRequest &request, const char *port, bool
     if (!*codes.format)
         return Refuse(CLoadStr(text::BaseFormatUnknown));
     const QByteArray station = QByteArray::number(request.ReferenceID);
-    const QByteArray place
-        = placeText(request.ReferenceLatitude, request.ReferenceLongitude, request.ReferenceHeight + PhaseCentreHeight());
+    const QByteArray place = placeText(
+        request.ReferenceLatitude, request.ReferenceLongitude, request.ReferenceHeight + PhaseCentreHeight());
     return Send("$PLEIS,RTK,0,%s,%s,%s,%s,0,0,%s,%s,3,%s", codes.format, port, station,
         namesStationTwice ? station : QByteArray(), codes.version, place.constData(), codes.messages);
 }
@@ -77,7 +79,9 @@ G2Verdict G2Leica::setUpRadio(const G2LinkRequest &request)
     Send("$PLEIS,NET,100,%s,0,0", m_port);
     return G2Steps(Send("$PLEIS,DPM,101,%s,%s", radio, m_port))
         .then([&] { return startRtk(request, isBuiltIn ? "0" : m_port, true); })
-        .then([&] { return sendUntilTaken({"$PLEIS,DCT,%s,%s,1,%d", m_port, radio, Profile().Radio.RadioChannel}); });
+        .then([&] {
+            return sendUntilTaken({"$PLEIS,DCT,%s,%s,1,%d", m_port, radio, Profile().Radio.RadioChannel});
+        });
 }
 
 G2Verdict G2Leica::setUpModem(const G2LinkRequest &request)
@@ -111,17 +115,19 @@ G2Verdict G2Leica::goOnline(const char *device)
     G2Steps steps;
     if (profile.Modem.MobileMode == SourceNtripClient) {
         const structNtripG2 &caster = profile.Ntrip;
-        steps.count(SendWhileAccepted({{"$PLEIS,NET,102,5,2,0,temp,%s,%s", Secret{caster.NTRIPPassword}, caster.NTRIPUsername},
-            {"$PLEIS,PRT,5,2,0,%s,%d,0", caster.NTRIPIPAddress, caster.NTRIPPort}}));
+        steps.count(
+            SendWhileAccepted({{"$PLEIS,NET,102,5,2,0,temp,%s,%s", Secret{caster.NTRIPPassword}, caster.NTRIPUsername},
+                {"$PLEIS,PRT,5,2,0,%s,%d,0", caster.NTRIPIPAddress, caster.NTRIPPort}}));
     } else {
         const structNetworkG2 &server = profile.Network;
         const leica::FormatCodes codes = leica::roverCodes(profile.CorrectionMsg, m_generation);
         const leica::Login login = leica::loginOf(server);
-        steps.count(SendWhileAccepted({"$PLEIS,NET,102,5,0,0",
-            {"$PLEIS,PRT,5,2,0,%s,%d,0", server.NetworkIPAddress, server.NetworkPort},
-            {"$PLEIS,RTK,11,%s,5,%s,,0,%s,%s,1,%s,%s%s%s%s,0", codes.format, anyStation(), codes.auxiliary, codes.version,
-                leica::networkTypeCode(server.NetworkType), login.head, login.user, login.comma, login.password},
-            "$PLEIS,CTL,128,1"}));
+        steps.count(SendWhileAccepted(
+            {"$PLEIS,NET,102,5,0,0", {"$PLEIS,PRT,5,2,0,%s,%d,0", server.NetworkIPAddress, server.NetworkPort},
+                {"$PLEIS,RTK,11,%s,5,%s,,0,%s,%s,1,%s,%s%s%s%s,0", codes.format, anyStation(), codes.auxiliary,
+                    codes.version, leica::networkTypeCode(server.NetworkType), login.head, login.user, login.comma,
+                    login.password},
+                "$PLEIS,CTL,128,1"}));
     }
     return steps.then([&] { return awaitInternet(); });
 }
@@ -142,7 +148,8 @@ void G2Leica::goOffline()
 
 G2Verdict G2Leica::RequestSourceTable(bool withDetails)
 {
-    return WithReceiverQuiet([&] { return readSourceTable(CommandText("$PLEIQ,NET,0,200,103").waiting(20), withDetails); });
+    return WithReceiverQuiet(
+        [&] { return readSourceTable(CommandText("$PLEIQ,NET,0,200,103").waiting(20), withDetails); });
 }
 
 G2Verdict G2Leica::ConnectMountpoint(const QString &mountpoint, int, bool)

@@ -68,18 +68,18 @@ QString typeName(int code)
         "MNS1230 GG MPC", "RX1250T", "RX1250GC", "RX1250XC", "RX1250TC", "RX900C", "RX900CS", "RX900CSC", "MNS1250GG",
         "MCP950C", "MNS1250GGBase", "GX1230+ GNSS", "GRX1200+ GNSS", "MNS1230+ GNSS", "GX1220+ GNSS", "MNS1250+ GNSS",
         "GX1210+", "GX1220+", "GX1230+", "GRX1200+"};
-    static const QMap<int, QString> later{{50, "GS10"}, {51, "GS15"}, {53, "GR10"}, {55, "GMX902GG"},
-        {56, "GMX902GNSS"}, {58, "GS14"}, {59, "Zenith25"}};
+    static const QMap<int, QString> later{
+        {50, "GS10"}, {51, "GS15"}, {53, "GR10"}, {55, "GMX902GG"}, {56, "GMX902GNSS"}, {58, "GS14"}, {59, "Zenith25"}};
     return numbered.value(code, later.value(code, "Unknown"));
 }
 
 G2DataNTRIPMountpoint readMountpoint(const MessageFields &fields)
 {
     G2DataNTRIPMountpoint entry;
-    const std::pair<int, QString &> texts[] = {{4, entry.Mountpoint}, {5, entry.Identifier}, {6, entry.Format},
-        {7, entry.FormatDetails}, {8, entry.Authentication}, {10, entry.Fee}, {12, entry.NavSystem},
-        {13, entry.Network}, {14, entry.Country}, {18, entry.Generator}, {19, entry.Compression}, {20, entry.Bitrate},
-        {21, entry.Misc}};
+    const std::pair<int, QString &> texts[]
+        = {{4, entry.Mountpoint}, {5, entry.Identifier}, {6, entry.Format}, {7, entry.FormatDetails},
+            {8, entry.Authentication}, {10, entry.Fee}, {12, entry.NavSystem}, {13, entry.Network}, {14, entry.Country},
+            {18, entry.Generator}, {19, entry.Compression}, {20, entry.Bitrate}, {21, entry.Misc}};
     for (const auto &[field, text] : texts)
         takeField(fields, field, text);
     takeField(fields, 9, entry.Nmea);
@@ -204,7 +204,10 @@ int leica::readInformation(QByteArrayView line, G2DataHardware &hardware)
     hardware.IdentTexts[0] = typeName(type);
     takeField(fields, 4, hardware.IdentTexts[1]);
     if (kind != versions)
-        return fields.GetFieldInt(7) != 1 ? 0 : kind == glonassOption ? SYSTEM_GLONASS : kind == bdsOption ? SYSTEM_BDS : 0;
+        return fields.GetFieldInt(7) != 1 ? 0
+            : kind == glonassOption       ? SYSTEM_GLONASS
+            : kind == bdsOption           ? SYSTEM_BDS
+                                          : 0;
     forEachEntry(line, 7, 3, fields.GetFieldInt(6).value_or(0), [&](const MessageFields &entry) {
         const int component = entry.GetFieldInt(1).value_or(-1);
         int major = entry.GetFieldInt(2).value_or(0), minor = entry.GetFieldInt(3).value_or(0);
@@ -263,7 +266,8 @@ void leica::readDirectory(QByteArrayView line, Generation generation, G2DataFile
         if (isFirst)
             files.AddFile({name.section(u'.', 0, 0), date.isValid() ? date : gpsTimeOrigin, size,
                 entry.GetFieldInt(6).value_or(0)});
-        else if ((entry.GetField(1) == "104" || entry.GetField(1) == "126") && !name.isEmpty() && bytes && date.isValid())
+        else if ((entry.GetField(1) == "104" || entry.GetField(1) == "126") && !name.isEmpty() && bytes
+            && date.isValid())
             files.AddFile({name, date, size});
     });
 }

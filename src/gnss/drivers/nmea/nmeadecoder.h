@@ -24,7 +24,9 @@ public:
 
     /// Waiting for a first GST costs a receiver that sends none its first position.
     enum Start { TakesFirstPosition, AwaitsFirstGst, AwaitsEveryGst };
-    explicit NmeaDecoder(Start start = TakesFirstPosition) : m_start(start), m_deviations(start != TakesFirstPosition) { }
+    explicit NmeaDecoder(Start start = TakesFirstPosition) : m_start(start), m_deviations(start != TakesFirstPosition)
+    {
+    }
 
     News Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data);
     /// GSA and GSV alone, for drivers that read their positions otherwise.

@@ -97,7 +97,8 @@ G2Verdict G2South::StartBase(double latitude, double longitude, double height, i
         })
         .then([&] {
             Pause(8000);
-            return Send("#sic,,set,device.startbase,%.10f|%.10f|%.4f", latitude, longitude, height + PhaseCentreHeight());
+            return Send(
+                "#sic,,set,device.startbase,%.10f|%.10f|%.4f", latitude, longitude, height + PhaseCentreHeight());
         });
 }
 
@@ -129,10 +130,13 @@ G2Verdict G2South::setUpLink(const G2LinkRequest &request)
             if (request.Task != G2LinkTask::WriteRadio)
                 return G2Verdict::Accepted;
             Progress(CLoadStr(text::WritingRadio));
-            return Send("#sic,,set,radio.cur_channel,%d", request.Radio.value_or(m_state.RadioConfig).GetCurrentChannel());
+            return Send(
+                "#sic,,set,radio.cur_channel,%d", request.Radio.value_or(m_state.RadioConfig).GetCurrentChannel());
         });
     case LinkModem:
-        return G2Steps(chooseDataLink("network")).then([&] { return closeNetwork(); }).then([&] { return setUpModem(); });
+        return G2Steps(chooseDataLink("network")).then([&] { return closeNetwork(); }).then([&] {
+            return setUpModem();
+        });
     case LinkInternet:
         return setUpInternet();
     }

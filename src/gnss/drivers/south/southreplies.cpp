@@ -153,7 +153,8 @@ void G2South::readSentence(QByteArray line)
         line = "$GB" + line.left(line.indexOf('*')).mid(4);
         AppendNmeaChecksum(line);
     }
-    const auto news = m_decoder.Decode(line, {PhaseCentreHeight(), QDateTime::currentDateTimeUtc().date()}, WorkingData);
+    const auto news
+        = m_decoder.Decode(line, {PhaseCentreHeight(), QDateTime::currentDateTimeUtc().date()}, WorkingData);
     if (news == NmeaDecoder::Damaged)
         DropDamaged();
     else if (news == NmeaDecoder::NewPosition)

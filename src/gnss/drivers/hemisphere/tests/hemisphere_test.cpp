@@ -19,8 +19,14 @@ void hear(ReceiverRig &rig, const QByteArray &line)
 } // namespace
 
 INSTANTIATE_TEST_SUITE_P(Hemisphere, EveryReceiver,
-    testing::Values(ReceiverRow{.name = "Crescent", .model = crescent, .bestSolution = SOLUTION_DGPS, .isBase = false, .failsEveryStep = true, .prepare = useSbas},
-        ReceiverRow{.name = "WithFlash", .model = withFlash, .format = FormatCmr, .failsEveryStep = true, .prepare = namePorts},
+    testing::Values(ReceiverRow{.name = "Crescent",
+                        .model = crescent,
+                        .bestSolution = SOLUTION_DGPS,
+                        .isBase = false,
+                        .failsEveryStep = true,
+                        .prepare = useSbas},
+        ReceiverRow{
+            .name = "WithFlash", .model = withFlash, .format = FormatCmr, .failsEveryStep = true, .prepare = namePorts},
         ReceiverRow{.name = "WithCard", .model = withCard, .hasModem = true, .prepare = namePorts}),
     nameOfRow);
 
@@ -40,7 +46,8 @@ TEST(Crescent, HasAPositionOnlyWithItsDeviations)
 
 TEST(Hemisphere, TunesItsLBandAndTellsItsSubscription)
 {
-    for (const auto &[model, command] : {std::pair{crescent, "$JFREQ,1545485,1200"}, {withFlash, "$JFREQ,1545485.0,1200"}}) {
+    for (const auto &[model, command] :
+        {std::pair{crescent, "$JFREQ,1545485,1200"}, {withFlash, "$JFREQ,1545485.0,1200"}}) {
         ReceiverRig rig(model);
         rig.setup.Profile.CorrectionMode = LinkLBand;
         ASSERT_EQ(rig.connect(), accepted);
@@ -54,7 +61,7 @@ TEST(Hemisphere, TunesItsLBandAndTellsItsSubscription)
         ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
         EXPECT_EQ(rig.timesSent("$JDIFF,RTK"), 0);
         ASSERT_EQ(rig.driver().QueryLBandStatus(), accepted);
-        ASSERT_TRUE(rig.nextPosition());
+        ASSERT_TRUE(rig.attendUntil([&] { return !rig.data.LBand.LockText.isEmpty(); }));
         EXPECT_EQ(rig.data.LBand.LockText, "Excellent Data");
         EXPECT_EQ(rig.data.LBand.SubscriberSerial, "810133");
         EXPECT_EQ(rig.data.LBand.Subscription1End.date(), QDate(2027, 12, 31));

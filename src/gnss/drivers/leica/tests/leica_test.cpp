@@ -18,12 +18,23 @@ void haveTelitModem(ReceiverRig &rig) { rig.setup.Profile.Modem.MobileModelSubTy
 
 ReceiverRow polled(const char *name, quint32 model, int format)
 {
-    return {.name = name, .model = model, .format = format, .isBase = bool(findReceiverModel(model)->Modes & 16), .hasModem = true, .failsEveryStep = model == gps1200, .prepare = useRadio};
+    return {.name = name,
+        .model = model,
+        .format = format,
+        .isBase = bool(findReceiverModel(model)->Modes & 16),
+        .hasModem = true,
+        .failsEveryStep = model == gps1200,
+        .prepare = useRadio};
 }
 
 ReceiverRow streaming(const char *name, quint32 model, int format)
 {
-    return {.name = name, .model = model, .format = format, .hasModem = true, .failsEveryStep = model == gs14, .prepare = haveTelitModem};
+    return {.name = name,
+        .model = model,
+        .format = format,
+        .hasModem = true,
+        .failsEveryStep = model == gs14,
+        .prepare = haveTelitModem};
 }
 
 void hear(ReceiverRig &rig, const QString &sentence)
@@ -35,7 +46,8 @@ void hear(ReceiverRig &rig, const QString &sentence)
 QString positionSentence(int delay, int code, int trouble)
 {
     return QString::asprintf(
-        "PLEIR,TPV,160000,010626,%d,0,0,%d,0,%d,0,0,-030.0,-12215.0,100,0.01,0.01,0.02,0,0,1.2,1.6,0,0,0,7", delay, code, trouble);
+        "PLEIR,TPV,160000,010626,%d,0,0,%d,0,%d,0,0,-030.0,-12215.0,100,0.01,0.01,0.02,0,0,1.2,1.6,0,0,0,7", delay,
+        code, trouble);
 }
 
 } // namespace
@@ -173,7 +185,8 @@ TEST(Leica, SpeaksToEverySourceOfItsModem)
         {gs14, SourceDialUp, false, "DCT,3,Telit GSM,19,555,0,0,0,0,0*"},
         {gs14, SourceDialUp, true, "DCT,3,Telit GSM,19,,0,0,0,0,0*"},
         {gs14, SourceNetworkClient, false, "RTK,1,1,100,13,65535,,0,6,4,1,1,0,1,ann,pw,0*"},
-        {gs14, SourceNtripServer, true, "RTK,0,1,100,13,17,17,0,6,4,5105.3400000000,-11521.5400000000,1310.000,3,0,1,4,10,15,0,0*"}};
+        {gs14, SourceNtripServer, true,
+            "RTK,0,1,100,13,17,17,0,6,4,5105.3400000000,-11521.5400000000,1310.000,3,0,1,4,10,15,0,0*"}};
     for (const auto &each : cases) {
         ReceiverRig rig(each.model, each.isBase ? InstrumentKind::GnssReference : InstrumentKind::GnssRover);
         useModem(rig);

@@ -16,7 +16,14 @@ G2Verdict changeModeTwice(G2Base &driver)
 
 ReceiverRow row(const char *name, quint32 model, int format)
 {
-    return {.name = name, .model = model, .format = format, .namesStation = false, .hasModem = true, .failsEveryStep = model == s82, .prepare = enterCode, .setting = changeModeTwice};
+    return {.name = name,
+        .model = model,
+        .format = format,
+        .namesStation = false,
+        .hasModem = true,
+        .failsEveryStep = model == s82,
+        .prepare = enterCode,
+        .setting = changeModeTwice};
 }
 
 } // namespace
