@@ -314,6 +314,22 @@ const figure_rec *CFigures::InsertFigure(std::unique_ptr<figure_rec> figure)
     return finish() ? inserted : nullptr;
 }
 
+const figure_rec *CFigures::BeginFigure(const FEATURE_CONTROL &feature, const QString &name)
+{
+    if (!isOpen()) {
+        m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::FiguresAreClosed));
+        return nullptr;
+    }
+    auto figure = AllocFigure();
+    figure->code = feature.code;
+    figure->name = name.left(longestName);
+    const figure_rec *begun = add(std::move(figure), m_job.station.figure);
+    if (!finish())
+        return nullptr;
+    MakeCurrentFigure(*begun);
+    return begun;
+}
+
 // Null when the project can have no more figures.
 figure_rec *CFigures::joinPoint(
     const Pnt &point, int command, const FEATURE_CONTROL *feature, figure_rec *figure, bool isLongWay)

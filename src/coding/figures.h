@@ -80,7 +80,8 @@ public:
     ~CFigures() override;
 
     // Storage
-    /// Reads the project's figure table, or begins one where there is none. Figures are drawn below the segment.
+    /// Reads the project's figure table, or begins one where there is none: from the figure file of an earlier
+    /// version, if there is one. Figures are drawn below the segment.
     [[nodiscard]] std::optional<Failure> Open(const QString &table, scene::Key segment);
     void close();
     bool isOpen() const { return m_table.isOpen(); }
@@ -149,6 +150,8 @@ public:
     static const FigureVertex &NewVertex(figure_rec &figure, const Pnt &point, int kind);
     /// Makes it one of the project's, with id and index of its own. Null when that failed.
     const figure_rec *InsertFigure(std::unique_ptr<figure_rec> figure);
+    /// A figure without vertices becomes the active one. It reaches the table with its first point.
+    const figure_rec *BeginFigure(const FEATURE_CONTROL &feature, const QString &name);
     /// Stores points together with new figures as one step: all of it, or nothing. A vertex names one of these points
     /// or a stored one, and takes its place from there. Without records the point store words them. One that
     /// carries the id of a figure of the project lengthens that figure by its vertices.
@@ -266,6 +269,7 @@ private:
     void keepCopy();
     QString freeCopyName(const QString &ending) const;
     [[nodiscard]] std::optional<Failure> mendTable();
+    [[nodiscard]] std::optional<Failure> convertOlderFile(const QString &older);
     void RemoveAll();
 
     // The map

@@ -1,6 +1,7 @@
 // The figures in their table: one record a vertex, each with everything about its figure.
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
+#include "coding/older/olderfigures.h"
 #include "datamodel/xml/enumerations.h"
 #include "datamodel/xml/fstream.h"
 #include "foundation/files/tablefailure.h"
@@ -10,6 +11,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QSet>
 
 #include <algorithm>
 
@@ -53,6 +55,43 @@ QString withoutDefault(const QString &code)
     return isNone ? QStringLiteral("NODESC") : code;
 }
 
+/// In the table a figure is known by its id alone.
+void makeIdsDistinct(const std::vector<std::unique_ptr<figure_rec>> &figures)
+{
+    QSet<int> taken;
+    std::vector<figure_rec *> others;
+    for (const auto &figure : figures) {
+        if (figure->id < 1 || figure->id > CFigures::highestId || taken.contains(figure->id))
+            others.push_back(figure.get());
+        else
+            taken.insert(figure->id);
+    }
+    int id = 0;
+    for (figure_rec *figure : others) {
+        do
+            figure->id = ++id;
+        while (taken.contains(id));
+    }
+}
+
+std::optional<Failure> SaveAllToTable(const QString &path, const std::vector<std::unique_ptr<figure_rec>> &figures)
+{
+    FigureDB table;
+    if (auto failure = table.DBCreate(path))
+        return failure;
+    table.beginBatch();
+    for (const auto &figure : figures) {
+        const FigureHeader header(*figure);
+        for (const FigureVertex &vertex : figure->vertices) {
+            if (auto failure = table.AddSegment(header.record(vertex))) {
+                table.dropBatch();
+                return failure;
+            }
+        }
+    }
+    return table.commitBatch();
+}
+
 } // namespace
 
 std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
@@ -63,7 +102,11 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
     if (!QFileInfo::exists(table)) {
         if (QFileInfo::exists(Table::codePagePath(table)) && m_points.GetCount() > 0)
             m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::FigureTableLost).arg(table));
-        return m_table.DBCreate(table);
+        const QString older = olderFigureFileOf(table);
+        if (older.isEmpty())
+            return m_table.DBCreate(table);
+        if (const auto failure = convertOlderFile(older))
+            return Failure{CLoadStr(text::FiguresNotOpened).arg(failure->text)};
     }
     auto problem = m_table.DBOpen(table);
     if (problem && m_table.isDamaged()
@@ -79,6 +122,26 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
     m_table.DBClose();
     RemoveAll();
     return Failure{CLoadStr(text::FiguresNotOpened).arg(QString())};
+}
+
+// The table gets its name when it is complete, so a conversion that was cut off is done again at the next opening.
+std::optional<Failure> CFigures::convertOlderFile(const QString &older)
+{
+    std::vector<std::unique_ptr<figure_rec>> figures;
+    QStringList missing;
+    if (auto failure = readOlderFigures(older, m_points, m_questions, figures, missing))
+        return failure;
+    if (!missing.isEmpty())
+        ReportMissingPoint(missing.join(QStringLiteral(", ")));
+    std::erase_if(figures, [](const auto &figure) { return figure->vertices.empty(); });
+    if (figures.size() > highestId)
+        return Failure{CLoadStr(text::TooManyFigures)};
+    makeIdsDistinct(figures);
+    const QString aside = m_tablePath.chopped(4) + QStringLiteral("_converting.dbf");
+    QFile::remove(aside);
+    if (auto failure = SaveAllToTable(aside, figures))
+        return failure;
+    return tableFailure(Table::move(aside, m_tablePath) ? TableError::None : TableError::WriteFailed, m_tablePath);
 }
 
 // Lines are in no raw data file, so what can still be read is all there is.

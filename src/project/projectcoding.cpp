@@ -10,13 +10,14 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
       m_model(model),
       m_codes(model),
       m_figures(project.points(), project.job(), m_codes, model, questions),
+      m_attributes(project.points(), questions),
       m_topo(project.points(), project.nextPointId(), m_codes, m_figures),
       m_stakingList(project.points(), project.job(), questions)
 {
     m_codes.units = &project.job().units;
     m_project.addPart(this);
     m_project.setPointRules(&m_codes);
-    m_project.points().setFollower(&m_figures);
+    m_project.points().setFollower(this);
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
     // Many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
@@ -31,6 +32,23 @@ ProjectCoding::~ProjectCoding()
     m_project.removePart(this);
     m_project.setPointRules(nullptr);
     m_project.points().setFollower(nullptr);
+}
+
+// Points that come back from the raw data file while a project opens are not new: their attributes stay.
+std::optional<Failure> ProjectCoding::follow(const std::vector<PointNews> &news)
+{
+    if (auto failure = m_project.isOpen() ? m_attributes.follow(news) : std::nullopt)
+        return failure;
+    const auto failure = m_figures.follow(news);
+    if (failure)
+        m_attributes.takeBack();
+    return failure;
+}
+
+void ProjectCoding::takeBack()
+{
+    m_figures.takeBack();
+    m_attributes.takeBack();
 }
 
 void ProjectCoding::takeSettings()
@@ -73,6 +91,7 @@ std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)
 
 std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
 {
+    m_attributes.Load(project.settings().featureLibrary, project.place().folder, project.place().name);
     project.design().alignments().Rebuild(m_model);
     FiguresCollectionQM &drawn = project.design().figures();
     drawn.pointSetName = project.place().name;
@@ -85,6 +104,7 @@ std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
 
 void ProjectCoding::close()
 {
+    m_attributes.close();
     m_figures.close();
     m_codes.close();
 }

@@ -1,14 +1,15 @@
 #pragma once
 
+#include "coding/attributes/featuredb.h"
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "coding/topostate.h"
 #include "project/projectsession.h"
 
-/// Everything that feature codes bring into a project: its code list, figures, staking list, and what the next point
-/// gets. To be made once, after the project's document; it opens and closes with each project.
-class ProjectCoding : public QObject, public ProjectPart {
+/// Everything that feature codes bring into a project: its code list, attributes, figures, staking list, and what the
+/// next point gets. To be made once, after the project's document; it opens and closes with each project.
+class ProjectCoding : public QObject, public ProjectPart, private PointFollower {
     Q_OBJECT
 
 public:
@@ -18,6 +19,7 @@ public:
 
     CEdFcfDoc &codes() { return m_codes; }
     CFigures &figures() { return m_figures; }
+    CFeatureDB &attributes() { return m_attributes; }
     TopoState &topo() { return m_topo; }
     StakingListQM &stakingList() { return m_stakingList; }
 
@@ -29,6 +31,8 @@ public:
     void close() override;
 
 private:
+    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
+    void takeBack() override;
     void takeSettings();
     void restyle();
 
@@ -36,6 +40,7 @@ private:
     NDCModel &m_model;
     CEdFcfDoc m_codes;
     CFigures m_figures;
+    CFeatureDB m_attributes;
     TopoState m_topo;
     StakingListQM m_stakingList;
     bool m_isRestylePending = false;

@@ -10,6 +10,7 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/subjects/topotools.h"
+#include "shell/ui/templates/templatebars.h"
 #include "shell/ui/workbench.h"
 #include "survey/cogo/ui/cogotools.h"
 #include "survey/control/ui/controltools.h"
@@ -33,6 +34,7 @@ void installSubjects(Workbench &bench)
     installTopoTools(bench);
     installMapTools(bench);
     installExchangeTools(bench);
+    installTemplateTools(bench);
     installSurfaceTools(bench);
     installRoadTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);

@@ -1,30 +1,11 @@
 #include "coding/ui/topotoolbar.h"
 
-#include "coding/edfcfdoc.h"
-#include "coding/figures.h"
 #include "coding/topostate.h"
 #include "text_app_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/listchoice.h"
 
-std::optional<QString> chooseCode(const CEdFcfDoc &codes, const QString &present, QWidget *parent)
-{
-    QList<RowModel::Row> rows{{.texts = {CLoadStr(text::NoCode)}, .data = QString()}};
-    for (const QString &entry : codes.codes().mid(1)) { // the first one stands for no code
-        const QString code = entry.section(',', 0, 0);
-        rows.append({.texts = {code, entry.section(',', 1)}, .data = code});
-    }
-    const auto chosen = chooseFromList(
-        CLoadStr(text::NextCode), {CLoadStr(text::CodeColumn), CLoadStr(text::CodeMeaning)}, rows, present, {}, parent);
-    return chosen ? std::optional(chosen->toString()) : std::nullopt;
-}
-
-CTopoToolbar1::CTopoToolbar1(TopoState &state, CEdFcfDoc &codes, CFigures &figures, QWidget *parent)
-    : CXGToolbar(parent),
-      m_state(state),
-      m_codes(codes),
-      m_figures(figures)
+CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(parent), m_state(state)
 {
     setTightOnLowScreen(true);
     addButton({}, "list", MainMenu)->setAccessibleName(CLoadStr(text::MainMenu));
@@ -51,8 +32,8 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, CEdFcfDoc &codes, CFigures &figur
             m_state.SetPointId(m_pointId->text());
         show();
     });
-    connect(m_code, &CBtn::clicked, this, &CTopoToolbar1::ChooseCode);
-    connect(m_figure, &CBtn::clicked, this, &CTopoToolbar1::ChooseFigure);
+    connect(m_code, &CBtn::clicked, this, [this] { emit commandGiven(Code); });
+    connect(m_figure, &CBtn::clicked, this, [this] { emit commandGiven(Figure); });
     connect(&m_state, &TopoState::changed, this, &CTopoToolbar1::show);
     show();
 }
@@ -79,25 +60,6 @@ void CTopoToolbar1::show()
     m_curve->setChecked(m_state.selectionMode() == DrawSpline);
     m_arc->setChecked(m_state.selectionMode() == DrawArcThrough);
     m_arc->setEnabled(m_state.canDrawArc());
-}
-
-void CTopoToolbar1::ChooseCode()
-{
-    if (const auto code = chooseCode(m_codes, m_state.GetDescription(), this))
-        m_state.SetDescription(*code);
-}
-
-void CTopoToolbar1::ChooseFigure()
-{
-    QList<RowModel::Row> rows{{.texts = {CLoadStr(text::BeginFigure)}, .data = 0}};
-    for (const auto &figure : m_figures.figures())
-        rows.append({.texts = {m_figures.GetFigureLabel(figure.get()), QString::number(figure->vertices.size())},
-            .data = figure->id});
-    const figure_rec *active = m_figures.activeFigure();
-    const auto chosen = chooseFromList(CLoadStr(text::CurrentFigure),
-        {CLoadStr(text::FigureColumn), CLoadStr(text::FigurePoints)}, rows, active ? active->id : 0, {}, this);
-    if (chosen)
-        m_state.SelectFigure(m_figures.FindFigureById(chosen->toInt()));
 }
 
 CTopoToolbar2::CTopoToolbar2(QWidget *parent) : CXGToolbar(parent)

@@ -2,36 +2,34 @@
 
 #include "uikit/ui/bars/xgtoolbar.h"
 
-#include <optional>
-
-class CEdFcfDoc;
-class CFigures;
 class TopoState;
-
-/// Lets the surveyor choose one of the project's feature codes; an empty one stands for none.
-std::optional<QString> chooseCode(const CEdFcfDoc &codes, const QString &present, QWidget *parent);
 
 /// The bar below the map while points are collected: what the next point gets, and how it joins the line work.
 class CTopoToolbar1 : public CXGToolbar {
     Q_OBJECT
 
 public:
-    enum Command { MainMenu = 49, Compact = 26, Line = 2878, Curve = 2894, Arc = 2895, UserButton = 1151 };
+    enum Command {
+        MainMenu = 49,
+        Compact = 26,
+        Line = 2878,
+        Curve = 2894,
+        Arc = 2895,
+        UserButton = 1151,
+        Code = 2780,
+        Figure = 2934
+    };
 
-    /// All borrowed. MainMenu, Compact and UserButton are left to the program.
-    CTopoToolbar1(TopoState &state, CEdFcfDoc &codes, CFigures &figures, QWidget *parent = nullptr);
+    /// The state is borrowed. All commands but those of the three line buttons are left to the program.
+    explicit CTopoToolbar1(TopoState &state, QWidget *parent = nullptr);
 
     bool IsPointIdFocused() const;
-    void ChooseCode();
-    void ChooseFigure();
 
 private:
     void show();
     CBtn *addMode(const QString &icon, int tip, int command, int mode);
 
     TopoState &m_state;
-    CEdFcfDoc &m_codes;
-    CFigures &m_figures;
     CEditEx *m_pointId;
     CBtn *m_code;
     CBtn *m_figure;

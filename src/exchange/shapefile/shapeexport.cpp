@@ -1,5 +1,6 @@
 #include "exchange/shapefile/shapeexport.h"
 
+#include "coding/attributes/featuredb.h"
 #include "exchange/exportedpoints.h"
 #include "exchange/figurespans.h"
 #include "foundation/text.h"
@@ -98,6 +99,25 @@ void removeFiles(const ShapeSet &set, QDir folder)
 } // namespace
 
 QString shapefileFolder(const CQuillmarkDoc &project) { return project.place().folder + QStringLiteral("Shapefiles"); }
+
+std::vector<ShapeSet> featureSets(const CFeatureDB &library, const CSvPnts &points)
+{
+    std::vector<ShapeSet> sets;
+    for (const auto &table : library.tables()) {
+        std::vector<ShapeSet::Field> fields;
+        for (const TableField &field : table->fields())
+            fields.push_back({field.name.toLatin1(), field.type, field.width, field.decimals});
+        ShapeSet &set = sets.emplace_back(table->name(), ShapeSet::Points, fields);
+        for (const TableRecord &record : table->records()) {
+            QStringList values;
+            for (int field = 0; field < int(fields.size()); ++field)
+                values << table->valueOf(record, field);
+            const auto point = points.pointRecord(table->pointOf(record));
+            set.add(point ? std::vector<PntXYZ>{*point} : std::vector<PntXYZ>(), values);
+        }
+    }
+    return sets;
+}
 
 ExchangeOutcome ExportShapefiles(CQuillmarkDoc &project, const CFigures &figures, const QString &folder,
     std::vector<ShapeSet> sets, const ExchangeProgress &progress)

@@ -109,7 +109,8 @@ void ExportShapes(Workbench &bench)
 {
     const QString folder = shapefileFolder(bench.project);
     const auto write = [&](const ExchangeProgress &progress) {
-        return ExportShapefiles(bench.project, bench.coding.figures(), folder, {}, progress);
+        return ExportShapefiles(bench.project, bench.coding.figures(), folder,
+            featureSets(bench.coding.attributes(), bench.points), progress);
     };
     std::ignore = runExchange(CLoadStr(text::ShapeExportTitle), folder, write, "shape_file_export.htm");
 }

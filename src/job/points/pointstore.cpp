@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int longestName = 32;
-constexpr std::size_t mostRecent = 10;
 
 std::optional<Failure> problem(int number, const QString &about) { return Failure{CLoadStr(number).arg(about)}; }
 
@@ -333,6 +332,7 @@ std::optional<Failure> CSvPnts::store(
     auto after = stateAfter(point, existing);
     PointNews change{.kind = existing ? PointNews::Changed : PointNews::Added, .name = name};
     change.updateSurface = point.updateSurface;
+    change.canBeUndone = point.addToRecent;
     change.role = after->getRole();
     if (existing) {
         change.before = existing->NewPnt();
@@ -648,7 +648,8 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
                 .name = last.name,
                 .before = point->NewPnt(),
                 .role = last.before->getRole(),
-                .lookChanged = true});
+                .lookChanged = true,
+                .isUndo = true});
             return m_points->ReplacePoint(*point, *last.before);
         },
         &records);

@@ -42,6 +42,8 @@ struct PointNews {
     int role = 0;
     bool lookChanged = false; // code or surface attribute
     bool updateSurface = true;
+    bool canBeUndone = false; // by "undo last point",
+    bool isUndo = false; // which puts a changed point back as it was before the last such change
 };
 
 /// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.
@@ -70,6 +72,9 @@ class CSvPnts : public QObject, public CSvPnts_QMBase, public PointSource {
     Q_OBJECT
 
 public:
+    /// So many stored points can be taken back.
+    static constexpr std::size_t mostRecent = 10;
+
     /// All borrowed; they outlive the store.
     CSvPnts(JobState &job, JobQuestions &questions);
     ~CSvPnts() override;

@@ -96,8 +96,9 @@ void CDlgEditPnts::makeButtons()
     m_codeList = add(text::ButtonCodes, "list-ul", &CDlgEditPnts::chooseCode);
     m_note = add(text::ButtonAddNote, "chat-left-text", &CDlgEditPnts::editNote);
     m_attributes = m_more->add(CLoadStr(text::ButtonAttributes), QStringLiteral("tags"));
-    connect(m_attributes, &CBtn::clicked, this,
-        [this] { m_desk.tools.editAttributes(m_entry.point.name, m_entry.point.code); });
+    connect(m_attributes, &CBtn::clicked, this, [this] {
+        m_desk.tools.editAttributes(isNewPoint ? m_name->text() : m_entry.point.name, m_code->text().trimmed());
+    });
     m_advanced = add(text::ButtonAdvanced, "sliders", &CDlgEditPnts::editAdvanced);
     m_measurement = add(text::ButtonMeasurement, "info-circle", &CDlgEditPnts::showMeasurement);
     form()->addWidget(m_more);
@@ -126,6 +127,8 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
         }
     }
     const int result = CXGDialog::DoModal();
+    if (m_desk.tools.resetAttributes)
+        m_desk.tools.resetAttributes();
     if (result != Ok)
         return Cancel;
     record = m_entry.point;
@@ -446,7 +449,7 @@ bool CDlgEditPnts::store()
             shown(m_position->northDeviation), shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
     }
     if (tools.prepareAttributes)
-        tools.prepareAttributes(m_entry.point.name);
+        tools.prepareAttributes(m_entry.point.name.trimmed());
     const int command = figureCommand();
     if (command && tools.joinFigure)
         tools.joinFigure(m_entry.point, command);

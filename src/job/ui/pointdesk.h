@@ -43,6 +43,8 @@ struct PointTools {
     std::function<std::optional<QString>(const QString &code)> chooseCode;
     std::function<bool(const QString &code)> addCode;
     std::function<int(const QString &code)> zoneOfCode;
+    /// The entry of a point has ended: attribute values that were not stored are forgotten.
+    std::function<void()> resetAttributes;
     std::function<void(const QString &point, const QString &code)> editAttributes;
     /// Before the point is stored: its attribute values go with it.
     std::function<void(const QString &point)> prepareAttributes;

@@ -1,35 +1,63 @@
 #include "shell/ui/subjects/topotools.h"
 
+#include "coding/ui/featuredlg.h"
+#include "coding/ui/figurelistdlg.h"
 #include "coding/ui/topotoolbar.h"
 #include "job/ui/pointdesk.h"
+#include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
-#include "text_app_ui.h"
 
 namespace {
 
-/// Into the project's code list. False: the surveyor was told why not.
-bool addCode(Workbench &bench, const QString &code)
+/// What the code list remembers from one use to the next.
+struct CodeListHabits {
+    bool showsUsedOnly = false;
+};
+
+std::optional<QString> ShowAutomapListDlg(Workbench &bench, const QString &code)
 {
-    AutomapCollectionQM &list = bench.coding.codes().automap();
-    AutomapObjectQM *added = list.AddCode(code);
-    if (!added) {
-        bench.questions.tell(CLoadStr(text::NextCode), CLoadStr(text::CodeNotAllowed).arg(code));
-        return false;
-    }
-    added->LoadFromCode();
-    if (const auto failure = list.SaveCodeList()) {
-        list.RemoveCode(code);
-        bench.questions.tell(CLoadStr(text::NextCode), failure->text);
-        return false;
-    }
-    return true;
+    bool &showsUsedOnly = bench.subjects.find<CodeListHabits>()->showsUsedOnly;
+    CDlgAutomapList list(bench.coding.codes(), bench.points, bench.project.settings().automapSource, &bench.frame);
+    list.asksForNewCodes = bench.pointDesk.asksForNewCodes;
+    list.showsUsedOnly = showsUsedOnly;
+    const bool isChosen = list.DoModalWithCode(code) == CXGDialog::Ok;
+    showsUsedOnly = list.showsUsedOnly;
+    bench.map.UpdateSafe(); // a code may look different now
+    return isChosen ? std::optional(list.code()) : std::nullopt;
+}
+
+void chooseNextCode(Workbench &bench)
+{
+    if (const auto code = ShowAutomapListDlg(bench, bench.coding.topo().code()))
+        bench.coding.topo().SetDescription(*code);
+}
+
+void chooseNextFigure(Workbench &bench)
+{
+    if (const figure_rec *figure = ChooseFigure(bench))
+        bench.coding.topo().SelectFigure(figure);
+}
+
+/// The point dialog has its attribute button in projects with a feature library.
+void buildAttributeTools(Workbench &bench)
+{
+    PointTools &tools = bench.pointDesk.tools;
+    CFeatureDB &library = bench.coding.attributes();
+    tools.resetAttributes = [&library] { library.ResetSelection(); };
+    tools.prepareAttributes = [&library](const QString &point) { library.PrepareAttributes(point); };
+    QObject::connect(&bench.project, &CQuillmarkDoc::opened, &bench.frame, [&] {
+        tools.editAttributes = nullptr;
+        if (library.isLoaded())
+            tools.editAttributes = [&](const QString &point, const QString &code) {
+                EditAttributes(library, point, code, &bench.frame);
+            };
+    });
 }
 
 /// Typed points get codes and join figures as measured ones do.
@@ -43,8 +71,8 @@ void buildCodeTools(Workbench &bench)
     tools.nextCode = [&topo] { return topo.code(); };
     tools.setNextCode = [&topo](const QString &code) { topo.SetDescription(code); };
     tools.isCode = [&codes](const QString &code) { return codes.hasFeature(code); };
-    tools.addCode = [&bench](const QString &code) { return addCode(bench, code); };
-    tools.chooseCode = [&bench, &codes](const QString &code) { return ::chooseCode(codes, code, &bench.frame); };
+    tools.addCode = [&codes](const QString &code) { return addCodeToList(codes, code) != nullptr; };
+    tools.chooseCode = [&bench](const QString &code) { return ShowAutomapListDlg(bench, code); };
     tools.zoneOfCode = [&codes](const QString &code) { return codes.featureOf(code).zoneNumber; };
     tools.figureCommand = [&topo] { return topo.selectionMode(); };
     tools.setFigureCommand = [&topo](int command) { topo.SetSelectionMode(command); };
@@ -61,18 +89,22 @@ void buildCodeTools(Workbench &bench)
 
 void buildFullBar(Workbench &bench)
 {
-    auto *bar = new CTopoToolbar1(bench.coding.topo(), bench.coding.codes(), bench.coding.figures());
+    auto *bar = new CTopoToolbar1(bench.coding.topo());
     bench.frame.addToolbar(TopoMode, bar);
     QObject::connect(bar, &CXGToolbar::commandGiven, bar, [&bench](int command) {
         if (command == CTopoToolbar1::MainMenu)
             bench.menu.ShowMainMenu();
         else if (command == CTopoToolbar1::Compact)
             bench.frame.showTool(CompactTopoMode);
+        else if (command == CTopoToolbar1::Code)
+            chooseNextCode(bench);
+        else if (command == CTopoToolbar1::Figure)
+            chooseNextFigure(bench);
         else if (command == CTopoToolbar1::UserButton)
             bench.keys.RunUserButton(bench.frame.GetBarMode());
     });
-    bench.keys.bindAtRest(KeyId::CodeList, [bar] { bar->ChooseCode(); });
-    bench.keys.bindAtRest(KeyId::FigureList, [bar] { bar->ChooseFigure(); });
+    bench.keys.bindAtRest(KeyId::CodeList, [&bench] { chooseNextCode(bench); });
+    bench.keys.bindAtRest(KeyId::FigureList, [&bench] { chooseNextFigure(bench); });
 }
 
 void buildCompactBar(Workbench &bench)
@@ -97,8 +129,19 @@ void buildCompactBar(Workbench &bench)
 
 } // namespace
 
+const figure_rec *ChooseFigure(Workbench &bench)
+{
+    ProjectCoding &coding = bench.coding;
+    const figure_rec *chosen = ChooseFigure(
+        {coding.figures(), coding.codes(), coding.topo(), bench.pointDesk.tools.chooseCode}, true, &bench.frame);
+    bench.map.UpdateSafe();
+    return chosen;
+}
+
 void installTopoTools(Workbench &bench)
 {
+    bench.subjects.make<CodeListHabits>();
+    buildAttributeTools(bench);
     buildCodeTools(bench);
     buildFullBar(bench);
     buildCompactBar(bench);

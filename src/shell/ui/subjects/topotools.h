@@ -1,6 +1,10 @@
 #pragma once
 
 struct Workbench;
+struct figure_rec;
 
-/// The two resting bars, and what typed points have to do with codes and figures.
+/// The bars at rest, the lists of codes and figures, and the attributes of the point dialog.
 void installTopoTools(Workbench &bench);
+
+/// Runs the figure list. Null when the surveyor chose none.
+const figure_rec *ChooseFigure(Workbench &bench);

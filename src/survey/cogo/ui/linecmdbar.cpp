@@ -3,11 +3,11 @@
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/mapcommands.h"
+#include "shell/ui/subjects/topotools.h"
 #include "survey/cogo/ui/drawtoolbar.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/listchoice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 namespace {
@@ -200,7 +200,7 @@ void CLineCmdBar::runOnFigure(int command, const FigureVertex &start)
         figures().ConfirmDeleteFigure(figure);
         break;
     case Choose:
-        chooseFigure(figure);
+        chooseFigure();
     }
 }
 
@@ -230,17 +230,8 @@ void CLineCmdBar::closeFigure(const figure_rec &figure)
         figures().SetFigureClosed(figure, true);
 }
 
-void CLineCmdBar::chooseFigure(const figure_rec &present)
+void CLineCmdBar::chooseFigure()
 {
-    QList<RowModel::Row> rows;
-    for (const auto &figure : figures().figures()) {
-        if (figure->vertices.size() > 1) {
-            rows.append({.texts = {figures().GetFigureLabel(figure.get()), QString::number(figure->vertices.size())},
-                .data = figure->id});
-        }
-    }
-    const auto chosen = chooseFromList(CLoadStr(text::LineChoose),
-        {CLoadStr(text::LineFigureColumn), CLoadStr(text::LineStorePoints)}, rows, present.id, {}, &m_bench.frame);
-    if (const figure_rec *figure = chosen ? figures().FindFigureById(chosen->toInt()) : nullptr)
+    if (const figure_rec *figure = ChooseFigure(m_bench); figure && figure->vertices.size() > 1)
         m_vertex = figure->first()->id;
 }

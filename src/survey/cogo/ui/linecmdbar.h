@@ -46,7 +46,7 @@ private:
     bool ask(int title, int question);
     void stopLengthening(const figure_rec &figure);
     void closeFigure(const figure_rec &figure);
-    void chooseFigure(const figure_rec &present);
+    void chooseFigure();
 
     std::map<Command, CBtn *> m_buttons;
     VertexId m_vertex = 0;

@@ -36,7 +36,7 @@ public:
     static int widthOf(const QModelIndex &index)
     {
         int width = 2 * margin + QFontMetrics(fontOf(index, true)).horizontalAdvance(index.data().toString());
-        if (!index.data(RowModel::IconRole).toString().isEmpty())
+        if (!index.data(RowModel::IconRole).toString().isEmpty() || index.data(Qt::DecorationRole).isValid())
             width += iconSize + 12;
         if (index.data(Qt::CheckStateRole).isValid())
             width += boxSize + (index.data().toString().isEmpty() ? 0 : 12);
@@ -60,9 +60,12 @@ public:
             paintBox(*painter, box, check.toInt() == Qt::Checked, ratio);
             cell.setLeft(box.right() + 12);
         }
-        if (const QString icon = index.data(RowModel::IconRole).toString(); !icon.isEmpty()) {
-            painter->drawPixmap(cell.x(), cell.center().y() - iconSize / 2,
-                icons::pixmap(icon, iconSize, theme.colour(Tone::Text), ratio));
+        // A model names an icon, or brings a picture of that size itself.
+        const QString icon = index.data(RowModel::IconRole).toString();
+        const QPixmap picture = icon.isEmpty() ? index.data(Qt::DecorationRole).value<QPixmap>()
+                                               : icons::pixmap(icon, iconSize, theme.colour(Tone::Text), ratio);
+        if (!icon.isEmpty() || !picture.isNull()) {
+            painter->drawPixmap(cell.x(), cell.center().y() - iconSize / 2, picture);
             cell.setLeft(cell.x() + iconSize + 12);
         }
         painter->setFont(fontOf(index, isSelected));

@@ -1,0 +1,240 @@
+#include "coding/attributes/featuredb.h"
+
+#include "foundation/files/filetext.h"
+#include "foundation/text.h"
+#include "text_coding_files.h"
+
+#include <QFile>
+
+#include <algorithm>
+
+CFeatureDB::CFeatureDB(CSvPnts &points, JobQuestions &questions) : m_points(points), m_questions(questions)
+{
+    connect(&m_points, &CSvPnts::pointsChanged, this, &CFeatureDB::finishStep);
+}
+
+bool CFeatureDB::Load(const QString &library, const QString &projectFolder, const QString &projectName)
+{
+    close();
+    QFile file(library);
+    if (library.isEmpty() || !file.open(QIODevice::ReadOnly))
+        return false;
+    QStringList remarks;
+    for (structFEAT &feature : readFeatures(textFromFile(file.readAll()))) {
+        if (feature.tableName.endsWith(QLatin1String(".dbf"), Qt::CaseInsensitive))
+            feature.tableName.chop(4);
+        if (FeatureTable::isAllowedName(feature.tableName, projectName))
+            addFeature(std::move(feature), projectFolder);
+        else
+            remarks << CLoadStr(text::FeatureTableRefused).arg(feature.code, feature.tableName);
+    }
+    for (const auto &table : m_tables) {
+        if (const auto failure = table->OpenTable())
+            remarks << CLoadStr(text::AttributeTableUnusable).arg(table->name(), failure->text);
+    }
+    if (!remarks.isEmpty())
+        m_questions.tell(CLoadStr(text::AttributesTitle), remarks.join(u'\n'));
+    return m_isLoaded = true;
+}
+
+// Memory cards take names that differ in their letter case for one file.
+void CFeatureDB::addFeature(structFEAT feature, const QString &projectFolder)
+{
+    auto table = std::ranges::find_if(
+        m_tables, [&](const auto &each) { return each->name().compare(feature.tableName, Qt::CaseInsensitive) == 0; });
+    if (table == m_tables.end())
+        table = m_tables.insert(table, std::make_unique<FeatureTable>(projectFolder, feature.tableName));
+    m_tableOfFeature.push_back(table->get());
+    m_features.push_back(std::move(feature));
+}
+
+void CFeatureDB::close()
+{
+    ResetSelection();
+    forgetStep();
+    m_history.clear();
+    m_features.clear();
+    m_tableOfFeature.clear();
+    m_tables.clear();
+    m_isLoaded = false;
+}
+
+CFeatureDB::Holding CFeatureDB::holdingOf(const QString &point) const
+{
+    for (const auto &table : m_tables) {
+        if (auto record = table->FindRecord(point))
+            return {point, table.get(), std::move(record)};
+    }
+    return {point};
+}
+
+std::optional<FeatureValues> CFeatureDB::FindRecord(const QString &point) const
+{
+    const Holding holding = holdingOf(point);
+    if (!holding.record)
+        return std::nullopt;
+    // Among features that share the table, the point's code decides.
+    const QString code = m_points.pointRecord(point).value_or(Pnt()).code;
+    int feature = FeatureValues::noFeature;
+    for (std::size_t i = 0; i < m_features.size(); ++i) {
+        const bool hasCode = m_features[i].code.compare(code, Qt::CaseInsensitive) == 0;
+        if (m_tableOfFeature[i] == holding.table && (feature < 0 || hasCode))
+            feature = int(i);
+    }
+    return FeatureValues{feature, holding.table->ReadRecord(*holding.record, GetFeature(feature))};
+}
+
+// The point that is being entered
+
+void CFeatureDB::ResetSelection()
+{
+    m_selection.reset();
+    m_preparedPoint.clear();
+}
+
+FeatureValues CFeatureDB::defaultsOf(int feature) const
+{
+    FeatureValues defaults{feature};
+    for (const structATTR &attribute : GetFeature(feature).attributes)
+        defaults.values << attribute.proposedValue();
+    return defaults;
+}
+
+FeatureValues CFeatureDB::proposal(const QString &point, const QString &code) const
+{
+    if (m_selection)
+        return *m_selection;
+    if (m_points.PointExists(point))
+        return FindRecord(point).value_or(FeatureValues());
+    for (int feature = int(m_features.size()) - 1; feature >= 0 && !code.isEmpty(); --feature) {
+        if (m_features[std::size_t(feature)].code.compare(code, Qt::CaseInsensitive) == 0)
+            return defaultsOf(feature);
+    }
+    return {};
+}
+
+// Following the points
+
+std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
+{
+    forgetStep();
+    if (m_tables.empty())
+        return std::nullopt;
+    for (const PointNews &point : news) {
+        if (auto failure = followPoint(point)) {
+            takeBack();
+            return failure;
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
+{
+    switch (point.kind) {
+    case PointNews::Deleted:
+        return give(point.name, {});
+    case PointNews::Renamed:
+        if (auto failure = give(point.name, holdingOf(point.oldName)))
+            return failure;
+        return give(point.oldName, {});
+    case PointNews::Added:
+    case PointNews::Changed:
+        break;
+    }
+    if (point.isUndo) {
+        const auto before = std::ranges::find(m_history, point.name, &Holding::point);
+        return before == m_history.end() ? std::nullopt : give(point.name, *before);
+    }
+    if (point.kind == PointNews::Changed && point.canBeUndone) {
+        m_replaced.push_front(holdingOf(point.name));
+        m_replaced.resize(std::min(m_replaced.size(), CSvPnts::mostRecent));
+    }
+    if (m_selection && point.name == m_preparedPoint)
+        return storeSelection(point.name);
+    return point.kind == PointNews::Added ? give(point.name, {}) : std::nullopt;
+}
+
+std::optional<Failure> CFeatureDB::storeSelection(const QString &point)
+{
+    if (m_selection->feature == FeatureValues::noFeature)
+        return give(point, {});
+    const structFEAT feature = GetFeature(m_selection->feature);
+    FeatureTable &table = *m_tableOfFeature[std::size_t(m_selection->feature)];
+    if (auto failure = table.CreateTable(feature))
+        return failure;
+    // What the office has added to the record stays with a point that is changed.
+    const bool isChanged = std::ranges::count(m_replaced, point, &Holding::point) > 0;
+    TableRecord record = (isChanged ? table.FindRecord(point) : std::nullopt).value_or(table.newRecord());
+    if (auto failure = table.FillRecord(record, feature, m_selection->values))
+        return failure;
+    return give(point, {point, &table, record});
+}
+
+/// Once the step is complete, the point has this record and no other.
+std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &holding)
+{
+    for (const auto &table : m_tables) {
+        if (table.get() != holding.table && table->has(point))
+            m_obsolete[table.get()] << point;
+    }
+    if (!holding.table)
+        return std::nullopt;
+    Holding before{point, holding.table, holding.table->FindRecord(point)};
+    const auto failure = holding.table->write(point, *holding.record);
+    if (!failure)
+        m_overwritten.push_back(std::move(before));
+    return failure;
+}
+
+void CFeatureDB::takeBack()
+{
+    for (auto before = m_overwritten.rbegin(); before != m_overwritten.rend(); ++before) {
+        FeatureTable &table = *before->table;
+        if (auto failure
+            = before->record ? table.write(before->point, *before->record) : table.DeleteRecords({before->point}))
+            m_questions.tell(CLoadStr(text::AttributesTitle), failure->text);
+    }
+    forgetStep();
+}
+
+void CFeatureDB::forgetStep()
+{
+    m_overwritten.clear();
+    m_replaced.clear();
+    m_obsolete.clear();
+}
+
+void CFeatureDB::finishStep(const std::vector<PointNews> &news)
+{
+    if (m_tables.empty())
+        return;
+    for (const PointNews &point : news) {
+        keepHistory(point);
+        if (point.name == m_preparedPoint)
+            ResetSelection();
+    }
+    m_history.insert(m_history.begin(), m_replaced.begin(), m_replaced.end());
+    m_history.resize(std::min(m_history.size(), CSvPnts::mostRecent));
+    const auto obsolete = std::move(m_obsolete);
+    forgetStep();
+    for (const auto &[table, points] : obsolete) {
+        if (const auto failure = table->DeleteRecords(points))
+            m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesNotRemoved).arg(failure->text));
+    }
+}
+
+void CFeatureDB::keepHistory(const PointNews &point)
+{
+    if (point.kind == PointNews::Deleted) {
+        std::erase_if(m_history, [&](const Holding &holding) { return holding.point == point.name; });
+    } else if (point.kind == PointNews::Renamed) {
+        for (Holding &holding : m_history) {
+            if (holding.point == point.oldName)
+                holding.point = point.name;
+        }
+    } else if (point.isUndo) {
+        if (const auto undone = std::ranges::find(m_history, point.name, &Holding::point); undone != m_history.end())
+            m_history.erase(undone);
+    }
+}

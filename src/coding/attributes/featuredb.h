@@ -1,0 +1,85 @@
+#pragma once
+
+#include "coding/attributes/featuretable.h"
+#include "job/points/pointstore.h"
+
+#include <deque>
+#include <map>
+
+/// The feature that a point has, with one value for each of its attributes.
+struct FeatureValues {
+    static constexpr int noFeature = -1;
+    int feature = noFeature; // its place in the library
+    QStringList values = {};
+};
+
+/// The project's feature library, and the attribute values of its points. A point has at most one record, in the table
+/// of its feature. The record follows the point when that is stored, renamed, deleted or taken back.
+///
+/// Records are written before the point's step is complete and removed only after it. Should the program end in
+/// between, no value is lost; a record without a point may stay, and goes when another point takes its name.
+class CFeatureDB : public QObject, public PointFollower {
+public:
+    /// Both borrowed.
+    CFeatureDB(CSvPnts &points, JobQuestions &questions);
+
+    /// Reads the library and opens the tables that the project's folder has. The surveyor is told of features that
+    /// cannot be used. False when the file cannot be opened.
+    bool Load(const QString &library, const QString &projectFolder, const QString &projectName);
+    void close();
+    bool isLoaded() const { return m_isLoaded; }
+
+    const std::vector<structFEAT> &features() const { return m_features; }
+    /// One without attributes for noFeature.
+    structFEAT GetFeature(int index) const { return index < 0 ? structFEAT() : m_features[std::size_t(index)]; }
+    const std::vector<std::unique_ptr<FeatureTable>> &tables() const { return m_tables; }
+    /// What is stored for that point.
+    std::optional<FeatureValues> FindRecord(const QString &point) const;
+
+    // The point that is being entered
+    void ResetSelection();
+    /// What was entered for it before; else what is stored for it; else the defaults of its code, if it is a new point.
+    FeatureValues proposal(const QString &point, const QString &code) const;
+    FeatureValues defaultsOf(int feature) const;
+    /// The values have passed their checks. With noFeature the point loses its record.
+    void SetSelectedFeature(const FeatureValues &entered) { m_selection = entered; }
+    /// The selection goes with the next point that is stored under this name, in the same step.
+    void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
+
+    // PointFollower
+    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
+    void takeBack() override;
+
+private:
+    /// What a point has in the tables.
+    struct Holding {
+        QString point = {};
+        FeatureTable *table = nullptr;
+        std::optional<TableRecord> record = std::nullopt;
+    };
+
+    void addFeature(structFEAT feature, const QString &projectFolder);
+    Holding holdingOf(const QString &point) const;
+    [[nodiscard]] std::optional<Failure> followPoint(const PointNews &point);
+    [[nodiscard]] std::optional<Failure> storeSelection(const QString &point);
+    [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
+    void finishStep(const std::vector<PointNews> &news);
+    void keepHistory(const PointNews &point);
+    void forgetStep();
+
+    CSvPnts &m_points;
+    JobQuestions &m_questions;
+    bool m_isLoaded = false;
+    std::vector<structFEAT> m_features;
+    std::vector<std::unique_ptr<FeatureTable>> m_tables;
+    std::vector<FeatureTable *> m_tableOfFeature; // features may share one
+
+    std::optional<FeatureValues> m_selection;
+    QString m_preparedPoint;
+    std::deque<Holding> m_history; // of replaced points, for undo; newest first
+
+    // The step under way
+    std::vector<Holding> m_overwritten; // without a record where one was added
+    std::deque<Holding> m_replaced; // joins the history
+    std::map<FeatureTable *, QStringList> m_obsolete; // points whose records go
+};

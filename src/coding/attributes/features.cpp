@@ -1,0 +1,227 @@
+#include "coding/attributes/features.h"
+
+#include "foundation/portabletext.h"
+#include "foundation/text.h"
+#include "text_coding_files.h"
+
+#include <QSet>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int longestFieldName = 10;
+constexpr int widestField = 254;
+constexpr int mostDecimals = 15;
+constexpr int longestLine = 519;
+
+enum LineKind {
+    TextLine = 1,
+    NumberLine = 2,
+    MenuLine = 3,
+    TextDetails = 100,
+    NumberDetails = 200,
+    MenuDetails = 300,
+    YesNoLine = 500
+};
+
+/// A field ends with its comma, so what follows the last one is none.
+QStringList fieldsOf(const QString &line)
+{
+    QStringList fields = line.split(u',');
+    fields.removeLast();
+    return fields;
+}
+
+structATTR named(const QStringList &fields, structATTR::Kind kind)
+{
+    return {.name = fields.value(1), .fieldName = MakeFieldName(fields.value(1)), .kind = kind};
+}
+
+structATTR textAttribute(const QStringList &fields)
+{
+    structATTR attribute = named(fields, structATTR::Text);
+    attribute.width = std::clamp(tatoi(fields.value(2)), 1, widestField);
+    return attribute;
+}
+
+structATTR numberAttribute(const QStringList &fields)
+{
+    structATTR attribute = named(fields, structATTR::Numeric);
+    attribute.decimals = std::clamp(tatoi(fields.value(2)), 0, mostDecimals);
+    attribute.maximum = tatof(fields.value(3));
+    attribute.minimum = tatof(fields.value(4));
+    attribute.defaultValue = attribute.numberText(tatof(fields.value(5)));
+    return attribute;
+}
+
+// Each item has three fields. All items share one list of sub-entries, which stands behind them.
+structATTR menuAttribute(const QStringList &fields)
+{
+    constexpr int firstItem = 4, fieldsOfItem = 3;
+    structATTR attribute = named(fields, structATTR::Menu);
+    const auto count = [&](int field) { return std::clamp(tatoi(fields.value(field)), 0, int(fields.size())); };
+    const int items = count(2), firstSubEntry = firstItem + fieldsOfItem * items;
+    for (int item = 0; item < items; ++item) {
+        const int at = firstItem + fieldsOfItem * item;
+        const qsizetype firstEntry = attribute.entries.size();
+        if (count(at + 1) == 0)
+            attribute.entries << fields.value(at);
+        for (int sub = 0; sub < count(at + 1); ++sub)
+            attribute.entries << fields.value(at) + QStringLiteral(" - ") + fields.value(firstSubEntry + sub);
+        if (item + 1 == tatoi(fields.value(3)))
+            attribute.defaultValue = attribute.entries[firstEntry];
+    }
+    return attribute;
+}
+
+structATTR yesNoAttribute(const QStringList &fields)
+{
+    return {.name = fields.value(1),
+        .fieldName = fields.value(2),
+        .kind = structATTR::YesNo,
+        .entryMode = tatoi(fields.value(3)),
+        .defaultValue = fields.value(4) == QLatin1String("TRUE") ? structATTR::yes() : structATTR::no()};
+}
+
+/// Details that follow no attribute of their kind are passed over.
+void addDetails(std::vector<structATTR> &attributes, structATTR::Kind kind, const QStringList &fields)
+{
+    if (attributes.empty() || attributes.back().kind != kind)
+        return;
+    structATTR &attribute = attributes.back();
+    attribute.fieldName = fields.value(1);
+    attribute.entryMode = tatoi(fields.value(2));
+    if (kind == structATTR::Text)
+        attribute.defaultValue = fields.value(3);
+}
+
+void readAttributeLine(std::vector<structATTR> &attributes, const QStringList &fields)
+{
+    switch (tatoi(fields.value(0))) {
+    case TextLine:
+        return attributes.push_back(textAttribute(fields));
+    case NumberLine:
+        return attributes.push_back(numberAttribute(fields));
+    case MenuLine:
+        return attributes.push_back(menuAttribute(fields));
+    case YesNoLine:
+        return attributes.push_back(yesNoAttribute(fields));
+    case TextDetails:
+        return addDetails(attributes, structATTR::Text, fields);
+    case NumberDetails:
+        return addDetails(attributes, structATTR::Numeric, fields);
+    case MenuDetails:
+        return addDetails(attributes, structATTR::Menu, fields);
+    default:
+        return;
+    }
+}
+
+structFEAT featureOf(const QStringList &fields)
+{
+    constexpr int lineGeometry = 2, polygonGeometry = 3;
+    const int geometry = tatoi(fields.value(2));
+    return {.code = fields.value(0),
+        .tableName = fields.value(6).isEmpty() ? fields.value(0) : fields.value(6),
+        .shapeType = geometry == lineGeometry ? structFEAT::Line
+            : geometry == polygonGeometry     ? structFEAT::Polygon
+                                              : structFEAT::Point};
+}
+
+// Two attributes in one field would overwrite each other's values.
+void makeFieldNamesDistinct(structFEAT &feature)
+{
+    QSet<QString> taken{pointNameField};
+    int number = 1;
+    for (structATTR &attribute : feature.attributes) {
+        QString stem = attribute.fieldName.trimmed().left(longestFieldName);
+        std::replace_if(
+            stem.begin(), stem.end(), [](QChar c) { return c <= u' ' || c > u'~'; }, u'_');
+        if (stem.isEmpty())
+            stem = QStringLiteral("FIELD");
+        for (attribute.fieldName = stem; taken.contains(attribute.fieldName.toUpper());) {
+            const QString ending = u'_' + QString::number(++number);
+            attribute.fieldName = stem.left(longestFieldName - ending.size()) + ending;
+        }
+        taken.insert(attribute.fieldName.toUpper());
+    }
+}
+
+QStringList linesOf(const QString &library)
+{
+    QStringList lines;
+    for (const QString &line : library.split(u'\n')) {
+        for (qsizetype at = 0; at == 0 || at < line.size(); at += longestLine)
+            lines << line.mid(at, longestLine);
+    }
+    return lines;
+}
+
+} // namespace
+
+std::vector<structFEAT> readFeatures(const QString &library)
+{
+    enum { Nothing, FeatureLine, AttributeLines } expected = Nothing;
+    std::vector<structFEAT> features;
+    for (const QString &line : linesOf(library)) {
+        if (line.startsWith(QLatin1String("$F"))) {
+            if (tatoi(line.mid(2)) == int(features.size()) + 1)
+                expected = FeatureLine;
+            else if (expected == AttributeLines)
+                expected = Nothing;
+        } else if (expected == FeatureLine) {
+            features.push_back(featureOf(fieldsOf(line)));
+            expected = AttributeLines;
+        } else if (line.startsWith(u'$')) {
+            expected = Nothing;
+        } else if (expected == AttributeLines) {
+            readAttributeLine(features.back().attributes, fieldsOf(line));
+        }
+    }
+    std::ranges::for_each(features, makeFieldNamesDistinct);
+    return features;
+}
+
+QString MakeFieldName(const QString &name)
+{
+    QString field = name.toUpper().replace(u' ', u'_');
+    if (!field.isEmpty() && field.front().isDigit())
+        field.remove(0, 1);
+    field.removeIf([](QChar c) { return QStringView(u"`~.,;:!@#$%^&*()-+={}[]<>\\").contains(c); });
+    return field.left(longestFieldName);
+}
+
+std::optional<Failure> structATTR::check(const QString &value) const
+{
+    if (value.isEmpty())
+        return entryMode == Required ? std::optional(Failure{CLoadStr(text::AttributeRequired)}) : std::nullopt;
+    if (kind == Text && value.toUtf8().size() > width)
+        return Failure{CLoadStr(text::AttributeTooLong).arg(width)};
+    if (kind != Numeric)
+        return std::nullopt;
+    bool isNumber = false;
+    const double number = value.toDouble(&isNumber);
+    if (!isNumber || !std::isfinite(number))
+        return Failure{CLoadStr(text::AttributeNoNumber).arg(value)};
+    if (number < minimum)
+        return Failure{CLoadStr(text::AttributeTooSmall).arg(numberText(minimum))};
+    if (number > maximum)
+        return Failure{CLoadStr(text::AttributeTooLarge).arg(numberText(maximum))};
+    return std::nullopt;
+}
+
+TableField structATTR::field() const
+{
+    const auto fitting = [](qsizetype size) { return int(std::clamp<qsizetype>(size, 1, widestField)); };
+    if (kind == Numeric)
+        return {
+            fieldName, 'N', fitting(1 + std::max(numberText(minimum).size(), numberText(maximum).size())), decimals};
+    if (kind == YesNo)
+        return {fieldName, 'L', 1};
+    qsizetype longest = width;
+    for (const QString &entry : entries)
+        longest = std::max(longest, entry.toUtf8().size());
+    return {fieldName, 'C', fitting(longest)};
+}

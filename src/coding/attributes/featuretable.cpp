@@ -1,0 +1,150 @@
+#include "coding/attributes/featuretable.h"
+
+#include "foundation/files/tablefailure.h"
+#include "foundation/geometry/cogorecords.h"
+#include "foundation/text.h"
+#include "text_coding_files.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+namespace {
+
+constexpr int nameWidth = 32;
+
+bool setValue(TableRecord &record, int field, structATTR::Kind kind, const QString &value)
+{
+    if (kind == structATTR::Numeric)
+        return record.setNumber(field, value.isEmpty() ? undefined : value.toDouble());
+    return kind == structATTR::YesNo ? record.setFlag(field, value == structATTR::yes()) : record.setText(field, value);
+}
+
+} // namespace
+
+bool FeatureTable::isAllowedName(const QString &name, const QString &projectName)
+{
+    static const QRegularExpression plain(R"(\A[^.\x00-\x20/\\:*?"<>|][^\x00-\x1f/\\:*?"<>|]*\z)");
+    static const QRegularExpression ownEnding(
+        R"(\A(_(figures.*|damaged.*|rebuilding|polyline))?\z)", QRegularExpression::CaseInsensitiveOption);
+    const bool isOwn
+        = name.startsWith(projectName, Qt::CaseInsensitive) && ownEnding.match(name.mid(projectName.size())).hasMatch();
+    return plain.match(name).hasMatch() && !isOwn;
+}
+
+std::optional<Failure> FeatureTable::OpenTable()
+{
+    if (m_table.isOpen() || !QFileInfo::exists(m_path))
+        return std::nullopt;
+    TableError error = m_table.open(m_path);
+    if (error == TableError::None && (m_table.field(pointNameField) < 0 || m_table.isDamaged()))
+        error = TableError::NotATable;
+    if (error != TableError::None) {
+        m_table.close();
+        return tableFailure(error, m_path);
+    }
+    for (int number = 1; number <= m_table.recordCount(); ++number) {
+        if (const auto record = m_table.read(number); record && !record->isDeleted())
+            m_records.insert(pointOf(*record), number);
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> FeatureTable::CreateTable(const structFEAT &feature)
+{
+    if (auto failure = OpenTable(); failure || m_table.isOpen())
+        return failure;
+    std::vector<TableField> fields{{pointNameField, 'C', nameWidth}};
+    for (const structATTR &attribute : feature.attributes)
+        fields.push_back(attribute.field());
+    return tableFailure(m_table.create(m_path, fields), m_path);
+}
+
+std::optional<TableRecord> FeatureTable::FindRecord(const QString &point) const
+{
+    return has(point) ? m_table.read(m_records.value(point)) : std::nullopt;
+}
+
+std::vector<TableRecord> FeatureTable::records() const
+{
+    QList<int> numbers = m_records.values();
+    std::ranges::sort(numbers);
+    std::vector<TableRecord> records;
+    for (const int number : numbers) {
+        if (auto record = m_table.read(number))
+            records.push_back(std::move(*record));
+    }
+    return records;
+}
+
+int FeatureTable::fieldOf(const structATTR &attribute) const
+{
+    const int field = m_table.field(attribute.fieldName);
+    return field >= 0 && fields()[std::size_t(field)].type == attribute.field().type ? field : -1;
+}
+
+QString FeatureTable::valueOf(const TableRecord &record, int field) const
+{
+    const TableField &column = fields()[std::size_t(field)];
+    if (column.type != 'L')
+        return isNumeric(column) ? record.text(field).trimmed() : record.text(field);
+    const auto flag = record.flag(field);
+    return !flag ? QString() : *flag ? structATTR::yes() : structATTR::no();
+}
+
+QStringList FeatureTable::ReadRecord(const TableRecord &record, const structFEAT &feature) const
+{
+    QStringList values;
+    for (const structATTR &attribute : feature.attributes) {
+        const int field = fieldOf(attribute);
+        values << (field < 0 ? QString() : valueOf(record, field));
+    }
+    return values;
+}
+
+Failure FeatureTable::mismatch(const QString &field) const
+{
+    return {CLoadStr(text::AttributeFieldMismatch).arg(m_path, field)};
+}
+
+std::optional<Failure> FeatureTable::FillRecord(
+    TableRecord &record, const structFEAT &feature, const QStringList &values) const
+{
+    qsizetype place = 0;
+    for (const structATTR &attribute : feature.attributes) {
+        const int field = fieldOf(attribute);
+        if (field < 0 || !setValue(record, field, attribute.kind, values.value(place++)))
+            return mismatch(attribute.fieldName);
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> FeatureTable::write(const QString &point, TableRecord record)
+{
+    if (!record.setText(m_table.field(pointNameField), point))
+        return mismatch(pointNameField);
+    if (has(point))
+        return tableFailure(m_table.update(m_records.value(point), record), m_path);
+    int number = 0;
+    const auto failure = tableFailure(m_table.append(record, &number), m_path);
+    if (!failure)
+        m_records.insert(point, number);
+    return failure;
+}
+
+std::optional<Failure> FeatureTable::DeleteRecords(const QStringList &points)
+{
+    m_table.beginBatch();
+    for (const QString &point : points) {
+        for (const int number : m_records.values(point)) {
+            if (auto failure = tableFailure(m_table.setDeleted(number, true), m_path)) {
+                m_table.dropBatch();
+                return failure;
+            }
+        }
+    }
+    if (auto failure = tableFailure(m_table.commitBatch(), m_path))
+        return failure;
+    for (const QString &point : points)
+        m_records.remove(point);
+    return std::nullopt;
+}

@@ -1,0 +1,165 @@
+// Both files are figure after figure: a header, then its elements. Numbers are little-endian; texts have fixed widths.
+#include "coding/older/olderfigurefile.h"
+
+#include "kit/table/codepage.h"
+
+#include <QtEndian>
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+struct Layout {
+    int headerSize; // its last four bytes are the flags
+    int elementSize;
+};
+constexpr Layout figLayout{61, 138}, qm2Layout{85, 204}, olderQm2Layout{85, 208};
+
+template <class Number> Number numberAt(QByteArrayView bytes, int offset)
+{
+    return qFromLittleEndian<Number>(bytes.sliced(offset, sizeof(Number)).data());
+}
+
+/// A text that fills its field has no zero behind it.
+QString textAt(QByteArrayView bytes, int offset, int width)
+{
+    const QByteArrayView field = bytes.sliced(offset, width);
+    return fromWindows1252(field.first(std::find(field.begin(), field.end(), '\0') - field.begin())).trimmed();
+}
+
+struct Flags {
+    quint32 word;
+    bool isDeleted() const { return word & 1; }
+    int type() const { return (word >> 1) & 0xFF; }
+    bool hasReservedBits() const { return word & 0xFC00; }
+    bool isClosed() const { return (word & 0x200) && !hasReservedBits(); }
+    int elementCount() const { return int(word >> 16); }
+};
+
+struct Record {
+    QByteArrayView header;
+    Flags flags;
+    std::vector<QByteArrayView> elements;
+
+    OlderFigure withoutElements() const
+    {
+        constexpr int nameAt = 4, nameWidth = 36, codeAt = 48;
+        return {.id = numberAt<qint16>(header, 0),
+            .index = numberAt<qint16>(header, 2),
+            .type = flags.type(),
+            .isClosed = flags.isClosed(),
+            .name = textAt(header, nameAt, nameWidth),
+            .code = textAt(header, codeAt, int(header.size()) - 4 - codeAt)};
+    }
+};
+
+/// The records that are whole and not deleted. True when they end with the file.
+bool split(QByteArrayView bytes, Layout layout, std::vector<Record> &records)
+{
+    while (bytes.size() >= layout.headerSize) {
+        Record record{bytes.first(layout.headerSize), {numberAt<quint32>(bytes, layout.headerSize - 4)}, {}};
+        const qsizetype size = layout.headerSize + qsizetype(record.flags.elementCount()) * layout.elementSize;
+        if (size > bytes.size())
+            return false;
+        for (qsizetype at = layout.headerSize; at < size; at += layout.elementSize)
+            record.elements.push_back(bytes.sliced(at, layout.elementSize));
+        if (!record.flags.isDeleted())
+            records.push_back(std::move(record));
+        bytes = bytes.sliced(size);
+    }
+    return bytes.isEmpty();
+}
+
+OlderElement qm2Element(QByteArrayView bytes)
+{
+    constexpr int namesAt = 16, nameWidth = 33;
+    const auto slot = [&](int number) { return textAt(bytes, namesAt + (number - 1) * nameWidth, nameWidth); };
+    return {numberAt<qint16>(bytes, 0), bool(numberAt<quint32>(bytes, 2) & 2), slot(1), slot(3), slot(5)};
+}
+
+bool isPlausible(const OlderFigure &figure)
+{
+    return std::ranges::all_of(figure.elements, [](const OlderElement &element) {
+        const bool isKnown = element.type >= OlderElement::Line && element.type <= OlderElement::FivePoints;
+        return isKnown && !element.start.isEmpty() && !element.end.isEmpty();
+    });
+}
+
+OlderFigureFile readQm2(QByteArrayView bytes, Layout layout)
+{
+    OlderFigureFile file;
+    std::vector<Record> records;
+    file.isSound = split(bytes, layout, records);
+    for (const Record &record : records) {
+        OlderFigure figure = record.withoutElements();
+        for (const QByteArrayView element : record.elements)
+            figure.elements.push_back(qm2Element(element));
+        // With the wrong element size, or behind the damage, bytes only look like a record.
+        if (!file.isSound && !isPlausible(figure))
+            break;
+        if (file.isSound || !figure.elements.empty())
+            file.figures.push_back(std::move(figure));
+    }
+    return file;
+}
+
+std::optional<OlderElement> figElement(QByteArrayView bytes)
+{
+    constexpr int startAt = 10, middleAt = 18, endAt = 26, reservedAt[] = {14, 22}, pointFactor = 1024;
+    const auto name = [&](int offset) { return QString::number(numberAt<qint32>(bytes, offset) / pointFactor); };
+    const quint16 word = numberAt<quint16>(bytes, 0);
+    const int type = word & 0x3FFF;
+    const bool hasMiddle = numberAt<qint32>(bytes, middleAt) != 0;
+    if (type > OlderElement::ArcThrough || hasMiddle != (type != OlderElement::Line)
+        || std::ranges::any_of(reservedAt, [&](int offset) { return numberAt<qint32>(bytes, offset) != 0; }))
+        return std::nullopt;
+    return OlderElement{type, bool(word & 0x8000), name(startAt), hasMiddle ? name(middleAt) : QString(), name(endAt)};
+}
+
+std::optional<OlderFigure> figFigure(const Record &record)
+{
+    OlderFigure figure = record.withoutElements();
+    if (record.flags.hasReservedBits() || (figure.type != OlderFigure::Plain && figure.type != OlderFigure::Smooth))
+        return std::nullopt;
+    for (const QByteArrayView bytes : record.elements) {
+        const auto element = figElement(bytes);
+        if (!element)
+            return std::nullopt;
+        figure.elements.push_back(*element);
+    }
+    return figure;
+}
+
+OlderFigureFile readFig(QByteArrayView bytes)
+{
+    OlderFigureFile file;
+    std::vector<Record> records;
+    file.isSound = split(bytes, figLayout, records);
+    for (const Record &record : records) {
+        const auto figure = figFigure(record);
+        if (!figure) {
+            file.isSound = false;
+            break;
+        }
+        file.figures.push_back(*figure);
+    }
+    if (!file.isSound)
+        std::erase_if(file.figures, [](const OlderFigure &figure) { return figure.elements.empty(); });
+    return file;
+}
+
+OlderFigureFile better(OlderFigureFile first, OlderFigureFile second)
+{
+    const bool isFirst = first.isSound || (!second.isSound && first.figures.size() > second.figures.size());
+    return isFirst ? std::move(first) : std::move(second);
+}
+
+} // namespace
+
+OlderFigureFile binfig_read(QByteArrayView bytes)
+{
+    return better(readQm2(bytes, qm2Layout), readQm2(bytes, olderQm2Layout));
+}
+
+OlderFigureFile figfile_read(QByteArrayView bytes) { return better(readFig(bytes), binfig_read(bytes)); }

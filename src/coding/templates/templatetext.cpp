@@ -1,0 +1,202 @@
+// The text of a template: a section of points, then one of figures whose nodes name those points.
+#include "coding/figures.h"
+#include "coding/templates/templatefile.h"
+#include "foundation/files/filetext.h"
+#include "foundation/files/wholefile.h"
+#include "foundation/text.h"
+#include "text_coding_files.h"
+
+#include <QFile>
+
+namespace {
+
+constexpr double missingInFile = -99999999;
+constexpr int clockwise = 0, counterClockwise = 1; // as TestArcTurn takes them
+
+bool isInBraces(const QString &field) { return field.startsWith(u'{') && field.endsWith(u'}'); }
+bool isWord(const QString &field, const char *word) { return !field.compare(QLatin1String(word), Qt::CaseInsensitive); }
+
+std::optional<double> coordinateIn(const QString &field)
+{
+    bool isNumber = false;
+    const double value = field.toDouble(&isNumber);
+    if (!isNumber || !std::isfinite(value))
+        return std::nullopt;
+    return value == missingInFile ? undefined : value;
+}
+
+class TemplateReader {
+public:
+    explicit TemplateReader(CTemplateFile &contents) : m_contents(contents) { }
+
+    QList<int> read(const QString &text)
+    {
+        for (const QString &line : text.split(u'\n')) {
+            ++m_line;
+            if (!line.trimmed().isEmpty() && !readLine(line))
+                m_unread << m_line;
+        }
+        dropOpenFigure();
+        std::ranges::sort(m_unread);
+        return m_unread;
+    }
+
+private:
+    bool readLine(const QString &line)
+    {
+        QStringList fields = line.split(u',');
+        for (QString &field : fields) {
+            if (isInBraces(field))
+                field = field.mid(1, field.size() - 2);
+        }
+        QString &keyword = fields.front();
+        keyword.remove(0, std::ranges::find_if(keyword, [](QChar c) { return c != u' '; }) - keyword.begin());
+        if (isWord(keyword, "Point"))
+            return m_isInPoints && readPoint(fields);
+        if (isWord(keyword, "Node"))
+            return m_isInFigures && m_figure && readNode(fields.value(1), fields.value(2));
+        return readMark(keyword);
+    }
+
+    bool readMark(const QString &keyword)
+    {
+        if (isWord(keyword, "Points_Start") || isWord(keyword, "Points_End")) {
+            m_isInPoints = isWord(keyword, "Points_Start");
+        } else if (isWord(keyword, "Figures_Start") || isWord(keyword, "Figures_End")) {
+            m_isInFigures = isWord(keyword, "Figures_Start");
+        } else if (isWord(keyword, "Figure_Start")) {
+            dropOpenFigure();
+            m_figure = Path();
+            m_figureLine = m_line;
+            m_turn.reset();
+        } else if (isWord(keyword, "Figure_End") && m_figure) {
+            m_contents.AddFigure(*std::exchange(m_figure, std::nullopt));
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    void dropOpenFigure()
+    {
+        if (std::exchange(m_figure, std::nullopt))
+            m_unread << m_figureLine;
+    }
+
+    bool readPoint(const QStringList &fields)
+    {
+        Pnt point(coordinateIn(fields.value(3)).value_or(undefined), coordinateIn(fields.value(2)).value_or(undefined));
+        const auto elevation = coordinateIn(fields.value(4));
+        if (fields.value(1).isEmpty() || !crds_xyDefined(point) || !elevation)
+            return false;
+        point.z = *elevation;
+        point.name = fields[1];
+        point.code = fields.value(5);
+        m_contents.AddPoint(point);
+        return true;
+    }
+
+    bool readNode(const QString &name, const QString &word)
+    {
+        const Pnt *point = m_contents.FindPlacedPoint(name);
+        if (!point || word.isEmpty())
+            return false;
+        auto &vertices = m_figure->vertices;
+        // The file tells which way an arc turns. With its end it is known whether that is the long way.
+        if (const auto turn = std::exchange(m_turn, std::nullopt);
+            turn && CFigures::TestArcTurn(vertices[vertices.size() - 2].point, vertices.back().point, *point, *turn))
+            vertices.back().kind = LongArc;
+        const bool isKnown = readConnection(word);
+        const bool lacksStart = isArcKind(m_kind) && (vertices.empty() || isArcKind(vertices.back().kind));
+        if (lacksStart) {
+            m_kind = Straight;
+            m_turn.reset();
+        }
+        vertices.push_back({*point, m_kind});
+        return isKnown && !lacksStart;
+    }
+
+    /// An unknown word leaves the kind of the node before.
+    bool readConnection(const QString &word)
+    {
+        if (isWord(word, "Tangent")) {
+            m_kind = Straight;
+        } else if (isWord(word, "Spline")) {
+            m_kind = SplineCurve;
+        } else if (isWord(word, "Arc-Pnt")) {
+            m_kind = ArcThrough;
+        } else if (isWord(word, "Arc-CW") || isWord(word, "Arc-CCW")) {
+            m_kind = ShortArc;
+            m_turn = isWord(word, "Arc-CW") ? clockwise : counterClockwise;
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    CTemplateFile &m_contents;
+    QList<int> m_unread;
+    int m_line = 0;
+    bool m_isInPoints = false;
+    bool m_isInFigures = false;
+    std::optional<Path> m_figure; // begun and not ended
+    int m_figureLine = 0;
+    int m_kind = Straight;
+    std::optional<int> m_turn; // of the arc whose centre was the last node
+};
+
+QString asField(const QString &text) { return isInBraces(text) ? u'{' + text + u'}' : text; }
+QString asField(double value) { return QString::number(isDefined(value) ? value : missingInFile, 'f', 4); }
+
+const char *connectionWord(const std::vector<PathVertex> &vertices, std::size_t at)
+{
+    const int kind = vertices[at].kind;
+    if (kind == SplineCurve)
+        return "Spline";
+    if (!isArcKind(kind) || at == 0 || at + 1 == vertices.size())
+        return "Tangent";
+    if (kind == ArcThrough)
+        return "Arc-Pnt";
+    const bool isClockwiseLong
+        = CFigures::TestArcTurn(vertices[at - 1].point, vertices[at].point, vertices[at + 1].point, clockwise);
+    return isClockwiseLong == (kind == LongArc) ? "Arc-CW" : "Arc-CCW";
+}
+
+} // namespace
+
+QList<int> CTemplateFile::readText(const QString &text)
+{
+    Clear();
+    return TemplateReader(*this).read(text);
+}
+
+std::optional<Failure> CTemplateFile::Read(const QString &path, QList<int> &unread)
+{
+    QFile file(path);
+    unread = readText(file.open(QIODevice::ReadOnly) ? textFromFile(file.readAll()) : QString());
+    if (file.error() == QFile::NoError)
+        return std::nullopt;
+    return Failure{CLoadStr(text::TemplateNotOpened).arg(path)};
+}
+
+std::optional<Failure> CTemplateFile::Write(const QString &path) const
+{
+    QString text = QStringLiteral("Points_Start\n");
+    for (const TemplateSelect &entry : m_points) {
+        const Pnt &point = entry.point;
+        if (point.name.contains(u',') || point.code.contains(u','))
+            return Failure{CLoadStr(text::TemplateCannotHold).arg(path, point.name)};
+        text
+            += QStringLiteral("  Point,%1,%2,%3,%4,%5\n")
+                   .arg(asField(point.name), asField(point.y), asField(point.x), asField(point.z), asField(point.code));
+    }
+    text += QLatin1String("Points_End\n\nFigures_Start\n");
+    for (const Path &figure : m_figures) {
+        text += QLatin1String("  Figure_Start\n");
+        for (std::size_t i = 0; i < figure.vertices.size(); ++i)
+            text += QStringLiteral("    Node,%1,%2\n")
+                        .arg(asField(figure.vertices[i].point.name), QLatin1String(connectionWord(figure.vertices, i)));
+        text += QLatin1String("  Figure_End\n");
+    }
+    return writeWholeFile(path, textForFile(text + QLatin1String("Figures_End\n\n")));
+}

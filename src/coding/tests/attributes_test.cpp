@@ -1,0 +1,170 @@
+#include "coding/attributes/featuredb.h"
+
+#include "coding/tests/codingfixture.h"
+
+#include <QDir>
+
+namespace {
+
+const char library[] = "$F1\nTREE,,1,,,,,\n2,Depth,2,10,0,1.5,\n1,Species,8,\n500,Lit,LIT,0,True,\n"
+                       "$F2\nPOLE,,1,,,,POLES,\n3,Kind,2,2,Wood,0,,Steel,0,,\n";
+constexpr int tree = 0, pole = 1;
+
+struct Attributes : testing::Test, Coding {
+    Attributes()
+    {
+        load(library);
+        points.setFollower(&db);
+    }
+    void load(const QByteArray &text)
+    {
+        QFile file(folder.filePath("library.txt"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+        file.close();
+        ASSERT_TRUE(db.Load(file.fileName(), folder.path() + '/', "p"));
+    }
+    std::optional<Failure> store(const QString &name, const FeatureValues &values)
+    {
+        Pnt point(1, 2);
+        point.name = name;
+        db.SetSelectedFeature(values);
+        db.PrepareAttributes(name);
+        return points.AddOrReplacePoint({.record = point, .replace = true});
+    }
+    /// "TREE:1.50|Oak|T"; checked against a second reading of the files.
+    std::string held(const QString &name)
+    {
+        const auto text = [&](const CFeatureDB &from) {
+            const auto found = from.FindRecord(name);
+            return found ? (from.GetFeature(found->feature).code + ':' + found->values.join('|')).toStdString() : "";
+        };
+        QTemporaryDir copy;
+        for (const QString &file : QDir(folder.path()).entryList({"TREE.*", "POLES.*"}))
+            QFile::copy(folder.filePath(file), copy.filePath(file));
+        CFeatureDB other(points, answers);
+        other.Load(folder.filePath("library.txt"), copy.path() + '/', "p");
+        EXPECT_EQ(text(other), text(db));
+        return text(db);
+    }
+
+    CFeatureDB db{points, answers};
+};
+
+} // namespace
+
+TEST(FeatureLibraryFile, GivesFeaturesAndTheirFields)
+{
+    const auto features = readFeatures("$F1\nA,,2,,,,,\n2,Depth,2,10,0,1.5,\n200,D,1,\n"
+                                       "3,Tree,2,1,Oak,2,,Pine,1,,young,old,\n100,WRONG,2,x,\n"
+                                       "1,Tree (species) 1,5,\n1,Tree (species) 2,5,\n1,Name,5,\n1,1st Height,5,\n"
+                                       "500,Lit,LIT,2,TRUE,\n$F3\nB,,1,\n1,Lost,5,\n");
+    ASSERT_EQ(features.size(), 1u);
+    EXPECT_EQ(features[0].shapeType, structFEAT::Line);
+    QStringList fields;
+    for (const structATTR &attribute : features[0].attributes) {
+        const TableField field = attribute.field();
+        fields << QString("%1 %2%3.%4 %5")
+                      .arg(field.name)
+                      .arg(field.type)
+                      .arg(field.width)
+                      .arg(field.decimals)
+                      .arg(attribute.proposedValue());
+    }
+    EXPECT_EQ(fields.join('|').toStdString(),
+        "D N6.2 |TREE C12.0 Oak - young|TREE_SPECI C5.0 |TREE_SPE_2 C5.0 |NAME_3 C5.0 |ST_HEIGHT C5.0 |LIT L1.0 T");
+    EXPECT_EQ(features[0].attributes[1].entries, QStringList({"Oak - young", "Oak - old", "Pine - young"}));
+}
+
+TEST(FeatureLibraryFile, ValuesAreChecked)
+{
+    auto attributes = readFeatures(library)[tree].attributes;
+    for (const char *good : {"0", "10", "", "9.999"})
+        EXPECT_FALSE(attributes[0].check(good)) << good;
+    for (const char *bad : {"10.5", "-0.01", "deep", "1,5", "2m", "nan"})
+        EXPECT_TRUE(attributes[0].check(bad)) << bad;
+    EXPECT_FALSE(attributes[1].check("12345678"));
+    EXPECT_TRUE(attributes[1].check("123456789"));
+    attributes[0].entryMode = structATTR::Required;
+    EXPECT_TRUE(attributes[0].check(""));
+}
+
+TEST_F(Attributes, FollowTheirPoint)
+{
+    ASSERT_FALSE(store("1", {tree, {"2.5", "Ольх", "T"}}));
+    ASSERT_FALSE(store("a", {tree, {"", "", "F"}}));
+    put("A", 0, 0);
+    EXPECT_EQ(held("1"), "TREE:2.50|Ольх|T");
+    EXPECT_EQ(held("a"), "TREE:||F");
+    EXPECT_EQ(held("A"), "");
+
+    ASSERT_FALSE(store("1", {pole, {"Wood"}}));
+    put("1", 5, 5); // measured again, without a word about attributes
+    ASSERT_FALSE(points.RenamePoint("1", "9"));
+    EXPECT_EQ(held("1"), "");
+    ASSERT_FALSE(store("9", {}));
+    EXPECT_EQ(held("9"), "");
+    for (const char *before : {"POLE:Wood", "POLE:Wood", "TREE:2.50|Ольх|T"}) {
+        points.UndoLastPoint();
+        EXPECT_EQ(held("9"), before);
+    }
+    EXPECT_TRUE(points.DeletePoint("9", false));
+    EXPECT_EQ(held("9"), "");
+    EXPECT_EQ(answers.told, QStringList());
+}
+
+TEST_F(Attributes, StayAsTheyWereWhenTheStepFails)
+{
+    struct Refusal : PointFollower {
+        CFeatureDB *db;
+        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        {
+            EXPECT_FALSE(db->follow(news));
+            db->takeBack();
+            return Failure{"full"};
+        }
+        void takeBack() override { }
+    } refusal;
+    refusal.db = &db;
+    ASSERT_FALSE(store("1", {tree, {"1", "Oak", "T"}}));
+    points.setFollower(&refusal);
+    EXPECT_TRUE(store("1", {tree, {"2", "Ash", "F"}}));
+    EXPECT_TRUE(store("1", {pole, {"Wood"}}));
+    EXPECT_TRUE(store("2", {pole, {"Wood"}}));
+    EXPECT_TRUE(points.RenamePoint("1", "2"));
+    EXPECT_FALSE(points.DeletePoint("1", false));
+    EXPECT_EQ(held("1"), "TREE:1.00|Oak|T");
+    EXPECT_EQ(held("2"), "");
+}
+
+TEST_F(Attributes, AreNotInheritedFromAPointThatIsGone)
+{
+    ASSERT_FALSE(store("1", {pole, {"Wood"}}));
+    db.close();
+    EXPECT_TRUE(points.DeletePoint("1", false));
+    load(library);
+    put("1", 0, 0);
+    EXPECT_EQ(held("1"), "");
+}
+
+TEST_F(Attributes, ATableOfAnotherLibraryRefusesThemButNoPlainPoint)
+{
+    ASSERT_FALSE(store("1", {pole, {"Wood"}}));
+    load("$F1\nPOLE,,1,,,,POLES,\n2,Kind,0,9,0,0,\n");
+    const auto failure = store("2", {0, {"3"}});
+    ASSERT_TRUE(failure);
+    EXPECT_TRUE(failure->text.contains("KIND"));
+    EXPECT_FALSE(points.PointExists("2"));
+    db.ResetSelection();
+    put("2", 0, 0);
+}
+
+TEST_F(Attributes, TablesStayInTheFolderAndOffTheProjectsOwn)
+{
+    for (const char *name : {"..\\x", "../x", "/x", "c:x", "..", "P", "p.dbf", "p_figures", "p_PolyLine"}) {
+        answers.told.clear();
+        load(QByteArray("$F1\nTREE,,1,,,,") + name + ",\n$F2\npipe,\n");
+        ASSERT_EQ(db.features().size(), 1u) << name;
+        EXPECT_EQ(answers.told.size(), 1) << name;
+    }
+}

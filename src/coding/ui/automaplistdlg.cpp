@@ -1,0 +1,259 @@
+#include "coding/ui/automaplistdlg.h"
+
+#include "coding/codesearch.h"
+#include "coding/edfcfdoc.h"
+#include "coding/ui/automapattrdlg.h"
+#include "coding/ui/codeswatch.h"
+#include "text_app_ui.h"
+#include "text_coding_ui.h"
+#include "text_datamodel.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/buttongrid.h"
+#include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QFileInfo>
+#include <QScopedValueRollback>
+#include <QVBoxLayout>
+
+namespace {
+constexpr int symbolSize = 28;
+constexpr int longestCode = 32;
+} // namespace
+
+/// Each row has its code as its value. Symbols are drawn for the rows in sight only.
+class CodeRows : public RowModel {
+public:
+    CodeRows(const AutomapCollectionQM &list, QObject *parent)
+        : RowModel({CLoadStr(text::CodeColumn), CLoadStr(text::CodeDescription), CLoadStr(text::CodeLayer)}, parent),
+          m_list(list)
+    {
+    }
+
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        if (role != Qt::DecorationRole || index.column() != 0)
+            return RowModel::data(index, role);
+        const AutomapObjectQM *entry = m_list.find(rowData(index.row()).toString());
+        if (!entry)
+            return {};
+        return symbolPicture(m_list, entry->feature().symbolNumber, entry->feature().symbolColour, symbolSize);
+    }
+
+private:
+    const AutomapCollectionQM &m_list;
+};
+
+AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code)
+{
+    AutomapCollectionQM &list = codes.automap();
+    const int refusal = list.find(code) ? text::CodeExists : text::CodeNotAllowed;
+    AutomapObjectQM *added = list.AddCode(code);
+    if (added)
+        added->LoadFromCode();
+    const auto failure = added ? list.SaveCodeList() : Failure{CLoadStr(refusal).arg(code)};
+    if (!failure)
+        return added;
+    if (added)
+        list.RemoveCode(code);
+    CPrompt(CLoadStr(text::UnknownCodeTitle)).ShowMessage(failure->text);
+    return nullptr;
+}
+
+CDlgAutomapList::CDlgAutomapList(CEdFcfDoc &codes, const CSvPnts &points, const QString &library, QWidget *parent)
+    : CXGDialog(parent),
+      m_codes(codes),
+      m_points(points),
+      m_rows(new CodeRows(codes.automap(), this)),
+      m_field(new CEditEx),
+      m_grid(new GridView(m_rows))
+{
+    SetTitle(CLoadStr(text::CodeListTitle));
+    const QFileInfo source(library);
+    SetSubtitle(
+        CLoadStr(text::CodeListSource).arg(source.isFile() ? source.fileName() : CLoadStr(text::CodeListNoSource)));
+    SetHelpPage(QStringLiteral("automap_library.htm"));
+    SetOkButton(CLoadStr(text::CodeListUse), QStringLiteral("check-lg"));
+    m_field->Init(CEditEx::FromKeyPad);
+    m_grid->setWideColumn(1);
+    m_grid->setEmptyText(CLoadStr(text::CodeListNothingFound));
+
+    auto *page = new QWidget;
+    auto *column = new QVBoxLayout(page);
+    column->setContentsMargins({});
+    column->setSpacing(Theme::gap);
+    column->addWidget(new FormField(CLoadStr(text::CodeColumn), m_field));
+    column->addWidget(m_grid, 1);
+    column->addWidget(makeButtons());
+    setContent(page);
+    setFirstField(m_field);
+
+    connect(m_field, &QLineEdit::textEdited, this, &CDlgAutomapList::AutoComplete);
+    connect(m_field, &QLineEdit::selectionChanged, this, [this] {
+        if (m_field->hasSelectedText() && m_field->selectionStart() == 0)
+            m_typed.clear(); // the next letter begins another code
+    });
+    connect(m_field, &QLineEdit::returnPressed, this, &CDlgAutomapList::OnOK);
+    connect(m_grid, &GridView::rowSelected, this, &CDlgAutomapList::takeRow);
+    connect(m_grid, &GridView::chosen, this, &CDlgAutomapList::OnOK);
+}
+
+QWidget *CDlgAutomapList::makeButtons()
+{
+    auto *buttons = new ButtonGrid(4);
+    const auto add = [&](int caption, const char *icon, const std::function<void()> &action) {
+        CBtn *button = buttons->add(CLoadStr(caption), QLatin1String(icon));
+        connect(button, &CBtn::clicked, this, action);
+        return button;
+    };
+    add(text::CodeListNew, "plus-lg", [this] { newCode(); });
+    m_edit = add(text::CodeListEdit, "pencil", [this] { editCode(); });
+    m_delete = add(text::CodeListDelete, "trash", [this] { deleteCode(); });
+    m_usedOnly = add(text::CodeListUsedOnly, "funnel", [this] {
+        showsUsedOnly = m_usedOnly->isChecked();
+        showCode(code());
+    });
+    m_usedOnly->setCheckable(true);
+    return buttons;
+}
+
+int CDlgAutomapList::DoModalWithCode(const QString &code)
+{
+    const bool isNone = code == CLoadStr(text::NoDescriptionCode) || code == CLoadStr(text::NoDescription);
+    m_usedOnly->setChecked(showsUsedOnly);
+    showCode(isNone ? QString() : code);
+    return DoModal();
+}
+
+QString CDlgAutomapList::code() const { return m_field->text().trimmed(); }
+
+void CDlgAutomapList::FillGrid()
+{
+    m_listed = sortedCodes(m_codes, showsUsedOnly ? &m_points : nullptr);
+    showRows({});
+}
+
+void CDlgAutomapList::showRows(const QString &letters)
+{
+    QList<RowModel::Row> rows;
+    if (letters.isEmpty())
+        rows.append({.texts = {CLoadStr(text::NoCode)}, .data = QString()});
+    for (const AutomapObjectQM *entry : codesWith(m_listed, letters))
+        rows.append({.texts = {entry->getName(), entry->feature().description, entry->feature().lineLayer},
+            .data = entry->getName()});
+    const QScopedValueRollback selecting(m_isSelecting, true);
+    m_rows->setRows(rows);
+}
+
+void CDlgAutomapList::showCode(const QString &code)
+{
+    FillGrid();
+    select(m_codes.automap().find(code));
+    m_field->setText(code);
+    m_field->selectAll();
+    m_typed.clear();
+}
+
+void CDlgAutomapList::select(const AutomapObjectQM *entry)
+{
+    const QScopedValueRollback selecting(m_isSelecting, true);
+    m_grid->selectRow(entry ? m_rows->rowOf(entry->getName()) : -1);
+    takeRow(m_grid->selectedRow());
+}
+
+void CDlgAutomapList::takeRow(int row)
+{
+    m_edit->setEnabled(selected());
+    m_delete->setEnabled(selected());
+    if (row < 0 || m_isSelecting)
+        return;
+    m_typed = m_rows->rowData(row).toString();
+    m_field->setText(m_typed);
+}
+
+AutomapObjectQM *CDlgAutomapList::selected() const
+{
+    const QString code = m_rows->rowData(m_grid->selectedRow()).toString();
+    return code.isEmpty() ? nullptr : m_codes.automap().find(code);
+}
+
+// What was just taken away is not put back, or no code could be the beginning of another.
+void CDlgAutomapList::AutoComplete(const QString &text)
+{
+    const QString typed = CEdFcfDoc::TruncateCode(text.toUpper());
+    const bool isShortened = typed.size() <= m_typed.size();
+    const int cursor = m_field->cursorPosition();
+    const AutomapObjectQM *entry = completedCode(m_listed, typed);
+    if (entry && isShortened && entry->getName().size() > typed.size())
+        entry = nullptr;
+    showRows(typed.trimmed());
+    select(entry);
+    const QString shown = entry ? entry->getName() : typed;
+    m_field->setText(shown);
+    if (shown.size() > typed.size())
+        m_field->setSelection(int(shown.size()), int(typed.size() - shown.size()));
+    else
+        m_field->setCursorPosition(cursor);
+    m_typed = typed;
+}
+
+bool CDlgAutomapList::CheckTypedCode()
+{
+    if (code().isEmpty() || m_codes.hasFeature(code()) || !asksForNewCodes)
+        return true;
+    const bool isWanted = CPrompt(CLoadStr(text::UnknownCodeTitle))
+                              .AskYesNo(CLoadStr(text::UnknownCodeQuestion).arg(code()), 1, {},
+                                  CLoadStr(text::UnknownCodeAdd), CLoadStr(text::UnknownCodeUse));
+    return !isWanted || addCodeToList(m_codes, code());
+}
+
+void CDlgAutomapList::OnOK()
+{
+    if (CheckTypedCode())
+        CXGDialog::OnOK();
+}
+
+void CDlgAutomapList::newCode()
+{
+    CPrompt box(CLoadStr(text::UnknownCodeTitle));
+    // Letters that found nothing are most likely the code that is wanted.
+    const QString proposed = m_codes.hasFeature(code()) ? QString() : code();
+    if (!box.PromptInput(CLoadStr(text::NewCodePrompt), proposed, longestCode) || box.input().trimmed().isEmpty())
+        return;
+    const QString name = box.input().trimmed().toUpper();
+    AutomapObjectQM *added = addCodeToList(m_codes, name);
+    if (!added)
+        return;
+    if (CDlgAutomapAttr(m_codes.automap(), this).DoModalForCode(*added) == Ok)
+        showCode(name);
+    else
+        removeFromList(name);
+}
+
+void CDlgAutomapList::editCode()
+{
+    CDlgAutomapAttr(m_codes.automap(), this).DoModalForCode(*selected());
+    showCode(code());
+}
+
+void CDlgAutomapList::deleteCode()
+{
+    const QString name = selected()->getName();
+    if (!CPrompt(CLoadStr(text::CodeListDelete))
+             .AskYesNo(CLoadStr(text::DeleteCodeQuestion).arg(name), 0, {}, CLoadStr(text::CodeListDelete)))
+        return;
+    m_field->clear();
+    removeFromList(name);
+}
+
+void CDlgAutomapList::removeFromList(const QString &name)
+{
+    m_codes.automap().RemoveCode(name);
+    showCode(code());
+    if (const auto failure = m_codes.automap().SaveCodeList())
+        CPrompt(title()).ShowMessage(failure->text);
+}

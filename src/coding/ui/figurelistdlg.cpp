@@ -1,0 +1,179 @@
+#include "coding/ui/figurelistdlg.h"
+
+#include "coding/edfcfdoc.h"
+#include "coding/topostate.h"
+#include "text_coding_ui.h"
+#include "text_datamodel.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/buttongrid.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int longestName = 31;
+constexpr int nameColumn = 2;
+
+RowModel::Row rowOf(const figure_rec &figure, const CEdFcfDoc &codes)
+{
+    const auto yesOrNo = [](bool isSo) { return CLoadStr(isSo ? text::FigureYes : text::FigureNo); };
+    QString label = figure.code.isEmpty() ? codes.featureOf({}).description : figure.code;
+    if (figure.name != label && !figure.name.isEmpty())
+        label += u' ' + figure.name;
+    return {.texts = {QString::number(figure.index), yesOrNo(!figure.status), label,
+                QString::number(CFigures::CountVertices(&figure)), yesOrNo(figure.isClosed())},
+        .data = figure.id};
+}
+
+} // namespace
+
+const figure_rec *ChooseFigure(const FigureDesk &desk, bool showsAll, QWidget *parent)
+{
+    CFigureListDlg dialog(desk, showsAll, parent);
+    return dialog.DoModal() == CXGDialog::Ok ? dialog.selected() : nullptr;
+}
+
+CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_rows(new RowModel(
+          {CLoadStr(text::FigureIndexColumn), CLoadStr(text::FigureOpenColumn), CLoadStr(text::FigureNameColumn),
+              CLoadStr(text::FigurePointsColumn), CLoadStr(text::FigureLoopColumn)},
+          this)),
+      m_grid(new GridView(m_rows))
+{
+    SetTitle(CLoadStr(text::FigureListTitle));
+    SetHelpPage(QStringLiteral("Figure_List.htm"));
+    SetOkButton(CLoadStr(text::CodeListUse), QStringLiteral("check-lg"));
+    m_grid->setWideColumn(nameColumn);
+    m_grid->setEmptyText(CLoadStr(text::FigureListEmpty));
+
+    auto *page = new QWidget;
+    auto *column = new QVBoxLayout(page);
+    column->setContentsMargins({});
+    column->setSpacing(Theme::gap);
+    column->addWidget(m_grid, 1);
+    column->addWidget(makeButtons());
+    setContent(page);
+    setFirstField(m_grid);
+
+    connect(m_grid, &GridView::rowSelected, this, &CFigureListDlg::showButtons);
+    connect(m_grid, &GridView::chosen, this, [this] { EndDialog(Ok); });
+    m_openOnly->setChecked(!showsAll);
+    fill(m_desk.figures.activeFigure());
+}
+
+QWidget *CFigureListDlg::makeButtons()
+{
+    auto *buttons = new ButtonGrid(3);
+    buttons->setLowScreenColumns(5);
+    const auto add = [&](int caption, const char *icon, const std::function<void(const figure_rec &)> &action) {
+        CBtn *button = m_forSelected.emplace_back(buttons->add(CLoadStr(caption), QLatin1String(icon)));
+        connect(button, &CBtn::clicked, this, [this, action] {
+            const int id = selected()->id;
+            action(*selected());
+            fill(m_desk.figures.FindFigureById(id));
+        });
+        return button;
+    };
+    connect(buttons->add(CLoadStr(text::FigureListNew), "plus-lg"), &CBtn::clicked, this, &CFigureListDlg::newFigure);
+    m_status = add(text::FigureListFinish, "flag", [this](const figure_rec &figure) { toggleStatus(figure); });
+    add(text::FigureListClose, "pentagon", [this](const figure_rec &figure) { closeLoop(figure); });
+    add(text::FigureListDelete, "trash",
+        [this](const figure_rec &figure) { m_desk.figures.ConfirmDeleteFigure(figure); });
+    m_openOnly = buttons->add(CLoadStr(text::FigureListOpenOnly), "funnel");
+    m_openOnly->setCheckable(true);
+    connect(m_openOnly, &CBtn::clicked, this, [this] { fill(selected()); });
+    return buttons;
+}
+
+const figure_rec *CFigureListDlg::selected() const
+{
+    return m_desk.figures.FindFigureById(m_rows->rowData(m_grid->selectedRow()).toInt());
+}
+
+void CFigureListDlg::fill(const figure_rec *figureToSelect)
+{
+    QList<RowModel::Row> rows;
+    for (const auto &figure : m_desk.figures.figures()) {
+        if (!figure->status || !m_openOnly->isChecked())
+            rows << rowOf(*figure, m_desk.codes);
+    }
+    std::ranges::stable_sort(rows, {}, [](const RowModel::Row &row) { return row.texts.front(); });
+    m_rows->setRows(rows);
+    m_grid->selectRow(figureToSelect ? m_rows->rowOf(figureToSelect->id) : -1);
+    showButtons();
+}
+
+void CFigureListDlg::showButtons()
+{
+    const figure_rec *figure = selected();
+    for (CBtn *button : std::as_const(m_forSelected))
+        button->setEnabled(figure);
+    okButton()->setEnabled(figure);
+    m_status->setText(CLoadStr(figure && figure->status ? text::FigureListReopen : text::FigureListFinish));
+}
+
+void CFigureListDlg::newFigure()
+{
+    CDlgNewFig dialog(m_desk, this);
+    if (dialog.DoModal() == Ok)
+        fill(m_desk.figures.BeginFigure(m_desk.codes.featureOf(dialog.code()), dialog.name()));
+}
+
+void CFigureListDlg::toggleStatus(const figure_rec &figure)
+{
+    if (m_desk.figures.SetFigureClosed(figure, figure.status))
+        endLineCommand(figure);
+}
+
+void CFigureListDlg::closeLoop(const figure_rec &figure)
+{
+    if (m_desk.figures.CloseFigure(figure))
+        endLineCommand(figure);
+}
+
+void CFigureListDlg::endLineCommand(const figure_rec &figure)
+{
+    if (&figure == m_desk.figures.activeFigure())
+        m_desk.topo.SetSelectionMode(NoLineCommand);
+}
+
+// A new figure
+
+CDlgNewFig::CDlgNewFig(const FigureDesk &desk, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_codeButton(new CBtn({}, QStringLiteral("tag")))
+{
+    SetTitle(CLoadStr(text::NewFigureTitle));
+    SetHelpPage(QStringLiteral("New_Figure.htm"));
+    SetOkButton(CLoadStr(text::NewFigureCreate));
+    m_label = form()->addHeading({});
+    m_label->setTextFormat(Qt::PlainText);
+    m_codeButton->setAccessibleName(CLoadStr(text::NewFigureCode));
+    form()->addWidget(m_codeButton, true);
+    m_name = form()->addText(CLoadStr(text::NewFigureName));
+    m_name->setMaxLength(longestName);
+    connect(m_codeButton, &CBtn::clicked, this, [this] { setCode(m_desk.chooseCode(m_code).value_or(m_code)); });
+    const figure_rec *active = m_desk.figures.activeFigure();
+    setCode(active ? active->code : m_desk.topo.code());
+}
+
+QString CDlgNewFig::name() const { return m_name->text().trimmed(); }
+
+// The label is the one that the figure will have: a code that the list lacks is none.
+void CDlgNewFig::setCode(const QString &code)
+{
+    m_code = code;
+    m_codeButton->setText(code.isEmpty() ? CLoadStr(text::NoDescriptionCode) : code);
+    figure_rec figure;
+    figure.code = m_desk.codes.featureOf(code).code;
+    figure.index = m_desk.figures.NextIndexForCode(figure.code);
+    m_label->setText(m_desk.figures.GetFigureLabel(&figure));
+}

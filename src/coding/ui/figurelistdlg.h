@@ -1,0 +1,61 @@
+#pragma once
+
+#include "coding/ui/automaplistdlg.h"
+#include "uikit/rowmodel.h"
+
+class CFigures;
+class TopoState;
+struct figure_rec;
+
+/// What the figure windows work with; all borrowed.
+struct FigureDesk {
+    CFigures &figures;
+    CEdFcfDoc &codes;
+    TopoState &topo;
+    CodeChooser chooseCode;
+};
+
+/// Runs the figure list. Null when the surveyor chose none.
+const figure_rec *ChooseFigure(const FigureDesk &desk, bool showsAll, QWidget *parent);
+
+/// The project's figures: one is chosen, begun, closed, finished, reopened or deleted.
+class CFigureListDlg : public CXGDialog {
+public:
+    CFigureListDlg(const FigureDesk &desk, bool showsAll, QWidget *parent);
+
+    const figure_rec *selected() const;
+
+private:
+    QWidget *makeButtons();
+    void fill(const figure_rec *figureToSelect);
+    void showButtons();
+    void newFigure();
+    void toggleStatus(const figure_rec &figure);
+    void closeLoop(const figure_rec &figure);
+    void endLineCommand(const figure_rec &figure);
+
+    FigureDesk m_desk;
+    RowModel *m_rows;
+    GridView *m_grid;
+    CBtn *m_openOnly = nullptr;
+    CBtn *m_status = nullptr;
+    QList<CBtn *> m_forSelected;
+};
+
+/// Asks for the code and the name of a new figure.
+class CDlgNewFig : public CXGDialog {
+public:
+    CDlgNewFig(const FigureDesk &desk, QWidget *parent);
+
+    QString code() const { return m_code; }
+    QString name() const;
+
+private:
+    void setCode(const QString &code);
+
+    FigureDesk m_desk;
+    QString m_code;
+    CBtn *m_codeButton;
+    CEditEx *m_name;
+    class QLabel *m_label;
+};

@@ -1,0 +1,1 @@
+quillmark_fuzzer(coding LINK coding)

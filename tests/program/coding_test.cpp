@@ -1,0 +1,227 @@
+// Codes, attributes, figures and templates, by taps.
+#include "program.h"
+
+#include "mapview/ndcview.h"
+#include "mapview/ui/mapwidget.h"
+#include "shell/ui/quillmarkview.h"
+#include "shell/ui/workbench.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTest>
+
+namespace {
+
+struct Codes : testing::TestWithParam<Trial> {
+    Codes()
+    {
+        program.newProject("Before");
+        program.newProject("Mill Lane", GetParam());
+    }
+
+    QString file(const QString &name) const { return bench.project.place().folder + name; }
+    void write(const QString &name, const QByteArray &bytes) const
+    {
+        QFile out(file(name));
+        ASSERT_TRUE(out.open(QIODevice::WriteOnly));
+        out.write(bytes);
+    }
+    QByteArray read(const QString &name) const
+    {
+        QFile in(file(name));
+        return in.open(QIODevice::ReadOnly) ? in.readAll() : QByteArray();
+    }
+    template <class Widget> Widget *onTop() const { return bench.frame.pages().top()->findChild<Widget *>(); }
+    void pick(const QString &picker, int index)
+    {
+        hand.tap(picker).at(picker).picture("picker-" + picker.left(4)).then([this, index] {
+            QListWidget *grid = onTop<QListWidget>();
+            QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, grid->visualItemRect(grid->item(index)).center());
+        });
+    }
+    void expectField(const QString &text, int rows)
+    {
+        hand.then([=, this] {
+            EXPECT_EQ(qobject_cast<QLineEdit *>(QApplication::focusWidget())->text().toStdString(), text.toStdString());
+            EXPECT_EQ(onTop<GridView>()->model()->rowCount(), rows);
+        });
+    }
+    void keyIn(const QString &code, double east, double north)
+    {
+        hand.at("New point").enter("Code", code);
+        hand.enter("Easting", QString::number(east)).enter("Northing", QString::number(north));
+    }
+    int pixelsOnMap(const QColor &colour) const
+    {
+        const QImage image = bench.frame.findChild<MapWidget *>()->grab().toImage();
+        int count = 0;
+        for (int i = 0; i < image.width() * image.height(); ++i)
+            count += image.pixel(i % image.width(), i / image.width()) == colour.rgb();
+        return count;
+    }
+
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    CFigures &figures = bench.coding.figures();
+    TopoState &topo = bench.coding.topo();
+};
+
+} // namespace
+
+TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
+{
+    constexpr int blue = 5, filledCircle = 5;
+    hand.at({}).tap("Code").at("Codes").type("tree").tap("New").at("New code").press(Qt::Key_Return);
+    hand.at("Code TREE").tap("Cancel").at("Codes").tap("New").at("New code").press(Qt::Key_Return);
+    hand.at("Code TREE").enter("Description", "Oak, 12\" round").enter("Symbol size", "10").tap("Save");
+    hand.at("Code TREE").see("up to 9.99").press(Qt::Key_Return).enter("Symbol size", "3");
+    pick("Symbol", filledCircle);
+    hand.at("Code TREE").picture("code-style").tap("Save").at("Codes").tap("New").at("New code").type("kerb");
+    hand.press(Qt::Key_Return).at("Code KERB").tap("Join points to lines").tap("Save");
+    hand.at("Codes").picture("codes").tap("Use").at({}).then([this] {
+        for (int i = 0; i < 3; ++i)
+            EXPECT_FALSE(topo.StorePoint({.record = Pnt(1000 + 10 * i, 2000 + 5 * i * i)}));
+        program.addPoint("T", {1005, 2012}, "TREE");
+        bench.view.ZoomExtents();
+        EXPECT_EQ(pixelsOnMap(Qt::blue), 0);
+    });
+    hand.tap("Code").at("Codes").row("TREE").tap("Edit").at("Code TREE");
+    pick("Point colour", blue);
+    hand.at("Code TREE").tap("Cancel").at("Codes").tap("Cancel");
+    hand.at({}).until("a blue tree", [this] { return pixelsOnMap(Qt::blue) > 100; }).picture("coded-map");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(topo.code(), "KERB");
+    ASSERT_EQ(figures.GetFigureCount(), 1);
+    const QList<QByteArray> lines = read("Mill Lane_automap.csv").split('\n');
+    EXPECT_TRUE(lines.value(1).startsWith(R"(TREE,"Oak, 12"" round",)")) << lines.value(1).data();
+    EXPECT_TRUE(lines.value(2).startsWith("KERB,"));
+
+    hand.tap("Code").at("Codes").row("TREE").tap("Delete").at("Delete").tap("Delete").at("Codes").row("No code");
+    hand.tap("Use").at({}).until("a plain point", [this] { return pixelsOnMap(Qt::blue) == 0; });
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(topo.code(), "");
+    EXPECT_FALSE(read("Mill Lane_automap.csv").contains("TREE"));
+}
+
+TEST_P(Codes, AreFoundByTyping)
+{
+    write("Mill Lane_automap.csv", "KEY\nABD\nABC,Cabin\nWALL,Slab wall\nX\n");
+    program.reopenProject();
+    program.addPoint("1", {0, 0}, "X");
+    hand.at({}).tap("Code").at("Codes").type("ab");
+    expectField("ABC", 3);
+    hand.press(Qt::Key_Backspace);
+    expectField("AB", 3);
+    hand.press(Qt::Key_D);
+    expectField("ABD", 1);
+    hand.type("a");
+    expectField("ABC", 3);
+    hand.type("").tap("In use").enter("Code", "");
+    expectField("", 2);
+    hand.type("ab").press(Qt::Key_Return).at("New code").tap("Add it");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(topo.code(), "AB");
+    EXPECT_TRUE(bench.coding.codes().hasFeature("AB"));
+}
+
+TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
+{
+    ASSERT_TRUE(bench.coding.codes().addToList("WALL"));
+    const auto measure = [this](double east, double north) {
+        hand.at({}).then([=, this] { EXPECT_FALSE(topo.StorePoint({.record = Pnt(east, north)})); });
+    };
+    hand.at({}).tap("Figure").at("Figures").tap("New").at("New figure").tap("Code of the figure");
+    hand.at("Codes").row("WALL").tap("Use").at("New figure").see("WALL:1").enter("Name", "Barn").picture("new-figure");
+    hand.tap("Create").at("Figures").row("WALL Barn").tap("Use");
+    measure(0, 0);
+    measure(10, 0);
+    hand.tap("Figure").at("Figures").tap("Close loop").at("Close figure").press(Qt::Key_Return);
+    hand.at("Figures").then([this] { EXPECT_EQ(figures.activeFigure()->status, 0); }).tap("Use");
+    measure(10, 10);
+    hand.tap("Figure").at("Figures").tap("Close loop").picture("figures").tap("Open only");
+    hand.then([this] { EXPECT_EQ(onTop<GridView>()->model()->rowCount(), 0); }).tap("Cancel");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
+
+    program.reopenProject();
+    ASSERT_EQ(figures.GetFigureCount(), 1);
+    const figure_rec &wall = *figures.figures().front();
+    EXPECT_TRUE(wall.isClosed() && wall.status == 1 && wall.name == "Barn" && wall.vertices.size() == 4);
+    hand.at({}).tap("Figure").at("Figures").row("WALL Barn").tap("Reopen").tap("Finish").tap("Delete");
+    hand.at("Delete figure").tap("Yes").at("Figures").tap("Cancel");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(figures.GetFigureCount(), 0);
+}
+
+TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
+{
+    write("library.txt",
+        "$F1\nTREE,,1,,,,,\n2,Depth,2,10,0,1.5,\n3,Kind,2,0,Oak,0,,Ash,0,,\n300,KIND,1,\n500,Felled,FELLED,0,no,\n"
+        "$F2\nPOLE,\n1,Owner,9,\n100,OWNER,2,Council,\n");
+    bench.project.settings().featureLibrary = file("library.txt");
+    program.reopenProject();
+    ASSERT_TRUE(bench.coding.codes().addToList("TREE"));
+    const QString first = "Attributes of 1", second = "Attributes of 2";
+    hand.menu("Survey", "Key in points");
+    keyIn("TREE", 1000, 2000);
+    hand.tap("Attributes").at(first).enter("Depth", "10.5").tap("Use").at("Depth").see("10.00").press(Qt::Key_Return);
+    hand.at(first).enter("Depth", "2.25").tap("Use").at("Kind").press(Qt::Key_Return);
+    hand.at(first).select("Kind", "Ash").tap("Felled").picture("attributes").tap("Use");
+    hand.at("New point").tap("Attributes").at(first).select("Feature", "POLE").see("Owner").tap("Cancel");
+    hand.at("New point").tap("Store");
+    keyIn("TREE", 1010, 2000);
+    hand.tap("Attributes").at(second).enter("Depth", "").select("Kind", "Oak").tap("Use").at("New point").tap("Store");
+    keyIn("TREE", 1020, 2000);
+    hand.tap("Store").at("New point").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    ASSERT_FALSE(bench.points.RenamePoint("1", "T1"));
+    program.reopenProject();
+    hand.menu("Import and export", "Export shapefiles").at("Export shapefiles").see("TREE").tap("Continue");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+
+    Table table;
+    ASSERT_EQ(table.open(file("Shapefiles/TREE.dbf"), {}, Table::Access::ReadOnly), TableError::None);
+    ASSERT_EQ(table.recordCount(), 2);
+    EXPECT_EQ(table.read(1)->bytes().toStdString(), " 2" + std::string(31 + 6, ' ') + "OakF");
+    EXPECT_EQ(table.read(2)->bytes().toStdString(), " T1" + std::string(30, ' ') + "  2.25AshT");
+    EXPECT_EQ(read("Shapefiles/TREE.shx").size(), 100 + 2 * 8);
+}
+
+TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
+{
+    program.addPoint("A", {950, 1980, 5});
+    program.addPoint("B", {946, 1970, 4});
+    program.addPoint("T", {1000, 2000, 100});
+    program.addFigure({{"A", Straight}, {"B", Straight}});
+    bench.view.ZoomExtents();
+    hand.menu("Import and export", "Save a template").see("Points: 0").then([this] {
+        auto *map = bench.frame.findChild<MapWidget *>();
+        const auto pixel = [&](double east, double north) {
+            return bench.map.view().toPixel(scene::Point{east, north, 0}).toPoint();
+        };
+        QTest::mousePress(map, Qt::LeftButton, {}, pixel(960, 1985));
+        QTest::mouseMove(map, pixel(944, 1968));
+        QTest::mouseRelease(map, Qt::LeftButton, {}, pixel(944, 1968));
+    });
+    hand.see("Points: 2   Lines: 1").tap("Clear").select("Select", "A point or line").tapMap({948, 1975});
+    hand.see("Points: 2   Lines: 1").picture("template-save").tap("Save");
+    hand.at("Save a template").enter("File name", "peg").tap("Save").at("*").see("peg.tpl").press(Qt::Key_Return);
+    hand.menu("Import and export", "Place a template");
+    hand.at("Place a template").then([this] { program.chooseFile(file("peg.tpl")); }).tap("Open");
+    hand.at({}).tapMap({1000, 2000}).see("A lies on T").enter("Rotation", "north-ish").see("no angle");
+    hand.enter("Rotation", GetParam() == Trial::Plain ? "30" : "33.33333333").tap("Next");
+    hand.tapMap({1000 - 8.4641, 2000 - 6.6603}).see("B lies on T").picture("template-place").tap("Store");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    ASSERT_EQ(bench.points.GetCount(), 4);
+    EXPECT_TRUE(bench.points.pointRecord("1")->IsNear({1008.4641, 2006.6603, 101}, 1e-4));
+    ASSERT_EQ(figures.GetFigureCount(), 2);
+    EXPECT_EQ(figures.figures().back()->last()->point.name, "T");
+}
+
+INSTANTIATE_TEST_SUITE_P(Trials, Codes, testing::Values(Trial::Plain, Trial::Awkward));
