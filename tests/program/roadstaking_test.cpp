@@ -92,7 +92,8 @@ struct RoadStakes : testing::Test {
             }
             if (const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES"); !folder.isEmpty())
                 QFile::copy(program.projectFolder("Yard") + '/' + name,
-                    folder + '/' + testing::UnitTest::GetInstance()->current_test_info()->name() + name);
+                    folder + '/' + QString(testing::UnitTest::GetInstance()->current_test_info()->name()).remove('/')
+                        + name);
         });
         hand.tap("Close");
     }
@@ -241,12 +242,20 @@ TEST_F(RoadStakes, ASheetThatCannotBeOpenedSaysSo)
     ASSERT_TRUE(run());
 }
 
-TEST_F(RoadStakes, ATotalStationFillsTheCutSheets)
+struct MeasuredRoadStakes : RoadStakes, testing::WithParamInterface<Trial> {
+    const bool isInFeet = GetParam() == Trial::Awkward;
+    const double metresPerUnit = isInFeet ? 1200.0 / 3937 : 1;
+    const PntXYZ stationInMetres{1000 * metresPerUnit, 5200 * metresPerUnit, 48 * metresPerUnit};
+};
+
+INSTANTIATE_TEST_SUITE_P(, MeasuredRoadStakes, testing::Values(Trial::Plain, Trial::Awkward));
+
+TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
 {
     StandardStation station(program);
-    station.origin = {1000, 5200, 48};
-    program.newProject("Yard");
-    load(referenceRoad());
+    station.origin = stationInMetres;
+    program.newProject("Yard", GetParam());
+    load(referenceRoad({}, {1000, 5000, 44}, isInFeet));
     program.addPoint("25", {1010, 5210, 48}, "PIN 6\"");
     station.connect();
     station.setUp();
@@ -275,20 +284,22 @@ TEST_F(RoadStakes, ATotalStationFillsTheCutSheets)
     expectSheets("5.000");
 }
 
-TEST_F(RoadStakes, TypedShotsFillTheCutSheets)
+TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
 {
     StandardStation station(program);
-    station.origin = {1000, 5200, 48};
-    program.newProject("Yard");
-    load(referenceRoad());
+    station.origin = stationInMetres;
+    program.newProject("Yard", GetParam());
+    load(referenceRoad({}, {1000, 5000, 44}, isInFeet));
     program.addPoint("25", {1010, 5210, 48}, "PIN 6\"");
     tools.setKind(InstrumentKind::SimulatedTotalStation);
     ASSERT_TRUE(station.tools().Connect());
     station.setTargetHeight(2);
     station.setUp();
     const auto typeShotAt = [&](const PntXYZ &place) {
-        const Shot shot = *sightTo(place, 2, bench.job);
-        const auto angle = [](double degrees) {
+        const Shot shot = *sightTo(place, 2 / metresPerUnit, bench.job);
+        const auto angle = [this](double degrees) {
+            if (isInFeet)
+                return QString::number(degrees / 0.9, 'f', 6);
             const qint64 hundredths = std::llround(degrees * 360'000);
             return QString::asprintf(
                 "%lld.%02lld%04lld", hundredths / 360'000, hundredths / 6000 % 60, hundredths % 6000);
@@ -317,15 +328,16 @@ TEST_F(RoadStakes, TypedShotsFillTheCutSheets)
 }
 
 // The road is laid so that the pole stands on the catch point.
-TEST_F(RoadStakes, AReceiverFillsTheCutSheets)
+TEST_P(MeasuredRoadStakes, AReceiverFillsTheCutSheets)
 {
     const GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
-    program.newProject("Yard");
+    program.newProject("Yard", GetParam());
     rover.useSystem();
     rover.connectByTaps();
     ASSERT_TRUE(run());
     const PntXYZ pole = tools.instruments().current().live()->place;
-    load(referenceRoad({}, {pole.x - catchPoint.x + 1000, pole.y - catchPoint.y + 5000, pole.z - catchPoint.z + 44}));
+    load(referenceRoad(
+        {}, {pole.x - catchPoint.x + 1000, pole.y - catchPoint.y + 5000, pole.z - catchPoint.z + 44}, isInFeet));
     program.addPoint("25", pole, "PIN 6\"");
     const auto record = [this](const QString &words, const QString &result) -> SurveyorHand & {
         return reads(words).tap("Measure").at("Measure").tap("Store").at(result).tap("Record only");
