@@ -6,6 +6,7 @@
 #include "project/projectcoordsys.h"
 #include "radios/simulatedradios.h"
 #include "scriptedcaster.h"
+#include "shell/mapcommands.h"
 #include "survey/localization/sitefit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/lists/optiontree.h"
@@ -349,4 +350,27 @@ TEST(Rover, ItsSatelliteServiceIsSetUpAndSeeded)
     const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;
     EXPECT_NEAR(seed[latitude].toDouble(), baseMark.latitude, 1e-8);
     EXPECT_NEAR(seed[latitude + 1].toDouble(), baseMark.longitude, 1e-8);
+}
+
+TEST(Rover, IsSeededWithATappedPoint)
+{
+    Crew rover(InstrumentKind::GnssRover, propak);
+    const PntXYZ place{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
+    Pnt point(place);
+    point.name = "1";
+    ASSERT_FALSE(rover.bench.points.AddOrReplacePoint({.record = point}));
+    rover.bench.points.takePositions({{"1", {baseMark.latitude, baseMark.longitude, place.z, 0.1, 0.1, 0.1}}});
+    rover.profile.CorrectionMode = LinkLBand;
+    rover.profile.OmniStar.OmniStarMode = 4; // HP
+    rover.connect();
+    rover.awaitPosition().then([&] {
+        rover.bench.commands.run(
+            MapCommand::OpenPoint, {.kind = MapPick::Point, .point = *rover.bench.points.pointRecord("1")});
+    });
+    rover.hand.tap("Seed").at("The receiver stands on").press(Qt::Key_Return).at({});
+    ASSERT_TRUE(rover.program.run());
+    const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
+    const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;
+    EXPECT_NEAR(seed[latitude].toDouble(), baseMark.latitude, 1e-8);
+    EXPECT_NEAR(seed[latitude + 2].toDouble(), baseGrid.z + 2, 1e-3); // of the antenna, in metres
 }

@@ -5,6 +5,7 @@
 #include "instrument/ui/instrumenttools.h"
 #include "job/ui/pointdesk.h"
 #include "project/cogohistory.h"
+#include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/quillmarkview.h"
@@ -132,6 +133,51 @@ TEST_P(Cogo, FieldsFetchExactValuesFromTheMap)
     expectPoints({{"F", {b.x, b.y, 10}}, {"G", {500600, 5400800, 10}}});
 }
 
+TEST_P(Cogo, AnInverseWithAFixedStartMeasuresEachLegFromIt)
+{
+    hand.menu("Calculations", "Inverse").select("Legs", "Fixed start").tapMap(a).tapMap(b).see("A to B");
+    hand.tapMap(c).see("A to C").see(isAwkward() ? "300.12" : "300.000").picture("inverse-fixed");
+    leaveTool();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(readCogoHistory(bench.project.place()).count(", ground"), 2);
+}
+
+TEST_P(Cogo, BearingsAreTypedAndTakenFromPoints)
+{
+    bench.units.SetDirectionType(QuadrantBearing);
+    hand.menu("Calculations", "Traverse and intersect").tapMap(b);
+    hand.enter("Direction", "B..A").enter("Distance", "A..C").tap("Store");
+    storeAs("F");
+    hand.select("Method", "Angle and distance").tapMap(c).tapMap(a).enter("Angle", angle(270));
+    hand.enter("Distance", ground(50)).tap("Store");
+    storeAs("T");
+    leaveTool();
+    hand.tapMap(a).tap("Draw").select("Draw", "Line").enter("Direction", "S" + angle(90) + "W").tap("Turn left");
+    hand.enter("Distance", ground(10)).picture("draw-bearing").tap("Store as");
+    hand.at("End point").enter("Name", "1").tap("Accept").at({});
+    seeLines("A1");
+    ASSERT_TRUE(program.run());
+    expectPoints({{"F", {500120, 5400160, 20}}, {"T", {500300, 5399950}}, {"1", {a.x, a.y - 10, 10}}});
+}
+
+TEST_P(Cogo, AFigureIsChosenCurvedStraightenedAndEnded)
+{
+    program.addPoint("D", {500000, 5400400});
+    program.addFigure({{"A", Straight}, {"C", Straight}, {"B", Straight}});
+    const int other = program.addFigure({{"B", Straight}, {"D", Straight}});
+    hand.tapMap({500150, 5400000}).tap("Curve").at("Shape of the figure").tap("Yes").at({});
+    hand.until("a curve", [&] { return CFigures::HasSplineSegment(figures.figures().front().get()); });
+    hand.picture("line-curved").tap("Straight").at("Shape of the figure").tap("Yes").at({});
+    seeLines("ACB BD");
+    hand.tap("Figures").at("Figures").row("2").picture("figures").press(Qt::Key_Return).at({}).tap("Continue");
+    hand.until("the other line goes on", [&] { return figures.activeFigure() == figures.FindFigureById(other); });
+    hand.tap("End").at("End the figure").tap("Yes").at({});
+    hand.until("no line goes on", [&] { return !figures.activeFigure(); }).tap("Done");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_EQ(lines(), "ACB BD");
+}
+
 TEST_P(Cogo, Intersections)
 {
     hand.menu("Calculations", "Traverse and intersect").select("Method", "Two directions").tapMap(a).tapMap(b);
@@ -155,15 +201,18 @@ TEST_P(Cogo, Intersections)
 
 TEST_P(Cogo, BaselineAndInvertAreAmongTheMeasuringModes)
 {
-    const auto choose = [&](MeasureMode mode) {
-        hand.then([this, mode] { bench.subjects.find<InstrumentTools>()->instruments().OnModeCommand(mode); });
+    StandardStation station(program);
+    station.connect();
+    const auto choose = [&](const QString &mode) {
+        hand.at({}).then([this] { bench.keys.RunAction(KeyId::MeasureMode, 0, TopoMode); });
+        hand.at("Measuring modes").tap(mode).at({});
     };
-    choose(MeasureMode::Baseline);
+    choose("Baseline offset");
     hand.tapMap(a).tapMap(b).enter("Station", ground(100)).enter("Offset", ground(5)).picture("baseline");
     hand.tap("Store Point");
     storeAs("L", "Baseline point");
     hand.tap("Close Baseline Tool");
-    choose(MeasureMode::Invert);
+    choose("Invert");
     hand.tapMap(c).see("no elevation").tapMap(b).enter("Depth", "1.25").picture("invert").tap("Store");
     storeAs("I");
     hand.tap("Done");
@@ -247,13 +296,14 @@ TEST_P(Cogo, RoleAndZoneGoBackToNone)
 
 TEST_P(Cogo, TheMeanOfTheTickedPointsIsStored)
 {
-    hand.then([&] { bench.pointDesk.tools.average({"A", "B", "C"}); }).at("Average points").see("500200.0");
+    hand.menu("Data", "Points").at("Points").tap("Several").row("A").row("B").row("C").tap("More").tap("More");
+    hand.tap("Average").at("Average points").see("500200.0");
     hand.picture("average").then([&] {
         QAbstractItemModel *rows = bench.frame.pages().top()->findChild<QAbstractItemView *>()->model();
         rows->setData(rows->index(1, 0), Qt::Unchecked, Qt::CheckStateRole);
     });
     hand.see("500150.0").tap("Store mean");
-    storeAs("M");
+    hand.at("New point").enter("Name", "M").tap("Store").at("Points").row("M").tap("Close").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(rawFile().count(" dN "), 2);
     expectPoints({{"M", {500150, 5400000, 10}}});

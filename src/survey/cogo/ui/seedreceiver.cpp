@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr int highPrecisionService = 4; // of OmniStarMode; the other services take no seed
+
 std::optional<GnssPosition> positionOf(const CSvPnts &points, const QString &name)
 {
     const CgPointQM *point = points.FindPoint(name);
@@ -38,7 +40,8 @@ bool canSeedReceiver(Workbench &bench)
 {
     const G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
     return bench.subjects.find<InstrumentTools>()->kind() == InstrumentKind::GnssRover && gnss.IsConnected()
-        && gnss.Config.Profile.CorrectionMode == LinkLBand;
+        && gnss.Config.Profile.CorrectionMode == LinkLBand
+        && (gnss.Config.Profile.OmniStar.OmniStarMode & highPrecisionService);
 }
 
 bool seedReceiver(Workbench &bench, const QString &name)
