@@ -1,5 +1,8 @@
 // Points that no prism reaches, from the measuring menu to the recomputed project.
 #include "setupfixture.h"
+#include "shell/livesettings.h"
+#include "survey/methods/ui/manualdistancedlg.h"
+#include "totalstation/plainfront.h"
 
 namespace {
 
@@ -137,6 +140,43 @@ TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)
         ASSERT_TRUE(run());
         expectForGood({{"R", {1003.6, 1995.2, 100}}, {"L", {1003.6, 2004.8, 100}}});
     }
+}
+
+TEST_F(Methods, KeysQuickMeasuringAndANote)
+{
+    standAt("Yard", Trial::Awkward);
+    bench.settings->program.quickMeasureMode = true;
+    const auto press = [this](KeyId key) -> SurveyorHand & {
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
+        return hand.then([=, this] { EXPECT_TRUE(bench.keys.RunAction(key, 0, TopoMode)); });
+    };
+    press(KeyId::AngleOffset).at("Angle offset").then([this] { station.sight(55, 85, 20); }).tap("Sight");
+    hand.at("Angle offset").then([this] { station.sight(45, 90, 50); }).tap("Prism");
+    hand.at("Angle offset").tap("Store").at("New point").tap("Cancel");
+    hand.at("Angle offset").tap("Store").at("New point").tap("Add note");
+    hand.at("Note of point 3").enter("Note", "oak, hollow").picture("note").tap("Accept");
+    hand.at("New point").tap("Store").at("Angle offset").tap("Done");
+    hand.at({}).then([this] { station.sight(90, 90, 100); });
+    press(KeyId::DistanceOffset).tap("Measure").at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "2 m");
+    hand.tap("Use").at("New point").tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 99.5}}}, 0.0003);
+    EXPECT_EQ(bench.points.pointRecord("3").value().note, "oak, hollow");
+}
+
+TEST(MethodsWithADistanceMeter, ItsReadingAnswersThePageInFeet)
+{
+    Program program;
+    StandardStation station(program, t2::model::Disto2D, makeFront(t2::GetModelName(t2::model::Disto2D).toLatin1()));
+    program.newProject("Yard", Trial::Awkward);
+    station.connect();
+    station.sim.change([](StationWorld &world) { world.sightWall(0, 90, 100); });
+    CManualDistanceDlg dialog("Taped", CManualDistanceDlg::HorizontalOnly, program.bench().units, station.station());
+    program.hand.then([&] { EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok); }).at("Taped");
+    program.hand.then([&] { station.sim.withFront<PlainFront>([](PlainFront &front) { front.isKeyPressed = true; }); });
+    program.hand.at({}).until("the distance", [&] { return dialog.distance() > 0; });
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(dialog.distance(), 328.0833, 0.005);
 }
 
 } // namespace

@@ -342,4 +342,23 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     expectLasting("1025", mark, 0.001);
 }
 
+TEST_F(Stakeout, AReceiverStakesInFeet)
+{
+    const GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Ranch", Trial::Awkward);
+    rover.useSystem();
+    rover.connectByTaps();
+    ASSERT_TRUE(run());
+    const PntXYZ mark = tools.instruments().current().live()->place;
+    EXPECT_NEAR(mark.z, 1308 * 3937.0 / 1200, 0.005);
+    program.addPoint("25", {mark.x + 20 * 0.9996, mark.y - 40 * 0.9996, mark.z - 0.3});
+    settings.addToId = "1000";
+    hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
+    reads("South 40.000! | East 20.000! | Cut 0.300!").tap("Measure").at("Measure").tap("Store");
+    hand.at("Staked point").tap("Store").at("New point").tap("Store");
+    hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    expectLasting("1025", mark, 0.003);
+}
+
 } // namespace

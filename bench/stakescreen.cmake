@@ -1,0 +1,1 @@
+quillmark_bench(stakescreen LINK program_hand)

@@ -1,0 +1,160 @@
+// Staking with the simulated and the typed-in total station, begun from the map, far from the origin.
+#include "mapview/ndcview.h"
+#include "setupfixture.h"
+#include "shell/livesettings.h"
+#include "survey/stakeout/ui/stkmanager.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+
+namespace {
+
+const PntXYZ design{1052, 1986, 99.5}, rod{1050, 1990, 99.8};
+
+struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
+    StakeDoors()
+    {
+        begin("Yard", GetParam());
+        station.setUp();
+        program.addPoint("25", station.inProject(design));
+        settings.roboticMode = false;
+        settings.addToId = "1000";
+    }
+    /// Waits for the read-out to show these words, with lengths given in metres on the ground.
+    SurveyorHand &reads(const std::vector<std::pair<QString, double>> &wanted)
+    {
+        return hand.at({}).until("the read-out " + wanted.front().first, [=, this] {
+            const auto cells = bench.subjects.find<InstrumentTools>()->readout().findChild<Readout *>()->cells();
+            lastRead.clear();
+            for (const Readout::Cell &cell : cells)
+                lastRead += cell.label + ' ' + cell.value + " | ";
+            return std::ranges::all_of(wanted, [&](const auto &words) {
+                return std::ranges::any_of(cells, [&](const Readout::Cell &cell) {
+                    const double metres = bench.units.ConvertDistance(cell.value.toDouble(), unit::Display, unit::Metre);
+                    return cell.label == words.first && std::abs(metres - words.second) < 0.0007;
+                });
+            });
+        });
+    }
+    SurveyorHand &measureAt(const PntXYZ &metres, int face = 1, double constantMm = StationWorld::roundPrismMm)
+    {
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
+        return hand
+            .then([=, this] {
+                station.aimAt(station.inProject(metres), face);
+                station.sim.change([=](StationWorld &world) { world.prisms.front().constantMm = constantMm; });
+            })
+            .tap("Measure");
+    }
+    SurveyorHand &tapMap(const PntXYZ &metres)
+    {
+        return hand.at({}).then([this] { bench.map.FitWorld(); }).tapMap(station.inProject(metres));
+    }
+    void finish() { ASSERT_TRUE(program.run()) << "Last read: " << lastRead.toStdString(); }
+
+    ProgramSettings::Staking &settings = bench.settings->staking;
+    QString lastRead;
+};
+
+TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
+{
+    station.station().GetCurrentTarget(T2::Foresight)->SetPrismConstant(-30);
+    station.station().ApplyTargetEDMMode();
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
+    hand.at({}).until("the turn", [this] { return std::abs(station.sim.world().circle() - 60.0685) < 0.0003; });
+    measureAt(rod, 1, -30).at("Prism changed on the instrument").tap("Continue");
+    for (const int face : {1, 2}) {
+        measureAt(design, face, -30);
+        reads({{"On grade", 0}});
+        measureAt(rod, face, -30);
+        reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
+    }
+    hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+    hand.at("Stake points").tap("Cancel").at({});
+    finish();
+    expectForGood({{"1025", rod}, {"25", design}}, 0.0003);
+}
+
+TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
+{
+    hand.then([this] { station.tools().instruments().ChooseInstrument(); });
+    hand.at("Instrument").tap("Typed shots").tap("Connect");
+    hand.at({}).then([this] { station.setTargetHeight(2); }).then([this] { station.setUp(); });
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
+    const auto angle = [this](double degrees) {
+        return GetParam() == Trial::Plain ? bench.units.FormatAngle(degrees) : QString::number(degrees / 0.9, 'f', 5);
+    };
+    hand.at({}).tap("Measure").at("Type a shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
+    hand.enter("Zenith angle", angle(89.662905)).enter("Slope distance", "50.99108 m").tap("Use");
+    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
+    hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+    hand.at("Stake points").tap("Cancel").at({});
+    finish();
+    expectForGood({{"1025", rod}}, 0.0003);
+}
+
+TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
+{
+    settings.roboticMode = true;
+    hand.then([this] { station.aimAt(station.inProject(rod)); });
+    hand.then([this] { EXPECT_TRUE(bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode)); });
+    hand.until("a lock", [this] { return station.station().state().lock == t2::Lock::Locked; });
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake");
+    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
+    hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+    hand.at("Stake points").enter("Point", "25").tap("Stake");
+    reads({{"Away", 2.746}}).then([this] { station.sim.change([](StationWorld &world) { world.prisms.clear(); }); });
+    reads({{"No position", 0}}).tap("Stop");
+    finish();
+    expectForGood({{"1025", rod}}, 0.0003);
+}
+
+TEST_P(StakeDoors, ATappedFigureAndASurface)
+{
+    program.addPoint("E", station.inProject({1100, 2000, 102}));
+    program.addPoint("S", station.inProject({1050, 1900, 101}));
+    program.addFigure({{"1", Straight}, {"E", Straight}});
+    settings.referenceModeTotalStation = 0;
+    tapMap({1075, 2000, 0}).tap("Stake").at("Stake line").tap("To the line").tap("Stake line");
+    measureAt(rod).select("Show", "Move");
+    reads({{"North", 10}, {"Fill", 1.2}}).picture("stake-figure").tap("Stop").at("Stake line").tap("Cancel");
+
+    hand.at({}).then([this] { bench.points.DeletePoint("25", false); });
+    hand.then([this] { surfacesOf(bench)->toggle(surfacesOf(bench)->sets().front().surfaces.front()->name()); });
+    hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
+    measureAt({1050, 1950, 101.5}); // the plane through 1, E and S is 101 all along E 1050
+    reads({{"Cut", 0.5}}).tap("Settings").at("Settings").picture("stake-settings").tap("Save");
+    reads({{"Cut", 0.5}}).tap("Store").at("Staked point").picture("stake-surface-result").tap("Store");
+    hand.at("New point").enter("Name", "G").tap("Store");
+    measureAt({900, 1950, 101.5});
+    reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");
+    finish();
+    expectForGood({{"G", {1050, 1950, 101.5}}}, 0.0003);
+}
+
+TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
+{
+    const PntXYZ vertex = station.inProject({1060, 2020, 99.5}), end = station.inProject({1060, 2060, 99.5});
+    QTemporaryDir office;
+    QFile plan(office.filePath("plan.dxf"));
+    ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
+    plan.write(QString::asprintf("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nWALL\n10\n%f\n20\n%f\n30\n%f\n11\n%f\n21\n%f\n31\n"
+                                 "%f\n0\nENDSEC\n0\nEOF\n",
+        vertex.x, vertex.y, vertex.z, end.x, end.y, end.z)
+                   .toLatin1());
+    plan.close();
+    settings.referenceModeTotalStation = 0;
+    hand.menu("Import and export", "Import DXF").at("Add layer");
+    hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Layers").tap("Done");
+    tapMap({1060, 2020, 0}).tap("Stake").at("Stake out").tap("Yes").at("New point").enter("Name", "V").tap("Store");
+    hand.at("Stake points").tap("Stake").at("Turn to V").tap("Stake");
+    measureAt({1058, 2024, 99.8});
+    reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).tap("Stop");
+    tapMap({1060, 2045, 0}).tap("Stake").at("Stake line").tap("To the line").tap("Stake line");
+    measureAt({1057, 2030, 99.4}).select("Show", "Move");
+    reads({{"East", 3}, {"Fill", 0.1}});
+    finish();
+}
+
+INSTANTIATE_TEST_SUITE_P(Projects, StakeDoors, testing::Values(Trial::Plain, Trial::Awkward));
+
+} // namespace
