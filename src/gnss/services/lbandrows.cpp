@@ -41,12 +41,12 @@ constexpr struct {
 };
 constexpr int valuesBeforeYear = 7;
 
-SettingRow yesOrNo(const QString &label, int &setting)
+ReceiverSettingRow yesOrNo(const QString &label, int &setting)
 {
     return list(label, {{CLoadStr(text::LBandYes), 1}, {CLoadStr(text::LBandNo), 0}}, setting);
 }
 
-SettingRow caster(int label, int isAvailable)
+ReceiverSettingRow caster(int label, int isAvailable)
 {
     return {CLoadStr(label), CLoadStr(isAvailable == 1 ? text::LBandCasterAvailable : text::LBandCasterUnavailable)};
 }
@@ -83,7 +83,7 @@ SettingGroups LBandPage::rows()
     return family() == StarFire ? starFireRows() : family() == OmniStar ? omniStarRows() : preciseRows();
 }
 
-SettingRow LBandPage::serviceSwitch() { return yesOrNo(CLoadStr(text::LBandEnabled), settings.PppEnabled); }
+ReceiverSettingRow LBandPage::serviceSwitch() { return yesOrNo(CLoadStr(text::LBandEnabled), settings.PppEnabled); }
 
 std::optional<LBandPage::Doubt> LBandPage::check() const
 {
@@ -106,7 +106,7 @@ SettingGroups LBandPage::starFireRows()
     using enum G2DataLBandConfig::Option;
     structLBandG2 &own = m_profile.LBand;
     const QString overIp = QStringLiteral("StarFire Over IP");
-    SettingRow mountpoint = list(CLoadStr(text::LBandMountpoint),
+    ReceiverSettingRow mountpoint = list(CLoadStr(text::LBandMountpoint),
         {{QStringLiteral("SFGNSSCOMPACT.1"), 0}, {QStringLiteral("SFGNSS.1"), 2}, {QStringLiteral("SFGNSS.15"), 4},
             {QStringLiteral("SFGNSS.60"), 6}},
         own.LBandSourceMP);
@@ -147,17 +147,17 @@ SettingGroup LBandPage::datumRows()
     structLBandG2 &own = m_profile.LBand;
     const int mode = own.LBandDatumTransMode;
     const bool isFixed = mode == DatumNad83 || mode == DatumGda94;
-    std::vector<SettingRow> rows;
+    std::vector<ReceiverSettingRow> rows;
     for (const auto &value : datumValues) {
         rows.push_back(number(CLoadStr(value.label), own.*value.own, value.factor, 4));
         if (isFixed)
             rows.back().text = QString::number(mode == DatumNad83 ? value.nad83 : value.gda94, 'f', 4);
     }
-    SettingRow year = wholeNumber(CLoadStr(text::LBandDatumYear), own.LBandDatumRefYear);
+    ReceiverSettingRow year = wholeNumber(CLoadStr(text::LBandDatumYear), own.LBandDatumRefYear);
     if (isFixed)
         year.text = QString::number(mode == DatumNad83 ? 1997 : 1994);
     rows.insert(rows.begin() + valuesBeforeYear, year);
-    for (SettingRow &row : rows)
+    for (ReceiverSettingRow &row : rows)
         row = std::move(row).shownIf(mode != DatumAsBroadcast).lockedIf(mode != DatumOwn);
     rows.insert(rows.begin(),
         list(CLoadStr(text::LBandDatumMode),
@@ -170,7 +170,7 @@ SettingGroup LBandPage::datumRows()
 // ---- OmniSTAR
 
 /// A beam is known by its frequency and its data rate together; the last digit of an entry's value tells the rate.
-SettingRow LBandPage::omniStarBeams()
+ReceiverSettingRow LBandPage::omniStarBeams()
 {
     const auto keyOf = [](double hertz, int rate) {
         return int(std::clamp(hertz, 0.0, 2e9)) + (rate == 600 ? 1 : rate == 1200 ? 2 : 0);
@@ -199,7 +199,7 @@ SettingRow LBandPage::omniStarBeams()
 
 SettingGroups LBandPage::omniStarRows()
 {
-    const SettingRow beams = omniStarBeams();
+    const ReceiverSettingRow beams = omniStarBeams();
     const bool isOwn = settings.SelectedBeam == userDefined;
     structOmniStarG2 &own = m_profile.OmniStar;
     const SettingGroup service{CLoadStr(text::LBandServiceGroup),
@@ -250,7 +250,7 @@ SettingGroups LBandPage::preciseRows()
             {offset(text::LBandOffsetX, x), offset(text::LBandOffsetY, y), offset(text::LBandOffsetZ, z)}}};
 }
 
-SettingRow LBandPage::userBand(const QString &description)
+ReceiverSettingRow LBandPage::userBand(const QString &description)
 {
     double hertz = 0;
     for (const G2DataLBandBeamConfig &beam : settings.Beams) {
@@ -267,7 +267,7 @@ SettingRow LBandPage::userBand(const QString &description)
     });
 }
 
-SettingRow LBandPage::offset(int label, double &metres)
+ReceiverSettingRow LBandPage::offset(int label, double &metres)
 {
     const auto enter = [this, &metres](const QString &typed) -> std::optional<Failure> {
         QString reason;

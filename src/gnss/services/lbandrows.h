@@ -28,15 +28,15 @@ public:
     G2DataLBand state; // for the satellites that are tracked
 
 private:
-    SettingRow serviceSwitch();
+    ReceiverSettingRow serviceSwitch();
     SettingGroups starFireRows();
     SettingGroup satelliteRows();
     SettingGroup datumRows();
     SettingGroups omniStarRows();
-    SettingRow omniStarBeams();
+    ReceiverSettingRow omniStarBeams();
     SettingGroups preciseRows();
-    SettingRow userBand(const QString &description);
-    SettingRow offset(int label, double &metres);
+    ReceiverSettingRow userBand(const QString &description);
+    ReceiverSettingRow offset(int label, double &metres);
 
     structProfileG2 &m_profile;
     const CSurveyUtility &m_units;

@@ -165,14 +165,14 @@ void RadioPage::addFrequency(Rows &rows)
     }
 }
 
-SettingRow RadioPage::frequencyList(Choices entries)
+ReceiverSettingRow RadioPage::frequencyList(Choices entries)
 {
     const int current = int(std::lround(std::clamp(radio.Frequency, 0.0, 2e9)));
     return list(CLoadStr(text::RadioRowFrequency), std::move(entries), current,
         [this](int chosen) { radio.Frequency = m_profile.Radio.RadioFrequency = chosen; });
 }
 
-SettingRow RadioPage::frequencyEntry(const QString &shown)
+ReceiverSettingRow RadioPage::frequencyEntry(const QString &shown)
 {
     return number(CLoadStr(text::RadioRowFrequency), shown, [this](double megahertz) -> std::optional<Failure> {
         const bool isInBand = megahertz >= lowestNetworkMegahertz && megahertz <= highestNetworkMegahertz;
@@ -185,7 +185,7 @@ SettingRow RadioPage::frequencyEntry(const QString &shown)
     });
 }
 
-SettingRow RadioPage::rateList(int label, Choices entries, int current)
+ReceiverSettingRow RadioPage::rateList(int label, Choices entries, int current)
 {
     return list(CLoadStr(label), std::move(entries), current, [this](int rate) {
         radio.LinkRates.Set(rate);

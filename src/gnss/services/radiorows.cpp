@@ -8,34 +8,34 @@ using namespace radiorows;
 
 namespace {
 
-using Rows = std::vector<SettingRow>;
+using Rows = std::vector<ReceiverSettingRow>;
 
 constexpr int pacificCrest = RadioPacificCrest | RadioPacificCrestByPort;
 constexpr int channelOnly = RadioPdl | RadioSatelByChannel | RadioRfm | RadioPacketChannels | RadioUhf | RadioMicrohard;
 constexpr int frequencyPort = 2;
 
-SettingRow choiceOf(int label, G2RadioChoices &offered, Choices entries = {})
+ReceiverSettingRow choiceOf(int label, G2RadioChoices &offered, Choices entries = {})
 {
     return list(CLoadStr(label), entries.empty() ? entriesOf(offered) : std::move(entries), offered.GetCurrent(),
         [&offered](int value) { offered.Select(value); });
 }
 
-SettingRow information(const QString &label, const QString &value)
+ReceiverSettingRow information(const QString &label, const QString &value)
 {
-    return SettingRow{label, value}.shownIf(!label.isEmpty() && !value.isEmpty());
+    return ReceiverSettingRow{label, value}.shownIf(!label.isEmpty() && !value.isEmpty());
 }
 
-SettingRow repeater(G2DataRadioConfig &radio)
+ReceiverSettingRow repeater(G2DataRadioConfig &radio)
 {
     return list(CLoadStr(text::RadioRowRepeater), named({text::RadioOff, text::RadioOn}), radio.Repeater);
 }
 
-SettingRow errorCorrection(G2DataRadioConfig &radio)
+ReceiverSettingRow errorCorrection(G2DataRadioConfig &radio)
 {
     return list(CLoadStr(text::RadioRowFec), named({text::RadioDisable, text::RadioEnable}), radio.Fec);
 }
 
-SettingRow megahertz(G2DataRadioConfig &radio)
+ReceiverSettingRow megahertz(G2DataRadioConfig &radio)
 {
     // Channels lie 6.25 kHz apart, which four decimals would not tell.
     const bool isFine = std::llround(radio.Frequency) % 100 != 0;
@@ -87,8 +87,8 @@ Rows twoTuningRows(G2DataRadioConfig &radio)
 Rows rowsOf(const structProfileG2 &profile, G2DataRadioConfig &radio)
 {
     const int model = profile.Radio.RadioModel;
-    const SettingRow channel = choiceOf(text::RadioRowChannel, radio.Channels);
-    const SettingRow protocol = choiceOf(text::RadioRowProtocol, radio.Protocols);
+    const ReceiverSettingRow channel = choiceOf(text::RadioRowChannel, radio.Channels);
+    const ReceiverSettingRow protocol = choiceOf(text::RadioRowProtocol, radio.Protocols);
     if (model & pacificCrest)
         return pacificCrestRows(radio);
     if (model & channelOnly)
@@ -137,14 +137,14 @@ Choices radiorows::channelsWithFrequency(const G2DataRadioConfig &radio)
     return entries;
 }
 
-SettingRow radiorows::scrambling(G2DataRadioConfig &radio, bool hasCodes)
+ReceiverSettingRow radiorows::scrambling(G2DataRadioConfig &radio, bool hasCodes)
 {
     Choices entries = hasCodes ? numbers(0, 255) : named({text::RadioOff, text::RadioOn});
     entries.front().text = CLoadStr(text::RadioOff);
     return list(CLoadStr(text::RadioRowScrambling), std::move(entries), radio.Scrambling);
 }
 
-SettingRow radiorows::squelch(G2DataRadioConfig &radio)
+ReceiverSettingRow radiorows::squelch(G2DataRadioConfig &radio)
 {
     return list(CLoadStr(text::RadioRowSquelch),
         named({text::RadioHigh, text::RadioModerate, text::RadioLow, text::RadioOff}), radio.Squelch);

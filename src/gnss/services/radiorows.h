@@ -27,7 +27,7 @@ public:
     G2DataLBand beams; // as the receiver has reported them
 
 private:
-    using Rows = std::vector<SettingRow>;
+    using Rows = std::vector<ReceiverSettingRow>;
     bool is(int radioModels) const { return m_profile.Radio.RadioModel & radioModels; }
     bool isTunedByPort() const;
     void addChannel(Rows &rows);
@@ -37,9 +37,9 @@ private:
     void addPower(Rows &rows);
     Rows radioRows();
     Rows satelliteRows();
-    SettingRow frequencyList(settingrows::Choices entries);
-    SettingRow frequencyEntry(const QString &shown);
-    SettingRow rateList(int label, settingrows::Choices entries, int current);
+    ReceiverSettingRow frequencyList(settingrows::Choices entries);
+    ReceiverSettingRow frequencyEntry(const QString &shown);
+    ReceiverSettingRow rateList(int label, settingrows::Choices entries, int current);
     settingrows::Choices beamChoices() const;
 
     const ReceiverModelRecord &m_model;
@@ -52,7 +52,7 @@ namespace radiorows {
 
 settingrows::Choices entriesOf(const G2RadioChoices &list);
 settingrows::Choices channelsWithFrequency(const G2DataRadioConfig &radio);
-SettingRow scrambling(G2DataRadioConfig &radio, bool hasCodes);
-SettingRow squelch(G2DataRadioConfig &radio);
+ReceiverSettingRow scrambling(G2DataRadioConfig &radio, bool hasCodes);
+ReceiverSettingRow squelch(G2DataRadioConfig &radio);
 
 } // namespace radiorows

@@ -10,40 +10,40 @@ Failure noNumber(const QString &typed) { return {CLoadStr(text::SettingNeedsNumb
 
 } // namespace
 
-SettingRow SettingRow::shownIf(bool condition) &&
+ReceiverSettingRow ReceiverSettingRow::shownIf(bool condition) &&
 {
     isShown = condition;
     return std::move(*this);
 }
 
-SettingRow SettingRow::lockedIf(bool condition) &&
+ReceiverSettingRow ReceiverSettingRow::lockedIf(bool condition) &&
 {
     isLocked = condition;
     return std::move(*this);
 }
 
-SettingRow settingrows::list(const QString &label, Choices entries, int current, std::function<void(int)> choose)
+ReceiverSettingRow settingrows::list(const QString &label, Choices entries, int current, std::function<void(int)> choose)
 {
     return {.label = label, .choices = choices(std::move(entries), current), .choose = std::move(choose)};
 }
 
-SettingRow settingrows::list(const QString &label, Choices entries, int &setting)
+ReceiverSettingRow settingrows::list(const QString &label, Choices entries, int &setting)
 {
     return list(label, std::move(entries), setting, [&setting](int value) { setting = value; });
 }
 
-SettingRow settingrows::toggle(const QString &label, bool &setting)
+ReceiverSettingRow settingrows::toggle(const QString &label, bool &setting)
 {
     return {.label = label, .isOn = setting, .toggle = [&setting](bool isOn) { setting = isOn; }};
 }
 
-SettingRow settingrows::bit(const QString &label, int &mask, int bit)
+ReceiverSettingRow settingrows::bit(const QString &label, int &mask, int bit)
 {
     const auto set = [&mask, bit](bool isOn) { mask = isOn ? mask | bit : mask & ~bit; };
     return {.label = label, .isOn = (mask & bit) != 0, .toggle = set};
 }
 
-SettingRow settingrows::number(
+ReceiverSettingRow settingrows::number(
     const QString &label, const QString &shown, std::function<std::optional<Failure>(double)> take)
 {
     const auto enter = [take = std::move(take)](const QString &typed) -> std::optional<Failure> {
@@ -54,7 +54,7 @@ SettingRow settingrows::number(
     return {.label = label, .text = shown, .enter = enter};
 }
 
-SettingRow settingrows::number(const QString &label, double &setting, double factor, int decimals)
+ReceiverSettingRow settingrows::number(const QString &label, double &setting, double factor, int decimals)
 {
     return number(label, QString::number(setting * factor, 'f', decimals), [&setting, factor](double typed) {
         setting = typed / factor;
@@ -62,7 +62,7 @@ SettingRow settingrows::number(const QString &label, double &setting, double fac
     });
 }
 
-SettingRow settingrows::wholeNumber(const QString &label, int &setting, bool isZeroBlank)
+ReceiverSettingRow settingrows::wholeNumber(const QString &label, int &setting, bool isZeroBlank)
 {
     const auto enter = [&setting, isZeroBlank](const QString &typed) -> std::optional<Failure> {
         bool isNumber = false;

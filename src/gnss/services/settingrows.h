@@ -5,7 +5,7 @@
 #include <functional>
 
 /// One setting of a radio or a correction service: a list, a switch, an entry, or a text that is only shown.
-struct SettingRow {
+struct ReceiverSettingRow {
     QString label;
     QString text = {};
     ChoiceList choices = {};
@@ -17,14 +17,14 @@ struct SettingRow {
     bool isShown = true;
     bool isLocked = false;
 
-    SettingRow shownIf(bool condition) &&;
-    SettingRow lockedIf(bool condition) &&;
+    ReceiverSettingRow shownIf(bool condition) &&;
+    ReceiverSettingRow lockedIf(bool condition) &&;
 };
 
 /// Rows are made anew after each change. Their number and kinds stay the same then; those that do not apply are hidden.
 struct SettingGroup {
     QString title;
-    std::vector<SettingRow> rows;
+    std::vector<ReceiverSettingRow> rows;
 };
 using SettingGroups = std::vector<SettingGroup>;
 
@@ -33,15 +33,15 @@ namespace settingrows {
 
 using Choices = std::vector<ChoiceList::Choice>;
 
-SettingRow list(const QString &label, Choices entries, int current, std::function<void(int)> choose);
-SettingRow list(const QString &label, Choices entries, int &setting);
-SettingRow toggle(const QString &label, bool &setting);
-SettingRow bit(const QString &label, int &mask, int bit);
+ReceiverSettingRow list(const QString &label, Choices entries, int current, std::function<void(int)> choose);
+ReceiverSettingRow list(const QString &label, Choices entries, int &setting);
+ReceiverSettingRow toggle(const QString &label, bool &setting);
+ReceiverSettingRow bit(const QString &label, int &mask, int bit);
 /// A unit may follow the typed number.
-SettingRow number(const QString &label, const QString &shown, std::function<std::optional<Failure>(double)> take);
+ReceiverSettingRow number(const QString &label, const QString &shown, std::function<std::optional<Failure>(double)> take);
 /// Shown as so many times the setting.
-SettingRow number(const QString &label, double &setting, double factor, int decimals);
-SettingRow wholeNumber(const QString &label, int &setting, bool isZeroBlank = false);
+ReceiverSettingRow number(const QString &label, double &setting, double factor, int decimals);
+ReceiverSettingRow wholeNumber(const QString &label, int &setting, bool isZeroBlank = false);
 /// The numbers from the first to the last.
 Choices numbers(int first, int last);
 /// The texts of these numbers, for the values from 0 on.

@@ -5,17 +5,17 @@
 
 namespace {
 
-SettingRow rowOf(const SettingGroups &groups, const QString &label)
+ReceiverSettingRow rowOf(const SettingGroups &groups, const QString &label)
 {
     for (const SettingGroup &group : groups) {
-        for (const SettingRow &row : group.rows)
+        for (const ReceiverSettingRow &row : group.rows)
             if (row.label == label)
                 return row;
     }
-    return SettingRow{}.shownIf(false);
+    return ReceiverSettingRow{}.shownIf(false);
 }
 
-QString chosenText(const SettingRow &row)
+QString chosenText(const ReceiverSettingRow &row)
 {
     return row.choices.selected < 0 ? QString() : row.choices.choices[size_t(row.choices.selected)].text;
 }
@@ -51,8 +51,8 @@ TEST(RadioPage, RowsKeepTheirPlacesWhateverIsChosen)
         const std::function<SettingGroups()> ways[]
             = {[&] { return page.rows(); }, [&] { return radioDialogRows(config.Profile, page.radio); }};
         for (const auto &rows : ways) {
-            const std::vector<SettingRow> first = rows().front().rows;
-            for (const SettingRow &row : first) {
+            const std::vector<ReceiverSettingRow> first = rows().front().rows;
+            for (const ReceiverSettingRow &row : first) {
                 if (!row.choices.choices.empty())
                     row.choose(row.choices.choices.back().data);
                 EXPECT_EQ(rows().front().rows.size(), first.size());

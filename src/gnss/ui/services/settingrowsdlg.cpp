@@ -7,7 +7,7 @@
 
 namespace {
 
-COptionTreeItem *addItem(COptionTree &tree, COptionTreeItem *group, const SettingRow &row)
+COptionTreeItem *addItem(COptionTree &tree, COptionTreeItem *group, const ReceiverSettingRow &row)
 {
     if (row.choose)
         return tree.addCombo(group, row.label, {});
@@ -18,7 +18,7 @@ COptionTreeItem *addItem(COptionTree &tree, COptionTreeItem *group, const Settin
     return tree.addText(group, row.label, row.text);
 }
 
-void showValue(COptionTreeItem *item, const SettingRow &row)
+void showValue(COptionTreeItem *item, const ReceiverSettingRow &row)
 {
     if (auto *list = dynamic_cast<COptionTreeItemComboBox *>(item)) {
         list->CreateComboBoxItem();
@@ -52,7 +52,7 @@ int SettingRowsDlg::DoModal()
         return Cancel;
     for (const SettingGroup &group : rows()) {
         COptionTreeItem *heading = m_tree->addGroup(group.title);
-        for (const SettingRow &row : group.rows)
+        for (const ReceiverSettingRow &row : group.rows)
             m_items << addItem(*m_tree, heading, row);
     }
     showRows();
@@ -70,7 +70,7 @@ void SettingRowsDlg::showRows()
 
 void SettingRowsDlg::take(COptionTreeItem *item)
 {
-    const SettingRow &row = m_rows[size_t(m_items.indexOf(item))];
+    const ReceiverSettingRow &row = m_rows[size_t(m_items.indexOf(item))];
     if (auto *list = dynamic_cast<COptionTreeItemComboBox *>(item); list && list->selected() >= 0) {
         row.choose(list->GetSelectedData());
     } else if (auto *check = dynamic_cast<COptionTreeItemCheckBox *>(item)) {
@@ -98,7 +98,7 @@ bool SettingRowsDlg::tellRefusal()
 
 void SettingRowsDlg::refuse(const QString &label)
 {
-    const auto row = std::ranges::find(m_rows, label, &SettingRow::label);
+    const auto row = std::ranges::find(m_rows, label, &ReceiverSettingRow::label);
     if (row != m_rows.end())
         m_tree->refuse(m_items[row - m_rows.begin()]);
 }

@@ -29,7 +29,7 @@ private:
     bool tellRefusal();
 
     COptionTree *m_tree;
-    std::vector<SettingRow> m_rows;
+    std::vector<ReceiverSettingRow> m_rows;
     QList<COptionTreeItem *> m_items; // one for each row
     std::optional<std::pair<COptionTreeItem *, Failure>> m_refusal; // not told yet
 };
