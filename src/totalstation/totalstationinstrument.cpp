@@ -158,10 +158,10 @@ void TotalStationInstrument::noteStored(const Reading &reading, const Pnt &)
 
 void TotalStationInstrument::track(bool on)
 {
-    const bool canStart
-        = m_station.model().IsTrackingEDMMode(m_station.GetEDMModeIndex()) && !m_station.state().isTracking;
-    if (on && canStart) {
-        m_station.SendEDMMode();
+    const bool hasTrackingMode = m_station.model().IsTrackingEDMMode(m_station.GetEDMModeIndex());
+    if (on && (hasTrackingMode || hasRunningMeasurement()) && !m_station.state().isTracking) {
+        if (hasTrackingMode)
+            m_station.SendEDMMode();
         m_station.SetContinuousMeasure(true);
         m_startedTracking = true;
     } else if (!on && std::exchange(m_startedTracking, false)) {

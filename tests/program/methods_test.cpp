@@ -157,7 +157,11 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
     hand.at("Note of point 3").enter("Note", "oak, hollow").picture("note").tap("Accept");
     hand.at("New point").tap("Store").at("Angle offset").tap("Done");
     hand.at({}).then([this] { station.sight(90, 90, 100); });
-    press(KeyId::DistanceOffset).tap("Measure").at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "2 m");
+    press(KeyId::DistanceOffset)
+        .tap("Measure")
+        .at("Distance offset")
+        .enter("Along the sight", "0.5 m")
+        .enter("Sideways", "2 m");
     hand.tap("Use").at("New point").tap("Store");
     ASSERT_TRUE(run());
     expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 99.5}}}, 0.0003);

@@ -29,7 +29,8 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
                 lastRead += cell.label + ' ' + cell.value + " | ";
             return std::ranges::all_of(wanted, [&](const auto &words) {
                 return std::ranges::any_of(cells, [&](const Readout::Cell &cell) {
-                    const double metres = bench.units.ConvertDistance(cell.value.toDouble(), unit::Display, unit::Metre);
+                    const double metres
+                        = bench.units.ConvertDistance(cell.value.toDouble(), unit::Display, unit::Metre);
                     return cell.label == words.first && std::abs(metres - words.second) < 0.0007;
                 });
             });
@@ -57,7 +58,7 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
 
 TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
 {
-    station.station().GetCurrentTarget(T2::Foresight)->SetPrismConstant(-30);
+    station.station().GetCurrentTarget(T2::Foresight)->SetFromLeicaConstant(-30);
     station.station().ApplyTargetEDMMode();
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
     hand.at({}).until("the turn", [this] { return std::abs(station.sim.world().circle() - 60.0685) < 0.0003; });
@@ -137,10 +138,11 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
     QTemporaryDir office;
     QFile plan(office.filePath("plan.dxf"));
     ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
-    plan.write(QString::asprintf("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nWALL\n10\n%f\n20\n%f\n30\n%f\n11\n%f\n21\n%f\n31\n"
-                                 "%f\n0\nENDSEC\n0\nEOF\n",
-        vertex.x, vertex.y, vertex.z, end.x, end.y, end.z)
-                   .toLatin1());
+    plan.write(
+        QString::asprintf("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nWALL\n10\n%f\n20\n%f\n30\n%f\n11\n%f\n21\n%f\n31\n"
+                          "%f\n0\nENDSEC\n0\nEOF\n",
+            vertex.x, vertex.y, vertex.z, end.x, end.y, end.z)
+            .toLatin1());
     plan.close();
     settings.referenceModeTotalStation = 0;
     hand.menu("Import and export", "Import DXF").at("Add layer");

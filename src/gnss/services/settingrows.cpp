@@ -22,7 +22,8 @@ ReceiverSettingRow ReceiverSettingRow::lockedIf(bool condition) &&
     return std::move(*this);
 }
 
-ReceiverSettingRow settingrows::list(const QString &label, Choices entries, int current, std::function<void(int)> choose)
+ReceiverSettingRow settingrows::list(
+    const QString &label, Choices entries, int current, std::function<void(int)> choose)
 {
     return {.label = label, .choices = choices(std::move(entries), current), .choose = std::move(choose)};
 }

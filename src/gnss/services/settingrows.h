@@ -38,7 +38,8 @@ ReceiverSettingRow list(const QString &label, Choices entries, int &setting);
 ReceiverSettingRow toggle(const QString &label, bool &setting);
 ReceiverSettingRow bit(const QString &label, int &mask, int bit);
 /// A unit may follow the typed number.
-ReceiverSettingRow number(const QString &label, const QString &shown, std::function<std::optional<Failure>(double)> take);
+ReceiverSettingRow number(
+    const QString &label, const QString &shown, std::function<std::optional<Failure>(double)> take);
 /// Shown as so many times the setting.
 ReceiverSettingRow number(const QString &label, double &setting, double factor, int decimals);
 ReceiverSettingRow wholeNumber(const QString &label, int &setting, bool isZeroBlank = false);
