@@ -267,6 +267,38 @@ TEST_P(Cogo, UndoingAStepKeepsThePointsThatItOnlyReused)
     expectPoints({{"P", {500000, 5400100, 10}}});
 }
 
+TEST_P(Cogo, UndoingAnArcToAReusedEndLeavesNoChord)
+{
+    hand.menu("Survey", "Draw lines").tapMap(b).tapMap(a);
+    seeLines("BA");
+    hand.select("Draw", "Arc").enter("Direction", direction(0)).enter("Radius", ground(150));
+    hand.enter("Delta", angle(180)).tap("Store").at("End point").tap("Yes").at({});
+    seeLines("BA(1)C");
+    hand.tap("Undo");
+    seeLines("BA");
+    leaveTool();
+    ASSERT_TRUE(program.run()) << lines().toStdString();
+    program.reopenProject();
+    EXPECT_EQ(lines(), "BA");
+    expectPoints({});
+}
+
+TEST_P(Cogo, TheStepsOfAnotherProjectCannotBeUndone)
+{
+    hand.tapMap(a).tap("Draw").select("Draw", "Line").enter("Distance", "10").tap("Store");
+    seeLines("A1");
+    ASSERT_TRUE(program.run());
+    program.newProject("Other");
+    program.addPoint("1", a);
+    program.addPoint("2", b);
+    hand.menu("Survey", "Draw lines").then([&] {
+        for (QAbstractButton *button : bench.frame.findChildren<QAbstractButton *>())
+            EXPECT_FALSE(button->text() == "Undo" && button->isVisible() && button->isEnabled());
+    });
+    leaveTool();
+    ASSERT_TRUE(program.run());
+}
+
 TEST_P(Cogo, ThePointBarActsOnlyOnThePointThatItNames)
 {
     QString staked;
