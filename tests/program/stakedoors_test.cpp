@@ -2,9 +2,11 @@
 #include "mapview/ndcview.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
+#include "shell/ui/subjects/settingsdlg.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "uikit/ui/lists/optiontree.h"
 
 namespace {
 
@@ -128,6 +130,20 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     hand.at("New point").enter("Name", "G").tap("Store");
     measureAt({900, 1950, 101.5});
     reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");
+
+    // The surface stays chosen for points, until the settings take it away. G is a part of it by now.
+    tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Stake");
+    measureAt({1050, 1980, 101.5});
+    hand.select("Show", "Move");
+    reads({{"East", 50}, {"North", 20}, {"Cut to surface", 0.3}}).tap("Settings").at("Settings").then([this] {
+        COptionTreeModel &rows = bench.frame.findChild<CSettingsDlg *>()->tree()->model();
+        for (const auto &row : rows.item(rows.index(0, 0))->children()) {
+            if (row->GetLabelText() == "Stake to surface")
+                rows.enter(row.get(), 0);
+        }
+    });
+    hand.tap("Save");
+    reads({{"Fill", 0.5}}).tap("Stop");
     finish();
     expectForGood({{"G", {1050, 1950, 101.5}}}, 0.0003);
 }

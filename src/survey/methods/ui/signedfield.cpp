@@ -21,6 +21,10 @@ SignedField::SignedField(CForm &form, const CSurveyUtility &units, const Texts &
 {
     show(0);
     form.addWidget(m_direction, true);
+    // Where the length needs a whole row, the button must not come to stand beside the next length.
+    auto *rowEnd = new QWidget;
+    rowEnd->setFixedHeight(0);
+    form.addWidget(rowEnd);
     QObject::connect(m_length, &QLineEdit::editingFinished, m_length, [field = m_length] {
         if (const double typed = field->value().value_or(0); typed < 0)
             field->setValue(-typed);
