@@ -5,7 +5,7 @@
 #include "project/projectcoordsys.h"
 #include "scriptedcaster.h"
 #include "simulatedport.h"
-#include "uikit/ui/lists/optiontree.h"
+#include "treesteps.h"
 
 #include <QDirIterator>
 #include <QElapsedTimer>
@@ -70,22 +70,6 @@ protected:
         return hand.at("GNSS configuration").tap("Receiver").at("Receiver and port");
     }
 
-    /// Into the row of that label which is not locked.
-    void typeInTree(const QString &label, const QString &text)
-    {
-        hand.then([this, label] {
-            OptionTreeList &list = *program.app.frame().pages().top()->findChild<COptionTree *>()->list();
-            for (const QModelIndex &row : list.model()->match(
-                     list.model()->index(0, 0), Qt::DisplayRole, label, -1, Qt::MatchExactly | Qt::MatchRecursive)) {
-                if (!list.isExpanded(row.parent()))
-                    continue;
-                list.scrollTo(row);
-                QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.valuePlace(list.visualRect(row)).center());
-            }
-        });
-        hand.type(text).press(Qt::Key_Return);
-    }
-
     SurveyorHand &untilSolution(int solution)
     {
         return hand.until("the solution", [this, solution] { return gnss.GetSolutionStatus() == solution; });
@@ -119,9 +103,9 @@ TEST_F(Corrections, MakeTheRoverFixedAndComeBackByThemselves)
     untilSolution(SOLUTION_AUTONOMOUS).tap("Tasks");
     hand.at("GNSS tasks").picture("tasks").tap("Correction link");
     hand.at("Correction link").picture("link").tap("Settings").at("Correction source");
-    typeInTree("Address", "localhost");
-    typeInTree("Port", QString::number(caster.port()));
-    typeInTree("User name", "anna");
+    typeInTree(program, "Address", "localhost");
+    typeInTree(program, "Port", QString::number(caster.port()));
+    typeInTree(program, "User name", "anna");
     hand.picture("source").tap("Done");
     hand.at("Correction link").tap("Connect");
     hand.at("Password").type("sesame").press(Qt::Key_Return);

@@ -1,98 +1,418 @@
 #include "gnss/simulatedreceiver.h"
 #include "gnss/ui/gnsstools.h"
-#include "program.h"
+#include "instrument/ui/instrumenttools.h"
 #include "project/projectcoordsys.h"
 #include "scriptedcaster.h"
+#include "treesteps.h"
+
+#include <QCryptographicHash>
+#include <QRegularExpression>
 
 namespace {
 
-/// A rover of that model on a pole of 2 m, in a project in feet.
+struct Model {
+    quint32 code;
+    const char *maker, *name;
+    bool knowsAntenna = false;
+};
+constexpr Model zenith{0x80010001, "GeoMax", "Zenith10/20", true}, s9{0x2000002, "Stonex", "S9"},
+    sf3040{0x20000001, "NavCom", "SF-3040"}, sf3050{0x20000002, "NavCom", "SF-3050"},
+    proMark{0x200001, "Ashtech", "ProMark 500/800"};
+constexpr double feet = 3937.0 / 1200;
+constexpr WorldPlace baseAntenna{51.1, -115.3, 1300};
+
+/// A receiver on a pole of 2 m, in a project in feet. Its model is chosen and connected by taps.
 struct Field {
-    Field(quint32 model, int link, bool knowsAntenna = false) : receiver(model)
+    explicit Field(const Model &model, const QString &kind = "GNSS rover") : receiver(model.code)
     {
-        constexpr int rtkFixedSet = 2;
         program.newProject("Quarry", Trial::Awkward);
-        program.bench().coordSys.SetProjectSystem({"UTM83-11", "Ellipsoidal", {}});
-        EXPECT_TRUE(program.bench().coordSys.apply(CGPSPosition::Silently));
-        gnss.Clock.hurryPauses(10);
-        gnss.SetPlaces([this](int) { return receiver.portName(); }, program.bench().folders.data, [] { return false; });
-        CGPSConfig &config = gnss.Config;
-        config.FillProfileCombo(InstrumentKind::GnssRover);
-        structProfileG2 &profile = config.Profile;
-        profile.GNSSModel = model;
-        config.Model = *findReceiverModel(model);
-        profile.Tolerance = rtkFixedSet;
-        profile.CorrectionMode = link;
-        profile.CorrectionMsg = 2;
-        profile.InternetMode = SourceNetworkClient;
-        profile.Network.NetworkIPAddress = "127.0.0.1";
-        profile.Network.NetworkPort = server.port();
-        config.NormaliseProfile(InstrumentKind::GnssRover);
-        profile.Antenna.AntHeight = 2;
-        profile.Antenna.AntUser0APCL1 = 80.4;
-        profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
-        config.StoreCurrentProfile();
-        const std::optional<G2Antenna> antenna = G2AntennaList().FindCurrentAntenna(profile.Antenna);
+        const ProjectSystem names{"UTM83-11", "Ellipsoidal", {}};
+        bench.coordSys.SetProjectSystem(names);
+        bench.coordSys.RecordProjectSystem({}, names);
+        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+        gnss.Clock.hurryPauses(20);
         receiver.with([&](ReceiverWorld &world) {
-            world.knowsAntenna = knowsAntenna;
-            world.poleHeight = 2 + antenna->Offsets.at(0).Vertical / 1000;
-            world.phaseCentre = antenna->PhaseCentreL1 / 1000;
+            world.knowsAntenna = model.knowsAntenna;
+            world.phaseCentre = 0.0804;
+            world.heardBase = {WorldFormat::Rtcm3, baseAntenna, 17};
         });
+        hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
+        hand.at("Instrument").tap(kind).tap("Edit").at("GNSS configuration").tap("Receiver");
+        hand.at("Receiver and port").select("Maker", model.maker).select("Model", model.name);
+        hand.enter("Device", receiver.portName()).tap("Close").at("GNSS configuration").tap("Antenna");
+        hand.at("Antenna")
+            .enter("Antenna height", "2 m")
+            .enter("Phase centre L1", "80.4")
+            .picture("antenna")
+            .tap("Accept");
+        hand.at("GNSS configuration").tap("Receiver").at("Receiver and port").tap("Connect");
+        hand.at("GNSS receiver").see("Start logging").tap("No");
     }
 
-    void connectUntilFixed()
+    SurveyorHand &chooseLink(const QString &link)
     {
-        hand.at({}).then([this] { emit program.bench().frame.workBegins(true); });
-        hand.at("Instrument").tap("GNSS rover").tap("Connect");
-        hand.at("GNSS receiver").see("Start logging").tap("No");
-        hand.at("Correction link").then([this] {
-            if (gnss.Config.Profile.CorrectionMode == LinkDevice)
-                receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Rtcm3; });
-        });
-        hand.tap("Connect").at({}).until("a fix", [this] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; });
+        return hand.at("Correction link").select("Link", link).select("Format", "RTCM 3");
     }
+
+    SurveyorHand &chooseSource(const QString &link, const QString &source)
+    {
+        chooseLink(link).tap("Settings").at("Correction source");
+        return selectInTree(program, "Source Type", source);
+    }
+
+    void enterServer(const QString &address, int port)
+    {
+        typeInTree(program, "Address", address);
+        typeInTree(program, "Port", QString::number(port));
+    }
+
+    SurveyorHand &putBaseOnAir()
+    {
+        return hand.then([this] { receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Rtcm3; }); });
+    }
+
+    SurveyorHand &await(int solution)
+    {
+        return hand.at({}).until("the solution", [this, solution] { return gnss.GetSolutionStatus() == solution; });
+    }
+
+    SurveyorHand &withoutLink()
+    {
+        hand.at("Correction link").select("Link", "None").tap("Continue");
+        return await(SOLUTION_AUTONOMOUS);
+    }
+
+    /// Unlike a finger, the hand reaches buttons while the wait cursor is shown.
+    SurveyorHand &awaitReceiver()
+    {
+        return hand.until("the receiver", [] { return !QApplication::overrideCursor(); });
+    }
+
+    SurveyorHand &task(const QString &name)
+    {
+        hand.at({});
+        return awaitReceiver().tap("Tasks").at("GNSS tasks").tap(name).at(name);
+    }
+
+    void store(const QString &name)
+    {
+        hand.at({}).tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", name).tap("Store");
+        hand.at({}).until("the point", [this, name] { return bool(bench.points.FindPoint(name)); });
+    }
+
+    void expectMark(const QString &name)
+    {
+        ASSERT_TRUE(bench.points.FindPoint(name));
+        EXPECT_NEAR(bench.points.FindPoint(name)->getLongitude(), -115.359, 1e-8);
+        EXPECT_NEAR(bench.points.pointRecord(name)->z / feet, 1310, 0.001);
+    }
+
+    /// Sets up the link that was chosen, and measures the mark from two heights of the pole.
+    void expectTheMarkStored(bool hasVector = false)
+    {
+        hand.at("Correction link").tap("Connect");
+        await(SOLUTION_FIXED).until("the vector", [=, this] {
+            gnss.Clock.skip(hasVector ? 10 : 0); // a Zenith is asked for its base only now and then
+            return !hasVector || gnss.GetDataCopy()->Position.Vector[0] != 0;
+        });
+        store("1");
+        task("Antenna height").at("Antenna").enter("Antenna height", "1.5 m");
+        hand.then([this] { receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; }); }).tap("Accept");
+        hand.at({}).then([this] { raised = receiver.world().utc; });
+        hand.until("a later position", [this] { return gnss.GetDataCopy()->Position.Time.time() > raised.time(); });
+        store("2");
+        ASSERT_TRUE(program.run());
+        for (int round = 0; round < 2; ++round) {
+            expectMark("1");
+            expectMark("2");
+            ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+        }
+    }
+
+    QString records() const
+    {
+        QFile file(bench.project.place().file(".raw"));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    /// The first point's, in the raw file.
+    void expectVectorTo(const WorldPlace &end) const
+    {
+        const auto match = QRegularExpression("BL,DCROVER,PN1,DX(.*),DY(.*),DZ(.*),--").match(records());
+        for (size_t i = 0; i < 3; ++i)
+            EXPECT_NEAR(match.captured(int(i) + 1).toDouble() / feet,
+                end.earthCentred()[i] - baseAntenna.earthCentred()[i], 0.002);
+    }
+
+    /// As far as the link page. The mark's coordinates are those of cs2cs EPSG:4979 EPSG:26911.
+    void placeBaseOnTheMark()
+    {
+        program.addPoint("1", {614924.57935 * feet, 5661002.86741 * feet, 1310 * feet});
+        hand.at("GNSS receiver").see("Set up its position").press(Qt::Key_Return);
+        await(SOLUTION_AUTONOMOUS).tap("Measure").at("Base on a known position").tap("Point");
+        hand.at({}).type("1").press(Qt::Key_Return).at("Base on a known position").tap("Use");
+    }
+
+    void expectItsAntennaBroadcast()
+    {
+        hand.at("Correction link").tap("Connect");
+        hand.at({}).until("a broadcast", [this] { return receiver.world().broadcast.has_value(); });
+        ASSERT_TRUE(program.run());
+        const ReceiverWorld world = receiver.world();
+        EXPECT_LT(world.broadcast->antenna.metresTo(world.antenna()), 0.002);
+    }
+
+    bool wasSent(const QByteArray &command) const { return receiver.commands().contains(command); }
 
     SimulatedReceiver receiver;
     ScriptedCaster server{[](ScriptedCaster::Caller &caller) {
-        while (caller.send(stationMessage({WorldFormat::Rtcm3, {51.1, -115.3, 1300}, 17})) && caller.stay(50)) {
+        while (caller.send(stationMessage({WorldFormat::Rtcm3, baseAntenna, 17})) && caller.stay(50)) {
         }
     }};
     Program program;
+    Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
-    G2 &gnss = program.bench().subjects.find<GnssTools>()->gnss();
+    G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
+    QDateTime raised;
 };
-
-void expectTheMarkStored(Field &&field)
-{
-    const CSvPnts &points = field.program.bench().points;
-    field.connectUntilFixed();
-    field.hand.tap("Measure").at("Measure").tap("Store").at("New point").tap("Store").at({});
-    field.hand.until("the point", [&] { return bool(points.FindPoint("1")); });
-    ASSERT_TRUE(field.program.run());
-    EXPECT_NEAR(points.FindPoint("1")->getLongitude(), -115.359, 1e-8);
-    EXPECT_NEAR(points.pointRecord("1")->z * 1200 / 3937, 1310, 0.004);
-}
 
 } // namespace
 
-TEST(KeywordReceivers, AZenithStoresItsMark) { expectTheMarkStored(Field(0x80010001, LinkInternet, true)); }
-TEST(KeywordReceivers, ANavcomStoresItsMark) { expectTheMarkStored(Field(0x20000001, LinkInternet)); }
-TEST(KeywordReceivers, AProMarkStoresItsMark) { expectTheMarkStored(Field(0x200001, LinkDevice)); }
-
-TEST(KeywordReceivers, TheGlonassBiasIsReadAndWritten)
+TEST(Geomax, MeasuresOverTheHandheldsInternet)
 {
-    Field field(0x20000002, LinkDevice);
+    Field field(zenith);
+    field.chooseSource("Handheld's internet", "Network server");
+    field.enterServer("127.0.0.1", field.server.port());
+    field.hand.tap("Done");
+    field.expectTheMarkStored(true);
+    field.expectVectorTo(field.receiver.world().mark);
+}
+
+TEST(Geomax, DialsItsBase)
+{
+    Field field(zenith);
+    field.chooseSource("GSM modem", "Dial-up");
+    typeInTree(field.program, "Phone number", "5550117");
+    selectInTree(field.program, "Protocol", "ISDN v.110");
+    selectInTree(field.program, "Data rate", "14400").picture("dial-up").tap("Done");
+    field.expectTheMarkStored();
+    EXPECT_TRUE(field.wasSent("SET,NETWORK.CSD_PROTOCOL,ISDN110") && field.wasSent("SET,NETWORK.CSD_SPEED,14400"));
+}
+
+TEST(Geomax, ReachesItsBaseByAddress)
+{
+    Field field(s9);
+    field.chooseSource("GSM modem", "PPP source");
+    field.enterServer("10.9.8.7", 5017);
+    field.hand.tap("Done");
+    field.expectTheMarkStored(true);
+    field.expectVectorTo(field.receiver.world().mark);
+}
+
+TEST(Geomax, ABaseIsTunedAndTellsWhereItsAntennaIs)
+{
+    Field field(zenith, "GNSS base");
+    field.placeBaseOnTheMark();
+    field.chooseLink("Built-in UHF radio").tap("Settings").at("Radio");
+    selectInTree(field.program, "Channel", "7").picture("geomax-radio").tap("Send");
+    field.expectItsAntennaBroadcast();
+    EXPECT_TRUE(field.wasSent("SET,RADIO.CHANNEL,7"));
+}
+
+TEST(KeywordReceivers, TheOtherBasesTellWhereTheirAntennaIs)
+{
+    for (const auto &[model, link] : {std::pair(zenith, "GSM modem"), std::pair(s9, "External device"),
+             std::pair(sf3040, "Built-in UHF radio"), std::pair(proMark, "UHF radio")}) {
+        SCOPED_TRACE(model.name);
+        Field field(model, "GNSS base");
+        field.placeBaseOnTheMark();
+        field.chooseLink(link); // its settings stay as they are
+        field.expectItsAntennaBroadcast();
+    }
+}
+
+TEST(Geomax, ItsLogPageFollowsTheReceiver)
+{
+    Field field(zenith);
     SurveyorHand &hand = field.hand;
-    field.connectUntilFixed();
-    hand.tap("Tasks").at("GNSS tasks").tap("GLONASS bias");
-    hand.at("GLONASS bias")
-        .select("Reference receiver", "Manual")
-        .enter("Bias", "-0.025")
-        .picture("bias")
-        .tap("Accept");
-    hand.at({}).then([&] { field.receiver.failNext("[3RDPARTYRTKGLONASS]", SimulatedReceiver::Refuse); });
-    hand.tap("Tasks").at("GNSS tasks").tap("GLONASS bias");
-    hand.at("GLONASS bias").see("did not tell its GLONASS bias").press(Qt::Key_Return).at({});
+    field.withoutLink();
+    field.task("Raw data logging").enter("Name", "day1").tap("Start");
+    hand.until("a log", [&] { return field.receiver.world().loggingFile == "day1"; });
+    field.awaitReceiver().picture("geomax-log").tap("Format storage").see("logs are lost").then([&] {
+        field.receiver.failNext("RECORD.STATUS", SimulatedReceiver::Refuse);
+    });
+    hand.tap("Yes").at("Receiver memory").see("nothing was deleted");
+    hand.press(Qt::Key_Return).at("Raw data logging").tap("Close").at({});
+    hand.then([&] { field.receiver.with([](ReceiverWorld &world) { world.loggingFile.clear(); }); }); // a full card
+    field.task("Raw data logging").enter("Name", "day2").tap("Start");
+    hand.until("the next log", [&] { return field.receiver.world().loggingFile == "day2"; });
+    field.awaitReceiver().tap("Stop").until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
+    field.awaitReceiver().then([&] { EXPECT_FALSE(field.wasSent("SET,DEVICE.FORMAT")); });
+    hand.tap("Format storage").see("logs are lost").tap("Yes").see("is formatted").press(Qt::Key_Return);
+    hand.tap("Close").at({});
     ASSERT_TRUE(field.program.run());
-    EXPECT_TRUE(field.receiver.commands().contains("[3RDPARTYRTKGLONASS]ON,MANUAL,-0.0250"));
+}
+
+TEST(Navcom, MeasuresOverTheHandheldsInternet)
+{
+    Field field(sf3050);
+    field.chooseSource("Handheld's internet", "Network server");
+    field.enterServer("127.0.0.1", field.server.port());
+    field.hand.tap("Done");
+    field.expectTheMarkStored(true);
+    field.expectVectorTo(field.receiver.world().mark.raised(2.0804));
+}
+
+TEST(Navcom, HearsItsBaseOnceItsRadioIsTuned)
+{
+    Field field(sf3040);
+    SurveyorHand &hand = field.hand;
+    field.chooseLink("Built-in UHF radio").tap("Settings").at("Radio");
+    typeInTree(field.program, "Frequency", "461.025");
+    selectInTree(field.program, "Network ID", "4090");
+    selectInTree(field.program, "Channel Spacing", "25kHz");
+    selectInTree(field.program, "Protocol", "TRIMTALK GMSK");
+    selectInTree(field.program, "Transmit Power", "1 W").picture("navcom-radio").tap("Send");
+    hand.at("Correction link");
+    field.putBaseOnAir();
+    field.expectTheMarkStored();
+    EXPECT_TRUE(field.wasSent("[RADIO],461.02500,1000,-118,4090,25.0,3"));
+    field.task("Link information").until("the radio", [&] { return field.gnss.GetDataCopy()->Radio.Value2 == "1234"; });
+    hand.picture("navcom-link").tap("Close").at({});
+    ASSERT_TRUE(field.program.run());
+}
+
+TEST(Navcom, StarFireComesOverIpAndIsStartedOnAKnownPlace)
+{
+    const ScriptedCaster caster([](ScriptedCaster::Caller &caller) {
+        const QByteArray request = caller.readUntil();
+        const auto md5
+            = [](const QByteArray &text) { return QCryptographicHash::hash(text, QCryptographicHash::Md5).toHex(); };
+        const QByteArray login = "SF-3050.10280:sf:SF-305010280" + QByteArray::number(ReceiverWorld().gpsWeek());
+        if (request.startsWith("GET / "))
+            caller.send(ReceiverWorld().sourceTable());
+        else if (!request.contains(md5(md5(login) + ":N1:" + md5("GET:/SFGNSS.15"))))
+            caller.send("HTTP/1.1 401 No\r\nWWW-Authenticate: Digest realm=\"sf\", nonce=\"N1\"\r\n\r\n");
+        else
+            for (caller.send("ICY 200 OK\r\n"); caller.send("STARFIRE") && caller.stay(50);) {
+            }
+    });
+    Field field(sf3050);
+    SurveyorHand &hand = field.hand;
+    field.gnss.Config.Services.StarFirePrimaryCaster = QString::asprintf("127.0.0.1:%d", caster.port());
+    field.withoutLink();
+    field.task("StarFire service").at("StarFire");
+    selectInTree(field.program, "Use the service", "Yes");
+    selectInTree(field.program, "Source", "StarFire Over IP");
+    selectInTree(field.program, "RTK-X", "Yes");
+    selectInTree(field.program, "Satellite", "Satellite 402").picture("starfire");
+    selectInTree(field.program, "Mountpoint", "SFGNSS.15");
+    selectInTree(field.program, "Datum", "User defined");
+    typeInTree(field.program, "Shift Z (mm)", "1000").picture("starfire-datum").tap("Send");
+    field.await(SOLUTION_PRECISE1);
+    field.store("1");
+    field.task("Seed position").tap("Point").at("Points").row("1").tap("Choose");
+    hand.at("Seed position").picture("quick-start").tap("Send");
+    field.task("StarFire status").until("the licence", [&] {
+        return field.gnss.GetDataCopy()->LBand.AreaText == "Land Only";
+    });
+    hand.picture("starfire-status").tap("Close").at({}).tap("Tasks");
+    hand.at("GNSS tasks").picture("starfire-tasks").tap("Cancel quick start");
+    field.task("Seed position").tap("Cancel").at({});
+    ASSERT_TRUE(field.program.run());
+    EXPECT_NEAR(field.bench.points.pointRecord("1")->z / feet, 1310 + std::sin(51.089 * M_PI / 180), 0.002);
+    // The seed is the antenna's place without the shift.
+    EXPECT_TRUE(field.wasSent("[RTGQUICKSTART]START,51,5,20.4000,-115,21,32.4000,1312.08"))
+        << field.receiver.commands().join('\n').right(1500).constData();
+    EXPECT_TRUE(field.wasSent("[STARFIREALTSAT]ON,402"));
+    EXPECT_TRUE(field.receiver.commands().join().contains("X_ON"));
+}
+
+TEST(Navcom, ItsLogIsStartedStoppedAndDeleted)
+{
+    Field field(sf3040);
+    SurveyorHand &hand = field.hand;
+    const auto fileCount = [&] { return field.receiver.world().files.size(); };
+    field.withoutLink();
+    field.task("Raw data logging").tap("Start when switched on");
+    field.awaitReceiver().tap("Start").until("a log", [&] { return fileCount() == 1; });
+    field.awaitReceiver()
+        .until("the memory", [&] { return field.wasSent("[FSDRIVE]"); })
+        .picture("navcom-log")
+        .tap("Files");
+    hand.at("Logged files").row("LOG1.NAV").picture("navcom-files").tap("Delete").tap("Yes");
+    hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
+    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
+    hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
+    field.awaitReceiver().tap("Files").at("Logged files").row("LOG1.NAV").tap("Delete").tap("Yes");
+    hand.until("no log", [&] { return fileCount() == 0; });
+    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Format storage").tap("Yes");
+    hand.see("is formatted").press(Qt::Key_Return).tap("Close");
+    field.await(SOLUTION_AUTONOMOUS);
+    ASSERT_TRUE(field.program.run());
+    EXPECT_TRUE(field.wasSent("[LOGFILEAUTOSTART]ON"));
+    EXPECT_TRUE(field.records().contains("Logging Started: File=LOG1.NAV"));
+}
+
+TEST(Navcom, TheGlonassBiasIsReadAndWritten)
+{
+    Field field(sf3050);
+    SurveyorHand &hand = field.hand;
+    field.withoutLink();
+    field.task("GLONASS bias").select("Reference receiver", "Manual").enter("Bias", "-0.025").picture("bias");
+    hand.tap("Accept");
+    field.task("GLONASS bias").enter("Bias", "-").tap("Accept").see("not a number").press(Qt::Key_Return);
+    hand.enter("Bias", "").tap("Accept");
+    hand.at({}).then([&] { field.receiver.failNext("[3RDPARTYRTKGLONASS]", SimulatedReceiver::Refuse); });
+    field.task("GLONASS bias").see("did not tell its GLONASS bias").press(Qt::Key_Return).at({});
+    ASSERT_TRUE(field.program.run());
+    QByteArrayList sent = field.receiver.commands();
+    sent.removeIf([](const QByteArray &command) { return !command.contains("MANUAL"); });
+    EXPECT_EQ(sent.join(' '), "[3RDPARTYRTKGLONASS]ON,MANUAL,-0.0250 [3RDPARTYRTKGLONASS]ON,MANUAL,0.0000");
+}
+
+TEST(Thales, ReachesAServerThroughItsModem)
+{
+    Field field(proMark);
+    field.chooseSource("GSM modem", "Network server");
+    field.enterServer("10.9.8.7", 5017);
+    field.hand.tap("Done").at("Correction link").then([&] {
+        structNetworkG2 &server = field.gnss.Config.Profile.Network; // the modem has rows of the same names
+        server.NetworkUsername = "crew";
+        server.NetworkPassword = "s3cretword";
+    });
+    field.expectTheMarkStored();
+}
+
+TEST(Thales, EachOfItsRadiosIsTuned)
+{
+    Field field(proMark);
+    for (const auto &[link, page] : {std::pair("Pacific Crest PDL", "Pacific Crest"),
+             std::pair("UHF radio", "Pacific Crest"), std::pair("Radio module", "Radio Setup")}) {
+        field.chooseLink(link).select("Receiver's port", "Internal Device").tap("Settings").at(page);
+        selectInTree(field.program, "Channel", "12").picture("thales-radio").tap("Send");
+    }
+    field.hand.at("Correction link");
+    field.putBaseOnAir();
+    field.expectTheMarkStored();
+    for (const QByteArray kind : {"PDL", "ADL", "MGL"})
+        EXPECT_TRUE(field.wasSent("$PASHS,RDP,PAR,D," + kind + ",12")) << kind.constData();
+}
+
+TEST(Thales, ItsLogIsStartedStoppedAndDeleted)
+{
+    Field field(proMark);
+    SurveyorHand &hand = field.hand;
+    field.receiver.with([](ReceiverWorld &world) { world.files["GA.150"] = 1; });
+    field.chooseLink("External device").tap("Connect");
+    field.task("Raw data logging").enter("Name", "X1").tap("Start");
+    hand.until("a log", [&] { return field.receiver.world().loggingFile == "GX1.152"; });
+    field.awaitReceiver().picture("thales-log").tap("Files");
+    hand.at("Logged files").row("GA.150").picture("thales-files").tap("Delete").tap("Yes");
+    hand.until("one file", [&] { return field.receiver.world().files.size() == 1; });
+    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
+    hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
+    field.awaitReceiver().tap("Close").at({});
+    ASSERT_TRUE(field.program.run());
+    EXPECT_TRUE(field.receiver.world().files.contains("GX1.152"));
 }

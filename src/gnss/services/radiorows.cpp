@@ -11,7 +11,8 @@ namespace {
 using Rows = std::vector<ReceiverSettingRow>;
 
 constexpr int pacificCrest = RadioPacificCrest | RadioPacificCrestByPort;
-constexpr int channelOnly = RadioPdl | RadioSatelByChannel | RadioRfm | RadioPacketChannels | RadioUhf | RadioMicrohard;
+constexpr int channelOnly
+    = RadioPdl | RadioSatelByChannel | RadioRfm | RadioPacketChannels | RadioUhf | RadioMicrohard | RadioModule;
 constexpr int frequencyPort = 2;
 
 ReceiverSettingRow choiceOf(int label, G2RadioChoices &offered, Choices entries = {})

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/viewmodels/choices.h"
+#include "gnss/viewmodels/modempage.h"
 #include "text_gnss_corrections.h"
 
 namespace {
@@ -55,6 +56,8 @@ LinkPage::Lists LinkPage::GetLists()
     Lists lists;
     lists[Link] = stored(Link, links());
     const int type = m_profile.CorrectionMode;
+    if (isReference() && (type == LinkModem || type == LinkInternet)) // a new profile has a rover's source
+        ModemPage(m_config).TakeOfferedSource();
     if (type == LinkNone || type == LinkDirectPort)
         return lists;
     if (type != LinkSbas && type != LinkLBand && type != LinkCdgps) {

@@ -70,6 +70,8 @@ void takeFirstUnlessOffered(const Choices &choices, int &value)
 
 } // namespace
 
+void ModemPage::TakeOfferedSource() { takeFirstUnlessOffered(sources(), source()); }
+
 std::vector<ModemPage::Group> ModemPage::BuildTree()
 {
     std::vector<Group> groups;
@@ -80,7 +82,7 @@ std::vector<ModemPage::Group> ModemPage::BuildTree()
     else if (m_model.InternetDataRoutes & OverDataPort)
         groups.push_back({CLoadStr(text::SourcePortOptions), {dataPortRow()}});
     const Choices offered = sources();
-    takeFirstUnlessOffered(offered, source());
+    TakeOfferedSource();
     groups.push_back({CLoadStr(text::SourceGroup), {{CLoadStr(text::SourceType), &source(), offered}}});
 
     const auto addSource = [&](int codes, int title, std::vector<Row> rows) {

@@ -23,6 +23,8 @@ public:
         bool isEditable = true; // false for the sources that are not chosen
     };
     /// A source that the receiver does not offer becomes the first that it does.
+    void TakeOfferedSource();
+    /// Takes an offered source first.
     std::vector<Group> BuildTree();
     /// True for the choices that decide which rows there are and which can be edited.
     bool ChangesTree(const Value &value) const;

@@ -40,8 +40,8 @@ quint32 crc32(const QByteArray &bytes)
 GeomaxFront::GeomaxFront(ReceiverWorld &world) : ReceiverFront(world)
 {
     m_settings = {{"DEVICE.INFO.SERIAL", "GMZ203710"}, {"DEVICE.INFO.HARDWARE_VER", "GMZ20-V1"},
-        {"DEVICE.POWER_LEVEL", "84"}, {"DEVICE.SYS_MODE", "STATIC"}, {"DEVICE.RECORD.STATUS", "501"},
-        {"NETWORK.STATUS", "400"}, {"NETWORK.LOCAL_IP", "10.1.2.3"}, {"RADIO.CHANNEL", "2"},
+        {"DEVICE.POWER_LEVEL", "84"}, {"DEVICE.SYS_MODE", "STATIC"}, {"NETWORK.STATUS", "400"},
+        {"NETWORK.LOCAL_IP", "10.1.2.3"}, {"RADIO.CHANNEL", "2"},
         {"RADIO.FREQUENCY", "\"438.125|440.125|441.125|442.125|443.125|444.125|446.125|447.125\""}};
 }
 
@@ -102,19 +102,28 @@ QByteArray GeomaxFront::set(const QByteArray &key, const QByteArray &value)
         m_isBaseStarted = key == "DEVICE.STARTBASE";
     } else if (key == "DEVICE.RECORD.STARTRECORD" || key == "DEVICE.RECORD.STOPRECORD") {
         m_world.loggingFile = key.contains("START") ? m_settings["DEVICE.RECORD.POINTNAME"] : QByteArray();
-        m_settings["DEVICE.RECORD.STATUS"] = key.contains("START") ? "502" : "501";
     } else if (key == "NETWORK.RECONNECT") {
-        const bool isLetIn = m_settings["NETWORK.MOUNTPOINT"] == "HILL"
-            && m_settings["NETWORK.MOUNTPOINTUSERPASS"] == QByteArray(m_world.casterLogin).replace(':', '|');
-        m_settings["NETWORK.STATUS"] = isLetIn ? "418" : "412";
+        m_settings["NETWORK.STATUS"] = reachesCorrections() ? "418" : "412";
     } else if (key == "NETWORK.DISCONNECT" || key == "NETWORK.RESET") {
         m_settings["NETWORK.STATUS"] = "400";
     }
     return key == "NETWORK.RESET" ? "-GPRS- init OK\r\n" : "";
 }
 
+bool GeomaxFront::reachesCorrections() const
+{
+    if (m_settings["NETWORK.MODE"] == "CSD")
+        return m_settings["NETWORK.BASE_NUMBER"] == "5550117";
+    if (m_settings["NETWORK.MODE"] == "PPP")
+        return m_settings["NETWORK.ADDR"] == "10.9.8.7" && m_settings["NETWORK.PORT"] == "5017";
+    return m_settings["NETWORK.MOUNTPOINT"] == "HILL"
+        && m_settings["NETWORK.MOUNTPOINTUSERPASS"] == QByteArray(m_world.casterLogin).replace(':', '|');
+}
+
 QByteArray GeomaxFront::get(const QByteArray &key) const
 {
+    if (key == "DEVICE.RECORD.STATUS")
+        return reply("GET," + key + (m_world.loggingFile.isEmpty() ? ",OK,501" : ",OK,502"));
     return (key == "NETWORK.MOUNTPOINTLIST" ? m_world.sourceTable() : QByteArray())
         + reply("GET," + key + ",OK," + m_settings.value(key, "0"));
 }
@@ -189,6 +198,10 @@ QByteArray GeomaxFront::message(const QByteArray &name) const
         return nmeaSentence("GPGST," + time + ",1.0,,,," + (isFixed() ? "0.010,0.010,0.020" : "1.5,1.5,3.0"));
     if (name == "VTG")
         return nmeaSentence("GPVTG,90.0,T,,M,0.0,N,3.6,K,A");
+    if (const auto &base = m_world.heardBase; name == "GEREF" && base)
+        return QString::asprintf(
+            "@GEREF,%.9f,%.9f,%.3f*00\r\n", base->antenna.latitude, base->antenna.longitude, base->antenna.height)
+            .toLatin1();
     if (name == "GEVCV")
         return "@GEVCV,0.0001,0,0,0,0.0001,0,0,0,0.0004*00\r\n";
     return name == "GSA" ? checked(m_world.usedSentences(true))

@@ -3,6 +3,7 @@
 #include "receiverfront.h"
 
 /// A receiver with "SET", "GET" and "LOG". It keeps the antenna height that it gets, but does not take it off.
+/// Its modem finds a base at the number 5550117 and at 10.9.8.7, port 5017.
 class GeomaxFront : public ReceiverFront {
 public:
     explicit GeomaxFront(ReceiverWorld &world);
@@ -19,6 +20,7 @@ private:
     QByteArray get(const QByteArray &key) const;
     QByteArray message(const QByteArray &name) const;
     QByteArray binaryLog(int id, const QByteArray &body) const;
+    bool reachesCorrections() const;
     bool isFixed() const;
 
     QMap<QByteArray, QByteArray> m_settings;

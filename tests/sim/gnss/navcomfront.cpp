@@ -34,7 +34,7 @@ NavcomFront::NavcomFront(ReceiverWorld &world) : ReceiverFront(world)
         {"INPUTSWOPTION", "OPTION_L1: 1, OPTION_L2: 1, OPTION_G1: 1, OPTION_DATARATE: 10, OPTION_NAVRATE: 5"},
         {"PRDGPSMODE SFRTG", "SFRTG,OFF,INTERNAL"}, {"RTKMODE", "ROVER,RTCM,0,,STATIC,Auto,X_OFF"},
         {"3RDPARTYRTKGLONASS", "ON,UNKNOWN"}, {"DEFINESFSAT", "NONE"}, {"RAPIDRECOVERY", "ENABLE,9"},
-        {"RADIO", "ON,464.75000,500,-118,3,12.5,1"}, {"RTGQUICKSTART", "2,50,20,0,0,0"}, {"LOGFILEAUTOSTART", "OFF"}};
+        {"RADIO", "OFF,464.75000,500,-118,3,12.5,1"}, {"RTGQUICKSTART", "0,0,0,0,0,0"}, {"LOGFILEAUTOSTART", "OFF"}};
 }
 
 /// Packets of corrections may stand between the commands.
@@ -75,9 +75,14 @@ std::optional<QByteArray> NavcomFront::answer(const QByteArray &command)
         return line(name, m_settings[name]);
     if (!keys.contains(name))
         return refusal(command);
-    if (name == "RTKMODE" && values.count(',') < 6)
+    if (name == "RTGQUICKSTART")
+        m_settings[name] = values.startsWith("START") ? "2,50,20,0,0,0" : "0,0,0,0,0,0";
+    else if (name == "RADIO") // its switch and its tuning are set apart
+        m_settings[name]
+            = values.contains(',') ? setting(name) + values : values + m_settings[name].mid(setting(name).size());
+    else if (name == "RTKMODE" && values.count(',') < 6)
         m_settings[name] = values + QByteArray(6 - values.count(','), ',') + setting(name, 6);
-    else if (!values.isEmpty() && (name != "RADIO" || values.contains(',')))
+    else if (!values.isEmpty())
         m_settings[name == "PRDGPSMODE" ? name + ' ' + values.split(',')[0] : name] = values;
     return ok;
 }
@@ -124,7 +129,8 @@ std::optional<QByteArray> NavcomFront::fileCommand(const QByteArray &name, const
 bool NavcomFront::isFixed() const
 {
     const WorldFormat arriving = m_world.arriving();
-    return setting("RTKMODE") == "ROVER" && arriving != WorldFormat::None
+    const bool isTunedAway = setting("RADIO") == "ON" && setting("RADIO", 1).toDouble() != 461.025;
+    return !isTunedAway && setting("RTKMODE") == "ROVER" && arriving != WorldFormat::None
         && setting("RTKMODE", 1).startsWith(arriving == WorldFormat::Cmr ? "CMR" : "RTCM");
 }
 
@@ -184,14 +190,40 @@ QByteArray NavcomFront::positionBlock() const
     return block("PVT1B", data);
 }
 
+/// East, north and up from the base to the rover, along the rover's horizon.
+QByteArray NavcomFront::baselineBlock() const
+{
+    QByteArray data(40, '\0');
+    if (isFixed() && m_world.heardBase) {
+        const WorldPlace rover = m_world.antenna();
+        const auto here = rover.earthCentred(), base = m_world.heardBase->antenna.earthCentred();
+        const auto towards = [&](const WorldPlace &near) {
+            const auto there = near.earthCentred();
+            double along = 0;
+            for (size_t i = 0; i < 3; ++i)
+                along += (here[i] - base[i]) * (there[i] - here[i]);
+            return qint32(std::lround(along / rover.metresTo(near) * 2048));
+        };
+        data[0] = 5;
+        putAt(data, 22,
+            std::array{towards({rover.latitude, rover.longitude + 1e-5, rover.height}),
+                towards({rover.latitude + 1e-5, rover.longitude, rover.height}), towards(rover.raised(1))});
+    }
+    return block("RTKSTATUS1B", data);
+}
+
 QByteArray NavcomFront::message(const QByteArray &name) const
 {
     if (name == "PVT1B")
         return positionBlock();
+    if (name == "RTKSTATUS1B")
+        return baselineBlock();
+    if (name == "SFLICENSEB")
+        return block(name, QByteArray::fromHex("01 0000000000  0101 00000000 1027 1127 0040 0000 0000"));
     if (name == "SFSTATUS1B")
         return block(name, QByteArray::fromHex("9201000001 04").leftJustified(35, '\0'));
     if (name == "SFSATLIST1B")
-        return block(name, QByteArray::fromHex("01 9201").leftJustified(13, '\0'));
+        return block(name, QByteArray::fromHex("01 9201 0000000000000000 2D 01"));
     if (name == "CHNLSTATUS1B") // GPS 2 with L1 and L2, an SBAS satellite, GLONASS slot 2 with G1
         return block(name,
             QByteArray::fromHex("02023E14 000064B00000 000464A00000  7A012814 000064B00000  2701374B 006864A40000"), 3);

@@ -4,7 +4,7 @@
 
 /// A receiver with commands in brackets. It takes off the antenna height that it gets, and tells heights above the
 /// geoid until it is told not to. Its StarFire demodulator never locks; packets of that service give a StarFire
-/// solution.
+/// solution. While its radio is on, it hears a base only on 461.025 MHz.
 class NavcomFront : public ReceiverFront {
 public:
     explicit NavcomFront(ReceiverWorld &world);
@@ -22,6 +22,7 @@ private:
     QByteArray message(const QByteArray &name) const;
     QByteArray block(const QByteArray &name, const QByteArray &data, int status = 3) const;
     QByteArray positionBlock() const;
+    QByteArray baselineBlock() const;
     QByteArray setting(const QByteArray &key, int index = 0) const { return m_settings[key].split(',').value(index); }
     bool isFixed() const;
 

@@ -41,6 +41,9 @@ std::optional<QByteArray> ThalesFront::set(const QByteArray &text)
     } else if (key == "MDM,INI") {
         m_isOnline = setting("MDM,PAR", 3) == m_world.simPin;
         return ack + reply(m_isOnline ? "MDM,INI,OK" : "MDM,INI,FAILED");
+    } else if (key == "DIP") {
+        m_isStreaming = m_isOnline
+            && values.join(',') == "RIP,10.9.8.7,PRT,5017,LGN," + QByteArray(m_world.casterLogin).replace(':', ",PWD,");
     } else if (key == "NTR,LOD") {
         return ack + reply(m_isOnline ? "NTR,OK" : "NTR,FAIL");
     } else if (key == "NTR,MTP") {

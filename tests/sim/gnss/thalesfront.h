@@ -3,6 +3,7 @@
 #include "receiverfront.h"
 
 /// A ProMark: it sends nothing unasked, and takes the antenna height off until it is told not to.
+/// Its modem finds a server at 10.9.8.7, port 5017.
 class ThalesFront : public ReceiverFront {
 public:
     using ReceiverFront::ReceiverFront;

@@ -10,6 +10,7 @@ enum RecordStatus { NameExists = 208, FirstState = 501, Recording = 502, Startin
 
 bool isRecording(int status) { return status == Recording || status == 505; }
 bool isStarting(int status) { return status == Starting || status == 506; }
+bool isIdle(int status) { return status == 501 || status == 504 || status == 507 || status == CannotWrite; }
 
 QString recordFailure(int status)
 {
@@ -101,10 +102,13 @@ G2Verdict G2Geomax::SetAntenna()
     if (!isAccepted(verdict) || !point)
         return verdict;
     const bool isOwn = antenna->Id == ownAntenna;
-    SendWithoutWaiting({isOwn ? "SET,ANTENNA.TYPE,GMXZENITH" : "SET,ANTENNA.TYPE,USER",
-        {"SET,ANTENNA.HL2,%.0f", ((isOwn ? antenna->PhaseCentreL2 : antenna->PhaseCentreL1) - bandHeight) * 10},
-        {"SET,ANTENNA.R,%.0f", point->Horizontal * 10}, "SET,ANTENNA.H,711",
-        {"SET,ANTENNA.HL1,%.0f", (antenna->PhaseCentreL1 - bandHeight) * 10}});
+    SendWithoutWaiting({isOwn ? "SET,ANTENNA.TYPE,GMXZENITH" : "SET,ANTENNA.TYPE,USER"});
+    if (isOwn && antenna->PhaseCentreL1 == 0) // not entered; the receiver keeps the calibration that it has
+        return verdict;
+    SendWithoutWaiting(
+        {{"SET,ANTENNA.HL2,%.0f", ((isOwn ? antenna->PhaseCentreL2 : antenna->PhaseCentreL1) - bandHeight) * 10},
+            {"SET,ANTENNA.R,%.0f", point->Horizontal * 10}, "SET,ANTENNA.H,711",
+            {"SET,ANTENNA.HL1,%.0f", (antenna->PhaseCentreL1 - bandHeight) * 10}});
     return verdict;
 }
 
@@ -184,11 +188,13 @@ G2Verdict G2Geomax::ResetRtkEngine()
 G2Verdict G2Geomax::GetCurrentLogFile(QString &name)
 {
     m_recordStatus = -1;
-    Send("GET,DEVICE.RECORD.STATUS");
+    const G2Verdict verdict = Send("GET,DEVICE.RECORD.STATUS");
     if (isRecording(m_recordStatus) && m_currentLogName.isEmpty())
         m_currentLogName = QStringLiteral("*unknown*");
+    else if (isIdle(m_recordStatus)) // it may have stopped by itself
+        m_currentLogName.clear();
     name = m_currentLogName;
-    return G2Verdict::Accepted;
+    return verdict;
 }
 
 G2Verdict G2Geomax::FormatStorage()

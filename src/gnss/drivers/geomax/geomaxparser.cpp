@@ -147,7 +147,9 @@ G2Geomax::Answer G2Geomax::readOtherLine(const QByteArray &line)
     const MessageFields fields(text);
     const auto number = [&](int field) { return fields.GetFieldDouble(field).value_or(0); };
     if (text.startsWith("@GEREF,")) {
-        WorkingData.Correction.ReferencePosition = {number(2), number(3), number(4)};
+        const bool isWhole = fields.GetFieldDouble(2) && fields.GetFieldDouble(3) && fields.GetFieldDouble(4);
+        WorkingData.Correction.ReferencePosition
+            = isWhole ? G2DataPosGeod{number(2), number(3), number(4)} : G2DataPosGeod();
         PublishData(false);
     } else if (text.startsWith("@GEVCV,")) {
         for (size_t cell = 0; cell < 9; ++cell)

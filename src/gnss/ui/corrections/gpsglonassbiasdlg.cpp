@@ -5,10 +5,13 @@
 #include "gnss/ui/receiverwait.h"
 #include "text_gnss.h"
 #include "text_gnss_keyword.h"
+#include "text_gnss_services.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "units/surveyutility.h"
+#include <cmath>
 
 namespace {
 
@@ -50,18 +53,33 @@ void CGPSDlgGlonassBias::ShowBias()
 void CGPSDlgGlonassBias::OnSelchangeMode()
 {
     m_mode = m_modes->currentIndex();
-    OnKillfocusBias();
+    takeBias();
+    ShowBias();
 }
 
 void CGPSDlgGlonassBias::OnKillfocusBias()
 {
-    m_value = CSurveyUtility::TextToDouble(m_bias->text());
-    ShowBias();
+    if (takeBias())
+        ShowBias();
+}
+
+/// An empty field is 0; what is no number leaves the value as it was.
+bool CGPSDlgGlonassBias::takeBias()
+{
+    const QString typed = m_bias->text().trimmed().replace(u',', u'.');
+    const double value = typed.isEmpty() ? 0 : CSurveyUtility::TextToDouble(typed);
+    if (std::isnan(value))
+        return false;
+    m_value = value;
+    return true;
 }
 
 void CGPSDlgGlonassBias::OnOK()
 {
-    OnKillfocusBias(); // a tap on the button does not take the focus
+    if (!takeBias()) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::SettingNeedsNumber).arg(m_bias->text()));
+        return form()->refuse(m_bias);
+    }
     RunReceiverTask(m_gnss,
         G2Task{title(), CLoadStr(text::AskingReceiver), CLoadStr(text::GlonassBiasNotSet),
             [mode = m_mode, value = m_value](G2Base &driver) { return driver.SetGlonassCompatibility(mode, value); }});

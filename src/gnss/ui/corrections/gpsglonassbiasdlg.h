@@ -22,6 +22,7 @@ private:
     void ShowBias();
     void OnSelchangeMode();
     void OnKillfocusBias();
+    bool takeBias();
 
     G2 &m_gnss;
     CComboEx *m_modes;

@@ -1,5 +1,6 @@
 #include "foundation/text.h"
 #include "gnss/drivers/common/tests/everyreceiver.h"
+#include "scriptedcaster.h"
 #include "text_gnss_keyword.h"
 
 namespace {
@@ -40,6 +41,37 @@ TEST(Geomax, SendsItsOwnAntennaAndLeavesARoversServerAlone)
     ASSERT_EQ(rig.driver().RequestSatellites(), accepted);
     EXPECT_EQ(rig.data.Satellites.GetCount(), 9);
     EXPECT_EQ(std::ranges::count(rig.data.Satellites.List, 1, &G2DataSatellite::Used), 7);
+}
+
+TEST(Geomax, KeepsItsCalibrationWhileNoneIsEntered)
+{
+    ReceiverRig rig(zenith);
+    rig.setup.Antenna = *G2AntennaList().FindById(175);
+    ASSERT_EQ(rig.connect(), accepted);
+    EXPECT_EQ(rig.timesSent("SET,ANTENNA.TYPE,GMXZENITH"), 1);
+    EXPECT_EQ(rig.timesSent("SET,ANTENNA.HL"), 0);
+}
+
+TEST(Geomax, TakesCorrectionsAtItsDataPortWhereTheModelHasOne)
+{
+    const ScriptedCaster server([](ScriptedCaster::Caller &caller) {
+        while (caller.send(stationMessage({WorldFormat::Rtcm3, {51.1, -115.3, 1300}, 17})) && caller.stay(20)) {
+        }
+    });
+    for (const auto &[routes, link] : {std::pair(3, "CUR_DATALINK,EXT"), std::pair(2, "CUR_DATALINK,BLUE")}) {
+        ReceiverRig rig(s9);
+        structProfileG2 &profile = rig.setup.Profile;
+        rig.setup.Model.InternetDataRoutes = routes;
+        profile.CorrectionMode = LinkInternet;
+        profile.CorrectionMsg = FormatRtcm3;
+        profile.InternetMode = SourceNetworkClient;
+        profile.Network.NetworkIPAddress = "127.0.0.1";
+        profile.Network.NetworkPort = server.port();
+        ASSERT_EQ(rig.connect(), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+        EXPECT_TRUE(rig.measuresMark(SOLUTION_FIXED));
+        EXPECT_EQ(rig.timesSent(link), 1);
+    }
 }
 
 TEST(Geomax, AsksForItsBaseAndTellsTheVectorFromIt)
