@@ -16,7 +16,7 @@ QByteArray mended(QByteArray message)
             sum += quint8(byte);
         qToLittleEndian(sum, message.data() + 60);
     } else if (message.startsWith('$') && !message.startsWith("$>")) {
-        message = message.left(message.indexOf('*'));
+        message = message.split('*').first();
         AppendNmeaChecksum(message);
         message.chop(2);
     }

@@ -150,7 +150,7 @@ void G2South::readSentence(QByteArray line)
     if (line.startsWith("$PTNL"))
         return readBasePosition(MessageFields(line), WorkingData.Correction.ReferencePosition);
     if (hasLongTalker) {
-        line = "$GB" + line.left(line.indexOf('*')).mid(4);
+        line = "$GB" + line.split('*').first().mid(4);
         AppendNmeaChecksum(line);
     }
     const auto news
