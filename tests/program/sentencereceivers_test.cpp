@@ -52,6 +52,8 @@ TEST_P(SentenceReceiver, StoresTheMarkWithItsBestSolution)
     SurveyorHand &hand = program.hand;
     hand.at({}).then([&] { emit program.bench().frame.workBegins(true); });
     hand.at("Instrument").tap("GNSS rover").tap("Connect");
+    if (config.Model.RawFormats)
+        hand.at("GNSS receiver").see("Start logging now?").tap("No");
     hand.at("Correction link").picture(family.name).tap("Connect");
     hand.at({}).until("the solution", [&] { return gnss.GetSolutionStatus() == family.solution; });
     hand.tap("Measure").at("Measure").tap("Store").at("New point").tap("Store").at({});
