@@ -58,8 +58,15 @@ public:
     bool attendUntil(const std::function<bool()> &condition, int milliseconds = 15000)
     {
         const QDeadlineTimer deadline(milliseconds);
-        while (!condition() && !deadline.hasExpired())
-            driver().Attend(20);
+        // Only a few epochs are hastened, or a slow driver would fall ever further behind.
+        int hastened = 0;
+        for (QDeadlineTimer next(0); !condition() && !deadline.hasExpired();) {
+            if (hastened < 4 && next.hasExpired()) {
+                receiver.hastenEpoch();
+                next = QDeadlineTimer(++hastened, Qt::PreciseTimer);
+            }
+            driver().Attend(hastened < 4 ? hastened : 20);
+        }
         return condition();
     }
     /// The next position of this kind that the receiver measures from now on.

@@ -47,9 +47,20 @@ WorldFormat formatOf(const QByteArray &text)
 
 std::optional<QByteArray> GreisFront::cut(QByteArray &input)
 {
+    if (isBridged() && m_world.radio) { // it gets every byte as it is
+        const qsizetype end = input.indexOf("QUIT\n\r");
+        if (end != 0) {
+            const QByteArray bytes = input.left(end < 0 ? input.size() : end);
+            input.remove(0, bytes.size());
+            return bytes.isEmpty() ? std::nullopt : std::optional(bytes);
+        }
+    }
     if (isBridged() && input.trimmed().startsWith('+'))
         return std::exchange(input, {}).trimmed();
-    return ReceiverFront::cut(input);
+    const std::optional<QByteArray> command = ReceiverFront::cut(input);
+    if (command && input.startsWith('\r')) // the rest of its end, which must not reach a device
+        input.remove(0, 1);
+    return command;
 }
 
 std::optional<QByteArray> GreisFront::refusal(const QByteArray &command)
@@ -62,6 +73,8 @@ std::optional<QByteArray> GreisFront::answer(const QByteArray &command)
 {
     if (command == "QUIT")
         return m_tree.remove("/par/cur/term/echo"), "";
+    if (isBridged() && m_world.radio)
+        return m_world.radio(command);
     if (isBridged()) {
         const QByteArray heard = device(command);
         return heard.isEmpty() && command != "datamode" ? std::nullopt : std::optional(heard);
@@ -180,7 +193,7 @@ QByteArray GreisFront::device(const QByteArray &command)
         return "OK\r\n";
     if (m_rfSwitch == 1 && command == "at+csq")
         return "+CSQ: " + QByteArray::number(m_world.signalQuality) + ",99\r\nOK\r\n";
-    return m_world.radio ? m_world.radio(command + "\r\n") : QByteArray();
+    return {};
 }
 
 bool GreisFront::isFixed() const

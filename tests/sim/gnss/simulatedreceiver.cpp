@@ -1,12 +1,15 @@
 #include "simulatedreceiver.h"
 
 #include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
 
 SimulatedReceiver::SimulatedReceiver(quint32 model, SimulatedLine::Kind line, int epochsPerSecond)
     : m_model(model),
       m_epochMs(1000 / epochsPerSecond),
       m_line(line),
       m_dataLine(SimulatedLine::Tcp),
+      m_wakeUp(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)),
       m_front(receiverFrontOf(model, m_world))
 {
     m_thread = std::thread([this] { work(); });
@@ -15,7 +18,15 @@ SimulatedReceiver::SimulatedReceiver(quint32 model, SimulatedLine::Kind line, in
 SimulatedReceiver::~SimulatedReceiver()
 {
     m_isStopping = true;
+    eventfd_write(m_wakeUp, 1);
     m_thread.join();
+    close(m_wakeUp);
+}
+
+void SimulatedReceiver::hastenEpoch()
+{
+    m_isEpochDue = true;
+    eventfd_write(m_wakeUp, 1);
 }
 
 ReceiverWorld SimulatedReceiver::world() const
@@ -77,12 +88,13 @@ void SimulatedReceiver::setSilenceListener(std::function<void()> listener)
 
 void SimulatedReceiver::work()
 {
-    constexpr qint64 longestWaitMs = 20;
     QElapsedTimer sinceEpoch;
     sinceEpoch.start();
     while (!m_isStopping) {
-        pollfd lines[] = {{m_line.descriptor(), POLLIN, 0}, {m_dataLine.descriptor(), POLLIN, 0}};
-        poll(lines, 2, int(std::clamp<qint64>(m_epochMs - sinceEpoch.elapsed(), 0, longestWaitMs)));
+        pollfd lines[] = {{m_line.descriptor(), POLLIN, 0}, {m_dataLine.descriptor(), POLLIN, 0}, {m_wakeUp, POLLIN, 0}};
+        poll(lines, 3, int(std::max<qint64>(m_epochMs - sinceEpoch.elapsed(), 0)));
+        if (eventfd_t count; lines[2].revents)
+            eventfd_read(m_wakeUp, &count);
         const std::lock_guard lock(m_mutex);
         m_world.takeCorrections(m_dataLine.read());
         const QByteArray arrived = m_line.read();
@@ -92,7 +104,7 @@ void SimulatedReceiver::work()
             m_silenceListener();
         while (const std::optional<QByteArray> command = m_front->cut(m_input))
             take(*command);
-        if (sinceEpoch.elapsed() >= m_epochMs) {
+        if (m_isEpochDue.exchange(false) || sinceEpoch.elapsed() >= m_epochMs) {
             sinceEpoch.start();
             sendEpoch();
         }
@@ -118,7 +130,9 @@ void SimulatedReceiver::take(const QByteArray &command)
     else if (!fault)
         answer = m_front->answer(command);
     m_world.broadcast = m_front->broadcast();
-    if (answer)
+    if (answer && answer->isEmpty()) // only the output can show that it was taken
+        m_isEpochDue = true;
+    else if (answer)
         send(*answer);
     else if (m_silenceListener)
         m_silenceListener();
@@ -139,8 +153,9 @@ void SimulatedReceiver::sendEpoch()
 
 void SimulatedReceiver::send(const QByteArray &bytes)
 {
-    const qsizetype piece = m_isSplitting ? 7 : bytes.size();
-    for (qsizetype at = 0; at < bytes.size(); at += piece) {
+    constexpr qsizetype pieces[] = {7, 1, 23, 2, 53};
+    for (qsizetype at = 0, piece; at < bytes.size(); at += piece) {
+        piece = m_isSplitting ? pieces[m_piecesSent++ % std::size(pieces)] : bytes.size();
         m_line.write(bytes.mid(at, piece));
         if (m_isSplitting)
             std::this_thread::sleep_for(std::chrono::microseconds(50));

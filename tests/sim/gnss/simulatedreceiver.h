@@ -27,6 +27,9 @@ public:
     QByteArrayList commands() const; // all that arrived, as the front cut them
     int commandCount() const { return m_commandCount; }
 
+    /// The next epoch comes now, so that a test need not wait for it.
+    void hastenEpoch();
+
     enum Fault {
         Refuse,
         Swallow, // neither done nor answered
@@ -57,6 +60,8 @@ private:
     const int m_epochMs;
     SimulatedLine m_line;
     SimulatedLine m_dataLine;
+    const int m_wakeUp; // an event that ends the thread's wait
+    std::atomic<bool> m_isEpochDue = false;
     std::atomic<int> m_commandCount = 0;
     std::atomic<bool> m_isStopping = false;
 
@@ -68,6 +73,7 @@ private:
     QList<Plan> m_plans;
     QByteArray m_lateAnswer;
     bool m_isSplitting = false;
+    size_t m_piecesSent = 0;
     std::function<void()> m_silenceListener;
     std::thread m_thread;
 };

@@ -216,6 +216,8 @@ std::optional<QByteArray> StxControllerFront::answer(const QByteArray &packet)
 
 std::optional<QByteArray> StxModemFront::cut(QByteArray &input)
 {
+    if (m_isAtDevice && input.startsWith('\x55'))
+        return takeCounted(input, 2, 4);
     return input.startsWith('$') || m_isAtDevice ? m_modem.cut(input) : StxFront::cut(input);
 }
 
@@ -226,11 +228,19 @@ std::optional<QByteArray> StxModemFront::refusal(const QByteArray &command)
 
 std::optional<QByteArray> StxModemFront::answer(const QByteArray &command)
 {
+    if (command.startsWith('\x55'))
+        return m_world.radio ? std::optional(m_world.radio(command)) : std::nullopt;
     if (command.startsWith("$\x35"))
         m_isAtDevice = command[5] != 0;
     if (command.startsWith("$\x3B"))
-        m_takesHandheld = command[5] == 6;
+        m_input = command[5];
     return command.startsWith('\2') ? StxFront::answer(command) : m_modem.answer(command);
+}
+
+WorldFormat StxModemFront::arriving() const
+{
+    constexpr int fromRadio = 3, fromHandheld = 6;
+    return m_input == fromRadio ? m_world.onAir : m_input == fromHandheld ? m_world.arriving() : m_modem.arriving();
 }
 
 std::optional<QByteArray> StxControlBoardFront::cut(QByteArray &input)
@@ -273,6 +283,8 @@ std::optional<QByteArray> StxControlBoardFront::answer(const QByteArray &command
 
 WorldFormat StxControlBoardFront::arriving() const
 {
+    if (m_config[1] == 0) // only a world with a radio sends by radio
+        return m_world.radio ? m_world.onAir : WorldFormat::None;
     return m_config[1] == 2              ? m_world.arriving()
         : m_config[1] == 1 && m_isServed ? WorldFormat::Rtcm3
                                          : WorldFormat::None;

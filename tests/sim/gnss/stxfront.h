@@ -61,11 +61,11 @@ public:
     QByteArray epoch() override { return m_isAtDevice ? QByteArray() : StxFront::epoch(); }
 
 private:
-    WorldFormat arriving() const override { return m_takesHandheld ? m_world.arriving() : m_modem.arriving(); }
+    WorldFormat arriving() const override;
 
     OemModemFront m_modem{m_world};
     bool m_isAtDevice = false;
-    bool m_takesHandheld = false;
+    int m_input = 0; // of corrections
 };
 
 /// The board behind a control board with a GSM module.

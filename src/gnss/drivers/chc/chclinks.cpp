@@ -27,7 +27,10 @@ G2Verdict G2CHC::SetupCorrectionLink(const G2LinkRequest &request)
 {
     const G2Verdict verdict = WithReceiverQuiet([&] {
         G2Steps steps(setUpLink(request));
-        if (!(Profile().CorrectionMode & (LinkNone | LinkModem | LinkInternet)))
+        // With a caster the rover starts when the mountpoint is connected; a network server has none.
+        const int link = Profile().CorrectionMode;
+        const bool isByServer = link == LinkInternet && Profile().InternetMode == SourceNetworkClient;
+        if (isByServer || !(link & (LinkNone | LinkModem | LinkInternet)))
             steps.then([&] { return StartRoverOrBase(request); });
         if (isAccepted(steps) && BoardType == OemBoard)
             sendTexts({"saveconfig"});

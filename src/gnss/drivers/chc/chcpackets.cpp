@@ -132,4 +132,14 @@ std::optional<QByteArray> PassThrough::takeFrame()
     return frame;
 }
 
+bool PassThrough::takeCountedFrame()
+{
+    constexpr int unit = 8, frameSize = 10;
+    const qsizetype length = PassThroughBuffer.isEmpty() ? frameSize : quint8(PassThroughBuffer[0]) * unit + frameSize;
+    const bool isWhole = PassThroughBuffer.size() == length;
+    if (PassThroughBuffer.size() >= length)
+        clear();
+    return isWhole;
+}
+
 } // namespace chc

@@ -63,6 +63,8 @@ class PassThrough {
 public:
     void add(QByteArrayView piece) { PassThroughBuffer += piece; }
     std::optional<QByteArray> takeFrame();
+    /// The same for frames that begin with their length in eights; true when one was whole.
+    bool takeCountedFrame();
     void clear() { PassThroughBuffer.clear(); }
 
 private:

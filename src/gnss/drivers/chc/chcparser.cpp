@@ -41,14 +41,23 @@ std::vector<int> usedSatellites(QByteArrayView log)
 
 bool G2CHC::ParseMessage(const QByteArray &message, int &status)
 {
+    if (message.startsWith("\r\n<OK\r\n[COM")) { // an OEM board's own answer
+        status = 0;
+        return LastCommand.startsWith("$$RZ");
+    }
     const std::optional<Reply> reply = readReply(message);
     if (!reply) {
         m_stream.clear(); // it may have been a piece
         return DropDamaged();
     }
-    if (reply->name == "RG" && !reply->data.isEmpty()) {
-        readStream(reply->data);
-        return false;
+    const bool isCounted = reply->name == "RH";
+    if (isCounted || reply->name == "RG") {
+        if (std::exchange(m_isStreamCounted, isCounted) != isCounted)
+            m_stream.clear();
+        if (!reply->data.isEmpty()) {
+            isCounted ? countStream(reply->data) : readStream(reply->data);
+            return false;
+        }
     }
     const std::optional<bool> isGood = LastCommand.size() > dataStart ? readAnswer(*reply) : std::nullopt;
     status = !isGood.value_or(false);
@@ -119,6 +128,14 @@ void G2CHC::readStream(QByteArrayView piece)
             renewOutput();
         readFrame(*frame);
     }
+}
+
+/// The frames of the second stream are not read, but they use up the request too.
+void G2CHC::countStream(QByteArrayView piece)
+{
+    m_stream.add(piece);
+    if (m_stream.takeCountedFrame() && PassThroughCountdown > 0 && --PassThroughCountdown == 0)
+        renewOutput();
 }
 
 void G2CHC::readFrame(const QByteArray &frame)

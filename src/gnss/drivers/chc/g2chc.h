@@ -69,6 +69,7 @@ private:
     bool readSystemPart(QByteArrayView part);
     std::optional<bool> readRadioAnswer(QByteArrayView reply);
     void readStream(QByteArrayView piece);
+    void countStream(QByteArrayView piece);
     void readFrame(const QByteArray &frame);
     void readOemLog(const QByteArray &frame);
     void readSentence(const QByteArray &line);
@@ -77,6 +78,7 @@ private:
     chc::RadioKind RadioFamily = chc::UnknownRadio;
     QByteArray SystemInfo;
     chc::PassThrough m_stream;
+    bool m_isStreamCounted = false; // it comes in RH packets, not in RG
     int PassThroughCountdown = 0;
     bool m_isOutputOn = false;
     stx::ReportReader m_report{stx::ReportReader::AllSystems};

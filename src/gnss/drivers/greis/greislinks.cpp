@@ -37,8 +37,11 @@ void G2Greis::setAll(std::span<const Setting> settings)
 
 G2Verdict G2Greis::SetupCorrectionLink(const G2LinkRequest &request)
 {
-    const G2Verdict verdict = WithReceiverQuiet(
-        [&] { return Profile().CorrectionMode == LinkNone ? G2Verdict::Accepted : SetUpLink(request); });
+    const G2Verdict verdict = WithReceiverQuiet([&] {
+        if (Profile().CorrectionMode != LinkNone)
+            return SetUpLink(request);
+        return m_dialect == Topcon ? StartRoverOrBase(request) : G2Verdict::Accepted;
+    });
     SetLinkState(LinkIsSetUp);
     return verdict;
 }

@@ -19,6 +19,19 @@ constexpr int mostMountpoints = 20000;
 
 enum WorkMode { AsBase = 0, AsRover = 1 };
 enum DataLink { ByRadio = 0, ByGsm = 1, ByPort = 2 };
+enum ModuleCommand { PlainModuleCommand = 0, AskSignal = 3 };
+
+bool isAsked(const QByteArray &request, const char *name, ModuleCommand command)
+{
+    return request.size() > frameSize && request.mid(2, 2) == name && request[headerSize] == command;
+}
+
+bool tellsSignal(QByteArray line)
+{
+    constexpr int noSignal = 99, bestSignal = 32;
+    return line.contains("+CSQ: ")
+        && MessageFields(line.replace(": ", ",")).GetFieldInt(2).value_or(noSignal) <= bestSignal;
+}
 
 /// Returns nothing when the text does not fit, or holds what the board cannot take.
 std::optional<QByteArray> fieldOf(const QString &text, int size)
@@ -72,7 +85,7 @@ G2Verdict G2TBD900::configureBoard(const G2LinkRequest &request)
     if (writesRadio) {
         Progress(CLoadStr(text::WritingRadio));
         const G2DataRadioConfig &radio = *request.Radio;
-        config.radio = {quint8(radio.GetCurrentChannel()), quint8(radio.Power), quint8(radio.Values[2])};
+        config.radio = {quint8(radio.GetCurrentChannel()), quint8(radio.Power), quint8(radio.GetCurrentLinkRate())};
     }
     G2Steps steps(WriteBoardConfig(config));
     if (writesRadio && isAccepted(steps))
@@ -92,7 +105,7 @@ G2Verdict G2TBD900::readBoardRadio(const BoardConfig &config)
         radio.Channels = radiolists::numbers(0, 15);
         radio.Channels.Set(m_board->radio[0]);
         radio.Power = m_board->radio[1];
-        radio.Values[2] = m_board->radio[2];
+        radio.LinkRates.Set(m_board->radio[2]);
     }
     return steps;
 }
@@ -181,8 +194,11 @@ bool G2TBD900::ParseBoardMessage(const QByteArray &message, int &status)
 std::optional<bool> G2TBD900::readBoardPacket(const QByteArray &packet)
 {
     if (packet.size() < frameSize || packet.size() != quint8(packet[4]) + frameSize
-        || exclusiveOrOf(packet.sliced(2, packet.size() - 4)) != 0)
-        return DropDamaged();
+        || exclusiveOrOf(packet.sliced(2, packet.size() - 4)) != 0) {
+        DropDamaged();
+        // Without the command's name it may be a piece of a report, and the answer is still to come.
+        return packet.startsWith(LastCommand.left(4)) ? std::optional(false) : std::nullopt;
+    }
     const QByteArray name = packet.mid(2, 2), data = packet.sliced(headerSize, packet.size() - frameSize);
     const bool wasQuestion = LastCommand.size() == frameSize;
     if (name != LastCommand.mid(2, 2))
@@ -196,6 +212,12 @@ std::optional<bool> G2TBD900::readBoardPacket(const QByteArray &packet)
     }
     if (name == "GB")
         return data == bytesOf({wasQuestion ? 0 : 2}) ? std::optional(!wasQuestion) : std::nullopt;
+    if (name == "GQ") // its other forms are answered with the module's text
+        return isAsked(LastCommand, "GQ", PlainModuleCommand) ? std::optional(true) : std::nullopt;
+    if (name == "GK")
+        return data == bytesOf({0}) || data == bytesOf({1});
+    if (name == "GT")
+        return data.startsWith('\1');
     if (name == "GC" && wasQuestion)
         BoardPacket = data;
     return true;
@@ -203,6 +225,8 @@ std::optional<bool> G2TBD900::readBoardPacket(const QByteArray &packet)
 
 std::optional<bool> G2TBD900::readBoardText(const QByteArray &line)
 {
+    if (isAsked(LastCommand, "GQ", AskSignal))
+        return tellsSignal(line) ? std::optional(true) : std::nullopt;
     if (!LastCommand.startsWith("$$GB") || LastCommand.size() != frameSize)
         return std::nullopt;
     if (line.startsWith("STR;") && m_state.SourceTable.GetCount() < mostMountpoints)

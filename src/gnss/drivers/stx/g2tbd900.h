@@ -63,7 +63,7 @@ private:
     struct BoardConfig {
         int workMode = 0;
         int dataLink = 0;
-        std::array<int, 3> radio{}; // channel, power and a third value
+        std::array<int, 3> radio{}; // channel, power and the code of its baud rate
         bool operator==(const BoardConfig &) const = default;
     };
     G2Verdict withBoard(const Operation &operation);

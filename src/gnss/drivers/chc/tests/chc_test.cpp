@@ -1,4 +1,4 @@
-#include "gnss/drivers/chc/chcpackets.h"
+#include "gnss/drivers/chc/g2chc.h"
 #include "gnss/drivers/common/tests/everyreceiver.h"
 
 namespace {
@@ -12,8 +12,8 @@ void calm(ReceiverRig &rig) { rig.setup.Clock.hurryPauses(100); }
 } // namespace
 
 INSTANTIATE_TEST_SUITE_P(Chc, EveryReceiver,
-    testing::Values(ReceiverRow{.name = "StxBoard", .model = withStxBoard, .failsEveryStep = true, .prepare = calm},
-        ReceiverRow{.name = "OemBoard", .model = withOemBoard, .failsEveryStep = true, .prepare = calm},
+    testing::Values(ReceiverRow{.name = "StxBoard", .model = withStxBoard, .failsEveryStep = true, .prepare = calm, .internetWays = {{SourceNtripClient, 0}}},
+        ReceiverRow{.name = "OemBoard", .model = withOemBoard, .failsEveryStep = true, .prepare = calm, .internetWays = {{SourceNtripClient, 0}, {SourceNetworkClient, 0}}},
         ReceiverRow{.name = "OemBoardCmr", .model = withOemBoard, .format = FormatCmrPlus, .prepare = calm}),
     nameOfRow);
 
@@ -36,7 +36,8 @@ TEST(Chc, RenewsTheStreamBeforeItRunsOut)
     rig.setup.Clock.hurryPauses(0.001); // so that only the count of frames renews it
     ASSERT_EQ(rig.connect(), accepted);
     EXPECT_EQ(rig.data.Hardware.PowerTexts[0] + rig.data.Hardware.IdentTexts[0], "50%912345");
-    EXPECT_TRUE(rig.attendUntil([&] { return rig.positions.size() > 80; }));
+    while (rig.positions.size() <= 80)
+        ASSERT_TRUE(rig.nextPosition());
     EXPECT_FALSE(findReceiverModel(withStxBoard)->RawFormats);
 }
 
@@ -70,5 +71,34 @@ TEST(Chc, ReadsAndWritesBothRadios)
             EXPECT_EQ(radio.Frequency, 461'025'000);
         else
             EXPECT_EQ(radio.Channels.GetCurrentEntry()->Text, "8 - 438.7250 MHz");
+    }
+}
+
+TEST(Chc, TheSecondStreamIsCountedAndUsesUpTheRequest)
+{
+    ReceiverRig rig(withStxBoard);
+    rig.setup.Clock.hurryPauses(0.001);
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_TRUE(rig.nextPosition());
+    const int requests = rig.timesSent("$$RG");
+    const QByteArray frame = QByteArray(1, 8).leftJustified(8 * 8 + 10, 'x');
+    for (int count = 0, status = 0; count < 100; ++count)
+        for (const QByteArray &piece : {frame.left(55), frame.mid(55)})
+            EXPECT_FALSE(rig.driver().ParseMessage(
+                chc::controllerPacket("RH", chc::Controller, chc::BySerialPort, MarkedBytes(piece)).bytes, status));
+    rig.driver().Attend(0);
+    EXPECT_EQ(rig.timesSent("$$RG"), requests + 1);
+    EXPECT_TRUE(rig.measuresMark());
+}
+
+TEST(Chc, TheOemBoardsOwnTextAnswersOnlyWhatItWasHanded)
+{
+    struct Driver : G2CHC {
+        using G2CHC::G2CHC, G2CHC::LastCommand;
+    } driver{G2Setup()};
+    for (const QByteArray asked : {"$$RZ", "$$SI"}) {
+        int status = 2;
+        driver.LastCommand = asked;
+        EXPECT_EQ(driver.ParseMessage("\r\n<OK\r\n[COM1]", status) && status == 0, asked == "$$RZ");
     }
 }

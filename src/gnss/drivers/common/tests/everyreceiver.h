@@ -23,6 +23,8 @@ struct ReceiverRow {
     /// Any operation that changes something in the receiver, and fails when its first command does.
     G2Verdict (*setting)(G2Base &) = [](G2Base &driver) { return driver.SetPositionMode(); };
     int attempts = 1; // of that operation's only command
+    /// The sources that are tried through the handheld, each with a data port: 2, or 0 for the receiver's own.
+    std::vector<std::pair<CorrectionSource, int>> internetWays = {};
 };
 
 inline void PrintTo(const ReceiverRow &row, std::ostream *out) { *out << row.name; }

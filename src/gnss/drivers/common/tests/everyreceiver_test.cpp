@@ -1,5 +1,6 @@
 #include "gnss/drivers/common/tests/everyreceiver.h"
 
+#include "scriptedcaster.h"
 #include <QFile>
 #include <cmath>
 
@@ -97,25 +98,33 @@ const Job jobs[] = {
         [](Rig &rig) { return rig.broadcastsAntenna(); }},
 };
 
-/// Tries each job once for every command of it, with a rig that stands just before the job.
+/// Tries each job once for every command of it, with a rig that stands just before the job. The tries spend most of
+/// their time waiting for their receivers, so several run at once.
 void atEveryStep(const ReceiverRow &row, const std::function<void(Rig &, const Job &, int step)> &attempt)
 {
+    constexpr int triesAtOnce = 6;
     for (const Job &job : jobs) {
         if (!row.failsEveryStep || (job.role == InstrumentKind::GnssReference && !row.isBase))
             continue;
         QByteArrayList commands;
-        for (int step = 0; step <= commands.size() && !testing::Test::HasFailure(); ++step) {
+        const auto tryStep = [&](int step) {
             SCOPED_TRACE(job.name + (": " + commands.value(step - 1)).toStdString());
             Rig rig(row, job.role);
             ASSERT_EQ(job.connectsFirst ? rig.connect() : accepted, accepted);
-            if (step > 0) {
-                attempt(rig, job, step);
-                continue;
-            }
+            if (step > 0)
+                return attempt(rig, job, step);
             const int before = rig.receiver.commandCount();
             ASSERT_EQ(job.run(rig), accepted);
             commands = rig.receiver.commands().mid(before);
-        }
+        };
+        tryStep(0);
+        std::atomic<int> lastStep = 0;
+        std::array<std::jthread, triesAtOnce> threads;
+        for (std::jthread &thread : threads)
+            thread = std::jthread([&] {
+                for (int step; (step = ++lastStep) <= commands.size() && !testing::Test::HasFailure();)
+                    tryStep(step);
+            });
     }
 }
 
@@ -145,6 +154,7 @@ TEST_P(EveryReceiver, MeasuresTheTrueMarkInUtc)
     for (const WorldPlace &mark : marks) {
         rig.moveTo(mark);
         EXPECT_TRUE(rig.measures(GetParam().bestSolution));
+        rig.receiver.setSplitting(false); // it is slow, and every kind of message has now come in pieces
     }
     EXPECT_LE(rig.positions.back().Position.Time, rig.receiver.world().utc); // GPS time would be ahead
 
@@ -278,4 +288,41 @@ TEST_P(EveryReceiver, GetsCorrectionsByItsModemAndShowsNoSecret)
     for (const QByteArray &secret : {QByteArray("73914682"), QByteArray("apnpassword"), QByteArray("s3cretword"),
              QByteArray("crew:s3cretword").toBase64()})
         EXPECT_FALSE(shown.contains(secret)) << secret.toStdString();
+}
+
+TEST_P(EveryReceiver, GetsCorrectionsByTheHandheldsInternet)
+{
+    for (const auto &[source, dataPort] : GetParam().internetWays) {
+        SCOPED_TRACE(testing::Message() << "source " << source << ", data port " << dataPort);
+        const ScriptedCaster caster([isNtrip = source == SourceNtripClient](ScriptedCaster::Caller &caller) {
+            if (isNtrip && caller.readUntil().startsWith("GET / "))
+                return void(caller.send(ReceiverWorld().sourceTable()));
+            if (isNtrip)
+                caller.send("ICY 200 OK\r\n");
+            while (caller.send(stationMessage({WorldFormat::Rtcm3, marks[0], 17}).repeated(3)) && caller.stay(20)) { }
+        });
+        Rig rig(GetParam());
+        structProfileG2 &profile = rig.setup.Profile;
+        profile.CorrectionMode = LinkInternet;
+        profile.CorrectionMsg = FormatRtcm3;
+        profile.InternetMode = source;
+        profile.InternetDataPort = dataPort;
+        profile.Ntrip = {"127.0.0.1", caster.port(), "crew", "s3cretword", "HILL"};
+        profile.Network = {"127.0.0.1", caster.port(), {}, {}};
+        ASSERT_EQ(rig.connect(), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+        if (source == SourceNtripClient) {
+            EXPECT_EQ(rig.driver().State().SourceTable.GetCount(), 2);
+            ASSERT_EQ(rig.driver().ConnectMountpoint("HILL", FormatRtcm3, false), accepted);
+        }
+        ASSERT_TRUE(rig.measures(SOLUTION_FIXED));
+
+        // Commands pass between the corrections, which then go on.
+        EXPECT_EQ(both(rig.driver().QueryReceiverInfo(), rig.driver().SendAntenna()), accepted);
+        rig.receiver.with([](ReceiverWorld &world) { world.heardBase.reset(); });
+        EXPECT_TRUE(rig.attendUntil([&] { return rig.receiver.world().heardBase.has_value(); }));
+        EXPECT_TRUE(rig.measures(SOLUTION_FIXED));
+        EXPECT_EQ(rig.driver().CloseCorrectionLink(), accepted);
+        EXPECT_EQ(rig.driver().State().Internet, InternetState::Idle);
+    }
 }

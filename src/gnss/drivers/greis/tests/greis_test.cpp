@@ -1,5 +1,7 @@
 #include "gnss/drivers/common/tests/everyreceiver.h"
 #include "gnss/drivers/greis/greismessages.h"
+#include "gnss/drivers/radio/radiotypes.h"
+#include "radios/simulatedradios.h"
 
 namespace {
 
@@ -22,8 +24,8 @@ struct Rig : ReceiverRig {
 
 INSTANTIATE_TEST_SUITE_P(Greis, EveryReceiver,
     testing::Values(
-        ReceiverRow{.name = "Triumph", .model = triumph, .hasModem = true, .failsEveryStep = true, .prepare = today},
-        ReceiverRow{.name = "Grx1", .model = grx1, .hasModem = true, .prepare = today},
+        ReceiverRow{.name = "Triumph", .model = triumph, .hasModem = true, .failsEveryStep = true, .prepare = today, .internetWays = {{SourceNtripClient, 2}, {SourceNetworkClient, 2}}},
+        ReceiverRow{.name = "Grx1", .model = grx1, .hasModem = true, .prepare = today, .internetWays = {{SourceNtripClient, 2}, {SourceNetworkClient, 2}}},
         ReceiverRow{.name = "Gr3", .model = 0x4000001, .failsEveryStep = true, .prepare = today},
         ReceiverRow{.name = "Hiper", .model = 0x4000002, .format = FormatCmrPlus, .prepare = today},
         ReceiverRow{.name = "Legacy", .model = 0x4000004, .format = FormatRtcm2, .prepare = today},
@@ -115,4 +117,58 @@ TEST(Greis, ReachesANetworkServerOnlyWithASignal)
         EXPECT_EQ(isAccepted(rig.driver().SetupCorrectionLink({})), signal != 99);
         EXPECT_TRUE(rig.measuresMark(signal == 99 ? SOLUTION_AUTONOMOUS : SOLUTION_FIXED));
     }
+}
+
+TEST(Greis, TunesTheRadioOnItsPortAndThenTakesItsCorrections)
+{
+    using enum SimulatedRadio::Make;
+    const struct {
+        quint32 model;
+        int type;
+        SimulatedRadio::Make make;
+        int channel, inRadio;
+    } rows[] = {{triumph, RadioSoh, Soh, 5, 5}, {triumph, RadioAdl, Adl, 5, 5}, {triumph, RadioSatel, Satel, -1, 3},
+        {triumph, RadioPacificCrestByPort, PacificCrest, 5, 5}, {grx1, RadioSoh, Soh, 5, 5}, {grx1, RadioAdl, Adl, 5, 5},
+        {grx1, RadioSatel, Satel, -1, 3}, {grx1, RadioPacificCrestDirect, PacificCrestDirect, 2, 5}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(testing::Message() << std::hex << row.model << " with " << row.type);
+        SimulatedRadio radio(row.make);
+        radio.settings["rfsw"] = 1; // left at the GSM modem
+        Rig rig(row.model);
+        rig.setup.Profile.CorrectionMode = LinkRadio;
+        rig.setup.Profile.CorrectionMsg = FormatCmr;
+        rig.setup.Profile.Radio.RadioModel = row.type;
+        rig.receiver.with([&](ReceiverWorld &world) {
+            world.radio = std::bind_front(&SimulatedRadio::take, &radio);
+            world.onAir = WorldFormat::Cmr;
+        });
+        ASSERT_EQ(rig.connect(), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
+        G2LinkRequest write{G2LinkTask::WriteRadio, rig.driver().State().RadioConfig};
+        write.Radio->SelectChannel(row.channel);
+        write.Radio->Frequency = 450'125'000;
+        ASSERT_EQ(rig.driver().SetupCorrectionLink(write), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+        EXPECT_TRUE(rig.measuresMark(SOLUTION_FIXED));
+        rig.receiver.with([&](ReceiverWorld &) {
+            EXPECT_EQ(radio.stored["chan"], row.inRadio);
+            EXPECT_EQ(radio.stored["hertz"] == 450'125'000, row.make == Satel);
+            EXPECT_EQ(radio.stored["rfsw"] == 0, row.make == PacificCrestDirect);
+            EXPECT_FALSE(radio.isInCommandMode);
+        });
+    }
+}
+
+TEST(Greis, AHoppingRadioGetsTheProfilesChannel)
+{
+    SimulatedRadio radio(SimulatedRadio::Hopping);
+    Rig rig(0x4000002);
+    rig.setup.Profile.CorrectionMode = LinkRadio;
+    rig.setup.Profile.Radio.RadioModel = RadioHopping;
+    rig.setup.Profile.Radio.RadioChannel = 4;
+    rig.receiver.with([&](ReceiverWorld &world) { world.radio = std::bind_front(&SimulatedRadio::take, &radio); });
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+    EXPECT_EQ(rig.timesSent("fh/type,1"), 1); // a rover
+    EXPECT_EQ(rig.receiver.with([&](ReceiverWorld &) { return radio.settings["chan"]; }), 4);
 }

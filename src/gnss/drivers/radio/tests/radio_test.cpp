@@ -43,7 +43,7 @@ private:
     static G2Setup hurried()
     {
         G2Setup setup;
-        setup.Clock.hurryPauses(100);
+        setup.Clock.hurryPauses(500);
         return setup;
     }
     QByteArray answers()
@@ -63,7 +63,7 @@ private:
     std::mutex m_mutex;
     SimulatedRadio m_radio;
     std::atomic<bool> m_isReady = false;
-    SimulatedPort m_line{SimulatedPort::Tcp, [this] { return answers(); }, 200};
+    SimulatedPort m_line{SimulatedPort::Tcp, [this] { return answers(); }, 1000};
 };
 
 TEST(Radios, AreReadChangedAndReadAgainAndReadingChangesNothing)

@@ -1,6 +1,8 @@
 #include "gnss/drivers/common/tests/everyreceiver.h"
-#include "gnss/drivers/stx/stxpackets.h"
+#include "gnss/drivers/radio/radiotypes.h"
+#include "gnss/drivers/stx/g2tbd900.h"
 #include "gnss/stxfront.h"
+#include "radios/simulatedradios.h"
 
 namespace {
 
@@ -11,6 +13,11 @@ ReceiverRow row(const char *name, quint32 model, int format, bool failsEveryStep
 {
     const bool hasController = model >> 16 == 2, isNv3 = model == 0x10000001;
     const bool hasControlBoard = model == v30 || model == 0x10000002;
+    decltype(ReceiverRow::internetWays) internetWays;
+    if (model >> 16 != r8 >> 16 && (failsEveryStep || hasController || isNv3))
+        internetWays = {{SourceNtripClient, 0}};
+    if (!internetWays.empty() && !hasController)
+        internetWays.insert(internetWays.end(), {{SourceNetworkClient, 0}, {SourceNetworkClient, 2}});
     return {.name = name,
         .model = model,
         .format = format,
@@ -18,7 +25,8 @@ ReceiverRow row(const char *name, quint32 model, int format, bool failsEveryStep
         .hasModem = model >> 16 != r8 >> 16 && !isNv3 && !hasControlBoard,
         .failsEveryStep = failsEveryStep,
         .setting = [](G2Base &driver) { return driver.SetAntenna(); },
-        .attempts = hasController ? 1 : 3};
+        .attempts = hasController ? 1 : 3,
+        .internetWays = internetWays};
 }
 
 } // namespace
@@ -137,4 +145,69 @@ TEST(Stx, SwitchesAWrongWorkModeAndReportsAgainAfterTheTerminal)
     rig.driver().OpenTerminal();
     rig.driver().CloseTerminal();
     EXPECT_TRUE(rig.measuresMark());
+}
+
+TEST(Stx, TunesTheBuiltInRadioAndThenTakesItsCorrections)
+{
+    for (const auto &[model, type] : {std::pair{0x30001u, RadioEightChannels}, {0x20002, RadioPacketChannels},
+             {0x20004, RadioPacketChannels}, {v30, RadioTransceiver}}) {
+        SCOPED_TRACE(testing::Message() << std::hex << model);
+        SimulatedRadio radio(SimulatedRadio::EightChannels);
+        ReceiverRig rig(model);
+        rig.setup.Profile.CorrectionMode = LinkRadio;
+        rig.setup.Profile.CorrectionPort.Port = 2;
+        rig.setup.Profile.Radio.RadioModel = type;
+        rig.receiver.with([&](ReceiverWorld &world) {
+            world.radio = std::bind_front(&SimulatedRadio::take, &radio);
+            world.onAir = WorldFormat::Rtcm3;
+        });
+        ASSERT_EQ(rig.connect(), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
+        G2LinkRequest write{G2LinkTask::WriteRadio, rig.driver().State().RadioConfig};
+        ASSERT_TRUE(write.Radio->SelectChannel(6));
+        ASSERT_EQ(rig.driver().SetupCorrectionLink(write), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
+        EXPECT_EQ(rig.driver().State().RadioConfig.GetCurrentChannel(), 6);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+        EXPECT_TRUE(rig.measuresMark(SOLUTION_FIXED));
+    }
+}
+
+TEST(Stx, TheTrimbleRadioGetsItsChannelWhileThePortsAreJoined)
+{
+    ReceiverRig rig(r8);
+    rig.setup.Profile.CorrectionMode = LinkRadio;
+    rig.setup.Profile.CorrectionPort.Port = 3;
+    rig.setup.Profile.CorrectionPort.Baud = 38400;
+    rig.setup.Profile.Radio.RadioModel = RadioDigital;
+    rig.setup.Profile.Radio.RadioChannel = 5;
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+    EXPECT_TRUE(rig.receiver.commands().join().contains(
+        QByteArray::fromHex("0200640f 00000003000100 0206030500000072 f903"
+                            "02008402 8483 8d03  02007702 0e05 8c03  02008402 0404 8e03")));
+}
+
+TEST(Stx, TheControlBoardsAnswersFitTheirQuestions)
+{
+    struct Board : G2TBD900 {
+        using G2TBD900::G2TBD900, G2TBD900::LastCommand, G2TBD900::ParseBoardMessage;
+    } board{G2Setup()};
+    const auto packet = [](const char *name, const QByteArray &data = {}) {
+        return checkedPacket(QByteArray("$$") + name + bytesOf({int(data.size()), 0}), MarkedBytes(data), 2, "\r\n").bytes;
+    };
+    const QByteArray zero = bytesOf({0}), signal = packet("GQ", "\3");
+    const struct {
+        QByteArray asked, told;
+        int status; // -1: it is no answer
+    } rows[] = {{packet("GQ", zero), packet("GQ"), 0}, {signal, packet("GQ"), -1}, {signal, "+CSQ: 99,99\r\n", -1},
+        {signal, "+CSQ: 18,0\r\n", 0}, {packet("GQ", zero), "+CSQ: 18,0\r\n", -1}, {packet("GK"), packet("GK", zero), 0},
+        {packet("GK"), packet("GK", "\2"), 1}, {packet("GT"), packet("GT", "\1"), 0}, {packet("GT"), packet("GT", zero), 1},
+        {packet("VC"), packet("VC", "short"), 1}, {packet("GS", zero), packet("GS").replace(6, 1, "?"), 1},
+        {packet("VC"), "$$ in a report\n", -1}};
+    for (const auto &row : rows) {
+        int status = 2;
+        board.LastCommand = row.asked;
+        EXPECT_EQ(board.ParseBoardMessage(row.told, status) ? status : -1, row.status) << row.told.toStdString();
+    }
 }
