@@ -44,8 +44,8 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
         mendedLine);
     DriverFuzzer<G2Trimble>().run(bytes, FRAMING_STX, {""}, mendedStx);
     DriverFuzzer<G2TBD900>().run(bytes, FRAMING_STX, {""}, mendedStx);
-    DriverFuzzer<ControlBoard>().run(
-        bytes, FRAMING_DOLLAR_LEN4, {"$$VC00000", "$$GB00000", "$$GC00000", "$$GB000000", "$$GQ00\003000"}, mendedDollars<4>);
+    DriverFuzzer<ControlBoard>().run(bytes, FRAMING_DOLLAR_LEN4,
+        {"$$VC00000", "$$GB00000", "$$GC00000", "$$GB000000", "$$GQ00\003000"}, mendedDollars<4>);
     DriverFuzzer<G2CHC>().run(bytes, FRAMING_DOLLAR_LEN5,
         {"$$SI00000", "$$SD00000", "$$RG00d00", "$$VS00@c0", "$$VS00@n0", "$$VS00@\x85"}, mendedDollars<5>);
     return 0;

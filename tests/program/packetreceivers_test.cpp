@@ -15,6 +15,8 @@ struct Model {
     int link;
 };
 
+void PrintTo(const Model &model, std::ostream *out) { *out << model.name; }
+
 const Model javad{"Javad", 0x80001, LinkDevice}, topcon{"Topcon", 0x4000001, LinkDevice},
     sokkia{"Sokkia", 0x1000001, LinkDevice}, trimble{"Trimble", 0x8000001, LinkDevice},
     tbd900{"Tbd900", 0x30001, LinkDevice}, v30{"V30", 0x80000001, LinkDevice}, chc{"Chc", 0x80080001, LinkRadio};
@@ -30,7 +32,7 @@ struct Crew {
             [main = receiver.portName(), data = receiver.dataPortName()](int port) { return port == 2 ? data : main; },
             program.bench().folders.data, [] { return false; });
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
-        profile.GNSSModel = model.code;
+        gnss.Config.SetModel(profile.GNSSModel = model.code);
         profile.Tolerance = 2; // RTK fixed
         profile.CorrectionMode = model.link;
         profile.CorrectionPort.Port = 1;
@@ -80,7 +82,8 @@ struct Crew {
     void tuneRadio(const QString &link, const QString &page, const QList<std::pair<QString, QVariant>> &rows)
     {
         const auto tree = [this] { return program.app.frame().pages().top()->findChild<COptionTree *>(); };
-        connect().select("Link", link).tap("Settings").at(page).until("the rows", tree).then([tree, rows] {
+        connect().select("Link", link).select("Receiver's port", "Internal Device");
+        hand.tap("Settings").at(page).until("the rows", tree).then([tree, rows] {
             COptionTreeModel &model = tree()->model();
             for (const auto &[label, value] : rows) {
                 const auto found
@@ -161,9 +164,11 @@ TEST_P(InternetReceivers, GetFixedByACaster)
         if (caller.readUntil().startsWith("GET / "))
             return void(caller.send(world.sourceTable()));
         caller.send("ICY 200 OK\r\n");
-        while (caller.send(stationMessage({WorldFormat::Rtcm3, world.mark, 17})) && caller.stay(50)) { }
+        while (caller.send(stationMessage({WorldFormat::Rtcm3, world.mark, 17})) && caller.stay(50)) {
+        }
     });
     Crew crew(GetParam());
+    crew.profile.CorrectionMsg = 2; // RTCM 3
     crew.profile.InternetMode = SourceNtripClient;
     crew.profile.InternetDataPort = crew.gnss.Config.Model.InternetDataRoutes & 2 ? 0 : 2;
     crew.profile.Ntrip = {"127.0.0.1", caster.port(), "crew", "s3cretword", {}};
@@ -184,7 +189,6 @@ TEST(PacketRadios, TheControlBoardGetsChannelPowerAndBaud)
 TEST(PacketRadios, TheUhfModemGetsFrequencyAndPower)
 {
     Crew crew(javad);
-    crew.profile.CorrectionPort.Port = 2;
     crew.tuneRadio("Digital UHF radio", "Radio", {{"Frequency", 461.025}, {"Transmit Power", 0}});
     for (const char *setting : {"freq,461025000", "pwr,20", "prot,trmrx", "trm/space,12500"})
         EXPECT_TRUE(crew.hasSent(setting)) << setting;

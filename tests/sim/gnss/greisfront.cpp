@@ -206,7 +206,8 @@ bool GreisFront::isFixed() const
         return takes("/dev/tcpcl/a") == WorldFormat::Rtcm3;
     return m_world.arriving() != WorldFormat::None
         && std::ranges::count(
-            std::array{takes("/dev/ser/b"), takes("/dev/ser/c"), takes("/dev/ser/d")}, m_world.arriving());
+            std::array{takes("/dev/ser/a"), takes("/dev/ser/b"), takes("/dev/ser/c"), takes("/dev/ser/d")},
+            m_world.arriving());
 }
 
 QByteArray GreisFront::message(const QByteArray &id, const QString &fields) const

@@ -91,7 +91,8 @@ void SimulatedReceiver::work()
     QElapsedTimer sinceEpoch;
     sinceEpoch.start();
     while (!m_isStopping) {
-        pollfd lines[] = {{m_line.descriptor(), POLLIN, 0}, {m_dataLine.descriptor(), POLLIN, 0}, {m_wakeUp, POLLIN, 0}};
+        pollfd lines[]
+            = {{m_line.descriptor(), POLLIN, 0}, {m_dataLine.descriptor(), POLLIN, 0}, {m_wakeUp, POLLIN, 0}};
         poll(lines, 3, int(std::max<qint64>(m_epochMs - sinceEpoch.elapsed(), 0)));
         if (eventfd_t count; lines[2].revents)
             eventfd_read(m_wakeUp, &count);

@@ -12,8 +12,16 @@ void calm(ReceiverRig &rig) { rig.setup.Clock.hurryPauses(100); }
 } // namespace
 
 INSTANTIATE_TEST_SUITE_P(Chc, EveryReceiver,
-    testing::Values(ReceiverRow{.name = "StxBoard", .model = withStxBoard, .failsEveryStep = true, .prepare = calm, .internetWays = {{SourceNtripClient, 0}}},
-        ReceiverRow{.name = "OemBoard", .model = withOemBoard, .failsEveryStep = true, .prepare = calm, .internetWays = {{SourceNtripClient, 0}, {SourceNetworkClient, 0}}},
+    testing::Values(ReceiverRow{.name = "StxBoard",
+                        .model = withStxBoard,
+                        .failsEveryStep = true,
+                        .prepare = calm,
+                        .internetWays = {{SourceNtripClient, 0}}},
+        ReceiverRow{.name = "OemBoard",
+            .model = withOemBoard,
+            .failsEveryStep = true,
+            .prepare = calm,
+            .internetWays = {{SourceNtripClient, 0}, {SourceNetworkClient, 0}}},
         ReceiverRow{.name = "OemBoardCmr", .model = withOemBoard, .format = FormatCmrPlus, .prepare = calm}),
     nameOfRow);
 

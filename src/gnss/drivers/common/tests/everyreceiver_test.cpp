@@ -299,7 +299,8 @@ TEST_P(EveryReceiver, GetsCorrectionsByTheHandheldsInternet)
                 return void(caller.send(ReceiverWorld().sourceTable()));
             if (isNtrip)
                 caller.send("ICY 200 OK\r\n");
-            while (caller.send(stationMessage({WorldFormat::Rtcm3, marks[0], 17}).repeated(3)) && caller.stay(20)) { }
+            while (caller.send(stationMessage({WorldFormat::Rtcm3, marks[0], 17}).repeated(3)) && caller.stay(20)) {
+            }
         });
         Rig rig(GetParam());
         structProfileG2 &profile = rig.setup.Profile;

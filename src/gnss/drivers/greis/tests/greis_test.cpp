@@ -23,9 +23,17 @@ struct Rig : ReceiverRig {
 } // namespace
 
 INSTANTIATE_TEST_SUITE_P(Greis, EveryReceiver,
-    testing::Values(
-        ReceiverRow{.name = "Triumph", .model = triumph, .hasModem = true, .failsEveryStep = true, .prepare = today, .internetWays = {{SourceNtripClient, 2}, {SourceNetworkClient, 2}}},
-        ReceiverRow{.name = "Grx1", .model = grx1, .hasModem = true, .prepare = today, .internetWays = {{SourceNtripClient, 2}, {SourceNetworkClient, 2}}},
+    testing::Values(ReceiverRow{.name = "Triumph",
+                        .model = triumph,
+                        .hasModem = true,
+                        .failsEveryStep = true,
+                        .prepare = today,
+                        .internetWays = {{SourceNtripClient, 2}, {SourceNetworkClient, 2}}},
+        ReceiverRow{.name = "Grx1",
+            .model = grx1,
+            .hasModem = true,
+            .prepare = today,
+            .internetWays = {{SourceNtripClient, 2}, {SourceNetworkClient, 2}}},
         ReceiverRow{.name = "Gr3", .model = 0x4000001, .failsEveryStep = true, .prepare = today},
         ReceiverRow{.name = "Hiper", .model = 0x4000002, .format = FormatCmrPlus, .prepare = today},
         ReceiverRow{.name = "Legacy", .model = 0x4000004, .format = FormatRtcm2, .prepare = today},
@@ -128,8 +136,9 @@ TEST(Greis, TunesTheRadioOnItsPortAndThenTakesItsCorrections)
         SimulatedRadio::Make make;
         int channel, inRadio;
     } rows[] = {{triumph, RadioSoh, Soh, 5, 5}, {triumph, RadioAdl, Adl, 5, 5}, {triumph, RadioSatel, Satel, -1, 3},
-        {triumph, RadioPacificCrestByPort, PacificCrest, 5, 5}, {grx1, RadioSoh, Soh, 5, 5}, {grx1, RadioAdl, Adl, 5, 5},
-        {grx1, RadioSatel, Satel, -1, 3}, {grx1, RadioPacificCrestDirect, PacificCrestDirect, 2, 5}};
+        {triumph, RadioPacificCrestByPort, PacificCrest, 5, 5}, {grx1, RadioSoh, Soh, 5, 5},
+        {grx1, RadioAdl, Adl, 5, 5}, {grx1, RadioSatel, Satel, -1, 3},
+        {grx1, RadioPacificCrestDirect, PacificCrestDirect, 2, 5}};
     for (const auto &row : rows) {
         SCOPED_TRACE(testing::Message() << std::hex << row.model << " with " << row.type);
         SimulatedRadio radio(row.make);

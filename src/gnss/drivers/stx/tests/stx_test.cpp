@@ -194,15 +194,17 @@ TEST(Stx, TheControlBoardsAnswersFitTheirQuestions)
         using G2TBD900::G2TBD900, G2TBD900::LastCommand, G2TBD900::ParseBoardMessage;
     } board{G2Setup()};
     const auto packet = [](const char *name, const QByteArray &data = {}) {
-        return checkedPacket(QByteArray("$$") + name + bytesOf({int(data.size()), 0}), MarkedBytes(data), 2, "\r\n").bytes;
+        return checkedPacket(QByteArray("$$") + name + bytesOf({int(data.size()), 0}), MarkedBytes(data), 2, "\r\n")
+            .bytes;
     };
     const QByteArray zero = bytesOf({0}), signal = packet("GQ", "\3");
     const struct {
         QByteArray asked, told;
         int status; // -1: it is no answer
     } rows[] = {{packet("GQ", zero), packet("GQ"), 0}, {signal, packet("GQ"), -1}, {signal, "+CSQ: 99,99\r\n", -1},
-        {signal, "+CSQ: 18,0\r\n", 0}, {packet("GQ", zero), "+CSQ: 18,0\r\n", -1}, {packet("GK"), packet("GK", zero), 0},
-        {packet("GK"), packet("GK", "\2"), 1}, {packet("GT"), packet("GT", "\1"), 0}, {packet("GT"), packet("GT", zero), 1},
+        {signal, "+CSQ: 18,0\r\n", 0}, {packet("GQ", zero), "+CSQ: 18,0\r\n", -1},
+        {packet("GK"), packet("GK", zero), 0}, {packet("GK"), packet("GK", "\2"), 1},
+        {packet("GT"), packet("GT", "\1"), 0}, {packet("GT"), packet("GT", zero), 1},
         {packet("VC"), packet("VC", "short"), 1}, {packet("GS", zero), packet("GS").replace(6, 1, "?"), 1},
         {packet("VC"), "$$ in a report\n", -1}};
     for (const auto &row : rows) {
