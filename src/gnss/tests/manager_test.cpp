@@ -263,6 +263,7 @@ TEST_F(Manager, TellsEverythingInRows)
 {
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Satellites.GetCount() == 21; }));
+    ASSERT_TRUE(waitFor([&] { return gnss.GetSolutionStatus() > SOLUTION_NONE; })); // they may come before it
     const G2Data data = *gnss.GetDataCopy();
     const auto rows = positionInfo(data, gnss.Config, project);
     ASSERT_EQ(rows.size(), 17u);
