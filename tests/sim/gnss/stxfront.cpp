@@ -42,15 +42,21 @@ QByteArray dollars(const QByteArray &header, const QByteArray &data)
 
 } // namespace
 
-std::optional<QByteArray> StxFront::cut(QByteArray &input)
+bool StxFront::takeCorrections(QByteArray &input)
 {
-    // Corrections may come on the same port.
     while (input.startsWith('\xD3')) {
         const std::optional<QByteArray> corrections = takeCounted(input, 2, 6);
         if (!corrections)
-            return std::nullopt;
+            return false;
         m_world.takeCorrections(*corrections);
     }
+    return true;
+}
+
+std::optional<QByteArray> StxFront::cut(QByteArray &input)
+{
+    if (!takeCorrections(input))
+        return std::nullopt;
     input.remove(0, input.contains('\2') ? input.indexOf('\2') : input.size());
     return takeCounted(input, 3, 6);
 }
@@ -216,6 +222,7 @@ std::optional<QByteArray> StxControllerFront::answer(const QByteArray &packet)
 
 std::optional<QByteArray> StxModemFront::cut(QByteArray &input)
 {
+    takeCorrections(input);
     if (m_isAtDevice && input.startsWith('\x55'))
         return takeCounted(input, 2, 4);
     return input.startsWith('$') || m_isAtDevice ? m_modem.cut(input) : StxFront::cut(input);
@@ -245,6 +252,7 @@ WorldFormat StxModemFront::arriving() const
 
 std::optional<QByteArray> StxControlBoardFront::cut(QByteArray &input)
 {
+    takeCorrections(input);
     return input.startsWith('$') ? takeCounted(input, 4, 9) : StxFront::cut(input);
 }
 

@@ -16,6 +16,8 @@ public:
     QByteArrayList pages();
 
 protected:
+    /// Corrections may come on the handheld's port, before a command. False while the last is not whole.
+    bool takeCorrections(QByteArray &input);
     virtual WorldFormat arriving() const { return m_world.arriving(); }
 
     Broadcast m_base; // its format is None while nothing is sent
