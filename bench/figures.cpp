@@ -20,7 +20,7 @@ public:
         session.design().setScene(&map.scene());
         session.CreateProject(folder.filePath("Site"));
         AutomapObjectQM *kerb = coding.codes().automap().AddCode("KERB");
-        kerb->SetConnect(true);
+        mustWork(kerb->SetConnect(true));
         std::vector<PointToStore> points;
         for (int i = 0; i < count; ++i) {
             PointToStore point{.role = EnumSurveyRoleType::measured, .addToRecent = false};
@@ -30,7 +30,7 @@ public:
             point.figureCommand = isMiddle(i) ? DrawArcThrough : DrawLine;
             points.push_back(point);
         }
-        session.points().AddOrReplacePoints(points);
+        mustWork(session.points().AddOrReplacePoints(points));
         coding.figures().SetRedraw(false);
         const figure_rec *figure = nullptr;
         for (int i = 0; i < count; ++i) {
@@ -70,7 +70,7 @@ void measureALine(benchmark::State &state)
     project.coding.topo().SetDescription("KERB");
     double north = 0;
     for (auto _ : state)
-        project.coding.topo().StorePoint({.record = Pnt(0, ++north), .role = EnumSurveyRoleType::measured});
+        mustWork(project.coding.topo().StorePoint({.record = Pnt(0, ++north), .role = EnumSurveyRoleType::measured}));
 }
 BENCHMARK(measureALine)->Arg(100)->Arg(50000)->Unit(benchmark::kMicrosecond)->Iterations(200);
 

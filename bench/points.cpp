@@ -48,7 +48,7 @@ void lookThrough(benchmark::State &state)
 {
     Project project;
     CoordinateImport import(project.session.points(), project.session.job());
-    import.open(listOf(int(state.range(0))));
+    mustWork(import.open(listOf(int(state.range(0)))));
     for (auto _ : state)
         state.counters["points"] = double(import.plan({.layout = import.likelyLayout()}).points);
 }
@@ -83,7 +83,7 @@ Project &filledProject()
         CoordinateImport import(project.session.points(), project.session.job());
         CoordinateImport::Result result;
         if (!import.open(listOf(1000000)))
-            import.run({.layout = import.likelyLayout()}, result);
+            mustWork(import.run({.layout = import.likelyLayout()}, result));
     }
     return project;
 }
@@ -107,7 +107,7 @@ void findInList(benchmark::State &state)
     const PointCriteria criteria[]
         = {{.code = "tree"}, {.names = "1-500000"}, {.isByDistance = true, .centre = "500", .radius = 50}};
     for (auto _ : state)
-        list.find(criteria[state.range(0)]);
+        mustWork(list.find(criteria[state.range(0)]));
     state.counters["found"] = list.rowCount();
 }
 BENCHMARK(findInList)->Arg(0)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond)->Iterations(2);
@@ -117,8 +117,8 @@ void exportPoints(benchmark::State &state)
     Project &project = filledProject();
     int count = 0;
     for (auto _ : state)
-        CExportXYZ(project.session.points(), project.session.job().units)
-            .Export(project.folder.filePath("out.txt"), {"All"}, count);
+        mustWork(CExportXYZ(project.session.points(), project.session.job().units)
+            .Export(project.folder.filePath("out.txt"), {"All"}, count));
     state.counters["points"] = count;
 }
 BENCHMARK(exportPoints)->Unit(benchmark::kMillisecond)->Iterations(2);

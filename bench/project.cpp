@@ -81,7 +81,7 @@ void restoreState(benchmark::State &state)
     Project project(static_cast<int>(state.range(0)));
     for (auto _ : state) {
         ReplayResult result;
-        project.session.rawFile().Replay(ReplayMode::RestoreState, result);
+        mustWork(project.session.rawFile().Replay(ReplayMode::RestoreState, result));
         benchmark::DoNotOptimize(result);
     }
 }
@@ -91,7 +91,7 @@ void recompute(benchmark::State &state)
 {
     Project project(static_cast<int>(state.range(0)));
     for (auto _ : state)
-        project.session.Replay(ReplayMode::RecomputeAll);
+        mustWork(project.session.Replay(ReplayMode::RecomputeAll));
     state.counters["recomputed"] = static_cast<double>(project.session.report().recomputedPoints);
 }
 BENCHMARK(recompute)->Arg(100000)->Unit(benchmark::kMillisecond)->Iterations(2);
@@ -101,7 +101,7 @@ void storePoint(benchmark::State &state)
     Project project(static_cast<int>(state.range(0)));
     int number = 10000000;
     for (auto _ : state)
-        project.session.points().AddOrReplacePoint(pointOf(++number));
+        mustWork(project.session.points().AddOrReplacePoint(pointOf(++number)));
 }
 BENCHMARK(storePoint)->Arg(100)->Arg(1000000)->Unit(benchmark::kMicrosecond)->Iterations(200);
 
@@ -110,11 +110,11 @@ void twoFlushes(benchmark::State &state)
 {
     QTemporaryDir folder;
     AppendFile first, second;
-    first.open(folder.filePath("a"));
-    second.open(folder.filePath("b"));
+    mustWork(first.open(folder.filePath("a")));
+    mustWork(second.open(folder.filePath("b")));
     for (auto _ : state) {
-        first.append(QByteArray(80, 'x'));
-        second.append(QByteArray(300, 'x'));
+        mustWork(first.append(QByteArray(80, 'x')));
+        mustWork(second.append(QByteArray(300, 'x')));
     }
 }
 BENCHMARK(twoFlushes)->Unit(benchmark::kMicrosecond)->Iterations(200);

@@ -3,6 +3,16 @@
 #include "project/projectsession.h"
 
 #include <cstdio>
+#include <cstdlib>
+
+/// The time of work that failed means nothing.
+inline void mustWork(const std::optional<Failure> &failure)
+{
+    if (!failure)
+        return;
+    std::fprintf(stderr, "%s\n", qPrintable(failure->text));
+    std::exit(1);
+}
 
 /// Accepts everything; what he is told stands among the results.
 struct TalkingSurveyor : ProjectQuestions {
