@@ -30,10 +30,11 @@ void answerTopPage(PageStack &pages, QObject &whileAlive)
 
 Program::Program() : app(foldersIn(m_home.path())) { show(); }
 
-Program::Program(const QString &folder) : app(foldersIn(folder))
+Program::Program(const QString &folder, Start start) : app(foldersIn(folder))
 {
     show();
-    QTimer::singleShot(0, &app, &CQuillmarkApp::RunStartWorkflow);
+    if (start == AsMainDoes)
+        QTimer::singleShot(0, &app, &CQuillmarkApp::RunStartWorkflow);
 }
 
 void Program::show()

@@ -26,8 +26,9 @@ class Program {
 public:
     /// Over a temporary folder, without the steps of the start: no project is open yet.
     Program();
-    /// Over this folder, started as main() does.
-    explicit Program(const QString &folder);
+    enum Start { AsMainDoes, NotStarted };
+    /// Over this folder.
+    explicit Program(const QString &folder, Start start = AsMainDoes);
 
     Workbench &bench() const { return app.bench(); }
     QString projectFolder(const QString &name) const { return app.bench().folders.projects + '/' + name; }
