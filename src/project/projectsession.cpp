@@ -176,7 +176,7 @@ bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
     }
     if (!openPoints(files))
         return false;
-    m_nextPointId.ClearNextPointId();
+    m_nextPointId.forget();
     openDesign();
     for (ProjectPart *part : m_parts) {
         if (const auto failure = part->open(*this))
@@ -184,6 +184,8 @@ bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
     }
     if (!AttachRawFile(files))
         return false;
+    if (m_nextPointId.GetNextPointIdString().isEmpty())
+        m_nextPointId.ClearNextPointId();
     followLengthUnit();
     checkCoordinateSystem();
     return true;

@@ -28,14 +28,14 @@ void CCgPointDBQM::writeStakeOrder(TableRecord &record, const CgPoint &point) co
         record.setInteger(place(StakeOrder), order);
 }
 
-void CCgPointDBQM::readStakeOrder(CgPoint &point) const
+void CCgPointDBQM::readStakeOrder(const TableRecord &from, CgPoint &point) const
 {
-    const int order = place(StakeOrder) < 0 ? 0 : record()->integer(place(StakeOrder));
+    const int order = place(StakeOrder) < 0 ? 0 : from.integer(place(StakeOrder));
     if (order > 0)
         point.SetStakeOrder(order);
-    if (record()->isBlank(place(SurvVOrd)))
+    if (from.isBlank(place(SurvVOrd)))
         return;
-    const QString vertical = record()->text(place(SurvVOrd)).trimmed();
+    const QString vertical = from.text(place(SurvVOrd)).trimmed();
     const int role = point.getRole();
     const bool isListed = role == EnumSurveyRoleType::toStakeOut || role == EnumSurveyRoleType::stakedOut
         || role == EnumSurveyRoleType::storedDuringStakeOut;
@@ -99,9 +99,12 @@ QString CCgPointDBQM::ReadTimeStamp() const { return record()->text(place(TimeSt
 
 void CCgPointDBQM::ReadRecord(CgPoint &point) const
 {
-    if (!record())
-        return;
-    const TableRecord &from = *record();
+    if (record())
+        ReadRecord(*record(), point);
+}
+
+void CCgPointDBQM::ReadRecord(const TableRecord &from, CgPoint &point) const
+{
     // Most fields of most points are blank: nothing is set for them.
     const auto text = [&](Field field, auto set) {
         if (!from.isBlank(place(field)))
@@ -113,11 +116,11 @@ void CCgPointDBQM::ReadRecord(CgPoint &point) const
     };
     const auto number = [&](Field field) { return fromStored(from.number(place(field)).value_or(undefined)); };
 
-    point.setName(ReadName());
+    point.setName(from.text(place(Name)).trimmed());
     if (!from.isBlank(place(Desc)))
-        point.setDesc(ReadDesc());
+        point.setDesc(description(from.text(place(Desc))));
     if (!from.isBlank(place(Code)))
-        point.setCode(ReadCode());
+        point.setCode(description(longText(from, place(Code), place(CodeMore))));
     text(PntRef, &CgPoint::setPntRef);
     text(TimeStamp, &CgPoint::setTimeStamp);
     text(Id, &CgPoint::setOID);
@@ -131,7 +134,7 @@ void CCgPointDBQM::ReadRecord(CgPoint &point) const
     choice(Role, &CgPoint::setRole);
     choice(PntSurv, &CgPoint::setPntSurv);
     choice(ZoneNumber, &CgPoint::setZoneNumber);
-    readStakeOrder(point);
+    readStakeOrder(from, point);
     point.setNorthing(number(North));
     point.setEasting(number(East));
     point.setElevation(number(Elevation));

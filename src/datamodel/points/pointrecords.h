@@ -20,6 +20,8 @@ public:
 
     /// Fills a new point from the current record.
     void ReadRecord(CgPoint &point) const;
+    /// The same from any record of this table, on any thread.
+    void ReadRecord(const TableRecord &from, CgPoint &point) const;
     QString ReadName() const;
     /// Empty where the record says that there is no description.
     QString ReadDesc() const;
@@ -46,5 +48,5 @@ protected:
 
 private:
     void writeStakeOrder(TableRecord &record, const CgPoint &point) const;
-    void readStakeOrder(CgPoint &point) const;
+    void readStakeOrder(const TableRecord &from, CgPoint &point) const;
 };

@@ -1,12 +1,12 @@
 #include "datamodel/tables/pointtable.h"
 
 #include "datamodel/tables/longtext.h"
+#include "foundation/inshares.h"
 #include "foundation/files/tablefailure.h"
 #include "kit/table/tableengine.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <thread>
 
 static const std::vector<TableField> pointFields = {
     {"NAME", 'C', 32},
@@ -161,22 +161,9 @@ std::optional<Failure> CCgPointDB::RecAddAll(const std::vector<const CgPoint *> 
 {
     if (!m_table.isOpen())
         return failure(TableError::NotOpen);
-    constexpr std::size_t smallestShare = 500, mostThreads = 8;
-    const std::size_t cores = std::clamp<std::size_t>(std::thread::hardware_concurrency(), 1, mostThreads);
-    const std::size_t shares = std::clamp<std::size_t>(points.size() / smallestShare, 1, cores);
     std::vector<TableRecord> records(points.size(), m_table.newRecord());
-    std::vector<std::optional<Failure>> problems(shares);
-    const auto word = [&](std::size_t share) {
-        const std::size_t end = points.size() * (share + 1) / shares;
-        for (std::size_t i = points.size() * share / shares; i < end && !problems[share]; ++i)
-            problems[share] = WriteRecord(records[i], *points[i]);
-    };
-    {
-        std::vector<std::jthread> others;
-        for (std::size_t share = 1; share < shares; ++share)
-            others.emplace_back(word, share);
-        word(0);
-    }
+    std::vector<std::optional<Failure>> problems(points.size());
+    inShares(points.size(), [&](std::size_t i) { problems[i] = WriteRecord(records[i], *points[i]); });
     for (const auto &problem : problems)
         if (problem)
             return problem;

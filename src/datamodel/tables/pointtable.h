@@ -58,6 +58,7 @@ public:
     bool RecGoto(long number);
     /// 0 when the table stands on no record.
     long RecNumber() const { return m_number; }
+    const std::optional<TableRecord> &record() const { return m_record; }
 
     // The sorted view for lists. Rows and columns count from 1.
     bool RelateCreate();
@@ -112,7 +113,6 @@ protected:
     [[nodiscard]] virtual std::optional<Failure> ValidateTable() = 0;
     [[nodiscard]] virtual std::optional<Failure> WriteRecord(TableRecord &record, const CgPoint &point) const = 0;
 
-    const std::optional<TableRecord> &record() const { return m_record; }
     int place(Field field) const { return m_places[field]; }
     Table &table() { return m_table; }
     [[nodiscard]] std::optional<Failure> failure(TableError error) const;

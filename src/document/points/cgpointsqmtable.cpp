@@ -1,6 +1,7 @@
 // The project's own point set and its table.
 #include "document/points/cgpointsqm.h"
 
+#include "foundation/inshares.h"
 #include "foundation/text.h"
 #include "text_points.h"
 
@@ -26,18 +27,29 @@ std::optional<TableProblem> CgPointsQM::OpenPointTable(const QString &path)
 
 std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(int percent)> &progress)
 {
-    const long count = m_table.RecCount(), part = count / 20 + 1;
+    const long count = m_table.RecCount();
+    const std::size_t part = std::min<std::size_t>(groupSize, count / 20 + 1);
     long read = 0;
-    for (bool hasRecord = m_table.RecFirst(); hasRecord; hasRecord = m_table.RecNext()) {
-        auto point = std::make_unique<CgPointQM>(this);
-        m_table.ReadRecord(*point);
-        if (!point->hasValue_Code())
-            point->setCode(point->getDesc());
-        point->setTableRecord(m_table.RecNumber());
-        remember(point.get(), m_table.RecNumber());
-        drawMarker(*point);
-        points().append(std::move(point));
-        if (++read % part == 0 && progress)
+    m_byRecord.reserve(count);
+    for (bool hasRecord = m_table.RecFirst(); hasRecord;) {
+        std::vector<std::pair<int, TableRecord>> records;
+        for (; hasRecord && records.size() < part; hasRecord = m_table.RecNext())
+            records.emplace_back(m_table.RecNumber(), *m_table.record());
+        std::vector<std::unique_ptr<CgPointQM>> group(records.size());
+        inShares(group.size(), [&](std::size_t i) {
+            CgPointQM &point = *(group[i] = std::make_unique<CgPointQM>(this));
+            m_table.ReadRecord(records[i].second, point);
+            if (!point.hasValue_Code())
+                point.setCode(point.getDesc());
+            point.setTableRecord(records[i].first);
+        });
+        for (auto &point : group) {
+            remember(point.get(), point->tableRecord());
+            drawMarker(*point);
+            points().append(std::move(point));
+        }
+        const long before = std::exchange(read, read + long(group.size()));
+        if (progress && 20 * read / count != 20 * before / count)
             progress(static_cast<int>(100 * read / count));
     }
     raiseBits(loaded | complete);
@@ -135,7 +147,7 @@ std::optional<Failure> CgPointsQM::commitStep()
         if (!change.isRemoved && pointOfRecord(change.point->tableRecord()) == change.point)
             drawMarker(*change.point);
     }
-    m_step.clear();
+    m_step = std::vector<Undo>();
     return std::nullopt;
 }
 

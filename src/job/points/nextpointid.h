@@ -20,6 +20,8 @@ public:
     void SetNextPointIdText(const QString &text);
     /// Back to the lowest free number.
     void ClearNextPointId();
+    /// Has none until one is set: for a project whose records are about to tell it.
+    void forget() { m_next.clear(); }
     QString GetNextPointIdString() const { return m_next; }
 
     /// After the raw data file was read: goes on where the last point left off.

@@ -27,6 +27,8 @@ bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
     return a.getLatitude() == b.getLatitude() && a.getLongitude() == b.getLongitude();
 }
 
+std::shared_ptr<const Pnt> stateOf(const CgPointQM &point) { return std::make_shared<const Pnt>(point.NewPnt()); }
+
 void clearPosition(CgPointQM &point)
 {
     if (point.hasGeodetic())
@@ -211,8 +213,9 @@ std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *r
 StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
 {
     for (const PointNews &point : news) {
-        const StepInDoubt step{
-            .witness = point.name, .before = point.kind == PointNews::Renamed ? std::nullopt : point.before};
+        StepInDoubt step{.witness = point.name};
+        if (point.before && point.kind != PointNews::Renamed)
+            step.before = *point.before;
         if (!step.isUnchanged(pointRecord(point.name)))
             return step;
     }
@@ -335,7 +338,7 @@ std::optional<Failure> CSvPnts::store(
     change.canBeUndone = point.addToRecent;
     change.role = after->getRole();
     if (existing) {
-        change.before = existing->NewPnt();
+        change.before = stateOf(*existing);
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }
@@ -449,7 +452,7 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
         completeRecords(records, records.lines().size(), {&edited, 1});
     news.push_back({.kind = PointNews::Changed,
         .name = name,
-        .before = point->NewPnt(),
+        .before = stateOf(*point),
         .role = after.getRole(),
         .lookChanged = hasNewLook});
     return m_points->ReplacePoint(*point, after);
@@ -491,7 +494,7 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
             news.push_back({.kind = PointNews::Renamed,
                 .name = newName,
                 .oldName = oldName,
-                .before = point->NewPnt(),
+                .before = stateOf(*point),
                 .role = point->getRole()});
             return m_points->ReplacePoint(*point, after);
         },
@@ -510,7 +513,7 @@ std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNew
     CgPointQM *point = FindPoint(name);
     if (!point)
         return problem(text::PointUnknown, name);
-    news.push_back({.kind = PointNews::Deleted, .name = name, .before = point->NewPnt(), .role = point->getRole()});
+    news.push_back({.kind = PointNews::Deleted, .name = name, .before = stateOf(*point), .role = point->getRole()});
     return m_points->RemovePoint(*point);
 }
 
@@ -646,7 +649,7 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
         [&](std::vector<PointNews> &news) {
             news.push_back({.kind = PointNews::Changed,
                 .name = last.name,
-                .before = point->NewPnt(),
+                .before = stateOf(*point),
                 .role = last.before->getRole(),
                 .lookChanged = true,
                 .isUndo = true});

@@ -38,7 +38,7 @@ struct PointNews {
     Kind kind = Added;
     QString name;
     QString oldName = {}; // of a renamed point
-    std::optional<Pnt> before = std::nullopt; // of a changed, renamed or deleted point
+    std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point; apart, as most news have none
     int role = 0;
     bool lookChanged = false; // code or surface attribute
     bool updateSurface = true;

@@ -67,6 +67,10 @@ std::optional<Failure> CTDSRaw::replaceEnd(qint64 begin, QByteArrayView rest)
 
 std::optional<Failure> CTDSRaw::repairEnd()
 {
+    QFile file(m_path);
+    if (!m_lines.isEnciphered() && m_file.size() > 0 && file.open(QIODevice::ReadOnly) && file.seek(m_file.size() - 1)
+        && file.read(1) == "\n")
+        return std::nullopt;
     QByteArray bytes;
     if (const auto failure = load(bytes))
         return failure;
@@ -217,47 +221,66 @@ std::optional<Failure> CTDSRaw::load(QByteArray &bytes) const
     return std::nullopt;
 }
 
+std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayView, qint64)> &use) const
+{
+    QFile file(m_path);
+    if (!file.open(QIODevice::ReadOnly))
+        return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
+    const qint64 size = std::min(file.size(), m_file.size());
+    // Where an enciphered record ends may only be told from those after it.
+    const qint64 pieceSize = m_lines.isEnciphered() ? size : 64 * 1024;
+    for (qint64 begin = 0; begin < size; begin = file.pos()) {
+        const qint64 wanted = std::min(pieceSize, size - begin);
+        QByteArray piece = file.read(wanted);
+        if (piece.size() != wanted)
+            return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
+        if (file.pos() < size && !piece.endsWith('\n'))
+            piece += file.readLine().left(size - begin - wanted);
+        use(piece, begin);
+    }
+    return std::nullopt;
+}
+
 std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) const
 {
-    QByteArray bytes;
-    if (const auto failure = load(bytes))
-        return failure;
-    qsizetype position = 0;
-    QByteArrayView text;
-    for (qint64 line = 1;; ++line) {
-        const qsizetype begin = position;
-        const auto found = m_lines.next(bytes, position, text);
-        if (found == RawLines::Found::End)
-            return std::nullopt;
-        if (begin >= from)
-            reader(line, text, found != RawLines::Found::Record);
-    }
+    qint64 line = 0;
+    return readPieces([&](QByteArrayView piece, qint64 pieceBegin) {
+        QByteArrayView text;
+        for (qsizetype position = 0; position < piece.size();) {
+            const qint64 begin = pieceBegin + position;
+            const auto found = m_lines.next(piece, position, text);
+            ++line;
+            if (begin >= from)
+                reader(line, text, found != RawLines::Found::Record);
+        }
+    });
 }
 
 std::optional<Failure> CTDSRaw::Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions,
     const std::function<void(int percent)> &progress, const RawRecords *coming) const
 {
-    QByteArray bytes;
-    if (const auto failure = load(bytes))
-        return failure;
-    if (coming)
-        bytes += encode(*coming);
+    const QByteArray end = coming ? encode(*coming) : QByteArray();
+    const qint64 fileSize = m_file.size(), size = fileSize + end.size();
     RawReplay replay(m_points, m_job, mode, positions);
     do {
         replay.beginPass();
-        qsizetype position = 0, reported = 0;
-        QByteArrayView text;
-        auto found = m_lines.next(bytes, position, text);
-        for (; found != RawLines::Found::End; found = m_lines.next(bytes, position, text)) {
-            if (found == RawLines::Found::Record)
-                replay.read(text);
-            else
-                replay.passOver(text);
-            if (progress && position - reported > bytes.size() / 20) {
-                reported = position;
-                progress(static_cast<int>(100 * position / bytes.size()));
+        qint64 reported = 0;
+        const auto read = [&](QByteArrayView piece, qint64 begin) {
+            QByteArrayView text;
+            for (qsizetype position = 0; position < piece.size();) {
+                if (m_lines.next(piece, position, text) == RawLines::Found::Record)
+                    replay.read(text);
+                else
+                    replay.passOver(text);
+                if (progress && begin + position - reported > size / 20) {
+                    reported = begin + position;
+                    progress(static_cast<int>(100 * reported / size));
+                }
             }
-        }
+        };
+        if (const auto failure = readPieces(read))
+            return failure;
+        read(end, fileSize);
     } while (replay.needsSecondPass());
     result = replay.finish();
     if (progress)

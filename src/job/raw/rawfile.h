@@ -98,6 +98,8 @@ private:
     [[nodiscard]] std::optional<Failure> replaceEnd(qint64 begin, QByteArrayView rest);
     [[nodiscard]] std::optional<Failure> append(const QByteArray &bytes);
     [[nodiscard]] std::optional<Failure> load(QByteArray &bytes) const;
+    /// The file in pieces of whole records, each with its place in the file.
+    [[nodiscard]] std::optional<Failure> readPieces(const std::function<void(QByteArrayView, qint64)> &use) const;
     QByteArray encode(const RawRecords &records) const;
     bool finishTakingBack();
     QString freeBackupName() const;

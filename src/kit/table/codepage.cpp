@@ -38,6 +38,8 @@ std::optional<QByteArray> toWindows1252(QStringView text)
 
 bool isUtf8(QByteArrayView bytes)
 {
+    if (std::all_of(bytes.begin(), bytes.end(), [](char byte) { return uchar(byte) < 0x80; }))
+        return true;
     QStringDecoder decoder(QStringDecoder::Utf8);
     const QString decoded = decoder.decode(bytes);
     return !decoder.hasError();

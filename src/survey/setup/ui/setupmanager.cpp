@@ -34,7 +34,7 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
     const auto redraw = [this] { DrawSetupGraphics(m_working ? &m_working->orientation : nullptr); };
     connect(&station, &TotalStationTools::connectionChanged, this, redraw);
     connect(&bench.project, &CQuillmarkDoc::opened, this, redraw);
-    connect(&bench.points, &CSvPnts::pointsChanged, this, redraw, Qt::QueuedConnection);
+    connect(&bench.points, &CSvPnts::pointsChanged, this, [this, redraw] { QTimer::singleShot(0, this, redraw); });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
 }
 
