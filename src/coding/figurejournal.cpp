@@ -67,7 +67,7 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     QStringList gone;
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted || point.kind == PointNews::Renamed)
-            gone << (point.kind == PointNews::Deleted ? point.name : point.oldName);
+            gone << (point.kind == PointNews::Deleted ? point.name : point.oldName());
     }
     Figures before, after;
     for (const auto &[figure, change] : m_step) {

@@ -696,7 +696,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     m_activeBefore = m_active ? m_active->id : 0;
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Renamed)
-            renamePoint(point.oldName, point.name);
+            renamePoint(point.oldName(), point.name);
         if (point.kind == PointNews::Deleted)
             removePoint(point.name);
         else

@@ -135,9 +135,9 @@ std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
     case PointNews::Deleted:
         return give(point.name, {});
     case PointNews::Renamed:
-        if (auto failure = give(point.name, holdingOf(point.oldName)))
+        if (auto failure = give(point.name, holdingOf(point.oldName())))
             return failure;
-        return give(point.oldName, {});
+        return give(point.oldName(), {});
     case PointNews::Added:
     case PointNews::Changed:
         break;
@@ -230,7 +230,7 @@ void CFeatureDB::keepHistory(const PointNews &point)
         std::erase_if(m_history, [&](const Holding &holding) { return holding.point == point.name; });
     } else if (point.kind == PointNews::Renamed) {
         for (Holding &holding : m_history) {
-            if (holding.point == point.oldName)
+            if (holding.point == point.oldName())
                 holding.point = point.name;
         }
     } else if (point.isUndo) {

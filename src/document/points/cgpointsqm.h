@@ -96,7 +96,7 @@ private:
     struct Undo {
         CgPointQM *point = nullptr; // changed or added
         std::unique_ptr<CgPointQM> before; // its state, or the removed point itself; none for an added one
-        bool isRemoved = false;
+        bool isRemoved() const { return before.get() == point; }
     };
 
     scene::Key codeSegment(const CgPointQM &point);

@@ -31,24 +31,28 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(int perce
     const std::size_t part = std::min<std::size_t>(groupSize, count / 20 + 1);
     long read = 0;
     m_byRecord.reserve(count);
+    const CgPointQM blank;
+    std::vector<CgPointQM> group(part);
     for (bool hasRecord = m_table.RecFirst(); hasRecord;) {
         std::vector<std::pair<int, TableRecord>> records;
         for (; hasRecord && records.size() < part; hasRecord = m_table.RecNext())
             records.emplace_back(m_table.RecNumber(), *m_table.record());
-        std::vector<std::unique_ptr<CgPointQM>> group(records.size());
-        inShares(group.size(), [&](std::size_t i) {
-            CgPointQM &point = *(group[i] = std::make_unique<CgPointQM>(this));
-            m_table.ReadRecord(records[i].second, point);
-            if (!point.hasValue_Code())
-                point.setCode(point.getDesc());
-            point.setTableRecord(records[i].first);
+        inShares(records.size(), [&](std::size_t i) {
+            group[i].Assign(blank);
+            m_table.ReadRecord(records[i].second, group[i]);
+            if (!group[i].hasValue_Code())
+                group[i].setCode(group[i].getDesc());
         });
-        for (auto &point : group) {
-            remember(point.get(), point->tableRecord());
+        // What stays is made here: on the other threads memory grows page by page.
+        for (std::size_t i = 0; i < records.size(); ++i) {
+            auto point = std::make_unique<CgPointQM>(this);
+            point->Assign(group[i]);
+            point->setTableRecord(records[i].first);
+            remember(point.get(), records[i].first);
             drawMarker(*point);
             points().append(std::move(point));
         }
-        const long before = std::exchange(read, read + long(group.size()));
+        const long before = std::exchange(read, read + long(records.size()));
         if (progress && 20 * read / count != 20 * before / count)
             progress(static_cast<int>(100 * read / count));
     }
@@ -80,7 +84,7 @@ std::optional<Failure> CgPointsQM::AddPoint(std::unique_ptr<CgPointQM> point)
     }
     added->setParent(this);
     points().append(std::move(point));
-    m_step.push_back({added, nullptr, false});
+    m_step.push_back({added, nullptr});
     if (!m_expectsMany)
         return std::nullopt;
     m_waiting.push_back(added);
@@ -120,7 +124,7 @@ std::optional<Failure> CgPointsQM::ReplacePoint(CgPointQM &point, const CgPointQ
     auto before = std::make_unique<CgPointQM>();
     before->Assign(point);
     put(point, by);
-    m_step.push_back({&point, std::move(before), false});
+    m_step.push_back({&point, std::move(before)});
     return std::nullopt;
 }
 
@@ -133,7 +137,7 @@ std::optional<Failure> CgPointsQM::RemovePoint(CgPointQM &point)
         return failure;
     remember(nullptr, point.tableRecord());
     std::unique_ptr<CgPoint> removed = points().take(&point);
-    m_step.push_back({&point, std::unique_ptr<CgPointQM>(static_cast<CgPointQM *>(removed.release())), true});
+    m_step.push_back({&point, std::unique_ptr<CgPointQM>(static_cast<CgPointQM *>(removed.release()))});
     return std::nullopt;
 }
 
@@ -144,7 +148,7 @@ std::optional<Failure> CgPointsQM::commitStep()
     if (auto failure = m_table.commitBatch())
         return failure;
     for (const Undo &change : m_step) {
-        if (!change.isRemoved && pointOfRecord(change.point->tableRecord()) == change.point)
+        if (!change.isRemoved() && pointOfRecord(change.point->tableRecord()) == change.point)
             drawMarker(*change.point);
     }
     m_step = std::vector<Undo>();
@@ -155,7 +159,7 @@ void CgPointsQM::dropStep()
 {
     m_table.dropBatch();
     for (auto change = m_step.rbegin(); change != m_step.rend(); ++change) {
-        if (change->isRemoved) {
+        if (change->isRemoved()) {
             remember(change->point, change->point->tableRecord());
             points().append(std::move(change->before));
         } else if (change->before) {

@@ -143,6 +143,10 @@ QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting,
 ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &progress)
 {
     ImportPlan plan;
+    if (const auto failure = reopen()) {
+        plan.problems.push_back({0, failure->text});
+        return plan;
+    }
     SeenNames names;
     LinesAhead lines(m_file, options.layout);
     while (CoordinateLine *next = lines.next()) {
@@ -202,16 +206,18 @@ std::optional<Failure> CoordinateImport::run(
     const bool hasStamp = m_job.timeStamp;
     const QScopedValueRollback stamp(m_job.timeStamp, false);
     bool isFirst = true;
-    LinesAhead lines(m_file, options.layout);
+    if (const auto failure = reopen())
+        return failure;
+    std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
     const auto next = [&](PointToStore &point, RawRecords &records) {
         if (std::exchange(isFirst, false) && options.writesRecords) {
             records.WriteLine(QStringLiteral("Import Coordinate File: ") + m_file.path());
             if (hasStamp)
                 records.WriteJob(false);
         }
-        while (CoordinateLine *read = lines.next()) {
+        while (CoordinateLine *read = lines->next()) {
             CoordinateLine &line = *read;
-            if (lines.isGroupDone() && progress && !progress(lines.progress())) {
+            if (lines->isGroupDone() && progress && !progress(lines->progress())) {
                 result.isCancelled = true;
                 return false;
             }
@@ -227,6 +233,9 @@ std::optional<Failure> CoordinateImport::run(
             ++result.stored;
             return true;
         }
+        // Storing needs the memory.
+        lines.reset();
+        m_file.close();
         return false;
     };
     const auto failure = m_points.StorePoints(next);

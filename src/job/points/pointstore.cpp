@@ -174,7 +174,7 @@ bool CSvPnts::MakeUniqueName(QString &name) const
 
 // Records first: they are what the point can be recomputed from. Should the program end before the table has it too,
 // the next opening takes the records back.
-std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *records)
+std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *records, const std::function<void()> &whenWritten)
 {
     if (!m_points || !m_points->isProjectSet())
         return Failure{CLoadStr(text::PointTableClosed)};
@@ -190,6 +190,8 @@ std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *r
     if (writesRecords)
         failure = m_raw.beginStep(*records, witnessOf(news));
     const bool hasRecords = writesRecords && !failure;
+    if (whenWritten)
+        whenWritten();
     if (!failure && m_follower)
         failure = m_follower->follow(news);
     const bool isFollowed = !failure && m_follower;
@@ -232,7 +234,7 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
     bool hasLostOrientation = false;
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Renamed)
-            m_job.orientation.pointRenamed(point.oldName, point.name);
+            m_job.orientation.pointRenamed(point.oldName(), point.name);
         else if (point.kind == PointNews::Deleted)
             hasLostOrientation |= m_job.orientation.pointDeleted(point.name);
     }
@@ -333,7 +335,7 @@ std::optional<Failure> CSvPnts::store(
             return failure;
     }
     auto after = stateAfter(point, existing);
-    PointNews change{.kind = existing ? PointNews::Changed : PointNews::Added, .name = name};
+    PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.updateSurface = point.updateSurface;
     change.canBeUndone = point.addToRecent;
     change.role = after->getRole();
@@ -385,7 +387,7 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
             }
             return std::nullopt;
         },
-        &records);
+        &records, [&records] { records.release(); });
 }
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points)
@@ -450,11 +452,7 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     const PointChange edited = changeOf(point, after);
     if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode())
         completeRecords(records, records.lines().size(), {&edited, 1});
-    news.push_back({.kind = PointNews::Changed,
-        .name = name,
-        .before = stateOf(*point),
-        .role = after.getRole(),
-        .lookChanged = hasNewLook});
+    news.push_back({.name = name, .before = stateOf(*point), .role = after.getRole(), .kind = PointNews::Changed, .lookChanged = hasNewLook});
     return m_points->ReplacePoint(*point, after);
 }
 
@@ -491,11 +489,7 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
     completeRecords(records, records.lines().size(), {&renamed, 1});
     const auto failure = change(
         [&](std::vector<PointNews> &news) {
-            news.push_back({.kind = PointNews::Renamed,
-                .name = newName,
-                .oldName = oldName,
-                .before = stateOf(*point),
-                .role = point->getRole()});
+            news.push_back({.name = newName, .before = stateOf(*point), .role = point->getRole(), .kind = PointNews::Renamed});
             return m_points->ReplacePoint(*point, after);
         },
         &records);
@@ -513,7 +507,7 @@ std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNew
     CgPointQM *point = FindPoint(name);
     if (!point)
         return problem(text::PointUnknown, name);
-    news.push_back({.kind = PointNews::Deleted, .name = name, .before = stateOf(*point), .role = point->getRole()});
+    news.push_back({.name = name, .before = stateOf(*point), .role = point->getRole(), .kind = PointNews::Deleted});
     return m_points->RemovePoint(*point);
 }
 
@@ -647,12 +641,7 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
     completeRecords(records, 0, {&undone, 1});
     return change(
         [&](std::vector<PointNews> &news) {
-            news.push_back({.kind = PointNews::Changed,
-                .name = last.name,
-                .before = stateOf(*point),
-                .role = last.before->getRole(),
-                .lookChanged = true,
-                .isUndo = true});
+            news.push_back({.name = last.name, .before = stateOf(*point), .role = last.before->getRole(), .kind = PointNews::Changed, .lookChanged = true, .isUndo = true});
             return m_points->ReplacePoint(*point, *last.before);
         },
         &records);

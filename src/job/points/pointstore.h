@@ -32,14 +32,15 @@ struct PointToStore {
     std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
 };
 
-/// One point that changed. Deleted and renamed points are gone under their old name.
+/// One point that changed. Deleted and renamed points are gone under their old name. Small: an import brings a million.
 struct PointNews {
-    enum Kind { Added, Changed, Renamed, Deleted };
-    Kind kind = Added;
+    enum Kind : char { Added, Changed, Renamed, Deleted };
+    const QString &oldName() const { return before->name; }
+
     QString name;
-    QString oldName = {}; // of a renamed point
-    std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point; apart, as most news have none
+    std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point
     int role = 0;
+    Kind kind = Added;
     bool lookChanged = false; // code or surface attribute
     bool updateSurface = true;
     bool canBeUndone = false; // by "undo last point",
@@ -188,7 +189,7 @@ private:
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 
     bool step(Pnt &record, bool forward) const;
-    [[nodiscard]] std::optional<Failure> change(const Change &change, const RawRecords *records);
+    [[nodiscard]] std::optional<Failure> change(const Change &change, const RawRecords *records, const std::function<void()> &whenWritten = {});
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
