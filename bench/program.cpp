@@ -1,6 +1,6 @@
 // The whole program beside its peers, each run in a process of its own, so that its memory can be told.
 //     bench_program            import and opening of a million points, beside ogr2ogr and md5sum
-//     bench_program start      to the first window, beside LibreCAD; needs a display and xwininfo (xvfb-run will do)
+//     bench_program start      to the first window, beside LibreCAD; needs a display and xdotool (xvfb-run will do)
 //     bench_program stake 60   so many minutes of staking at 20 Hz
 #include "exchange/points/coordinateimport.h"
 #include "instrument/ui/instrumenttools.h"
@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QProcess>
+#include <QSettings>
 #include <QThread>
 #include <QTimer>
 
@@ -107,8 +108,8 @@ int compareMillion()
 bool hasWindow(const QString &title)
 {
     QProcess list;
-    list.start("xwininfo", {"-root", "-children"});
-    return list.waitForFinished() && list.readAll().contains(title.toUtf8());
+    list.start("xdotool", {"search", "--onlyvisible", "--name", title});
+    return list.waitForFinished() && list.exitCode() == 0;
 }
 
 /// The best of five.
@@ -117,6 +118,9 @@ void timeStart(const QString &path, const QString &title)
     const QTemporaryDir home;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("HOME", home.path());
+    // Without settings LibreCAD begins with a question.
+    QDir().mkpath(home.filePath(".config/LibreCAD"));
+    QSettings(home.filePath(".config/LibreCAD/LibreCAD.conf"), QSettings::IniFormat).setValue("Startup/FirstLoad", 0);
     environment.insert("QT_QPA_PLATFORM", "xcb");
     double best = INFINITY;
     for (int i = 0; i < 5; ++i) {
@@ -177,6 +181,6 @@ int main(int argc, char **argv)
     if (task != "start")
         return compareMillion();
     timeStart(PROGRAM_PATH, "Quillmark");
-    timeStart("librecad", "librecad");
+    timeStart("librecad", "LibreCAD - ");
     return 0;
 }

@@ -123,7 +123,7 @@ bool readValue(
     case AttributeKind::choice: {
         const int value = row.words->parse(text);
         if (value >= 0)
-            addValue(builder, number, value);
+            addValue(builder, number, StoredChoice(value));
         return value >= 0;
     }
     case AttributeKind::integer:
@@ -290,7 +290,7 @@ void Object::writeAttributes(FStream &out) const
         out.write("=\"");
         switch (row.kind) {
         case AttributeKind::choice:
-            writeEnumWord(*row.words, m_attributes.value(entry.number(), 0), out);
+            writeEnumWord(*row.words, m_attributes.value(entry.number(), StoredChoice()), out);
             break;
         case AttributeKind::flag:
             out.write(m_attributes.value(entry.number(), false) ? "true" : "false");

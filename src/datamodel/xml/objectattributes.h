@@ -44,6 +44,8 @@ struct AttributeTable {
     int find(QByteArrayView name) const; // -1 when there is none; names match in any letter case
 };
 
+using StoredChoice = qint16;
+
 /// The attributes that an object has, in one block of memory. An object without any needs only a pointer.
 class AttributeStore {
 public:
@@ -181,11 +183,11 @@ struct Flag {
 template <class Enum> struct Choice {
     using Value = int;
     static constexpr AttributeRow row(const char *name) { return {name, AttributeKind::choice, &Enum::words()}; }
-    static int get(const AttributeStore &store, int number) { return store.value(number, 0); }
+    static int get(const AttributeStore &store, int number) { return store.value(number, StoredChoice()); }
     static void set(AttributeStore &store, int number, int value)
     {
         if (value)
-            store.setValue(number, value);
+            store.setValue(number, StoredChoice(value));
         else
             store.reset(number);
     }

@@ -41,10 +41,10 @@ struct PointNews {
     std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point
     int role = 0;
     Kind kind = Added;
-    bool lookChanged = false; // code or surface attribute
-    bool updateSurface = true;
-    bool canBeUndone = false; // by "undo last point",
-    bool isUndo = false; // which puts a changed point back as it was before the last such change
+    bool lookChanged : 1 = false; // code or surface attribute
+    bool updateSurface : 1 = true;
+    bool canBeUndone : 1 = false; // by "undo last point",
+    bool isUndo : 1 = false; // which puts a changed point back as it was before the last such change
 };
 
 /// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.

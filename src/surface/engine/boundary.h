@@ -11,7 +11,7 @@ struct BoundaryVertex {
 };
 
 /// How an edge crosses the level line through a point. Its lower end counts, its upper end does not.
-enum Crossing { NoCrossing = 0, UpLeft = 1, DownLeft = 2, UpRight = 4, DownRight = 8 };
+enum RayCrossing { NoCrossing = 0, UpLeft = 1, DownLeft = 2, UpRight = 4, DownRight = 8 };
 /// The crossings of a straight or bulged edge, as bits.
 int nv_crossing_test(const BoundaryVertex &start, const BoundaryVertex &end, const PntXYZ &point);
 
