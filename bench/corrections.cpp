@@ -61,7 +61,10 @@ void blockToPort(benchmark::State &state)
     setup.Profile.Ntrip.NTRIPIPAddress = "127.0.0.1";
     setup.Profile.Ntrip.NTRIPPort = caster.port();
     struct Driver : G2NMEA {
-        explicit Driver(G2Setup setup) : G2NMEA(std::move(setup)) { Internet.ForwardTarget = CorrectionTarget::ReceiverPort; }
+        explicit Driver(G2Setup setup) : G2NMEA(std::move(setup))
+        {
+            Internet.ForwardTarget = CorrectionTarget::ReceiverPort;
+        }
     };
     G2Receiver receiver(std::make_unique<Driver>(setup));
     receiver.Request([](G2Base &driver) {

@@ -118,7 +118,7 @@ void exportPoints(benchmark::State &state)
     int count = 0;
     for (auto _ : state)
         mustWork(CExportXYZ(project.session.points(), project.session.job().units)
-            .Export(project.folder.filePath("out.txt"), {"All"}, count));
+                     .Export(project.folder.filePath("out.txt"), {"All"}, count));
     state.counters["points"] = count;
 }
 BENCHMARK(exportPoints)->Unit(benchmark::kMillisecond)->Iterations(2);

@@ -128,7 +128,8 @@ void timeStart(const QString &path, const QString &title)
         process.setProcessEnvironment(environment);
         best = std::min(best, secondsOf([&] {
             process.start(path, {});
-            while (!process.waitForFinished(5) && process.state() != QProcess::NotRunning && !hasWindow(title)) { }
+            while (!process.waitForFinished(5) && process.state() != QProcess::NotRunning && !hasWindow(title)) {
+            }
         }));
         if (process.state() == QProcess::NotRunning)
             return void(std::printf("%s does not run here\n", qPrintable(title)));

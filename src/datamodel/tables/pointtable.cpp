@@ -1,8 +1,8 @@
 #include "datamodel/tables/pointtable.h"
 
 #include "datamodel/tables/longtext.h"
-#include "foundation/inshares.h"
 #include "foundation/files/tablefailure.h"
+#include "foundation/inshares.h"
 #include "kit/table/tableengine.h"
 
 #include <algorithm>

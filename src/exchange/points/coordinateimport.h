@@ -60,7 +60,10 @@ public:
 
 private:
     /// After a run, which lets the file go.
-    [[nodiscard]] std::optional<Failure> reopen() { return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path())); }
+    [[nodiscard]] std::optional<Failure> reopen()
+    {
+        return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path()));
+    }
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line) const;
     PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options) const;

@@ -174,7 +174,8 @@ bool CSvPnts::MakeUniqueName(QString &name) const
 
 // Records first: they are what the point can be recomputed from. Should the program end before the table has it too,
 // the next opening takes the records back.
-std::optional<Failure> CSvPnts::change(const Change &change, const RawRecords *records, const std::function<void()> &whenWritten)
+std::optional<Failure> CSvPnts::change(
+    const Change &change, const RawRecords *records, const std::function<void()> &whenWritten)
 {
     if (!m_points || !m_points->isProjectSet())
         return Failure{CLoadStr(text::PointTableClosed)};
@@ -452,7 +453,11 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     const PointChange edited = changeOf(point, after);
     if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode())
         completeRecords(records, records.lines().size(), {&edited, 1});
-    news.push_back({.name = name, .before = stateOf(*point), .role = after.getRole(), .kind = PointNews::Changed, .lookChanged = hasNewLook});
+    news.push_back({.name = name,
+        .before = stateOf(*point),
+        .role = after.getRole(),
+        .kind = PointNews::Changed,
+        .lookChanged = hasNewLook});
     return m_points->ReplacePoint(*point, after);
 }
 
@@ -489,7 +494,8 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
     completeRecords(records, records.lines().size(), {&renamed, 1});
     const auto failure = change(
         [&](std::vector<PointNews> &news) {
-            news.push_back({.name = newName, .before = stateOf(*point), .role = point->getRole(), .kind = PointNews::Renamed});
+            news.push_back(
+                {.name = newName, .before = stateOf(*point), .role = point->getRole(), .kind = PointNews::Renamed});
             return m_points->ReplacePoint(*point, after);
         },
         &records);
@@ -641,7 +647,12 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
     completeRecords(records, 0, {&undone, 1});
     return change(
         [&](std::vector<PointNews> &news) {
-            news.push_back({.name = last.name, .before = stateOf(*point), .role = last.before->getRole(), .kind = PointNews::Changed, .lookChanged = true, .isUndo = true});
+            news.push_back({.name = last.name,
+                .before = stateOf(*point),
+                .role = last.before->getRole(),
+                .kind = PointNews::Changed,
+                .lookChanged = true,
+                .isUndo = true});
             return m_points->ReplacePoint(*point, *last.before);
         },
         &records);

@@ -189,7 +189,8 @@ private:
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 
     bool step(Pnt &record, bool forward) const;
-    [[nodiscard]] std::optional<Failure> change(const Change &change, const RawRecords *records, const std::function<void()> &whenWritten = {});
+    [[nodiscard]] std::optional<Failure> change(
+        const Change &change, const RawRecords *records, const std::function<void()> &whenWritten = {});
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
