@@ -161,7 +161,10 @@ std::optional<Failure> CCgPointDB::RecAddAll(const std::vector<const CgPoint *> 
 {
     if (!m_table.isOpen())
         return failure(TableError::NotOpen);
-    std::vector<TableRecord> records(points.size(), m_table.newRecord());
+    // Each with its own bytes from the start: on the other threads memory grows page by page.
+    std::vector<TableRecord> records;
+    records.reserve(points.size());
+    std::generate_n(std::back_inserter(records), points.size(), [this] { return m_table.newRecord(); });
     std::vector<std::optional<Failure>> problems(points.size());
     inShares(points.size(), [&](std::size_t i) { problems[i] = WriteRecord(records[i], *points[i]); });
     for (const auto &problem : problems)

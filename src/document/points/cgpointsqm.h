@@ -61,7 +61,12 @@ public:
     // A step of changes: points change at once, the table takes them with commitStep(). Without it nothing has changed.
     void beginStep();
     /// From here to the end of the step new points go into the table in groups: for very many of them.
-    void expectMany() { m_expectsMany = true; }
+    void expectMany(std::size_t count = 0)
+    {
+        m_expectsMany = true;
+        m_step.reserve(count);
+        m_byRecord.reserve(m_byRecord.size() + count);
+    }
     [[nodiscard]] std::optional<Failure> commitStep();
     void dropStep();
     [[nodiscard]] std::optional<Failure> AddPoint(std::unique_ptr<CgPointQM> point);

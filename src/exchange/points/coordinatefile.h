@@ -48,6 +48,8 @@ public:
     void begin(const CoordinateLayout &layout);
     /// The next line that is not empty.
     bool next(CoordinateLine &line);
+    /// A guess, to make room by.
+    qsizetype likelyPoints() const { return std::min(m_bytes.count('\n') + 1, m_bytes.size() / 16); }
     /// How much of the file was read, in thousandths.
     int progress() const { return m_bytes.isEmpty() ? 1000 : int(1000.0 * double(m_at) / double(m_bytes.size())); }
 

@@ -238,7 +238,7 @@ std::optional<Failure> CoordinateImport::run(
         m_file.close();
         return false;
     };
-    const auto failure = m_points.StorePoints(next);
+    const auto failure = m_points.StorePoints(next, m_file.likelyPoints());
     if (failure)
         result.stored = 0;
     return failure;

@@ -368,12 +368,15 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
         &completed);
 }
 
-std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next)
+std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype expected)
 {
     RawRecords records = m_raw.records();
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
-            m_points->expectMany();
+            constexpr qsizetype usualRecordLength = 80;
+            m_points->expectMany(expected);
+            news.reserve(expected);
+            records.reserve(expected * usualRecordLength);
             std::vector<PointChange> changes;
             qsizetype from = 0;
             for (PointToStore point; next(point, records); point = {}) {

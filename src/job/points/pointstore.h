@@ -133,7 +133,7 @@ public:
     /// The same for any number of them, such as those of a file: `next` hands out one after the other and words its
     /// records, false after the last. Other changes are refused until then.
     using PointSupply = std::function<bool(PointToStore &point, RawRecords &records)>;
-    [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next);
+    [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next, qsizetype expected = 0);
     [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
     /// was told.

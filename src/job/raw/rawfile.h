@@ -22,6 +22,7 @@ public:
     const RawMemory &memory() const { return m_memory; }
     /// Removes the lines from this byte on and returns them, for putLine() to put back with others between them.
     QList<QByteArray> takeLines(qsizetype from);
+    void reserve(qsizetype bytes) { m_lines.reserve(bytes); }
     /// Gives back the memory of records that are written.
     void release() { m_lines.clear(); }
     void putLine(const QByteArray &line) { WriteAscii(line); }
