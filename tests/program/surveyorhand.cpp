@@ -20,6 +20,7 @@ namespace {
 
 const QString anyPage = QStringLiteral("*");
 constexpr int pauseMs = 5;
+constexpr int waitsForMenu = 10;
 // 30 seconds for one step, also on a loaded machine; whoever writes a test may want to hear sooner.
 const int mostWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 600 : 6000;
 
@@ -264,6 +265,21 @@ bool SurveyorHand::run()
 {
     if (!m_isWorking)
         work();
+    // A page that comes after the last step runs its event loop inside the one below, which would never go on. The
+    // menu does so by itself after many tools.
+    QObject whileRunning;
+    int waits = 0;
+    const std::function<void()> watch = [&] {
+        QTimer::singleShot(pauseMs, &whileRunning, watch);
+        waits = m_steps.isEmpty() && m_problem.isEmpty() && top() ? waits + 1 : 0;
+        if (waits == waitsForMenu && top()->title() == "Menu") {
+            top()->okButton()->click();
+        } else if (waits == mostWaits) {
+            m_problem = QStringLiteral("\"%1\" is still open after the last step: %2").arg(top()->title(), sight());
+            leaveEverything();
+        }
+    };
+    watch();
     while (!m_steps.isEmpty())
         QTest::qWait(pauseMs);
     return m_problem.isEmpty();
