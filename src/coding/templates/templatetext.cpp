@@ -11,6 +11,8 @@
 namespace {
 
 constexpr double missingInFile = -99999999;
+constexpr int longestLine = 299; // the rest is a line of its own
+constexpr int codeField = 5;
 constexpr int clockwise = 0, counterClockwise = 1; // as TestArcTurn takes them
 
 bool isInBraces(const QString &field) { return field.startsWith(u'{') && field.endsWith(u'}'); }
@@ -33,16 +35,20 @@ public:
     {
         for (const QString &line : text.split(u'\n')) {
             ++m_line;
-            if (!line.trimmed().isEmpty() && !readLine(line))
-                m_unread << m_line;
+            for (qsizetype at = 0; at < line.size(); at += longestLine) {
+                const QString piece = line.mid(at, longestLine);
+                if (!piece.trimmed().isEmpty() && !readLine(piece, at + longestLine < line.size()))
+                    m_unread << m_line;
+            }
         }
         dropOpenFigure();
         std::ranges::sort(m_unread);
+        m_unread.erase(std::unique(m_unread.begin(), m_unread.end()), m_unread.end());
         return m_unread;
     }
 
 private:
-    bool readLine(const QString &line)
+    bool readLine(const QString &line, bool isCut)
     {
         QStringList fields = line.split(u',');
         for (QString &field : fields) {
@@ -51,8 +57,9 @@ private:
         }
         QString &keyword = fields.front();
         keyword.remove(0, std::ranges::find_if(keyword, [](QChar c) { return c != u' '; }) - keyword.begin());
+        // A cut before the code may have fallen into the elevation, and would leave another number.
         if (isWord(keyword, "Point"))
-            return m_isInPoints && readPoint(fields);
+            return m_isInPoints && !(isCut && fields.size() <= codeField) && readPoint(fields);
         if (isWord(keyword, "Node"))
             return m_isInFigures && m_figure && readNode(fields.value(1), fields.value(2));
         return readMark(keyword);
@@ -91,7 +98,7 @@ private:
             return false;
         point.z = *elevation;
         point.name = fields[1];
-        point.code = fields.value(5);
+        point.code = fields.value(codeField);
         m_contents.AddPoint(point);
         return true;
     }

@@ -68,6 +68,15 @@ TEST_F(Template, ArcsKeepTheirWayRoundInTheFile)
     }
 }
 
+TEST_F(Template, TheRestOfALongLineIsALineOfItsOwn)
+{
+    const QString two = QString("Point,A,1,2,3,").leftJustified(299, 'x') + "Point,B,4,5,6,";
+    const QString cutNumber = QString("Point,C,1,2,12").rightJustified(299) + "3.5,";
+    EXPECT_EQ(contents.readText("Points_Start\n" + two + '\n' + cutNumber + "\nPoint,D,1,2\n"), QList<int>({3, 4}));
+    ASSERT_EQ(contents.points().size(), 2u);
+    EXPECT_EQ(contents.FindPlacedPoint("B")->z, 6);
+}
+
 TEST_F(Template, WhatCannotBeReadOrWrittenIsTold)
 {
     EXPECT_EQ(
