@@ -19,6 +19,7 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     m_project.setPointRules(&m_codes);
     m_project.points().setFollower(this);
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
+    connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
     // Many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
         if (!std::exchange(m_isRestylePending, true))

@@ -1,4 +1,5 @@
 #include "drawing/ndcmodel.h"
+#include "foundation/files/wholefile.h"
 #include "linework.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
@@ -125,6 +126,23 @@ LineWork inFigureTable(const QString &path)
     return lines;
 }
 
+/// The same for the eastings that the worker gives as attributes.
+std::multimap<std::string, double> inAttributeTables(const QString &folder)
+{
+    std::multimap<std::string, double> values;
+    for (const char *name : {"/TREE.dbf", "/POLE.dbf"}) {
+        const DBFHandle table = DBFOpen(qPrintable(folder + name), "rb");
+        for (int record = 0; table && record < DBFGetRecordCount(table); ++record) {
+            if (DBFIsRecordDeleted(table, record))
+                continue;
+            const std::string point = DBFReadStringAttribute(table, record, 0);
+            values.emplace(point, DBFReadDoubleAttribute(table, record, 1));
+        }
+        DBFClose(table);
+    }
+    return values;
+}
+
 struct NoPoints : PointSource {
     std::optional<Pnt> pointRecord(const QString &) const override { return std::nullopt; }
 };
@@ -200,6 +218,9 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
     const int kills
         = qEnvironmentVariableIntValue("QUILLMARK_KILLS") ? qEnvironmentVariableIntValue("QUILLMARK_KILLS") : 25;
     ASSERT_TRUE(project.CreateProject(place));
+    const QString library = project.settings().featureLibrary = folder.filePath("features.fea");
+    ASSERT_FALSE(writeWholeFile(library, "$F1\nTREE,\n2,East,4,9999,0,0,\n$F2\nPOLE,\n2,East,4,9999,0,0,\n"));
+    ASSERT_TRUE(project.SaveProjectIni());
     project.OnCloseDocument();
     std::mt19937 random(7);
     Site expected;
@@ -236,7 +257,13 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
         }
         SCOPED_TRACE("under way: " + pending.toStdString());
         corrected += project.report().interruptedPoint.has_value();
+        std::multimap<std::string, double> described;
+        for (const auto &[name, at] : expected.points) {
+            if (project.points().pointRecord(QString::fromStdString(name)).value_or(Pnt()).code == "KERB")
+                described.emplace(name, at.x);
+        }
         expectEverywhere(expected);
+        EXPECT_EQ(inAttributeTables(place), described);
     }
     EXPECT_EQ(surveyor.told.size(), corrected) << qPrintable(surveyor.told.join('\n'));
     RecordProperty("acknowledged", acknowledged);

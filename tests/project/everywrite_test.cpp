@@ -2,6 +2,7 @@
 // the opening after it.
 #include "drawing/ndcmodel.h"
 #include "faultydisk.h"
+#include "foundation/files/wholefile.h"
 #include "linework.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
@@ -31,9 +32,19 @@ struct Session {
         coding.topo().SetSelectionMode(command);
         return !coding.topo().StorePoint({.record = point, .replace = true});
     }
+    bool describe(const QString &name, double east, const FeatureValues &values)
+    {
+        coding.attributes().SetSelectedFeature(values);
+        coding.attributes().PrepareAttributes(name);
+        return store(name, east);
+    }
     std::string contents()
     {
-        std::set<std::string> parts;
+        std::multiset<std::string> parts;
+        for (const auto &table : coding.attributes().tables()) {
+            for (const TableRecord &record : table->records())
+                parts.insert(table->name().toStdString() + record.bytes().simplified().toStdString());
+        }
         for (const CgPoint *point : project.points().collection()->points())
             parts.insert(point->getName().toStdString() + '@' + std::to_string(point->getEasting()));
         std::string text;
@@ -51,7 +62,9 @@ struct Session {
     ProjectCoding coding{project, map, surveyor};
 };
 
-const std::function<bool(Session &)> day[] = {
+using Day = std::vector<std::function<bool(Session &)>>;
+
+const Day dayOfLines = {
     [](Session &s) { return s.store("1", 1, DrawLine); }, [](Session &s) { return s.store("2", 2, DrawLine); },
     [](Session &s) { return s.store("3", 3); }, [](Session &s) { return s.store("2", 7); },
     [](Session &s) { return !s.project.points().RenamePoint("1", "a long name"); },
@@ -61,12 +74,34 @@ const std::function<bool(Session &)> day[] = {
     [](Session &s) { return s.project.points().DeletePoint("a long name", false); }, // and the whole line with it
 };
 
-struct EveryWrite : testing::Test {
+const char featureLibrary[] = "$F1\nTREE,\n1,Kind,8,\n$F2\nPOLE,\n2,Height,1,20,0,0,\n";
+constexpr int tree = 0, pole = 1;
+
+const Day dayOfAttributes = {
+    [](Session &s) { return s.describe("1", 1, {tree, {"Oak"}}); },
+    [](Session &s) { return s.describe("2", 2, {tree, {"Elm"}}); },
+    [](Session &s) { return s.describe("1", 3, {tree, {"Ash"}}); },
+    [](Session &s) { return s.describe("1", 3, {pole, {"7.5"}}); }, // the point itself stays as it is
+    [](Session &s) { return s.describe("1", 4, {tree, {"Yew"}}); },
+    [](Session &s) { return !s.project.points().RenamePoint("1", "9"); },
+    [](Session &s) {
+        s.project.points().UndoLastPoint();
+        return s.project.points().pointRecord("9")->x == 3;
+    },
+    [](Session &s) { return s.project.points().DeletePoint("2", false); },
+};
+
+struct EveryWrite : testing::TestWithParam<bool> {
     EveryWrite()
     {
         const FaultyDisk quick([] { return true; });
         Session session(place);
         EXPECT_TRUE(session.project.CreateProject(place));
+        if (hasAttributes) {
+            session.project.settings().featureLibrary = folder.filePath("features.fea");
+            EXPECT_FALSE(writeWholeFile(folder.filePath("features.fea"), featureLibrary));
+            EXPECT_TRUE(session.project.SaveProjectIni());
+        }
         session.project.OnCloseDocument();
         morning = files();
         EXPECT_TRUE(session.project.OnOpenDocument(place));
@@ -145,13 +180,15 @@ struct EveryWrite : testing::Test {
         Session session(place);
         EXPECT_TRUE(session.project.OnOpenDocument(place));
         const FaultyDisk disk([&] { return mayWrite(done); });
-        while (done < std::size(day) && day[done](session))
+        while (done < day.size() && day[done](session))
             ++done;
         EXPECT_EQ(session.contents(), after[done]);
         session.project.OnCloseDocument();
         return done;
     }
 
+    const bool hasAttributes = GetParam();
+    const Day &day = hasAttributes ? dayOfAttributes : dayOfLines;
     QTemporaryDir folder;
     QString place = folder.filePath("Site");
     Files morning;
@@ -159,15 +196,15 @@ struct EveryWrite : testing::Test {
     std::set<std::pair<Files, Outcomes>> checked;
 };
 
-TEST_F(EveryWrite, MayBeTheLastOfTheDayAndOfTheOpeningAfterIt)
+TEST_P(EveryWrite, MayBeTheLastOfTheDayAndOfTheOpeningAfterIt)
 {
     std::vector<std::pair<Files, std::size_t>> cutOff;
     work([&](std::size_t step) {
-        if (step < std::size(day) && (cutOff.empty() || cutOff.back().first != files()))
+        if (step < day.size() && (cutOff.empty() || cutOff.back().first != files()))
             cutOff.emplace_back(files(), step);
         return true;
     });
-    ASSERT_GT(cutOff.size(), 3 * std::size(day)) << "the calls are not seen";
+    ASSERT_GT(cutOff.size(), 3 * day.size()) << "the calls are not seen";
     for (const auto &[left, step] : cutOff) {
         SCOPED_TRACE("cut off in step " + std::to_string(step));
         if (!HasFailure())
@@ -175,7 +212,7 @@ TEST_F(EveryWrite, MayBeTheLastOfTheDayAndOfTheOpeningAfterIt)
     }
 }
 
-TEST_F(EveryWrite, MayFailOnceOrFromThenOn)
+TEST_P(EveryWrite, MayFailOnceOrFromThenOn)
 {
     int calls = 0;
     work([&](std::size_t) { return ++calls > 0; });
@@ -187,11 +224,11 @@ TEST_F(EveryWrite, MayFailOnceOrFromThenOn)
         // On a disk that is gone not even the failed step can be taken back.
         call = 0;
         done = work([&](std::size_t) { return call++ < failing; });
-        expectWhole(files(), {after[done], after[std::min(done + 1, std::size(day))]});
+        expectWhole(files(), {after[done], after[std::min(done + 1, day.size())]});
     }
 }
 
-TEST_F(EveryWrite, OfARebuildLeavesAProjectThatCanStillBeRebuilt)
+TEST_P(EveryWrite, OfARebuildLeavesAProjectThatCanStillBeRebuilt)
 {
     work([](std::size_t) { return true; });
     Files damaged = files();
@@ -200,5 +237,8 @@ TEST_F(EveryWrite, OfARebuildLeavesAProjectThatCanStillBeRebuilt)
     damaged.erase("Site.dbf");
     disturbOpening(damaged, {after.back()});
 }
+
+INSTANTIATE_TEST_SUITE_P(Day, EveryWrite, testing::Bool(),
+    [](const auto &day) { return day.param ? "OfAttributes" : "OfLines"; });
 
 } // namespace

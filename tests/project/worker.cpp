@@ -131,6 +131,16 @@ private:
         return point;
     }
 
+    /// In a project with a feature library, a measured point gets its easting as the value of one of two features.
+    void describe(const QString &name, const Place &place)
+    {
+        CFeatureDB &library = m_coding.attributes();
+        if (!library.isLoaded())
+            return;
+        library.SetSelectedFeature({m_count % 2, {QString::number(place.x, 'f', 4)}});
+        library.PrepareAttributes(name);
+    }
+
     QString newName()
     {
         QString name = QStringLiteral("1");
@@ -182,6 +192,7 @@ private:
         m_middle = beginsArc ? point : std::string();
         if (!beginsArc)
             m_end = point;
+        describe(name, *effect.begin()->second);
         return done(topo.StorePoint(toStore(name, *effect.begin()->second, false)), effect);
     }
 
@@ -194,6 +205,7 @@ private:
             effect[name] = next();
             points.push_back(toStore(name, *effect[name], false));
             points.back().addToRecent = false;
+            points.back().record.code = "IMPORTED";
         }
         announce(effect);
         return done(m_project.points().AddOrReplacePoints(points), effect);
@@ -205,6 +217,7 @@ private:
         const Effect effect{{name, next()}};
         announce(effect);
         remember(name);
+        describe(name, *effect.begin()->second);
         return done(m_project.points().AddOrReplacePoint(toStore(name, *effect.begin()->second, true)), effect);
     }
 

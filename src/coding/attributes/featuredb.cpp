@@ -19,6 +19,7 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
     QFile file(library);
     if (library.isEmpty() || !file.open(QIODevice::ReadOnly))
         return false;
+    m_journalPath = projectFolder + projectName + QStringLiteral("_attributes.redo");
     QStringList remarks;
     for (structFEAT &feature : readFeatures(textFromFile(file.readAll()))) {
         if (feature.tableName.endsWith(QLatin1String(".dbf"), Qt::CaseInsensitive))
@@ -38,14 +39,33 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
 }
 
 // Memory cards take names that differ in their letter case for one file.
+FeatureTable *CFeatureDB::tableNamed(const QString &name) const
+{
+    const auto table = std::ranges::find_if(
+        m_tables, [&](const auto &each) { return each->name().compare(name, Qt::CaseInsensitive) == 0; });
+    return table == m_tables.end() ? nullptr : table->get();
+}
+
 void CFeatureDB::addFeature(structFEAT feature, const QString &projectFolder)
 {
-    auto table = std::ranges::find_if(
-        m_tables, [&](const auto &each) { return each->name().compare(feature.tableName, Qt::CaseInsensitive) == 0; });
-    if (table == m_tables.end())
-        table = m_tables.insert(table, std::make_unique<FeatureTable>(projectFolder, feature.tableName));
-    m_tableOfFeature.push_back(table->get());
+    if (!tableNamed(feature.tableName))
+        m_tables.push_back(std::make_unique<FeatureTable>(projectFolder, feature.tableName));
+    m_tableOfFeature.push_back(tableNamed(feature.tableName));
     m_features.push_back(std::move(feature));
+}
+
+void CFeatureDB::settle()
+{
+    const auto journal = m_isLoaded ? AttributeJournal::read(m_journalPath) : std::nullopt;
+    if (!journal)
+        return;
+    m_hasJournal = true;
+    takeOver(journal->owed);
+    const StepInDoubt &step = journal->step;
+    if (step.witness.isEmpty() || !step.isUnchanged(m_points.pointRecord(step.witness)))
+        takeOver(journal->coming);
+    if (const auto failure = commitTables())
+        m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
 }
 
 void CFeatureDB::close()
@@ -56,7 +76,7 @@ void CFeatureDB::close()
     m_features.clear();
     m_tableOfFeature.clear();
     m_tables.clear();
-    m_isLoaded = false;
+    m_isLoaded = m_hasJournal = false;
 }
 
 CFeatureDB::Holding CFeatureDB::holdingOf(const QString &point) const
@@ -120,13 +140,27 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
     forgetStep();
     if (m_tables.empty())
         return std::nullopt;
-    for (const PointNews &point : news) {
-        if (auto failure = followPoint(point)) {
-            takeBack();
-            return failure;
-        }
+    std::optional<Failure> failure;
+    for (auto point = news.begin(); point != news.end() && !failure; ++point)
+        failure = followPoint(*point);
+    if (!failure && !m_coming.empty())
+        failure = writeJournal(news);
+    if (failure)
+        forgetStep();
+    return failure;
+}
+
+std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointNews> &news)
+{
+    AttributeJournal journal{.coming = m_coming};
+    for (const auto &table : m_tables) {
+        for (const auto &[point, record] : table->waiting().asKeyValueRange())
+            journal.owed.push_back({table->name(), point, record});
     }
-    return std::nullopt;
+    journal.step = m_points.witnessOf(news);
+    auto failure = journal.write(m_journalPath);
+    m_hasJournal |= !failure;
+    return failure;
 }
 
 std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
@@ -176,33 +210,49 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
 {
     for (const auto &table : m_tables) {
         if (table.get() != holding.table && table->has(point))
-            m_obsolete[table.get()] << point;
+            m_coming.push_back({table->name(), point});
     }
     if (!holding.table)
         return std::nullopt;
-    Holding before{point, holding.table, holding.table->FindRecord(point)};
-    const auto failure = holding.table->write(point, *holding.record);
-    if (!failure)
-        m_overwritten.push_back(std::move(before));
-    return failure;
+    TableRecord record = *holding.record;
+    if (auto failure = holding.table->setPoint(record, point))
+        return failure;
+    m_coming.push_back({holding.table->name(), point, record.bytes()});
+    return std::nullopt;
 }
 
+// The step has failed and is told, so a disk that refuses this too needs no word of its own.
 void CFeatureDB::takeBack()
 {
-    for (auto before = m_overwritten.rbegin(); before != m_overwritten.rend(); ++before) {
-        FeatureTable &table = *before->table;
-        if (auto failure
-            = before->record ? table.write(before->point, *before->record) : table.DeleteRecords({before->point}))
-            m_questions.tell(CLoadStr(text::AttributesTitle), failure->text);
-    }
     forgetStep();
+    if (commitTables())
+        std::ignore = writeJournal({});
 }
 
 void CFeatureDB::forgetStep()
 {
-    m_overwritten.clear();
+    m_coming.clear();
     m_replaced.clear();
-    m_obsolete.clear();
+}
+
+void CFeatureDB::takeOver(const std::vector<AttributeChange> &changes)
+{
+    for (const AttributeChange &change : changes) {
+        if (FeatureTable *table = tableNamed(change.table))
+            table->change(change.point, change.record);
+    }
+}
+
+std::optional<Failure> CFeatureDB::commitTables()
+{
+    std::optional<Failure> failure;
+    for (const auto &table : m_tables) {
+        if (auto refusal = table->CommitRecords())
+            failure = refusal;
+    }
+    if (!failure && m_hasJournal)
+        m_hasJournal = !QFile::remove(m_journalPath);
+    return failure;
 }
 
 void CFeatureDB::finishStep(const std::vector<PointNews> &news)
@@ -216,12 +266,11 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
     }
     m_history.insert(m_history.begin(), m_replaced.begin(), m_replaced.end());
     m_history.resize(std::min(m_history.size(), CSvPnts::mostRecent));
-    const auto obsolete = std::move(m_obsolete);
+    const bool hasChanges = !m_coming.empty();
+    takeOver(m_coming);
     forgetStep();
-    for (const auto &[table, points] : obsolete) {
-        if (const auto failure = table->DeleteRecords(points))
-            m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesNotRemoved).arg(failure->text));
-    }
+    if (const auto failure = commitTables(); failure && hasChanges)
+        m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
 }
 
 void CFeatureDB::keepHistory(const PointNews &point)

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "coding/attributes/attributejournal.h"
 #include "coding/attributes/featuretable.h"
 #include "job/points/pointstore.h"
 
 #include <deque>
-#include <map>
 
 /// The feature that a point has, with one value for each of its attributes.
 struct FeatureValues {
@@ -16,8 +16,8 @@ struct FeatureValues {
 /// The project's feature library, and the attribute values of its points. A point has at most one record, in the table
 /// of its feature. The record follows the point when that is stored, renamed, deleted or taken back.
 ///
-/// Records are written before the point's step is complete and removed only after it. Should the program end in
-/// between, no value is lost; a record without a point may stay, and goes when another point takes its name.
+/// What a step changes goes into a journal before the points take it, and into the tables afterwards. Wherever the
+/// program ends, a point is found with the values that it had or with those that it got, as its own table has it.
 class CFeatureDB : public QObject, public PointFollower {
 public:
     /// Both borrowed.
@@ -26,6 +26,8 @@ public:
     /// Reads the library and opens the tables that the project's folder has. The surveyor is told of features that
     /// cannot be used. False when the file cannot be opened.
     bool Load(const QString &library, const QString &projectFolder, const QString &projectName);
+    /// To be called when the project's points are complete: finishes the step that the last session left.
+    void settle();
     void close();
     bool isLoaded() const { return m_isLoaded; }
 
@@ -66,10 +68,17 @@ private:
     void finishStep(const std::vector<PointNews> &news);
     void keepHistory(const PointNews &point);
     void forgetStep();
+    FeatureTable *tableNamed(const QString &name) const;
+    [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
+    void takeOver(const std::vector<AttributeChange> &changes);
+    /// The journal goes once the tables have everything.
+    [[nodiscard]] std::optional<Failure> commitTables();
 
     CSvPnts &m_points;
     JobQuestions &m_questions;
     bool m_isLoaded = false;
+    QString m_journalPath;
+    bool m_hasJournal = false;
     std::vector<structFEAT> m_features;
     std::vector<std::unique_ptr<FeatureTable>> m_tables;
     std::vector<FeatureTable *> m_tableOfFeature; // features may share one
@@ -79,7 +88,6 @@ private:
     std::deque<Holding> m_history; // of replaced points, for undo; newest first
 
     // The step under way
-    std::vector<Holding> m_overwritten; // without a record where one was added
+    std::vector<AttributeChange> m_coming;
     std::deque<Holding> m_replaced; // joins the history
-    std::map<FeatureTable *, QStringList> m_obsolete; // points whose records go
 };

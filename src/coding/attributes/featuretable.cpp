@@ -42,11 +42,17 @@ std::optional<Failure> FeatureTable::OpenTable()
         m_table.close();
         return tableFailure(error, m_path);
     }
+    listRecords();
+    return std::nullopt;
+}
+
+void FeatureTable::listRecords()
+{
+    m_records.clear();
     for (int number = 1; number <= m_table.recordCount(); ++number) {
         if (const auto record = m_table.read(number); record && !record->isDeleted())
             m_records.insert(pointOf(*record), number);
     }
-    return std::nullopt;
 }
 
 std::optional<Failure> FeatureTable::CreateTable(const structFEAT &feature)
@@ -59,8 +65,24 @@ std::optional<Failure> FeatureTable::CreateTable(const structFEAT &feature)
     return tableFailure(m_table.create(m_path, fields), m_path);
 }
 
+bool FeatureTable::has(const QString &point) const
+{
+    return m_waiting.contains(point) ? !m_waiting[point].isEmpty() : m_records.contains(point);
+}
+
+// Bytes of another length were meant for a table that has been replaced since.
+std::optional<TableRecord> FeatureTable::recordOf(const QByteArray &bytes) const
+{
+    const auto layout = m_table.newRecord().layout();
+    if (!m_table.isOpen() || bytes.size() != layout->recordLength)
+        return std::nullopt;
+    return TableRecord(layout, bytes);
+}
+
 std::optional<TableRecord> FeatureTable::FindRecord(const QString &point) const
 {
+    if (m_waiting.contains(point))
+        return recordOf(m_waiting[point]);
     return has(point) ? m_table.read(m_records.value(point)) : std::nullopt;
 }
 
@@ -70,7 +92,11 @@ std::vector<TableRecord> FeatureTable::records() const
     std::ranges::sort(numbers);
     std::vector<TableRecord> records;
     for (const int number : numbers) {
-        if (auto record = m_table.read(number))
+        if (auto record = m_table.read(number); record && !m_waiting.contains(pointOf(*record)))
+            records.push_back(std::move(*record));
+    }
+    for (const QByteArray &bytes : m_waiting) {
+        if (auto record = recordOf(bytes))
             records.push_back(std::move(*record));
     }
     return records;
@@ -118,33 +144,57 @@ std::optional<Failure> FeatureTable::FillRecord(
     return std::nullopt;
 }
 
-std::optional<Failure> FeatureTable::write(const QString &point, TableRecord record)
+std::optional<Failure> FeatureTable::setPoint(TableRecord &record, const QString &point) const
 {
     if (!record.setText(m_table.field(pointNameField), point))
         return mismatch(pointNameField);
-    if (has(point))
-        return tableFailure(m_table.update(m_records.value(point), record), m_path);
-    int number = 0;
-    const auto failure = tableFailure(m_table.append(record, &number), m_path);
-    if (!failure)
-        m_records.insert(point, number);
-    return failure;
+    return std::nullopt;
 }
 
-std::optional<Failure> FeatureTable::DeleteRecords(const QStringList &points)
+TableError FeatureTable::AppendRecord(const QString &point, const TableRecord &record)
 {
-    m_table.beginBatch();
-    for (const QString &point : points) {
-        for (const int number : m_records.values(point)) {
-            if (auto failure = tableFailure(m_table.setDeleted(number, true), m_path)) {
-                m_table.dropBatch();
-                return failure;
-            }
-        }
+    int number = 0;
+    const TableError error = m_table.append(record, &number);
+    m_records.insert(point, number);
+    return error;
+}
+
+TableError FeatureTable::UpdateRecord(const QString &point, const TableRecord &record)
+{
+    return m_table.update(m_records.value(point), record);
+}
+
+TableError FeatureTable::DeleteRecord(const QString &point)
+{
+    while (m_records.contains(point)) {
+        if (const TableError error = m_table.setDeleted(m_records.take(point), true); error != TableError::None)
+            return error;
     }
-    if (auto failure = tableFailure(m_table.commitBatch(), m_path))
+    return TableError::None;
+}
+
+std::optional<Failure> FeatureTable::CommitRecords()
+{
+    if (m_waiting.isEmpty())
+        return std::nullopt;
+    if (auto failure = OpenTable())
         return failure;
-    for (const QString &point : points)
-        m_records.remove(point);
-    return std::nullopt;
+    m_table.beginBatch();
+    TableError error = TableError::None;
+    for (auto change = m_waiting.cbegin(); change != m_waiting.cend() && error == TableError::None; ++change) {
+        const QString &point = change.key();
+        if (change->isEmpty())
+            error = DeleteRecord(point);
+        else if (const auto record = recordOf(*change))
+            error = m_records.contains(point) ? UpdateRecord(point, *record) : AppendRecord(point, *record);
+    }
+    if (error == TableError::None && m_table.isOpen())
+        error = m_table.commitBatch();
+    else
+        m_table.dropBatch();
+    if (error == TableError::None)
+        m_waiting.clear();
+    else
+        listRecords();
+    return tableFailure(error, m_path);
 }

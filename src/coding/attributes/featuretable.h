@@ -4,9 +4,10 @@
 #include "kit/table/table.h"
 
 #include <QHash>
+#include <QMap>
 
 /// The attribute values of one feature's points: a dBASE table with one record a point. Its file is made with the first
-/// record. Each change is on the disk on return.
+/// record. A change counts at once for whoever reads here, and waits until CommitRecords() brings it to the disk.
 class FeatureTable {
 public:
     FeatureTable(const QString &folder, const QString &name) : m_name(name), m_path(folder + name + ".dbf") { }
@@ -21,7 +22,7 @@ public:
     [[nodiscard]] std::optional<Failure> CreateTable(const structFEAT &feature);
     const std::vector<TableField> &fields() const { return m_table.fields(); }
 
-    bool has(const QString &point) const { return m_records.contains(point); }
+    bool has(const QString &point) const;
     std::optional<TableRecord> FindRecord(const QString &point) const;
     /// In the order of the file.
     std::vector<TableRecord> records() const;
@@ -34,17 +35,28 @@ public:
     TableRecord newRecord() const { return m_table.newRecord(); }
     [[nodiscard]] std::optional<Failure> FillRecord(
         TableRecord &record, const structFEAT &feature, const QStringList &values) const;
-    /// The record becomes that of this point, in place of the one that it had.
-    [[nodiscard]] std::optional<Failure> write(const QString &point, TableRecord record);
-    [[nodiscard]] std::optional<Failure> DeleteRecords(const QStringList &points);
+    [[nodiscard]] std::optional<Failure> setPoint(TableRecord &record, const QString &point) const;
+
+    /// The bytes of the record that the point has from now on; without any it has none.
+    void change(const QString &point, const QByteArray &record) { m_waiting.insert(point, record); }
+    const QMap<QString, QByteArray> &waiting() const { return m_waiting; }
+    /// All that wait, or none: then they wait on.
+    [[nodiscard]] std::optional<Failure> CommitRecords();
 
 private:
     /// -1 when it is missing or of another type.
     int fieldOf(const structATTR &attribute) const;
     Failure mismatch(const QString &field) const;
+    std::optional<TableRecord> recordOf(const QByteArray &bytes) const;
+    // Within a batch
+    TableError AppendRecord(const QString &point, const TableRecord &record);
+    TableError UpdateRecord(const QString &point, const TableRecord &record);
+    TableError DeleteRecord(const QString &point);
+    void listRecords();
 
     QString m_name;
     QString m_path;
     Table m_table;
     QMultiHash<QString, int> m_records; // numbers by point; another program may have left several
+    QMap<QString, QByteArray> m_waiting; // by point
 };

@@ -111,6 +111,9 @@ public:
     /// Role 0 accepts every role. The station of a connected total station is never the nearest.
     CgPointQM *FindNearestPoint(double east, double north, const QString &excluded, int role, bool excludeStaked) const;
 
+    /// While a step is under way: one point that it changes, by which it can be told later whether it was completed.
+    StepInDoubt witnessOf(const std::vector<PointNews> &news) const;
+
     // Names
     /// Nothing when a new point can have this name.
     [[nodiscard]] std::optional<Failure> CheckPointName(const QString &name) const;
@@ -198,7 +201,6 @@ private:
     [[nodiscard]] std::optional<Failure> store(
         const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes);
     PointChange changeOf(const CgPointQM *before, const CgPointQM &after) const;
-    StepInDoubt witnessOf(const std::vector<PointNews> &news) const;
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
