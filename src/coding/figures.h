@@ -64,6 +64,9 @@ struct FigureJoin {
     bool isLongWay = false;
 };
 
+/// How far a stage of long work is; each stage ends with 100. False: the surveyor has cancelled.
+using FigureProgress = std::function<bool(const QString &title, int percent)>;
+
 /// The open project's figures. They follow the project's points: a renamed or moved point takes its vertices along, and
 /// a deleted one goes out of the line work in the same step. Each change is in the figure table on return; where that
 /// fails, the surveyor is told and nothing has changed.
@@ -80,6 +83,8 @@ public:
     ~CFigures() override;
 
     // Storage
+    /// Hears of the conversion of an older file.
+    FigureProgress showProgress;
     /// Reads the project's figure table, or begins one where there is none: from the figure file of an earlier
     /// version, if there is one. Figures are drawn below the segment.
     [[nodiscard]] std::optional<Failure> Open(const QString &table, scene::Key segment);

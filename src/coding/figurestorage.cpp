@@ -7,6 +7,7 @@
 #include "foundation/files/tablefailure.h"
 #include "foundation/text.h"
 #include "text_coding.h"
+#include "text_coding_files.h"
 #include "text_datamodel.h"
 
 #include <QFile>
@@ -74,19 +75,22 @@ void makeIdsDistinct(const std::vector<std::unique_ptr<figure_rec>> &figures)
     }
 }
 
-std::optional<Failure> SaveAllToTable(const QString &path, const std::vector<std::unique_ptr<figure_rec>> &figures)
+std::optional<Failure> SaveAllToTable(
+    const QString &path, const std::vector<std::unique_ptr<figure_rec>> &figures, const FigureProgress &progress)
 {
+    ConversionStage stage(progress, CLoadStr(text::SavingFiguresTitle), figures.size());
     FigureDB table;
     if (auto failure = table.DBCreate(path))
         return failure;
     table.beginBatch();
     for (const auto &figure : figures) {
         const FigureHeader header(*figure);
-        for (const FigureVertex &vertex : figure->vertices) {
-            if (auto failure = table.AddSegment(header.record(vertex))) {
-                table.dropBatch();
-                return failure;
-            }
+        auto failure = stage.advance(1);
+        for (auto vertex = figure->vertices.begin(); vertex != figure->vertices.end() && !failure; ++vertex)
+            failure = table.AddSegment(header.record(*vertex));
+        if (failure) {
+            table.dropBatch();
+            return failure;
         }
     }
     return table.commitBatch();
@@ -128,19 +132,23 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
 std::optional<Failure> CFigures::convertOlderFile(const QString &older)
 {
     std::vector<std::unique_ptr<figure_rec>> figures;
-    QStringList missing;
-    if (auto failure = readOlderFigures(older, m_points, m_questions, figures, missing))
+    OlderFigureReader reader(m_points, m_questions, showProgress);
+    if (auto failure = reader.read(older, figures))
         return failure;
-    if (!missing.isEmpty())
-        ReportMissingPoint(missing.join(QStringLiteral(", ")));
+    if (!reader.missing().isEmpty())
+        ReportMissingPoint(reader.missing().join(QStringLiteral(", ")));
+    reader.lookup().lookup_showError(m_questions, CLoadStr(text::OlderFiguresTitle));
     std::erase_if(figures, [](const auto &figure) { return figure->vertices.empty(); });
     if (figures.size() > highestId)
         return Failure{CLoadStr(text::TooManyFigures)};
     makeIdsDistinct(figures);
     const QString aside = m_tablePath.chopped(4) + QStringLiteral("_converting.dbf");
     QFile::remove(aside);
-    if (auto failure = SaveAllToTable(aside, figures))
+    if (auto failure = SaveAllToTable(aside, figures, showProgress)) {
+        QFile::remove(aside);
+        QFile::remove(Table::codePagePath(aside));
         return failure;
+    }
     return tableFailure(Table::move(aside, m_tablePath) ? TableError::None : TableError::WriteFailed, m_tablePath);
 }
 

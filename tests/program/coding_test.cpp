@@ -1,13 +1,18 @@
 // Codes, attributes, figures and templates, by taps.
 #include "program.h"
 
+#include "coding/older/olderfigurefile.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/mapwidget.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
+#include "text_app.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
@@ -222,6 +227,48 @@ TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
     EXPECT_TRUE(bench.points.pointRecord("1")->IsNear({1008.4641, 2006.6603, 101}, 1e-4));
     ASSERT_EQ(figures.GetFigureCount(), 2);
     EXPECT_EQ(figures.figures().back()->last()->point.name, "T");
+}
+
+// The menu comes back after the last step, and must not hold up the hand.
+TEST_P(Codes, ATemplateBarMayBeLeftAtOnce)
+{
+    hand.menu("Import and export", "Save a template").see("Points: 0").tap("Cancel");
+    ASSERT_TRUE(program.run());
+}
+
+TEST_P(Codes, TheConversionOfOlderFiguresIsShownAndCanBeCancelled)
+{
+    struct Watcher : QObject {
+        bool eventFilter(QObject *watched, QEvent *event) override
+        {
+            auto *window = qobject_cast<CProgressWnd *>(watched);
+            if (window && event->type() == QEvent::Show) {
+                titles << window->findChild<QLabel *>()->text();
+                if (cancels)
+                    QMetaObject::invokeMethod(window->findChild<CBtn *>(), "click", Qt::QueuedConnection);
+            }
+            return false;
+        }
+        QStringList titles;
+        bool cancels = true;
+    } watcher;
+    program.addPoint("1", {0, 0});
+    program.addPoint("2", {10, 0});
+    QByteArray older;
+    binfig_appendFigure(older, {.id = 1, .elements = {{.names = {"1", {}, {}, {}, "2"}}}});
+    write("Mill Lane.qm2", older);
+    const QString table = file("Mill Lane_figures");
+    program.openProject("Before");
+    ASSERT_TRUE(QFile::remove(table + ".dbf") && QFile::remove(table + ".cpg"));
+    qApp->installEventFilter(&watcher);
+    program.openProject("Mill Lane");
+    EXPECT_FALSE(QFile::exists(table + ".dbf"));
+    watcher.cancels = false;
+    program.reopenProject();
+    watcher.titles.removeAll(CLoadStr(text::OpeningProject)); // on a slow machine
+    EXPECT_EQ(watcher.titles, QStringList({"Older figures", "Older figures", "Saving the figures"}));
+    EXPECT_EQ(figures.GetFigureCount(), 1);
+    EXPECT_FALSE(bench.frame.findChild<CProgressWnd *>());
 }
 
 INSTANTIATE_TEST_SUITE_P(Trials, Codes, testing::Values(Trial::Plain, Trial::Awkward));

@@ -78,11 +78,21 @@ const char featureLibrary[] = "$F1\nTREE,\n1,Kind,8,\n$F2\nPOLE,\n2,Height,1,20,
 constexpr int tree = 0, pole = 1;
 
 const Day dayOfAttributes = {
-    [](Session &s) { return s.describe("1", 1, {tree, {"Oak"}}); },
-    [](Session &s) { return s.describe("2", 2, {tree, {"Elm"}}); },
-    [](Session &s) { return s.describe("1", 3, {tree, {"Ash"}}); },
-    [](Session &s) { return s.describe("1", 3, {pole, {"7.5"}}); }, // the point itself stays as it is
-    [](Session &s) { return s.describe("1", 4, {tree, {"Yew"}}); },
+    [](Session &s) {
+        return s.describe("1", 1, {tree, {"Oak"}});
+    },
+    [](Session &s) {
+        return s.describe("2", 2, {tree, {"Elm"}});
+    },
+    [](Session &s) {
+        return s.describe("1", 3, {tree, {"Ash"}});
+    },
+    [](Session &s) {
+        return s.describe("1", 3, {pole, {"7.5"}});
+    }, // the point itself stays as it is
+    [](Session &s) {
+        return s.describe("1", 4, {tree, {"Yew"}});
+    },
     [](Session &s) { return !s.project.points().RenamePoint("1", "9"); },
     [](Session &s) {
         s.project.points().UndoLastPoint();
@@ -238,7 +248,7 @@ TEST_P(EveryWrite, OfARebuildLeavesAProjectThatCanStillBeRebuilt)
     disturbOpening(damaged, {after.back()});
 }
 
-INSTANTIATE_TEST_SUITE_P(Day, EveryWrite, testing::Bool(),
-    [](const auto &day) { return day.param ? "OfAttributes" : "OfLines"; });
+INSTANTIATE_TEST_SUITE_P(
+    Day, EveryWrite, testing::Bool(), [](const auto &day) { return day.param ? "OfAttributes" : "OfLines"; });
 
 } // namespace

@@ -16,6 +16,12 @@ struct Layout {
 };
 constexpr Layout figLayout{61, 138}, qm2Layout{85, 204}, olderQm2Layout{85, 208};
 
+// In a header. The code reaches up to the flags.
+constexpr int indexAt = 2, nameAt = 4, nameWidth = 36, figureStationAt = 40, codeAt = 48, flagsSize = 4;
+// In an element of a .qm2 file
+constexpr int elementFlagsAt = 2, stationAt = 8, pointNamesAt = 16, pointNameWidth = 33, pointNumbersAt = 184;
+constexpr quint32 longWayBit = 2;
+
 template <class Number> Number numberAt(QByteArrayView bytes, int offset)
 {
     return qFromLittleEndian<Number>(bytes.sliced(offset, sizeof(Number)).data());
@@ -28,7 +34,19 @@ QString textAt(QByteArrayView bytes, int offset, int width)
     return fromWindows1252(field.first(std::find(field.begin(), field.end(), '\0') - field.begin())).trimmed();
 }
 
+void putText(char *field, int width, const QString &text)
+{
+    const QByteArray bytes = toWindows1252(text).value_or(text.toLatin1()).left(width);
+    std::ranges::copy(bytes, field);
+}
+
 struct Flags {
+    static Flags of(const OlderFigure &figure)
+    {
+        return {
+            quint32(figure.type & 0xFF) << 1 | (figure.isClosed ? 0x200 : 0) | quint32(figure.elements.size()) << 16};
+    }
+
     quint32 word;
     bool isDeleted() const { return word & 1; }
     int type() const { return (word >> 1) & 0xFF; }
@@ -44,13 +62,13 @@ struct Record {
 
     OlderFigure withoutElements() const
     {
-        constexpr int nameAt = 4, nameWidth = 36, codeAt = 48;
         return {.id = numberAt<qint16>(header, 0),
-            .index = numberAt<qint16>(header, 2),
+            .index = numberAt<qint16>(header, indexAt),
             .type = flags.type(),
             .isClosed = flags.isClosed(),
             .name = textAt(header, nameAt, nameWidth),
-            .code = textAt(header, codeAt, int(header.size()) - 4 - codeAt)};
+            .station = numberAt<double>(header, figureStationAt),
+            .code = textAt(header, codeAt, int(header.size()) - flagsSize - codeAt)};
     }
 };
 
@@ -58,7 +76,7 @@ struct Record {
 bool split(QByteArrayView bytes, Layout layout, std::vector<Record> &records)
 {
     while (bytes.size() >= layout.headerSize) {
-        Record record{bytes.first(layout.headerSize), {numberAt<quint32>(bytes, layout.headerSize - 4)}, {}};
+        Record record{bytes.first(layout.headerSize), {numberAt<quint32>(bytes, layout.headerSize - flagsSize)}, {}};
         const qsizetype size = layout.headerSize + qsizetype(record.flags.elementCount()) * layout.elementSize;
         if (size > bytes.size())
             return false;
@@ -73,16 +91,41 @@ bool split(QByteArrayView bytes, Layout layout, std::vector<Record> &records)
 
 OlderElement qm2Element(QByteArrayView bytes)
 {
-    constexpr int namesAt = 16, nameWidth = 33;
-    const auto slot = [&](int number) { return textAt(bytes, namesAt + (number - 1) * nameWidth, nameWidth); };
-    return {numberAt<qint16>(bytes, 0), bool(numberAt<quint32>(bytes, 2) & 2), slot(1), slot(3), slot(5)};
+    OlderElement element{.type = numberAt<qint16>(bytes, 0),
+        .isLongWay = bool(numberAt<quint32>(bytes, elementFlagsAt) & longWayBit),
+        .station = numberAt<double>(bytes, stationAt)};
+    for (int slot = 0; slot < int(element.names.size()); ++slot) {
+        element.names[slot] = textAt(bytes, pointNamesAt + slot * pointNameWidth, pointNameWidth);
+        element.numbers[slot] = numberAt<qint32>(bytes, pointNumbersAt + slot * int(sizeof(qint32)));
+    }
+    return element;
+}
+
+/// `number` is its place in the figure, from 1.
+QByteArray qm2Bytes(const OlderElement &element, quint32 number)
+{
+    QByteArray bytes(qm2Layout.elementSize, 0);
+    qToLittleEndian(qint16(element.type), bytes.data());
+    qToLittleEndian(number << 2 | (element.isLongWay ? longWayBit : 0), bytes.data() + elementFlagsAt);
+    qToLittleEndian(element.station, bytes.data() + stationAt);
+    for (int slot = 0; slot < int(element.names.size()); ++slot) {
+        putText(bytes.data() + pointNamesAt + slot * pointNameWidth, pointNameWidth, element.names[slot]);
+        qToLittleEndian(element.numbers[slot], bytes.data() + pointNumbersAt + slot * sizeof(qint32));
+    }
+    return bytes;
+}
+
+bool fits(QByteArrayView bytes, Layout layout)
+{
+    std::vector<Record> records;
+    return split(bytes, layout, records);
 }
 
 bool isPlausible(const OlderFigure &figure)
 {
     return std::ranges::all_of(figure.elements, [](const OlderElement &element) {
         const bool isKnown = element.type >= OlderElement::Line && element.type <= OlderElement::FivePoints;
-        return isKnown && !element.start.isEmpty() && !element.end.isEmpty();
+        return isKnown && !element.start().isEmpty() && !element.end().isEmpty();
     });
 }
 
@@ -114,7 +157,9 @@ std::optional<OlderElement> figElement(QByteArrayView bytes)
     if (type > OlderElement::ArcThrough || hasMiddle != (type != OlderElement::Line)
         || std::ranges::any_of(reservedAt, [&](int offset) { return numberAt<qint32>(bytes, offset) != 0; }))
         return std::nullopt;
-    return OlderElement{type, bool(word & 0x8000), name(startAt), hasMiddle ? name(middleAt) : QString(), name(endAt)};
+    return OlderElement{.type = type,
+        .isLongWay = bool(word & 0x8000),
+        .names = {name(startAt), {}, hasMiddle ? name(middleAt) : QString(), {}, name(endAt)}};
 }
 
 std::optional<OlderFigure> figFigure(const Record &record)
@@ -157,9 +202,40 @@ OlderFigureFile better(OlderFigureFile first, OlderFigureFile second)
 
 } // namespace
 
+// Elements of every type are written, so that the count in the header stays true.
+void binfig_appendFigure(QByteArray &file, const OlderFigure &figure)
+{
+    if (figure.id < 1)
+        return;
+    QByteArray header(qm2Layout.headerSize, 0);
+    const int flagsAt = qm2Layout.headerSize - flagsSize;
+    qToLittleEndian(qint16(figure.id), header.data());
+    qToLittleEndian(qint16(figure.index), header.data() + indexAt);
+    putText(header.data() + nameAt, nameWidth, figure.name);
+    qToLittleEndian(figure.station, header.data() + figureStationAt);
+    putText(header.data() + codeAt, flagsAt - codeAt, figure.code);
+    qToLittleEndian(Flags::of(figure).word, header.data() + flagsAt);
+    file += header;
+    quint32 number = 0;
+    for (const OlderElement &element : figure.elements)
+        file += qm2Bytes(element, ++number);
+}
+
+QByteArray binfig_setFile(QByteArrayView bytes)
+{
+    if (fits(bytes, qm2Layout) || !fits(bytes, olderQm2Layout))
+        return bytes.toByteArray();
+    QByteArray repaired;
+    for (const OlderFigure &figure : readQm2(bytes, olderQm2Layout).figures)
+        binfig_appendFigure(repaired, figure);
+    return repaired;
+}
+
+// A file that fits neither size is damaged. The size that gives more figures is the one that it had.
 OlderFigureFile binfig_read(QByteArrayView bytes)
 {
-    return better(readQm2(bytes, qm2Layout), readQm2(bytes, olderQm2Layout));
+    OlderFigureFile file = readQm2(binfig_setFile(bytes), qm2Layout);
+    return file.isSound ? file : better(std::move(file), readQm2(bytes, olderQm2Layout));
 }
 
 OlderFigureFile figfile_read(QByteArrayView bytes) { return better(readFig(bytes), binfig_read(bytes)); }

@@ -1,8 +1,9 @@
 #pragma once
 
-#include <QByteArrayView>
+#include <QByteArray>
 #include <QString>
 
+#include <array>
 #include <vector>
 
 /// One segment of a figure in the binary files of earlier versions.
@@ -10,9 +11,13 @@ struct OlderElement {
     enum Type { Line = 0, ArcAbout = 1, ArcThrough = 2, FivePoints = 3 };
     int type = Line;
     bool isLongWay = false;
-    QString start = {}; // names of points
-    QString middle = {};
-    QString end = {};
+    double station = 0; // at its start
+    std::array<QString, 5> names = {}; // of points; the second and fourth belong to FivePoints only
+    std::array<qint32, 5> numbers = {};
+
+    const QString &start() const { return names[0]; }
+    const QString &middle() const { return names[2]; }
+    const QString &end() const { return names[4]; }
 };
 
 struct OlderFigure {
@@ -22,6 +27,7 @@ struct OlderFigure {
     int type = Plain;
     bool isClosed = false;
     QString name = {};
+    double station = 0; // at its start
     QString code = {};
     std::vector<OlderElement> elements = {};
 };
@@ -31,6 +37,11 @@ struct OlderFigureFile {
     bool isSound = false; // else the figures are those before the damage
 };
 
+/// Adds a figure to the bytes of a .qm2 file, with elements of the present size. Not one whose id is below 1.
+void binfig_appendFigure(QByteArray &file, const OlderFigure &figure);
+/// The bytes of a .qm2 file as they are read: one that fits the older element size only is repaired, which drops its
+/// deleted figures. The file itself is never rewritten.
+QByteArray binfig_setFile(QByteArrayView bytes);
 /// A .qm2 file, with elements of either size.
 OlderFigureFile binfig_read(QByteArrayView bytes);
 /// A .fig file. Some files of that name are .qm2 files, and are read as such.

@@ -10,13 +10,60 @@ namespace {
 
 constexpr int mostNamesTold = 20;
 
-bool AddElementFromRecord(figure_rec &figure, const OlderElement &element, const CSvPnts &points, QStringList &missing)
+Failure binfig_error(const QString &path)
 {
-    const auto exists = [&](const QString &name) {
-        if (!points.PointExists(name))
-            missing << name;
-        return points.PointExists(name);
-    };
+    const bool isNamed = !path.isEmpty();
+    return {QStringList{CLoadStr(isNamed ? text::OlderFileError : text::OlderFileUnnamed), path,
+        CLoadStr(isNamed ? text::OlderFileAdvice : text::OlderFileUnnamedAdvice)}
+                .join(u'\n')};
+}
+
+} // namespace
+
+ConversionStage::ConversionStage(const FigureProgress &show, const QString &title, std::size_t total)
+    : m_show(show),
+      m_title(title),
+      m_total(total)
+{
+}
+
+ConversionStage::~ConversionStage()
+{
+    if (m_show)
+        m_show(m_title, 100);
+}
+
+std::optional<Failure> ConversionStage::advance(std::size_t count)
+{
+    m_done += count;
+    const int percent = int(100 * m_done / (m_total + 1));
+    if (!m_show || std::exchange(m_percent, percent) == percent || m_show(m_title, percent))
+        return std::nullopt;
+    return Failure{CLoadStr(text::ConversionCancelled)};
+}
+
+OlderFigureReader::OlderFigureReader(const CSvPnts &points, JobQuestions &questions, const FigureProgress &progress)
+    : m_lookup(points),
+      m_questions(questions),
+      m_progress(progress)
+{
+}
+
+bool OlderFigureReader::exists(const QString &point)
+{
+    const bool isThere = m_lookup.point_lookup(point);
+    if (!isThere && m_missing.size() <= mostNamesTold && !m_missing.contains(point))
+        m_missing << point;
+    return isThere;
+}
+
+QStringList OlderFigureReader::missing() const
+{
+    return m_missing.size() > mostNamesTold ? m_missing.first(mostNamesTold) << QStringLiteral("…") : m_missing;
+}
+
+bool OlderFigureReader::AddElementFromRecord(figure_rec &figure, const OlderElement &element)
+{
     const auto add = [&](const QString &name, int kind) {
         Pnt point;
         point.name = name;
@@ -24,25 +71,26 @@ bool AddElementFromRecord(figure_rec &figure, const OlderElement &element, const
     };
     const int straight = figure.type == OlderFigure::Smooth ? SplineCurve : Straight;
     if (figure.vertices.empty()) {
-        if (!exists(element.start))
+        if (!exists(element.start()))
             return false;
-        add(element.start, straight);
+        add(element.start(), straight);
     }
-    if (!exists(element.end) || element.type < OlderElement::Line || element.type > OlderElement::FivePoints)
+    if (!exists(element.end()) || element.type < OlderElement::Line || element.type > OlderElement::FivePoints)
         return false;
     if (element.type == OlderElement::Line) {
-        if (element.end != figure.last()->point.name)
-            add(element.end, straight);
+        if (element.end() != figure.last()->point.name)
+            add(element.end(), straight);
         return true;
     }
-    if (!exists(element.middle) || element.type == OlderElement::FivePoints)
+    if (!exists(element.middle()) || element.type == OlderElement::FivePoints)
         return false;
-    add(element.middle, element.type == OlderElement::ArcThrough ? ArcThrough : element.isLongWay ? LongArc : ShortArc);
-    add(element.end, Straight);
+    add(element.middle(),
+        element.type == OlderElement::ArcThrough ? ArcThrough
+            : element.isLongWay                  ? LongArc
+                                                 : ShortArc);
+    add(element.end(), Straight);
     return true;
 }
-
-} // namespace
 
 // The devices that wrote these files made nothing of letter case.
 QString olderFigureFileOf(const QString &table)
@@ -59,7 +107,7 @@ QString olderFigureFileOf(const QString &table)
     return {};
 }
 
-std::unique_ptr<figure_rec> FigureFromRecord(const OlderFigure &record, const CSvPnts &points, QStringList &missing)
+std::unique_ptr<figure_rec> OlderFigureReader::FigureFromRecord(const OlderFigure &record)
 {
     auto figure = CFigures::AllocFigure();
     figure->id = record.id;
@@ -72,30 +120,33 @@ std::unique_ptr<figure_rec> FigureFromRecord(const OlderFigure &record, const CS
         && record.type != OlderFigure::Smooth)
         return figure;
     for (const OlderElement &element : record.elements) {
-        if (!AddElementFromRecord(*figure, element, points, missing))
+        if (!AddElementFromRecord(*figure, element))
             break;
     }
     return figure;
 }
 
-std::optional<Failure> readOlderFigures(const QString &path, const CSvPnts &points, JobQuestions &questions,
-    std::vector<std::unique_ptr<figure_rec>> &figures, QStringList &missing)
+std::optional<Failure> OlderFigureReader::read(const QString &path, std::vector<std::unique_ptr<figure_rec>> &figures)
 {
     QFile file(path);
     const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     if (file.error() != QFile::NoError)
-        return Failure{QStringList{CLoadStr(text::OlderFileError), path, CLoadStr(text::OlderFileAdvice)}.join(u'\n')};
+        return binfig_error(path);
     const OlderFigureFile older
         = path.endsWith(QLatin1String(".fig"), Qt::CaseInsensitive) ? figfile_read(bytes) : binfig_read(bytes);
     const QString title = CLoadStr(text::OlderFiguresTitle);
     if (!older.isSound
-        && !questions.askYesNo(
+        && !m_questions.askYesNo(
             title, CLoadStr(text::OlderFiguresDamaged).arg(path, QString::number(older.figures.size()))))
         return Failure{CLoadStr(text::OlderFiguresRefused).arg(path)};
+    std::size_t elements = 0;
     for (const OlderFigure &record : older.figures)
-        figures.push_back(FigureFromRecord(record, points, missing));
-    missing.removeDuplicates();
-    if (missing.size() > mostNamesTold)
-        missing = missing.first(mostNamesTold) << QStringLiteral("…");
+        elements += record.elements.size();
+    ConversionStage stage(m_progress, title, elements);
+    for (const OlderFigure &record : older.figures) {
+        figures.push_back(FigureFromRecord(record));
+        if (auto failure = stage.advance(record.elements.size()))
+            return failure;
+    }
     return std::nullopt;
 }

@@ -1,17 +1,55 @@
 #pragma once
 
 #include "coding/figures.h"
+#include "job/points/pointlookup.h"
 
+struct OlderElement;
 struct OlderFigure;
+
+/// How far one stage of a conversion is, for CFigures::showProgress. The stage ends with this object.
+class ConversionStage {
+public:
+    /// `show` is borrowed, and may be empty.
+    ConversionStage(const FigureProgress &show, const QString &title, std::size_t total);
+    ~ConversionStage();
+    ConversionStage(const ConversionStage &) = delete;
+    ConversionStage &operator=(const ConversionStage &) = delete;
+
+    /// So much more of the total is done. A failure once the surveyor has cancelled.
+    [[nodiscard]] std::optional<Failure> advance(std::size_t count);
+
+private:
+    const FigureProgress &m_show;
+    QString m_title;
+    std::size_t m_total;
+    std::size_t m_done = 0;
+    int m_percent = -1; // as shown last
+};
 
 /// The figure file that an earlier version left beside this figure table; empty when there is none.
 QString olderFigureFileOf(const QString &table);
 
-/// The line work of a record, up to the first element that cannot be joined. A point that the project lacks is added to
-/// `missing`. The vertices have their names only.
-std::unique_ptr<figure_rec> FigureFromRecord(const OlderFigure &record, const CSvPnts &points, QStringList &missing);
+/// Turns the file of an earlier version into figures. The file is only read.
+class OlderFigureReader {
+public:
+    /// All borrowed.
+    OlderFigureReader(const CSvPnts &points, JobQuestions &questions, const FigureProgress &progress);
 
-/// The figures of that file, which is only read. The surveyor is asked before a damaged one is taken for what it still
-/// holds. `missing` gets the first names of points that the project lacks.
-[[nodiscard]] std::optional<Failure> readOlderFigures(const QString &path, const CSvPnts &points,
-    JobQuestions &questions, std::vector<std::unique_ptr<figure_rec>> &figures, QStringList &missing);
+    /// The surveyor is asked before a damaged file is taken for what it still holds. The vertices have their names
+    /// only.
+    [[nodiscard]] std::optional<Failure> read(const QString &path, std::vector<std::unique_ptr<figure_rec>> &figures);
+    /// The first names of points that the figures need and the project lacks.
+    QStringList missing() const;
+    const PointLookup &lookup() const { return m_lookup; }
+
+private:
+    /// The line work of a record, up to the first element that cannot be joined.
+    std::unique_ptr<figure_rec> FigureFromRecord(const OlderFigure &record);
+    bool AddElementFromRecord(figure_rec &figure, const OlderElement &element);
+    bool exists(const QString &point);
+
+    PointLookup m_lookup;
+    JobQuestions &m_questions;
+    const FigureProgress &m_progress;
+    QStringList m_missing;
+};

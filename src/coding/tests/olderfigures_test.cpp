@@ -1,5 +1,8 @@
+#include "coding/older/olderfigurefile.h"
+
 #include "coding/tests/codingfixture.h"
 
+#include <QDir>
 #include <QtEndian>
 
 namespace {
@@ -75,6 +78,57 @@ TEST_F(OlderFigures, EveryFormatBecomesTheSameTable)
         EXPECT_EQ(figures.FindFigureById(1)->status, 1);
         EXPECT_EQ(answers.asked + answers.told, QStringList());
     }
+}
+
+TEST(OlderElementSize, IsRepairedWithoutLosingAField)
+{
+    const auto kept = [](Format format, char firstFlags, char secondFlags) {
+        QByteArray bytes = packed(format, 3, "KERB", closed | smooth, {{1, 1, 2, 3}, {5, 3, 0, 4}});
+        bytes.replace(4, 4, "Z\xe4un");
+        qToLittleEndian(12.5, bytes.data() + 40);
+        bytes[85 + 2] = firstFlags;
+        qToLittleEndian(100.25, bytes.data() + 85 + 8);
+        bytes[85 + 16 + 33] = 'b';
+        qToLittleEndian(-7, bytes.data() + 85 + 200);
+        bytes[85 + format + 2] = secondFlags;
+        return bytes;
+    };
+    const QByteArray older = packed(OlderQm2, 2, "GONE", deleted, {{0, 1, 0, 3}}) + kept(OlderQm2, 2, 0)
+        + packed(OlderQm2, 0, "NO_ID", 0, {{0, 1, 0, 3}});
+    EXPECT_EQ(binfig_setFile(older).toHex(), kept(Qm2, 1 << 2 | 2, 2 << 2).toHex());
+    for (const QByteArray &untouched : {sample(Qm2), older.chopped(1)})
+        EXPECT_EQ(binfig_setFile(untouched), untouched);
+}
+
+TEST_F(OlderFigures, ACancelledConversionLeavesNothingAndIsDoneNextTime)
+{
+    for (const char *stage : {"Older figures", "Saving the figures"}) {
+        int last = 0;
+        figures.showProgress = [&](const QString &title, int percent) {
+            last = percent;
+            return title != stage;
+        };
+        EXPECT_TRUE(convert(".qm2", sample(Qm2))) << stage;
+        EXPECT_EQ(last, 100);
+        EXPECT_EQ(QDir(folder.path()).entryList({"p_fig*"}), QStringList());
+        figures.showProgress = {};
+        ASSERT_FALSE(figures.Open(table(), figuresKey));
+        EXPECT_EQ(drawn(), sampleFigures);
+    }
+}
+
+TEST_F(OlderFigures, AStoredNameIsFoundAndOneThatCannotBeStoredIsExplained)
+{
+    points.setAlphaNumericIds(true);
+    put("A", 0, 0);
+    points.setAlphaNumericIds(false);
+    QByteArray bytes = packed(Qm2, 1, "KERB", 0, {{0, 1, 0, 2}, {0, 2, 0, 3}});
+    bytes[85 + 16] = 'A';
+    bytes[85 + Qm2 + 16 + 4 * 33] = 'B';
+    ASSERT_FALSE(convert(".qm2", bytes));
+    EXPECT_EQ(drawn(), QStringList{"KERB:1 A-2"});
+    ASSERT_EQ(answers.told.size(), 2);
+    EXPECT_TRUE(answers.told.back().endsWith(points.CheckPointName("B")->text + "\n\"B\""));
 }
 
 TEST_F(OlderFigures, ADamagedFileLeavesNoTableUnlessTheSurveyorTakesWhatIsLeft)

@@ -12,6 +12,7 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 
 namespace {
 
@@ -58,6 +59,21 @@ void buildAttributeTools(Workbench &bench)
                 EditAttributes(library, point, code, &bench.frame);
             };
     });
+}
+
+/// The window goes with each stage, since a message may follow.
+FigureProgress progressWindow(QWidget &frame)
+{
+    return [&frame, window = std::shared_ptr<CProgressWnd>()](const QString &title, int percent) mutable {
+        if (percent >= 100) {
+            window.reset();
+            return true;
+        }
+        if (!window)
+            window = std::make_shared<CProgressWnd>(&frame, title);
+        window->SetPos(percent);
+        return !window->PeekAndPump();
+    };
 }
 
 /// Typed points get codes and join figures as measured ones do.
@@ -141,6 +157,7 @@ const figure_rec *ChooseFigure(Workbench &bench)
 void installTopoTools(Workbench &bench)
 {
     bench.subjects.make<CodeListHabits>();
+    bench.coding.figures().showProgress = progressWindow(bench.frame);
     buildAttributeTools(bench);
     buildCodeTools(bench);
     buildFullBar(bench);
