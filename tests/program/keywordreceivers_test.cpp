@@ -1,186 +1,18 @@
-#include "gnss/simulatedreceiver.h"
-#include "gnss/ui/gnsstools.h"
-#include "instrument/ui/instrumenttools.h"
-#include "project/projectcoordsys.h"
-#include "scriptedcaster.h"
-#include "treesteps.h"
+#include "receiverfield.h"
 
 #include <QCryptographicHash>
-#include <QRegularExpression>
 
 namespace {
 
-struct Model {
-    quint32 code;
-    const char *maker, *name;
-    bool knowsAntenna = false;
-};
-constexpr Model zenith{0x80010001, "GeoMax", "Zenith10/20", true}, s9{0x2000002, "Stonex", "S9"},
+constexpr FieldModel zenith{0x80010001, "GeoMax", "Zenith10/20", true}, s9{0x2000002, "Stonex", "S9"},
     sf3040{0x20000001, "NavCom", "SF-3040"}, sf3050{0x20000002, "NavCom", "SF-3050"},
     proMark{0x200001, "Ashtech", "ProMark 500/800"};
-constexpr double feet = 3937.0 / 1200;
-constexpr WorldPlace baseAntenna{51.1, -115.3, 1300};
-
-/// A receiver on a pole of 2 m, in a project in feet. Its model is chosen and connected by taps.
-struct Field {
-    explicit Field(const Model &model, const QString &kind = "GNSS rover") : receiver(model.code)
-    {
-        program.newProject("Quarry", Trial::Awkward);
-        const ProjectSystem names{"UTM83-11", "Ellipsoidal", {}};
-        bench.coordSys.SetProjectSystem(names);
-        bench.coordSys.RecordProjectSystem({}, names);
-        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
-        gnss.Clock.hurryPauses(20);
-        receiver.with([&](ReceiverWorld &world) {
-            world.knowsAntenna = model.knowsAntenna;
-            world.phaseCentre = 0.0804;
-            world.heardBase = {WorldFormat::Rtcm3, baseAntenna, 17};
-        });
-        hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
-        hand.at("Instrument").tap(kind).tap("Edit").at("GNSS configuration").tap("Receiver");
-        hand.at("Receiver and port").select("Maker", model.maker).select("Model", model.name);
-        hand.enter("Device", receiver.portName()).tap("Close").at("GNSS configuration").tap("Antenna");
-        hand.at("Antenna")
-            .enter("Antenna height", "2 m")
-            .enter("Phase centre L1", "80.4")
-            .picture("antenna")
-            .tap("Accept");
-        hand.at("GNSS configuration").tap("Receiver").at("Receiver and port").tap("Connect");
-        hand.at("GNSS receiver").see("Start logging").tap("No");
-    }
-
-    SurveyorHand &chooseLink(const QString &link)
-    {
-        return hand.at("Correction link").select("Link", link).select("Format", "RTCM 3");
-    }
-
-    SurveyorHand &chooseSource(const QString &link, const QString &source)
-    {
-        chooseLink(link).tap("Settings").at("Correction source");
-        return selectInTree(program, "Source Type", source);
-    }
-
-    void enterServer(const QString &address, int port)
-    {
-        typeInTree(program, "Address", address);
-        typeInTree(program, "Port", QString::number(port));
-    }
-
-    SurveyorHand &putBaseOnAir()
-    {
-        return hand.then([this] { receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Rtcm3; }); });
-    }
-
-    SurveyorHand &await(int solution)
-    {
-        return hand.at({}).until("the solution", [this, solution] { return gnss.GetSolutionStatus() == solution; });
-    }
-
-    SurveyorHand &withoutLink()
-    {
-        hand.at("Correction link").select("Link", "None").tap("Continue");
-        return await(SOLUTION_AUTONOMOUS);
-    }
-
-    /// Unlike a finger, the hand reaches buttons while the wait cursor is shown.
-    SurveyorHand &awaitReceiver()
-    {
-        return hand.until("the receiver", [] { return !QApplication::overrideCursor(); });
-    }
-
-    SurveyorHand &task(const QString &name)
-    {
-        hand.at({});
-        return awaitReceiver().tap("Tasks").at("GNSS tasks").tap(name).at(name);
-    }
-
-    void store(const QString &name)
-    {
-        hand.at({}).tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", name).tap("Store");
-        hand.at({}).until("the point", [this, name] { return bool(bench.points.FindPoint(name)); });
-    }
-
-    void expectMark(const QString &name)
-    {
-        ASSERT_TRUE(bench.points.FindPoint(name));
-        EXPECT_NEAR(bench.points.FindPoint(name)->getLongitude(), -115.359, 1e-8);
-        EXPECT_NEAR(bench.points.pointRecord(name)->z / feet, 1310, 0.001);
-    }
-
-    /// Sets up the link that was chosen, and measures the mark from two heights of the pole.
-    void expectTheMarkStored(bool hasVector = false)
-    {
-        hand.at("Correction link").tap("Connect");
-        await(SOLUTION_FIXED).until("the vector", [=, this] {
-            gnss.Clock.skip(hasVector ? 10 : 0); // a Zenith is asked for its base only now and then
-            return !hasVector || gnss.GetDataCopy()->Position.Vector[0] != 0;
-        });
-        store("1");
-        task("Antenna height").at("Antenna").enter("Antenna height", "1.5 m");
-        hand.then([this] { receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; }); }).tap("Accept");
-        hand.at({}).then([this] { raised = receiver.world().utc; });
-        hand.until("a later position", [this] { return gnss.GetDataCopy()->Position.Time.time() > raised.time(); });
-        store("2");
-        ASSERT_TRUE(program.run());
-        for (int round = 0; round < 2; ++round) {
-            expectMark("1");
-            expectMark("2");
-            ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
-        }
-    }
-
-    QString records() const
-    {
-        QFile file(bench.project.place().file(".raw"));
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
-
-    /// The first point's, in the raw file.
-    void expectVectorTo(const WorldPlace &end) const
-    {
-        const auto match = QRegularExpression("BL,DCROVER,PN1,DX(.*),DY(.*),DZ(.*),--").match(records());
-        for (size_t i = 0; i < 3; ++i)
-            EXPECT_NEAR(match.captured(int(i) + 1).toDouble() / feet,
-                end.earthCentred()[i] - baseAntenna.earthCentred()[i], 0.002);
-    }
-
-    /// As far as the link page. The mark's coordinates are those of cs2cs EPSG:4979 EPSG:26911.
-    void placeBaseOnTheMark()
-    {
-        program.addPoint("1", {614924.57935 * feet, 5661002.86741 * feet, 1310 * feet});
-        hand.at("GNSS receiver").see("Set up its position").press(Qt::Key_Return);
-        await(SOLUTION_AUTONOMOUS).tap("Measure").at("Base on a known position").tap("Point");
-        hand.at({}).type("1").press(Qt::Key_Return).at("Base on a known position").tap("Use");
-    }
-
-    void expectItsAntennaBroadcast()
-    {
-        hand.at("Correction link").tap("Connect");
-        hand.at({}).until("a broadcast", [this] { return receiver.world().broadcast.has_value(); });
-        ASSERT_TRUE(program.run());
-        const ReceiverWorld world = receiver.world();
-        EXPECT_LT(world.broadcast->antenna.metresTo(world.antenna()), 0.002);
-    }
-
-    bool wasSent(const QByteArray &command) const { return receiver.commands().contains(command); }
-
-    SimulatedReceiver receiver;
-    ScriptedCaster server{[](ScriptedCaster::Caller &caller) {
-        while (caller.send(stationMessage({WorldFormat::Rtcm3, baseAntenna, 17})) && caller.stay(50)) {
-        }
-    }};
-    Program program;
-    Workbench &bench = program.bench();
-    SurveyorHand &hand = program.hand;
-    G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
-    QDateTime raised;
-};
 
 } // namespace
 
 TEST(Geomax, MeasuresOverTheHandheldsInternet)
 {
-    Field field(zenith);
+    ReceiverField field(zenith);
     field.chooseSource("Handheld's internet", "Network server");
     field.enterServer("127.0.0.1", field.server.port());
     field.hand.tap("Done");
@@ -190,7 +22,7 @@ TEST(Geomax, MeasuresOverTheHandheldsInternet)
 
 TEST(Geomax, DialsItsBase)
 {
-    Field field(zenith);
+    ReceiverField field(zenith);
     field.chooseSource("GSM modem", "Dial-up");
     typeInTree(field.program, "Phone number", "5550117");
     selectInTree(field.program, "Protocol", "ISDN v.110");
@@ -201,7 +33,7 @@ TEST(Geomax, DialsItsBase)
 
 TEST(Geomax, ReachesItsBaseByAddress)
 {
-    Field field(s9);
+    ReceiverField field(s9);
     field.chooseSource("GSM modem", "PPP source");
     field.enterServer("10.9.8.7", 5017);
     field.hand.tap("Done");
@@ -211,7 +43,7 @@ TEST(Geomax, ReachesItsBaseByAddress)
 
 TEST(Geomax, ABaseIsTunedAndTellsWhereItsAntennaIs)
 {
-    Field field(zenith, "GNSS base");
+    ReceiverField field(zenith, "GNSS base");
     field.placeBaseOnTheMark();
     field.chooseLink("Built-in UHF radio").tap("Settings").at("Radio");
     selectInTree(field.program, "Channel", "7").picture("geomax-radio").tap("Send");
@@ -224,7 +56,7 @@ TEST(KeywordReceivers, TheOtherBasesTellWhereTheirAntennaIs)
     for (const auto &[model, link] : {std::pair(zenith, "GSM modem"), std::pair(s9, "External device"),
              std::pair(sf3040, "Built-in UHF radio"), std::pair(proMark, "UHF radio")}) {
         SCOPED_TRACE(model.name);
-        Field field(model, "GNSS base");
+        ReceiverField field(model, "GNSS base");
         field.placeBaseOnTheMark();
         field.chooseLink(link); // its settings stay as they are
         field.expectItsAntennaBroadcast();
@@ -233,7 +65,7 @@ TEST(KeywordReceivers, TheOtherBasesTellWhereTheirAntennaIs)
 
 TEST(Geomax, ItsLogPageFollowsTheReceiver)
 {
-    Field field(zenith);
+    ReceiverField field(zenith);
     SurveyorHand &hand = field.hand;
     field.withoutLink();
     field.task("Raw data logging").enter("Name", "day1").tap("Start");
@@ -255,7 +87,7 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
 
 TEST(Navcom, MeasuresOverTheHandheldsInternet)
 {
-    Field field(sf3050);
+    ReceiverField field(sf3050);
     field.chooseSource("Handheld's internet", "Network server");
     field.enterServer("127.0.0.1", field.server.port());
     field.hand.tap("Done");
@@ -265,7 +97,7 @@ TEST(Navcom, MeasuresOverTheHandheldsInternet)
 
 TEST(Navcom, HearsItsBaseOnceItsRadioIsTuned)
 {
-    Field field(sf3040);
+    ReceiverField field(sf3040);
     SurveyorHand &hand = field.hand;
     field.chooseLink("Built-in UHF radio").tap("Settings").at("Radio");
     typeInTree(field.program, "Frequency", "461.025");
@@ -297,7 +129,7 @@ TEST(Navcom, StarFireComesOverIpAndIsStartedOnAKnownPlace)
             for (caller.send("ICY 200 OK\r\n"); caller.send("STARFIRE") && caller.stay(50);) {
             }
     });
-    Field field(sf3050);
+    ReceiverField field(sf3050);
     SurveyorHand &hand = field.hand;
     field.gnss.Config.Services.StarFirePrimaryCaster = QString::asprintf("127.0.0.1:%d", caster.port());
     field.withoutLink();
@@ -330,7 +162,7 @@ TEST(Navcom, StarFireComesOverIpAndIsStartedOnAKnownPlace)
 
 TEST(Navcom, ItsLogIsStartedStoppedAndDeleted)
 {
-    Field field(sf3040);
+    ReceiverField field(sf3040);
     SurveyorHand &hand = field.hand;
     const auto fileCount = [&] { return field.receiver.world().files.size(); };
     field.withoutLink();
@@ -356,7 +188,7 @@ TEST(Navcom, ItsLogIsStartedStoppedAndDeleted)
 
 TEST(Navcom, TheGlonassBiasIsReadAndWritten)
 {
-    Field field(sf3050);
+    ReceiverField field(sf3050);
     SurveyorHand &hand = field.hand;
     field.withoutLink();
     field.task("GLONASS bias").select("Reference receiver", "Manual").enter("Bias", "-0.025").picture("bias");
@@ -373,7 +205,7 @@ TEST(Navcom, TheGlonassBiasIsReadAndWritten)
 
 TEST(Thales, ReachesAServerThroughItsModem)
 {
-    Field field(proMark);
+    ReceiverField field(proMark);
     field.chooseSource("GSM modem", "Network server");
     field.enterServer("10.9.8.7", 5017);
     field.hand.tap("Done").at("Correction link").then([&] {
@@ -386,7 +218,7 @@ TEST(Thales, ReachesAServerThroughItsModem)
 
 TEST(Thales, EachOfItsRadiosIsTuned)
 {
-    Field field(proMark);
+    ReceiverField field(proMark);
     for (const auto &[link, page] : {std::pair("Pacific Crest PDL", "Pacific Crest"),
              std::pair("UHF radio", "Pacific Crest"), std::pair("Radio module", "Radio Setup")}) {
         field.chooseLink(link).select("Receiver's port", "Internal Device").tap("Settings").at(page);
@@ -401,7 +233,7 @@ TEST(Thales, EachOfItsRadiosIsTuned)
 
 TEST(Thales, ItsLogIsStartedStoppedAndDeleted)
 {
-    Field field(proMark);
+    ReceiverField field(proMark);
     SurveyorHand &hand = field.hand;
     field.receiver.with([](ReceiverWorld &world) { world.files["GA.150"] = 1; });
     field.chooseLink("External device").tap("Connect");

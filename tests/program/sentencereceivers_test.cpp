@@ -1,72 +1,214 @@
-// One receiver of each family that speaks in sentences, from its profile to a stored point.
-#include "gnss/simulatedreceiver.h"
-#include "gnss/ui/gnsstools.h"
-#include "instrument/ui/instrumenttools.h"
-#include "program.h"
-#include "project/projectcoordsys.h"
+// The receivers that speak in sentences, from the choice of the model to a stored point.
+#include "instrument/ui/portaddresses.h"
+#include "receiverfield.h"
 
 namespace {
 
-struct Family {
-    const char *name;
-    quint32 model;
-    int link;
-    int solution;
-    double phaseCentre; // of the antenna, as the receiver knows it; 0 when the profile does
-};
-void PrintTo(const Family &family, std::ostream *out) { *out << family.name; }
+constexpr FieldModel crescent{0x40001, "Hemisphere", "Crescent"}, s82{0x30004, "South", "S82-2013"},
+    s86{0x30008, "South", "S86-2013"}, gps1200{0x100002, "Leica", "GPS1200"}, sr530{0x100008, "Leica", "SR530"},
+    gs10{0x100080, "Leica", "GS10"}, gs15{0x100040, "Leica", "GS15", false, true},
+    gs14{0x100100, "Leica", "GS14", false, true}, zenith25{0x80010002, "GeoMax", "Zenith25", false, true};
 
-class SentenceReceiver : public testing::TestWithParam<Family> { };
+void serveMountpoint(ScriptedCaster::Caller &caller)
+{
+    if (caller.readUntil().startsWith("GET / "))
+        return void(caller.send(ReceiverWorld().sourceTable()));
+    for (caller.send("ICY 200 OK\r\n");
+         caller.send(stationMessage({WorldFormat::Rtcm3, baseAntenna, 17})) && caller.stay(50);) {
+    }
+}
+
+/// Chooses the handheld's internet with a cable from its second port to the receiver.
+void chooseCable(ReceiverField &field, const QString &source, int port)
+{
+    PortAddresses::of(field.bench).setAddress(2, field.receiver.dataPortName());
+    field.chooseSource("Handheld's internet", source);
+    selectInTree(field.program, "Data Port", "COM2");
+    field.enterServer("127.0.0.1", port);
+    field.hand.picture("cable").tap("Done");
+}
+
+SurveyorHand &chooseMountpoint(ReceiverField &field, bool asksForDetails)
+{
+    SurveyorHand &hand = field.hand;
+    hand.at("Correction link").picture("link").tap("Connect").at("Mountpoint").tap("Choose from the caster's list");
+    if (asksForDetails)
+        hand.at("Mountpoints").see("details of each").tap("Yes");
+    return hand.at("Mountpoints").row("HILL").picture("mountpoints").tap("Use").see("(HILL)").tap("Connect");
+}
+
+void expectAFixOnTheMark(
+    ReceiverField &field, int solution = SOLUTION_FIXED, const QString &statusPage = "Link information")
+{
+    field.await(solution).then([&] { field.gnss.Config.Profile.activeTolerance().Solution = solution; });
+    field.store("1");
+    field.hand.tap("Tasks")
+        .at("GNSS tasks")
+        .tap("Link information")
+        .at(statusPage)
+        .picture(statusPage)
+        .tap("Close")
+        .at({});
+    ASSERT_TRUE(field.program.run());
+    field.expectMark("1");
+}
 
 } // namespace
 
-TEST_P(SentenceReceiver, StoresTheMarkWithItsBestSolution)
+TEST(Crescent, MeasuresBySbasOrATunedLBand)
 {
-    constexpr PntXYZ mark{614924.579, 5661002.867, 1310}; // cs2cs EPSG:4979 EPSG:26911
-    const Family family = GetParam();
-    SimulatedReceiver receiver(family.model);
-    Program program;
-    program.newProject("Mill Lane", Trial::Plain);
-    program.bench().coordSys.SetProjectSystem({"UTM83-11", "Ellipsoidal", {}});
-    ASSERT_TRUE(program.bench().coordSys.apply(CGPSPosition::Silently));
-    G2 &gnss = program.bench().subjects.find<GnssTools>()->gnss();
-    gnss.Clock.hurryPauses(10);
-    gnss.SetPlaces([&](int) { return receiver.portName(); }, program.bench().folders.data, [] { return false; });
-    CGPSConfig &config = gnss.Config;
-    config.FillProfileCombo(InstrumentKind::GnssRover);
-    config.Profile.GNSSModel = family.model;
-    config.LoadCurrentModel();
-    config.Profile.CorrectionMode = family.link;
-    config.Profile.Radio.RadioModel = config.Model.RadioModels & -config.Model.RadioModels; // the first
-    config.Profile.Antenna.AntModel = config.Model.AntennaIds[0];
-    config.NormaliseProfile(InstrumentKind::GnssRover);
-    config.Profile.activeTolerance().Solution = family.solution;
-    config.Profile.Antenna.AntHeight = 2;
-    config.Profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
-    config.StoreCurrentProfile();
-    receiver.with([&](ReceiverWorld &world) {
-        world.onAir = WorldFormat::Cmr;
-        world.phaseCentre = family.phaseCentre + config.GetAntennaHeight(HeightToPhaseCentre) - world.poleHeight;
-    });
-
-    SurveyorHand &hand = program.hand;
-    hand.at({}).then([&] { emit program.bench().frame.workBegins(true); });
-    hand.at("Instrument").tap("GNSS rover").tap("Connect");
-    if (config.Model.RawFormats)
-        hand.at("GNSS receiver").see("Start logging now?").tap("No");
-    hand.at("Correction link").picture(family.name).tap("Connect");
-    hand.at({}).until("the solution", [&] { return gnss.GetSolutionStatus() == family.solution; });
-    hand.tap("Measure").at("Measure").tap("Store").at("New point").tap("Store").at({});
-    hand.until("the point", [&] { return program.bench().points.pointRecord("1").has_value(); });
-    ASSERT_TRUE(program.run());
-    const Pnt point = *program.bench().points.pointRecord("1");
-    EXPECT_LT(std::hypot(point.x - mark.x, point.y - mark.y, point.z - mark.z), 0.002);
-    gnss.Disconnect();
+    for (const QString link : {"SBAS", "L-band service"}) {
+        ReceiverField field(crescent);
+        field.hand.at("Correction link").select("Link", link);
+        if (link != "SBAS") {
+            field.hand.tap("Settings").at("OmniSTAR service");
+            selectInTree(field.program, "Frequency", "1539.9125 MHz (ESAT)").picture("l-band").tap("Send");
+        }
+        field.hand.at("Correction link").tap("Connect");
+        field.putBaseOnAir();
+        expectAFixOnTheMark(field, SOLUTION_DGPS, link == "SBAS" ? "Link information" : "OmniSTAR Status");
+        EXPECT_EQ(field.receiver.commands().join().contains("$JFREQ,153991"), link != "SBAS");
+    }
 }
 
-INSTANTIATE_TEST_SUITE_P(Families, SentenceReceiver,
-    testing::Values(Family{"Crescent", 0x40001, LinkSbas, SOLUTION_DGPS, 0},
-        Family{"South", 0x30004, LinkRadio, SOLUTION_FIXED, 0},
-        Family{"Gps1200", 0x100002, LinkRadio, SOLUTION_FIXED, 0},
-        Family{"Gs15", 0x100040, LinkRadio, SOLUTION_FIXED, 0.2}),
-    [](const auto &family) { return family.param.name; });
+TEST(SentenceReceivers, HearTheirBaseOnceTheirRadioIsTuned)
+{
+    const struct {
+        FieldModel model;
+        const char *link, *page, *channel, *leave, *command;
+    } radios[] = {{s82, "Built-in UHF radio", "South", "5 - 463.625 MHz", "Send", "radio.cur_channel,5"},
+        {gps1200, "Pacific Crest PDL", "Radio", "5", "Close", "PacificCrest PDL,1,5*"},
+        {gs15, "Satelline radio", "SATEL", "5", "Send", "|Satel TR1(SLR5),1,5*"},
+        {zenith25, "Microhard nL400", "Microhard", "5", "Send", "DCT,2,Satel OEM22,1,5*"}};
+    for (const auto &radio : radios) {
+        SCOPED_TRACE(radio.model.name);
+        ReceiverField field(radio.model);
+        field.chooseLink(radio.link).tap("Settings").at(radio.page);
+        selectInTree(field.program, "Channel", radio.channel).picture(radio.model.name).tap(radio.leave);
+        field.hand.at("Correction link");
+        field.putBaseOnAir();
+        field.expectTheMarkStored();
+        EXPECT_TRUE(field.receiver.commands().join().contains(radio.command));
+    }
+}
+
+TEST(SentenceReceivers, TakeANetworkServersCorrectionsByCable)
+{
+    for (const FieldModel &model : {s86, gs15}) {
+        SCOPED_TRACE(model.name);
+        ReceiverField field(model);
+        chooseCable(field, "Network server", field.server.port());
+        field.expectTheMarkStored();
+
+        field.beginProject("Mill Lane", Trial::Plain); // the link goes on
+        field.await(SOLUTION_FIXED);
+        field.store("1");
+        ASSERT_TRUE(field.program.run());
+        const Pnt point = *field.bench.points.pointRecord("1"); // cs2cs EPSG:4979 EPSG:26911
+        EXPECT_LT(std::hypot(point.x - 614924.579, point.y - 5661002.867, point.z - 1310), 0.002);
+    }
+}
+
+TEST(SentenceReceivers, TakeACastersCorrectionsByCable)
+{
+    const ScriptedCaster caster(serveMountpoint);
+    for (const FieldModel &model : {s82, gs14}) {
+        SCOPED_TRACE(model.name);
+        ReceiverField field(model);
+        chooseCable(field, "NTRIP caster", caster.port());
+        chooseMountpoint(field, false);
+        expectAFixOnTheMark(field);
+    }
+}
+
+TEST(SentenceReceivers, ReachACasterThroughTheirModem)
+{
+    for (const auto &[model, link] : {std::pair(s82, "GSM modem"), {gps1200, "Mobile"}, {gs10, "GSM modem"}}) {
+        SCOPED_TRACE(model.name);
+        ReceiverField field(model);
+        field.gnss.Config.Services.SouthModemCode = "00000000";
+        field.chooseSource(link, "NTRIP caster");
+        field.enterServer("10.9.8.7", 2101);
+        field.hand.picture("modem").tap("Done").at("Correction link").then([&] {
+            structNtripG2 &login = field.gnss.Config.Profile.Ntrip; // the modem has rows of the same names
+            login.NTRIPUsername = "crew";
+            login.NTRIPPassword = "s3cretword";
+        });
+        chooseMountpoint(field, model.code != s82.code);
+        expectAFixOnTheMark(field);
+    }
+}
+
+TEST(SentenceReceivers, BasesTellWhereTheirAntennaIs)
+{
+    for (const auto &[model, link] : {std::pair(s86, "Built-in UHF radio"), {gps1200, "Intuicom radio"},
+             {gs10, "External device"}, {zenith25, "GSM modem"}}) {
+        SCOPED_TRACE(model.name);
+        ReceiverField field(model, "GNSS base");
+        field.placeBaseOnTheMark();
+        field.chooseLink(link);
+        field.expectItsAntennaBroadcast();
+    }
+}
+
+TEST(Leica, TheHookOfATripodCountsOnce)
+{
+    for (const FieldModel &model : {gs14, gs15}) {
+        SCOPED_TRACE(model.name);
+        ReceiverField field(model);
+        field.chooseLink("External device").tap("Connect");
+        field.putBaseOnAir();
+        field.task("Antenna height").at("Antenna").enter("Antenna height", "1.64 m"); // the hook is 0.36 m long
+        field.hand.select("Measured to", "Tripod height hook").at("Antenna").picture("hook").tap("Accept");
+        field.hand.at({}).then([&] { field.raised = field.receiver.world().utc; });
+        field.hand.until("a later position", [&] { return field.gnss.GetDataCopy()->Position.Time > field.raised; });
+        expectAFixOnTheMark(field);
+        ASSERT_FALSE(field.bench.project.Replay(ReplayMode::RecomputeAll));
+        field.expectMark("1");
+    }
+}
+
+TEST(Leica, ItsLogIsStartedStoppedAndDeleted)
+{
+    for (const FieldModel &model : {gps1200, sr530, gs15}) {
+        SCOPED_TRACE(model.name);
+        ReceiverField field(model);
+        SurveyorHand &hand = field.hand;
+        hand.at("Correction link").tap("Close");
+        field.task("Raw data logging").enter("Name", "day1").tap("Start");
+        hand.until("a log", [&] { return field.receiver.world().loggingFile == "day1"; });
+        field.awaitReceiver()
+            .until("the memory", [&] { return field.gnss.DriverState().Files.MemoryFree == 7000; })
+            .picture("leica-log")
+            .tap("Stop");
+        hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
+        if (model.code != sr530.code) { // it lists no files
+            field.awaitReceiver().tap("Files").at("Logged files").row(model.code == gs15.code ? "day1.m00" : "day1");
+            hand.picture("leica-files").tap("Delete").tap("Yes");
+            hand.until("no file", [&] { return field.receiver.world().files.isEmpty(); });
+            field.awaitReceiver().tap("Close").at("Raw data logging");
+        }
+        field.awaitReceiver().tap("Close");
+        field.await(SOLUTION_AUTONOMOUS);
+        ASSERT_TRUE(field.program.run());
+    }
+}
+
+TEST(Leica, AZenithKeepsItsRunningRinexFileAndGetsItsPortBack)
+{
+    ReceiverField field(zenith25);
+    SurveyorHand &hand = field.hand;
+    const auto wasSent = [&](const char *text) { return field.receiver.commands().join().contains(text); };
+    hand.at("Correction link").tap("Close");
+    field.task("Raw data logging").select("Format", "RINEX3").tap("Start");
+    hand.until("a log", [&] { return wasSent("ROL,1,4,1,1"); });
+    field.awaitReceiver().picture("rinex").tap("Files").at("Logged files").row("site1520.26o").tap("Delete").tap("Yes");
+    hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
+    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
+    hand.until("its end", [&] { return wasSent("ROL,1,0,"); });
+    field.awaitReceiver().tap("Close").at({}).tap("Tasks").at("GNSS tasks").tap("Set up the receiver's data port");
+    hand.see("set up for an external device").press(Qt::Key_Return).at({});
+    ASSERT_TRUE(field.program.run());
+    EXPECT_FALSE(wasSent("$PLEIS,DEL"));
+    EXPECT_TRUE(wasSent("$PLEIS,PRT,1,10,0,8,1,0"));
+}

@@ -99,7 +99,7 @@ TEST(Antennas, TheCatalogueIsWhole)
         known += antennas.GetAt(i)->HasKnownDimensions;
     }
     EXPECT_EQ(codes, 56);
-    EXPECT_EQ(known, 11);
+    EXPECT_EQ(known, 13);
     for (const ReceiverModelRecord &model : ReceiverModelTable())
         for (const int id : model.AntennaIds)
             EXPECT_TRUE(id == 0 || antennas.FindById(id)) << model.Name.toStdString();

@@ -169,6 +169,8 @@ int HemisphereFront::quality() const
     const bool isOnAir = m_world.arriving() != WorldFormat::None;
     if (m_isCrescent)
         return isOnAir && m_source == (m_application == 1 ? "WAAS" : "LBAND") ? 2 : 1;
+    if (isOnAir && m_source == "WAAS")
+        return 2;
     return (isOnAir || m_isStreaming) && m_source == "RTK" && m_application == 1 && !m_isBase ? 4 : 1;
 }
 

@@ -7,11 +7,6 @@ namespace {
 
 QByteArrayList fieldsOf(const QByteArray &command) { return command.left(command.lastIndexOf('*')).split(','); }
 
-QByteArray acknowledgement(const QByteArray &kind, int code)
-{
-    return nmeaSentence(QString("PLEIR,ACK,%1,%2").arg(QString(kind)).arg(code));
-}
-
 QString placeText(const WorldPlace &place)
 {
     return signedDegreesMinutes(place.latitude, 8) + ',' + signedDegreesMinutes(place.longitude, 8) + ','
@@ -19,6 +14,12 @@ QString placeText(const WorldPlace &place)
 }
 
 } // namespace
+
+QByteArray LeicaFront::acknowledgement(const QByteArray &kind, int code) const
+{
+    const QString name = m_naming == ByKeyword || kind == "TPV" ? QString(kind) : QString("1");
+    return nmeaSentence(QString("PLEIR,ACK,%1,%2").arg(name).arg(code));
+}
 
 std::optional<QByteArray> LeicaFront::answer(const QByteArray &command)
 {
@@ -73,7 +74,7 @@ std::optional<QString> LeicaFront::query(const QByteArrayList &fields)
     const QMap<QByteArray, QString> answers{{"BAT", "0,7,-1,10,0,0,0"}, {"MSG", message()},
         {"RTD", isFixed() ? "1,0,0,1200,9800,1,22" : "0"}, {"MEM", "0,0,0,0,1000,8000"},
         {"MST", m_generation == Polled ? "5,1,1,8000,1000" : "19,1,1,2,2,8000,1000"},
-        {"ANT", QString::asprintf("0,GS,LEIGS,0,0,%.4f,0.11,0,0,0,0", m_offset)}, {"CFG", "64," + m_systems},
+        {"ANT", QString::asprintf("0,GS,LEIGS,%.4f,0,%.4f,0.11,0,0,0,0", m_hook, m_offset)}, {"CFG", "64," + m_systems},
         {"DPM", "0,0,2,2,|Satel OEM22,1,3,|Telit GSM,19"}, {"DCT", "2,|Satel OEM22,1," + m_channel}, {"CTL", "512,1"},
         {"ROL", m_isRinex ? "1,4" : "1,0"}};
     return answers.contains(kind) ? std::optional(answers[kind]) : std::nullopt;
@@ -82,7 +83,9 @@ std::optional<QString> LeicaFront::query(const QByteArrayList &fields)
 /// The first request brings the first file, the next all others.
 QString LeicaFront::directory(const QByteArrayList &fields) const
 {
-    const QByteArrayList all = fields.value(5) == "126" ? QByteArrayList() : m_world.files.keys();
+    if (fields.value(5) == "126")
+        return m_isRinex ? "1,1,126,site1520.26o,2000,101500,310526" : "1,0";
+    const QByteArrayList all = m_world.files.keys();
     const bool isFirst = fields.value(6) == "0";
     const QByteArrayList names = isFirst ? all.mid(0, 1) : all.mid(1);
     QString block = QString("%1,%2").arg(!isFirst || all.size() <= 1).arg(names.size());
@@ -113,8 +116,10 @@ bool LeicaFront::setAntenna(const QByteArrayList &fields)
         m_height = fields.value(3).toDouble();
     else if (kind == "ANT")
         (m_generation == Polled ? m_offset : m_userOffset) = fields.value(7).toDouble();
-    else if (kind == "AMG" && fields.value(2) == "0")
+    if (kind == "AMG" && fields.value(2) == "0") {
         m_offset = fields.value(3) == "User Defined" ? m_userOffset : m_world.phaseCentre;
+        m_hook = fields.value(3).endsWith("Tripod") ? 0.36 : 0;
+    }
     return kind == "AHT" || kind == "ANT" || kind == "AMG";
 }
 
@@ -152,6 +157,7 @@ void LeicaFront::setRtk(const QByteArrayList &fields)
 {
     const bool isStreaming = m_generation == Streaming;
     m_isRover = fields.value(2).startsWith('1');
+    m_usesSbas = m_isRover && isStreaming && fields.value(5) == "14";
     m_base.reset();
     m_isBaseOn = false;
     if (fields.value(2) != "0")
@@ -197,9 +203,13 @@ bool LeicaFront::isFixed() const
 
 QString LeicaFront::position() const
 {
-    return m_world.utc.toString("hhmmss.00,ddMMyy") + QString(",40,0,0,%1,0,0,0,0,").arg(isFixed() ? 2 : 3)
-        + placeText(m_world.solution(isFixed()).raised(-m_height - m_offset))
-        + ",0.008,0.006,0.015,2.0,45.0,1.2,1.6,0,0,0," + QString::number(m_world.usedSatellites());
+    return m_world.utc.toString("hhmmss.00,ddMMyy")
+        + QString(",40,0,0,%1,0,0,0,0,")
+              .arg(m_usesSbas     ? 1
+                      : isFixed() ? 2
+                                  : 3)
+        + placeText(m_world.solution(isFixed()).raised(-takenOff())) + ",0.008,0.006,0.015,2.0,45.0,1.2,1.6,0,0,0,"
+        + QString::number(m_world.usedSatellites());
 }
 
 std::optional<QByteArray> LeicaFront::refusal(const QByteArray &command)
@@ -225,5 +235,5 @@ std::optional<Broadcast> LeicaFront::broadcast() const
 {
     if (!m_base || !m_isBaseOn || !m_hasDevice)
         return std::nullopt;
-    return Broadcast{m_base->format, m_base->antenna.raised(m_height + m_offset), m_base->station};
+    return Broadcast{m_base->format, m_base->antenna.raised(takenOff()), m_base->station};
 }

@@ -8,7 +8,14 @@
 class LeicaFront : public ReceiverFront {
 public:
     enum Generation { Polled, Streaming };
-    LeicaFront(ReceiverWorld &world, Generation generation) : ReceiverFront(world), m_generation(generation) { }
+    /// What an acknowledgement has before its code. Only that of a position is known to be the keyword.
+    enum Naming { ByKeyword, ByNumber };
+    LeicaFront(ReceiverWorld &world, Generation generation, Naming naming)
+        : ReceiverFront(world),
+          m_generation(generation),
+          m_naming(naming)
+    {
+    }
 
     std::optional<QByteArray> answer(const QByteArray &command) override;
     std::optional<QByteArray> refusal(const QByteArray &command) override;
@@ -17,6 +24,7 @@ public:
     std::optional<Broadcast> broadcast() const override;
 
 private:
+    QByteArray acknowledgement(const QByteArray &kind, int code) const;
     std::optional<QString> query(const QByteArrayList &fields);
     QString directory(const QByteArrayList &fields) const;
     bool set(const QByteArrayList &fields);
@@ -28,12 +36,16 @@ private:
     QString position() const;
     QString message() const;
     bool isFixed() const;
+    double takenOff() const { return m_height + m_hook + m_offset; }
 
     Generation m_generation;
+    Naming m_naming;
     QSet<QByteArray> m_streams;
     double m_height = 1.234;
     double m_offset = 0.36;
     double m_userOffset = 0;
+    double m_hook = 0; // below the reference point, of an antenna on a tripod
+    bool m_usesSbas = false;
     bool m_isRover = false;
     bool m_hasDevice = false;
     bool m_isOnline = false;

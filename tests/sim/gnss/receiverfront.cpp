@@ -34,12 +34,14 @@ std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &wor
     case 0x100008:
     case 0x100010:
     case 0x100020:
-        return std::make_unique<LeicaFront>(world, LeicaFront::Polled);
+        return std::make_unique<LeicaFront>(
+            world, LeicaFront::Polled, model == 0x100008 ? LeicaFront::ByNumber : LeicaFront::ByKeyword);
     case 0x100040:
     case 0x100080:
     case 0x100100:
     case 0x80010002:
-        return std::make_unique<LeicaFront>(world, LeicaFront::Streaming);
+        return std::make_unique<LeicaFront>(
+            world, LeicaFront::Streaming, model == 0x100040 ? LeicaFront::ByNumber : LeicaFront::ByKeyword);
     case 0x800001:
     case 0x800004:
     case 0x800008:

@@ -74,7 +74,7 @@ void G2Hemisphere2::updateBaseline()
     const G2DataPosGeod &base = WorkingData.Correction.ReferencePosition;
     if (Profile().CorrectionMode & (LinkNone | LinkSbas | LinkLBand) || base == G2DataPosGeod())
         return;
-    const auto to = earthCentred(base), from = earthCentred(WorkingData.Position.Geodetic);
+    const auto from = earthCentred(base), to = earthCentred(WorkingData.Position.Geodetic);
     WorkingData.Position.Vector = {to[0] - from[0], to[1] - from[1], to[2] - from[2]};
 }
 
@@ -120,6 +120,8 @@ Reply G2Hemisphere2::readReply(const QByteArray &line)
     const bool isAsked = !sent.isEmpty() && command.GetField(1).sliced(1) == name;
     if (line == "$>")
         return acceptedIf(takesBareReply(command));
+    if (capitals.startsWith("$> SAVE COMPLETE"))
+        return acceptedIf(command.GetField(1) == "$JSAVE");
     if (name == "JRTK")
         return readRtkReply(fields, command);
     if (name == "JFLASH" || name == "JSD")

@@ -120,12 +120,15 @@ Reply G2Leica::readOwnReply(const QByteArray &, const MessageFields &fields)
         PublishData(false);
         return replyOf(m_expectedMessage.isEmpty() || message.toLower().contains(m_expectedMessage));
     }
+    if (kind == "RTK") {
+        const bool isBase = fields.GetFieldInt(3) == 0 || fields.GetFieldInt(3) == 10;
+        m_referencePosition = isBase ? leica::readPlace(fields, 11) : std::nullopt;
+        return replyOf(isBase);
+    }
     if (kind == "BAT" && fields.CountFields() == 10)
         takeBatteries(fields, {4, 5, 6});
     else if (kind == "MEM" && fields.CountFields() == 9)
         leica::takeMemory(fields, 8, 7, m_state.Files);
-    else if (kind == "RTK")
-        return replyOf(fields.GetFieldInt(3) == 0 || fields.GetFieldInt(3) == 10);
     else
         return Reply::None;
     return Reply::Accepted;

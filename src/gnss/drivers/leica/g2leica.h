@@ -29,6 +29,7 @@ public:
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict CloseCorrectionLink() override;
     G2Verdict StartRover(int correctionFormat) override;
+    G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
 
 private:
     bool isSr500() const;

@@ -7,15 +7,15 @@
 namespace {
 
 /// Empty for an antenna that the receivers do not know.
-const char *antennaName(const structAntennaSetupG2 &setup)
+const char *antennaName(int antenna, int point)
 {
-    switch (setup.AntModel) {
+    switch (antenna) {
     case 115:
-        return leica::codeOf(setup.AntModelOffset, {{0, "GS15 Pole"}, {1, "GS15 Tripod"}});
+        return leica::codeOf(point, {{0, "GS15 Pole"}, {1, "GS15 Tripod"}});
     case 116:
-        return leica::codeOf(setup.AntModelOffset, {{0, "GS14 Pole"}, {1, "GS14 Tripod"}});
+        return leica::codeOf(point, {{0, "GS14 Pole"}, {1, "GS14 Tripod"}});
     case 176:
-        return leica::codeOf(setup.AntModelOffset, {{0, "GMXZENITH25"}});
+        return leica::codeOf(point, {{0, "GMXZENITH25"}});
     }
     return "";
 }
@@ -84,13 +84,14 @@ G2Verdict G2Leica2::SetAntenna()
 
 G2Verdict G2Leica2::describeAntenna(G2Antenna antenna)
 {
-    const char *name = antenna.UserDefined ? "" : antennaName(Profile().Antenna);
+    constexpr int onPole = 0;
+    const int model = Profile().Antenna.AntModel, point = Profile().Antenna.AntModelOffset;
+    const char *name = antenna.UserDefined ? "" : antennaName(model, point);
     if (!*name)
         return SendWhileAccepted({{"$PLEIS,ANT,0,User Defined,,0,0,%.3f,%.3f,0,0,0,0", antenna.PhaseCentreL1 / 1000,
                                       antenna.PhaseCentreL2 / 1000},
             "$PLEIS,AMG,0,User Defined"});
     G2Steps steps(Send("$PLEIS,AMG,0,%s", name));
-    const int point = Profile().Antenna.AntModelOffset;
     if (!isAccepted(steps) || !antenna.GetOffsetAt(point))
         return steps;
     m_antennaOffsets.reset();
@@ -103,7 +104,10 @@ G2Verdict G2Leica2::describeAntenna(G2Antenna antenna)
     antenna.PhaseCentreL1 = l1 * 1000;
     antenna.PhaseCentreL2 = l2 * 1000;
     ReportAntenna(antenna);
-    return verdict;
+    if (point == onPole || (first == 0 && second == 0))
+        return verdict;
+    // The height that follows includes the hook's offset, so the receiver must not be left with it as well.
+    return Send("$PLEIS,AMG,0,%s", antennaName(model, onPole));
 }
 
 G2Verdict G2Leica2::QueryLinkStatus() { return SendAll({"$PLEIQ,RTP,0,200,0", "$PLEIQ,GGA,0,200"}); }

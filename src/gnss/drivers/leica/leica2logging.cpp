@@ -1,6 +1,9 @@
 // Raw data and RINEX files in a second-generation receiver.
 #include "gnss/drivers/leica/g2leica2.h"
 
+#include "foundation/text.h"
+#include "text_gnss_services.h"
+
 namespace {
 
 constexpr int rinex2 = 2, rinex3 = 4; // a model's RawFormats
@@ -88,6 +91,8 @@ G2Verdict G2Leica2::MarkEvent(G2Event event, const QString &pointName, const QSt
 
 G2Verdict G2Leica2::DeleteLoggedFiles(const QString &name)
 {
+    if (m_isRinex && !name.contains(u".m00")) // the receiver does not tell which RINEX file it is writing
+        return Refuse(CLoadStr(text::LogIsRunning));
     if (name == u"*")
         return SendAll({"$PLEIS,DEL,4,200,0,DBX\\_Owi_LogSession\\|.|", "$PLEIS,DEL,4,200,0,Data\\Gps\\Rinex\\|.|"});
     return deleteFile(name.contains(u".m00") ? "$PLEIS,DEL,4,200,0,DBX\\_Owi_LogSession\\%s"

@@ -6,6 +6,12 @@
 
 using leica::Generation;
 
+namespace {
+
+QByteArray keywordOf(QByteArrayView command) { return MessageFields(command).GetField(2).toByteArray(); }
+
+} // namespace
+
 LeicaCore::LeicaCore(G2Setup setup, Generation generation)
     : G2Commanded(std::move(setup), ",*", {}),
       m_generation(generation)
@@ -16,6 +22,7 @@ LeicaCore::LeicaCore(G2Setup setup, Generation generation)
 
 G2Verdict LeicaCore::Transmit(const MarkedBytes &line, const Patience &patience)
 {
+    m_unacknowledged << keywordOf(line.bytes);
     MarkedBytes sentence = line;
     AppendNmeaChecksum(sentence.bytes);
     return G2Commanded::Transmit(sentence, patience);
@@ -127,11 +134,10 @@ bool LeicaCore::ParseMessage(const QByteArray &message, int &status)
         return DropDamaged();
     const MessageFields fields(message);
     QByteArrayView kind = fields.GetField(2);
+    if (kind == "ACK")
+        return answerWith(readAcknowledgement(fields, keywordOf(LastCommand)), status);
     Reply reply = Reply::None;
-    if (kind == "ACK") {
-        kind = fields.GetField(3);
-        reply = readAcknowledgement(fields);
-    } else if (fields.GetField(1) == "$PLEIR") {
+    if (fields.GetField(1) == "$PLEIR") {
         reply = readReply(message, fields);
     } else if (fields.GetField(1).size() == 6) {
         kind = fields.GetField(1).last(3);
@@ -140,14 +146,22 @@ bool LeicaCore::ParseMessage(const QByteArray &message, int &status)
     return !LastCommand.isEmpty() && MessageFields(LastCommand).GetField(2) == kind && answerWith(reply, status);
 }
 
-Reply LeicaCore::readAcknowledgement(const MessageFields &fields)
+/// It need not name its command. Only one that names a stream or an earlier command is not the awaited one.
+Reply LeicaCore::readAcknowledgement(const MessageFields &fields, const QByteArray &asked)
 {
     constexpr int hasNoPosition = 4;
-    if (fields.GetField(3) != "TPV" || fields.GetFieldInt(4) != hasNoPosition)
-        return replyOf(fields.GetFieldInt(4) == 0);
-    WorkingData.Position.SolutionType = SOLUTION_NONE;
-    PublishData(true);
-    return Reply::Accepted;
+    const QByteArray named = fields.GetField(3).toByteArray();
+    const bool lacksPosition = named == "TPV" && fields.GetFieldInt(4) == hasNoPosition;
+    if (lacksPosition) {
+        WorkingData.Position.SolutionType = SOLUTION_NONE;
+        PublishData(true);
+    }
+    const bool isOwedOrStreamed = m_unacknowledged.remove(named) || named == "TPV" || named == "RTD";
+    if (asked.isEmpty() || (named != asked && isOwedOrStreamed))
+        return Reply::None;
+    m_unacknowledged.remove(asked);
+    const bool ignoresCode = lacksPosition || (named == "ATH" && m_generation == Generation::Second);
+    return replyOf(ignoresCode || fields.GetFieldInt(4) == 0);
 }
 
 Reply LeicaCore::readReply(const QByteArray &line, const MessageFields &fields)

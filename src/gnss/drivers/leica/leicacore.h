@@ -3,6 +3,7 @@
 #include "gnss/drivers/common/g2commanded.h"
 #include "gnss/drivers/common/sentences.h"
 #include "gnss/drivers/leica/leicacodes.h"
+#include <QSet>
 
 /// What both generations of Leica receivers share: "$PLEIQ" asks, "$PLEIS" sets, and "$PLEIR" answers, with an
 /// acknowledgement or with a sentence of the kind that was asked for.
@@ -44,12 +45,14 @@ protected:
     const leica::Generation m_generation;
     double m_heightTakenOff = 0; // by the receiver, see ReportedPosition
     std::optional<qint64> m_lastPositionMs;
+    std::optional<G2DataPosGeod> m_referencePosition; // of the last "RTK" reply
 
 private:
     Reply readReply(const QByteArray &line, const MessageFields &fields);
-    Reply readAcknowledgement(const MessageFields &fields);
+    Reply readAcknowledgement(const MessageFields &fields, const QByteArray &asked);
     void readPosition(const MessageFields &fields);
 
+    QSet<QByteArray> m_unacknowledged; // keywords of commands that may yet be acknowledged
     bool m_wasPositionLate = false;
     bool m_hasMoreFiles = false;
 };

@@ -178,3 +178,10 @@ G2Verdict G2Leica::StartRover(int)
     SendAll({"$PLEIS,RTK,2", "$PLEIS,POE,RTK,0,0"});
     return G2Verdict::Accepted;
 }
+
+/// It asks nothing, and knows only what the receiver has told.
+G2Verdict G2Leica::QueryBasePosition(G2DataPosGeod &position)
+{
+    position = m_referencePosition.value_or(position);
+    return verdictOf(m_referencePosition.has_value());
+}

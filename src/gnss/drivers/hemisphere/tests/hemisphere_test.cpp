@@ -1,6 +1,7 @@
 #include "gnss/drivers/common/tests/everyreceiver.h"
 #include "gnss/drivers/hemisphere/hemispherereplies.h"
 #include "gnss/worldsentences.h"
+#include "scriptedcaster.h"
 
 namespace {
 
@@ -109,8 +110,9 @@ TEST(Hemisphere, PollsItsBaseAndTellsItsSkyAndLink)
     ASSERT_EQ(rig.connect(), accepted);
     rig.setup.Clock.skip(5000);
     ASSERT_TRUE(rig.attendUntil([&] { return rig.data.Position.Vector[2] != 0; }));
-    const auto [x, y, z] = rig.data.Position.Vector;
-    EXPECT_NEAR(std::hypot(x, y, z), 30, 0.001);
+    const WorldPlace mark = rig.receiver.world().mark;
+    for (size_t i = 0; i < 3; ++i) // from the base
+        EXPECT_NEAR(rig.data.Position.Vector[i], mark.earthCentred()[i] - mark.raised(30).earthCentred()[i], 0.001);
     EXPECT_EQ(rig.data.Correction.StatusText, "L1,G1 / 5,2");
     ASSERT_EQ(rig.driver().RequestSatellites(), accepted);
     EXPECT_EQ(rig.data.Satellites.GetCount(), 9);
@@ -134,5 +136,51 @@ TEST(Hemisphere, LogsToItsCardOrItsFlash)
         rig.receiver.failNext("$JBIN,76", SimulatedReceiver::Swallow);
         EXPECT_NE(rig.driver().StartLogging("job2", 16, 0), accepted);
         EXPECT_TRUE(rig.receiver.world().loggingFile.isEmpty());
+    }
+}
+
+TEST(Hemisphere, IsCorrectedBySbasOrADirectConnectionOfItsModem)
+{
+    for (const int link : {LinkSbas, LinkModem}) {
+        ReceiverRig rig(withCard);
+        useModem(rig);
+        rig.setup.Profile.CorrectionMode = link;
+        rig.setup.Profile.Modem.MobileMode = SourceNetworkClient;
+        rig.setup.Profile.Network = {"10.9.8.7", 5017, "ann", "pw"};
+        rig.receiver.with(
+            [&](ReceiverWorld &world) { world.onAir = link == LinkSbas ? WorldFormat::Cmr : WorldFormat::None; });
+        ASSERT_EQ(rig.connect(), accepted);
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+        EXPECT_TRUE(rig.measuresMark(link == LinkSbas ? SOLUTION_DGPS : SOLUTION_FIXED));
+        EXPECT_EQ(rig.timesSent("$GSMCFG,DIRECT,10.9.8.7,5017,ann,pw"), link == LinkModem);
+    }
+}
+
+TEST(Hemisphere, TakesTheHandheldsCorrectionsAtEitherPort)
+{
+    const QByteArray frame = stationMessage({WorldFormat::Rtcm3, {51.1, -115.3, 1300}, 17});
+    for (const auto &[model, dataPort] : {std::pair(withFlash, 2), {withFlash, 0}, {withCard, 0}}) {
+        // On the command port the simulator cuts lines, and only one of the models is sent their ends.
+        const QByteArray corrections
+            = dataPort ? frame : QByteArray(model == withCard ? "CORRECTIONS\r\n" : "CORRECTIONS");
+        const ScriptedCaster server([&](ScriptedCaster::Caller &caller) {
+            while (caller.send(corrections) && caller.stay(50)) {
+            }
+        });
+        ReceiverRig rig(model);
+        namePorts(rig);
+        structProfileG2 &profile = rig.setup.Profile;
+        profile.CorrectionMode = LinkInternet;
+        profile.InternetMode = SourceNetworkClient;
+        profile.InternetDataPort = dataPort;
+        profile.Network = {"127.0.0.1", server.port(), {}, {}};
+        ASSERT_EQ(rig.connect(), accepted);
+        rig.receiver.setSilenceListener({}); // corrections get no answer
+        ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+        EXPECT_EQ(rig.timesSent(dataPort ? "$JDIFF,PORTB" : "$JDIFF,THIS"), 1);
+        if (dataPort)
+            EXPECT_TRUE(rig.measuresMark(SOLUTION_FIXED));
+        else
+            EXPECT_TRUE(rig.attendUntil([&] { return rig.timesSent("CORRECTIONS") > 0; }));
     }
 }

@@ -33,7 +33,7 @@ ReceiverRow streaming(const char *name, quint32 model, int format)
         .model = model,
         .format = format,
         .hasModem = true,
-        .failsEveryStep = model == gs14,
+        .failsEveryStep = model == gs14 || model == gs15, // their acknowledgements differ
         .prepare = haveTelitModem};
 }
 
@@ -120,6 +120,53 @@ TEST(Leica, TakesItsOwnAntennaAndGivesNoPositionWhileTheHeightIsInDoubt)
     rig.receiver.failNext("AHT,0", SimulatedReceiver::AnswerLate);
     EXPECT_EQ(rig.driver().SetAntenna(), G2Verdict::NoAnswer);
     EXPECT_EQ(rig.nextPosition(~0).value().Position.SolutionType, SOLUTION_NONE);
+}
+
+TEST(Leica, TakesAnAcknowledgementUnlessItIsAnothers)
+{
+    const struct {
+        const char *sentence;
+        G2Verdict verdict;
+    } cases[] = {{"PLEIR,ACK,,0", accepted}, {"PLEIR,ACK,XYZ,0", accepted}, {"PLEIR,ACK,XYZ,3", refused},
+        {"PLEIR,ACK,ATH,3", accepted}, {"PLEIR,ACK,TPV,4", G2Verdict::NoAnswer},
+        {"PLEIR,ACK,INF,0", G2Verdict::NoAnswer}};
+    for (const auto &each : cases) {
+        ReceiverRig rig(gs14);
+        ASSERT_EQ(rig.connect(), accepted);
+        rig.receiver.failNext("CUT", SimulatedReceiver::AnswerLate);
+        std::optional<G2Verdict> verdict;
+        rig.cancels = [&] {
+            int status = 2;
+            if (!verdict && rig.timesSent("CUT") == 2)
+                verdict = rig.driver().ParseMessage(nmeaSentence(each.sentence).trimmed(), status)
+                    ? verdictOf(status == 0)
+                    : G2Verdict::NoAnswer;
+            return verdict.has_value();
+        };
+        rig.driver().SetPositionMode();
+        EXPECT_EQ(verdict, each.verdict) << each.sentence;
+    }
+}
+
+TEST(Leica, MeasuresBySbasAndTellsWhereItsBaseIs)
+{
+    ReceiverRig rover(gs14), base(gs14, InstrumentKind::GnssReference), older(gps1200);
+    rover.setup.Profile.CorrectionMode = LinkSbas;
+    ASSERT_EQ(rover.connect(), accepted);
+    ASSERT_EQ(rover.driver().SetupCorrectionLink({}), accepted);
+    EXPECT_TRUE(rover.measuresMark(SOLUTION_DGPS));
+
+    G2DataPosGeod place;
+    base.setup.Profile.CorrectionMsg = FormatRtcm3;
+    ASSERT_EQ(base.connect(), accepted);
+    EXPECT_EQ(base.driver().QueryBasePosition(place), refused);
+    ASSERT_EQ(base.driver().SetupCorrectionLink(base.baseRequest()), accepted);
+    ASSERT_EQ(base.driver().QueryBasePosition(place), accepted);
+    EXPECT_LT(base.receiver.world().mark.metresTo({place.Latitude, place.Longitude, place.Height}), 0.001);
+
+    hear(older, "PLEIR,RTK,10,0,0,0,0,0,0,0,4530.0,-12215.0,102.5");
+    ASSERT_EQ(older.driver().QueryBasePosition(place), accepted);
+    EXPECT_EQ(place, (G2DataPosGeod{45.5, -122.25, 102.5}));
 }
 
 TEST(Leica, LogsListsAndDeletes)
