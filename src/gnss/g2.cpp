@@ -71,6 +71,7 @@ bool G2::Connect()
     BeginProject();
     m_isLossTold = false;
     m_dopKind = 0;
+    Config.ReportedModel = Config.Model;
     m_receiver = std::make_unique<G2Receiver>(m_factory.CreateDriver(makeSetup()));
     connect(m_receiver.get(), &G2Receiver::dataPublished, this, &G2::onNewData);
     connect(m_receiver.get(), &G2Receiver::stateChanged, this, &G2::onState);
@@ -98,6 +99,7 @@ void G2::Disconnect()
         return;
     m_receiver.reset();
     Config.ReportedAntenna.reset();
+    Config.ReportedModel.reset();
     BaseStarted = false;
     StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
@@ -172,7 +174,8 @@ void G2::onReport(const G2Report &report)
     } else if (const auto *line = std::get_if<G2TerminalLine>(&report)) {
         emit terminalLine(line->bytes);
     } else if (const auto *change = std::get_if<G2ModelChange>(&report)) {
-        (*change)(Config.Model);
+        (*change)(*Config.ReportedModel);
+        Config.SetModel(Config.Model.ModelCode);
     } else if (std::holds_alternative<G2Beep>(report)) {
         m_host.PlaySoundEvent(warningSound);
     } else {

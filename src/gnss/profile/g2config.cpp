@@ -147,7 +147,8 @@ ChoiceList CGPSConfig::FillProfileCombo(InstrumentKind mode)
 
 bool CGPSConfig::SetModel(quint32 modelCode)
 {
-    const ReceiverModelRecord *model = findReceiverModel(modelCode);
+    const bool isReported = ReportedModel && ReportedModel->ModelCode == modelCode;
+    const ReceiverModelRecord *model = isReported ? &*ReportedModel : findReceiverModel(modelCode);
     if (model)
         Model = *model;
     return model != nullptr;

@@ -19,6 +19,8 @@ public:
     ReceiverModelRecord Model;
     const G2AntennaList Antennas;
     std::optional<G2Antenna> ReportedAntenna; // by the connected receiver; it counts before the catalogue's
+    /// The model as the connected receiver has turned out to be; it stands in for the table's row.
+    std::optional<ReceiverModelRecord> ReportedModel;
     CorrectionServices Services;
     SecretKey Key; // protects PINs and passwords in the settings file
 
