@@ -1,134 +1,13 @@
 #include "gnss/base/baseposition.h"
-#include "gnss/simulatedreceiver.h"
-#include "gnss/ui/gnsstools.h"
-#include "instrument/ui/instrumenttools.h"
-#include "program.h"
-#include "project/projectcoordsys.h"
+#include "gnsscrew.h"
 #include "radios/simulatedradios.h"
 #include "scriptedcaster.h"
 #include "shell/mapcommands.h"
-#include "survey/localization/sitefit.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/lists/optiontree.h"
 
-#include <QApplication>
 #include <QPlainTextEdit>
 
 namespace {
-
-constexpr quint32 aps3 = 0x10002, propak = 0x800008;
-constexpr double feet = 3937.0 / 1200;
-// The marks of base and rover, and their coordinates by cs2cs EPSG:4979 EPSG:26911.
-constexpr WorldPlace baseMark{51.089, -115.359, 1310}, roverMark{51.0895, -115.358, 1312};
-constexpr PntXYZ baseGrid{614924.57935, 5661002.86741, 1310}, roverGrid{614993.36842, 5661060.02694, 1312};
-constexpr PntXYZ baseOnSite{5000, 10000, 100};
-
-/// The program in feet with a simulated receiver on a pole of 2 m.
-struct Crew {
-    explicit Crew(InstrumentKind kind, quint32 model = aps3) : receiver(model), kind(kind)
-    {
-        program.newProject("Mill Lane", Trial::Awkward);
-        const ProjectSystem names{"UTM83-11", "Ellipsoidal", {}};
-        bench.coordSys.SetProjectSystem(names);
-        bench.coordSys.RecordProjectSystem({}, names);
-        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
-        gnss.Clock.hurryPauses(100);
-        gnss.Config.FillProfileCombo(kind);
-        gnss.Config.SetModel(profile.GNSSModel = model);
-        gnss.Config.NormaliseProfile(kind);
-        profile.Antenna.AntHeight = 2;
-        profile.CorrectionMode = LinkDevice;
-        profile.InternetDataPort = 2;
-        gnss.SetPlaces(
-            [main = receiver.portName(), data = receiver.dataPortName()](int port) { return port == 2 ? data : main; },
-            bench.folders.data, [] { return false; });
-    }
-
-    void useCaster(CorrectionSource source, quint16 port)
-    {
-        profile.CorrectionMode = LinkInternet;
-        profile.InternetMode = source;
-        profile.Ntrip = {"127.0.0.1", port, "HILL", "sesame", "HILL", 2};
-        profile.CorrectionMsg = 2; // RTCM 3
-    }
-
-    /// The site's axes are the grid's, turned by a right angle about the base's mark, which is point 1.
-    void localise()
-    {
-        program.addPoint("1", baseOnSite, "CTRL");
-        program.addPoint("2", {baseOnSite.x + 1000, baseOnSite.y, baseOnSite.z});
-        SiteFit fit(bench.project);
-        const PntXYZ mark{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
-        EXPECT_FALSE(fit.storePair("1", mark, PairBoth));
-        EXPECT_FALSE(fit.storePair("2", {mark.x, mark.y + 1000, mark.z}, PairHorizontal));
-        EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
-        EXPECT_FALSE(fit.recordParameters());
-    }
-
-    SurveyorHand &connect()
-    {
-        gnss.Config.StoreCurrentProfile();
-        const bool isBase = kind == InstrumentKind::GnssReference;
-        hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
-        hand.at("Instrument").tap(isBase ? "GNSS base" : "GNSS rover").tap("Connect");
-        if (gnss.Config.Model.RawFormats)
-            hand.at("GNSS receiver").see("Start logging").tap("No");
-        if (isBase)
-            hand.at("GNSS receiver").see("Set up its position").press(Qt::Key_Return);
-        return hand;
-    }
-
-    SurveyorHand &awaitPosition(int solution = SOLUTION_AUTONOMOUS)
-    {
-        return hand.at({}).until("a position", [this, solution] { return gnss.GetSolutionStatus() >= solution; });
-    }
-
-    /// Unlike a finger, the hand reaches buttons while the wait cursor is shown.
-    SurveyorHand &awaitReceiver()
-    {
-        return hand.until("the receiver", [] { return !QApplication::overrideCursor(); });
-    }
-
-    /// Starts the base, and expects it to tell where its antenna truly is.
-    void startBase()
-    {
-        hand.at("Correction link").tap("Connect").at({});
-        hand.until("a broadcast", [this] { return receiver.world().broadcast.has_value(); }).then([this] {
-            const ReceiverWorld world = receiver.world();
-            EXPECT_LT(world.broadcast->antenna.metresTo(world.antenna()), 0.001);
-        });
-    }
-
-    void enterInTree(const QString &label, const QVariant &value)
-    {
-        hand.then([this, label, value] {
-            COptionTreeModel &rows = program.app.frame().pages().top()->findChild<COptionTree *>()->model();
-            const auto found
-                = rows.match(rows.index(0, 0), Qt::DisplayRole, label, 1, Qt::MatchExactly | Qt::MatchRecursive);
-            EXPECT_TRUE(rows.enter(rows.item(found.value(0)), value)) << qPrintable(label);
-        });
-    }
-
-    void expectPoint(const QString &name, const PntXYZ &place)
-    {
-        const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
-        EXPECT_LT(std::hypot(point.x - place.x, point.y - place.y, point.z - place.z), 0.004) << qPrintable(name);
-    }
-
-    QByteArray records() const
-    {
-        QFile file(bench.project.place().file(".raw"));
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
-
-    SimulatedReceiver receiver;
-    InstrumentKind kind;
-    Program program;
-    Workbench &bench = program.bench();
-    SurveyorHand &hand = program.hand;
-    G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
-    structProfileG2 &profile = gnss.Config.Profile;
-};
 
 /// What a base on point 1 sends to its caster.
 QByteArray streamOfKnownBase()
@@ -260,6 +139,28 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     EXPECT_NEAR(there.z, 90 + 2 * feet, 0.003);
 }
 
+TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
+{
+    for (const quint32 model : {aps3, oem4}) {
+        Crew base(InstrumentKind::GnssReference, model);
+        const QString page = "Base on an averaged position";
+        base.describeAntenna();
+        base.program.addPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
+        base.connect();
+        base.awaitPosition().tap("Measure").at("Base on a known position").tap("Point");
+        base.hand.at({}).type("1").press(Qt::Key_Return).at("Base on a known position").tap("Use");
+        base.startBase();
+        base.hand.then([&] { base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); });
+        base.hand.tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+        base.hand.at(page).see("Epochs: ").tap("Use").see("Store the averaged").tap("Yes");
+        base.hand.at("Base point").enter("Name", "7").tap("Store");
+        base.startBase();
+        ASSERT_TRUE(base.program.run()) << model;
+        base.program.reopenProject();
+        base.expectPoint("7", {roverGrid.x * feet, roverGrid.y * feet, roverGrid.z * feet});
+    }
+}
+
 TEST(Base, ALogIsStartedStoppedAndDeletedButNotWhileItRuns)
 {
     Crew base(InstrumentKind::GnssReference);
@@ -295,10 +196,8 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
     base.profile.Radio.RadioModel = 0x800;
     base.connect();
     base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Settings");
-    hand.at("Digital UHF").until("the rows", [&] {
-        return base.program.app.frame().pages().top()->findChild<COptionTree *>();
-    });
-    base.enterInTree("Channel", 2);
+    hand.at("Digital UHF");
+    base.chooseInRow("Channel", "5");
     hand.picture("radio").tap("Send").at("Correction link").then([&] {
         base.receiver.with([&](ReceiverWorld &) { EXPECT_EQ(radio.stored["chan"], 5); });
         EXPECT_EQ(base.gnss.DriverState().LinkState, LinkIsClosed);
@@ -333,10 +232,8 @@ TEST(Rover, ItsSatelliteServiceIsSetUpAndSeeded)
     rover.profile.OmniStar.OmniStarMode = 4; // HP
     rover.connect();
     rover.awaitPosition().tap("Tasks").at("GNSS tasks").tap("OmniSTAR service");
-    hand.at("OmniSTAR service").until("the rows", [&] {
-        return rover.program.app.frame().pages().top()->findChild<COptionTree *>();
-    });
-    rover.enterInTree("Use the service", 0);
+    hand.at("OmniSTAR service");
+    rover.chooseInRow("Use the service", "Yes");
     hand.picture("lband").tap("Send");
     hand.at({}).tap("Tasks").at("GNSS tasks").tap("Seed position").at("Seed position").select("Entry", "Cartesian");
     hand.enter("Northing", "10000")

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "text_gnss.h"
 #include "text_gnss_services.h"
+#include <cmath>
 
 using namespace settingrows;
 using namespace radiorows;
@@ -16,6 +17,8 @@ constexpr int queriedRadios = anyPacificCrest | RadioSoh | RadioSatel | RadioSat
 constexpr int wideSpacing = 25000, wideOnlyProtocol = 3; // of RadioNetwork
 constexpr int lowestNetworkMegahertz = 400, highestNetworkMegahertz = 473;
 constexpr int mostFrequencySteps = 20000;
+constexpr int beamRoundingHertz = 500; // some receivers are tuned in whole kilohertz
+constexpr int finestDecimals = 5; // channels lie 6.25 kHz apart
 constexpr int vbsService = 2, hpService = 4;
 
 Choices listed(std::initializer_list<std::pair<int, const char *>> entries)
@@ -25,8 +28,11 @@ Choices listed(std::initializer_list<std::pair<int, const char *>> entries)
 
 Choices dataRates() { return listed({{300, "300"}, {600, "600"}, {1200, "1200"}, {2400, "2400"}, {4800, "4800"}}); }
 
+/// With more decimals where it would otherwise name another frequency.
 QString megahertzText(double hertz, int decimals)
 {
+    while (decimals < finestDecimals && std::llround(hertz) % std::llround(std::pow(10, 6 - decimals)) != 0)
+        ++decimals;
     return QString::asprintf("%.*f MHz", decimals, hertz / hertzInMegahertz);
 }
 
@@ -167,7 +173,11 @@ void RadioPage::addFrequency(Rows &rows)
 
 ReceiverSettingRow RadioPage::frequencyList(Choices entries)
 {
-    const int current = int(std::lround(std::clamp(radio.Frequency, 0.0, 2e9)));
+    int current = int(std::lround(std::clamp(radio.Frequency, 0.0, 2e9)));
+    for (const ChoiceList::Choice &entry : entries) {
+        if (m_linkType == LinkLBand && std::abs(entry.data - current) <= beamRoundingHertz)
+            current = entry.data;
+    }
     return list(CLoadStr(text::RadioRowFrequency), std::move(entries), current,
         [this](int chosen) { radio.Frequency = m_profile.Radio.RadioFrequency = chosen; });
 }

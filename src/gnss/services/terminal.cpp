@@ -44,8 +44,10 @@ std::optional<Failure> Terminal::playScript(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly) || file.size() > largestScript)
         return Failure{CLoadStr(text::TerminalScriptNotRead).arg(path)};
-    const QStringList lines
-        = QString::fromLatin1(file.read(largestScript)).replace(u'\r', u'\n').split(u'\n', Qt::SkipEmptyParts);
+    QByteArray script = file.read(largestScript);
+    if (const QByteArrayView byteOrderMark("\xEF\xBB\xBF"); script.startsWith(byteOrderMark))
+        script.remove(0, byteOrderMark.size());
+    const QStringList lines = QString::fromLatin1(script).replace(u'\r', u'\n').split(u'\n', Qt::SkipEmptyParts);
     if (std::ranges::any_of(lines, [](const QString &line) { return line.size() > longestCommand; }))
         return tooLong();
     m_script = lines;

@@ -25,7 +25,8 @@ G2Verdict G2Altus::ConfigureLBand()
     const auto &[x, y, z] = band.DatumOffset;
     steps.count(SendAll({{"setPPPDatumOffset, manual, %.3f, %.3f, %.3f", x, y, z},
         {"setPPPAutoSeed, %s", autoSeedName(band.AutoSeed)}, "setLBAS1RefStations, RTCMV, \"all\""}));
-    band.PppEnabled ? UpdateRoverModes("PPP") : UpdateRoverModes({}, "PPP");
+    steps.count(band.PppEnabled ? UpdateRoverModes("PPP") : UpdateRoverModes({}, "PPP"));
+    steps.count(verdictOf(m_state.LBandConfig.PppEnabled == band.PppEnabled)); // as it was read back
     return steps.count(Send("exeLBAS1AccessCtrl, %s", band.AccessText.left(longestAccessCode)));
 }
 

@@ -1,0 +1,173 @@
+#pragma once
+
+#include "gnss/simulatedreceiver.h"
+#include "gnss/ui/gnsstools.h"
+#include "instrument/ui/instrumenttools.h"
+#include "program.h"
+#include "project/projectcoordsys.h"
+#include "survey/localization/sitefit.h"
+#include "uikit/ui/lists/optiontree.h"
+
+#include <QApplication>
+#include <QTest>
+
+inline constexpr quint32 aps3 = 0x10002, oem4 = 0x800004, propak = 0x800008;
+inline constexpr double feet = 3937.0 / 1200;
+// The marks of base and rover, and their coordinates by cs2cs EPSG:4979 EPSG:26911.
+inline constexpr WorldPlace baseMark{51.089, -115.359, 1310}, roverMark{51.0895, -115.358, 1312};
+inline constexpr PntXYZ baseGrid{614924.57935, 5661002.86741, 1310}, roverGrid{614993.36842, 5661060.02694, 1312};
+inline constexpr PntXYZ baseOnSite{5000, 10000, 100};
+
+/// The program in feet with a simulated receiver on a pole of 2 m.
+struct Crew {
+    explicit Crew(InstrumentKind kind, quint32 model = aps3) : receiver(model), kind(kind)
+    {
+        program.newProject("Mill Lane", Trial::Awkward);
+        const ProjectSystem names{"UTM83-11", "Ellipsoidal", {}};
+        bench.coordSys.SetProjectSystem(names);
+        bench.coordSys.RecordProjectSystem({}, names);
+        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+        gnss.Clock.hurryPauses(100);
+        gnss.Config.FillProfileCombo(kind);
+        gnss.Config.SetModel(profile.GNSSModel = model);
+        gnss.Config.NormaliseProfile(kind);
+        profile.Antenna.AntHeight = 2;
+        profile.CorrectionMode = LinkDevice;
+        profile.InternetDataPort = 2;
+        gnss.SetPlaces(
+            [main = receiver.portName(), data = receiver.dataPortName()](int port) { return port == 2 ? data : main; },
+            bench.folders.data, [] { return false; });
+    }
+
+    /// For the models whose antenna is in no catalogue.
+    void describeAntenna()
+    {
+        profile.Antenna.AntUser0APCL1 = receiver.world().phaseCentre * 1000;
+        profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
+    }
+
+    void useCaster(CorrectionSource source, quint16 port)
+    {
+        profile.CorrectionMode = LinkInternet;
+        profile.InternetMode = source;
+        profile.Ntrip = {"127.0.0.1", port, "HILL", "sesame", "HILL", 2};
+        profile.CorrectionMsg = 2; // RTCM 3
+    }
+
+    /// The site's axes are the grid's, turned by a right angle about the base's mark, which is point 1.
+    void localise()
+    {
+        program.addPoint("1", baseOnSite, "CTRL");
+        program.addPoint("2", {baseOnSite.x + 1000, baseOnSite.y, baseOnSite.z});
+        SiteFit fit(bench.project);
+        const PntXYZ mark{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
+        EXPECT_FALSE(fit.storePair("1", mark, PairBoth));
+        EXPECT_FALSE(fit.storePair("2", {mark.x, mark.y + 1000, mark.z}, PairHorizontal));
+        EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
+        EXPECT_FALSE(fit.recordParameters());
+    }
+
+    SurveyorHand &connect()
+    {
+        gnss.Config.StoreCurrentProfile();
+        const bool isBase = kind == InstrumentKind::GnssReference;
+        hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
+        hand.at("Instrument").tap(isBase ? "GNSS base" : "GNSS rover").tap("Connect");
+        if (gnss.Config.Model.RawFormats)
+            hand.at("GNSS receiver").see("Start logging").tap("No");
+        if (isBase)
+            hand.at("GNSS receiver").see("Set up its position").press(Qt::Key_Return);
+        return hand;
+    }
+
+    SurveyorHand &awaitPosition(int solution = SOLUTION_AUTONOMOUS)
+    {
+        return hand.at({}).until("a position", [this, solution] { return gnss.GetSolutionStatus() >= solution; });
+    }
+
+    /// Unlike a finger, the hand reaches buttons while the wait cursor is shown.
+    SurveyorHand &awaitReceiver()
+    {
+        return hand.until("the receiver", [] { return !QApplication::overrideCursor(); });
+    }
+
+    /// Starts the base, and expects it to tell where its antenna truly is.
+    void startBase()
+    {
+        hand.at("Correction link").tap("Connect").at({});
+        hand.until("a broadcast", [this] { return receiver.world().broadcast.has_value(); }).then([this] {
+            const ReceiverWorld world = receiver.world();
+            EXPECT_LT(world.broadcast->antenna.metresTo(world.antenna()), 0.001);
+        });
+    }
+
+    /// Taps the value of a row of the settings tree.
+    SurveyorHand &tapRow(const QString &label)
+    {
+        return hand.until("the row " + label, [this, label] {
+            const QModelIndex row = rowOf(label);
+            if (!row.isValid() || tree()->model().item(row)->IsHidden())
+                return false;
+            OptionTreeList &list = *tree()->list();
+            list.scrollTo(row);
+            QTest::mouseClick(
+                list.viewport(), Qt::LeftButton, {}, OptionTreeList::valuePlace(list.visualRect(row)).center());
+            return true;
+        });
+    }
+
+    SurveyorHand &typeInRow(const QString &label, const QString &text) { return tapRow(label).type(text); }
+
+    SurveyorHand &chooseInRow(const QString &label, const QString &entry)
+    {
+        return tapRow(label).until("the entry " + entry, [entry] {
+            const QWidget *popup = QApplication::activePopupWidget();
+            auto *list = popup ? popup->findChild<QAbstractItemView *>() : nullptr;
+            if (!list)
+                return false;
+            const auto found = list->model()->match(list->model()->index(0, 0), Qt::DisplayRole, entry);
+            if (found.isEmpty())
+                return false;
+            list->setCurrentIndex(found.first());
+            QTest::keyClick(list, Qt::Key_Return);
+            return true;
+        });
+    }
+
+    SurveyorHand &seeInRow(const QString &label, const QString &value)
+    {
+        return hand.until(label + " to show " + value, [this, label, value] {
+            const COptionTreeItem *item = rowOf(label).isValid() ? tree()->model().item(rowOf(label)) : nullptr;
+            return item && !item->IsHidden() && item->valueText() == value;
+        });
+    }
+
+    COptionTree *tree() const { return program.app.frame().pages().top()->findChild<COptionTree *>(); }
+
+    QModelIndex rowOf(const QString &label) const
+    {
+        const COptionTreeModel *rows = tree() ? &tree()->model() : nullptr;
+        constexpr auto anywhere = Qt::MatchExactly | Qt::MatchRecursive;
+        return rows ? rows->match(rows->index(0, 0), Qt::DisplayRole, label, 1, anywhere).value(0) : QModelIndex();
+    }
+
+    void expectPoint(const QString &name, const PntXYZ &place)
+    {
+        const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
+        EXPECT_LT(std::hypot(point.x - place.x, point.y - place.y, point.z - place.z), 0.004) << qPrintable(name);
+    }
+
+    QByteArray records() const
+    {
+        QFile file(bench.project.place().file(".raw"));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    SimulatedReceiver receiver;
+    InstrumentKind kind;
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
+    structProfileG2 &profile = gnss.Config.Profile;
+};
