@@ -72,6 +72,8 @@ void Monkey::step()
     const QString here = screen();
     m_inspector.lookAt(m_program, here);
     std::vector<Action> all = actions();
+    if (!m_firstAction.isEmpty())
+        std::erase_if(all, [this](const Action &action) { return action.name != m_firstAction; });
     if (all.empty()) {
         if (++m_idleSteps == mostIdleSteps) {
             m_inspector.report(here + ": nothing can be done");
@@ -81,6 +83,7 @@ void Monkey::step()
     }
     m_idleSteps = 0;
     --m_stepsLeft;
+    m_firstAction.clear();
     std::vector<double> weights;
     for (const Action &action : all)
         weights.push_back(action.appeal * (0.1 + 3.0 / (1 + m_memory.tries.value(here + action.name))));
