@@ -1,0 +1,1 @@
+quillmark_bench(codes LINK program_hand)
