@@ -646,9 +646,16 @@ std::optional<Failure> CFigures::addWaiting()
             if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
                 return Failure{CLoadStr(text::FigureLacksPoint).arg(vertex.point.name)};
         }
-        if (figure_rec *lengthened = m_byId.value(figure->id)) {
-            for (const FigureVertex &vertex : figure->vertices)
-                append(*lengthened, vertex.point, vertex.kind);
+        if (figure_rec *known = m_byId.value(figure->id)) {
+            if (figure->first() && figure->first()->id != 0) {
+                touch(*known);
+                known->vertices.clear();
+            }
+            for (const FigureVertex &vertex : figure->vertices) {
+                append(*known, vertex.point, vertex.kind);
+                if (vertex.id != 0)
+                    known->vertices.back().id = vertex.id;
+            }
             continue;
         }
         int &index = lastIndex[figure->code.toCaseFolded()];

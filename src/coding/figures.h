@@ -159,7 +159,8 @@ public:
     const figure_rec *BeginFigure(const FEATURE_CONTROL &feature, const QString &name);
     /// Stores points together with new figures as one step: all of it, or nothing. A vertex names one of these points
     /// or a stored one, and takes its place from there. Without records the point store words them. One that
-    /// carries the id of a figure of the project lengthens that figure by its vertices.
+    /// carries the id of a figure of the project lengthens that figure by its vertices; a copy of that figure,
+    /// into which vertices were put, takes its place.
     [[nodiscard]] std::optional<Failure> StoreWithPoints(const std::vector<PointToStore> &points,
         std::vector<std::unique_ptr<figure_rec>> figures, const RawRecords *records = nullptr);
 

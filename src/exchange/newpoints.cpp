@@ -5,7 +5,10 @@
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 
-NewPoints::NewPoints(CQuillmarkDoc &project) : m_project(project), m_name(project.nextPointId().GetNextPointIdString())
+NewPoints::NewPoints(CQuillmarkDoc &project, int role)
+    : m_project(project),
+      m_role(role),
+      m_name(project.nextPointId().GetNextPointIdString())
 {
 }
 
@@ -18,7 +21,7 @@ Pnt NewPoints::add(Pnt point)
         m_name.clear();
     point.name = m_name;
     point.flags = 0;
-    m_points.push_back({.record = point, .addToRecent = false});
+    m_points.push_back({.record = point, .role = m_role, .addToRecent = false});
     return point;
 }
 

@@ -74,8 +74,8 @@ const char *barHelpPage(int mode)
         "GPS_Toolbar.htm", "Topo_Toolbar.htm", "Mini_Toolbar_Control.htm", "Point_Toolbar.htm", "Line_Toolbar.htm",
         "Point_Staking_Toolbar.htm", "Traverse_Intersect.htm", "Point_Chooser.htm", "Select_Line_Toolbar.htm",
         "Offset_Intersection.htm", "Offset_Tool.htm", "3D_View_Toolbar.htm", "Add_Invert.htm", nullptr, "Draw_Tool.htm",
-        "Point_Patterns.htm", "Inverse.htm", "Map_Select_Toolbar.htm", nullptr, nullptr, "Alignment_Slope_Staking.htm",
-        "Area.htm", "Baseline_Offset.htm", "Volume_Calculation.htm", "measurement-mode-reference-point.htm",
-        "partition.htm", "template-export.htm", "template-import.htm"};
+        "Point_Patterns.htm", "Inverse.htm", "Map_Select_Toolbar.htm", "Parcels_(XML).htm", nullptr,
+        "Alignment_Slope_Staking.htm", "Area.htm", "Baseline_Offset.htm", "Volume_Calculation.htm",
+        "measurement-mode-reference-point.htm", "partition.htm", "template-export.htm", "template-import.htm"};
     return mode >= 0 && mode < barModeCount ? pages[mode] : nullptr;
 }

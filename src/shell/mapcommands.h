@@ -24,7 +24,6 @@ enum class MapCommand {
     StakeLine,
     OffsetLine,
     PartitionLine,
-    AreaOfLine,
     StoreLine, // of a drawing, as points of the project
 };
 

@@ -97,9 +97,9 @@ std::optional<QString> CQuillmarkApp::GetInstrumentReadingText()
     return rangefinder() ? std::optional(rangefinder()->GetRangefinderDistanceText()) : std::nullopt;
 }
 
-QString CQuillmarkApp::ShowCalculator(const QString &text, int)
+QString CQuillmarkApp::ShowCalculator(const QString &text, int flag)
 {
-    return bench().fields.calculator ? bench().fields.calculator(text) : QString();
+    return bench().fields.calculator ? bench().fields.calculator(text, flag != 0) : QString();
 }
 
 bool CQuillmarkApp::StartMapPick(CEditEx *edit, int mode)

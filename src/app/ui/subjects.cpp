@@ -12,6 +12,8 @@
 #include "shell/ui/subjects/topotools.h"
 #include "shell/ui/templates/templatebars.h"
 #include "shell/ui/workbench.h"
+#include "survey/cogo/ui/boundary/boundarytools.h"
+#include "survey/cogo/ui/calculator/calculatordlg.h"
 #include "survey/cogo/ui/cogotools.h"
 #include "survey/control/ui/controltools.h"
 #include "survey/localization/basetie.h"
@@ -27,6 +29,7 @@
 
 void installSubjects(Workbench &bench)
 {
+    installCalculator(bench);
     installSettingsTools(bench);
     installProjectTools(bench);
     installCoordSysTools(bench);
@@ -42,6 +45,7 @@ void installSubjects(Workbench &bench)
     installBaseTools(
         bench, instruments, std::bind_front(tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions)));
     installCogoTools(bench, instruments);
+    installBoundaryTools(bench);
     TotalStationTools &station = installTotalStationTools(bench, instruments);
     installRobotTools(station);
     CSetupManager &setup = installSetupTools(bench, station);

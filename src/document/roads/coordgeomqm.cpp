@@ -4,6 +4,7 @@
 #include "document/points/cgpointsqm.h"
 #include "drawing/ndcmodel.h"
 #include "drawing/runs.h"
+#include "foundation/geometry/longway.h"
 #include "foundation/text.h"
 #include "text_roads.h"
 #include "units/surveyutility.h"
@@ -116,7 +117,8 @@ std::vector<segment_pnt> getSegment(const CoordGeomType &element)
     PntXYZ centre;
     curve->getCenter()->getPnt(centre);
     const PlanPiece &arc = pieces.front();
-    const bool isLong = arc.length() > std::numbers::pi * dist(arc.start(), centre);
+    const int direction = difazm(arc.azimuthAt(0), arc.azimuthAt(arc.length() / 4)) > 0 ? 1 : -1;
+    const bool isLong = isLongWay(arc.start(), centre, arc.end(), direction);
     return {vertexOf(*element.getStart(), straight), vertexOf(*curve->getCenter(), isLong ? longArc : shortArc),
         vertexOf(*element.getEnd(), straight)};
 }

@@ -37,7 +37,7 @@ class Dictionary;
 /// The ways in which any field can fetch its value. A way is offered once its subject has set it.
 struct FieldSources {
     /// The result with its unit; empty when there is none.
-    std::function<QString(const QString &text)> calculator;
+    std::function<QString(const QString &text, bool wantsResult)> calculator;
     /// A distance or direction from the map; the mode is one of CEditEx::Mode, and the answer goes to ModeReturn.
     std::function<void(CEditEx &field, int mode)> fromMap;
 };

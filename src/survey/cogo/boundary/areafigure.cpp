@@ -1,0 +1,75 @@
+#include "survey/cogo/boundary/areafigure.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isSamePlace(const PathVertex &a, const PathVertex &b)
+{
+    constexpr double tolerance = 1e-6;
+    return std::abs(a.point.x - b.point.x) < tolerance && std::abs(a.point.y - b.point.y) < tolerance;
+}
+
+} // namespace
+
+FigureArea::Result areaOf(const Path &path, double scale)
+{
+    if (path.isEmpty())
+        return {};
+    FigureArea area(scale);
+    area.cogoArea_init(path.vertices.front().point);
+    for (std::size_t i = 1; i < path.vertices.size(); ++i) {
+        const PathVertex &before = path.vertices[i - 1], &vertex = path.vertices[i];
+        if (isArcKind(vertex.kind))
+            continue;
+        const auto edge = before.kind == ArcThrough ? area.cogoArea_add3ptArc(before.point, vertex.point)
+            : isArcKind(before.kind) ? area.cogoArea_addArc(before.point, vertex.point, before.kind == LongArc)
+                                     : area.cogoArea_addLine(vertex.point);
+        if (edge == FigureArea::Refused)
+            return {.area = undefined, .perimeter = undefined};
+    }
+    return area.area_closeArea();
+}
+
+void AreaFigure::AddToFigure(const Path &segment)
+{
+    if (segment.isEmpty())
+        return;
+    auto &entries = m_path.vertices;
+    const bool startsAtEnd = HasEntries() && isSamePlace(entries.back(), segment.vertices.front());
+    const bool endsAtEnd = HasEntries() && !startsAtEnd && isSamePlace(entries.back(), segment.vertices.back());
+    if (startsAtEnd || endsAtEnd)
+        entries.pop_back();
+    const Path added = endsAtEnd ? segment.reversed() : segment;
+    entries.insert(entries.end(), added.vertices.begin(), added.vertices.end());
+}
+
+void AreaFigure::RemoveLastSegment()
+{
+    if (HasEntries())
+        m_path.vertices.pop_back();
+    if (HasEntries() && isArcKind(m_path.vertices.back().kind))
+        m_path.vertices.pop_back();
+}
+
+std::size_t AreaFigure::lastSegmentStart() const
+{
+    const std::size_t before = m_path.vertices.size() - 2;
+    return before > 0 && isArcKind(m_path.vertices[before].kind) ? before - 1 : before;
+}
+
+bool AreaFigure::CanReverse() const
+{
+    if (m_path.isEmpty())
+        return false;
+    const std::size_t start = lastSegmentStart();
+    return !isArcKind(m_path.vertices[start].kind) && (start == 0 || !isArcKind(m_path.vertices[start - 1].kind));
+}
+
+void AreaFigure::ReverseLastSegment()
+{
+    if (!CanReverse())
+        return;
+    const std::size_t start = lastSegmentStart();
+    std::ranges::copy(m_path.segment(start).reversed().vertices, m_path.vertices.begin() + std::ptrdiff_t(start));
+}

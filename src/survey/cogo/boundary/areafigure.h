@@ -1,0 +1,30 @@
+#pragma once
+
+#include "coding/path.h"
+#include "foundation/geometry/figurearea.h"
+
+/// Of the path closed by a straight edge, on the ground. A crossed one gives the difference of its loops.
+FigureArea::Result areaOf(const Path &path, double scale);
+
+/// The figure that the surveyor puts together for an area: corners, and at most one arc entry between two of them.
+class AreaFigure {
+public:
+    const Path &path() const { return m_path; }
+    int GetEntryCount() const { return int(m_path.vertices.size()); }
+    bool HasEntries() const { return GetEntryCount() > 0; }
+
+    /// A corner, or the centre of an arc or a point on it; the arc's end must follow.
+    void AddToFigure(const Pnt &point, int kind = Straight) { m_path.vertices.push_back({point, kind}); }
+    /// A straight or an arc. One that touches the figure's end runs on from there.
+    void AddToFigure(const Path &segment);
+    void RemoveLastSegment();
+    /// Not where the last segment starts at the end of an arc, which would then end beside its circle.
+    bool CanReverse() const;
+    void ReverseLastSegment();
+    void clear() { m_path = {}; }
+
+private:
+    std::size_t lastSegmentStart() const;
+
+    Path m_path;
+};

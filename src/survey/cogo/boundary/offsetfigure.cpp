@@ -1,0 +1,160 @@
+#include "survey/cogo/boundary/offsetfigure.h"
+
+#include "foundation/geometry/intersections.h"
+#include "survey/cogo/boundary/side.h"
+#include "units/surveyutility.h"
+
+namespace {
+
+constexpr double shortestSide = 0.001;
+constexpr double tangentGap = 0.0005; // shifted ends so near to each other are one point
+constexpr double lineBase = 1e4;
+
+/// Where the shifted sides end and begin at a corner: mostly the same place.
+struct Joint {
+    PntXYZ end;
+    PntXYZ start;
+};
+
+class Offsetter {
+public:
+    Offsetter(const Path &line, double offset) : m_line(line), m_offset(offset), m_sides(sidesOf(line)) { }
+
+    OffsetFigure figure() const
+    {
+        if (m_sides.empty())
+            return {OffsetFigure::NoLength};
+        for (const Side &side : m_sides) {
+            if (side.isArc() && !(side.radius() - side.direction() * m_offset > shortestSide))
+                return {OffsetFigure::ArcTooTight};
+        }
+        const std::vector<Joint> corners = joints();
+        Path copy{{{Pnt(corners.front().start), vertex(0).kind == SplineCurve ? SplineCurve : Straight}}};
+        for (std::size_t i = 0; i < m_sides.size(); ++i) {
+            const Joint &corner = corners[i + 1];
+            if (!addSide(copy, m_sides[i], corners[i].start, corner.end))
+                return {OffsetFigure::SideTurnsRound};
+            if (dist(corner.end, corner.start) > 0)
+                copy.vertices.push_back({Pnt(corner.start), Straight});
+        }
+        return {.path = copy};
+    }
+
+private:
+    const PathVertex &vertex(std::size_t number) const { return m_line.vertices[number]; }
+    bool isSmooth(const Side &side) const { return vertex(side.first + 1).kind == SplineCurve; }
+
+    /// Measured ends of an arc may lie at slightly different radii, so each end is shifted by itself.
+    double azimuthAt(const Side &side, const PntXYZ &end) const
+    {
+        return side.isArc() ? azm(side.centre(), end) + 90 * side.direction()
+                            : azm(vertex(side.first).point, vertex(side.last).point);
+    }
+    PntXYZ shifted(const Side &side, std::size_t end) const
+    {
+        return traversed(vertex(end).point, azimuthAt(side, vertex(end).point) + 90, m_offset);
+    }
+
+    /// One before each side, and one behind the last.
+    std::vector<Joint> joints() const
+    {
+        const Side &first = m_sides.front(), &last = m_sides.back();
+        const PntXYZ start = shifted(first, first.first), end = shifted(last, last.last);
+        const bool isRing = isClosed(m_line);
+        std::vector<Joint> all{isRing ? OffsetCorner(last, first) : Joint{start, start}};
+        for (std::size_t i = 1; i < m_sides.size(); ++i)
+            all.push_back(OffsetCorner(m_sides[i - 1], m_sides[i]));
+        all.push_back(isRing ? all.front() : Joint{end, end});
+        return all;
+    }
+
+    /// Without places where the sides do not meet inside the corner.
+    Joint OffsetCorner(const Side &before, const Side &behind) const
+    {
+        const Pnt &corner = vertex(before.last).point;
+        const PntXYZ end = shifted(before, before.last), start = shifted(behind, behind.first);
+        const double arriving = azimuthAt(before, corner), leaving = azimuthAt(behind, corner);
+        const double turn = difazm(arriving, leaving);
+        const bool turnsBack = std::abs(turn) > 179.999;
+        std::optional<PntXYZ> met;
+        if (dist(end, start) < tangentGap)
+            met = behind.isArc() && !before.isArc() ? start : end;
+        else if (isSmooth(before) && isSmooth(behind)) // the curve has no corner here
+            met = traversed(corner, arriving + turn / 2 + 90, m_offset);
+        else if (before.isArc() && behind.isArc())
+            met = arcMeetsArc(before.centre(), end, behind.centre(), start);
+        else if (before.isArc())
+            met = arcMeetsLine(before.centre(), end, start, leaving);
+        else if (behind.isArc())
+            met = arcMeetsLine(behind.centre(), start, end, arriving);
+        else if (!turnsBack)
+            met = traversed(corner, arriving + turn / 2 + 90, m_offset / std::cos(degToRad(turn / 2)));
+        if (met) {
+            met->z = corner.z;
+            return {*met, *met};
+        }
+        return turnsBack || turn * m_offset < 0 ? Joint{end, start} : Joint{};
+    }
+
+    static PntXYZ nearer(const PntXYZ &place, const PntXYZ &one, const PntXYZ &other)
+    {
+        return dist(place, one) < dist(place, other) ? one : other;
+    }
+    static std::optional<PntXYZ> arcMeetsLine(
+        const PntXYZ &centre, const PntXYZ &arcEnd, const PntXYZ &lineEnd, double azimuth)
+    {
+        const auto both = CSurveyUtility::IntersectLineCircle(
+            lineEnd, traversed(lineEnd, azimuth, lineBase), centre, dist(centre, arcEnd));
+        return both ? std::optional(nearer(arcEnd, both->first, both->second)) : std::nullopt;
+    }
+    static std::optional<PntXYZ> arcMeetsArc(
+        const PntXYZ &centre, const PntXYZ &end, const PntXYZ &nextCentre, const PntXYZ &start)
+    {
+        const Crossing both = crossingOf(
+            centre, nextCentre, IntersectMode::DistanceDistance, dist(centre, end), dist(nextCentre, start));
+        if (both.count == 0)
+            return std::nullopt;
+        return both.count == 1 ? both.first : nearer(end, both.first, both.second);
+    }
+
+    /// False when the side would not run forwards.
+    bool addSide(Path &copy, const Side &side, const PntXYZ &from, const PntXYZ &to) const
+    {
+        if (!crds_xyDefined(from) || !crds_xyDefined(to))
+            return false;
+        const Pnt &start = vertex(side.first).point, &end = vertex(side.last).point;
+        if (!side.isArc()) {
+            copy.vertices.push_back({Pnt(to), isSmooth(side) ? SplineCurve : Straight});
+            return stacalc_lineDistOff(start, end, to).station - stacalc_lineDistOff(start, end, from).station
+                > shortestSide;
+        }
+        const auto along = [&side](const PntXYZ &old, const PntXYZ &moved) {
+            return degToRad(difazm(azm(side.centre(), old), azm(side.centre(), moved))) * side.direction()
+                * side.radius();
+        };
+        const double begins = along(start, from), ends = side.length() + along(end, to);
+        copy.vertices.push_back(middleOf(side, from, to, begins, ends));
+        copy.vertices.push_back({Pnt(to), Straight});
+        return ends - begins > shortestSide && ends - begins < degToRad(360) * side.radius() + shortestSide;
+    }
+
+    /// The shifted arc lies beside these stations of the side.
+    PathVertex middleOf(const Side &side, const PntXYZ &from, const PntXYZ &to, double begins, double ends) const
+    {
+        const PathVertex &middle = vertex(side.first + 1);
+        if (middle.kind != ArcThrough)
+            return {middle.point, dist(from, to) > 0 ? side.centreBetween(from, to).kind : middle.kind};
+        const double own = side.calc.stacalc_staoff(middle.point).value_or(StationOffset()).station;
+        const bool isKept = own > begins + shortestSide && own < ends - shortestSide;
+        const PntXYZ place = side.pointAt(isKept ? own : (begins + ends) / 2, m_offset);
+        return {Pnt(place.x, place.y, isKept ? middle.point.z : place.z), ArcThrough};
+    }
+
+    const Path &m_line;
+    double m_offset;
+    std::vector<Side> m_sides;
+};
+
+} // namespace
+
+OffsetFigure offsetFigure(const Path &line, double offset) { return Offsetter(line, offset).figure(); }

@@ -1,0 +1,65 @@
+#include "survey/cogo/boundary/pattern.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "exchange/newpoints.h"
+#include "foundation/files/filetext.h"
+#include "foundation/geometry/cogocalc.h"
+#include "foundation/text.h"
+#include "text_boundary.h"
+
+#include <QFile>
+#include <QRegularExpression>
+
+Pattern parsePattern(const QByteArray &bytes)
+{
+    static const QString number = QStringLiteral(R"(([-+]?(?:\d++\.?\d*+|\.\d++)(?:[eE][-+]?\d++)?))");
+    static const QRegularExpression pair(R"(^[\s,]*+)" + number + R"([\s,]++)" + number);
+    Pattern pattern;
+    for (const QString &line : textFromFile(bytes).split(u'\n')) {
+        const QRegularExpressionMatch found = pair.match(line);
+        bool hasX = false, hasY = false;
+        const PatternEntry entry{found.captured(1).toDouble(&hasX), found.captured(2).toDouble(&hasY)};
+        if (hasX && hasY)
+            pattern.push_back(entry);
+    }
+    return pattern;
+}
+
+QByteArray patternText(const Pattern &pattern)
+{
+    QByteArray bytes = "Point pattern version=1\n";
+    for (const PatternEntry &entry : pattern) {
+        if (entry.isComplete())
+            bytes += QByteArray::number(entry.x, 'f', 3) + ',' + QByteArray::number(entry.y, 'f', 3) + '\n';
+    }
+    return bytes;
+}
+
+std::optional<Failure> readPattern(const QString &path, Pattern &pattern)
+{
+    pattern.clear();
+    if (path.isEmpty())
+        return std::nullopt;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return Failure{CLoadStr(text::PatternNotRead).arg(path)};
+    pattern = parsePattern(file.readAll());
+    return std::nullopt;
+}
+
+PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth)
+{
+    return traversed(traversed(base, azimuth, entry.y), azimuth + 90, entry.x);
+}
+
+std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base, double azimuth)
+{
+    NewPoints points(project, EnumSurveyRoleType::userEnteredPoint);
+    for (const PatternEntry &entry : pattern) {
+        Pnt point(placed(entry, base, azimuth));
+        point.code = base.code;
+        point.note = CLoadStr(text::PatternPointNote);
+        points.add(point);
+    }
+    return points.store();
+}

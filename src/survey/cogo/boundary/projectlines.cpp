@@ -1,0 +1,49 @@
+#include "survey/cogo/boundary/projectlines.h"
+
+#include "coding/figures.h"
+#include "exchange/newpoints.h"
+#include "project/projectcoding.h"
+
+#include <algorithm>
+
+Path withoutNames(Path path)
+{
+    for (PathVertex &vertex : path.vertices)
+        vertex.point = Pnt(PntXYZ(vertex.point));
+    return path;
+}
+
+std::optional<Path> withPresentPoints(Path path, const CSvPnts &points)
+{
+    for (PathVertex &vertex : path.vertices) {
+        if (const QString name = vertex.point.name; !name.isEmpty() && !points.GetPointRecord(vertex.point, name))
+            return std::nullopt;
+    }
+    return path;
+}
+
+std::optional<Failure> storeLines(
+    CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines, const LineStoring &how, int &count)
+{
+    constexpr double samePlace = 0.0001;
+    NewPoints points(project, how.role);
+    std::vector<Pnt> made;
+    const auto pointAt = [&](const Pnt &place) {
+        const auto again = std::ranges::find_if(made, [&](const Pnt &each) { return dist(each, place) < samePlace; });
+        if (again != made.end())
+            return *again;
+        const CgPointQM *there = how.reusesPoints ? project.points().pointToReuse(place) : nullptr;
+        return made.emplace_back(there ? there->NewPnt() : points.add(place));
+    };
+    for (const Path &line : lines) {
+        auto figure = CFigures::AllocFigure();
+        figure->code = figure->name = coding.topo().GetCurrentFeatureCode().code;
+        figure->status = how.isFinished;
+        for (const auto &[point, kind] : line.vertices)
+            CFigures::NewVertex(*figure, point.name.isEmpty() ? pointAt(point) : point, kind);
+        if (how.hasFigures && !line.isEmpty())
+            points.add(std::move(figure));
+    }
+    count = points.count();
+    return points.store(&coding.figures());
+}

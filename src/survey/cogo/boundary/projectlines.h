@@ -1,0 +1,28 @@
+#pragma once
+
+#include "coding/path.h"
+#include "foundation/failure.h"
+
+#include <optional>
+
+class CQuillmarkDoc;
+class CSvPnts;
+class ProjectCoding;
+
+// In these paths a vertex has a name when it is a point of the project, and only then.
+
+/// A line of a drawing or a design as such a path.
+Path withoutNames(Path path);
+/// With its points where they are now; nothing when one of them is gone.
+std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
+
+struct LineStoring {
+    int role = 0; // of the new points, one of EnumSurveyRoleType
+    bool hasFigures = true; // they get the code of the next measured point
+    bool isFinished = false;
+    bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
+};
+/// Each vertex without a name becomes a new point, and each path a figure: all or nothing. A place that comes again,
+/// such as the first corner of a closed line, is one point. `count` gets the number of new points.
+[[nodiscard]] std::optional<Failure> storeLines(
+    CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines, const LineStoring &how, int &count);

@@ -1,0 +1,53 @@
+#include "survey/cogo/boundary/side.h"
+
+#include "foundation/geometry/longway.h"
+
+namespace {
+
+constexpr double samePlace = 0.0001;
+
+} // namespace
+
+PntXYZ Side::pointAt(double station, double offset) const
+{
+    return calc.stacalc_xy(station, offset).value_or(PntXYZ());
+}
+
+PathVertex Side::centreBetween(const PntXYZ &from, const PntXYZ &to) const
+{
+    return {Pnt(centre().x, centre().y), isLongWay(from, centre(), to, direction()) ? LongArc : ShortArc};
+}
+
+std::optional<Side> sideAt(const Path &path, std::size_t start)
+{
+    const auto vertices = path.segment(start).vertices;
+    if (vertices.empty())
+        return std::nullopt;
+    StationSegment segment{.start = vertices.front().point, .end = vertices.back().point};
+    if (const PathVertex &middle = vertices[1]; isArcKind(middle.kind)) {
+        segment.kind = middle.kind == ArcThrough ? StationSegment::ThreePointArc : StationSegment::Arc;
+        segment.middle = middle.point;
+        segment.longArc = middle.kind == LongArc;
+    }
+    Side side{start, start + vertices.size() - 1, {}};
+    return side.calc.stacalc_initWithPnts(segment) && side.length() > samePlace ? std::optional(side) : std::nullopt;
+}
+
+std::vector<Side> sidesOf(const Path &path)
+{
+    std::vector<Side> sides;
+    for (std::size_t start = 0; start + 1 < path.vertices.size();
+         start += isArcKind(path.vertices[start + 1].kind) ? 2 : 1) {
+        if (const auto side = sideAt(path, start))
+            sides.push_back(*side);
+    }
+    return sides;
+}
+
+bool isClosed(const Path &path)
+{
+    if (path.vertices.size() < 3)
+        return false;
+    const Pnt &first = path.vertices.front().point, &last = path.vertices.back().point;
+    return first.name.isEmpty() || last.name.isEmpty() ? dist(first, last) < samePlace : first.name == last.name;
+}

@@ -1,0 +1,204 @@
+#include "survey/cogo/ui/boundary/areacalcdlg.h"
+
+#include "job/jobstate.h"
+#include "shell/report.h"
+#include "shell/ui/tools/toolresults.h"
+#include "shell/ui/tools/viewbars.h"
+#include "survey/cogo/ui/boundary/areatoolbar.h"
+#include "text_boundary.h"
+#include "text_cogo.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
+
+#include <QLabel>
+
+namespace {
+
+const QString sketchName = QStringLiteral("area");
+enum Action { Compute, StoreFirst, StoreSecond };
+
+int largeUnitFor(int areaUnit)
+{
+    return areaUnit == unit::SquareMetre ? unit::Hectare : areaUnit == unit::SquareFoot ? unit::Acre : unit::UsAcre;
+}
+
+} // namespace
+
+CAreaCalcDlg::CAreaCalcDlg(Workbench &bench, CAreaToolbar &bar) : CXGDialog(&bar), m_bench(bench), m_bar(bar)
+{
+    SetTitle(CLoadStr(text::AreaTitle));
+    SetHelpPage("Area.htm");
+    SetHeaderStyle(OkExtraCancel);
+    SetOkButton(CLoadStr(text::AreaDefine), "pentagon");
+    SetExtraButton(CLoadStr(text::AreaMap), "map");
+    SetCancelButton(CLoadStr(text::CogoDone));
+    m_pages = form()->addButtons({{CLoadStr(text::AreaResultsPage), {}}, {CLoadStr(text::AreaPartitionPage), {}}});
+    for (CBtn *page : std::as_const(m_pages)) {
+        page->setCheckable(true);
+        connect(page, &CBtn::clicked, this, [this, page] {
+            m_showsPartition = page == m_pages.last();
+            RefreshControls();
+        });
+    }
+    m_results = form()->addValues({});
+    m_note = form()->addNote({});
+    addPartitionPage();
+}
+
+void CAreaCalcDlg::addPartitionPage()
+{
+    m_method
+        = form()->addCombo(CLoadStr(text::AreaMethod), {CLoadStr(text::AreaByHinge), CLoadStr(text::AreaByDirection)});
+    m_hinge = form()->addCombo(CLoadStr(text::AreaHinge), {QString(), QString()});
+    m_direction = addField<DirectionField>(*form(), CLoadStr(text::CogoDirection), m_bench.units);
+    m_target = form()->addNumber(CLoadStr(text::AreaTarget));
+    m_unit = form()->addCombo(CLoadStr(text::AreaUnit));
+    const std::pair<int, int> units[] = {{text::AreaAcres, unit::Acre}, {text::AreaSquareFeet, unit::SquareFoot},
+        {text::AreaHectares, unit::Hectare}, {text::AreaSquareMetres, unit::SquareMetre},
+        {text::AreaUsAcres, unit::UsAcre}, {text::AreaSquareUsFeet, unit::SquareUsFoot}};
+    for (const auto &[caption, code] : units)
+        m_unit->AddItem(CLoadStr(caption), code);
+    m_unit->SelectData(m_bench.units.GetAreaUnit());
+    m_actions = form()->addButtons({{CLoadStr(text::AreaCompute), {}}, {CLoadStr(text::AreaStoreFirst), {}},
+        {CLoadStr(text::AreaStoreSecond), {}}});
+    m_cutText = form()->addNote({});
+
+    for (CComboEx *choice : {m_method, m_hinge, m_unit})
+        connect(choice, &QComboBox::currentIndexChanged, this, &CAreaCalcDlg::forgetCut);
+    connect(m_target, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
+    connect(m_direction, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
+    connect(m_actions[Compute], &CBtn::clicked, this, &CAreaCalcDlg::OnCompute);
+    connect(m_actions[StoreFirst], &CBtn::clicked, this, [this] { store(m_cut->first); });
+    connect(m_actions[StoreSecond], &CBtn::clicked, this, [this] { store(m_cut->second); });
+}
+
+bool CAreaCalcDlg::isByDirection() const { return m_method->currentIndex() == 1; }
+double CAreaCalcDlg::scale() const { return m_bench.job.scale.cogoCalc_getScaleFactor(); }
+
+void CAreaCalcDlg::takeFigure()
+{
+    m_figure = m_bar.presentFigure();
+    m_hasArea = m_figure && !m_figure->isEmpty() && isDefined(areaOf(*m_figure, scale()).area);
+}
+
+void CAreaCalcDlg::store(PntXYZ place)
+{
+    storeComputedPoint(m_bench, place);
+    takeFigure(); // the new point may have replaced a corner
+    RefreshControls();
+}
+
+void CAreaCalcDlg::ComputeArea()
+{
+    takeFigure();
+    const QString first = m_hasArea ? m_figure->vertices.front().point.name : QString();
+    const QString last = m_hasArea ? m_figure->vertices.back().point.name : QString();
+    m_hinge->setItemText(int(Hinge::FirstPoint), CLoadStr(text::AreaFirstPoint).arg(first).trimmed());
+    m_hinge->setItemText(int(Hinge::LastPoint), CLoadStr(text::AreaLastPoint).arg(last).trimmed());
+    m_hinge->setCurrentIndex(int(Hinge::FirstPoint));
+    m_direction->showAgain();
+    forgetCut();
+}
+
+void CAreaCalcDlg::forgetCut()
+{
+    m_cut.reset();
+    RefreshControls();
+}
+
+void CAreaCalcDlg::RefreshControls()
+{
+    m_pages.first()->setChecked(!m_showsPartition);
+    m_pages.last()->setChecked(m_showsPartition);
+    form()->setShown(m_results, !m_showsPartition);
+    form()->setShown(m_note, !m_hasArea);
+    for (QWidget *piece :
+        std::initializer_list<QWidget *>{m_method, m_target, m_unit, m_actions[Compute]->parentWidget()})
+        form()->setShown(piece, m_showsPartition);
+    form()->setShown(m_hinge, m_showsPartition && !isByDirection());
+    form()->setShown(m_direction, m_showsPartition && isByDirection());
+    m_hinge->setEnabled(m_hasArea);
+    m_actions[Compute]->setEnabled(m_hasArea);
+    showArea();
+    showCut();
+    arrange(); // the key pad stands beside the fields
+}
+
+void CAreaCalcDlg::showArea()
+{
+    m_note->setText(CLoadStr(!m_figure ? text::AreaPointGone
+            : m_figure->isEmpty()      ? text::AreaNone
+                                       : text::AreaBadArc));
+    const CSurveyUtility &units = m_bench.units;
+    const auto result = m_hasArea ? areaOf(*m_figure, scale()) : FigureArea::Result{undefined, undefined};
+    const int small = units.GetAreaUnitFor();
+    m_results->setRows({{CLoadStr(text::CogoArea), units.FormatArea(result.area, small, small)},
+        {QString(), units.FormatArea(result.area, small, largeUnitFor(small))},
+        {CLoadStr(text::AreaPerimeter), units.FormatDistance(result.perimeter)}});
+}
+
+void CAreaCalcDlg::showCut()
+{
+    m_actions[StoreFirst]->setText(CLoadStr(isByDirection() ? text::AreaStoreFirst : text::AreaStorePoint));
+    m_actions[StoreSecond]->setVisible(isByDirection());
+    m_actions[StoreFirst]->setEnabled(m_cut.has_value());
+    m_actions[StoreSecond]->setEnabled(m_cut.has_value());
+    form()->setShown(m_cutText, m_showsPartition && m_cut);
+    if (!m_cut)
+        return;
+    const auto line = [this](int name, const PntXYZ &place) {
+        return CLoadStr(name) + ": " + coordinatesText(m_bench.units, place);
+    };
+    m_cutText->setText(isByDirection()
+            ? line(text::AreaNewFirst, m_cut->first) + u'\n' + line(text::AreaNewSecond, m_cut->second)
+            : line(text::AreaNewPoint, m_cut->first));
+}
+
+void CAreaCalcDlg::OnCompute()
+{
+    const double typed = m_target->text().toDouble();
+    if (!(typed > 0) || !std::isfinite(typed)) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::AreaTargetNeeded));
+        return form()->refuse(m_target);
+    }
+    double azimuth = undefined;
+    if (isByDirection() && !m_direction->readInto(azimuth))
+        return;
+    const CSurveyUtility &units = m_bench.units;
+    const int own = units.GetAreaUnitFor(), chosen = m_unit->GetSelectedData();
+    const double target = units.ConvertArea(typed, chosen, own);
+    m_cut = isByDirection() ? PartitionByDirection(*m_figure, azimuth, target, scale())
+                            : PartitionByHinge(*m_figure, Hinge(m_hinge->currentIndex()), target, scale());
+    RefreshControls();
+    if (!m_cut)
+        return CPrompt(title()).ShowMessage(
+            CLoadStr(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
+    const QString found = CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut);
+    CPrompt(title()).ShowNotice(found.arg(units.FormatArea(m_cut->area, own, chosen)));
+}
+
+void CAreaCalcDlg::OnOK()
+{
+    if (m_bar.figure().HasEntries()
+        && CPrompt(title()).AskYesNo(
+            CLoadStr(text::AreaNewQuestion), 0, {}, CLoadStr(text::AreaNewFigure), CLoadStr(text::AreaKeepFigure)))
+        m_bar.figure().clear();
+    m_bar.open();
+    EndModeless();
+}
+
+void CAreaCalcDlg::OnCommand(int)
+{
+    NDCModel &model = m_bench.model;
+    const scene::Key sketch = model.OpenSketch(sketchName);
+    m_bar.DrawFigure(sketch, !m_showsPartition);
+    if (m_showsPartition && m_cut) {
+        model.InsertSketchLine(sketch, m_cut->first, m_cut->second, {.colour = scene::Colour::Foreground, .weight = 3});
+        m_bar.mark(sketch, m_cut->first, isByDirection() ? text::AreaNewFirst : text::AreaNewPoint);
+        if (isByDirection())
+            m_bar.mark(sketch, m_cut->second, text::AreaNewSecond);
+    }
+    ToolBar::of<CMapViewBar>(m_bench).Activate([&model] { model.DeleteSketch(sketchName); });
+}

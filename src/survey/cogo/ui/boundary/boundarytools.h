@@ -1,0 +1,6 @@
+#pragma once
+
+struct Workbench;
+
+/// Areas, offsets, dividing a line, point patterns and parcels.
+void installBoundaryTools(Workbench &bench);

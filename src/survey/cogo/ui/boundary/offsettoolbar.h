@@ -1,0 +1,56 @@
+#pragma once
+
+#include "foundation/geometry/cogocalc.h"
+#include "survey/cogo/ui/cogobar.h"
+
+struct figure_rec;
+
+/// Works against one line: the point at a station and offset, station and offset of a point, and lines beside it.
+class COffsetToolbar : public CogoBar {
+public:
+    static constexpr BarMode barMode = OffsetMode;
+    explicit COffsetToolbar(Workbench &bench);
+
+    void Activate(const MapPick &line, const QString &point = {});
+    /// The surveyor chooses the line first. With a point the bar tells its station and offset.
+    void chooseLine(const std::optional<MapPick> &point = std::nullopt);
+
+protected:
+    Outcome recompute(scene::Key sketch) override;
+    void store() override;
+    void run(int command) override;
+
+private:
+    enum Kind { PointAtStation, StationOfPoint, OffsetFigures };
+    enum WhichSide { Left, Right, Both };
+    enum Command { Reverse = FirstOwnCommand, OtherLine };
+
+    Kind kind() const;
+    void OnKindChanged();
+    void OnReverseFigure();
+    /// Null unless the line is the whole of one of the project's figures, in its direction.
+    const figure_rec *wholeFigure() const;
+    /// Nothing once the line or one of its points is gone.
+    std::optional<Path> presentLine() const;
+    Outcome findPoint(scene::Key sketch, const Path &line);
+    Outcome findStation(scene::Key sketch, const Path &line);
+    Outcome BuildOffsetFigures(scene::Key sketch, const Path &line);
+    void drawOffset(scene::Key sketch, const PntXYZ &foot, const PntXYZ &point);
+    double startStation() const { return m_start->value().value_or(0); }
+    void StoreOffsetFigures();
+
+    Path m_line;
+    int m_figure = 0; // that the line comes from
+    bool m_isWhole = false;
+
+    PntXYZ m_result;
+    std::optional<StationOffset> m_found; // of the point
+    std::vector<Path> m_copies;
+
+    CComboEx *m_kind;
+    PointField *m_point;
+    StationField *m_start;
+    StationField *m_station;
+    DistanceField *m_offset;
+    CComboEx *m_side;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "survey/cogo/ui/cogobar.h"
+
+class ParcelQM;
+
+/// Asks whether a line is wanted too, and stores the points of the boundary.
+void storeParcel(Workbench &bench, const ParcelQM &parcel);
+
+/// Describes the parcel whose boundary was tapped.
+class CParcelTool : public CogoBar {
+public:
+    static constexpr BarMode barMode = ParcelMode;
+    explicit CParcelTool(Workbench &bench);
+
+    void Activate(const MapPick &parcel);
+
+protected:
+    Outcome recompute(scene::Key sketch) override;
+    void store() override;
+    void run(int command) override;
+    void askMap() override { } // the next tap opens its own bar
+
+private:
+    enum Command { List = FirstOwnCommand };
+
+    /// Null once it is gone.
+    const ParcelQM *parcel() const;
+
+    MapPick m_pick;
+};

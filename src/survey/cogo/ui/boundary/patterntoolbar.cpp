@@ -1,0 +1,57 @@
+#include "survey/cogo/ui/boundary/patterntoolbar.h"
+
+#include "project/ui/dialogquestions.h"
+#include "survey/cogo/ui/boundary/patterndlg.h"
+#include "text_boundary.h"
+#include "text_cogo.h"
+#include "uikit/ui/controls/passingnotice.h"
+
+#include <QFileInfo>
+
+CPatternToolbar::CPatternToolbar(Workbench &bench) : CogoBar(bench, barMode)
+{
+    addOutcome();
+    m_base = addField<PointField>(CLoadStr(text::PatternBase));
+    m_direction = addField<DirectionField>(CLoadStr(text::CogoDirection));
+    m_direction->setValue(0);
+    breakRow();
+    addStoreButton();
+    addCommand(text::PatternOpen, "folder2-open", Open);
+    addCommand(text::PatternEdit, "pencil", Edit);
+    addSmallDoneButton();
+}
+
+ToolBar::Outcome CPatternToolbar::recompute(scene::Key sketch)
+{
+    const auto base = m_base->point();
+    if (base)
+        markKnown(sketch, *base);
+    if (const QString problem = entryProblem(); !problem.isEmpty())
+        return {problem};
+    if (m_path.isEmpty())
+        return {CLoadStr(text::PatternNeedsFile)};
+    const QString summary = CLoadStr(text::PatternSummary).arg(m_pattern.size()).arg(QFileInfo(m_path).fileName());
+    if (!base)
+        return {summary + u' ' + CLoadStr(text::PatternNeedsBase)};
+    for (const PatternEntry &entry : m_pattern)
+        markResult(sketch, placed(entry, *base, azimuth()));
+    return {summary, !m_pattern.empty()};
+}
+
+void CPatternToolbar::store()
+{
+    if (const auto failure = storePattern(m_bench.project, m_pattern, *m_base->point(), azimuth()))
+        m_bench.questions.tell(CLoadStr(text::PatternTitle), failure->text);
+    else
+        PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(m_pattern.size()));
+}
+
+void CPatternToolbar::run(int command)
+{
+    if (command == Edit) {
+        CPatternDlg(m_bench, m_path).DoModal();
+    } else if (const QString path = command == Open ? choosePatternFile(m_bench, false) : QString(); !path.isEmpty()) {
+        m_path = path;
+        m_pattern = openPattern(m_bench, path);
+    }
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "survey/cogo/calculator/calculatortext.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CalculatorFace;
+struct Workbench;
+
+/// Offers the calculator in the menu, by its key, in the headers of dialogs and in fields.
+void installCalculator(Workbench &bench);
+
+/// The stack, an entry line and the keys of the calculator.
+class CCalculatorDlg : public CXGDialog {
+public:
+    /// Stack and units are borrowed. The folder holds the stack file, which is read now.
+    CCalculatorDlg(CalculatorStack &stack, const CSurveyUtility &units, const QString &folder, bool wantsResult,
+        QWidget *parent = nullptr);
+
+    void SetInitialText(const QString &text, FieldKind field);
+    /// Level 1 with its unit, when a result was asked for and the surveyor gave it.
+    QString GetResultText() const { return m_result; }
+
+    bool PreTranslateMessage(QKeyEvent *key) override;
+    bool hasOpenEdit() const override { return false; }
+
+protected:
+    void OnOK() override { OnReturn(); }
+
+private:
+    using Operation = CalculatorStack::Operation;
+    struct Face {
+        QString caption;
+        Operation operation;
+    };
+    struct ShiftedKey {
+        CBtn *button;
+        Face plain;
+        Face shifted;
+    };
+
+    void addFunctionKeys();
+    void addNumberKeys();
+    CBtn *addKey(const QString &caption, std::function<void()> action);
+    void addOperation(const QString &caption, Operation operation);
+    void addShifted(const Face &plain, const Face &shifted);
+
+    void RefreshStack();
+    void SetShift(bool isOn);
+    void SetEditing(bool isOn);
+    bool isEditing() const;
+    void TypeChar(const QString &character);
+    /// False when the entry cannot be read; it stays then.
+    bool PushEntry();
+    bool run(Operation operation);
+    void enter();
+    void changeSign();
+    void editLevel();
+    void swapOrRoll();
+    void OnReturn();
+    void ShowError(const QString &message);
+
+    CalculatorStack &m_stack;
+    const CSurveyUtility &m_units;
+    QString m_folder;
+    bool m_wantsResult;
+    QString m_result;
+    RowModel m_rows{{QString(), QString()}};
+    CalculatorFace *m_face;
+    CBtn *m_shift = nullptr;
+    QList<ShiftedKey> m_shiftedKeys;
+};

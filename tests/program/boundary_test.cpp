@@ -1,0 +1,281 @@
+#include "program.h"
+
+#include "drawing/ndcmodel.h"
+#include "exchange/backgrounds/designlayer.h"
+#include "job/ui/pointdesk.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/keymap.h"
+#include "shell/ui/quillmarkview.h"
+#include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/screencheck.h"
+
+#include <QFile>
+#include <QTest>
+
+namespace {
+
+PntXYZ at(double east, double north, double elevation = 10) { return {32500000 + east, 5400000 + north, elevation}; }
+
+struct Boundary : testing::TestWithParam<Trial> {
+    Boundary()
+    {
+        program.newProject("Before");
+        program.newProject("Site", GetParam());
+        for (const auto &[name, place] : corners)
+            program.addPoint(name, place);
+    }
+
+    void addLot()
+    {
+        program.addFigure({{"A", Straight}, {"B", Straight}, {"C", Straight}, {"M", ShortArc}, {"D", Straight},
+            {"E", Straight}, {"A", Straight}});
+    }
+    bool isAwkward() const { return GetParam() == Trial::Awkward; }
+    double scale() const { return isAwkward() ? 0.9996 : 1; }
+    QString direction(double azimuth) const { return QString::number(isAwkward() ? (azimuth + 180) / 0.9 : azimuth); }
+    QString ground(double gridLength) const { return QString::number(gridLength / scale(), 'f', 6); }
+    void storeAs(const QString &name) { hand.at("New point").enter("Name", name).tap("Store"); }
+    void tapKeys(const QStringList &keys)
+    {
+        for (const QString &key : keys)
+            hand.at("Calculator").tap(key);
+    }
+    TypedField *fieldOf(int bar, const QString &label) const
+    {
+        const auto fields = bench.frame.toolbar(bar)->findChildren<TypedField *>();
+        return *std::ranges::find(fields, label, &QWidget::accessibleName);
+    }
+
+    /// Live, and after recomputing from the raw data file.
+    void expectPoints(const std::map<QString, PntXYZ> &places)
+    {
+        for (const bool isRecomputed : {false, true}) {
+            ASSERT_FALSE(isRecomputed && bench.project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_EQ(bench.points.GetCount(), int(places.size() + corners.size()));
+            for (const auto &[name, place] : places) {
+                const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
+                EXPECT_TRUE(point.IsNear(place, 0.0002))
+                    << name.toStdString() << std::fixed << ' ' << point.x << ' ' << point.y << ' ' << point.z;
+            }
+        }
+    }
+    double areaOfLine(std::size_t number) const
+    {
+        return figures.GetClosedArea(figures.figures().at(number).get()).value().area * scale() * scale();
+    }
+
+    const std::map<QString, PntXYZ> corners{
+        {"A", at(0, 0)}, {"B", at(0, 60)}, {"C", at(80, 60)}, {"M", at(80, 40)}, {"D", at(100, 40)}, {"E", at(100, 0)}};
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    CFigures &figures = bench.coding.figures();
+};
+
+INSTANTIATE_TEST_SUITE_P(, Boundary, testing::Values(Trial::Plain, Trial::Awkward));
+
+} // namespace
+
+TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
+{
+    hand.menu("Calculations", "Area").at("Area").see("no outline").tap("Outline").at({});
+    hand.tapMap(at(0, 0)).enter("Point", "B").press(Qt::Key_Return).see("Area 0.000").tapMap(at(80, 60));
+    hand.see(isAwkward() ? "2401.9" : "2400.000").tap("Centre").tapMap(at(80, 40)).see("end of the arc");
+    hand.tapMap(at(100, 40)).tapMap(at(100, 0)).see(isAwkward() ? "5918.893SqFt" : "5914.159m²").picture("area-bar");
+    hand.tap("Result").at("Area").picture("area").tap("Partition");
+    hand.enter("Wanted area", "10").tap("Compute").see("No line through this hinge").tap("Continue");
+    const double whole = 5600 + 100 * std::numbers::pi;
+    const double perLargeUnit = (isAwkward() ? 43560 : 10000) * scale() * scale();
+    const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
+    hand.select("Unit", isAwkward() ? "US survey acres" : "Hectares").enter("Wanted area", wanted(whole - 500));
+    hand.tap("Compute").see("The new point leaves").tap("Continue").picture("area-hinge").tap("Store");
+    storeAs("H");
+    hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
+    hand.enter("Wanted area", wanted(whole - 2500)).tap("Compute").see("two new points leave").tap("Continue");
+    hand.picture("area-direction").tap("Map").at({}).picture("area-map").tap("Back").at("Area").tap("Store 1");
+    storeAs("P");
+    hand.at("Area").tap("Store 2");
+    storeAs("Q");
+    hand.at("Area").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    expectPoints({{"H", at(100, 10)}, {"P", at(0, 25)}, {"Q", at(100, 25)}});
+
+    ASSERT_TRUE(bench.points.DeletePoint("M", false));
+    hand.menu("Calculations", "Area").at("Area").see("no longer there").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    program.newProject("Next");
+    hand.menu("Calculations", "Area").at("Area").see("no outline").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
+TEST_P(Boundary, AnAreaIsOutlinedByLines)
+{
+    addLot();
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
+    hand.tapMap(at(100, 20)).tap("Reverse").tapMap(at(94.14, 54.14)).tapMap(at(40, 60)).tapMap(at(0, 30));
+    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see(isAwkward() ? "2916.49" : "2914.159");
+    hand.press(Qt::Key_Escape).at("Area").tap("Outline").tap("New").at({}).see("Area 0.000").tap("Result");
+    hand.at("Area").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
+TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
+{
+    addLot();
+    hand.tapMap(at(0, 30)).tap("Offset").enter("Start station", "100").enter("Station", ground(100 * scale() + 20));
+    hand.enter("Offset", ground(5)).picture("offset-point").tap("Store");
+    storeAs("1");
+    hand.at({})
+        .select("Find", "Station")
+        .enter("Point", "1")
+        .see("offset -5.00")
+        .picture("offset-station")
+        .tap("Store");
+    storeAs("2");
+    hand.at({}).select("Find", "Offset line").select("Side", "Both").enter("Offset", "21").see("That is on the right");
+    hand.enter("Offset", ground(2)).picture("offset-lines").tap("Store").tap("Reverse").see("along the arrow");
+    hand.tap("Done").tap("Done");
+    ASSERT_TRUE(program.run());
+    expectPoints({{"1", at(-5, 20)}, {"2", at(0, 20)}, {"3", at(-2, -2)}, {"4", at(-2, 62)}, {"5", at(80, 62)},
+        {"6", at(102, 40)}, {"7", at(102, -2)}, {"8", at(2, 2)}, {"9", at(2, 58)}, {"10", at(80, 58)},
+        {"11", at(98, 40)}, {"12", at(98, 2)}});
+    EXPECT_EQ(figures.figures().front()->vertices[1].point.name, "E");
+    EXPECT_NEAR(areaOfLine(1), 6552.133, 0.002);
+    EXPECT_NEAR(areaOfLine(2), 5306.469, 0.002);
+}
+
+TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
+{
+    addLot();
+    hand.tapMap(at(80, 40)).tap("Offset").tapMap(at(0, 30)).tap("Take").see("offset 20.00");
+    hand.tap("Other line").select("Take", "Segment").tapMap(at(50, 0)).tap("Take").see("offset 40.0");
+    hand.select("Find", "Point").see("N 5400040.000").tap("Done").tap("Done");
+    hand.then([this] { bench.pointDesk.tools.offsetFrom("B"); }).tapMap(at(50, 0)).tap("Take").see("offset 60.0");
+    hand.then([this] { bench.points.DeletePoint("E", false); }).see("no longer there").tap("Done");
+    hand.then([this] { bench.keys.RunAction(KeyId::StationOffset, 0, bench.frame.GetBarMode()); }).tap("Cancel");
+    hand.menu("Calculations", "Offset").tapMap(at(0, 30)).tap("Take").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
+TEST_P(Boundary, SegmentsAreDivided)
+{
+    addLot();
+    hand.tapMap(at(94.14, 54.14)).tap("Divide").select("Divide by", "Angle").enter("Angle", isAwkward() ? "50" : "45");
+    hand.see("new points: 1").picture("divide").tap("Store");
+    hand.tapMap(at(0, 30)).tap("Divide").see(isAwkward() ? "points: 30" : "points: 29").tap("Done").tap("Divide");
+    hand.enter("Spacing", ground(25)).see("new points: 2").tap("Store");
+    ASSERT_TRUE(program.run());
+    expectPoints({{"1", at(80 + std::sqrt(200), 40 + std::sqrt(200))}, {"2", at(0, 25)}, {"3", at(0, 50)}});
+    EXPECT_EQ(figures.figures().front()->vertices.size(), 11);
+    EXPECT_NEAR(areaOfLine(0), 5914.159, 0.002);
+}
+
+TEST_P(Boundary, APatternIsMadeAndLaidOut)
+{
+    const auto typeCell = [this](int row, int column, const QString &text) {
+        hand.then([=, this] {
+            auto *grid = bench.frame.pages().top()->findChild<GridView *>();
+            grid->setCurrentIndex(grid->model()->index(row, column));
+            grid->setFocus();
+        });
+        hand.press(Qt::Key_F2).type(text).press(Qt::Key_Return);
+    };
+    const QString path = bench.project.place().folder + "posts.pattern";
+    hand.menu("Survey", "Point pattern").tap("Edit").at("Pattern");
+    typeCell(0, 0, "2");
+    typeCell(0, 1, "many");
+    hand.tap("Continue");
+    typeCell(0, 1, "5");
+    typeCell(1, 0, "7");
+    hand.picture("pattern")
+        .tap("Done")
+        .tap("Keep")
+        .tap("Save")
+        .at("Save pattern")
+        .enter("File name", "posts")
+        .tap("Save");
+    hand.at("Pattern").tap("Done").at({}).tap("Open");
+    hand.at("Open pattern").then([&] { program.chooseFile(path); }).tap("Open").at({}).tapMap(at(80, 40));
+    hand.enter("Direction", direction(30)).picture("pattern-bar").tap("Store").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    expectPoints({{"1", at(84.2321, 43.3301)}});
+    EXPECT_EQ(bench.points.pointRecord("1")->note, "Pattern point");
+}
+
+TEST_P(Boundary, AParcelIsTappedListedAndStored)
+{
+    QFile file(bench.project.place().folder + "lots.xml");
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QByteArray("<LandXML><Units>")
+        + (isAwkward() ? "<Imperial linearUnit='USSurveyFoot'/>" : "<Metric linearUnit='meter'/>")
+        + "</Units><Parcels name='Farm'><Parcel name='Lot 7' desc='Orchard' owner='Ames'><CoordGeom>"
+          "<Line><Start>5400010 32500020</Start><End>5400010 32500060</End></Line><Curve rot='ccw'>"
+          "<Start>5400010 32500060</Start><Center>5400010 32500040</Center><End>5400010 32500020</End></Curve>"
+          "</CoordGeom></Parcel><Parcel name='Lot 8'/></Parcels></LandXML>");
+    file.close();
+    DesignLayer layer(bench.project, bench.model, bench.questions);
+    std::ignore = layer.bringIn(file.fileName());
+    const auto tapBoxOfGroup = [this] {
+        auto *list = bench.frame.pages().top()->findChild<GridView *>();
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->model()->index(0, 1)).center());
+    };
+    hand.tapMap(at(30, 10)).see("Orchard").see("Ames").picture("parcel-bar").tap("Store");
+    hand.at("Store parcel")
+        .tap("With line")
+        .at({})
+        .tap("List")
+        .at("Parcels")
+        .row("Lot 8")
+        .picture("parcels")
+        .tap("Store");
+    hand.at("Store parcel").see("no straights or arcs").tap("Continue").at("Parcels").row("Farm").then(tapBoxOfGroup);
+    hand.tap("Done").menu("Data", "Parcels").at("Parcels").row("Lot 7").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    expectPoints({{"1", at(20, 10, undefined)}, {"2", at(60, 10, undefined)}, {"3", at(40, 10, undefined)}});
+    EXPECT_NEAR(areaOfLine(0), 200 * std::numbers::pi, 0.001);
+    const scene::Scene &drawing = bench.model.scene();
+    EXPECT_TRUE(drawing.attributes(drawing.children(layer.segmentOf(DesignLayer::Parcels)).back()).isHidden);
+}
+
+TEST_P(Boundary, TheCalculatorServesAField)
+{
+    addLot();
+    const auto calculate
+        = [this] { hand.at({}).then([this] { fieldOf(OffsetMode, "Offset")->RunMode(CEditEx::FromCalculator); }); };
+    hand.tapMap(at(0, 30)).tap("Offset").enter("Offset", "20+5");
+    calculate();
+    tapKeys({"4", "×", "ftUS", "m"});
+    hand.row("30.48006096_m").picture("calculator");
+    for (const QSize size : {QSize(800, 480), QSize(1280, 800), QSize(480, 800)}) {
+        hand.then([this, size] { bench.frame.resize(size); }).tap("Shift");
+        hand.then(
+            [this] { EXPECT_EQ(screencheck::problems(*bench.frame.pages().top()).join('\n').toStdString(), ""); });
+    }
+    hand.tap("Shift");
+    tapKeys({"1", "E", "Use"});
+    hand.at("Not calculated").tap("Continue");
+    tapKeys({"+/−", "1", "Enter"});
+    hand.row("0.1");
+    tapKeys({"Drop", "Use"});
+    calculate();
+    tapKeys({"Drop", "7", "Shift", "Leave without result"});
+    hand.at({}).then([this] {
+        EXPECT_NEAR(fieldOf(OffsetMode, "Offset")->value().value_or(0), isAwkward() ? 100 : 30.48006096, 1e-7);
+    });
+    hand.tap("Done").tap("Done");
+    ASSERT_TRUE(program.run());
+}
+
+TEST(Calculator, ItsStackSurvivesARestart)
+{
+    const QTemporaryDir folder;
+    for (const bool isFirstRun : {true, false}) {
+        Program program(folder.path());
+        program.hand.at("Tip").tap("Begin").at("Projects").tap("Calculator").at("Calculator");
+        if (isFirstRun)
+            program.hand.press(Qt::Key_9).press(Qt::Key_Return).press(Qt::Key_4).tap("÷");
+        program.hand.row("2.25").tap("Done").at("Projects").tap("Exit");
+        ASSERT_TRUE(program.run());
+    }
+}
