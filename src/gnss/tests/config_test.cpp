@@ -55,7 +55,7 @@ TEST(ReceiverModels, TheTableIsWhole)
         {"RadioModels", &R::RadioModels, 410325681},
         {"RadioPortModels", &R::RadioPortModels, 41059155},
         {"ModemModels", &R::ModemModels, 157},
-        {"MobileModes", &R::MobileModes, 605},
+        {"MobileModes", &R::MobileModes, 597},
         {"ModemPageOptions", &R::ModemPageOptions, 4071},
         {"InternetModes", &R::InternetModes, 457},
         {"RawFormats", &R::RawFormats, 36},

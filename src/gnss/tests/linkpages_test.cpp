@@ -49,6 +49,29 @@ TEST(ModemPage, OffersWhatLinkAndSourceNeed)
     EXPECT_EQ(profile.Modem.MobileMode, SourceNtripServer);
 }
 
+// The driver would call the link to a network server ready with nothing connected.
+TEST(ModemPage, AModemThatSpeaksOnlyNtripGetsNoNetworkServer)
+{
+    constexpr quint32 s82 = 0x30004, s86 = 0x30008;
+    const auto sourcesOffered = [](CGPSConfig &config) {
+        QStringList titles;
+        for (const ModemPage::Group &group : ModemPage(config).BuildTree())
+            titles += group.title;
+        return titles.mid(titles.indexOf("Data Source") + 1).join('|').toStdString();
+    };
+    for (const quint32 model : {s82, s86}) {
+        SCOPED_TRACE(model);
+        CGPSConfig config;
+        use(config, model, InstrumentKind::GnssRover, LinkModem);
+        config.Profile.Modem.MobileMode = SourceNetworkClient; // stored earlier, or for another model
+        config.NormaliseProfile(InstrumentKind::GnssRover);
+        EXPECT_EQ(config.Profile.correctionSource(), SourceNtripClient);
+        EXPECT_EQ(sourcesOffered(config), "NTRIP caster");
+        use(config, model, InstrumentKind::GnssRover, LinkInternet);
+        EXPECT_EQ(sourcesOffered(config), "Network server|NTRIP caster");
+    }
+}
+
 TEST(ModemPage, AnotherCasterHasOtherMountpoints)
 {
     CGPSConfig config;
