@@ -111,6 +111,19 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     EXPECT_FALSE(read("Mill Lane_automap.csv").contains("TREE"));
 }
 
+TEST_P(Codes, ALineTappedInThePointDialogOutlastsANewCode)
+{
+    hand.at({}).press(Qt::Key_W);
+    keyIn("KERB", 0, 0);
+    hand.tap("Line").tap("Store").tap("Add it");
+    keyIn("KERB", 10, 0);
+    hand.tap("Store").at("New point").tap("Cancel");
+    ASSERT_TRUE(program.run());
+    ASSERT_EQ(figures.GetFigureCount(), 1);
+    EXPECT_EQ(figures.activeFigure()->vertices.size(), 2u);
+    EXPECT_EQ(figures.activeFigure()->code, "KERB");
+}
+
 TEST_P(Codes, AreFoundByTyping)
 {
     write("Mill Lane_automap.csv", "KEY\nABD\nABC,Cabin\nWALL,Slab wall\nX\n");

@@ -108,6 +108,7 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
 {
     m_flags = flags;
     m_storedName.clear();
+    m_tappedCommand.reset();
     hasContinued = true;
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
@@ -246,7 +247,8 @@ void CDlgEditPnts::showFigureCommand()
 
 void CDlgEditPnts::useFigureCommand(int command)
 {
-    m_desk.tools.setFigureCommand(figureCommand() == command ? 0 : command);
+    m_tappedCommand = figureCommand() == command ? 0 : command;
+    m_desk.tools.setFigureCommand(*m_tappedCommand);
     showFigureCommand();
 }
 
@@ -366,8 +368,11 @@ void CDlgEditPnts::accept()
 void CDlgEditPnts::keepCodeForNextPoint()
 {
     const QString &code = m_entry.point.code;
-    if (std::exchange(m_desk.habits.code, code) != code && m_desk.tools.setNextCode)
-        m_desk.tools.setNextCode(code);
+    if (std::exchange(m_desk.habits.code, code) == code || !m_desk.tools.setNextCode)
+        return;
+    m_desk.tools.setNextCode(code);
+    if (m_tappedCommand) // a new code brings its own kind of line, but not against the surveyor's choice
+        m_desk.tools.setFigureCommand(*m_tappedCommand);
 }
 
 // A measurement that is not stored yet is lost like a typed value.

@@ -88,6 +88,7 @@ private:
     PointDesk &m_desk;
     PointEntry m_entry;
     int m_flags = 0;
+    std::optional<int> m_tappedCommand; // the kind of line that was chosen for this point
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;
     QString m_storedName; // in this run
