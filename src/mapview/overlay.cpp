@@ -6,6 +6,7 @@
 #include "text_mapview.h"
 #include "units/surveyutility.h"
 
+#include <QFontMetricsF>
 #include <QPainterPath>
 
 #include <cmath>
@@ -13,6 +14,8 @@
 // What lies over the drawing: labels, position, north arrow, scale bar and title.
 
 using namespace scene;
+
+static constexpr int titleSize = 18;
 
 void NDCView::Paint(QPainter &painter)
 {
@@ -65,8 +68,10 @@ QList<QRectF> NDCView::overlayAreas(const View &view) const
         const QSizeF bar(scaleBarPixels(view) + 24, 20 * m_theme.scale + 24);
         areas.append({QPointF(m_size.width() - bar.width(), m_size.height() - bar.height()), bar});
     }
-    if (!m_title.isEmpty())
-        areas.append({0, 0, m_size.width(), 12 + 24 * m_theme.scale * double(m_title.count('\n') + 1)});
+    if (!m_title.isEmpty()) {
+        const double width = QFontMetricsF(Labels::fontOf(textLook(titleSize, true))).size(0, m_title).width();
+        areas.append({0, 0, width + 24, 12 + 24 * m_theme.scale * double(m_title.count('\n') + 1)});
+    }
     return areas;
 }
 
@@ -229,7 +234,7 @@ void NDCView::paintTitle(QPainter &painter)
 {
     if (m_title.isEmpty())
         return;
-    Labels::Look look = textLook(18, true);
+    Labels::Look look = textLook(titleSize, true);
     look.alignment = {Alignment::Start, Alignment::Top};
     double y = 12;
     for (const QString &line : m_title.split('\n')) {

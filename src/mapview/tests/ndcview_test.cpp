@@ -30,7 +30,13 @@ struct Program : MapHost, MapPicks {
 
     QStringList asked, told;
     PntXYZ toolbarAt;
+    QList<QRectF> keptFree;
 
+    std::vector<MapLabel> DrawPointLabels(const View &, bool, const QFont &, const QList<QRectF> &areas) override
+    {
+        keptFree = areas;
+        return {};
+    }
     InstrumentKind GetInstrumentKind() const override { return instrument; }
     bool CanTurn() const override { return canTurn; }
     std::optional<PntXYZ> GetOccupiedPoint() const override { return station; }
@@ -191,6 +197,20 @@ TEST_F(Map, TurnsWithItsLabel)
     view.SetViewRotation(12, "1042");
     view.RefreshViewRotation();
     EXPECT_EQ(view.GetRotationText(), "1042");
+}
+
+// After a fit, the northernmost point lies as high as the title.
+TEST_F(Map, LeavesRoomForNamesBesideTheTitle)
+{
+    view.SetTitle("Harbour Road");
+    QImage image(800, 500, QImage::Format_RGB32);
+    QPainter painter(&image);
+    view.Paint(painter);
+    const auto isKeptFree = [this](const QPointF &pixel) {
+        return std::ranges::any_of(program.keptFree, [&](const QRectF &area) { return area.contains(pixel); });
+    };
+    EXPECT_TRUE(isKeptFree({100, 20}));
+    EXPECT_FALSE(isKeptFree({400, 20}));
 }
 
 TEST_F(Map, ShowsThePassingTitleAndThenTheLastOne)
