@@ -102,12 +102,10 @@ void TopoState::updateSelectionMode()
 void TopoState::SetSelectionMode(int mode)
 {
     const bool draws = mode == DrawLine || mode == DrawSpline || mode == DrawArcThrough;
-    const int before = std::exchange(m_mode, draws ? mode : int(NoLineCommand));
+    m_mode = draws ? mode : int(NoLineCommand);
     if (!draws)
         m_figures.SetActiveFigure(0);
     m_figures.ShowActiveFigure(currentVertex());
-    if (m_mode != before)
-        emit selectionModeChanged(m_mode);
     emit changed();
 }
 

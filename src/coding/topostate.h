@@ -60,7 +60,6 @@ public:
 signals:
     /// Any of it; to be shown anew.
     void changed();
-    void selectionModeChanged(int mode);
 
 private:
     void updateSelectionMode();

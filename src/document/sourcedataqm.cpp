@@ -3,18 +3,6 @@
 #include "document/roads/coordgeomqm.h"
 #include "drawing/ndcmodel.h"
 
-void SourceDataQM::DrawChains(NDCModel &model)
-{
-    if (!segmentKey())
-        CreateNDCSegment({});
-    if (!segmentKey())
-        return;
-    model.scene().attributes(segmentKey()).colour(scene::Geometry, 64);
-    for (Chain *chain : Chains())
-        DrawGeometry(model, *chain);
-    raiseBits(drawn);
-}
-
 void SourceDataQM::CacheUnload()
 {
     if (scene::Scene *drawing = segmentKey() ? scene() : nullptr)

@@ -25,22 +25,6 @@ PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end,
     return middle;
 }
 
-std::vector<PntXYZ> arcVertices(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces)
-{
-    const auto arc = isBent(start, middle, end)
-        ? scene::Arc::through({start.x, start.y, start.z}, {middle.x, middle.y, middle.z}, {end.x, end.y, end.z})
-        : std::nullopt;
-    if (!arc)
-        return {start, middle, end};
-    std::vector<PntXYZ> vertices{start};
-    for (int i = 1; i < pieces; ++i) {
-        const scene::Point p = arc->at(double(i) / pieces);
-        vertices.push_back({p.x, p.y, p.z});
-    }
-    vertices.push_back(end);
-    return vertices;
-}
-
 std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces)
 {
     auto arc = scene::Arc::through({start.x, start.y}, {middle.x, middle.y}, {end.x, end.y});

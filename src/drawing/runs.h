@@ -10,9 +10,8 @@
 /// The middle of the arc about a centre: the short way round, or the long one. Empty when the start lies on the centre.
 PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay);
 
-/// The arc through three points in so many pieces; just the three when they lie on a line.
-std::vector<PntXYZ> arcVertices(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces);
-/// The same in so many pieces on either side of the middle point, which is a vertex with its own elevation.
+/// The arc through three points, in so many pieces on either side of the middle point, which is a vertex with its own
+/// elevation. Just the three when they lie on a line.
 std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces);
 
 /// A smooth curve through all points, each span in so many pieces.

@@ -16,7 +16,6 @@ enum class MapCommand {
     // With a point or a place
     EditPoint,
     StakePoint,
-    TurnToPoint,
     OffsetFromPoint,
     DrawFromPoint,
 

@@ -1,6 +1,5 @@
 #include "job/raw/recordview.h"
 
-#include "foundation/portabletext.h"
 #include "job/raw/rawfile.h"
 
 namespace {
@@ -8,23 +7,6 @@ namespace {
 struct NoPoints : PointSource {
     std::optional<Pnt> pointRecord(const QString &) const override { return std::nullopt; }
 };
-
-constexpr QByteArrayView statisticsNote = "GNSS Statistics RT: ";
-
-GnssQuality qualityOf(QByteArrayView note)
-{
-    GnssQuality quality;
-    for (const QString &part : recordText(note).split(QLatin1Char(','))) {
-        const QString value = part.section(QLatin1Char('='), 1);
-        if (part.startsWith(QLatin1String("Solution=")))
-            quality.solution = value;
-        else if (part.startsWith(QLatin1String("PDOPMax=")))
-            quality.pdop = tatof(value);
-        else if (part.startsWith(QLatin1String("SVMin=")))
-            quality.satellites = tatoi(value);
-    }
-    return quality;
-}
 
 } // namespace
 
@@ -69,20 +51,3 @@ bool isReadableRecord(const QString &record)
     return probe.finish().damaged.empty();
 }
 
-QHash<QString, GnssQuality> readGnssQualities(const CTDSRaw &raw)
-{
-    QHash<QString, GnssQuality> qualities;
-    GnssQuality last;
-    const auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
-        if (isDamaged)
-            return;
-        const RawFields fields(record);
-        QString name;
-        if (fields.isComment() && fields.comment().startsWith(statisticsNote))
-            last = qualityOf(fields.comment().sliced(statisticsNote.size()));
-        else if (fields.is("GS") && fields.text(1, "PN", name))
-            qualities[name.trimmed()] = last;
-    });
-    // Of a file that was read in part nobody knows which measurement is the last.
-    return failure ? QHash<QString, GnssQuality>() : qualities;
-}

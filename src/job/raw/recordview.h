@@ -2,10 +2,7 @@
 
 #include "job/orientate.h"
 
-#include <QHash>
-
 class CSurveyUtility;
-class CTDSRaw;
 
 /// What the map shows of one record of the raw data file.
 struct RecordView {
@@ -23,12 +20,3 @@ RecordView ViewRecord(
 
 /// Whether a record, as somebody typed it, can be read.
 bool isReadableRecord(const QString &record);
-
-/// How well a GNSS point was measured, as its statistics say.
-struct GnssQuality {
-    QString solution;
-    int satellites = 0;
-    double pdop = 0;
-};
-/// Of all GNSS points of the file, by name; the last measurement of a name counts.
-QHash<QString, GnssQuality> readGnssQualities(const CTDSRaw &raw);

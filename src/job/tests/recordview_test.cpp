@@ -39,7 +39,8 @@ TEST(RecordView, TellsHowWellGnssPointsWereMeasured)
     job.raw.WriteGnssStatistics(makePoint("G1", 0, 0, 0), 2, record);
     record.realTime.reset();
     job.raw.WriteGnssStatistics(makePoint("G2", 0, 0, 0), 2, record);
-    const auto qualities = readGnssQualities(job.raw);
+    QHash<QString, GnssStatistics> qualities;
+    ASSERT_FALSE(readGnssStatistics(job.raw, qualities));
     EXPECT_EQ(qualities["G1"].solution, "RTK Fixed");
     EXPECT_EQ(qualities["G1"].satellites, 14);
     EXPECT_DOUBLE_EQ(qualities["G1"].pdop, 1.82);

@@ -40,7 +40,6 @@ public:
     QWidget *toolbar(int mode) const { return m_toolbars[std::size_t(mode)]; }
     QWidget *readout() const { return m_readout; }
     QWidget *sectionView() const { return m_sectionView; }
-    QWidget *measuringBar() const { return m_measuringBar; }
     PageStack &pages() { return *m_pages; }
 
     /// What the frame cannot know: project, instrument, what is wanted. Set it, then RecalcBars.

@@ -31,7 +31,6 @@ public:
     void setFollowsLargeFont(bool follows) { m_followsLargeFont = follows; }
     /// The key that presses this entry, shown at its right end.
     void setKeyHint(const QString &key);
-    QString keyHint() const { return m_keyHint; }
     /// Shown when the button is held for a moment.
     void setTip(const QString &tip) { m_tip = tip; }
     QString tip() const { return m_tip; }

@@ -44,12 +44,6 @@ void PassingNotice::say(const QString &text, Kind kind)
     notice->m_timer.start(kind == Caution ? 2 * shownMs : shownMs);
 }
 
-QString PassingNotice::lastSaid(const QWidget *window)
-{
-    const PassingNotice *notice = in(window);
-    return notice ? notice->m_text : QString();
-}
-
 void PassingNotice::raiseIn(const QWidget *window)
 {
     if (PassingNotice *notice = in(window)) {

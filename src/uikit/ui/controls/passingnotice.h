@@ -15,8 +15,6 @@ public:
 
     /// Over the program's window, in place of the notice before. Without a window nothing happens.
     static void say(const QString &text, Kind kind = Done);
-    /// What was said last in this window, even if it has gone since.
-    static QString lastSaid(const QWidget *window);
     /// Keeps a notice above a dialog that opens meanwhile.
     static void raiseIn(const QWidget *window);
 

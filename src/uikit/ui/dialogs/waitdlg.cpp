@@ -34,12 +34,6 @@ CWaitDlg::CWaitDlg(const QString &title, const QString &text, QWidget *parent)
     connect(m_queue.get(), &WaitQueue::news, this, &CWaitDlg::showNews, Qt::QueuedConnection);
 }
 
-void CWaitDlg::setCancellable(bool isCancellable)
-{
-    SetHeaderStyle(isCancellable ? CancelOnly : NoButtons);
-    cancelButton()->setRole(CBtn::Plain);
-}
-
 int CWaitDlg::DoModal()
 {
     m_isEnding = false;

@@ -20,8 +20,6 @@ public:
     explicit CWaitDlg(const QString &title, const QString &text = {}, QWidget *parent = nullptr);
 
     const std::shared_ptr<WaitQueue> &queue() const { return m_queue; }
-    /// Work that cannot be stopped half way has no Cancel.
-    void setCancellable(bool isCancellable);
 
     /// Ok when the work ended without an error, Cancel otherwise. An error or a closing text is shown first. After
     /// Cancel was pressed the dialog stays until the worker has finished.
