@@ -7,6 +7,23 @@
 
 #include <algorithm>
 
+namespace {
+
+// The free buttons on the case of a tablet. Some devices have a second code for the first four.
+constexpr int deviceButtons = 5;
+constexpr int firstDeviceButton = 193;
+constexpr int firstOtherCode = 203;
+
+/// From 1; 0 for any other key.
+int deviceButtonOf(int key)
+{
+    if (key >= firstDeviceButton && key < firstDeviceButton + deviceButtons)
+        return key - firstDeviceButton + 1;
+    return key >= firstOtherCode && key < firstOtherCode + deviceButtons - 1 ? key - firstOtherCode + 1 : 0;
+}
+
+} // namespace
+
 const std::vector<KeyAction> &KeyMap::actions()
 {
     static const std::vector<KeyAction> list{
@@ -127,8 +144,10 @@ QString KeyMap::KeyName(int key)
         return QString(QChar(key));
     if (key >= 112 && key <= 123)
         return QStringLiteral("F%1").arg(key - 111);
+    if (const int button = deviceButtonOf(key))
+        return CLoadStr(text::KeyNameButton).arg(button);
     const auto found = names.find(key);
-    return found != names.end() ? CLoadStr(found->second) : QStringLiteral("0x%1").arg(key, 0, 16);
+    return found != names.end() ? CLoadStr(found->second) : "0x" + QString::number(key, 16).toUpper();
 }
 
 int KeyMap::codeOf(int qtKey)
@@ -142,6 +161,8 @@ int KeyMap::codeOf(int qtKey)
         return qtKey;
     if (qtKey >= Qt::Key_F1 && qtKey <= Qt::Key_F12)
         return 112 + qtKey - Qt::Key_F1;
+    if (qtKey >= Qt::Key_Launch1 && qtKey < Qt::Key_Launch1 + deviceButtons)
+        return firstDeviceButton + qtKey - Qt::Key_Launch1;
     const auto found = codes.find(qtKey);
     return found != codes.end() ? found->second : 0;
 }

@@ -26,8 +26,8 @@ void Inspector::lookAt(Program &program, const QString &screen)
         if (!problem.startsWith("off the grid"))
             report(name + ": " + problem);
     }
-    if (page && !page->helpPage().isEmpty() && !QFile::exists(page->helpPage()))
-        report(screen + ": no help page " + page->helpPage());
+    if (page && lacksHelp(*page))
+        report(screen + ": no help page");
     if (const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES"); !folder.isEmpty())
         frame.grab().save(folder + '/' + QString(name).replace('/', '-') + ".png");
 }

@@ -5,6 +5,7 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/foldertree.h"
@@ -27,6 +28,12 @@ void answerTopPage(PageStack &pages, QObject &whileAlive)
 }
 
 } // namespace
+
+bool lacksHelp(const CXGDialog &page)
+{
+    const bool isSheet = page.findChild<CXGHeader *>()->isHidden();
+    return page.helpPage().isEmpty() && !isSheet && !dynamic_cast<const HelpPage *>(&page);
+}
 
 Program::Program() : app(foldersIn(m_home.path())) { show(); }
 

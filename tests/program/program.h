@@ -10,6 +10,9 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+/// A dialog without a help page. Prompts, waits and the help itself need none.
+bool lacksHelp(const CXGDialog &page);
+
 /// The two projects in which every tool is tried.
 enum class Trial {
     Plain, // metres, degrees from north, scale 1

@@ -11,6 +11,7 @@ CStartTipsDlg::CStartTipsDlg(const QStringList &tips, int &number, QWidget *pare
       m_tips(tips, number)
 {
     SetTitle(CLoadStr(text::StartTipTitle));
+    SetHelpPage(QStringLiteral("start_tips.htm"));
     SetOkButton(CLoadStr(text::CloseTips), "check-lg");
     SetCancelButton(CLoadStr(text::NextTip), "chevron-right");
     m_text = new CStaticEx(m_tips.current(), 20);

@@ -47,6 +47,7 @@ std::optional<int> choosePicture(const QString &title, const QList<QPixmap> &pic
 {
     CXGDialog dialog(parent);
     dialog.SetTitle(title);
+    dialog.SetHelpPage(QStringLiteral("automap_library.htm"));
     dialog.SetHeaderStyle(CXGDialog::CancelOnly);
     auto *grid = new QListWidget;
     grid->setViewMode(QListView::IconMode);

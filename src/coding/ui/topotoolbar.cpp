@@ -2,6 +2,7 @@
 
 #include "coding/topostate.h"
 #include "text_app_ui.h"
+#include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 
@@ -80,4 +81,14 @@ void CTopoToolbar2::showState(bool hasViewBar, bool hasMeasuringBar)
 {
     m_viewBar->setChecked(hasViewBar);
     m_measuringBar->setChecked(hasMeasuringBar);
+}
+
+CTopoToolbar3::CTopoToolbar3(QWidget *parent) : CXGToolbar(parent)
+{
+    constexpr std::tuple<Command, const char *, int> buttons[]
+        = {{MainMenu, "list", text::MainMenu}, {Draw, "vector-pen", text::MenuDraw},
+            {Staking, "stake", text::MenuStaking}, {Inverse, "arrows-angle-expand", text::MenuInverse},
+            {Offset, "distribute-vertical", text::MenuOffset}, {Pattern, "grid-3x3-gap", text::MenuPattern}};
+    for (const auto &[command, icon, name] : buttons)
+        addButton({}, icon, command)->setAccessibleName(CLoadStr(name));
 }

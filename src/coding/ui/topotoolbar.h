@@ -52,3 +52,11 @@ private:
     CBtn *m_viewBar;
     CBtn *m_measuringBar;
 };
+
+/// Six ways to the tools that make points without measuring. No bar mode shows it.
+class CTopoToolbar3 : public CXGToolbar {
+public:
+    enum Command { MainMenu = 49, Draw = 50, Staking = 1995, Inverse = 2683, Offset = 2684, Pattern = 2685 };
+
+    explicit CTopoToolbar3(QWidget *parent = nullptr);
+};

@@ -17,6 +17,7 @@
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/workbench.h"
+#include "text_coordsys.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "text_gnss_ui.h"
@@ -184,7 +185,9 @@ void GnssTools::joinProject()
 
 std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
 {
-    const ObservationPages labels = observationLabels(Units());
+    ObservationPages labels = observationLabels(Units());
+    if (m_bench.coordSys.hasEllipsoidalHeights())
+        labels[1][2] = CLoadStr(text::EllipsoidalHeightLabel); // the third of the project's coordinates
     const ObservationPages values = observationValues(m_instrument.epoch(), *this);
     std::vector<CObservationToolbar::Page> pages;
     for (std::size_t page = 0; page < labels.size(); ++page)

@@ -69,7 +69,12 @@ void InstrumentTools::bindKeysAndMenu()
         };
     };
     m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] { m_instruments.Measure(); }));
-    m_bench.keys.bind(KeyId::MeasureMode, whereMeasuring([this] { m_bar->OnModeMenu(); }));
+    m_bench.keys.bind(KeyId::MeasureMode, [this](int, int) {
+        if (!barsFor(m_bench.frame.situation()).instrument || !offer().instrument)
+            return false;
+        m_bar->OnModeMenu();
+        return true;
+    });
     m_bench.menu.bind(MenuId::Instrument, [this] { ChooseInstrument(); });
     m_bench.menu.bindDeciding(MenuId::MeasuringModes, [this] {
         if (!offer().instrument)

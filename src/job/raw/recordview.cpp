@@ -50,4 +50,3 @@ bool isReadableRecord(const QString &record)
     probe.read(record.toUtf8());
     return probe.finish().damaged.empty();
 }
-

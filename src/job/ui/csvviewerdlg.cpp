@@ -17,6 +17,7 @@ CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
 {
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::CsvClose));
+    SetHelpPage(QStringLiteral("table_view.htm"));
     m_grid->setSelectionMode(QAbstractItemView::NoSelection);
     setContent(m_grid);
 }

@@ -13,6 +13,7 @@ void ExportMetafile(NDCView &map, const QString &startFolder)
 {
     constexpr int first = 100;
     CMenuPage menu(CLoadStr(text::ExportDrawing));
+    menu.SetHelpPage(QStringLiteral("export_drawing.htm"));
     menu.addEntry(CLoadStr(text::MapAsShown), "map", first + int(ExportPart::MapAsShown));
     menu.addEntry(CLoadStr(text::WholeDrawing), "arrows-fullscreen", first + int(ExportPart::Everything));
     menu.addEntry(CLoadStr(text::ProjectObjects), "bounding-box", first + int(ExportPart::Project));

@@ -6,13 +6,27 @@
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 bool DialogQuestions::askYesNo(const QString &title, const QString &question)
 {
-    return CPrompt(title).AskYesNo(question) == 1;
+    CPrompt prompt(title);
+    prompt.SetHelpPage(m_helpPage);
+    return prompt.AskYesNo(question) == 1;
 }
 
-void DialogQuestions::tell(const QString &title, const QString &text) { CPrompt(title).ShowMessage(text); }
+void DialogQuestions::tell(const QString &title, const QString &text)
+{
+    CPrompt prompt(title);
+    prompt.SetHelpPage(m_helpPage);
+    prompt.ShowMessage(text);
+}
+
+void DialogQuestions::withHelp(const QString &page, const std::function<void()> &work)
+{
+    const QScopedValueRollback help(m_helpPage, page);
+    work();
+}
 
 bool DialogQuestions::reviewFiles(ProjectFiles &files)
 {

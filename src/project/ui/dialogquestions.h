@@ -10,5 +10,11 @@ public:
     bool reviewFiles(ProjectFiles &files) override;
     std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) override;
 
+    /// The questions and messages that `work` raises offer this help page.
+    void withHelp(const QString &page, const std::function<void()> &work);
+
     std::function<void()> showJobPage = [] {};
+
+private:
+    QString m_helpPage;
 };

@@ -85,6 +85,7 @@ QString CProjStart::browse(int title, const QString &pattern)
 void CProjStart::chooseRawFile()
 {
     CMenuPage menu(CLoadStr(text::RawDataFile), m_files.place.name, this);
+    menu.SetHelpPage(QStringLiteral("review_project_files.htm"));
     menu.addEntry(CLoadStr(text::NewRawFile), "file-earmark-plus", text::NewRawFile);
     menu.addEntry(CLoadStr(text::ExistingRawFile), "folder2-open", text::ExistingRawFile);
     const int choice = menu.DoModal();
@@ -127,6 +128,7 @@ void CProjStart::chooseExistingRawFile()
 void CProjStart::chooseAutomap()
 {
     CMenuPage menu(CLoadStr(text::AutomapList), m_files.place.name, this);
+    menu.SetHelpPage(QStringLiteral("review_project_files.htm"));
     menu.addEntry(CLoadStr(text::NoAutomap), "slash-circle", text::NoAutomap);
     menu.addEntry(CLoadStr(text::BrowseAutomap), "folder2-open", text::BrowseAutomap);
     const int choice = menu.DoModal();

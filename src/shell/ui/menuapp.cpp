@@ -11,11 +11,13 @@ constexpr int firstCommand = 50000; // above the results of a dialog's own butto
 constexpr MenuEntry mainPage{
     MenuId::MainPage, MenuId::MainPage, text::MainMenu, "", MenuThen::Stays, "Main_Menu_Button.htm"};
 
+const MenuEntry &entryOf(MenuId id) { return *std::ranges::find(menuTable(), id, &MenuEntry::id); }
+
 } // namespace
 
 void CMenuApp::bind(MenuId id, std::function<void()> action)
 {
-    const MenuThen then = std::ranges::find(menuTable(), id, &MenuEntry::id)->then;
+    const MenuThen then = entryOf(id).then;
     bindDeciding(id, [action = std::move(action), then] {
         action();
         return then;
@@ -78,6 +80,30 @@ void CMenuApp::ShowMainMenu()
 {
     m_returns = false;
     RunMainMenu();
+}
+
+void CMenuApp::runEntry(MenuId id)
+{
+    if (isOffered(id))
+        run(entryOf(id));
+}
+
+bool CMenuApp::RunStakingCommandMenu()
+{
+    using enum MenuId;
+    CMenuPage menu(CLoadStr(entryOf(StakingPage).caption), m_projectName);
+    menu.SetHelpPage(entryOf(StakingPage).helpPage);
+    menu.SetHeaderStyle(CXGDialog::CancelOnly);
+    menu.setMenuShortcuts(m_hasShortcuts);
+    for (const MenuId id : {StakePoints, StakeLine, StakeElevation, StakingList, CutSheet})
+        menu.addEntry(CLoadStr(entryOf(id).caption), entryOf(id).icon, firstCommand + int(id));
+    const int result = menu.DoModal();
+    if (result < firstCommand)
+        return false;
+    const auto chosen = MenuId(result - firstCommand);
+    runEntry(chosen);
+    m_returns = chosen == StakingList;
+    return true;
 }
 
 void CMenuApp::cameToRest()

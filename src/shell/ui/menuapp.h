@@ -23,6 +23,10 @@ public:
     void setProjectName(const QString &name) { m_projectName = name; }
 
     void ShowMainMenu();
+    /// One entry without the menu, which does not come back afterwards.
+    void runEntry(MenuId id);
+    /// The short page of the command bar. False when the surveyor leaves it without a choice.
+    bool RunStakingCommandMenu();
     /// No tool and no dialog is open any more: the menu comes back if it had opened one.
     void cameToRest();
     /// The tool that is open does not bring the menu back, since it leaves something to see on the map.

@@ -246,6 +246,7 @@ void TotalStationTools::ChooseEDMMode()
     const CTarget *target = m_station.GetCurrentTarget(m_station.GetSight());
     const bool isPrism = !target || target->IsPrism();
     CMenuPage menu(CLoadStr(text::StationEdmMode), target ? target->GetName() : QString());
+    menu.SetHelpPage(QStringLiteral("distance_mode.htm"));
     menu.SetHeaderStyle(CXGDialog::BackOnly);
     for (const int mode : m_station.model().listEDMModes(isPrism, !isPrism))
         menu.addEntry(m_station.model().GetEDMModeName(mode),

@@ -1,8 +1,10 @@
+#include "app/ui/splashdlg.h"
 #include "app/ui/starttipsdlg.h"
 #include "shell/settings/adminmode.h"
 #include "shell/ui/subjects/admindlg.h"
 #include "shell/ui/subjects/keymapdlg.h"
 #include "shell/ui/subjects/settingsdlg.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/screencheck.h"
 #include "units/surveyutility.h"
 
@@ -21,6 +23,13 @@ TEST(ProgramPages, FitEveryScreen)
     EXPECT_EQ(screencheck::run("administrator", [&] { CAdminDlg(admin, [] {}).DoModal(); }), QStringList());
     const KeyMap keys(settings.shortcuts);
     EXPECT_EQ(screencheck::run("keys", [&] { CKeyMapDlg(keys, settings.shortcuts).DoModal(); }), QStringList());
+    EXPECT_EQ(screencheck::run("splash", [] { CSplashDlg("Beta").DoModal(); }), QStringList());
+    const auto askWithHelp = [] {
+        CPrompt question("Take back the last point");
+        question.SetHelpPage("Undo_Point.htm");
+        question.AskYesNo("Point 1042 was stored last. Delete it, and bring back the one that it replaced?");
+    };
+    EXPECT_EQ(screencheck::run("prompt-with-help", askWithHelp), QStringList());
     int number = 1;
     EXPECT_EQ(screencheck::run("tip",
                   [&] {

@@ -86,6 +86,14 @@ void bindListCommands(Workbench &bench)
     };
 }
 
+/// The two bars that write most of the history can show it too, but not by a key that is part of a bearing.
+bool opensHistory(int barMode, int key)
+{
+    if (barMode == TraverseMode || barMode == InverseMode)
+        return !QStringView(u"0123456789NSEW").contains(QChar(key));
+    return isRestingMode(barMode);
+}
+
 } // namespace
 
 void pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const QString &name)
@@ -127,8 +135,15 @@ void installPointTools(Workbench &bench)
         bench.keys.bindAtRest(key, run);
     };
     offer(MenuId::KeyInPoints, KeyId::KeyInPoints, [&bench] { KeyInPoints(bench); });
-    offer(MenuId::UndoLastPoint, KeyId::UndoLastPoint, [&bench] { bench.points.UndoLastPoint(); });
-    offer(MenuId::History, KeyId::History, [&bench] { ShowCogoHistory(bench); });
+    offer(MenuId::UndoLastPoint, KeyId::UndoLastPoint,
+        [&bench] { bench.questions.withHelp("Undo_Point.htm", [&bench] { bench.points.UndoLastPoint(); }); });
+    bench.menu.bind(MenuId::History, [&bench] { ShowCogoHistory(bench); });
+    bench.keys.bind(KeyId::History, [&bench](int barMode, int key) {
+        if (!opensHistory(barMode, key))
+            return false;
+        ShowCogoHistory(bench);
+        return true;
+    });
     offer(MenuId::PointList, KeyId::PointList, [&list] {
         if (list)
             list->ShowDatabase();

@@ -7,11 +7,15 @@
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
+#include "shell/mapcommands.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
+#include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/workbench.h"
+#include "text_command_bar.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 
 namespace {
@@ -143,7 +147,39 @@ void buildCompactBar(Workbench &bench)
     bar->showState(true, true);
 }
 
+/// A drawing needs a point to begin at.
+void beginDrawing(Workbench &bench)
+{
+    if (bench.points.GetCount() > 0)
+        return bench.menu.runEntry(MenuId::Draw);
+    if (!bench.questions.askYesNo(CLoadStr(text::NoPointToDrawTitle), CLoadStr(text::NoPointToDrawQuestion)))
+        return;
+    const auto name = EnterNewPoint(bench, {});
+    if (const auto point = name ? bench.points.pointRecord(*name) : std::nullopt)
+        bench.commands.run(MapCommand::DrawFromPoint, {.point = *point});
+}
+
 } // namespace
+
+CTopoToolbar3 *makeCommandBar(Workbench &bench)
+{
+    auto *bar = new CTopoToolbar3;
+    QObject::connect(bar, &CXGToolbar::commandGiven, bar, [&bench](int command) {
+        if (command == CTopoToolbar3::MainMenu)
+            bench.menu.ShowMainMenu();
+        else if (command == CTopoToolbar3::Draw)
+            beginDrawing(bench);
+        else if (command == CTopoToolbar3::Staking)
+            bench.menu.RunStakingCommandMenu();
+        else if (command == CTopoToolbar3::Inverse)
+            bench.menu.runEntry(MenuId::Inverse);
+        else if (command == CTopoToolbar3::Offset)
+            bench.menu.runEntry(MenuId::Offset);
+        else if (command == CTopoToolbar3::Pattern)
+            bench.menu.runEntry(MenuId::Pattern);
+    });
+    return bar;
+}
 
 const figure_rec *ChooseFigure(Workbench &bench)
 {

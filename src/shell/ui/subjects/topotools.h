@@ -1,5 +1,6 @@
 #pragma once
 
+class CTopoToolbar3;
 struct Workbench;
 struct figure_rec;
 
@@ -8,3 +9,6 @@ void installTopoTools(Workbench &bench);
 
 /// Runs the figure list. Null when the surveyor chose none.
 const figure_rec *ChooseFigure(Workbench &bench);
+
+/// With its buttons bound; the caller owns it.
+CTopoToolbar3 *makeCommandBar(Workbench &bench);

@@ -22,6 +22,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
 
     const StakePage page = resultPage(result, target, tolerance, bench.units);
     CTextDlg dialog;
+    dialog.SetHelpPage(QStringLiteral("stake_result.htm"));
     dialog.SetHeaderStyle(CXGDialog::OkExtraCancel);
     dialog.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
     dialog.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));

@@ -68,6 +68,7 @@ private:
 CT2JoystickDlg::CT2JoystickDlg(TotalStationTools &tools) : m_tools(tools)
 {
     SetTitle(CLoadStr(text::JoystickTitle));
+    SetHelpPage(QStringLiteral("joystick.htm"));
     SetSubtitle(CLoadStr(text::JoystickStopped));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::RobotDone), QStringLiteral("check-lg"));

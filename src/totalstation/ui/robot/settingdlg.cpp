@@ -38,6 +38,7 @@ CT2SettingDlg::CT2SettingDlg(TotalStationTools &tools, Units &units)
       m_tree(new COptionTree)
 {
     SetTitle(CLoadStr(text::TreeTitle));
+    SetHelpPage(QStringLiteral("instrument_options.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::RobotDone), QStringLiteral("check-lg"));
     setContent(m_tree);

@@ -15,6 +15,7 @@ CVideoOptDlg::CVideoOptDlg()
       m_quality(new QSlider(Qt::Horizontal))
 {
     SetTitle(CLoadStr(text::VideoTitle));
+    SetHelpPage(QStringLiteral("video_options.htm"));
     for (const int rate : {3, 5, 10})
         m_frameRate->AddItem(QString::number(rate), rate);
     m_quality->setRange(CVideoOpt::lowestQuality, CVideoOpt::highestQuality);

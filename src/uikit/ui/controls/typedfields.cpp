@@ -24,6 +24,16 @@ void refuse(QLineEdit *editor)
     editor->selectAll();
 }
 
+/// The page that says what can be typed there; empty when there is none.
+QString typingHelp(const TypedField *field)
+{
+    if (dynamic_cast<const DistanceField *>(field) || dynamic_cast<const StationField *>(field))
+        return QStringLiteral("Distance_Recall.htm");
+    if (dynamic_cast<const DirectionField *>(field) || dynamic_cast<const AngleField *>(field))
+        return QStringLiteral("Direction_and_Angle_Recall.htm");
+    return {};
+}
+
 } // namespace
 
 TypedField::TypedField(const CSurveyUtility &units, int modes) : m_units(units)
@@ -66,7 +76,9 @@ bool TypedField::readInto(double &target)
     QString reason = CLoadStr(text::FieldNeedsValue);
     if (!isBlank())
         read(text(), &reason);
-    CPrompt(accessibleName()).ShowMessage(reason);
+    CPrompt refusal(accessibleName());
+    refusal.SetHelpPage(typingHelp(this));
+    refusal.ShowMessage(reason);
     refuse(this);
     return false;
 }

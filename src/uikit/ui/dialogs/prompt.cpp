@@ -113,8 +113,20 @@ int CPrompt::PromptInput(const QString &message, const QString &initial, int max
     return result;
 }
 
+void CPrompt::addHelpButton()
+{
+    m_help = new CBtn({}, QStringLiteral("question-circle"), this);
+    m_help->setRole(CBtn::Flat);
+    m_help->setFocusPolicy(Qt::TabFocus);
+    m_help->setAccessibleName(CLoadStr(text::Help));
+    m_help->show();
+    connect(m_help, &CBtn::clicked, this, &CPrompt::ShowHelp);
+}
+
 void CPrompt::OnInitDialog()
 {
+    if (!m_help && !helpPage().isEmpty())
+        addHelpButton();
     const bool hasFirst = headerStyle() != CancelOnly && headerStyle() != BackOnly;
     setFirstField(m_isEntry                ? static_cast<QWidget *>(m_input)
             : hasFirst && m_firstIsDefault ? okButton()
@@ -148,7 +160,7 @@ void CPrompt::arrange()
 {
     const bool isAlone = m_heading->text().isEmpty() && m_check->isHidden() && m_input->isHidden();
     m_message->setAlignment(Qt::AlignLeft | (isAlone ? Qt::AlignVCenter : Qt::AlignTop));
-    m_place = sheet::place(*this, *buttonBar(), {m_heading, m_scroll, m_check, m_input});
+    m_place = sheet::place(*this, *buttonBar(), {m_heading, m_scroll, m_check, m_input}, m_help);
     update();
 }
 

@@ -55,6 +55,7 @@ protected:
 
 private:
     int DoPrompt(const QString &message, int firstIsDefault, const QString &checkBox);
+    void addHelpButton();
 
     int m_soundEvent;
     Kind m_kind = Caution;
@@ -63,6 +64,7 @@ private:
     CStaticEx *m_message;
     QCheckBox *m_check;
     CEditEx *m_input;
+    CBtn *m_help = nullptr; // in place of the header's
     sheet::Place m_place;
     bool m_isEntry = false;
     bool m_firstIsDefault = true;

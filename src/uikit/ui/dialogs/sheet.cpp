@@ -20,7 +20,7 @@ static int heightOf(QWidget *piece, int width)
     return whole(qMax(piece->sizeHint().height(), int(Theme::smallestTarget)));
 }
 
-sheet::Place sheet::place(QWidget &page, ButtonBar &buttons, const QList<QWidget *> &pieces)
+sheet::Place sheet::place(QWidget &page, ButtonBar &buttons, const QList<QWidget *> &pieces, QWidget *corner)
 {
     page.setAttribute(Qt::WA_OpaquePaintEvent, false); // what lies behind it shows, dimmed
     constexpr int gap = Theme::gap;
@@ -28,7 +28,7 @@ sheet::Place sheet::place(QWidget &page, ButtonBar &buttons, const QList<QWidget
     const int bar = buttons.isHidden() ? 0 : ButtonBar::barHeight();
     const int tile = Theme::current().screen() == Theme::Tablet ? 72 : 56;
     const int left = 16 + tile + 16;
-    const int width = page.width() - left - 16;
+    const int width = page.width() - left - 16 - (corner ? Theme::smallestTarget : 0);
 
     QList<std::pair<QWidget *, int>> rows;
     int total = 0;
@@ -53,6 +53,8 @@ sheet::Place sheet::place(QWidget &page, ButtonBar &buttons, const QList<QWidget
     Place place;
     place.sheet = QRect(0, page.height() - tall, page.width(), tall);
     place.tile = QRect(16, place.sheet.y() + inset, tile, tile);
+    if (corner)
+        corner->setGeometry(left + width + gap, place.sheet.y() + gap, Theme::smallestTarget, Theme::smallestTarget);
     // A short text stands beside the middle of the tile.
     int y = place.sheet.y() + inset + qMax(0, (tile - total) / 2 / 4 * 4);
     for (const auto &[piece, height] : std::as_const(rows)) {

@@ -16,7 +16,8 @@ struct Place {
 };
 
 /// Puts the shown pieces below each other between the tile and the right edge, and the buttons below them.
-Place place(QWidget &page, ButtonBar &buttons, const QList<QWidget *> &pieces);
+/// A small button may stand in the upper right corner.
+Place place(QWidget &page, ButtonBar &buttons, const QList<QWidget *> &pieces, QWidget *corner = nullptr);
 
 void paint(QWidget &page, const Place &place, const QString &icon, Tone tile);
 

@@ -18,6 +18,7 @@ TextPage::TextPage(const QString &title, const QString &text, QWidget *parent) :
     view->setLineWrapMode(QPlainTextEdit::NoWrap);
     QScroller::grabGesture(view->viewport(), QScroller::TouchGesture);
     SetTitle(title);
+    SetHelpPage(QStringLiteral("report_view.htm"));
     SetHeaderStyle(BackOnly);
     setZone(CXGHeader::Keyboard, false);
     setContent(view);

@@ -342,6 +342,10 @@ bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
         OnCancel();
         return true;
     }
+    if ((key->key() == Qt::Key_F1 || key->key() == Qt::Key_Help) && !m_helpPage.isEmpty()) {
+        ShowHelp();
+        return true;
+    }
     return false;
 }
 
@@ -420,7 +424,7 @@ void CXGDialog::ShowHelp()
 void CXGDialog::ShowBatteryStatus()
 {
     const QString state = KitServices::current().GetBatteryState().text;
-    CPrompt(CLoadStr(text::Battery)).ShowNotice(state.isEmpty() ? CLoadStr(text::BatteryUnknown) : state);
+    CPrompt(CLoadStr(text::BatteryStatus)).ShowNotice(state.isEmpty() ? CLoadStr(text::BatteryUnknown) : state);
 }
 
 void CXGDialog::refreshBattery()

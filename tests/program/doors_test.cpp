@@ -1,0 +1,152 @@
+#include "setupfixture.h"
+
+#include "coding/ui/topotoolbar.h"
+#include "foundation/text.h"
+#include "job/ui/pointdesk.h"
+#include "shell/mapcommands.h"
+#include "shell/ui/menuapp.h"
+#include "shell/ui/subjects/topotools.h"
+#include "shell/ui/tools/selectpointbar.h"
+#include "shell/ui/tools/viewbars.h"
+#include "shell/ui/viewcontrolbar.h"
+
+#include <set>
+
+namespace {
+
+/// A project with a line, and a total station that is set up: every tool can open.
+struct Doors : SetupInTheProgram {
+    Doors()
+    {
+        begin("Yard");
+        station.setUp();
+        program.addPoint("3", {1100, 2000, 100});
+        program.addPoint("4", {1100, 2100, 100});
+        figure = program.addFigure({{"3", 0}, {"4", 0}});
+        QObject::connect(
+            &bench.frame, &CMainFrame::toolChanged, &context, [this] { shownModes.insert(bench.frame.GetBarMode()); });
+    }
+
+    /// Goes through a door, sees that a dialog with its help or a tool lies behind it, and comes back to the map.
+    void tryDoor(const QString &name, const std::function<void()> &open)
+    {
+        hand.at({}).until("rest before " + name, [this] { return bench.frame.isAtRest(); });
+        hand.then([this, open] { QTimer::singleShot(0, &context, open); });
+        hand.at("*").until("something behind " + name, [this] { return !bench.frame.isAtRest(); });
+        hand.then([this, name] {
+            const CXGDialog *page = bench.frame.pages().top();
+            EXPECT_FALSE(page && lacksHelp(*page)) << "no help behind " << qPrintable(name);
+        });
+        leave();
+    }
+    void leave()
+    {
+        hand.at("*").until("the way back", [this] {
+            if (bench.frame.pages().top())
+                bench.frame.pages().cancelAll();
+            else if (!isRestingMode(bench.frame.GetBarMode()))
+                bench.frame.hideTool(bench.frame.GetBarMode());
+            else
+                return bench.frame.isAtRest();
+            return false;
+        });
+    }
+    void tryCommand(MapCommand command, const MapPick &pick)
+    {
+        tryDoor(QStringLiteral("map command %1").arg(int(command)), [=, this] { bench.commands.run(command, pick); });
+    }
+    MapPick line() const
+    {
+        const figure_rec &found = *bench.coding.figures().FindFigureById(figure);
+        return {.kind = MapPick::Line, .path = Path::of(found), .figure = figure, .vertex = found.vertices[0].id};
+    }
+
+    int figure = 0;
+    std::set<int> shownModes;
+    QObject context;
+};
+
+} // namespace
+
+TEST_F(Doors, EveryEntryKeyAndCommandIsBound)
+{
+    for (const MenuEntry &entry : menuTable())
+        EXPECT_TRUE(bench.menu.isOffered(entry.id)) << qPrintable(CLoadStr(entry.caption));
+    for (const KeyAction &action : KeyMap::actions()) {
+        const bool isForDialogs
+            = action.id == KeyId::KeyPad || action.id == KeyId::Accept || action.id == KeyId::Cancel;
+        EXPECT_TRUE(isForDialogs || bench.keys.isBound(action.id)) << action.name;
+    }
+    for (int command = 0; command <= int(MapCommand::StoreLine); ++command)
+        EXPECT_TRUE(bench.commands.isBound(MapCommand(command))) << "map command " << command;
+    const PointTools &tools = bench.pointDesk.tools;
+    EXPECT_TRUE(tools.showOnMap && tools.stakeOut && tools.offsetFrom && tools.rotateAndShift && tools.average);
+    EXPECT_TRUE(bench.fields.calculator && bench.fields.fromMap);
+    for (int mode = 0; mode < barModeCount; ++mode)
+        EXPECT_TRUE(!barHelpPage(mode) || !bench.frame.GetToolbarHelpTopic(mode).isEmpty()) << barHelpPage(mode);
+}
+
+TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
+{
+    for (const MenuEntry &entry : menuTable())
+        tryDoor(CLoadStr(entry.caption), [this, id = entry.id] { bench.menu.runEntry(id); });
+
+    const MapPick point{.point = *bench.points.pointRecord("3")};
+    for (const MapCommand command : {MapCommand::OpenPoint, MapCommand::OpenPlace, MapCommand::EditPoint,
+             MapCommand::StakePoint, MapCommand::OffsetFromPoint, MapCommand::DrawFromPoint})
+        tryCommand(command, point);
+    for (const MapCommand command :
+        {MapCommand::OpenLine, MapCommand::StakeLine, MapCommand::OffsetLine, MapCommand::PartitionLine})
+        tryCommand(command, line());
+    for (const MeasureMode mode : {MeasureMode::Invert, MeasureMode::Baseline, MeasureMode::Resection})
+        tryDoor("a measuring mode", [=, this] { instruments().OnModeCommand(mode); });
+    for (const auto command : {CViewControlDlg::View3D, CViewControlDlg::BackgroundLayers, CViewControlDlg::Surfaces,
+             CViewControlDlg::MapSettings})
+        tryDoor("a map button", [=, this] { emit bench.viewBar.commandGiven(command); });
+    tryDoor("points on the map", [this] { bench.pointDesk.tools.showOnMap({"3"}); });
+    hand.at({}).tap("Smaller bar").tap("Larger bar");
+    ASSERT_TRUE(run());
+
+    for (int mode = TopoMode; mode < barModeCount; ++mode)
+        EXPECT_TRUE(mode == NoBarMode || shownModes.contains(mode)) << "bar mode " << mode;
+}
+
+TEST_F(Doors, APromptOpensItsHelp)
+{
+    hand.menu("Survey", "Take back the last point").at("*").tap("Help").picture("prompt-help");
+    hand.at("Take back the last point").tap("Back").at("*").picture("prompt-with-help").tap("No");
+    hand.at("Menu").press(Qt::Key_F1).at("Menu").tap("Back").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(bench.points.PointExists("4"));
+}
+
+TEST_F(Doors, TheHistoryKeyWorksInTheBarsThatWriteIt)
+{
+    constexpr int buttonOnTheCase = 193;
+    EXPECT_EQ(KeyMap::codeOf(Qt::Key_Launch1), buttonOnTheCase);
+    EXPECT_EQ(KeyMap::KeyName(buttonOnTheCase), "Button 1");
+    EXPECT_FALSE(bench.keys.RunAction(KeyId::History, 'N', InverseMode));
+    EXPECT_FALSE(bench.keys.RunAction(KeyId::History, 'V', DrawMode));
+    hand.then([this] { bench.menu.runEntry(MenuId::Inverse); }).then([this] { bench.frame.setFocus(); }).press(Qt::Key_V);
+    hand.at("Results so far").tap("Back").at({}).until("the bar", [this] { return bench.frame.isShown(InverseMode); });
+    leave();
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Doors, TheCommandBarAsksForAFirstPointToDrawFrom)
+{
+    program.newProject("Empty");
+    bench.frame.addToolbar(NoBarMode, makeCommandBar(bench));
+    auto *bar = static_cast<CXGToolbar *>(bench.frame.toolbar(NoBarMode));
+    const auto give = [&](int command) {
+        hand.at({}).then([=, this] { QTimer::singleShot(0, &context, [=] { emit bar->commandGiven(command); }); });
+    };
+    give(CTopoToolbar3::Draw);
+    hand.at("No points").tap("Yes").at("New point").enter("Northing", "10").enter("Easting", "20").tap("Store");
+    hand.at({}).until("the drawing", [this] { return bench.frame.isShown(DrawMode); });
+    leave();
+    give(CTopoToolbar3::Staking);
+    hand.at("Stake out").tap("Cut sheet").at("Cut sheet");
+    leave();
+    ASSERT_TRUE(run());
+}
