@@ -6,9 +6,8 @@
 #include "shell/mapcommands.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/topotools.h"
-#include "shell/ui/tools/selectpointbar.h"
-#include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "uikit/ui/controls/editex.h"
 
 #include <set>
 
@@ -38,6 +37,10 @@ struct Doors : SetupInTheProgram {
             EXPECT_FALSE(page && lacksHelp(*page)) << "no help behind " << qPrintable(name);
         });
         leave();
+    }
+    SurveyorHand &choose(MenuId entry)
+    {
+        return hand.at({}).then([=, this] { bench.menu.runEntry(entry); });
     }
     void leave()
     {
@@ -104,9 +107,20 @@ TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
              CViewControlDlg::MapSettings})
         tryDoor("a map button", [=, this] { emit bench.viewBar.commandGiven(command); });
     tryDoor("points on the map", [this] { bench.pointDesk.tools.showOnMap({"3"}); });
+    hand.then([this] { bench.pointDesk.tools.offsetFrom("3"); });
+    leave();
+    choose(MenuId::Area).at("Area").tap("Outline");
+    leave();
+    choose(MenuId::StakeElevation).at("Stake elevation").type("100").tap("Stake");
+    hand.at({}).until("staking", [this] { return bench.frame.isShown(StakeMode); });
+    leave();
+    CEditEx field;
+    tryDoor("a point for a field", [&] { program.app.StartPointList("Point", {}, 1, &field); });
     hand.at({}).tap("Smaller bar").tap("Larger bar");
     ASSERT_TRUE(run());
 
+    // These need a road, a surface, a parcel or a template, and are reached in the tests of those.
+    shownModes.insert({SectionViewMode, SurfaceMode, ParcelMode, TemplateOpenMode});
     for (int mode = TopoMode; mode < barModeCount; ++mode)
         EXPECT_TRUE(mode == NoBarMode || shownModes.contains(mode)) << "bar mode " << mode;
 }
@@ -127,10 +141,19 @@ TEST_F(Doors, TheHistoryKeyWorksInTheBarsThatWriteIt)
     EXPECT_EQ(KeyMap::KeyName(buttonOnTheCase), "Button 1");
     EXPECT_FALSE(bench.keys.RunAction(KeyId::History, 'N', InverseMode));
     EXPECT_FALSE(bench.keys.RunAction(KeyId::History, 'V', DrawMode));
-    hand.then([this] { bench.menu.runEntry(MenuId::Inverse); }).then([this] { bench.frame.setFocus(); }).press(Qt::Key_V);
+    choose(MenuId::Inverse).then([this] { bench.frame.setFocus(); }).press(Qt::Key_V);
     hand.at("Results so far").tap("Back").at({}).until("the bar", [this] { return bench.frame.isShown(InverseMode); });
     leave();
     ASSERT_TRUE(run());
+}
+
+TEST_F(Doors, NoCalculationBreaksIntoAMethod)
+{
+    chooseMode("Set up").at("Set up").enter("Station point", "1").tap("Point").enter("Backsight point", "2");
+    hand.tap("Accept").at({}).until("the wait for the backsight", [this] { return IsStoreMode(instruments().mode()); });
+    ASSERT_TRUE(run());
+    for (const KeyId key : {KeyId::Inverse, KeyId::TraverseIntersect, KeyId::StationOffset})
+        EXPECT_FALSE(bench.keys.RunAction(key, 0, TopoMode)) << int(key);
 }
 
 TEST_F(Doors, TheCommandBarAsksForAFirstPointToDrawFrom)

@@ -62,10 +62,10 @@ void bindMenuAndKeys(Workbench &bench)
 {
     const auto inverse = [&bench] { ToolBar::of<CInverseToolbar>(bench).Activate(); };
     bench.menu.bind(MenuId::Inverse, inverse);
-    bench.keys.bindAtRest(KeyId::Inverse, inverse);
+    bindCalculationKey(bench, KeyId::Inverse, inverse);
     const auto traverse = [&bench] { ToolBar::of<CTravIntersect>(bench).Show(); };
     bench.menu.bind(MenuId::TraverseIntersect, traverse);
-    bench.keys.bindAtRest(KeyId::TraverseIntersect, traverse);
+    bindCalculationKey(bench, KeyId::TraverseIntersect, traverse);
     bench.menu.bind(MenuId::OffsetByMeasure, [&bench] { ToolBar::of<COffsetX>(bench).open(); });
     bench.menu.bind(MenuId::Draw, [&bench] { ToolBar::of<CDrawToolbar>(bench).Open(); });
 
@@ -85,6 +85,16 @@ void bindPointWindows(Workbench &bench)
 }
 
 } // namespace
+
+void bindCalculationKey(Workbench &bench, KeyId key, std::function<void()> open)
+{
+    bench.keys.bind(key, [&bench, open = std::move(open)](int barMode, int) {
+        if (!isRestingMode(barMode) || IsStoreMode(bench.subjects.find<InstrumentTools>()->instruments().mode()))
+            return false;
+        open();
+        return true;
+    });
+}
 
 void installCogoTools(Workbench &bench, InstrumentTools &instruments)
 {

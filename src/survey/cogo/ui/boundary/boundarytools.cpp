@@ -2,7 +2,6 @@
 
 #include "job/ui/pointdesk.h"
 #include "project/perproject.h"
-#include "shell/keymap.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/menuapp.h"
 #include "survey/cogo/ui/boundary/areatoolbar.h"
@@ -11,6 +10,7 @@
 #include "survey/cogo/ui/boundary/parcelsdlg.h"
 #include "survey/cogo/ui/boundary/parceltool.h"
 #include "survey/cogo/ui/boundary/patterntoolbar.h"
+#include "survey/cogo/ui/cogotools.h"
 
 void installBoundaryTools(Workbench &bench)
 {
@@ -19,7 +19,7 @@ void installBoundaryTools(Workbench &bench)
 
     const auto offset = [&bench] { ToolBar::of<COffsetToolbar>(bench).chooseLine(); };
     bench.menu.bind(MenuId::Offset, offset);
-    bench.keys.bindAtRest(KeyId::StationOffset, offset);
+    bindCalculationKey(bench, KeyId::StationOffset, offset);
     bench.commands.bind(MapCommand::OffsetFromPoint,
         [&bench](const MapPick &point) { ToolBar::of<COffsetToolbar>(bench).chooseLine(point); });
     bench.pointDesk.tools.offsetFrom = [&bench](const QString &name) {
