@@ -14,9 +14,16 @@ public:
     }
 
     std::optional<Pnt> FindPoint(const QString &name) const override { return m_project.points().pointRecord(name); }
-    void ShowNotice(const SurveyNotice &notice) override { m_questions.tell(notice.title, notice.message); }
+    void ShowNotice(const SurveyNotice &notice) override
+    {
+        withHelp(notice.helpPage, [&] { m_questions.tell(notice.title, notice.message); });
+    }
     TscStat *GetCurrentStation() override { return &m_project.job().station; }
     double GetScaleFactor() const override { return m_project.job().scale.cogoCalc_getScaleFactor(); }
+
+    /// Lets the notice offer its help page; without windows there is none.
+    std::function<void(const QString &page, const std::function<void()> &tell)> withHelp
+        = [](const QString &, const std::function<void()> &tell) { tell(); };
 
 private:
     CQuillmarkDoc &m_project;

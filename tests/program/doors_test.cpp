@@ -130,6 +130,11 @@ TEST_F(Doors, APromptOpensItsHelp)
     hand.menu("Survey", "Take back the last point").at("*").tap("Help").picture("prompt-help");
     hand.at("Take back the last point").tap("Back").at("*").picture("prompt-with-help").tap("No");
     hand.at("Menu").press(Qt::Key_F1).at("Menu").tap("Back").tap("Map");
+    hand.at({}).then([this] { bench.units.RecallDistance("far"); });
+    hand.at("*").tap("Help").at("Typing a distance").tap("Back").at("*").tap("Continue");
+    choose(MenuId::StakeElevation).at("Stake elevation").type("high").tap("Stake");
+    hand.at("*").see("high").tap("Help").at("Typing a distance");
+    leave();
     ASSERT_TRUE(run());
     EXPECT_TRUE(bench.points.PointExists("4"));
 }

@@ -1,5 +1,6 @@
 // From the choice of the coordinate system to points that fit the site's control.
 #include "gnssrover.h"
+#include "instrument/ui/observationtoolbar.h"
 #include "project/projectcoordsys.h"
 #include "uikit/ui/controls/passingnotice.h"
 
@@ -155,4 +156,24 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
         EXPECT_NEAR(std::remainder(fit.rotation - row.rotation, 360), 0, 1e-5);
         EXPECT_NEAR(fit.scale, row.scale, 2e-7);
     }
+}
+
+TEST(Grid, AHeightSaysThatItIsEllipsoidalUntilItIsTiedToTheSite)
+{
+    Program program;
+    GnssRover rover(program);
+    program.newProject("Yard");
+    rover.useSystem();
+    rover.connectByTaps();
+    const auto isEllipsoidal = [&] {
+        QStringList texts;
+        auto *readout = static_cast<CObservationToolbar *>(program.app.frame().readout());
+        readout->ShowPage(1);
+        readout->mapTexts([&](const QString &text) { return texts << text, text; });
+        return texts.contains("Ell. height");
+    };
+    program.hand.at({}).until("the label", isEllipsoidal).picture("ellipsoidal-height");
+    program.hand.then([&] { program.bench().job.station.localization.heightShift = -17; });
+    program.hand.until("an elevation", [&] { return !isEllipsoidal(); });
+    ASSERT_TRUE(program.run());
 }

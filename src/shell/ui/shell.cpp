@@ -98,6 +98,7 @@ Shell::~Shell()
 
 void Shell::connectProject()
 {
+    m_surveyContext.withHelp = std::bind_front(&DialogQuestions::withHelp, &m_questions);
     m_bench.units.SetContext(&m_surveyContext);
     m_project.design().setScene(&m_model.scene());
     m_project.setDictionary(&m_dictionary);
