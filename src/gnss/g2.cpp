@@ -104,8 +104,9 @@ void G2::Disconnect()
     StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
-    m_taskRequest = 0;
     m_linkQueryCounter = 0;
+    if (std::exchange(m_taskRequest, 0)) // somebody waits for it
+        emit taskFinished(false, {});
     emit refreshed();
 }
 

@@ -72,8 +72,8 @@ void Monkey::step()
     const QString here = screen();
     m_inspector.lookAt(m_program, here);
     std::vector<Action> all = actions();
-    if (!m_firstAction.isEmpty())
-        std::erase_if(all, [this](const Action &action) { return action.name != m_firstAction; });
+    if (!m_firstActions.isEmpty())
+        std::erase_if(all, [this](const Action &action) { return action.name != m_firstActions.first(); });
     if (all.empty()) {
         if (++m_idleSteps == mostIdleSteps) {
             m_inspector.report(here + ": nothing can be done");
@@ -83,7 +83,7 @@ void Monkey::step()
     }
     m_idleSteps = 0;
     --m_stepsLeft;
-    m_firstAction.clear();
+    m_firstActions = m_firstActions.mid(1);
     std::vector<double> weights;
     for (const Action &action : all)
         weights.push_back(action.appeal * (0.1 + 3.0 / (1 + m_memory.tries.value(here + action.name))));
@@ -132,6 +132,8 @@ void Monkey::backOutOf(CXGDialog &page)
 std::vector<Monkey::Action> Monkey::actions()
 {
     std::vector<Action> all;
+    if (QApplication::overrideCursor()) // the program takes no taps just now
+        return all;
     if (QWidget *popup = QApplication::activePopupWidget()) {
         all.push_back({"close the pop-up", [popup] { popup->close(); }, 0.3});
         auto *menu = qobject_cast<QMenu *>(popup);

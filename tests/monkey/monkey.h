@@ -30,7 +30,7 @@ public:
     Monkey(Program &program, Inspector &inspector, Memory &memory, int seed);
     /// Something that happens in the field, whatever is on the screen.
     void addEvent(Action event) { m_events.push_back(std::move(event)); }
-    void beginWith(const QString &action) { m_firstAction = action; }
+    void beginWith(const QStringList &actions) { m_firstActions = actions; }
     /// Returns when it has done so many things and all pages are left.
     void play(int steps);
     int pick(int count) { return int(m_random() % unsigned(count)); }
@@ -50,7 +50,7 @@ private:
     Inspector &m_inspector;
     Memory &m_memory;
     std::mt19937 m_random;
-    QString m_firstAction;
+    QStringList m_firstActions;
     std::vector<Action> m_events;
     int m_stepsLeft = 0;
     int m_idleSteps = 0;

@@ -70,7 +70,8 @@ void Site::offerCommandedReceiver()
 {
     const auto &models = ReceiverModelTable();
     const ReceiverModelRecord &model = models[std::size_t(m_seed / CrewCount * 7) % models.size()];
-    if (ReceiverWorld world; !receiverFrontOf(model.ModelCode, world))
+    constexpr quint32 plainNmea = 0x400001;
+    if (model.ModelCode == plainNmea || model.Modes == 0)
         return;
     constexpr int baseMode = 16;
     const bool isBase = m_seed % 3 == 0 && (model.Modes & baseMode);
@@ -87,9 +88,7 @@ void Site::offerCommandedReceiver()
     gnss.Config.Profile.Tolerance = 0;
     gnss.Config.NormaliseProfile(kind);
     gnss.Config.StoreCurrentProfile();
-    InstrumentTools &tools = m_station.tools().instruments();
-    tools.setKind(kind);
-    QTimer::singleShot(0, &tools, &InstrumentTools::ChooseInstrument);
+    m_station.tools().instruments().setKind(kind);
 }
 
 void Site::addEvents(Monkey &monkey)
@@ -115,7 +114,7 @@ void Site::addEvents(Monkey &monkey)
             m_receiver->fail(1, SimulatedReceiver::Refuse);
     };
     if (m_receiver)
-        monkey.beginWith("tap Connect");
+        monkey.beginWith({"tap Connect", "tap Connect"});
     monkey.addEvent({"the prism moves", movePrism});
     monkey.addEvent({"a mishap", haveMishap});
     monkey.addEvent({"time passes", [this] { m_station.tools().clock().skip(3000); }});

@@ -22,6 +22,7 @@ G2Verdict G2Navcom::QueryServiceStatus(unsigned flags)
         steps.count(Send("[RTGQUICKSTART]"));
     if (flags & Subscription)
         SendLine(CommandText("[OUTPUT]SFLICENSEB,ONCE").waiting(0));
+    PublishData(false); // the task menu reads the state at once
     return steps;
 }
 
