@@ -70,8 +70,8 @@ void Site::offerCommandedReceiver()
 {
     const auto &models = ReceiverModelTable();
     const ReceiverModelRecord &model = models[std::size_t(m_seed / CrewCount * 7) % models.size()];
-    constexpr quint32 plainNmea = 0x400001;
-    if (model.ModelCode == plainNmea || model.Modes == 0)
+    constexpr quint32 plainNmea = 0x400001, builtInNmea = 0x200002;
+    if (model.ModelCode == plainNmea || model.ModelCode == builtInNmea)
         return;
     constexpr int baseMode = 16;
     const bool isBase = m_seed % 3 == 0 && (model.Modes & baseMode);
