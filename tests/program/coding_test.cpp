@@ -207,6 +207,22 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     EXPECT_EQ(table.read(1)->bytes().toStdString(), " 2" + std::string(31 + 6, ' ') + "OakF");
     EXPECT_EQ(table.read(2)->bytes().toStdString(), " T1" + std::string(30, ' ') + "  2.25AshT");
     EXPECT_EQ(read("Shapefiles/TREE.shx").size(), 100 + 2 * 8);
+    table.close();
+
+    // A point that is made anew while the library is away has nothing of the old one.
+    bench.project.settings().featureLibrary.clear();
+    program.reopenProject();
+    ASSERT_FALSE(bench.coding.attributes().isLoaded());
+    ASSERT_TRUE(bench.points.DeletePoint("2", false));
+    program.addPoint("2", {1030, 2000, 5});
+    bench.project.settings().featureLibrary = file("library.txt");
+    program.reopenProject();
+    hand.menu("Import and export", "Export shapefiles").at("Export shapefiles").see("TREE").tap("Continue");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    ASSERT_EQ(table.open(file("Shapefiles/TREE.dbf"), {}, Table::Access::ReadOnly), TableError::None);
+    ASSERT_EQ(table.recordCount(), 1);
+    EXPECT_EQ(table.read(1)->text(0).toStdString(), "T1");
 }
 
 TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)

@@ -17,11 +17,10 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
 {
     close();
     QFile file(library);
-    if (library.isEmpty() || !file.open(QIODevice::ReadOnly))
-        return false;
+    const bool isRead = !library.isEmpty() && file.open(QIODevice::ReadOnly);
     m_journalPath = projectFolder + projectName + QStringLiteral("_attributes.redo");
     QStringList remarks;
-    for (structFEAT &feature : readFeatures(textFromFile(file.readAll()))) {
+    for (structFEAT &feature : readFeatures(isRead ? textFromFile(file.readAll()) : QString())) {
         if (feature.tableName.endsWith(QLatin1String(".dbf"), Qt::CaseInsensitive))
             feature.tableName.chop(4);
         if (FeatureTable::isAllowedName(feature.tableName, projectName))
@@ -29,21 +28,39 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
         else
             remarks << CLoadStr(text::FeatureTableRefused).arg(feature.code, feature.tableName);
     }
-    for (const auto &table : m_tables) {
+    for (const QString &name : FeatureTable::namesIn(projectFolder, projectName)) {
+        if (!tableNamed(name))
+            m_unlistedTables.push_back(std::make_unique<FeatureTable>(projectFolder, name));
+    }
+    for (FeatureTable *table : allTables()) {
         if (const auto failure = table->OpenTable())
             remarks << CLoadStr(text::AttributeTableUnusable).arg(table->name(), failure->text);
     }
     if (!remarks.isEmpty())
         m_questions.tell(CLoadStr(text::AttributesTitle), remarks.join(u'\n'));
-    return m_isLoaded = true;
+    return m_isLoaded = isRead;
+}
+
+std::vector<FeatureTable *> CFeatureDB::allTables() const
+{
+    std::vector<FeatureTable *> tables;
+    for (const auto &table : m_tables)
+        tables.push_back(table.get());
+    for (const auto &table : m_unlistedTables)
+        tables.push_back(table.get());
+    return tables;
 }
 
 // Memory cards take names that differ in their letter case for one file.
 FeatureTable *CFeatureDB::tableNamed(const QString &name) const
 {
-    const auto table = std::ranges::find_if(
-        m_tables, [&](const auto &each) { return each->name().compare(name, Qt::CaseInsensitive) == 0; });
-    return table == m_tables.end() ? nullptr : table->get();
+    for (const auto *tables : {&m_tables, &m_unlistedTables}) {
+        for (const auto &table : *tables) {
+            if (table->name().compare(name, Qt::CaseInsensitive) == 0)
+                return table.get();
+        }
+    }
+    return nullptr;
 }
 
 void CFeatureDB::addFeature(structFEAT feature, const QString &projectFolder)
@@ -56,7 +73,7 @@ void CFeatureDB::addFeature(structFEAT feature, const QString &projectFolder)
 
 void CFeatureDB::settle()
 {
-    const auto journal = m_isLoaded ? AttributeJournal::read(m_journalPath) : std::nullopt;
+    const auto journal = m_isLoaded || hasTables() ? AttributeJournal::read(m_journalPath) : std::nullopt;
     if (!journal)
         return;
     m_hasJournal = true;
@@ -76,6 +93,7 @@ void CFeatureDB::close()
     m_features.clear();
     m_tableOfFeature.clear();
     m_tables.clear();
+    m_unlistedTables.clear();
     m_isLoaded = m_hasJournal = false;
 }
 
@@ -138,7 +156,7 @@ FeatureValues CFeatureDB::proposal(const QString &point, const QString &code) co
 std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
 {
     forgetStep();
-    if (m_tables.empty())
+    if (!hasTables())
         return std::nullopt;
     std::optional<Failure> failure;
     for (auto point = news.begin(); point != news.end() && !failure; ++point)
@@ -153,7 +171,7 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
 std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointNews> &news)
 {
     AttributeJournal journal{.coming = m_coming};
-    for (const auto &table : m_tables) {
+    for (const FeatureTable *table : allTables()) {
         for (const auto &[point, record] : table->waiting().asKeyValueRange())
             journal.owed.push_back({table->name(), point, record});
     }
@@ -163,8 +181,28 @@ std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointNews> &ne
     return failure;
 }
 
+// The surveyor cannot see these values, so no change of the point and no choice of a feature touches them.
+std::optional<Failure> CFeatureDB::followInUnlistedTables(const PointNews &point)
+{
+    if (point.kind == PointNews::Changed)
+        return std::nullopt;
+    for (const auto &table : m_unlistedTables) {
+        if (table->has(point.name))
+            m_coming.push_back({table->name(), point.name});
+        if (auto record = point.kind == PointNews::Renamed ? table->FindRecord(point.oldName()) : std::nullopt) {
+            if (auto failure = table->setPoint(*record, point.name))
+                return failure;
+            m_coming.push_back({table->name(), point.oldName()});
+            m_coming.push_back({table->name(), point.name, record->bytes()});
+        }
+    }
+    return std::nullopt;
+}
+
 std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
 {
+    if (auto failure = followInUnlistedTables(point))
+        return failure;
     switch (point.kind) {
     case PointNews::Deleted:
         return give(point.name, {});
@@ -246,7 +284,7 @@ void CFeatureDB::takeOver(const std::vector<AttributeChange> &changes)
 std::optional<Failure> CFeatureDB::commitTables()
 {
     std::optional<Failure> failure;
-    for (const auto &table : m_tables) {
+    for (FeatureTable *table : allTables()) {
         if (auto refusal = table->CommitRecords())
             failure = refusal;
     }
@@ -257,7 +295,7 @@ std::optional<Failure> CFeatureDB::commitTables()
 
 void CFeatureDB::finishStep(const std::vector<PointNews> &news)
 {
-    if (m_tables.empty())
+    if (!hasTables())
         return;
     for (const PointNews &point : news) {
         keepHistory(point);

@@ -15,6 +15,8 @@ struct FeatureValues {
 
 /// The project's feature library, and the attribute values of its points. A point has at most one record, in the table
 /// of its feature. The record follows the point when that is stored, renamed, deleted or taken back.
+/// Tables that the library does not name, or all when there is none, are neither shown nor exported. Their records
+/// still go with a point that is deleted or renamed, so that they are right when their library is back.
 ///
 /// What a step changes goes into a journal before the points take it, and into the tables afterwards. Wherever the
 /// program ends, a point is found with the values that it had or with those that it got, as its own table has it.
@@ -24,7 +26,7 @@ public:
     CFeatureDB(CSvPnts &points, JobQuestions &questions);
 
     /// Reads the library and opens the tables that the project's folder has. The surveyor is told of features that
-    /// cannot be used. False when the file cannot be opened.
+    /// cannot be used. False when the library cannot be opened; the tables follow their points even so.
     bool Load(const QString &library, const QString &projectFolder, const QString &projectName);
     /// To be called when the project's points are complete: finishes the step that the last session left.
     void settle();
@@ -34,6 +36,7 @@ public:
     const std::vector<structFEAT> &features() const { return m_features; }
     /// One without attributes for noFeature.
     structFEAT GetFeature(int index) const { return index < 0 ? structFEAT() : m_features[std::size_t(index)]; }
+    /// Those of the library.
     const std::vector<std::unique_ptr<FeatureTable>> &tables() const { return m_tables; }
     /// What is stored for that point.
     std::optional<FeatureValues> FindRecord(const QString &point) const;
@@ -61,8 +64,11 @@ private:
     };
 
     void addFeature(structFEAT feature, const QString &projectFolder);
+    std::vector<FeatureTable *> allTables() const;
+    bool hasTables() const { return !m_tables.empty() || !m_unlistedTables.empty(); }
     Holding holdingOf(const QString &point) const;
     [[nodiscard]] std::optional<Failure> followPoint(const PointNews &point);
+    [[nodiscard]] std::optional<Failure> followInUnlistedTables(const PointNews &point);
     [[nodiscard]] std::optional<Failure> storeSelection(const QString &point);
     [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
     void finishStep(const std::vector<PointNews> &news);
@@ -82,6 +88,7 @@ private:
     std::vector<structFEAT> m_features;
     std::vector<std::unique_ptr<FeatureTable>> m_tables;
     std::vector<FeatureTable *> m_tableOfFeature; // features may share one
+    std::vector<std::unique_ptr<FeatureTable>> m_unlistedTables; // in the folder, but not in the library
 
     std::optional<FeatureValues> m_selection;
     QString m_preparedPoint;

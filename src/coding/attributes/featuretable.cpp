@@ -5,8 +5,11 @@
 #include "foundation/text.h"
 #include "text_coding_files.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+
+#include <algorithm>
 
 namespace {
 
@@ -19,6 +22,16 @@ bool setValue(TableRecord &record, int field, structATTR::Kind kind, const QStri
     return kind == structATTR::YesNo ? record.setFlag(field, value == structATTR::yes()) : record.setText(field, value);
 }
 
+bool holdsAttributes(const QString &path)
+{
+    Table table;
+    if (table.open(path, {}, Table::Access::ReadOnly) != TableError::None || table.field(pointNameField) != 0)
+        return false;
+    const bool holdsPoints = std::ranges::all_of(
+        QStringList{"DESC", "NORTH", "EAST", "ELEVATION"}, [&](const QString &name) { return table.field(name) >= 0; });
+    return table.fields()[0].type == 'C' && table.fields()[0].width == nameWidth && !holdsPoints;
+}
+
 } // namespace
 
 bool FeatureTable::isAllowedName(const QString &name, const QString &projectName)
@@ -29,6 +42,20 @@ bool FeatureTable::isAllowedName(const QString &name, const QString &projectName
     const bool isOwn
         = name.startsWith(projectName, Qt::CaseInsensitive) && ownEnding.match(name.mid(projectName.size())).hasMatch();
     return plain.match(name).hasMatch() && !isOwn;
+}
+
+QStringList FeatureTable::namesIn(const QString &folder, const QString &projectName)
+{
+    const QDir files(folder);
+    const QStringList shapes = files.entryList({QStringLiteral("*.shp")}, QDir::Files);
+    QStringList names;
+    for (const QString &file : files.entryList({QStringLiteral("*.dbf")}, QDir::Files)) {
+        const QString name = file.chopped(4);
+        if (isAllowedName(name, projectName) && !shapes.contains(name + ".shp", Qt::CaseInsensitive)
+            && holdsAttributes(folder + file))
+            names << name;
+    }
+    return names;
 }
 
 std::optional<Failure> FeatureTable::OpenTable()

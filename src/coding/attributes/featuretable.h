@@ -14,6 +14,9 @@ public:
 
     /// Whether a table of this name lies in the project's folder, and is none of the project's own.
     static bool isAllowedName(const QString &name, const QString &projectName);
+    /// The tables in a folder that are laid out as these are, whichever library made them. Not those of shapefiles, and
+    /// no copies of a point table.
+    static QStringList namesIn(const QString &folder, const QString &projectName);
 
     const QString &name() const { return m_name; }
     /// A file that is not there yet is no failure.

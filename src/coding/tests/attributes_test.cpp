@@ -147,6 +147,70 @@ TEST_F(Attributes, AreNotInheritedFromAPointThatIsGone)
     EXPECT_EQ(held("1"), "");
 }
 
+TEST_F(Attributes, FollowTheirPointWithoutTheirLibrary)
+{
+    int round = 0;
+    for (const char *instead : {"", "missing.txt", "library.txt"}) {
+        SCOPED_TRACE(instead);
+        const QString stem = QString::number(++round);
+        for (const char *name : {"remade", "deleted", "renamed", "moved"})
+            ASSERT_FALSE(store(stem + name, {tree, {"1", name, "T"}}));
+        load("$F1\nPIPE,\n1,Owner,8,\n");
+        db.Load(*instead ? folder.filePath(instead) : QString(), folder.path() + '/', "p");
+        EXPECT_EQ(db.tables().size(), db.features().size());
+
+        EXPECT_TRUE(points.DeletePoint(stem + "remade", false));
+        put(stem + "remade", 7, 7);
+        EXPECT_TRUE(points.DeletePoint(stem + "deleted", false));
+        ASSERT_FALSE(points.RenamePoint(stem + "renamed", stem + "new"));
+        ASSERT_FALSE(store(stem + "moved", {})); // "No feature" says nothing of values that are not shown
+
+        load(library);
+        for (const char *name : {"remade", "deleted", "renamed"})
+            EXPECT_EQ(held(stem + name), "") << name;
+        EXPECT_EQ(held(stem + "new"), "TREE:1.00|renamed|T");
+        EXPECT_EQ(held(stem + "moved"), "TREE:1.00|moved|T");
+    }
+    EXPECT_EQ(answers.told, QStringList());
+}
+
+TEST_F(Attributes, AStepThatWasCutOffIsFinishedWithoutTheLibrary)
+{
+    ASSERT_FALSE(store("1", {pole, {"Wood"}}));
+    db.close();
+    const QString journal = folder.filePath("p_attributes.redo");
+    const AttributeJournal left{.owed = {{"POLES", "1"}}};
+    ASSERT_FALSE(left.write(journal));
+    db.Load({}, folder.path() + '/', "p");
+    db.settle();
+    EXPECT_FALSE(QFile::exists(journal));
+    load(library);
+    EXPECT_EQ(held("1"), "");
+}
+
+TEST_F(Attributes, OtherTablesInTheFolderAreLeftAlone)
+{
+    ASSERT_FALSE(store("1", {pole, {"Wood"}}));
+    db.close();
+    ASSERT_TRUE(QFile::copy(folder.filePath("p.dbf"), folder.filePath("backup.dbf")));
+    ASSERT_TRUE(QFile::copy(folder.filePath("POLES.dbf"), folder.filePath("shapes.dbf")));
+    ASSERT_TRUE(QFile(folder.filePath("shapes.shp")).open(QIODevice::WriteOnly));
+    Table owners;
+    ASSERT_EQ(owners.create(folder.filePath("owners.dbf"), {{"NAME", 'C', 20}}), TableError::None);
+    TableRecord owner = owners.newRecord();
+    ASSERT_TRUE(owner.setText(0, "1"));
+    ASSERT_EQ(owners.append(owner), TableError::None);
+    owners.close();
+
+    db.Load({}, folder.path() + '/', "p");
+    EXPECT_TRUE(points.DeletePoint("1", false));
+    for (const char *name : {"backup.dbf", "shapes.dbf", "owners.dbf"}) {
+        Table table;
+        ASSERT_EQ(table.open(folder.filePath(name)), TableError::None) << name;
+        EXPECT_FALSE(table.read(1).value().isDeleted()) << name;
+    }
+}
+
 TEST_F(Attributes, ATableOfAnotherLibraryRefusesThemButNoPlainPoint)
 {
     ASSERT_FALSE(store("1", {pole, {"Wood"}}));
