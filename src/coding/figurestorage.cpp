@@ -9,6 +9,7 @@
 #include "text_coding.h"
 #include "text_coding_files.h"
 #include "text_datamodel.h"
+#include "text_answers.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -114,7 +115,7 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
     }
     auto problem = m_table.DBOpen(table);
     if (problem && m_table.isDamaged()
-        && m_questions.askYesNo(CLoadStr(text::FiguresTitle), CLoadStr(text::MendFiguresQuestion).arg(table)))
+        && m_questions.askToDo(CLoadStr(text::FiguresTitle), CLoadStr(text::MendFiguresQuestion).arg(table), {text::AnswerMend, text::AnswerCancel}))
         problem = mendTable();
     if (problem)
         return Failure{CLoadStr(text::FiguresNotOpened).arg(problem->text)};

@@ -8,6 +8,7 @@
 #include "project/projectfolder.h"
 #include "text_app.h"
 #include "text_job.h"
+#include "text_answers.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -140,7 +141,7 @@ bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, 
 {
     const bool renames = problem.remedy == TableProblem::RenamePoints;
     const QString question = CLoadStr(renames ? text::RenamePointsQuestion : text::RebuildPointsQuestion);
-    if (!m_questions.askYesNo(m_place.name, problem.text + QLatin1Char('\n') + question))
+    if (!m_questions.askToDo(m_place.name, problem.text + QLatin1Char('\n') + question, {text::AnswerMend, text::AnswerCancel}))
         return false;
     if (!renames)
         return rebuildTable(path, files);

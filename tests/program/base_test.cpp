@@ -90,7 +90,7 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
     base.hand.enter("Northing", "13000").enter("Easting", "5000").enter("Elevation", "100").tap("Use");
     base.hand.see("0.915 km").press(Qt::Key_Return);
     base.hand.at(page).enter("Northing", "10000").enter("Elevation", "200").tap("Use").see("100.0").tap("Check");
-    base.hand.at(page).enter("Elevation", "100").tap("Use").see("Store the base position").tap("Yes");
+    base.hand.at(page).enter("Elevation", "100").tap("Use").see("Store the base position").tap("Store");
     base.hand.at("Base point").picture("base-point").enter("Name", "7").tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
@@ -115,7 +115,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.connect();
     base.awaitPosition().tap("Known").at("Base position").tap("Averaged position");
     base.hand.at({}).tap("Measure").at(page).see("will not fit").tap("Yes");
-    base.hand.see("Epochs: ").tap("Use").see("Store the averaged").tap("Yes");
+    base.hand.see("Epochs: ").tap("Use").see("Store the averaged").tap("Store");
     base.hand.at("Base point").enter("Name", "7").tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
@@ -171,7 +171,7 @@ TEST(Base, ALogIsStartedStoppedAndDeletedButNotWhileItRuns)
     hand.at("Raw data logging").enter("Name", "day 1").tap("Start").see("only letters").press(Qt::Key_Return);
     hand.enter("Name", "day1").tap("Start").until("a log", [&] { return fileCount() == 1; });
     base.awaitReceiver().picture("log").tap("Files");
-    hand.at("Logged files").picture("log-files").tap("Delete All").see("Delete all logs").tap("Yes");
+    hand.at("Logged files").picture("log-files").tap("Delete All").see("Delete all logs").tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
     base.awaitReceiver().tap("Close");
     hand.at("Raw data logging").then([&] { base.receiver.failNext("Stream7, none", SimulatedReceiver::Refuse); });
@@ -179,7 +179,7 @@ TEST(Base, ALogIsStartedStoppedAndDeletedButNotWhileItRuns)
     base.awaitReceiver().then([&] { EXPECT_FALSE(base.records().contains("Logging Stopped")); }).tap("Stop");
     base.awaitReceiver().tap("Files");
     hand.at("Logged files").then([&] { EXPECT_EQ(fileCount(), 1); });
-    hand.press(Qt::Key_Down).tap("Delete").see("Delete day1").tap("Yes");
+    hand.press(Qt::Key_Down).tap("Delete").see("Delete day1").tap("Delete");
     hand.until("no log", [&] { return fileCount() == 0; });
     base.awaitReceiver().tap("Close").at("Raw data logging").tap("Close").at({});
     ASSERT_TRUE(base.program.run());

@@ -169,7 +169,7 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
     const figure_rec &wall = *figures.figures().front();
     EXPECT_TRUE(wall.isClosed() && wall.status == 1 && wall.name == "Barn" && wall.vertices.size() == 4);
     hand.at({}).tap("Figure").at("Figures").row("WALL Barn").tap("Reopen").tap("Finish").tap("Delete");
-    hand.at("Delete figure").tap("Yes").at("Figures").tap("Cancel");
+    hand.at("Delete figure").tap("Delete").at("Figures").tap("Cancel");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(figures.GetFigureCount(), 0);
 }

@@ -154,7 +154,7 @@ TEST_P(Cogo, BearingsAreTypedAndTakenFromPoints)
     leaveTool();
     hand.tapMap(a).tap("Draw").select("Draw", "Line").enter("Direction", "S" + angle(90) + "W").tap("Turn left");
     hand.enter("Distance", ground(10)).picture("draw-bearing").tap("Store as");
-    hand.at("End point").enter("Name", "1").tap("Accept").at({});
+    hand.at("End point").enter("Name", "1").tap("Use").at({});
     seeLines("A1");
     ASSERT_TRUE(program.run());
     expectPoints({{"F", {500120, 5400160, 20}}, {"T", {500300, 5399950}}, {"1", {a.x, a.y - 10, 10}}});
@@ -165,13 +165,13 @@ TEST_P(Cogo, AFigureIsChosenCurvedStraightenedAndEnded)
     program.addPoint("D", {500000, 5400400});
     program.addFigure({{"A", Straight}, {"C", Straight}, {"B", Straight}});
     const int other = program.addFigure({{"B", Straight}, {"D", Straight}});
-    hand.tapMap({500150, 5400000}).tap("Curve").at("Shape of the figure").tap("Yes").at({});
+    hand.tapMap({500150, 5400000}).tap("Curve").at("Shape of the figure").tap("Change").at({});
     hand.until("a curve", [&] { return CFigures::HasSplineSegment(figures.figures().front().get()); });
-    hand.picture("line-curved").tap("Straight").at("Shape of the figure").tap("Yes").at({});
+    hand.picture("line-curved").tap("Straight").at("Shape of the figure").tap("Change").at({});
     seeLines("ACB BD");
     hand.tap("Figures").at("Figures").row("2").picture("figures").press(Qt::Key_Return).at({}).tap("Continue");
     hand.until("the other line goes on", [&] { return figures.activeFigure() == figures.FindFigureById(other); });
-    hand.tap("End").at("End the figure").tap("Yes").at({});
+    hand.tap("End").at("End the figure").tap("End").at({});
     hand.until("no line goes on", [&] { return !figures.activeFigure(); }).tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();
@@ -236,9 +236,9 @@ TEST_P(Cogo, AFigureIsDrawnReversedClosedCutAndDeleted)
     seeLines("B3(2)1AB");
     hand.until("no line goes on", [&] { return !figures.activeFigure(); });
     hand.tap("Info").at("Segment and figure").tap("Back").at({});
-    hand.tap("Cut").at("Remove segment").tap("Yes").at({});
+    hand.tap("Cut").at("Remove segment").tap("Remove").at({});
     seeLines("AB B3(2)1");
-    hand.tapMap({500150, 5400200}).tap("Delete").at("Delete figure").tap("Yes").at({}).tap("Done");
+    hand.tapMap({500150, 5400200}).tap("Delete").at("Delete figure").tap("Delete").at({}).tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();
     EXPECT_EQ(lines(), "B3(2)1");
@@ -248,10 +248,10 @@ TEST_P(Cogo, AFigureIsDrawnReversedClosedCutAndDeleted)
 TEST_P(Cogo, UndoingAStepKeepsThePointsThatItOnlyReused)
 {
     hand.menu("Survey", "Draw lines").select("Draw", "Arc").tapMap(a).enter("Direction", direction(0));
-    hand.enter("Radius", ground(300)).tap("Store").at("Centre of the arc").tap("Yes").at({});
+    hand.enter("Radius", ground(300)).tap("Store").at("Centre of the arc").tap("Use it").at({});
     seeLines("A(C)1");
     hand.select("Draw", "Line").tap("Turn left").enter("Distance", ground(100)).tap("Store");
-    hand.at("End point").tap("Yes").at({});
+    hand.at("End point").tap("Use it").at({});
     seeLines("A(C)1B");
     hand.tap("Undo");
     seeLines("A(C)1");
@@ -259,8 +259,8 @@ TEST_P(Cogo, UndoingAStepKeepsThePointsThatItOnlyReused)
     seeLines("");
     // A step that is given up half way leaves nothing.
     hand.select("Draw", "Arc").enter("Radius", ground(10)).tap("Store as");
-    hand.at("Centre of the arc").tap("Accept").at("End point").tap("Cancel").at({});
-    hand.select("Draw", "Line points").tap("Store as").at("End point").enter("Name", "P").tap("Accept");
+    hand.at("Centre of the arc").tap("Use").at("End point").tap("Cancel").at({});
+    hand.select("Draw", "Line points").tap("Store as").at("End point").enter("Name", "P").tap("Use");
     leaveTool();
     ASSERT_TRUE(program.run());
     EXPECT_EQ(lines(), "");
@@ -272,7 +272,7 @@ TEST_P(Cogo, UndoingAnArcToAReusedEndLeavesNoChord)
     hand.menu("Survey", "Draw lines").tapMap(b).tapMap(a);
     seeLines("BA");
     hand.select("Draw", "Arc").enter("Direction", direction(0)).enter("Radius", ground(150));
-    hand.enter("Delta", angle(180)).tap("Store").at("End point").tap("Yes").at({});
+    hand.enter("Delta", angle(180)).tap("Store").at("End point").tap("Use it").at({});
     seeLines("BA(1)C");
     hand.tap("Undo");
     seeLines("BA");
@@ -307,7 +307,7 @@ TEST_P(Cogo, ThePointBarActsOnlyOnThePointThatItNames)
         for (QAbstractButton *button : bench.frame.toolbar(PointToolMode)->findChildren<QAbstractButton *>())
             EXPECT_FALSE(button->text() == "Delete" && button->isEnabled());
     });
-    hand.enter("Point", "B").tap("Delete").at("Delete point").tap("Yes").at({}).tap("Stake").tap("Done");
+    hand.enter("Point", "B").tap("Delete").at("Delete point").tap("Delete").at({}).tap("Stake").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(staked, "ABC");
     EXPECT_FALSE(bench.points.PointExists("B"));
@@ -317,7 +317,7 @@ TEST_P(Cogo, RoleAndZoneGoBackToNone)
 {
     for (const auto &[role, zone] : {std::pair{"Control point", 7}, {"None", 0}}) {
         hand.tapMap(a).tap("Edit").at("Edit point").tap("Advanced").at("More about the point").select("Role", role);
-        hand.enter("Zone", QString::number(zone)).picture("advanced").tap("Accept");
+        hand.enter("Zone", QString::number(zone)).picture("advanced").tap("Use");
         hand.at("Edit point").tap("Store").at({}).tap("Done");
         ASSERT_TRUE(program.run());
         program.reopenProject();

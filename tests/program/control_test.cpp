@@ -174,7 +174,7 @@ TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
     hand.tap("Report").see("Name the known point").tap("Continue").at("Traverse").tap("Pick point");
     hand.at({}).enter("Point", "1").tap("Take").at("Traverse");
     hand.picture("traverse").tap("Report").at("Traverse closure").picture("traverse-closure").tap("Coordinates");
-    hand.at("Adjust the traverse").see("side shots move").tap("Yes").at("Traverse closure").tap("Done");
+    hand.at("Adjust the traverse").see("side shots move").tap("Adjust").at("Traverse closure").tap("Done");
     hand.at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Misclosure: 0.050.*1:12001.*AP,PN11.*Horizontal precision: Exact"));
@@ -194,7 +194,7 @@ TEST_F(ControlInTheProgram, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
         leg("13", "12", "14", 270 + error, 200);
         leg("14", "13", "15", 90 + error, 50);
         hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap("Angles");
-        hand.at("Adjust the traverse").tap("Yes").at("Traverse closure").tap("Done");
+        hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").tap("Done");
         hand.at("Traverse").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
         expectForGood({{"12", {1200, 2100, 100}}, {"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
@@ -213,7 +213,7 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     selectRecord("SS,OP1,FP11");
     hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
     hand.type("LS,HIx").tap("Apply").see("cannot be read").tap("Continue").enter("Record", "LS,HI1.800,HR2.000");
-    hand.picture("raw-edit").tap("Apply").see("backup").tap("Yes").tap("Recompute").tap("Done");
+    hand.picture("raw-edit").tap("Apply").see("backup").tap("Change").tap("Recompute").tap("Done");
     hand.at("Menu").tap("Map");
     storeStandardShot("12");
     ASSERT_TRUE(run());
@@ -269,7 +269,7 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
     shoot(end);
     hand.enter("Name", "T3").tap("Traverse").at({}).until("rest", [this] { return instruments().canMeasure(); });
     hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point").tap("Report");
-    hand.at("Traverse closure").tap("Elevations").at("Adjust the traverse").tap("Yes");
+    hand.at("Traverse closure").tap("Elevations").at("Adjust the traverse").tap("Adjust");
     hand.at("Traverse closure").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 

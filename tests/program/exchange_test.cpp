@@ -108,7 +108,7 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     hand.at("Layers").tap("Add");
     choose("Add layer", given("air.jpg", sampleJpeg()));
     if (isInFeet)
-        hand.at("Layers").see("metres?").tap("Yes");
+        hand.at("Layers").see("metres?").tap("Metres");
     hand.at("Layers").tap("Options").at("Picture").enter("Strength", "40").picture("picture-options").tap("Use");
     hand.at("Layers").tap("Done").at({}).picture("design-on-picture");
     ASSERT_TRUE(program.run());
@@ -117,7 +117,7 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     EXPECT_NEAR(onMap().low.x, isInFeet ? 3937 : 1200, 1e-6);
     EXPECT_NEAR(onMap().high.x, isInFeet ? 7874 : 2400, 1e-6);
     openLayers();
-    hand.row("+  lane.xml").tap("Delete").see("made or changed in the field stays").tap("Yes").tap("Done");
+    hand.row("+  lane.xml").tap("Delete").see("made or changed in the field stays").tap("Delete").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(bench.project.design().FindAlignment("Lane"));
 }

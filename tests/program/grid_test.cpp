@@ -26,8 +26,8 @@ TEST(Grid, TheSystemJustChosenIsTheOneUsed)
     hand.at("No system chosen").tap("Continue");
     hand.at("Coordinate system").tap("Edit List");
     hand.at("My list of systems").tap("Add Predefined");
-    hand.at("Predefined systems").type("32611").tap("Choose");
-    hand.at("My list of systems").tap("Accept");
+    hand.at("Predefined systems").type("32611").tap("Use");
+    hand.at("My list of systems").tap("Use");
     hand.at("Coordinate system").see("ellipsoidal").tap("Use");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
@@ -136,7 +136,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
         hand.at({}).tap("Topo").at("Measure").tap("Control pair");
         for (const auto &control : controls) {
             rover.walkTo(control.first, control.second);
-            hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").see("as a point").tap("No");
+            hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").see("as a point").tap("Skip");
             hand.enter("Control point", QChar('A' + int(&control - controls))).tap("Store");
             hand.at("Point pairs").tap("Compute"); // the next pair is thus measured under a transformation
             if (&control != controls + 2)

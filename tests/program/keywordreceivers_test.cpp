@@ -80,7 +80,7 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     hand.until("the next log", [&] { return field.receiver.world().loggingFile == "day2"; });
     field.awaitReceiver().tap("Stop").until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
     field.awaitReceiver().then([&] { EXPECT_FALSE(field.wasSent("SET,DEVICE.FORMAT")); });
-    hand.tap("Format storage").see("logs are lost").tap("Yes").see("is formatted").press(Qt::Key_Return);
+    hand.tap("Format storage").see("logs are lost").tap("Format").see("is formatted").press(Qt::Key_Return);
     hand.tap("Close").at({});
     ASSERT_TRUE(field.program.run());
 }
@@ -143,7 +143,7 @@ TEST(Navcom, StarFireComesOverIpAndIsStartedOnAKnownPlace)
     typeInTree(field.program, "Shift Z (mm)", "1000").picture("starfire-datum").tap("Send");
     field.await(SOLUTION_PRECISE1);
     field.store("1");
-    field.task("Seed position").tap("Point").at("Points").row("1").tap("Choose");
+    field.task("Seed position").tap("Point").at("Points").row("1").tap("Use");
     hand.at("Seed position").picture("quick-start").tap("Send");
     field.task("StarFire status").until("the licence", [&] {
         return field.gnss.GetDataCopy()->LBand.AreaText == "Land Only";
@@ -172,13 +172,13 @@ TEST(Navcom, ItsLogIsStartedStoppedAndDeleted)
         .until("the memory", [&] { return field.wasSent("[FSDRIVE]"); })
         .picture("navcom-log")
         .tap("Files");
-    hand.at("Logged files").row("LOG1.NAV").picture("navcom-files").tap("Delete").tap("Yes");
+    hand.at("Logged files").row("LOG1.NAV").picture("navcom-files").tap("Delete").tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
     field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
-    field.awaitReceiver().tap("Files").at("Logged files").row("LOG1.NAV").tap("Delete").tap("Yes");
+    field.awaitReceiver().tap("Files").at("Logged files").row("LOG1.NAV").tap("Delete").tap("Delete");
     hand.until("no log", [&] { return fileCount() == 0; });
-    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Format storage").tap("Yes");
+    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Format storage").tap("Format");
     hand.see("is formatted").press(Qt::Key_Return).tap("Close");
     field.await(SOLUTION_AUTONOMOUS);
     ASSERT_TRUE(field.program.run());
@@ -192,9 +192,9 @@ TEST(Navcom, TheGlonassBiasIsReadAndWritten)
     SurveyorHand &hand = field.hand;
     field.withoutLink();
     field.task("GLONASS bias").select("Reference receiver", "Manual").enter("Bias", "-0.025").picture("bias");
-    hand.tap("Accept");
-    field.task("GLONASS bias").enter("Bias", "-").tap("Accept").see("not a number").press(Qt::Key_Return);
-    hand.enter("Bias", "").tap("Accept");
+    hand.tap("Done");
+    field.task("GLONASS bias").enter("Bias", "-").tap("Done").see("not a number").press(Qt::Key_Return);
+    hand.enter("Bias", "").tap("Done");
     hand.at({}).then([&] { field.receiver.failNext("[3RDPARTYRTKGLONASS]", SimulatedReceiver::Refuse); });
     field.task("GLONASS bias").see("did not tell its GLONASS bias").press(Qt::Key_Return).at({});
     ASSERT_TRUE(field.program.run());
@@ -240,7 +240,7 @@ TEST(Thales, ItsLogIsStartedStoppedAndDeleted)
     field.task("Raw data logging").enter("Name", "X1").tap("Start");
     hand.until("a log", [&] { return field.receiver.world().loggingFile == "GX1.152"; });
     field.awaitReceiver().picture("thales-log").tap("Files");
-    hand.at("Logged files").row("GA.150").picture("thales-files").tap("Delete").tap("Yes");
+    hand.at("Logged files").row("GA.150").picture("thales-files").tap("Delete").tap("Delete");
     hand.until("one file", [&] { return field.receiver.world().files.size() == 1; });
     field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });

@@ -63,7 +63,7 @@ TEST_F(Methods, OffsetShotsOnEitherFace)
         chooseMode("Taped distance");
         sight(45, 80, 33, face);
         hand.at("Taped distance").enter("Distance", "10 m").tap("Horizontal, not along the sight").picture("taped");
-        hand.tap("Accept").at("New point").tap("Store");
+        hand.tap("Use").at("New point").tap("Store");
         ASSERT_TRUE(run());
         expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1050, 2000, 119.6985}},
                           {"5", {1069.6500, 1927.5216, 99.5}}, {"6", {1010, 2000, 101.2633}}},
@@ -79,7 +79,7 @@ TEST_F(Methods, AWallTakesSightsInFrontOnly)
     program.addPoint("B", station.inProject({1020, 2005, undefined}));
     chooseMode("Points on a wall").at("Points on a wall").enter("First point", "A").tap("Second on the map");
     hand.at({}).tapMap(station.inProject({1020, 2005, 0})).tap("Take");
-    hand.at("Points on a wall").picture("wall").tap("Accept");
+    hand.at("Points on a wall").picture("wall").tap("Use");
     sight(180, 80, 10, 1);
     hand.at("Points on a wall").see("does not meet").tap("Continue");
     sight(0, 80, 10, 2);
@@ -128,10 +128,10 @@ TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)
         program.addPoint("B", station.inProject({1010, 2000, 50}));
         chooseMode(page).at(page).enter("Point A", "1").enter("Point B", "B");
         for (const char *name : {"R", "L"}) {
-            hand.tap("Add").at("Point to be taped").enter("Name", name).tap("Accept");
-            hand.at(page).tap("From A").at("Distance from A").type("6 m").tap("Accept");
+            hand.tap("Add").at("Point to be taped").enter("Name", name).tap("Use");
+            hand.at(page).tap("From A").at("Distance from A").type("6 m").tap("Use");
             hand.at(page).tap("Store").see("no such point").tap("Continue");
-            hand.tap("From B").at("Distance from B").type("8 m").tap("Accept").at(page);
+            hand.tap("From B").at("Distance from B").type("8 m").tap("Use").at(page);
             if (*name == 'L')
                 hand.tap("Side").tap("Map").at({}).picture("taped-map").tap("Back").at(page).picture(page);
             hand.tap("Store").at("New point").tap("Store").at(page);
@@ -154,7 +154,7 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
     hand.at("Angle offset").then([this] { station.sight(45, 90, 50); }).tap("Prism");
     hand.at("Angle offset").tap("Store").at("New point").tap("Cancel");
     hand.at("Angle offset").tap("Store").at("New point").tap("Add note");
-    hand.at("Note of point 3").enter("Note", "oak, hollow").picture("note").tap("Accept");
+    hand.at("Note of point 3").enter("Note", "oak, hollow").picture("note").tap("Use");
     hand.at("New point").tap("Store").at("Angle offset").tap("Done");
     hand.at({}).then([this] { station.sight(90, 90, 100); });
     press(KeyId::DistanceOffset)

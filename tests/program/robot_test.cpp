@@ -280,7 +280,7 @@ TEST(RobotInTheProgram, WhatNoMenuOffersWorksByItself)
         .at("Video Streaming Options")
         .select("Frames a second", "10")
         .picture("video")
-        .tap("Accept")
+        .tap("Use")
         .at({});
     ASSERT_TRUE(f.program.run());
     EXPECT_EQ(std::pair(dialog.options.frameRate, dialog.options.quality), std::pair(10, 15));

@@ -251,7 +251,7 @@ TEST_F(SetupInTheProgram, ASecondStationInASecondProjectOwesNothingToTheFirst)
         station.aimAt(station.inProject({1000, 2000, 100}));
         EXPECT_TRUE(bench.points.DeletePoint("1", true)); // the backsight, before it is measured
     });
-    hand.at("Delete point").tap("Yes");
+    hand.at("Delete point").tap("Delete");
     hand.at({}).tap("Measure").at("Backsight summary").tap("Accept").at("Set-up").tap("Continue");
     ASSERT_TRUE(run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());

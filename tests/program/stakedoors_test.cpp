@@ -163,7 +163,7 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
     settings.referenceModeTotalStation = 0;
     hand.menu("Import and export", "Import DXF").at("Add layer");
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Layers").tap("Done");
-    tapMap({1060, 2020, 0}).tap("Stake").at("Stake out").tap("Yes").at("New point").enter("Name", "V").tap("Store");
+    tapMap({1060, 2020, 0}).tap("Stake").at("Stake out").tap("Store").at("New point").enter("Name", "V").tap("Store");
     hand.at("Stake points").tap("Stake").at("Turn to V").tap("Stake");
     measureAt({1058, 2024, 99.8});
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).tap("Stop");

@@ -18,7 +18,6 @@
 
 namespace {
 
-const QString anyPage = QStringLiteral("*");
 constexpr int pauseMs = 5;
 constexpr int waitsForMenu = 10;
 // 30 seconds for one step, also on a loaded machine; whoever writes a test may want to hear sooner.
@@ -26,7 +25,13 @@ const int mostWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 600 : 6
 
 } // namespace
 
-SurveyorHand::SurveyorHand(CMainFrame &frame) : m_frame(frame) { }
+SurveyorHand::SurveyorHand(CMainFrame &frame) : m_frame(frame)
+{
+    if (!ScreenReview::folder().isEmpty())
+        reviewScreens();
+}
+
+const ScreenReview &SurveyorHand::reviewScreens() { return m_review ? *m_review : m_review.emplace(m_frame); }
 
 CXGDialog *SurveyorHand::top() const { return m_frame.pages().top(); }
 
@@ -230,6 +235,8 @@ void SurveyorHand::work()
     // There is no window manager here to give the focus back when a menu has closed.
     if (!QApplication::activePopupWidget() && !QApplication::activeWindow())
         m_frame.activateWindow();
+    if (m_review && m_review->goOn())
+        return;
     const Step step = m_steps.first();
     if (step.title == anyPage || step.title == (top() ? top()->title() : QString())) {
         m_steps.removeFirst();

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "screenreview.h"
+
 #include <QList>
 #include <QObject>
 
 #include <functional>
+#include <optional>
 
 class CMainFrame;
 class CXGDialog;
@@ -18,6 +21,8 @@ struct PntXYZ;
 class SurveyorHand : public QObject {
 public:
     explicit SurveyorHand(CMainFrame &frame);
+
+    static inline const QString anyPage = QStringLiteral("*");
 
     /// The steps after this are for the dialog of that title; none stands for the map.
     SurveyorHand &at(const QString &title);
@@ -45,6 +50,8 @@ public:
     SurveyorHand &then(std::function<void()> action);
 
     void tapMapNow(const PntXYZ &place);
+    /// From now on it stops at each screen that is new to it, and has it reviewed.
+    const ScreenReview &reviewScreens();
 
     /// Waits until all steps are done. False, with the reason, when the program does not come to one of them.
     [[nodiscard]] bool run();
@@ -70,4 +77,5 @@ private:
     int m_waits = 0;
     bool m_isWorking = false; // a timer is under way
     QString m_problem;
+    std::optional<ScreenReview> m_review;
 };

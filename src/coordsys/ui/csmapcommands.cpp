@@ -5,6 +5,7 @@
 #include "text_coordsys.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "text_answers.h"
 
 #include <optional>
 
@@ -31,7 +32,7 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary)
             return *answerForAll;
         CPrompt question(CLoadStr(text::ReplaceSystemTitle));
         const bool answer
-            = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 1, CLoadStr(text::SameForAll)) == 1;
+            = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 1, CLoadStr(text::SameForAll), CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1;
         if (question.isChecked())
             answerForAll = answer;
         return answer;

@@ -7,8 +7,10 @@
 #include "text_coordsys.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/forms/actiongrid.h"
+#include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
+#include "text_answers.h"
 
 #include <QVBoxLayout>
 
@@ -27,6 +29,7 @@ CGeocsListDlg::CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
       m_rows({CLoadStr(text::SystemListHeading)})
 {
     SetTitle(CLoadStr(text::SystemListTitle));
+    SetOkButton(CLoadStr(text::AnswerUse));
     SetHelpPage(QStringLiteral("system_list.htm"));
     m_collection.AddByNames(keys);
 
@@ -34,13 +37,14 @@ CGeocsListDlg::CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     m_list = new GridView(&m_rows, content);
     m_list->setItemDelegate(new SystemRows(m_list));
     m_list->setHeadingsShown(false);
-    m_actions = new ActionGrid(content);
+    m_actions = new ButtonGrid(2, content);
+    m_actions->setLowScreenColumns(3);
     const std::pair<int, void (CGeocsListDlg::*)()> actions[]
         = {{text::AddPredefined, &CGeocsListDlg::addPredefined}, {text::NewUserDefined, &CGeocsListDlg::newSystem},
             {text::EditUserDefined, &CGeocsListDlg::editSystem}, {text::DeleteUserDefined, nullptr},
             {text::RemoveFromList, nullptr}, {text::CopyPredefined, &CGeocsListDlg::copyPredefined}};
     for (const auto &[caption, action] : actions) {
-        CBtn *button = m_actions->add(CLoadStr(caption));
+        CBtn *button = m_actions->add(CLoadStr(caption), {});
         if (action)
             connect(button, &QPushButton::clicked, this, action);
         else
@@ -49,7 +53,7 @@ CGeocsListDlg::CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     }
     auto *column = new QVBoxLayout(content);
     column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    column->setSpacing(Theme::gap);
     column->addWidget(m_list, 1);
     column->addWidget(m_actions);
     setContent(content);

@@ -5,7 +5,7 @@
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "units/surveyutility.h"
 
-class ActionGrid;
+class ButtonGrid;
 class GridView;
 
 /// The surveyor's list of coordinate systems: adds predefined ones, makes, changes, copies and deletes own ones.
@@ -36,7 +36,7 @@ private:
     CGeocsCollection m_collection;
     RowModel m_rows;
     GridView *m_list;
-    ActionGrid *m_actions;
+    ButtonGrid *m_actions;
     QString m_chosenKey;
     bool m_wasExtended = false;
 };

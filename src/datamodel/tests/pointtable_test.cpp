@@ -58,7 +58,7 @@ TEST_F(PointTableTest, GivesBackWhatAPointHeld)
     fill(point, "Grenze Ł1", 5000000.123456, -0.5);
     point.setCode("A code of more than thirty-two characters, Größe");
     point.setNote("a note that is, with its last words, longer than its field as well");
-    point.setDesc("No description");
+    point.setDesc("No code");
     point.setRole(EnumSurveyRoleType::toStakeOut);
     point.setDTMAttribute(EnumDTMAttributeType::spot);
     point.setSurveyVerticalOrder("1");

@@ -50,7 +50,7 @@ CBackGndMgrDlg::CBackGndMgrDlg(
     SetOkButton(CLoadStr(text::LayerAddButton), QStringLiteral("plus-lg"));
     addButton(CLoadStr(text::LayerDeleteButton), QStringLiteral("trash"), DeleteCommand);
     addButton(CLoadStr(text::LayerPropertiesButton), QStringLiteral("sliders"), PropertiesCommand);
-    SetCancelButton(CLoadStr(text::LayerDoneButton), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::LayerDoneButton));
     m_list->setHeadingsShown(false);
     m_list->setWideColumn(NameColumn);
     setContent(m_list);

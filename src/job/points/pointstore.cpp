@@ -6,6 +6,7 @@
 #include "job/points/pointwording.h"
 #include "text_job.h"
 #include "text_job_ui.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -548,7 +549,7 @@ bool CSvPnts::maySetUpGo(const QString &name) const
     const int plain = isStation ? text::DeleteStationQuestion : text::DeleteBacksightQuestion;
     const int described = isStation ? text::DeleteStationQuestionDescribed : text::DeleteBacksightQuestionDescribed;
     const QString question = code.isEmpty() ? CLoadStr(plain).arg(name) : CLoadStr(described).arg(name, code);
-    return m_questions.askYesNo(CLoadStr(text::DeletePointTitle), question);
+    return m_questions.askToDo(CLoadStr(text::DeletePointTitle), question, {text::AnswerDelete, text::AnswerKeep});
 }
 
 bool CSvPnts::DeletePoint(const QString &name, bool warn)
@@ -613,7 +614,7 @@ const CgPointQM *CSvPnts::pointToReuse(const PntXYZ &place)
 {
     const CgPointQM *same = m_points ? m_points->FindPointByCoords(place) : nullptr;
     if (same && !m_reusesPoints)
-        m_reusesPoints = m_questions.askYesNo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion));
+        m_reusesPoints = m_questions.askToDo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion), {text::AnswerUseIt, text::AnswerStoreNew});
     return same && *m_reusesPoints ? same : nullptr;
 }
 
@@ -668,7 +669,7 @@ void CSvPnts::UndoLastPoint()
         m_questions.tell(title, CLoadStr(text::NothingToUndo));
         return;
     }
-    if (!m_questions.askYesNo(title, CLoadStr(text::UndoPointQuestion).arg(m_recent.front().name)))
+    if (!m_questions.askToDo(title, CLoadStr(text::UndoPointQuestion).arg(m_recent.front().name), {text::AnswerTakeBack, text::AnswerKeep}))
         return;
     Recent last = std::move(m_recent.front());
     m_recent.pop_front();

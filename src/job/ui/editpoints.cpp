@@ -16,6 +16,7 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/valuecard.h"
+#include "text_answers.h"
 
 #include <QKeyEvent>
 
@@ -176,7 +177,7 @@ void CDlgEditPnts::setButtons()
     SetCancelButton(CLoadStr(text::Cancel));
     SetHeaderStyle(isObserved && !(m_flags & PointEntry::HasOneWay) ? OkExtraCancel : OkCancel);
     SetOkButton(CLoadStr(isObserved                ? text::StoreSideshot
-            : (m_flags & PointEntry::NeedsNoPlace) ? text::Accept
+            : (m_flags & PointEntry::NeedsNoPlace) ? text::AnswerUse
                                                    : text::StorePointButton));
     SetOkTip(isObserved ? CLoadStr(text::StoreSideshotTip) : QString());
     SetExtraButton(CLoadStr(text::StoreTraverse), QStringLiteral("signpost-split"));

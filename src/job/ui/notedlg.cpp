@@ -9,6 +9,7 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "text_answers.h"
 
 CNoteDlg::CNoteDlg(
     const QString &pointName, const Note &note, const PointFiles &files, QWidget *parent, AudioDevices &devices)
@@ -18,6 +19,7 @@ CNoteDlg::CNoteDlg(
 {
     constexpr qsizetype longestNote = 31; // one that was imported may be longer, and is not cut
     SetTitle(CLoadStr(text::NoteOfPoint).arg(pointName));
+    SetOkButton(CLoadStr(text::AnswerUse));
     SetHelpPage(QStringLiteral("notes.htm"));
     m_text = form()->addText(CLoadStr(text::NoteLabel), note.text);
     m_text->setMaxLength(int(std::max(longestNote, note.text.size())));
@@ -55,14 +57,14 @@ void CNoteDlg::OnRecord() { finishAction(m_sound.isRecording() ? m_sound.StopPla
 
 void CNoteDlg::OnDeleteVoiceNote()
 {
-    if (CPrompt(CLoadStr(text::VoiceTitle)).AskYesNo(CLoadStr(text::VoiceDeleteQuestion), 0) == 1)
+    if (CPrompt(CLoadStr(text::VoiceTitle)).AskYesNo(CLoadStr(text::VoiceDeleteQuestion), 0, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep)) == 1)
         m_sound.DeleteNote();
     UpdateButtons();
 }
 
 void CNoteDlg::OnDeletePhoto()
 {
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::PhotoDeleteQuestion), 0) == 1)
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::PhotoDeleteQuestion), 0, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep)) == 1)
         QFile::remove(m_photoPath);
     UpdateButtons();
 }

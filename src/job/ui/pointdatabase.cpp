@@ -15,6 +15,7 @@
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/searchedlist.h"
 #include "uikit/ui/theme/theme.h"
+#include "text_answers.h"
 
 #include <QVBoxLayout>
 
@@ -378,7 +379,7 @@ void CCgPointDBFDlg::transform()
         CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
         return;
     }
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::TransformQuestion), 0) != 1)
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::TransformQuestion), 0, {}, CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel)) != 1)
         return;
     const int count = m_desk.points.TransformSelected(
         selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });

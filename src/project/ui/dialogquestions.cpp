@@ -15,6 +15,13 @@ bool DialogQuestions::askYesNo(const QString &title, const QString &question)
     return prompt.AskYesNo(question) == 1;
 }
 
+bool DialogQuestions::askToDo(const QString &title, const QString &question, Answers answers)
+{
+    CPrompt prompt(title);
+    prompt.SetHelpPage(m_helpPage);
+    return prompt.AskYesNo(question, 1, {}, CLoadStr(answers.yes), CLoadStr(answers.no)) == 1;
+}
+
 void DialogQuestions::tell(const QString &title, const QString &text)
 {
     CPrompt prompt(title);

@@ -6,6 +6,7 @@
 class DialogQuestions : public ProjectQuestions {
 public:
     bool askYesNo(const QString &title, const QString &question) override;
+    bool askToDo(const QString &title, const QString &question, Answers answers) override;
     void tell(const QString &title, const QString &text) override;
     bool reviewFiles(ProjectFiles &files) override;
     std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) override;

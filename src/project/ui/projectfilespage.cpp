@@ -7,6 +7,7 @@
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "text_answers.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -119,9 +120,9 @@ void CProjStart::chooseExistingRawFile()
     m_files.rawFile = path;
     m_files.startsNewRawFile = false;
     CPrompt question(CLoadStr(text::RawFileQuestionTitle));
-    m_files.recomputesPoints = question.AskYesNo(CLoadStr(text::RecomputeQuestion), 0) == 1;
+    m_files.recomputesPoints = question.AskYesNo(CLoadStr(text::RecomputeQuestion), 0, {}, CLoadStr(text::AnswerCompute), CLoadStr(text::AnswerNotNow)) == 1;
     m_files.replacesPoints = m_files.recomputesPoints
-        && CPrompt(CLoadStr(text::RawFileQuestionTitle)).AskYesNo(CLoadStr(text::ReplaceComputedQuestion), 0) == 1;
+        && CPrompt(CLoadStr(text::RawFileQuestionTitle)).AskYesNo(CLoadStr(text::ReplaceComputedQuestion), 0, {}, CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1;
     ShowNames();
 }
 
@@ -163,7 +164,7 @@ bool CProjStart::acceptFiles()
     if (!m_files.isNewProject && !m_files.startsNewRawFile && !exists(m_files.rawFile))
         return refuse(text::RawFileMissing, m_files.rawFile);
     if (m_files.isNewProject && m_files.isEnciphered
-        && CPrompt(title()).AskYesNo(CLoadStr(text::EncipherQuestion)) != 1) {
+        && CPrompt(title()).AskYesNo(CLoadStr(text::EncipherQuestion), 1, {}, CLoadStr(text::AnswerEncipher), CLoadStr(text::AnswerCancel)) != 1) {
         encipher(false);
         return false;
     }
@@ -174,7 +175,7 @@ bool CProjStart::acceptFiles()
             return refuse(text::AutomapMissingToo, m_files.automapSource);
     }
     if (!m_files.featureLibrary.isEmpty() && !exists(m_files.featureLibrary)) {
-        if (CPrompt(title()).AskYesNo(CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary)) != 1)
+        if (CPrompt(title()).AskYesNo(CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)) != 1)
             return false;
         m_files.featureLibrary.clear();
     }

@@ -10,6 +10,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
+#include "text_answers.h"
 
 #include <QDir>
 #include <QLocale>
@@ -91,7 +92,7 @@ void CDlgStart::FillProjectList()
     m_newButton->setRole(rows.isEmpty() ? CBtn::Primary : CBtn::Plain);
 
     if (!QDir(m_folder).exists()
-        && CPrompt(CLoadStr(text::ProjectsFolderTitle)).AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder))
+        && CPrompt(CLoadStr(text::ProjectsFolderTitle)).AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder), 1, {}, CLoadStr(text::AnswerChoose), CLoadStr(text::AnswerCancel))
             == 1)
         OnBrowseFolder();
 }

@@ -19,6 +19,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/textdlg.h"
+#include "text_answers.h"
 
 #include <QApplication>
 
@@ -171,7 +172,7 @@ void TotalStationTools::OnSearch()
         return;
     if (m_secondPress.isActive()) {
         m_secondPress.stop();
-        if (m_bench.questions.askYesNo(CLoadStr(text::T2Caption), CLoadStr(text::StationSearchAnother)))
+        if (m_bench.questions.askToDo(CLoadStr(text::T2Caption), CLoadStr(text::StationSearchAnother), {text::AnswerSearch, text::AnswerCancel}))
             search(t2::SearchKind::WithoutLock);
     } else if (m_station.state().lock != t2::Lock::Locked) {
         search(m_nextSearch);

@@ -55,6 +55,10 @@ QString cutTextOf(const QWidget *widget)
 {
     if (const auto *painted = dynamic_cast<const PaintsText *>(widget))
         return painted->cutText();
+    if (const auto *list = qobject_cast<const QAbstractItemView *>(widget)) {
+        const auto *rows = dynamic_cast<const PaintsText *>(list->itemDelegate());
+        return rows ? rows->cutText() : QString();
+    }
     if (const auto *label = qobject_cast<const QLabel *>(widget)) {
         const QRect room = label->contentsRect();
         const int wraps = label->wordWrap() ? Qt::TextWordWrap : 0;

@@ -10,6 +10,7 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
+#include "text_answers.h"
 
 #include <QLabel>
 #include <QScopedValueRollback>
@@ -119,7 +120,7 @@ void CGPSDlgRefAuto::OnOK()
 
 bool CGPSDlgRefAuto::settle(const KnownPosition &position)
 {
-    const bool isStored = CPrompt(title()).AskYesNo(CLoadStr(text::BaseAverageStoreQuestion))
+    const bool isStored = CPrompt(title()).AskYesNo(CLoadStr(text::BaseAverageStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
     return isStored || m_setup.record(position.geodetic, std::nullopt);
 }

@@ -8,6 +8,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "units/surveyutility.h"
+#include "text_answers.h"
 
 CPageGPSCfgRef::CPageGPSCfgRef(CGPSConfig &config, QWidget *parent)
     : CXGDialog(parent),
@@ -17,6 +18,7 @@ CPageGPSCfgRef::CPageGPSCfgRef(CGPSConfig &config, QWidget *parent)
       m_satellites(form()->addNumber(CLoadStr(text::BaseLimitSatellites)))
 {
     SetTitle(CLoadStr(text::BaseLimitsTitle));
+    SetOkButton(CLoadStr(text::AnswerDone));
     SetHelpPage(QStringLiteral("gps_reference.htm"));
     SetHeaderStyle(OkOnly);
     FillControls();

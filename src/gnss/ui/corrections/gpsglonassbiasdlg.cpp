@@ -11,6 +11,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "units/surveyutility.h"
+#include "text_answers.h"
 #include <cmath>
 
 namespace {
@@ -22,6 +23,7 @@ constexpr int manualMode = 2;
 CGPSDlgGlonassBias::CGPSDlgGlonassBias(G2 &gnss, QWidget *parent) : CXGDialog(parent), m_gnss(gnss)
 {
     SetTitle(CLoadStr(text::GlonassBias));
+    SetOkButton(CLoadStr(text::AnswerDone));
     SetHelpPage(QStringLiteral("select_gps_task.htm"));
     SetHeaderStyle(OkOnly);
     m_modes = form()->addCombo(CLoadStr(text::GlonassBiasMode), CLoadStr(text::GlonassBiasModes).split(u'|'));

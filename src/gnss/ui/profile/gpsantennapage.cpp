@@ -10,6 +10,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "text_answers.h"
 
 CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
@@ -17,6 +18,7 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
       m_page(desk.gnss, desk.host)
 {
     SetTitle(CLoadStr(text::AntennaTitle));
+    SetOkButton(CLoadStr(text::AnswerDone));
     SetHelpPage(QStringLiteral("gps_antenna_configuration.htm"));
     SetHeaderStyle(OkOnly);
     m_height = form()->addNumber(CLoadStr(text::AntennaHeight));

@@ -8,12 +8,14 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "text_answers.h"
 
 CPageGPSCfgAuto::CPageGPSCfgAuto(CGPSConfig &config, const CSurveyUtility &units, QWidget *parent)
     : CXGDialog(parent),
       m_page(config, units)
 {
     SetTitle(CLoadStr(text::AutoRecordTitle));
+    SetOkButton(CLoadStr(text::AnswerDone));
     SetHelpPage(QStringLiteral("GPS_Auto_Recording.htm"));
     SetHeaderStyle(OkOnly);
     m_method = form()->addCombo(CLoadStr(text::RecordMethod));

@@ -8,6 +8,7 @@
 #include "uikit/ui/lists/optiontree.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
+#include "text_answers.h"
 
 CPageGPSCfgTol::CPageGPSCfgTol(CGPSConfig &config, const CSurveyUtility &units, int set, QWidget *parent)
     : CXGDialog(parent),
@@ -16,6 +17,7 @@ CPageGPSCfgTol::CPageGPSCfgTol(CGPSConfig &config, const CSurveyUtility &units, 
       m_tree(new COptionTree)
 {
     SetTitle(CLoadStr(text::ToleranceSetTitle).arg(set + 1));
+    SetOkButton(CLoadStr(text::AnswerDone));
     SetHelpPage(QStringLiteral("Tolerance_Modes.htm"));
     SetHeaderStyle(OkOnly);
     m_description = m_tree->addEdit(nullptr, CLoadStr(text::ToleranceSetName), m_page.Set().Desc);

@@ -12,6 +12,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -128,7 +129,7 @@ bool CGPSDlgLogCtrl::ValidateLogName()
     listing.failure.clear();
     if (!problem && model.LogAction1 && RunReceiverTask(m_gnss, listing) && m_logging.isNameTaken(m_name->text())) {
         if (model.LogAppend)
-            return CPrompt(title()).AskYesNo(CLoadStr(text::LogAppendQuestion));
+            return CPrompt(title()).AskYesNo(CLoadStr(text::LogAppendQuestion), 1, {}, CLoadStr(text::AnswerAppend), CLoadStr(text::AnswerCancel));
         problem = {CLoadStr(text::LogNameTaken)};
     }
     if (!problem)
@@ -153,7 +154,7 @@ void CGPSDlgLogCtrl::OnFormatStorage()
     QString question = CLoadStr(text::LogFormatQuestion);
     if (m_gnss.Config.Profile.GNSSModel == slowFormattingModel)
         question += CLoadStr(text::LogFormatTakesLong);
-    if (CPrompt(title()).AskYesNo(question, noIsDefault) && RunReceiverTask(m_gnss, m_logging.formatStorage()))
+    if (CPrompt(title()).AskYesNo(question, noIsDefault, {}, CLoadStr(text::AnswerFormat), CLoadStr(text::AnswerCancel)) && RunReceiverTask(m_gnss, m_logging.formatStorage()))
         CPrompt(title()).ShowNotice(CLoadStr(text::LogStorageFormatted));
     m_memoryTimer.start(firstMemoryQuestionMs);
 }
@@ -232,7 +233,7 @@ void CGPSDlgLogView::OnDeleteAll() { remove(QStringLiteral("*"), CLoadStr(text::
 
 void CGPSDlgLogView::remove(const QString &name, const QString &question)
 {
-    if (!CPrompt(title()).AskYesNo(question, noIsDefault))
+    if (!CPrompt(title()).AskYesNo(question, noIsDefault, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep)))
         return;
     RunReceiverTask(m_gnss, RawLogging(m_gnss).deleteFiles(name));
     if (!FillFileList())

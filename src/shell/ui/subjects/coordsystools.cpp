@@ -15,6 +15,7 @@
 #include "shell/ui/workbench.h"
 #include "text_app.h"
 #include "text_app_ui.h"
+#include "text_answers.h"
 
 #include <QDir>
 
@@ -35,8 +36,8 @@ void checkOwnSystems(Workbench &bench)
     const QString message = CLoadStr(text::SystemsMissing).arg(missing.mid(0, mostNames).join('\n'));
     if (!QFile::exists(backup))
         bench.questions.tell(CLoadStr(text::CoordinateSystemTitle), message);
-    else if (bench.questions.askYesNo(CLoadStr(text::CoordinateSystemTitle),
-                 message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup)))
+    else if (bench.questions.askToDo(CLoadStr(text::CoordinateSystemTitle),
+                 message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup), {text::AnswerRestore, text::AnswerNotNow}))
         ImportUserCoordSys(bench.dictionary);
     for (const QString &key : missing) {
         if (!bench.dictionary.find(key))

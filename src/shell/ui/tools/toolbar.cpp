@@ -8,7 +8,7 @@
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/controls/runningtext.h"
 
 #include <QEvent>
 
@@ -104,8 +104,7 @@ CComboEx *ToolBar::addChoice(const QString &label, const QStringList &items)
 
 void ToolBar::addOutcome()
 {
-    m_text = new CStaticEx;
-    m_text->setTextFormat(Qt::PlainText);
+    m_text = new RunningText;
     addRow(m_text);
 }
 

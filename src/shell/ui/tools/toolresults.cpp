@@ -9,6 +9,7 @@
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
 #include "text_shell.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
         return pick.point.name;
     const int question
         = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
-    if (!bench.questions.askYesNo(title, CLoadStr(question)))
+    if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
     return storeNew(bench, pick.point, {}, PointEntry::UserEntered);
 }

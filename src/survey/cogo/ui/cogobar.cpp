@@ -93,7 +93,12 @@ void CogoBar::setTitle(const QString &title)
     m_bench.map.UpdateSafe();
 }
 
-void CogoBar::showText(const QString &title, const QString &text) { TextPage(title, text, &m_bench.frame).DoModal(); }
+void CogoBar::showText(const QString &title, const QString &text) 
+{
+    TextPage page(title, text, &m_bench.frame);
+    page.wrapLines();
+    page.DoModal();
+}
 
 QString CogoBar::entryProblem() const
 {

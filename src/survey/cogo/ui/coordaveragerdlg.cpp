@@ -25,6 +25,7 @@ CCoordAveragerDlg::CCoordAveragerDlg(Workbench &bench, const QStringList &names)
     Refresh();
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
+    layout->setContentsMargins({});
     layout->addWidget(new GridView(m_rows), 1);
     m_mean->setWordWrap(true);
     layout->addWidget(m_mean);

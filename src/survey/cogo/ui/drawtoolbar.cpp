@@ -12,6 +12,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "units/unitcodes.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -177,7 +178,7 @@ bool CDrawToolbar::settlePoint(DrawStep &step, bool isCentre, bool throughDialog
     const QString title = CLoadStr(isCentre ? text::DrawCentreTitle : text::DrawEndTitle);
     if (const auto near = pointNear(m_bench, point); near && near->name != step.start.name) {
         const QString question = CLoadStr(isCentre ? text::DrawUseCentre : text::DrawUseEnd).arg(near->name);
-        if (m_bench.questions.askYesNo(title, question)) {
+        if (m_bench.questions.askToDo(title, question, {text::AnswerUseIt, text::AnswerStoreNew})) {
             point = *near;
             return true;
         }

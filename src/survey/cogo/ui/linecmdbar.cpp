@@ -9,6 +9,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -173,7 +174,7 @@ void CLineCmdBar::runOnFigure(int command, const FigureVertex &start)
         }
         break;
     case End:
-        if (ask(text::LineEndTitle, text::LineEndQuestion) && figures().SetFigureClosed(figure, false))
+        if (ask(text::LineEndTitle, text::LineEndQuestion, text::AnswerEnd) && figures().SetFigureClosed(figure, false))
             stopLengthening(figure);
         break;
     case Close:
@@ -184,9 +185,9 @@ void CLineCmdBar::runOnFigure(int command, const FigureVertex &start)
         break;
     case Spline:
         if (CFigures::HasSplineSegment(&figure)) {
-            if (ask(text::LineShapeTitle, text::LineStraightQuestion))
+            if (ask(text::LineShapeTitle, text::LineStraightQuestion, text::AnswerChange))
                 figures().MakeFigureStraight(figure);
-        } else if (ask(text::LineShapeTitle, text::LineSplineQuestion)) {
+        } else if (ask(text::LineShapeTitle, text::LineSplineQuestion, text::AnswerChange)) {
             figures().MakeFigureSpline(figure);
         }
         break;
@@ -204,9 +205,9 @@ void CLineCmdBar::runOnFigure(int command, const FigureVertex &start)
     }
 }
 
-bool CLineCmdBar::ask(int title, int question)
+bool CLineCmdBar::ask(int title, int question, int action)
 {
-    return m_bench.questions.askYesNo(CLoadStr(title), CLoadStr(question));
+    return m_bench.questions.askToDo(CLoadStr(title), CLoadStr(question), {action, text::AnswerCancel});
 }
 
 void CLineCmdBar::stopLengthening(const figure_rec &figure)

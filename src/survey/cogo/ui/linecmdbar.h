@@ -43,7 +43,7 @@ private:
     void showButtons(const std::optional<MapPick> &pick);
     void runOnLine(int command, const MapPick &pick);
     void runOnFigure(int command, const FigureVertex &start);
-    bool ask(int title, int question);
+    bool ask(int title, int question, int action);
     void stopLengthening(const figure_rec &figure);
     void closeFigure(const figure_rec &figure);
     void chooseFigure();

@@ -7,12 +7,14 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "text_answers.h"
 
 CPntEditAdvanced::CPntEditAdvanced(PointAttributes &attributes, const CSurveyUtility &units, QWidget *parent)
     : CXGDialog(parent),
       m_attributes(attributes)
 {
     SetTitle(CLoadStr(text::AdvancedPointTitle));
+    SetOkButton(CLoadStr(text::AnswerUse));
     SetHelpPage("store_edit_points.htm");
     const PointWords words(units);
     const std::pair none{0, CLoadStr(text::AdvancedNone)};

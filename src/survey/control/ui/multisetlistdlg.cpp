@@ -17,6 +17,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
+#include "text_answers.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>
@@ -185,6 +186,6 @@ void CMultiSetListDlg::OnOK()
 
 void CMultiSetListDlg::OnCancel()
 {
-    if (!m_work.sets.hasUnstoredForesight() || CPrompt(title()).AskYesNo(CLoadStr(text::SetsLeaveUnstored), 0) == 1)
+    if (!m_work.sets.hasUnstoredForesight() || CPrompt(title()).AskYesNo(CLoadStr(text::SetsLeaveUnstored), 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay)) == 1)
         CXGDialog::OnCancel();
 }

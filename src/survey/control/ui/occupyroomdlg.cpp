@@ -10,6 +10,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -126,7 +127,7 @@ private:
     void RunOccupyRoom()
     {
         if (m_manager.IsInstrumentOriented()
-            && CPrompt(CLoadStr(text::RoomTitle)).AskYesNo(CLoadStr(text::RoomReplaceSetup)) != 1)
+            && CPrompt(CLoadStr(text::RoomTitle)).AskYesNo(CLoadStr(text::RoomReplaceSetup), 1, {}, CLoadStr(text::AnswerSetUp), CLoadStr(text::AnswerCancel)) != 1)
             return;
         m_room = {};
         showDialog();

@@ -15,6 +15,9 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/controls/runningtext.h"
+#include "uikit/ui/theme/theme.h"
+#include "text_answers.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>
@@ -32,6 +35,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager, bool &isModified)
       m_isModified(isModified),
       m_actions(new ButtonGrid(2)),
       m_answers(new ButtonGrid(2)),
+      m_record(new RunningText),
       m_text(new CEditEx),
       m_grid(new GridView(&m_lines)),
       m_preview(new CNDCControl(m_bench.model)),
@@ -43,6 +47,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager, bool &isModified)
     SetExtraButton(CLoadStr(text::RawRecompute), QStringLiteral("arrow-repeat"));
     SetCancelButton(CLoadStr(text::ControlDone));
     makeButtons();
+    m_record->setMinimumHeight(Theme::smallestTarget); // the list stays in place from record to record
     m_text->Init(CEditEx::FromKeyPad);
     m_text->setAccessibleName(CLoadStr(text::RawRecord));
     m_text->setMaxLength(RawLines::longestLine);
@@ -54,7 +59,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager, bool &isModified)
     m_halves->setContentsMargins({});
     m_halves->addWidget(m_grid, 1);
     m_halves->addWidget(m_preview, 1);
-    setContent(stackedPage({m_actions, m_answers, m_text}, both));
+    setContent(stackedPage({m_actions, m_answers, m_record, m_text}, both));
     setFirstField(m_grid);
     connect(m_grid, &GridView::rowSelected, this, &CRawToolbar::showSelected);
     connect(m_preview, &CNDCControl::mapRequested, this, [this] { ToolBar::of<CMapViewBar>(m_bench).Activate(); });
@@ -112,8 +117,8 @@ void CRawToolbar::updateButtons()
     m_preview->setVisible(m_showsMap);
     m_actions->setVisible(!m_showsMap && !isEditing);
     m_answers->setVisible(isEditing);
-    m_text->setVisible(!m_showsMap);
-    m_text->SetReadOnly(!isEditing);
+    m_record->setVisible(!m_showsMap && !isEditing);
+    m_text->setVisible(isEditing);
     for (QWidget *piece : std::initializer_list<QWidget *>{m_grid, okButton(), cancelButton()})
         piece->setEnabled(!isEditing);
     extraButton()->setEnabled(!isEditing && m_isModified);
@@ -155,8 +160,7 @@ void CRawToolbar::showSelected()
         return;
     const QStringList lines = m_lines.stringList();
     const int row = m_grid->selectedRow();
-    m_text->setText(lines.value(row));
-    m_text->setCursorPosition(0);
+    m_record->setText(lines.value(row));
     SetSubtitle(row < 0 ? QString() : CLoadStr(text::RawLineOf).arg(row + 1).arg(lines.size()));
     clearDrawing();
     drawRecord(lines.value(row), recordAbove(lines, row, QLatin1String("BK")));
@@ -226,7 +230,7 @@ void CRawToolbar::applyEdit()
     edit.text = m_text->text();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1)) == 1) {
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1), 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel)) == 1) {
         QStringList lines;
         if (const auto failure = applyRawEdit(m_bench.project.rawFile(), edit, lines))
             return m_bench.questions.tell(title(), failure->text);

@@ -10,6 +10,7 @@ class CEditEx;
 class CNDCControl;
 class CSetupManager;
 class GridView;
+class RunningText;
 class QBoxLayout;
 struct Workbench;
 
@@ -57,6 +58,7 @@ private:
     Lines m_lines;
     ButtonGrid *m_actions;
     ButtonGrid *m_answers;
+    RunningText *m_record; // the selected one, whole
     CEditEx *m_text;
     GridView *m_grid;
     CNDCControl *m_preview;

@@ -10,7 +10,7 @@ QWidget *stackedPage(const QList<QWidget *> &above, QWidget *filling)
     whole->setContentsMargins({});
     whole->setSpacing(0);
     auto *top = new QVBoxLayout;
-    top->setContentsMargins(12, 8, 12, 8);
+    top->setContentsMargins(0, 0, 0, 8);
     top->setSpacing(8);
     for (QWidget *piece : above)
         top->addWidget(piece);

@@ -9,6 +9,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -105,7 +106,7 @@ void CTravCloseDlg::adjust(int question, int note, const std::vector<Pnt> &adjus
         return tell(CLoadStr(traverse().length() > 0 ? text::TravNoElevation : text::TravNoLength));
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(CLoadStr(question) + u' ' + CLoadStr(text::TravMovesOthers)) != 1)
+    if (box.AskYesNo(CLoadStr(question) + u' ' + CLoadStr(text::TravMovesOthers), 1, {}, CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel)) != 1)
         return;
     RawRecords records = m_bench.project.rawFile().records();
     WriteReport(records);

@@ -10,6 +10,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
+#include "text_answers.h"
 
 PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured measured)
     : m_bench(bench),
@@ -46,7 +47,7 @@ bool PairTool::take(const Reading &reading)
         m_bench.positions.Converter(), {}, CSurveyUtility::GetUnitCode(m_bench.units.GetDistanceUnits()));
     Reading measured = reading;
     measured.place = grid.toProject(reading.gnss->latitude, reading.gnss->longitude, reading.gnss->height).point;
-    if (CPrompt(CLoadStr(text::PairTitle)).AskYesNo(CLoadStr(text::StorePairToo), 1) == 1) {
+    if (CPrompt(CLoadStr(text::PairTitle)).AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip)) == 1) {
         if (const auto stored = m_instruments.store(measured))
             measured = stored->reading; // with the antenna height as it was corrected there
     }

@@ -40,6 +40,7 @@ public:
         addButton(CLoadStr(text::AngleColumnPrism), "prism", Prism);
         auto *page = new QWidget;
         auto *column = new QVBoxLayout(page);
+        column->setContentsMargins({});
         column->addWidget(m_status = new QLabel);
         m_status->setWordWrap(true);
         column->addWidget(m_grid = new GridView(&m_rows), 1);

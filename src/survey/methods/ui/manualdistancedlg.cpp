@@ -7,10 +7,12 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
+#include "text_answers.h"
 
 CManualDistanceDlg::CManualDistanceDlg(const QString &title, Kinds kinds, const CSurveyUtility &units, T2 &station)
 {
     SetTitle(title);
+    SetOkButton(CLoadStr(text::AnswerUse));
     SetHelpPage(QStringLiteral("measurement_mode_manual_distance.htm"));
     m_field = addField<DistanceField>(
         *form(), CLoadStr(kinds == HorizontalOnly ? text::ManualHorizontal : text::ManualDistance), units);

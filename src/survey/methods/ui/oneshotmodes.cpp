@@ -15,6 +15,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -114,6 +115,7 @@ public:
     explicit CPlanarProjDlg(Workbench &bench) : m_bench(bench)
     {
         SetTitle(CLoadStr(text::PlaneTitle));
+        SetOkButton(CLoadStr(text::AnswerUse));
         SetHelpPage(QStringLiteral("measurement_mode_planar_projection.htm"));
         m_first = addPoint(text::PlaneFirst, text::PlanePickFirst, bench.job.station.referenceA);
         m_second = addPoint(text::PlaneSecond, text::PlanePickSecond, bench.job.station.referenceB);

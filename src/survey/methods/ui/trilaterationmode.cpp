@@ -23,6 +23,7 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
+#include "text_answers.h"
 
 #include <QVBoxLayout>
 
@@ -52,6 +53,7 @@ public:
     {
         constexpr int longestName = 32;
         SetTitle(CLoadStr(text::TrilatAddTitle));
+        SetOkButton(CLoadStr(text::AnswerUse));
         SetHelpPage(QStringLiteral("Trilateration.htm"));
         m_name = form()->addText(CLoadStr(text::TrilatName), record.pnt.name);
         m_name->setMaxLength(longestName);
@@ -299,7 +301,7 @@ void CTrilaterationDlg::DrawSketch()
 void CTrilaterationDlg::OnCancel()
 {
     if (std::ranges::all_of(m_work.records, &structObsRec::stored)
-        || CPrompt(title()).AskYesNo(CLoadStr(text::TrilatLeaveQuestion), 0) == 1)
+        || CPrompt(title()).AskYesNo(CLoadStr(text::TrilatLeaveQuestion), 0, {}, CLoadStr(text::AnswerLeave), CLoadStr(text::AnswerStay)) == 1)
         CXGDialog::OnCancel();
 }
 
@@ -314,7 +316,7 @@ public:
     bool enter() override
     {
         Trilaterations &work = *m_work;
-        if (!work.records.empty() && CPrompt(caption()).AskYesNo(CLoadStr(text::TrilatAnewQuestion), 0) == 1)
+        if (!work.records.empty() && CPrompt(caption()).AskYesNo(CLoadStr(text::TrilatAnewQuestion), 0, {}, CLoadStr(text::AnswerAnew), CLoadStr(text::AnswerKeep)) == 1)
             work = {.nextIsOnTheRight = work.nextIsOnTheRight};
         CTrilaterationDlg(m_manager, work).DoModal();
         clearMethodSketch(m_manager.bench());

@@ -18,7 +18,7 @@ CAlignmentDlg::CAlignmentDlg(Workbench &bench, ProjectRoads &roads, bool offersS
       m_offersStaking(offersStaking)
 {
     SetOkButton(CLoadStr(text::RoadOpenButton), QStringLiteral("folder2-open"));
-    SetCancelButton(CLoadStr(text::RoadDoneButton), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::RoadDoneButton));
     setEmptyText(text::RoadNoneYet);
     showProjectBehind();
     addAction(text::RoadNewButton, [this] { createRoad(); });

@@ -65,7 +65,7 @@ CAlignStakeDlg::CAlignStakeDlg(
     SetOkButton(CLoadStr(text::RoadStakePointButton), QStringLiteral("stake"));
     SetExtraButton(CLoadStr(text::RoadStakeSlopeButton), QStringLiteral("graph-up"));
     addButton(CLoadStr(text::RoadStakeRoadButton), QStringLiteral("signpost-split"), OpenRoad);
-    SetCancelButton(CLoadStr(text::RoadDoneButton), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::RoadDoneButton));
     addStationRow();
     addOffsetRows();
     addIntervalRow();

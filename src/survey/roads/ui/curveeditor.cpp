@@ -19,7 +19,7 @@ CCurveEditor::CCurveEditor(Workbench &bench, const RoadDraft *draft, int index)
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::CurveStoreEnd), QStringLiteral("geo-alt"));
     SetExtraButton(CLoadStr(text::CurveStoreCentre), QStringLiteral("bullseye"));
-    SetCancelButton(CLoadStr(text::RoadDoneButton), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::RoadDoneButton));
 }
 
 bool CCurveEditor::SetCurve(Curve &curve)

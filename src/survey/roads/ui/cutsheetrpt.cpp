@@ -27,7 +27,7 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::CutSheetWrite), QStringLiteral("clipboard-data"));
     SetExtraButton(CLoadStr(text::CutSheetOpen), QStringLiteral("folder2-open"));
-    SetCancelButton(CLoadStr(text::RoadDoneButton), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::RoadDoneButton));
 
     using enum StakeReportType;
     constexpr std::pair<int, StakeReportType> layouts[]

@@ -25,8 +25,16 @@ void StakeCaption::paintEvent(QPaintEvent *)
               painter.drawText(
                   place, edge | Qt::AlignLeft, painter.fontMetrics().elidedText(words, Qt::ElideRight, place.width()));
           };
-    const int half = height() / 2;
-    write(accessibleName(), 20, 700, Tone::Text, {0, 0, width(), half}, Qt::AlignBottom);
+    const QFontMetrics least(theme.font(16, 700));
+    const bool takesTwoLines = least.horizontalAdvance(accessibleName()) > width() && height() >= 3 * least.height();
+    const int top = takesTwoLines ? 2 * least.height() : height() / 2;
+    if (takesTwoLines) {
+        painter.setFont(theme.font(16, 700));
+        painter.setPen(theme.colour(Tone::Text));
+        painter.drawText(QRect(0, 0, width(), top), Qt::AlignLeft | Qt::TextWordWrap, accessibleName());
+    } else {
+        write(accessibleName(), 20, 700, Tone::Text, {0, 0, width(), top}, Qt::AlignBottom);
+    }
     write(accessibleDescription(), 18, m_isGood ? 700 : 400, m_isGood ? Tone::Good : Tone::Soft,
-        {0, half, width(), half}, Qt::AlignTop);
+        {0, top, width(), height() - top}, Qt::AlignTop);
 }

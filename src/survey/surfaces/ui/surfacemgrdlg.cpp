@@ -13,8 +13,9 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/forms/actiongrid.h"
+#include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QComboBox>
 #include <QScrollBar>
@@ -50,26 +51,26 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
     SetTitle(CLoadStr(text::SurfacesTitle));
     SetHelpPage(QStringLiteral("surface_sets.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::SurfaceDoneButton), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::SurfaceDoneButton));
 
     auto *content = new QWidget;
     m_list = new GridView(&m_rows, content);
     m_list->setHeadingsShown(false);
-    auto *actions = new ActionGrid(content);
-    const auto addAction = [&](int caption, void (CSurfaceMgrDlg::*action)()) {
-        CBtn *button = actions->add(CLoadStr(caption));
+    auto *actions = new ButtonGrid(3, content);
+    const auto addAction = [&](int caption, const char *icon, void (CSurfaceMgrDlg::*action)()) {
+        CBtn *button = actions->add(CLoadStr(caption), icon);
         connect(button, &CBtn::clicked, this, action);
         return button;
     };
-    addAction(text::SurfaceSettingsButton, &CSurfaceMgrDlg::editSettings);
-    addAction(text::SurfaceVolumeButton, &CSurfaceMgrDlg::computeVolume);
-    addAction(text::SurfaceInfoButton, &CSurfaceMgrDlg::showInfo);
-    addAction(text::SurfaceOpenButton, &CSurfaceMgrDlg::openFile);
-    m_remove = addAction(text::SurfaceRemoveButton, &CSurfaceMgrDlg::removeSet);
-    addAction(text::SurfaceSaveButton, &CSurfaceMgrDlg::saveSurface);
+    addAction(text::SurfaceSettingsButton, "gear", &CSurfaceMgrDlg::editSettings);
+    addAction(text::SurfaceVolumeButton, "box", &CSurfaceMgrDlg::computeVolume);
+    addAction(text::SurfaceInfoButton, "info-circle", &CSurfaceMgrDlg::showInfo);
+    addAction(text::SurfaceOpenButton, "folder2-open", &CSurfaceMgrDlg::openFile);
+    m_remove = addAction(text::SurfaceRemoveButton, "trash", &CSurfaceMgrDlg::removeSet);
+    addAction(text::SurfaceSaveButton, "save", &CSurfaceMgrDlg::saveSurface);
     auto *layout = new QVBoxLayout(content);
     layout->setContentsMargins({});
-    layout->setSpacing(0);
+    layout->setSpacing(Theme::gap);
     layout->addWidget(m_list, 1);
     layout->addWidget(actions);
     setContent(content);

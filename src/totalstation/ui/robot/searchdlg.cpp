@@ -31,7 +31,7 @@ CT2CfgSearchDlg::CT2CfgSearchDlg(TotalStationTools &tools)
     SetTitle(CLoadStr(text::SearchPageTitle));
     SetHelpPage(QStringLiteral("search_settings.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::RobotDone), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::RobotDone));
     for (const auto &[mode, name] : modes)
         if (tools.station().model().SupportsSearchMode(mode))
             m_mode->AddItem(CLoadStr(name), mode);

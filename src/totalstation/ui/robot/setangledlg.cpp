@@ -22,7 +22,7 @@ CT2SetAngleDlg::CT2SetAngleDlg(TotalStationTools &tools)
     SetTitle(CLoadStr(text::TurnTitle));
     SetHelpPage(QStringLiteral("set_angle.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::RobotDone), QStringLiteral("check-lg"));
+    SetCancelButton(CLoadStr(text::RobotDone));
     QList<CBtn *> buttons
         = form()->addButtons({{CLoadStr(text::TurnToButton), "bullseye"}, {CLoadStr(text::TurnByButton), "plus-lg"}});
     buttons += form()->addButtons({{CLoadStr(text::TurnLeftButton), "arrow-counterclockwise"},

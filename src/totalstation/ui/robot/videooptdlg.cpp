@@ -5,6 +5,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/theme/theme.h"
+#include "text_answers.h"
 
 #include <QSlider>
 
@@ -16,6 +17,7 @@ CVideoOptDlg::CVideoOptDlg()
 {
     SetTitle(CLoadStr(text::VideoTitle));
     SetHelpPage(QStringLiteral("video_options.htm"));
+    SetOkButton(CLoadStr(text::AnswerUse));
     for (const int rate : {3, 5, 10})
         m_frameRate->AddItem(QString::number(rate), rate);
     m_quality->setRange(CVideoOpt::lowestQuality, CVideoOpt::highestQuality);

@@ -229,7 +229,9 @@ QFont StatusCell::valueFont() const
 QString StatusCell::cutText() const
 {
     const int room = width() - 16 - (m_state == Plain ? widthOf(Theme::current().font(16), m_label) + 4 : 30);
-    return widthOf(valueFont(), m_value) > room ? m_label + ' ' + m_value : QString();
+    const int wraps = m_state == Plain ? 0 : int(Qt::TextWordWrap);
+    const QRect needed = QFontMetrics(valueFont()).boundingRect(QRect(0, 0, room, height()), wraps, m_value);
+    return needed.width() > room || needed.height() > height() ? m_label + ' ' + m_value : QString();
 }
 
 void StatusCell::paintEvent(QPaintEvent *)
@@ -255,7 +257,7 @@ void StatusCell::paintEvent(QPaintEvent *)
     const Tone ink = m_state == Good ? Tone::Good : m_state == Bad ? Tone::Bad : Tone::Text;
     painter.drawPixmap(
         inner.x(), (height() - 22) / 2, icons::pixmap(QLatin1String(icon), 22, theme.colour(ink), devicePixelRatioF()));
-    painter.drawText(inner.adjusted(30, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, m_value);
+    painter.drawText(inner.adjusted(30, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextWordWrap, m_value);
 }
 
 // ---- ProgressCard

@@ -16,6 +16,7 @@
 static constexpr int plainHeight = 56;
 static constexpr int tightWidth = 96; // of a piece with a text
 static constexpr int tightFieldWidth = 112;
+static constexpr int squeeze = 16; // what a button can spare beside its caption
 
 // Buttons with an icon above their caption need more.
 static int heightOf(const QWidget *piece)
@@ -25,6 +26,12 @@ static int heightOf(const QWidget *piece)
     const auto *button = qobject_cast<const CBtn *>(piece);
     return button && !button->text().isEmpty() && !button->iconName().isEmpty() ? Theme::current().rowHeight()
                                                                                 : plainHeight;
+}
+
+static bool isSmallButton(const QWidget *piece)
+{
+    const auto *button = qobject_cast<const CBtn *>(piece);
+    return button && button->text().isEmpty();
 }
 
 CXGToolbar::CXGToolbar(QWidget *parent) : QWidget(parent)
@@ -102,8 +109,7 @@ int CXGToolbar::widthOf(const Piece &piece) const
     if (field)
         return field->isStacked() ? field->stackedWidth() : 168;
     const int hint = piece.widget->sizeHint().width();
-    const auto *button = qobject_cast<const CBtn *>(piece.widget);
-    return button && button->text().isEmpty() ? plainHeight : qMax(hint, piece.widget->minimumSizeHint().width());
+    return isSmallButton(piece.widget) ? plainHeight : qMax(hint, piece.widget->minimumSizeHint().width());
 }
 
 int CXGToolbar::place(int width, bool moves) const
@@ -131,6 +137,25 @@ int CXGToolbar::place(int width, bool moves) const
         rows.last().append(piece);
         used += needed;
     }
+    // A small button gets no row of its own: it stands beside the text at the top, or the buttons before it move
+    // together, or it takes its neighbour along.
+    const auto fitsSqueezed = [&](const QList<Piece> &row) {
+        int needed = 0;
+        for (const Piece &piece : row) {
+            if (!qobject_cast<const CBtn *>(piece.widget))
+                return false;
+            needed += qMax(widthOf(piece) - (piece.share ? squeeze : 0), int(Theme::smallestTarget)) + gap;
+        }
+        return needed <= room;
+    };
+    if (rows.size() > 1 && rows.last().size() == 1 && isSmallButton(rows.last().first().widget)) {
+        if (QList<Piece> &before = rows[rows.size() - 2]; rows.first().first().isRow)
+            rows.first() += rows.takeLast();
+        else if (fitsSqueezed(before + rows.last()))
+            before += rows.takeLast();
+        else if (before.size() > 1)
+            rows.last().prepend(before.takeLast());
+    }
     int y = gap;
     for (const QList<Piece> &row : std::as_const(rows)) {
         int spare = room;
@@ -142,18 +167,19 @@ int CXGToolbar::place(int width, bool moves) const
         int rowHeight = plainHeight;
         for (const Piece &piece : row)
             rowHeight = qMax(rowHeight, heightOf(piece.widget));
-        if (row.first().isRow) // on the grid of 4 pixels
-            rowHeight
-                = (qMax(row.first().widget->heightForWidth(room - gap), row.first().widget->fontMetrics().height()) + 3)
-                / 4 * 4;
+        if (const QWidget *text = row.first().widget; row.first().isRow) {
+            const int least = row.size() > 1 ? int(Theme::smallestTarget) : text->fontMetrics().height();
+            rowHeight = (qMax(text->heightForWidth(spare), least) + 3) / 4 * 4; // on the grid of 4 pixels
+        }
         int x = gap;
         for (const Piece &piece : row) {
-            const int extra = shares ? qMax(0, spare) * piece.share / shares : 0;
+            const int extra = piece.share ? qMax(spare * piece.share / shares, Theme::smallestTarget - widthOf(piece)) : 0;
             spare -= extra;
             shares -= piece.share;
             const int pieceWidth = qMin(widthOf(piece) + extra, width - gap - x);
+            const bool isBesideText = row.first().isRow && !piece.isRow;
             if (moves)
-                piece.widget->setGeometry(x, y, pieceWidth, rowHeight);
+                piece.widget->setGeometry(x, y, pieceWidth, isBesideText ? int(Theme::smallestTarget) : rowHeight);
             x += pieceWidth + gap;
         }
         y += rowHeight + gap;

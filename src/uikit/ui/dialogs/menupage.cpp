@@ -24,7 +24,7 @@ CMenuPage::CMenuPage(const QString &title, const QString &subtitle, QWidget *par
 
 CBtn *CMenuPage::add(const QString &caption, const QString &icon)
 {
-    auto *entry = new CBtn(caption, icon, m_page);
+    auto *entry = new CBtn(caption, icon.isEmpty() ? QStringLiteral("chevron-right") : icon, m_page);
     entry->setRole(CBtn::Entry);
     entry->show();
     m_entries.append(entry);

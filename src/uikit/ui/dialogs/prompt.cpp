@@ -4,10 +4,11 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/controls/runningtext.h"
 #include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/kitservices.h"
+#include "text_answers.h"
 
 #include <QCheckBox>
 #include <QKeyEvent>
@@ -15,9 +16,9 @@
 CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
     : CXGDialog(parent),
       m_soundEvent(soundEvent),
-      m_heading(new CStaticEx(title, 22, 700, Tone::Text, this)),
+      m_heading(new RunningText(title, 22, 700, Tone::Text, this)),
       m_scroll(new TouchScroll(this)),
-      m_message(new CStaticEx({}, 18, 400, Tone::Text)),
+      m_message(new RunningText),
       m_check(new QCheckBox(this)),
       m_input(new CEditEx(this))
 {
@@ -26,8 +27,6 @@ CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
     if (title == CLoadStr(text::ProgramName))
         m_heading->setText({});
     header()->hide();
-    m_heading->setWordWrap(true);
-    m_message->setWordWrap(true);
     m_message->setAlignment(Qt::AlignTop | Qt::AlignLeft);
     m_scroll->setPage(m_message);
     m_check->hide();
@@ -97,6 +96,8 @@ void CPrompt::prepareInput(const QString &message, const QString &initial)
 {
     m_isEntry = true;
     m_kind = Entry;
+    if (okButton()->text() == CLoadStr(text::Accept))
+        SetOkButton(CLoadStr(text::AnswerUse));
     m_message->setText(message);
     m_input->setAccessibleName(title());
     m_input->setText(initial);

@@ -27,3 +27,5 @@ TextPage::TextPage(const QString &title, const QString &text, QWidget *parent) :
     view->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     QTimer::singleShot(0, view, [view] { view->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded); });
 }
+
+void TextPage::wrapLines() { findChild<QPlainTextEdit *>()->setLineWrapMode(QPlainTextEdit::WidgetWidth); }

@@ -7,4 +7,7 @@ class TextPage : public CXGDialog {
     Q_OBJECT
 public:
     explicit TextPage(const QString &title, const QString &text, QWidget *parent = nullptr);
+
+    /// For sentences; a table rather scrolls sideways.
+    void wrapLines();
 };

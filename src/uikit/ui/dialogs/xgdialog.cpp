@@ -29,6 +29,19 @@
 
 namespace {
 constexpr int batteryPeriodMs = 10'000;
+
+// The words that leave a page have the same sign everywhere. Done is a tick unless it stands beside an action.
+void giveUsualIcon(CBtn &button)
+{
+    if (button.iconName().isEmpty())
+        return;
+    if (button.text() == CLoadStr(text::Close))
+        button.SetIcon(QStringLiteral("x-lg"));
+    else if (button.text() == CLoadStr(text::Back))
+        button.SetIcon(QStringLiteral("arrow-left"));
+    else if (button.text() == CLoadStr(text::KeyPadDone))
+        button.SetIcon(button.role() == CBtn::Primary ? QStringLiteral("check-lg") : QStringLiteral("x-lg"));
+}
 } // namespace
 
 // Moving a dialog with all its controls from one parent to another costs more than making it.
@@ -61,6 +74,7 @@ CXGDialog::CXGDialog(QWidget *parent)
     connect(&Theme::current(), &Theme::changed, this, [this] {
         arrange();
         update();
+        QTimer::singleShot(0, this, &CXGDialog::arrange); // its labels hear of the change only after it
     });
     // Who comes back to this dialog finds the focus where it was; the tools in the header do not count.
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
@@ -123,6 +137,7 @@ void CXGDialog::setLook(CBtn *button, const QString &caption, const QString &ico
     button->setText(caption);
     if (!icon.isNull())
         button->SetIcon(icon);
+    giveUsualIcon(*button);
 }
 
 void CXGDialog::SetOkButton(const QString &caption, const QString &icon)
@@ -176,6 +191,7 @@ void CXGDialog::applyStyle()
     m_first->setRole(CBtn::Primary);
     // The only button of a dialog is its main action, even if all it does is leave.
     m_second->setRole(hasFirst ? CBtn::Plain : CBtn::Primary);
+    giveUsualIcon(*m_second);
     m_bar->setShares(m_style == OkNarrowCancel && m_others.isEmpty() ? QList<int>{2, 1, 2} : QList<int>());
     QList<CBtn *> buttons{m_first, m_extra};
     m_bar->setButtons(buttons + m_others + QList<CBtn *>{m_second});

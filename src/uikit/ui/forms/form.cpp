@@ -21,20 +21,46 @@ public:
 
     QSize sizeHint() const override { return {224, Theme::current().rowHeight()}; }
     QSize minimumSizeHint() const override { return {int(m_buttons.size()) * 56, Theme::current().rowHeight()}; }
-    void add(CBtn *button) { m_buttons.append(button); }
+    void add(CBtn *button)
+    {
+        m_buttons.append(button);
+        button->installEventFilter(this);
+    }
 
 protected:
-    void resizeEvent(QResizeEvent *) override
+    void resizeEvent(QResizeEvent *) override { arrange(); }
+
+    // Hidden buttons leave no gap, nor does a row that has no others.
+    bool eventFilter(QObject *, QEvent *event) override
     {
-        const int count = int(m_buttons.size());
-        const int room = width() + Theme::gap;
-        for (int i = 0; i < count; ++i) {
-            const int left = room * i / count;
-            m_buttons[i]->setGeometry(left, 0, room * (i + 1) / count - left - Theme::gap, height());
+        if (event->type() == QEvent::HideToParent || event->type() == QEvent::ShowToParent) {
+            if (const bool isEmpty = shown().isEmpty(); isEmpty != std::exchange(m_isEmpty, isEmpty))
+                setHidden(isEmpty);
+            arrange();
         }
+        return false;
     }
 
 private:
+    QList<CBtn *> shown() const
+    {
+        QList<CBtn *> buttons = m_buttons;
+        buttons.removeIf([](const CBtn *button) { return button->isHidden(); });
+        return buttons;
+    }
+
+    void arrange()
+    {
+        const QList<CBtn *> buttons = shown();
+        const int count = int(buttons.size());
+        const int room = width() + Theme::gap;
+        for (int i = 0; i < count; ++i) {
+            const int left = room * i / count;
+            buttons[i]->setGeometry(left, 0, room * (i + 1) / count - left - Theme::gap, height());
+        }
+    }
+
+    bool m_isEmpty = false;
     QList<CBtn *> m_buttons;
 };
 

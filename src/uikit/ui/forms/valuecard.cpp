@@ -3,6 +3,20 @@
 #include "uikit/ui/theme/theme.h"
 
 #include <QPainter>
+#include <QRegularExpression>
+
+// A formatted length brings its unit along; it is shown like one that was given apart. A missing value is a dash.
+static ValueCard::Row asShown(ValueCard::Row row)
+{
+    static const QRegularExpression withUnit(QStringLiteral("^([-+]?[0-9.]+) ?(m|mm|ft|gon|ha|m²|m³)$"));
+    if (const auto match = withUnit.match(row.value); row.unit.isEmpty() && match.hasMatch()) {
+        row.value = match.captured(1);
+        row.unit = match.captured(2);
+    }
+    if (row.value.isEmpty())
+        row.value = QStringLiteral("–");
+    return row;
+}
 
 ValueCard::ValueCard(const QVector<Row> &rows, QWidget *parent) : QWidget(parent), m_rows(rows)
 {
@@ -47,7 +61,7 @@ QSize ValueCard::sizeHint() const { return {224, int(m_rows.size()) * Theme::cur
 ValueCard::Place ValueCard::place(int index) const
 {
     const Theme &theme = Theme::current();
-    const Row &row = m_rows[index];
+    const Row row = asShown(m_rows[index]);
     const int tall = theme.valueRowHeight();
     const int top = index * tall;
     const QFontMetrics small(theme.font(18));
@@ -96,12 +110,13 @@ void ValueCard::paintEvent(QPaintEvent *)
     theme.paintCard(painter, rect());
     for (int i = 0; i < m_rows.size(); ++i) {
         const Place at = place(i);
+        const Row row = asShown(m_rows[i]);
         painter.setFont(theme.font(18));
         painter.setPen(theme.colour(Tone::Soft));
-        painter.drawText(at.label, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, m_rows[i].label);
-        painter.drawText(at.unit, Qt::AlignVCenter | Qt::AlignRight, m_rows[i].unit);
+        painter.drawText(at.label, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, row.label);
+        painter.drawText(at.unit, Qt::AlignVCenter | Qt::AlignRight, row.unit);
         painter.setFont(at.valueFont);
         painter.setPen(theme.colour(Tone::Text));
-        painter.drawText(at.value, Qt::AlignVCenter | Qt::AlignRight, m_rows[i].value);
+        painter.drawText(at.value, Qt::AlignVCenter | Qt::AlignRight, row.value);
     }
 }

@@ -6,6 +6,7 @@
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/theme/icons.h"
+#include "uikit/ui/theme/paintstext.h"
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
@@ -24,9 +25,9 @@ constexpr int iconSize = 24;
 
 COptionTreeItem *itemOf(const QModelIndex &index) { return static_cast<COptionTreeItem *>(index.internalPointer()); }
 
-class Rows : public QStyledItemDelegate {
+class Rows : public QStyledItemDelegate, public PaintsText {
 public:
-    explicit Rows(COptionTreeModel &model, QObject *parent) : QStyledItemDelegate(parent), m_model(model) { }
+    Rows(COptionTreeModel &model, QTreeView *list) : QStyledItemDelegate(list), m_list(*list), m_model(model) { }
 
     QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &index) const override
     {
@@ -40,7 +41,6 @@ public:
         const Theme &theme = Theme::current();
         const COptionTreeItem &item = *itemOf(index);
         const QRect row = option.rect;
-        const bool isHeading = !index.parent().isValid() && item.GetItemType() == COptionTreeItem::Plain;
         const bool isSelected = option.state & QStyle::State_Selected;
         const qreal ratio = painter->device()->devicePixelRatio();
         painter->fillRect(row, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
@@ -54,15 +54,14 @@ public:
                 icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), iconSize,
                     theme.colour(Tone::Text), ratio));
         }
-        int right = row.right() - margin;
-        if (!isHeading)
-            right = paintValue(*painter, item, row, ratio);
-
-        const QRect label(row.x() + labelLeft, row.y(), right - row.x() - labelLeft - 8, row.height() - 1);
-        painter->setFont(theme.font(isHeading ? 20 : 18, isHeading || isSelected ? 700 : 400));
+        const Places places = placesOf(index, row);
+        paintValue(*painter, item, places, ratio);
+        painter->setFont(labelFont(item, isHeading(index), isSelected, places.label));
         painter->setPen(theme.colour(item.IsReadOnly() ? Tone::Soft : Tone::Text));
-        drawWrapped(*painter, label, Qt::AlignLeft, item.GetLabelText());
+        drawWrapped(*painter, places.label, Qt::AlignLeft, item.GetLabelText());
     }
+
+    QString cutText() const override { return cutTextBelow({}); }
 
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
     {
@@ -140,47 +139,112 @@ protected:
     }
 
 private:
+    static bool fits(const QFont &font, const QRect &place, const QString &text)
+    {
+        const QRect needed = QFontMetrics(font).boundingRect(place, Qt::TextWordWrap, text);
+        return text.isEmpty() || (needed.height() <= place.height() && needed.width() <= place.width());
+    }
+
     static void drawWrapped(QPainter &painter, const QRect &place, Qt::Alignment side, const QString &text)
     {
-        const QRect needed = painter.fontMetrics().boundingRect(place, Qt::TextWordWrap, text);
-        const bool fits = needed.height() <= place.height() && needed.width() <= place.width();
-        painter.drawText(place, int(side | Qt::AlignVCenter) | (fits ? int(Qt::TextWordWrap) : 0),
-            fits ? text : painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
+        const bool isWhole = fits(painter.font(), place, text);
+        painter.drawText(place, int(side | Qt::AlignVCenter) | (isWhole ? int(Qt::TextWordWrap) : 0),
+            isWhole ? text : painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
     }
 
-    /// Answers where the value begins.
-    static int paintValue(QPainter &painter, const COptionTreeItem &item, const QRect &row, qreal ratio)
+    static QFont labelFont(const COptionTreeItem &item, bool isHeading, bool isSelected, const QRect &place)
+    {
+        const int weight = isHeading || isSelected ? 700 : 400;
+        const QFont font = Theme::current().font(isHeading ? 20 : 18, weight);
+        return fits(font, place, item.GetLabelText()) ? font : Theme::current().font(16, qMin(weight, 500));
+    }
+
+    static QFont valueFont(const QString &value, const QRect &place)
+    {
+        const QFont font = Theme::current().font(18, 700);
+        return fits(font, place, value) ? font : Theme::current().font(16, 700);
+    }
+
+    static const char *iconOf(const COptionTreeItem &item)
+    {
+        return item.IsReadOnly() ? "lock" : item.GetItemType() == COptionTreeItem::ComboBox ? "chevron-down" : nullptr;
+    }
+
+    static bool isHeading(const QModelIndex &index)
+    {
+        return !index.parent().isValid() && itemOf(index)->GetItemType() == COptionTreeItem::Plain;
+    }
+
+    /// What a row does not have is empty.
+    struct Places {
+        QRect icon;
+        QRect box;
+        QRect value;
+        QRect label;
+    };
+
+    static Places placesOf(const QModelIndex &index, const QRect &row)
+    {
+        const COptionTreeItem &item = *itemOf(index);
+        Places places;
+        int right = row.right() + 1 - margin;
+        const auto take = [&](QSize size) {
+            const QRect place(QPoint(right - size.width(), row.center().y() - size.height() / 2), size);
+            right = place.x() - 12;
+            return place;
+        };
+        if (iconOf(item) && !isHeading(index))
+            places.icon = take({iconSize, iconSize});
+        if (const auto *check = dynamic_cast<const COptionTreeItemCheckBox *>(&item); check && check->drawsBox())
+            places.box = take(SwitchBtn::switchSize());
+        const int left = row.x() + labelLeft;
+        if (const QString value = item.valueText(); !value.isEmpty()) {
+            const QFontMetrics bold(Theme::current().font(18, 700));
+            // A short label leaves its room to the value.
+            const int room = qMax(row.width() / 2 - (row.right() - right),
+                right - left - bold.horizontalAdvance(item.GetLabelText()) - 2 * Theme::gap);
+            const int width = qMin(bold.horizontalAdvance(value) + 2, room);
+            right -= width;
+            places.value = QRect(right, row.y(), width, row.height() - 1);
+        }
+        places.label = QRect(left, row.y(), right - left - Theme::gap, row.height() - 1);
+        return places;
+    }
+
+    static void paintValue(QPainter &painter, const COptionTreeItem &item, const Places &places, qreal ratio)
     {
         const Theme &theme = Theme::current();
-        int right = row.right() + 1 - margin;
-        const auto putIcon = [&](const char *name) {
-            right -= iconSize;
-            painter.drawPixmap(right, row.center().y() - iconSize / 2,
-                icons::pixmap(QLatin1String(name), iconSize, theme.colour(Tone::Text), ratio));
-            right -= 12;
-        };
-        if (item.IsReadOnly())
-            putIcon("lock");
-        else if (item.GetItemType() == COptionTreeItem::ComboBox)
-            putIcon("chevron-down");
-        if (const auto *check = dynamic_cast<const COptionTreeItemCheckBox *>(&item); check && check->drawsBox()) {
-            const QSize size = SwitchBtn::switchSize();
-            right -= size.width();
-            SwitchBtn::paintSwitch(painter, {QPoint(right, row.center().y() - size.height() / 2), size},
-                check->GetCheck(), !item.IsReadOnly());
-            right -= 12;
-        }
-        const QString value = item.valueText();
-        if (value.isEmpty())
-            return right;
-        painter.setFont(theme.font(18, 700));
+        if (!places.icon.isEmpty())
+            painter.drawPixmap(places.icon.topLeft(),
+                icons::pixmap(QLatin1String(iconOf(item)), iconSize, theme.colour(Tone::Text), ratio));
+        if (!places.box.isEmpty())
+            SwitchBtn::paintSwitch(
+                painter, places.box, static_cast<const COptionTreeItemCheckBox &>(item).GetCheck(), !item.IsReadOnly());
+        painter.setFont(valueFont(item.valueText(), places.value));
         painter.setPen(theme.colour(item.IsReadOnly() ? Tone::Soft : Tone::Text));
-        const int width
-            = qMin(painter.fontMetrics().horizontalAdvance(value) + 2, row.width() / 2 - (row.right() - right));
-        drawWrapped(painter, {right - width, row.y(), width, row.height() - 1}, Qt::AlignRight, value);
-        return right - width;
+        drawWrapped(painter, places.value, Qt::AlignRight, item.valueText());
     }
 
+    // What was typed may be of any length; the program's own words must fit, also in rows that are folded away.
+    QString cutTextBelow(const QModelIndex &above) const
+    {
+        for (int row = 0; row < m_model.rowCount(above); ++row) {
+            const QModelIndex index = m_model.index(row, 0, above);
+            const COptionTreeItem &item = *itemOf(index);
+            const Places places
+                = placesOf(index, QRect(0, 0, m_list.viewport()->width(), sizeHint({}, index).height()));
+            if (!fits(labelFont(item, isHeading(index), true, places.label), places.label, item.GetLabelText()))
+                return item.GetLabelText();
+            const bool isChoice = item.GetItemType() == COptionTreeItem::ComboBox;
+            if (isChoice && !fits(valueFont(item.valueText(), places.value), places.value, item.valueText()))
+                return item.valueText();
+            if (const QString cut = cutTextBelow(index); !cut.isEmpty())
+                return cut;
+        }
+        return {};
+    }
+
+    const QTreeView &m_list;
     COptionTreeModel &m_model;
 };
 

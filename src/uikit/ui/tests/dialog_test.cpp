@@ -8,6 +8,7 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/tests/kitfixture.h"
+#include "uikit/ui/screencheck.h"
 
 class Dialog : public KitTest { };
 
@@ -146,6 +147,13 @@ TEST_F(Dialog, HelpNeedsAPageThatExists)
     EXPECT_EQ(dialog.helpPage(), ":/help/en/Keypad.htm");
     dialog.SetHelpPage(":/help/en/Keypad.htm");
     EXPECT_TRUE(hasHelp());
+}
+
+TEST(Prompt, APathThatIsWiderThanTheScreenIsBroken)
+{
+    const QString path = QString(150, u'W') + ".csv";
+    EXPECT_EQ(screencheck::run("long-path", [&] { CPrompt(path.right(40)).ShowMessage(path + " was not saved."); }),
+        QStringList());
 }
 
 TEST_F(Dialog, PromptsAnswerYesOnlyWhenYesWasPressed)

@@ -165,7 +165,7 @@ TEST_F(Taps, ASearchedListGivesTheRowThatIsSeen)
         }});
         return chooseFromList(choice).value_or(QVariant()).toString();
     };
-    const QString use = "Choose";
+    const QString use = "Use";
     EXPECT_EQ(choose("c1", use), "1");
     EXPECT_EQ(choose("17", use), "17");
     EXPECT_EQ(choose("7", use), ""); // C7 or C17
