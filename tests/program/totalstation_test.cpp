@@ -23,7 +23,7 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
     hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Total station");
     hand.picture("station-choice").tap("New").at("New profile").type("Robot").tap("Add").at("Instrument").tap("Edit");
     hand.at("Total station profile").picture("station-profile").tap("Model and port");
-    hand.at("Model and port").select("Make", t2::GetMakeName(t2::model::TpsRobot)).select("Port", "Port 3");
+    hand.at("Model and port").select("Maker", t2::GetMakeName(t2::model::TpsRobot)).select("Port", "Port 3");
     hand.picture("station-make").enter("Device", station.sim.name()).tap("Connect").at("Level").tap("Done");
     hand.at({}).tap("Tasks").at("Total station tasks").picture("station-tasks").tap("Laser pointer on");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("Information").at("Information").picture("station-info");

@@ -15,6 +15,7 @@
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
+#include "text_answers.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
@@ -244,7 +245,7 @@ void CDlgAutomapList::deleteCode()
 {
     const QString name = selected()->getName();
     if (!CPrompt(CLoadStr(text::CodeListDelete))
-             .AskYesNo(CLoadStr(text::DeleteCodeQuestion).arg(name), 0, {}, CLoadStr(text::CodeListDelete)))
+             .AskYesNo(CLoadStr(text::DeleteCodeQuestion).arg(name), 0, {}, CLoadStr(text::CodeListDelete), CLoadStr(text::AnswerKeep)))
         return;
     m_field->clear();
     removeFromList(name);

@@ -330,7 +330,7 @@ void CCgPointDBFDlg::deleteChosen()
         return;
     const QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
                                                : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::Cancel)) == 1)
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::AnswerKeep)) == 1)
         DeleteSelectedPoints(names);
 }
 

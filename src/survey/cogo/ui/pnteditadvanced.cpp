@@ -37,7 +37,7 @@ CPntEditAdvanced::CPntEditAdvanced(PointAttributes &attributes, const CSurveyUti
             {EnumPointGeometryType::curve, CLoadStr(text::AdvancedCurve)}});
     m_zone = form()->addNumber(CLoadStr(text::AdvancedZone), QString::number(attributes.zone));
     if (!attributes.timeStamp.isEmpty())
-        form()->addValues({{CLoadStr(text::AdvancedTime), attributes.timeStamp}});
+        form()->addValues({{CLoadStr(text::AdvancedTime), QString(attributes.timeStamp).replace(u'T', u' ')}});
 }
 
 void CPntEditAdvanced::addChoice(int label, int &value, const QList<std::pair<int, QString>> &items)

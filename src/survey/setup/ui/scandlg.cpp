@@ -15,6 +15,7 @@
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
+#include "text_answers.h"
 
 #include <QElapsedTimer>
 #include <QEventLoop>
@@ -175,7 +176,7 @@ bool CT2ScanDlg::confirm()
     const QString height = m_manager.bench().units.FormatDistance(m_tools.instrument().targetHeight(Want::Foresight));
     const QString question
         = CLoadStr(text::ScanQuestion).arg(m_grid.count()).arg(m_manager.bench().coding.topo().pointId(), height);
-    return CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::ScanStart)) == 1;
+    return CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::ScanStart), CLoadStr(text::AnswerCancel)) == 1;
 }
 
 std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction)

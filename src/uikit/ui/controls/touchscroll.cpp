@@ -38,7 +38,7 @@ bool TouchScroll::eventFilter(QObject *watched, QEvent *event)
 // Left to itself, an area that was once too small keeps its scroll bar when it is first shown large enough.
 void TouchScroll::decideBar()
 {
-    if (!widget())
+    if (!widget() || !widgetResizable()) // whoever sizes the page sees to the bar, too
         return;
     const int needed
         = widget()->layout() ? widget()->layout()->totalHeightForWidth(width()) : widget()->heightForWidth(width());

@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QScrollBar>
 
 static const QString entryKeys = QStringLiteral("123456789ABC");
 
@@ -67,13 +68,18 @@ void CMenuPage::placeEntries()
     if (shown.isEmpty() || !content())
         return;
     constexpr int gap = Theme::gap;
-    const QSize room = content()->size();
+    QSize room = content()->size();
     const int smallest = Theme::current().rowHeight();
     const int count = int(shown.size());
     const int columns = count * (smallest + gap) - gap <= room.height() ? 1 : 2;
     const int rows = (count + columns - 1) / columns;
     const int tall = qBound(smallest, (room.height() + gap) / rows - gap, 120) / 4 * 4;
-    m_page->resize(room.width(), rows * (tall + gap) - gap);
+    const int needed = rows * (tall + gap) - gap;
+    auto *scroll = static_cast<TouchScroll *>(content());
+    scroll->setVerticalScrollBarPolicy(needed > room.height() ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+    if (needed > room.height())
+        room.rwidth() -= scroll->verticalScrollBar()->sizeHint().width();
+    m_page->resize(room.width(), needed);
 
     const bool showsKeys = m_hasShortcuts && Theme::current().screen() == Theme::Tablet;
     for (int i = 0; i < count; ++i) {

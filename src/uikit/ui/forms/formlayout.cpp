@@ -65,8 +65,10 @@ int FormLayout::place(int width, const QPoint *origin) const
     const int half = (width - Theme::gap) / 2;
     const auto fitsHalf = [half](const Item &item) { return item.isHalf && item.item->sizeHint().width() <= half; };
     const auto put = [&](const Item &item, const QRect &place) {
+        // What cannot grow stands at the top of its place, not in the middle.
+        const QSize size(place.width(), qMin(place.height(), item.item->maximumSize().height()));
         if (origin)
-            item.item->setGeometry(place.translated(*origin));
+            item.item->setGeometry({place.topLeft() + *origin, size});
     };
     const auto hasNeighbour = [&](int i) { return i + 1 < shown.size() && fitsHalf(shown[i + 1]); };
     for (int i = 0; i < shown.size(); ++i) {

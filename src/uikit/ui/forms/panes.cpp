@@ -58,7 +58,7 @@ private:
         int share;
     };
 
-    static bool isWide(int width) { return width >= 1000; }
+    static bool isWide(int width) { return width >= 700; }
 
     static int heightOf(const Piece &piece) { return (piece.item->sizeHint().height() + 3) / 4 * 4; }
 

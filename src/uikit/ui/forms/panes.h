@@ -2,7 +2,7 @@
 
 #include "uikit/ui/controls/touchscroll.h"
 
-/// Two parts of a screen: side by side on a tablet, where they fill the height; elsewhere below each other, scrolling.
+/// Two parts of a screen: side by side on a wide one, where they fill the height; elsewhere below each other, scrolling.
 ///     auto *panes = new Panes;
 ///     panes->addLeft(progress);  panes->addLeft(logging);  panes->addRight(limits);
 ///     dialog.setContent(panes);
@@ -11,7 +11,7 @@ class Panes : public TouchScroll {
 public:
     explicit Panes(QWidget *parent = nullptr);
 
-    /// With a share above 0 the piece takes that part of the spare height on a tablet.
+    /// With a share above 0 the piece takes that part of the spare height on a wide screen.
     void addLeft(QWidget *piece, int share = 0);
     void addRight(QWidget *piece, int share = 1);
 };
