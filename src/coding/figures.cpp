@@ -5,8 +5,8 @@
 #include "coding/edfcfdoc.h"
 #include "foundation/geometry/arcs.h"
 #include "foundation/text.h"
-#include "text_coding.h"
 #include "text_answers.h"
+#include "text_coding.h"
 
 #include <algorithm>
 
@@ -507,7 +507,8 @@ bool CFigures::ConfirmDeleteFigure(const figure_rec &figure)
                                                      : CLoadStr(text::DeleteFigureQuestion)
                                                            .arg(figure.first()->point.name, figure.last()->point.name)
                                                            .arg(figure.vertices.size() - 1);
-    return m_questions.askToDo(CLoadStr(text::DeleteFigureTitle), question, {text::AnswerDelete, text::AnswerKeep}) && DeleteFigure(figure);
+    return m_questions.askToDo(CLoadStr(text::DeleteFigureTitle), question, {text::AnswerDelete, text::AnswerKeep})
+        && DeleteFigure(figure);
 }
 
 bool CFigures::ConfirmRemoveSegment(const FigureVertex &vertex)
@@ -528,7 +529,8 @@ bool CFigures::ConfirmRemoveSegment(const FigureVertex &vertex)
     const figure_rec &figure = *vertex.figure;
     const QString question = CLoadStr(text::RemoveSegmentQuestion) + u'\n'
         + CLoadStr(text::FigureOfSegment).arg(figure.code).arg(figure.index).arg(figure.name) + u'\n' + segment;
-    return m_questions.askToDo(CLoadStr(text::RemoveSegmentTitle), question, {text::AnswerRemove, text::AnswerKeep}) && RemoveSegment(vertex);
+    return m_questions.askToDo(CLoadStr(text::RemoveSegmentTitle), question, {text::AnswerRemove, text::AnswerKeep})
+        && RemoveSegment(vertex);
 }
 
 // The active figure

@@ -6,10 +6,10 @@
 #include "datamodel/xml/fstream.h"
 #include "foundation/files/tablefailure.h"
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_coding.h"
 #include "text_coding_files.h"
 #include "text_datamodel.h"
-#include "text_answers.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -115,7 +115,8 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
     }
     auto problem = m_table.DBOpen(table);
     if (problem && m_table.isDamaged()
-        && m_questions.askToDo(CLoadStr(text::FiguresTitle), CLoadStr(text::MendFiguresQuestion).arg(table), {text::AnswerMend, text::AnswerCancel}))
+        && m_questions.askToDo(CLoadStr(text::FiguresTitle), CLoadStr(text::MendFiguresQuestion).arg(table),
+            {text::AnswerMend, text::AnswerCancel}))
         problem = mendTable();
     if (problem)
         return Failure{CLoadStr(text::FiguresNotOpened).arg(problem->text)};

@@ -6,9 +6,9 @@
 #include "job/points/pointwording.h"
 #include "project/projectdesign.h"
 #include "project/projectfolder.h"
+#include "text_answers.h"
 #include "text_app.h"
 #include "text_job.h"
-#include "text_answers.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -141,7 +141,8 @@ bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, 
 {
     const bool renames = problem.remedy == TableProblem::RenamePoints;
     const QString question = CLoadStr(renames ? text::RenamePointsQuestion : text::RebuildPointsQuestion);
-    if (!m_questions.askToDo(m_place.name, problem.text + QLatin1Char('\n') + question, {text::AnswerMend, text::AnswerCancel}))
+    if (!m_questions.askToDo(
+            m_place.name, problem.text + QLatin1Char('\n') + question, {text::AnswerMend, text::AnswerCancel}))
         return false;
     if (!renames)
         return rebuildTable(path, files);

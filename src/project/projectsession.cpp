@@ -10,10 +10,10 @@
 #include "project/projectdesign.h"
 #include "project/projectfolder.h"
 #include "project/settings/unitchoice.h"
+#include "text_answers.h"
 #include "text_app.h"
 #include "text_app_ui.h"
 #include "text_job.h"
-#include "text_answers.h"
 
 #include <QDir>
 #include <QFile>
@@ -210,7 +210,8 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     const QString path = m_place.file(QStringLiteral(".dbf"));
     // Without this question a lost table would begin anew, and look as if every point had been deleted.
     if (!QFileInfo::exists(path) && QFileInfo(m_previousRawFile).size() > 0) {
-        if (!m_questions.askToDo(m_place.name, CLoadStr(text::TableLostQuestion).arg(path), {text::AnswerCompute, text::AnswerCancel})
+        if (!m_questions.askToDo(
+                m_place.name, CLoadStr(text::TableLostQuestion).arg(path), {text::AnswerCompute, text::AnswerCancel})
             || !rebuildTable(path, files))
             return false;
     }
@@ -266,8 +267,8 @@ void CQuillmarkDoc::checkCoordinateSystem()
         return;
     const QString backup = m_dictionary->folder() + QStringLiteral("/BackupUserCoordSys.csmap");
     if (!m_dictionary->find(name) && QFileInfo::exists(backup)
-        && m_questions.askToDo(
-            CLoadStr(text::CoordinateSystemTitle), CLoadStr(text::RestoreSystemsQuestion).arg(name, backup), {text::AnswerRestore, text::AnswerNotNow})) {
+        && m_questions.askToDo(CLoadStr(text::CoordinateSystemTitle),
+            CLoadStr(text::RestoreSystemsQuestion).arg(name, backup), {text::AnswerRestore, text::AnswerNotNow})) {
         CGeocsCollection::Import import;
         if (const auto failure = CGeocsCollection(*m_dictionary).ReadCsmapFile(backup, {}, import))
             tell(failure->text);

@@ -152,7 +152,7 @@ TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
         base.startBase();
         base.hand.then([&] { base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); });
         base.hand.tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
-        base.hand.at(page).see("Epochs: ").tap("Use").see("Store the averaged").tap("Yes");
+        base.hand.at(page).see("Epochs: ").tap("Use").see("Store the averaged").tap("Store");
         base.hand.at("Base point").enter("Name", "7").tap("Store");
         base.startBase();
         ASSERT_TRUE(base.program.run()) << model;

@@ -73,7 +73,7 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     field.awaitReceiver().picture("geomax-log").tap("Format storage").see("logs are lost").then([&] {
         field.receiver.failNext("RECORD.STATUS", SimulatedReceiver::Refuse);
     });
-    hand.tap("Yes").at("Receiver memory").see("nothing was deleted");
+    hand.tap("Format").at("Receiver memory").see("nothing was deleted");
     hand.press(Qt::Key_Return).at("Raw data logging").tap("Close").at({});
     hand.then([&] { field.receiver.with([](ReceiverWorld &world) { world.loggingFile.clear(); }); }); // a full card
     field.task("Raw data logging").enter("Name", "day2").tap("Start");

@@ -144,7 +144,7 @@ TEST_P(LoggingReceivers, StartStopAndDeleteALog)
     hand.picture(QString("log-") + GetParam().name).tap("Stop");
     hand.until("its end", [&] { return crew.receiver.world().loggingFile.isEmpty(); });
     crew.awaitReceiver().tap("Files").at("Logged files").picture(QString("files-") + GetParam().name);
-    hand.press(Qt::Key_Down).tap("Delete").see("Delete " + name).tap("Yes");
+    hand.press(Qt::Key_Down).tap("Delete").see("Delete " + name).tap("Delete");
     hand.until("no log", [&] { return crew.receiver.world().files.isEmpty(); });
     crew.awaitReceiver().tap("Close").at("Raw data logging").tap("Close").at({});
     hand.then([&] { crew.receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Cmr; }); });

@@ -36,7 +36,7 @@ struct ReceiverField {
         hand.at("Antenna").enter("Antenna height", "2 m");
         if (!model.tellsAntenna)
             hand.enter("Phase centre L1", "80.4");
-        hand.picture("antenna").tap("Accept");
+        hand.picture("antenna").tap("Done");
         hand.at("GNSS configuration").tap("Receiver").at("Receiver and port").tap("Connect");
         if (findReceiverModel(model.code)->RawFormats)
             hand.at("GNSS receiver").see("Start logging").tap("No");
@@ -119,7 +119,7 @@ struct ReceiverField {
         });
         store("1");
         task("Antenna height").at("Antenna").enter("Antenna height", "1.5 m");
-        hand.then([this] { receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; }); }).tap("Accept");
+        hand.then([this] { receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; }); }).tap("Done");
         hand.at({}).then([this] { raised = receiver.world().utc; });
         hand.until("a later position", [this] { return gnss.GetDataCopy()->Position.Time.time() > raised.time(); });
         store("2");

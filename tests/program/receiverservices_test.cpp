@@ -56,8 +56,8 @@ TEST(ReceiverLog, TheStorageIsFormattedOnlyOnPurposeAndSuccessIsToldOnlyWhenConf
             EXPECT_EQ(rover.sent(command), "");
             rover.receiver.failNext(command, SimulatedReceiver::Refuse);
         });
-        hand.tap("Yes").at("*").see("not formatted").picture("format-refused").press(Qt::Key_Return);
-        format().tap("Yes").see("storage is formatted").press(Qt::Key_Return).tap("Close").at({});
+        hand.tap("Format").at("*").see("not formatted").picture("format-refused").press(Qt::Key_Return);
+        format().tap("Format").see("storage is formatted").press(Qt::Key_Return).tap("Close").at({});
         ASSERT_TRUE(rover.program.run()) << model;
     }
 }

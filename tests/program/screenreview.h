@@ -8,8 +8,8 @@ class CMainFrame;
 
 /// Shows each page or bar that it has not met before at the three screen sizes in both themes, and notes what
 /// screencheck finds wrong. It works in small steps, so that the program's own events go on between them.
-/// With QUILLMARK_REVIEW=FOLDER in the environment it saves the pictures there, and beside them a text with the screen's
-/// words and findings. Screens that lie in the folder already are passed over.
+/// With QUILLMARK_REVIEW=FOLDER in the environment it saves the pictures there, and beside them a text with the
+/// screen's words and findings. Screens that lie in the folder already are passed over.
 class ScreenReview {
 public:
     explicit ScreenReview(CMainFrame &frame) : m_frame(frame) { }

@@ -5,7 +5,6 @@
 
 #include <QTimer>
 
-
 namespace {
 
 /// Every page that is met is reviewed at three sizes in both themes; a tree of settings with all its rows.

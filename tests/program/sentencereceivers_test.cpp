@@ -159,7 +159,7 @@ TEST(Leica, TheHookOfATripodCountsOnce)
         field.chooseLink("External device").tap("Connect");
         field.putBaseOnAir();
         field.task("Antenna height").at("Antenna").enter("Antenna height", "1.64 m"); // the hook is 0.36 m long
-        field.hand.select("Measured to", "Tripod height hook").at("Antenna").picture("hook").tap("Accept");
+        field.hand.select("Measured to", "Tripod height hook").at("Antenna").picture("hook").tap("Done");
         field.hand.at({}).then([&] { field.raised = field.receiver.world().utc; });
         field.hand.until("a later position", [&] { return field.gnss.GetDataCopy()->Position.Time > field.raised; });
         expectAFixOnTheMark(field);
@@ -184,7 +184,7 @@ TEST(Leica, ItsLogIsStartedStoppedAndDeleted)
         hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
         if (model.code != sr530.code) { // it lists no files
             field.awaitReceiver().tap("Files").at("Logged files").row(model.code == gs15.code ? "day1.m00" : "day1");
-            hand.picture("leica-files").tap("Delete").tap("Yes");
+            hand.picture("leica-files").tap("Delete").tap("Delete");
             hand.until("no file", [&] { return field.receiver.world().files.isEmpty(); });
             field.awaitReceiver().tap("Close").at("Raw data logging");
         }
@@ -202,7 +202,13 @@ TEST(Leica, AZenithKeepsItsRunningRinexFileAndGetsItsPortBack)
     hand.at("Correction link").tap("Close");
     field.task("Raw data logging").select("Format", "RINEX3").tap("Start");
     hand.until("a log", [&] { return wasSent("ROL,1,4,1,1"); });
-    field.awaitReceiver().picture("rinex").tap("Files").at("Logged files").row("site1520.26o").tap("Delete").tap("Yes");
+    field.awaitReceiver()
+        .picture("rinex")
+        .tap("Files")
+        .at("Logged files")
+        .row("site1520.26o")
+        .tap("Delete")
+        .tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
     field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return wasSent("ROL,1,0,"); });

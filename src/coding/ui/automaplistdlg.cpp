@@ -4,6 +4,7 @@
 #include "coding/edfcfdoc.h"
 #include "coding/ui/automapattrdlg.h"
 #include "coding/ui/codeswatch.h"
+#include "text_answers.h"
 #include "text_app_ui.h"
 #include "text_coding_ui.h"
 #include "text_datamodel.h"
@@ -15,7 +16,6 @@
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
-#include "text_answers.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
@@ -245,7 +245,8 @@ void CDlgAutomapList::deleteCode()
 {
     const QString name = selected()->getName();
     if (!CPrompt(CLoadStr(text::CodeListDelete))
-             .AskYesNo(CLoadStr(text::DeleteCodeQuestion).arg(name), 0, {}, CLoadStr(text::CodeListDelete), CLoadStr(text::AnswerKeep)))
+             .AskYesNo(CLoadStr(text::DeleteCodeQuestion).arg(name), 0, {}, CLoadStr(text::CodeListDelete),
+                 CLoadStr(text::AnswerKeep)))
         return;
     m_field->clear();
     removeFromList(name);

@@ -2,10 +2,10 @@
 
 #include "coordsys/geocscollection.h"
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_coordsys.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "text_answers.h"
 
 #include <optional>
 
@@ -31,8 +31,9 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary)
         if (answerForAll)
             return *answerForAll;
         CPrompt question(CLoadStr(text::ReplaceSystemTitle));
-        const bool answer
-            = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 1, CLoadStr(text::SameForAll), CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1;
+        const bool answer = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 1,
+                                CLoadStr(text::SameForAll), CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep))
+            == 1;
         if (question.isChecked())
             answerForAll = answer;
         return answer;

@@ -4,13 +4,13 @@
 #include "coordsys/ui/geopredefdlg.h"
 #include "coordsys/ui/systemrows.h"
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_coordsys.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
-#include "text_answers.h"
 
 #include <QVBoxLayout>
 

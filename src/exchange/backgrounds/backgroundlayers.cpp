@@ -8,8 +8,8 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
-#include "text_exchange.h"
 #include "text_answers.h"
+#include "text_exchange.h"
 
 #include <QFileInfo>
 
@@ -204,8 +204,8 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, bool isNew, const 
 
     const double metre = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     if (isNew && metre != 1)
-        layer.isInMetres
-            = m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::PictureInMetres).arg(wanted), {text::AnswerMetres, text::AnswerFeet});
+        layer.isInMetres = m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::PictureInMetres).arg(wanted),
+            {text::AnswerMetres, text::AnswerFeet});
     const auto corners = world->corners(picture.size(), layer.isInMetres ? metre : 1);
     layer.pixels = picture.size();
     layer.topLeft = corners[0];
@@ -221,7 +221,8 @@ bool BackgroundLayers::remove(const RecTree &layer)
 {
     const QString title = CLoadStr(text::LayersTitle);
     if (layer.kind == RecTree::LandXmlFile) {
-        if (!m_questions.askToDo(title, CLoadStr(text::DesignDeleteQuestion).arg(layer.name), {text::AnswerDelete, text::AnswerKeep}))
+        if (!m_questions.askToDo(
+                title, CLoadStr(text::DesignDeleteQuestion).arg(layer.name), {text::AnswerDelete, text::AnswerKeep}))
             return false;
         if (const auto failure = m_design->remove()) {
             m_questions.tell(title, failure->text);

@@ -4,9 +4,9 @@
 #include "foundation/text.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointwording.h"
+#include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
-#include "text_answers.h"
 
 namespace {
 
@@ -614,7 +614,8 @@ const CgPointQM *CSvPnts::pointToReuse(const PntXYZ &place)
 {
     const CgPointQM *same = m_points ? m_points->FindPointByCoords(place) : nullptr;
     if (same && !m_reusesPoints)
-        m_reusesPoints = m_questions.askToDo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion), {text::AnswerUseIt, text::AnswerStoreNew});
+        m_reusesPoints = m_questions.askToDo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion),
+            {text::AnswerUseIt, text::AnswerStoreNew});
     return same && *m_reusesPoints ? same : nullptr;
 }
 
@@ -669,7 +670,8 @@ void CSvPnts::UndoLastPoint()
         m_questions.tell(title, CLoadStr(text::NothingToUndo));
         return;
     }
-    if (!m_questions.askToDo(title, CLoadStr(text::UndoPointQuestion).arg(m_recent.front().name), {text::AnswerTakeBack, text::AnswerKeep}))
+    if (!m_questions.askToDo(title, CLoadStr(text::UndoPointQuestion).arg(m_recent.front().name),
+            {text::AnswerTakeBack, text::AnswerKeep}))
         return;
     Recent last = std::move(m_recent.front());
     m_recent.pop_front();

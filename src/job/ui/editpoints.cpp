@@ -4,6 +4,7 @@
 #include "job/reduction.h"
 #include "job/ui/codechoice.h"
 #include "job/ui/notedlg.h"
+#include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -16,7 +17,6 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/valuecard.h"
-#include "text_answers.h"
 
 #include <QKeyEvent>
 

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/points/pointfiles.h"
+#include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_notes.h"
 #include "uikit/ui/controls/btn.h"
@@ -9,7 +10,6 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
-#include "text_answers.h"
 
 CNoteDlg::CNoteDlg(
     const QString &pointName, const Note &note, const PointFiles &files, QWidget *parent, AudioDevices &devices)
@@ -57,14 +57,19 @@ void CNoteDlg::OnRecord() { finishAction(m_sound.isRecording() ? m_sound.StopPla
 
 void CNoteDlg::OnDeleteVoiceNote()
 {
-    if (CPrompt(CLoadStr(text::VoiceTitle)).AskYesNo(CLoadStr(text::VoiceDeleteQuestion), 0, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep)) == 1)
+    if (CPrompt(CLoadStr(text::VoiceTitle))
+            .AskYesNo(
+                CLoadStr(text::VoiceDeleteQuestion), 0, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep))
+        == 1)
         m_sound.DeleteNote();
     UpdateButtons();
 }
 
 void CNoteDlg::OnDeletePhoto()
 {
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::PhotoDeleteQuestion), 0, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep)) == 1)
+    if (CPrompt(title()).AskYesNo(
+            CLoadStr(text::PhotoDeleteQuestion), 0, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep))
+        == 1)
         QFile::remove(m_photoPath);
     UpdateButtons();
 }

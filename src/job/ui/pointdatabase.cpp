@@ -4,6 +4,7 @@
 #include "job/points/pointsummary.h"
 #include "job/ui/editpoints.h"
 #include "job/ui/finddlg.h"
+#include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
@@ -15,7 +16,6 @@
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/searchedlist.h"
 #include "uikit/ui/theme/theme.h"
-#include "text_answers.h"
 
 #include <QVBoxLayout>
 
@@ -379,7 +379,9 @@ void CCgPointDBFDlg::transform()
         CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
         return;
     }
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::TransformQuestion), 0, {}, CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel)) != 1)
+    if (CPrompt(title()).AskYesNo(
+            CLoadStr(text::TransformQuestion), 0, {}, CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
+        != 1)
         return;
     const int count = m_desk.points.TransformSelected(
         selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });

@@ -1,5 +1,6 @@
 #include "project/ui/projectfilespage.h"
 
+#include "text_answers.h"
 #include "text_app_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
@@ -7,7 +8,6 @@
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
-#include "text_answers.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -120,9 +120,14 @@ void CProjStart::chooseExistingRawFile()
     m_files.rawFile = path;
     m_files.startsNewRawFile = false;
     CPrompt question(CLoadStr(text::RawFileQuestionTitle));
-    m_files.recomputesPoints = question.AskYesNo(CLoadStr(text::RecomputeQuestion), 0, {}, CLoadStr(text::AnswerCompute), CLoadStr(text::AnswerNotNow)) == 1;
+    m_files.recomputesPoints = question.AskYesNo(CLoadStr(text::RecomputeQuestion), 0, {},
+                                   CLoadStr(text::AnswerCompute), CLoadStr(text::AnswerNotNow))
+        == 1;
     m_files.replacesPoints = m_files.recomputesPoints
-        && CPrompt(CLoadStr(text::RawFileQuestionTitle)).AskYesNo(CLoadStr(text::ReplaceComputedQuestion), 0, {}, CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1;
+        && CPrompt(CLoadStr(text::RawFileQuestionTitle))
+                .AskYesNo(CLoadStr(text::ReplaceComputedQuestion), 0, {}, CLoadStr(text::AnswerReplace),
+                    CLoadStr(text::AnswerKeep))
+            == 1;
     ShowNames();
 }
 
@@ -164,7 +169,9 @@ bool CProjStart::acceptFiles()
     if (!m_files.isNewProject && !m_files.startsNewRawFile && !exists(m_files.rawFile))
         return refuse(text::RawFileMissing, m_files.rawFile);
     if (m_files.isNewProject && m_files.isEnciphered
-        && CPrompt(title()).AskYesNo(CLoadStr(text::EncipherQuestion), 1, {}, CLoadStr(text::AnswerEncipher), CLoadStr(text::AnswerCancel)) != 1) {
+        && CPrompt(title()).AskYesNo(
+               CLoadStr(text::EncipherQuestion), 1, {}, CLoadStr(text::AnswerEncipher), CLoadStr(text::AnswerCancel))
+            != 1) {
         encipher(false);
         return false;
     }
@@ -175,7 +182,9 @@ bool CProjStart::acceptFiles()
             return refuse(text::AutomapMissingToo, m_files.automapSource);
     }
     if (!m_files.featureLibrary.isEmpty() && !exists(m_files.featureLibrary)) {
-        if (CPrompt(title()).AskYesNo(CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)) != 1)
+        if (CPrompt(title()).AskYesNo(CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary), 1, {},
+                CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel))
+            != 1)
             return false;
         m_files.featureLibrary.clear();
     }

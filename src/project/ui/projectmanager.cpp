@@ -1,6 +1,7 @@
 #include "project/ui/projectmanager.h"
 
 #include "project/projectlist.h"
+#include "text_answers.h"
 #include "text_app_ui.h"
 #include "text_settings.h"
 #include "uikit/rowmodel.h"
@@ -10,7 +11,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
-#include "text_answers.h"
 
 #include <QDir>
 #include <QLocale>
@@ -92,7 +92,9 @@ void CDlgStart::FillProjectList()
     m_newButton->setRole(rows.isEmpty() ? CBtn::Primary : CBtn::Plain);
 
     if (!QDir(m_folder).exists()
-        && CPrompt(CLoadStr(text::ProjectsFolderTitle)).AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder), 1, {}, CLoadStr(text::AnswerChoose), CLoadStr(text::AnswerCancel))
+        && CPrompt(CLoadStr(text::ProjectsFolderTitle))
+                .AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder), 1, {}, CLoadStr(text::AnswerChoose),
+                    CLoadStr(text::AnswerCancel))
             == 1)
         OnBrowseFolder();
 }

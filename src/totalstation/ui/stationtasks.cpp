@@ -9,6 +9,7 @@
 #include "shell/livesettings.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_totalstation.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/totalstationinstrument.h"
@@ -19,7 +20,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/textdlg.h"
-#include "text_answers.h"
 
 #include <QApplication>
 
@@ -172,7 +172,8 @@ void TotalStationTools::OnSearch()
         return;
     if (m_secondPress.isActive()) {
         m_secondPress.stop();
-        if (m_bench.questions.askToDo(CLoadStr(text::T2Caption), CLoadStr(text::StationSearchAnother), {text::AnswerSearch, text::AnswerCancel}))
+        if (m_bench.questions.askToDo(CLoadStr(text::T2Caption), CLoadStr(text::StationSearchAnother),
+                {text::AnswerSearch, text::AnswerCancel}))
             search(t2::SearchKind::WithoutLock);
     } else if (m_station.state().lock != t2::Lock::Locked) {
         search(m_nextSearch);

@@ -4,13 +4,13 @@
 #include "foundation/text.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
-#include "text_answers.h"
 
 #include <QLabel>
 #include <QScopedValueRollback>
@@ -120,7 +120,8 @@ void CGPSDlgRefAuto::OnOK()
 
 bool CGPSDlgRefAuto::settle(const KnownPosition &position)
 {
-    const bool isStored = CPrompt(title()).AskYesNo(CLoadStr(text::BaseAverageStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
+    const bool isStored = CPrompt(title()).AskYesNo(CLoadStr(text::BaseAverageStoreQuestion), 1, {},
+                              CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
     return isStored || m_setup.record(position.geodetic, std::nullopt);
 }

@@ -2,13 +2,13 @@
 
 #include "foundation/text.h"
 #include "gnss/profile/g2config.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "units/surveyutility.h"
-#include "text_answers.h"
 
 CPageGPSCfgRef::CPageGPSCfgRef(CGPSConfig &config, QWidget *parent)
     : CXGDialog(parent),

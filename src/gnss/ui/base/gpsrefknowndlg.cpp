@@ -5,13 +5,13 @@
 #include "job/points/pointstore.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "units/unitcodes.h"
-#include "text_answers.h"
 
 CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
     : CXGDialog(parent),
@@ -112,7 +112,9 @@ void CGPSDlgRefKnown::OnOK()
     if (!position.isWhole() || !m_setup.isReady(position.geodetic) || !fitsReceiver())
         return;
     const std::optional<Pnt> point = m_setup.bench.points.pointRecord(m_pickedPoint);
-    const bool isStored = !point && CPrompt(title()).AskYesNo(CLoadStr(text::BaseKnownStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
+    const bool isStored = !point
+        && CPrompt(title()).AskYesNo(
+            CLoadStr(text::BaseKnownStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
     if (!isStored && !m_setup.record(position.geodetic, point))
         return;

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "gnss/drivers/g2tasks.h"
 #include "gnss/ui/receiverwait.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_keyword.h"
 #include "text_gnss_services.h"
@@ -11,7 +12,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "units/surveyutility.h"
-#include "text_answers.h"
 #include <cmath>
 
 namespace {

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
@@ -10,7 +11,6 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
-#include "text_answers.h"
 
 CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),

@@ -2,13 +2,13 @@
 
 #include "foundation/text.h"
 #include "instrument/ui/choicecombo.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
-#include "text_answers.h"
 
 CPageGPSCfgAuto::CPageGPSCfgAuto(CGPSConfig &config, const CSurveyUtility &units, QWidget *parent)
     : CXGDialog(parent),

@@ -2,13 +2,13 @@
 
 #include "foundation/text.h"
 #include "foundation/undefined.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
-#include "text_answers.h"
 
 CPageGPSCfgTol::CPageGPSCfgTol(CGPSConfig &config, const CSurveyUtility &units, int set, QWidget *parent)
     : CXGDialog(parent),

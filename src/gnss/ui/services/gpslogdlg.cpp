@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
+#include "text_answers.h"
 #include "text_gnss_services.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -12,7 +13,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
-#include "text_answers.h"
 
 namespace {
 
@@ -129,7 +129,8 @@ bool CGPSDlgLogCtrl::ValidateLogName()
     listing.failure.clear();
     if (!problem && model.LogAction1 && RunReceiverTask(m_gnss, listing) && m_logging.isNameTaken(m_name->text())) {
         if (model.LogAppend)
-            return CPrompt(title()).AskYesNo(CLoadStr(text::LogAppendQuestion), 1, {}, CLoadStr(text::AnswerAppend), CLoadStr(text::AnswerCancel));
+            return CPrompt(title()).AskYesNo(
+                CLoadStr(text::LogAppendQuestion), 1, {}, CLoadStr(text::AnswerAppend), CLoadStr(text::AnswerCancel));
         problem = {CLoadStr(text::LogNameTaken)};
     }
     if (!problem)
@@ -154,7 +155,8 @@ void CGPSDlgLogCtrl::OnFormatStorage()
     QString question = CLoadStr(text::LogFormatQuestion);
     if (m_gnss.Config.Profile.GNSSModel == slowFormattingModel)
         question += CLoadStr(text::LogFormatTakesLong);
-    if (CPrompt(title()).AskYesNo(question, noIsDefault, {}, CLoadStr(text::AnswerFormat), CLoadStr(text::AnswerCancel)) && RunReceiverTask(m_gnss, m_logging.formatStorage()))
+    if (CPrompt(title()).AskYesNo(question, noIsDefault, {}, CLoadStr(text::AnswerFormat), CLoadStr(text::AnswerCancel))
+        && RunReceiverTask(m_gnss, m_logging.formatStorage()))
         CPrompt(title()).ShowNotice(CLoadStr(text::LogStorageFormatted));
     m_memoryTimer.start(firstMemoryQuestionMs);
 }

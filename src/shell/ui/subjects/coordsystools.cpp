@@ -13,9 +13,9 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_app.h"
 #include "text_app_ui.h"
-#include "text_answers.h"
 
 #include <QDir>
 
@@ -37,7 +37,8 @@ void checkOwnSystems(Workbench &bench)
     if (!QFile::exists(backup))
         bench.questions.tell(CLoadStr(text::CoordinateSystemTitle), message);
     else if (bench.questions.askToDo(CLoadStr(text::CoordinateSystemTitle),
-                 message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup), {text::AnswerRestore, text::AnswerNotNow}))
+                 message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup),
+                 {text::AnswerRestore, text::AnswerNotNow}))
         ImportUserCoordSys(bench.dictionary);
     for (const QString &key : missing) {
         if (!bench.dictionary.find(key))

@@ -1,12 +1,12 @@
 #include "shell/ui/subjects/keymapdlg.h"
 
+#include "text_answers.h"
 #include "text_app_ui.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
-#include "text_answers.h"
 
 #include <QKeyEvent>
 #include <QVBoxLayout>
@@ -122,7 +122,9 @@ void CKeyMapDlg::OnCommand(int command)
         m_working.userButton = int(KeyMap::actions()[std::size_t(entry)].id);
         showRows();
     } else if (command == Defaults) {
-        if (CPrompt(title()).AskYesNo(CLoadStr(text::DefaultKeysQuestion), 1, {}, CLoadStr(text::AnswerReset), CLoadStr(text::AnswerCancel)) != 1)
+        if (CPrompt(title()).AskYesNo(
+                CLoadStr(text::DefaultKeysQuestion), 1, {}, CLoadStr(text::AnswerReset), CLoadStr(text::AnswerCancel))
+            != 1)
             return;
         m_working.keys = ProgramSettings::Shortcuts::defaultKeys();
         showRows();

@@ -7,9 +7,9 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/tools/resultsdlg.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_app_ui.h"
 #include "text_shell.h"
-#include "text_answers.h"
 
 namespace {
 

@@ -93,7 +93,7 @@ void CogoBar::setTitle(const QString &title)
     m_bench.map.UpdateSafe();
 }
 
-void CogoBar::showText(const QString &title, const QString &text) 
+void CogoBar::showText(const QString &title, const QString &text)
 {
     TextPage page(title, text, &m_bench.frame);
     page.wrapLines();

@@ -6,13 +6,13 @@
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
+#include "text_answers.h"
 #include "text_cogo.h"
 #include "totalstation/driver/driverstate.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "units/unitcodes.h"
-#include "text_answers.h"
 
 namespace {
 

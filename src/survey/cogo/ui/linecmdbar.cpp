@@ -5,11 +5,11 @@
 #include "shell/mapcommands.h"
 #include "shell/ui/subjects/topotools.h"
 #include "survey/cogo/ui/drawtoolbar.h"
+#include "text_answers.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "text_answers.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include "datamodel/xml/enumerations.h"
 #include "job/points/pointwords.h"
+#include "text_answers.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
-#include "text_answers.h"
 
 CPntEditAdvanced::CPntEditAdvanced(PointAttributes &attributes, const CSurveyUtility &units, QWidget *parent)
     : CXGDialog(parent),

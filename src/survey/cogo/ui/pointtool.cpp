@@ -8,9 +8,9 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "survey/cogo/ui/inversetoolbar.h"
 #include "survey/cogo/ui/seedreceiver.h"
+#include "text_answers.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
-#include "text_answers.h"
 
 CPointTool::CPointTool(Workbench &bench) : CogoBar(bench, barMode)
 {
@@ -171,7 +171,9 @@ void CPointTool::deletePoint(const Pnt &point)
     const bool isOfSetup = isThis(setup.GetOccupiedPoint()) || isThis(setup.GetBacksightPoint());
     const QString question = point.code.isEmpty() ? CLoadStr(text::PointToolDeleteQuestion).arg(point.name)
                                                   : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
-    if (!isOfSetup && !m_bench.questions.askToDo(CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep}))
+    if (!isOfSetup
+        && !m_bench.questions.askToDo(
+            CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep}))
         return;
     QString neighbour;
     for (const bool isForward : {false, true}) {

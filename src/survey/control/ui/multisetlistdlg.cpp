@@ -7,6 +7,7 @@
 #include "survey/control/ui/multisetobsdlg.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_control.h"
 #include "text_totalstation.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -17,7 +18,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
-#include "text_answers.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>
@@ -186,6 +186,9 @@ void CMultiSetListDlg::OnOK()
 
 void CMultiSetListDlg::OnCancel()
 {
-    if (!m_work.sets.hasUnstoredForesight() || CPrompt(title()).AskYesNo(CLoadStr(text::SetsLeaveUnstored), 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay)) == 1)
+    if (!m_work.sets.hasUnstoredForesight()
+        || CPrompt(title()).AskYesNo(
+               CLoadStr(text::SetsLeaveUnstored), 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay))
+            == 1)
         CXGDialog::OnCancel();
 }

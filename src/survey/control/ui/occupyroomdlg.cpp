@@ -4,13 +4,13 @@
 #include "survey/control/localstation.h"
 #include "survey/control/ui/controlmode.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_control.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "text_answers.h"
 
 namespace {
 
@@ -127,7 +127,10 @@ private:
     void RunOccupyRoom()
     {
         if (m_manager.IsInstrumentOriented()
-            && CPrompt(CLoadStr(text::RoomTitle)).AskYesNo(CLoadStr(text::RoomReplaceSetup), 1, {}, CLoadStr(text::AnswerSetUp), CLoadStr(text::AnswerCancel)) != 1)
+            && CPrompt(CLoadStr(text::RoomTitle))
+                    .AskYesNo(CLoadStr(text::RoomReplaceSetup), 1, {}, CLoadStr(text::AnswerSetUp),
+                        CLoadStr(text::AnswerCancel))
+                != 1)
             return;
         m_room = {};
         showDialog();

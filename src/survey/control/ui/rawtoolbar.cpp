@@ -9,15 +9,15 @@
 #include "shell/ui/tools/viewbars.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_control.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/runningtext.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/controls/runningtext.h"
 #include "uikit/ui/theme/theme.h"
-#include "text_answers.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>
@@ -230,7 +230,9 @@ void CRawToolbar::applyEdit()
     edit.text = m_text->text();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1), 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel)) == 1) {
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1), 1, {}, CLoadStr(text::AnswerChange),
+            CLoadStr(text::AnswerCancel))
+        == 1) {
         QStringList lines;
         if (const auto failure = applyRawEdit(m_bench.project.rawFile(), edit, lines))
             return m_bench.questions.tell(title(), failure->text);

@@ -5,11 +5,11 @@
 #include "shell/report.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/setupcommit.h"
+#include "text_answers.h"
 #include "text_control.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
-#include "text_answers.h"
 
 namespace {
 
@@ -106,7 +106,9 @@ void CTravCloseDlg::adjust(int question, int note, const std::vector<Pnt> &adjus
         return tell(CLoadStr(traverse().length() > 0 ? text::TravNoElevation : text::TravNoLength));
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(CLoadStr(question) + u' ' + CLoadStr(text::TravMovesOthers), 1, {}, CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel)) != 1)
+    if (box.AskYesNo(CLoadStr(question) + u' ' + CLoadStr(text::TravMovesOthers), 1, {}, CLoadStr(text::AnswerAdjust),
+            CLoadStr(text::AnswerCancel))
+        != 1)
         return;
     RawRecords records = m_bench.project.rawFile().records();
     WriteReport(records);

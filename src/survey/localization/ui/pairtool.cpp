@@ -5,12 +5,12 @@
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_localization.h"
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
-#include "text_answers.h"
 
 PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured measured)
     : m_bench(bench),
@@ -47,7 +47,9 @@ bool PairTool::take(const Reading &reading)
         m_bench.positions.Converter(), {}, CSurveyUtility::GetUnitCode(m_bench.units.GetDistanceUnits()));
     Reading measured = reading;
     measured.place = grid.toProject(reading.gnss->latitude, reading.gnss->longitude, reading.gnss->height).point;
-    if (CPrompt(CLoadStr(text::PairTitle)).AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip)) == 1) {
+    if (CPrompt(CLoadStr(text::PairTitle))
+            .AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
+        == 1) {
         if (const auto stored = m_instruments.store(measured))
             measured = stored->reading; // with the antenna height as it was corrected there
     }

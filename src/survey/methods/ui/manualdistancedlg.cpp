@@ -1,13 +1,13 @@
 #include "survey/methods/ui/manualdistancedlg.h"
 
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_methods.h"
 #include "totalstation/t2.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
-#include "text_answers.h"
 
 CManualDistanceDlg::CManualDistanceDlg(const QString &title, Kinds kinds, const CSurveyUtility &units, T2 &station)
 {

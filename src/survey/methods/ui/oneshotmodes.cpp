@@ -9,13 +9,13 @@
 #include "survey/methods/ui/modes.h"
 #include "survey/methods/ui/signedfield.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_methods.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "text_answers.h"
 
 namespace {
 

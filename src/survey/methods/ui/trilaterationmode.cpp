@@ -15,6 +15,7 @@
 #include "survey/methods/ui/manualdistancedlg.h"
 #include "survey/methods/ui/modes.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_methods.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/rowmodel.h"
@@ -23,7 +24,6 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
-#include "text_answers.h"
 
 #include <QVBoxLayout>
 
@@ -301,7 +301,9 @@ void CTrilaterationDlg::DrawSketch()
 void CTrilaterationDlg::OnCancel()
 {
     if (std::ranges::all_of(m_work.records, &structObsRec::stored)
-        || CPrompt(title()).AskYesNo(CLoadStr(text::TrilatLeaveQuestion), 0, {}, CLoadStr(text::AnswerLeave), CLoadStr(text::AnswerStay)) == 1)
+        || CPrompt(title()).AskYesNo(
+               CLoadStr(text::TrilatLeaveQuestion), 0, {}, CLoadStr(text::AnswerLeave), CLoadStr(text::AnswerStay))
+            == 1)
         CXGDialog::OnCancel();
 }
 
@@ -316,7 +318,10 @@ public:
     bool enter() override
     {
         Trilaterations &work = *m_work;
-        if (!work.records.empty() && CPrompt(caption()).AskYesNo(CLoadStr(text::TrilatAnewQuestion), 0, {}, CLoadStr(text::AnswerAnew), CLoadStr(text::AnswerKeep)) == 1)
+        if (!work.records.empty()
+            && CPrompt(caption()).AskYesNo(
+                   CLoadStr(text::TrilatAnewQuestion), 0, {}, CLoadStr(text::AnswerAnew), CLoadStr(text::AnswerKeep))
+                == 1)
             work = {.nextIsOnTheRight = work.nextIsOnTheRight};
         CTrilaterationDlg(m_manager, work).DoModal();
         clearMethodSketch(m_manager.bench());

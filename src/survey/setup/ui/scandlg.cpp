@@ -6,6 +6,7 @@
 #include "project/projectcoding.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_robot.h"
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/robot/setangledlg.h"
@@ -15,7 +16,6 @@
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
-#include "text_answers.h"
 
 #include <QElapsedTimer>
 #include <QEventLoop>

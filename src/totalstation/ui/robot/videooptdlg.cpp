@@ -1,11 +1,11 @@
 #include "totalstation/ui/robot/videooptdlg.h"
 
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_robot.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/theme/theme.h"
-#include "text_answers.h"
 
 #include <QSlider>
 

@@ -173,7 +173,8 @@ int CXGToolbar::place(int width, bool moves) const
         }
         int x = gap;
         for (const Piece &piece : row) {
-            const int extra = piece.share ? qMax(spare * piece.share / shares, Theme::smallestTarget - widthOf(piece)) : 0;
+            const int extra
+                = piece.share ? qMax(spare * piece.share / shares, Theme::smallestTarget - widthOf(piece)) : 0;
             spare -= extra;
             shares -= piece.share;
             const int pieceWidth = qMin(widthOf(piece) + extra, width - gap - x);

@@ -11,7 +11,8 @@ static QTextOption breakingWords(Qt::Alignment alignment)
     return option;
 }
 
-RunningText::RunningText(const QString &text, int size, int weight, Tone tone, QWidget *parent) : CStaticEx(text, size, weight, tone, parent)
+RunningText::RunningText(const QString &text, int size, int weight, Tone tone, QWidget *parent)
+    : CStaticEx(text, size, weight, tone, parent)
 {
     setWordWrap(true);
 }

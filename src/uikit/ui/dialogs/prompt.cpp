@@ -1,5 +1,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 
+#include "text_answers.h"
 #include "text_foundation.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -8,7 +9,6 @@
 #include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/kitservices.h"
-#include "text_answers.h"
 
 #include <QCheckBox>
 #include <QKeyEvent>

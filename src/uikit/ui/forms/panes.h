@@ -2,7 +2,8 @@
 
 #include "uikit/ui/controls/touchscroll.h"
 
-/// Two parts of a screen: side by side on a wide one, where they fill the height; elsewhere below each other, scrolling.
+/// Two parts of a screen: side by side on a wide one, where they fill the height; elsewhere below each other,
+/// scrolling.
 ///     auto *panes = new Panes;
 ///     panes->addLeft(progress);  panes->addLeft(logging);  panes->addRight(limits);
 ///     dialog.setContent(panes);

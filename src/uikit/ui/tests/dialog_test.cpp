@@ -7,8 +7,8 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
-#include "uikit/ui/tests/kitfixture.h"
 #include "uikit/ui/screencheck.h"
+#include "uikit/ui/tests/kitfixture.h"
 
 class Dialog : public KitTest { };
 
