@@ -56,7 +56,7 @@ TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
         hand.then([] { tapguard::setDelay(0); }).tap(refusal);
     };
     hand.menu("Data", "Points").at("Points").row("1");
-    bounce("Cancel");
+    bounce("Keep");
     hand.at("Points").tap("Close").at("Menu").tap("Projects").at("Projects").row("Old");
     bounce("Keep");
     hand.at("Projects").tap("Close").at("Menu").tap("Map");
