@@ -128,7 +128,7 @@ TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
 TEST_F(Doors, APromptOpensItsHelp)
 {
     hand.menu("Survey", "Take back the last point").at("*").tap("Help").picture("prompt-help");
-    hand.at("Take back the last point").tap("Back").at("*").picture("prompt-with-help").tap("No");
+    hand.at("Take back the last point").tap("Back").at("*").picture("prompt-with-help").tap("Keep");
     hand.at("Menu").press(Qt::Key_F1).at("Menu").tap("Back").tap("Map");
     hand.at({}).then([this] { bench.units.RecallDistance("far"); });
     hand.at("*").tap("Help").at("Typing a distance").tap("Back").at("*").tap("Continue");
@@ -170,7 +170,7 @@ TEST_F(Doors, TheCommandBarAsksForAFirstPointToDrawFrom)
         hand.at({}).then([=, this] { QTimer::singleShot(0, &context, [=] { emit bar->commandGiven(command); }); });
     };
     give(CTopoToolbar3::Draw);
-    hand.at("No points").tap("Yes").at("New point").enter("Northing", "10").enter("Easting", "20").tap("Store");
+    hand.at("No points").tap("Key in").at("New point").enter("Northing", "10").enter("Easting", "20").tap("Store");
     hand.at({}).until("the drawing", [this] { return bench.frame.isShown(DrawMode); });
     leave();
     give(CTopoToolbar3::Staking);

@@ -15,6 +15,7 @@
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_command_bar.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 
@@ -152,7 +153,8 @@ void beginDrawing(Workbench &bench)
 {
     if (bench.points.GetCount() > 0)
         return bench.menu.runEntry(MenuId::Draw);
-    if (!bench.questions.askYesNo(CLoadStr(text::NoPointToDrawTitle), CLoadStr(text::NoPointToDrawQuestion)))
+    if (!bench.questions.askToDo(CLoadStr(text::NoPointToDrawTitle), CLoadStr(text::NoPointToDrawQuestion),
+            {text::AnswerKeyIn, text::AnswerCancel}))
         return;
     const auto name = EnterNewPoint(bench, {});
     if (const auto point = name ? bench.points.pointRecord(*name) : std::nullopt)
