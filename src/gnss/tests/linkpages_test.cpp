@@ -102,12 +102,12 @@ TEST(LinkInfo, PutsEachValueBesideItsLabel)
         }
         return lines.join('|');
     };
-    EXPECT_EQ(shown(LinkRadio, 0x4).toStdString(), "Corrections|Age=Not known");
+    EXPECT_EQ(shown(LinkRadio, 0x4).toStdString(), "Corrections|Age=Unknown");
     EXPECT_EQ(shown(LinkSbas, 0x40).toStdString(), "Reference station");
     EXPECT_EQ(shown(LinkRadio, 0x1C00).toStdString(),
         "Radio|Frequency=450.12500 MHz|Channel spacing=12.50 kHz|Signal level=-70 dBm");
     EXPECT_TRUE(shown(LinkLBand, 0).startsWith("|Frequency=Auto|"));
-    EXPECT_TRUE(shown(LinkStarFire, 0).contains("|Ends=Not known|"));
+    EXPECT_TRUE(shown(LinkStarFire, 0).contains("|Ends=Unknown|"));
 }
 
 TEST(MountpointList, ShowsAndSearches)
