@@ -27,6 +27,9 @@ struct G2ConnectionOffers {
     bool baseSetup = false; // tell that the base needs its position
 };
 
+/// Where the surveyor is taken once he has read a notice.
+enum class G2Remedy { None, CoordinateSystem, CorrectionLink };
+
 /// The GNSS receiver for the rest of the program: connects it, hands every position on, shows its state in words,
 /// and records points by itself. Lives on the window's thread and never waits.
 class G2 : public QObject {
@@ -98,8 +101,7 @@ public:
 
 signals:
     void refreshed(); // buttons and status fields
-    /// With isAboutSystem the surveyor should be let choose the coordinate system then.
-    void notified(const QString &title, const QString &text, bool isAboutSystem = false);
+    void notified(const QString &title, const QString &text, G2Remedy remedy = G2Remedy::None);
     void taskStarted(const QString &title, const QString &text);
     void taskProgressed(const QString &text);
     void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled

@@ -39,6 +39,8 @@ ShownBars barsFor(const BarSituation &now)
     bars.viewControl = now.mode != SectionViewMode && (now.mode != CompactTopoMode || now.compactShowsViewBar);
     bars.instrument = needsInstrument(now) && canMeasure(now);
     bars.observation = now.wantsObservationBar;
+    if (now.hidesTopoBar && isRestingMode(now.mode) && bars.instrument)
+        bars.tool = 0;
     if (!now.isProjectOpen) {
         bars.viewControl = bars.instrument = false;
         if (bars.tool == TopoMode)

@@ -43,6 +43,7 @@ struct BarSituation {
     InstrumentKind instrumentKind = InstrumentKind::None;
     bool measuresDistancesOnly = false; // the connected total station
     bool wantsObservationBar = false;
+    bool hidesTopoBar = false; // the next shot is no point, and needs neither name nor code
     bool compactShowsViewBar = true; // chosen on the compact topo bar
     bool compactShowsInstrumentBar = true;
 };

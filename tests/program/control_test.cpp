@@ -140,7 +140,7 @@ TEST_F(ControlInTheProgram, AReferenceLineGivesTheTrueStationFromEitherSide)
         bench.project.nextPointId().SetNextPointIdText("50");
         chooseMode("Reference line").at("Reference line").enter("Direction", isPlain ? "0" : "200");
         hand.enter("First point to A", "10 m").enter("A to B", "20 m").enter("B to second point", "30 m");
-        hand.tap("First point");
+        hand.tap("First point").at({}).then([this] { EXPECT_EQ(barsFor(bench.frame.situation()).tool, 0); });
         measure({1000 + side, 1980, 101});
         hand.at("Reference line").tap("Second point");
         measure({1000 + side, 2040.02, 102}, 2);
@@ -152,6 +152,7 @@ TEST_F(ControlInTheProgram, AReferenceLineGivesTheTrueStationFromEitherSide)
         hand.at({}).picture("reference-map").press(Qt::Key_Escape).at("Reference line").tap("Accept");
         storeStandardShot("70");
         ASSERT_TRUE(run());
+        EXPECT_EQ(barsFor(bench.frame.situation()).tool, TopoMode);
         for (int pass = 0; pass < 2; ++pass) {
             expectLocal("50", {5000, 5000, 100}, {-side, 20, -1});
             expectLocal("53", {5000, 5000, 100}, {0, 30, 0});

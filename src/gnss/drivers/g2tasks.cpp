@@ -46,6 +46,14 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
         }};
 }
 
+G2Task g2tasks::queryLogging()
+{
+    return {CLoadStr(text::RawDataLogging), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {
+                driver.GetCurrentLogFileName();
+                return G2Verdict::Accepted;
+            }};
+}
+
 G2Task g2tasks::queryReceiverInfo()
 {
     return {CLoadStr(text::ReceiverInformationTitle), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {

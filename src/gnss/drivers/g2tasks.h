@@ -14,6 +14,7 @@ namespace g2tasks {
 
 G2Task connectReceiver();
 G2Task setUpCorrectionLink(const G2LinkRequest &request); // also the receiver's radio
+G2Task queryLogging(); // then the state tells whether the receiver logs, and into which file
 G2Task queryReceiverInfo(); // then the data hold what the receiver told
 G2Task queryConstellations(); // then the state holds them as SelectedConstellations
 G2Task setConstellations(int systems);

@@ -55,6 +55,8 @@ void GnssMeasure::Begin()
     if (m_tolerance.RealTime)
         showLimits();
     m_gnss.SetMeasuring(true);
+    if (m_gnss.Config.Model.RawFormats) // a log that began before this connection gets its marks too
+        m_gnss.Request(g2tasks::queryLogging().operation);
     m_gnss.Request([](G2Base &driver) { return driver.SetDynamics(false, true); });
     if (const auto data = m_gnss.GetDataCopy())
         m_startTime = data->Position.Time;

@@ -27,6 +27,7 @@ template <class Services, class Visitor> void visitServices(Services &services, 
     visit("ServicePassword", services.ServicePassword);
     visit("ServiceCasterPassword", services.ServiceCasterPassword);
     visit("DataSocketAddress", services.DataSocketAddress);
+    visit("ReceiverUtility", services.ReceiverUtility);
 }
 
 /// Entries stand apart by "|", their values by commas.

@@ -44,6 +44,7 @@ struct CorrectionServices {
     QString StarFirePrimaryCaster = {}; // HOST or HOST:PORT
     QString StarFireBackupCaster = {};
     QString SouthModemCode = {}; // eight digits that end the parameters of a South receiver's modem
+    QString ReceiverUtility = {}; // the maker's program for the ProMark 100/200, on a handheld that has it
 };
 
 /// The dimensions that the surveyor entered for one antenna of one receiver model. Millimetres.

@@ -1,5 +1,6 @@
 #include "gnss/ui/gnsstools.h"
 
+#include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/measure/gnsscells.h"
 #include "gnss/ui/receiverconnection.h"
@@ -114,6 +115,7 @@ void GnssTools::takeSettings()
         .GPSPromptRawLogging = program.gpsPromptRawLogging,
         .ShowGPSRefSetup = program.showGpsRefSetup,
         .BluetoothOff = program.bluetoothOff};
+    m_gnss.Config.SetViewDebug(program.viewDebug);
 }
 
 /// Where the next connection finds its port; the driver asks on its own thread and so gets a copy.
@@ -196,9 +198,9 @@ std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
 }
 
 /// Not at once: the receiver's news come while it is being handled, and a window would hold that up.
-void GnssTools::tell(const QString &title, const QString &text, bool isAboutSystem)
+void GnssTools::tell(const QString &title, const QString &text, G2Remedy remedy)
 {
-    const Notice notice{title, text, isAboutSystem};
+    const Notice notice{title, text, remedy};
     if (m_notices.contains(notice))
         return;
     m_notices.append(notice);
@@ -211,8 +213,10 @@ void GnssTools::tellNotices()
     for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
         const Notice next = m_notices.first();
         m_bench.questions.tell(next.title, next.text);
-        if (next.isAboutSystem)
+        if (next.remedy == G2Remedy::CoordinateSystem)
             m_bench.coordSys.choose({});
+        else if (next.remedy == G2Remedy::CorrectionLink && m_gnss.IsReceiverResponding())
+            ShowLinkPage(m_desk);
     }
 }
 

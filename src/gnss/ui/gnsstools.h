@@ -45,7 +45,7 @@ private:
     void offerProfiles(InstrumentOffer &offer);
     void joinProject();
     std::vector<CObservationToolbar::Page> readoutPages() const;
-    void tell(const QString &title, const QString &text, bool isAboutSystem);
+    void tell(const QString &title, const QString &text, G2Remedy remedy);
     void tellNotices();
     bool enterName(Pnt &point);
 
@@ -60,7 +60,7 @@ private:
 
     struct Notice {
         QString title, text;
-        bool isAboutSystem = false;
+        G2Remedy remedy = G2Remedy::None;
         bool operator==(const Notice &) const = default;
     };
     QList<Notice> m_notices; // to be told one after the other

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int chosenIcon = 594, otherIcon = 561;
 constexpr quint32 omniStarModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
-constexpr quint32 dataPortModel = 0x80010002;
+constexpr quint32 dataPortModel = 0x80010002, utilityModel = 0x200002;
 constexpr int highPrecisionService = 4;
 
 /// The entries of the correction services that come by satellite.
@@ -81,6 +81,8 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss)
         CLoadStr(text::NtripMountpoint), Ntrip, 3044);
     std::ranges::copy(serviceEntries(gnss), std::back_inserter(menu));
     add(config.Model.TaskMenuExtra, CLoadStr(text::ReceiverTerminal), Terminal, 3126);
+    add(config.Model.ModelCode == utilityModel && !config.Services.ReceiverUtility.isEmpty(),
+        CLoadStr(text::ReceiverUtility), Utility, 2994);
     add(config.Model.ModelCode == dataPortModel, CLoadStr(text::ConfigureReceiverPort), PortSetup, 2994);
     add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
     return menu;

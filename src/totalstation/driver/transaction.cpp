@@ -145,7 +145,7 @@ bool Driver::ParseResponse(const PortMessage &message, const QByteArray &waiting
     }
     const Awaited awaited = waiting.isEmpty() ? Awaited::Nothing : m_awaited;
     const Verdict verdict
-        = protocol().ParseResponse({message.bytes, waiting, settings, nowMs, fromSecondPort, awaited}, state);
+        = protocol().ParseResponse({message.bytes, waiting, settings, nowMs, awaited}, state);
     settings.profile.Search.Mode = state.newSearchMode.value_or(settings.profile.Search.Mode);
     if (!verdict.acknowledgement.isEmpty())
         port(fromSecondPort).Write(verdict.acknowledgement);

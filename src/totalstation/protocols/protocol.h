@@ -10,7 +10,6 @@ struct Answer {
     QByteArray waiting; // the part of a command that awaits its answer; empty when none does
     const DriverSettings &settings;
     qint64 nowMs = 0;
-    bool isFromSecondPort = false;
     Awaited awaited = Awaited::Nothing; // by the command that the waiting part belongs to
 };
 

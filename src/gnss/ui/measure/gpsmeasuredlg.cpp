@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/ui/gnssmenupages.h"
+#include "gnss/ui/receiverwait.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/bars/readout.h"
@@ -38,6 +39,7 @@ int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::Taker take)
         CPrompt(title()).ShowMessage(CLoadStr(text::StakeOutNeedsTolerances));
         EditProfiles(m_desk);
     }
+    checkLogging();
     connect(m_measure.get(), &GnssMeasure::changed, this, &CGPSMeasureDlg::show);
     // What follows opens windows, which the receiver must not wait for.
     connect(
@@ -53,6 +55,19 @@ int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::Taker take)
     const int result = m_isAbandoned ? Cancel : DoModal();
     m_measure.reset();
     return result;
+}
+
+void CGPSMeasureDlg::checkLogging()
+{
+    G2 &gnss = m_desk.gnss;
+    if (m_measure->NeedsBefore().rawLogging && gnss.DriverState().LoggingState == 0)
+        RunReceiverTask(gnss, g2tasks::queryLogging());
+    if (!m_measure->NeedsBefore().rawLogging)
+        return;
+    const bool isTimed = gnss.Config.Profile.activeTolerance().PostProcess;
+    CPrompt(title()).ShowMessage(CLoadStr(isTimed ? text::LoggingNeeded : text::TaggingNeedsLogging));
+    if (gnss.Config.Model.RawFormats && m_desk.showRawLogging)
+        m_desk.showRawLogging();
 }
 
 void CGPSMeasureDlg::OnInitDialog()

@@ -28,6 +28,7 @@ protected:
     void OnCommand(int command) override;
 
 private:
+    void checkLogging();
     void show();
     void showProgress(const GnssMeasure::View &view);
     bool handOn();

@@ -9,6 +9,9 @@
 #include "gnss/viewmodels/gnssmenus.h"
 #include "text_gnss.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/waitdlg.h"
+
+#include <QProcess>
 
 namespace {
 
@@ -47,6 +50,28 @@ void setUpPort(G2 &gnss)
         CPrompt(CLoadStr(text::GnssTasks)).ShowNotice(CLoadStr(text::ReceiverPortConfigured));
 }
 
+/// The port stays open meanwhile. Cancel ends a utility that cannot be closed.
+void runUtility(const QString &path)
+{
+    CWaitDlg wait(CLoadStr(text::ReceiverUtility), CLoadStr(text::ReceiverUtilityRuns));
+    WaitQueue &queue = *wait.queue();
+    QProcess utility;
+    QObject::connect(&utility, &QProcess::stateChanged, &wait, [&](QProcess::ProcessState state) {
+        if (state == QProcess::NotRunning)
+            queue.finish();
+    });
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, &utility, [&] {
+        if (queue.isCancelled())
+            utility.kill();
+    });
+    utility.start(path, {});
+    if (!utility.waitForStarted())
+        return void(CPrompt(wait.title()).ShowMessage(CLoadStr(text::ReceiverUtilityNotStarted).arg(path)));
+    watch.start(100);
+    wait.DoModal();
+}
+
 } // namespace
 
 void prepareServiceTasks(G2 &gnss)
@@ -78,6 +103,9 @@ bool runServiceTask(GnssDesk &desk, int command)
         break;
     case gnssmenus::Terminal:
         CGPSDlgTerminal(gnss, desk.terminal).DoModal();
+        break;
+    case gnssmenus::Utility:
+        runUtility(gnss.Config.Services.ReceiverUtility);
         break;
     case gnssmenus::LBandService:
         ShowLBandSettings(desk);

@@ -23,7 +23,7 @@ void CGPSDlgDatumInfo::Refresh()
 {
     QList<QVector<ValueCard::Row>> groups(1);
     for (const InfoRow &row : positionInfo(m_gnss.GetDataCopy().value_or(G2Data()), m_gnss.Config, m_host)) {
-        groups.last().append({row.label, row.value});
+        groups.last().append({row.label, row.value, {}, row.isMissing});
         if (row.endsGroup)
             groups.append(QVector<ValueCard::Row>());
     }
@@ -32,6 +32,6 @@ void CGPSDlgDatumInfo::Refresh()
             m_cards.append(form()->addValues(groups[group]));
         else
             for (int row = 0; row < groups[group].size(); ++row)
-                m_cards[group]->setValue(row, groups[group][row].value);
+                m_cards[group]->setRow(row, groups[group][row]);
     }
 }

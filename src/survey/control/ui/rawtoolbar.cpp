@@ -52,6 +52,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager, bool &isModified)
     m_text->setAccessibleName(CLoadStr(text::RawRecord));
     m_text->setMaxLength(RawLines::longestLine);
     m_grid->setHeadingsShown(false);
+    m_grid->setAlternatingRowColors(true);
     m_preview->scene().include(m_preview->SegmentKey(), m_bench.model.SceneKey());
     m_preview->SetCamera(m_bench.map.GetCamera());
     auto *both = new QWidget;

@@ -169,6 +169,7 @@ public:
     void leave() override
     {
         ControlMode::leave();
+        hideTopoBar(false);
         m_manager.bench().model.DeleteSketch(sketchName);
         m_manager.bench().map.UpdateSafe();
     }
@@ -188,6 +189,14 @@ private:
         if (!m_isMeasuringSecond && wish != CReferenceLineDlg::MeasureFirst)
             return endMode();
         awaitShot(CLoadStr(m_isMeasuringSecond ? text::RefLineMeasureSecond : text::RefLineMeasureFirst));
+        hideTopoBar(true);
+    }
+
+    void hideTopoBar(bool isHidden)
+    {
+        CMainFrame &frame = m_manager.bench().frame;
+        frame.situation().hidesTopoBar = isHidden;
+        frame.RecalcBars();
     }
 
     ReferenceLine m_line;

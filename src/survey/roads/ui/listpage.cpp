@@ -10,6 +10,7 @@ ListPage::ListPage(Workbench &bench, const QString &title, const QString &helpPa
     : RoadPage(bench, title, helpPage),
       m_list(new GridView(&m_rows))
 {
+    m_list->setAlternatingRowColors(true);
     auto *main = new QWidget;
     m_layout = new QVBoxLayout(main);
     m_layout->setContentsMargins({});

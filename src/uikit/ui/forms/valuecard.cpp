@@ -116,7 +116,7 @@ void ValueCard::paintEvent(QPaintEvent *)
         painter.drawText(at.label, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, row.label);
         painter.drawText(at.unit, Qt::AlignVCenter | Qt::AlignRight, row.unit);
         painter.setFont(at.valueFont);
-        painter.setPen(theme.colour(Tone::Text));
+        painter.setPen(theme.colour(m_rows[i].isWarning ? Tone::Bad : Tone::Text));
         painter.drawText(at.value, Qt::AlignVCenter | Qt::AlignRight, row.value);
     }
 }

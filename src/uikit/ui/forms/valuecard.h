@@ -15,6 +15,7 @@ public:
         QString label;
         QString value = {};
         QString unit = {};
+        bool isWarning = false;
     };
     explicit ValueCard(const QVector<Row> &rows = {}, QWidget *parent = nullptr);
 

@@ -49,7 +49,8 @@ public:
         const bool isSelected = option.state & QStyle::State_Selected;
         const qreal ratio = painter->device()->devicePixelRatio();
         QRect cell = option.rect;
-        painter->fillRect(cell, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
+        const Tone ground = option.features & QStyleOptionViewItem::Alternate ? Tone::Ground : Tone::Surface;
+        painter->fillRect(cell, theme.colour(isSelected ? Tone::AccentSoft : ground));
         painter->fillRect(cell.x(), cell.bottom(), cell.width(), 1, theme.colour(Tone::Hair));
         if (isSelected && index.column() == 0)
             painter->fillRect(cell.x(), cell.y(), 6, cell.height() - 1, theme.colour(Tone::Accent));
