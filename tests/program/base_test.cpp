@@ -75,7 +75,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Store");
     rover.hand.at("New point").enter("Name", "7").tap("Store").at({});
     rover.hand.then([&] { rover.profile.Reference.ReferenceID = 999; });
-    rover.hand.see("asks for station 999").press(Qt::Key_Return).at("Correction link").press(Qt::Key_Escape).at({});
+    rover.hand.at("Reference station").see("station 999").tap("Continue").at("Correction link").tap("Close").at({});
     ASSERT_TRUE(rover.program.run());
     rover.expectPoint("7",
         {baseOnSite.x + (roverGrid.y - baseGrid.y) * feet, baseOnSite.y - (roverGrid.x - baseGrid.x) * feet,
@@ -281,8 +281,8 @@ TEST(Rover, IsSentToItsLogOnceWhenPointsAreToBeTagged)
     rover.bench.settings->program.gpsPositionTagging = true;
     rover.bench.settings.save();
     const auto giveUp = [&] { hand.at("Measure").tap("Cancel").tap("End").at({}); };
-    rover.connect().at("Correction link").press(Qt::Key_Escape);
-    rover.awaitPosition().tap("Measure").see("the receiver does not log").press(Qt::Key_Return);
+    rover.connect().at("Correction link").tap("Close");
+    rover.awaitPosition().tap("Measure").at("Measure").see("the receiver does not log").press(Qt::Key_Return);
     hand.at("Raw data logging").enter("Name", "day1").tap("Start");
     hand.until("a log", [&] { return rover.gnss.DriverState().CurrentLogFile == "day1"; });
     rover.awaitReceiver().tap("Close");
@@ -290,35 +290,9 @@ TEST(Rover, IsSentToItsLogOnceWhenPointsAreToBeTagged)
 
     // The next connection finds the log running.
     hand.then([&] { rover.gnss.Disconnect(); });
-    rover.connect().at("Correction link").press(Qt::Key_Escape);
+    rover.connect().at("Correction link").tap("Close");
     rover.awaitPosition().tap("Measure");
     giveUp();
     ASSERT_TRUE(rover.program.run());
     EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1");
-}
-
-TEST(Rover, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
-{
-    constexpr quint32 proMark100 = 0x200002;
-    Crew rover(InstrumentKind::GnssRover, proMark100);
-    const QString utility = rover.bench.folders.data + "/a utility";
-    rover.gnss.Config.Services.ReceiverUtility = utility;
-    rover.bench.settings->program.viewDebug = true;
-    rover.bench.settings.save();
-    const auto startUtility = [&]() -> SurveyorHand & {
-        return rover.hand.at({}).tap("Tasks").at("GNSS tasks").tap("Receiver utility");
-    };
-    rover.connect();
-    rover.awaitPosition();
-    startUtility().see("could not be started").press(Qt::Key_Return).then([&] {
-        QFile script(utility);
-        ASSERT_TRUE(script.open(QIODevice::WriteOnly));
-        script.write("#!/bin/sh\ntouch \"$0 ran\"\nexec sleep 600\n");
-        script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
-    });
-    startUtility().until("the utility", [&] { return QFile::exists(utility + " ran"); });
-    rover.hand.see("Close the utility").tap("Cancel");
-    rover.hand.at({}).tap("Tasks").at("GNSS tasks").tap("GNSS profile").tap("Modem (Debug Only)");
-    rover.hand.at("Correction link").press(Qt::Key_Escape).at("GNSS configuration").press(Qt::Key_Escape).at({});
-    ASSERT_TRUE(rover.program.run());
 }

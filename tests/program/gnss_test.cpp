@@ -227,13 +227,42 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
     EXPECT_EQ(field.instruments().mode(), MeasureMode::GnssTopo);
     field.rover.useSystem("UTM83-17");
     QStringList notices;
-    field.rover.gnss().disconnect(SIGNAL(notified(QString, QString, bool)));
+    QObject::disconnect(&field.rover.gnss(), &G2::notified, nullptr, nullptr);
     QObject::connect(
         &field.rover.gnss(), &G2::notified, [&](const QString &, const QString &text) { notices += text; });
     emit field.program.bench().frame.workBegins(true);
     field.hand.until("the warning", [&] { return !notices.isEmpty(); });
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(field.program.bench().points.GetCount(), 0);
+}
+
+TEST(GnssInTheProgram, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
+{
+    constexpr quint32 proMark100 = 0x200002;
+    Field field;
+    SurveyorHand &hand = field.hand;
+    Workbench &bench = field.program.bench();
+    CGPSConfig &config = field.rover.gnss().Config;
+    config.SetModel(config.Profile.GNSSModel = proMark100);
+    config.StoreCurrentProfile();
+    const QString utility = config.Services.ReceiverUtility = bench.folders.data + "/a utility";
+    bench.settings->program.viewDebug = true;
+    bench.settings.save();
+    field.begin("A", Trial::Plain);
+    const auto task = [&](const QString &name) -> SurveyorHand & {
+        return hand.at({}).tap("Tasks").at("GNSS tasks").tap(name);
+    };
+    task("Receiver utility").at("Receiver utility").see("could not be started").tap("Continue").then([&] {
+        QFile script(utility);
+        ASSERT_TRUE(script.open(QIODevice::WriteOnly));
+        script.write("#!/bin/sh\ntouch \"$0 ran\"\nexec sleep 600\n");
+        script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    });
+    task("Receiver utility").at("Receiver utility").until("its start", [&] { return QFile::exists(utility + " ran"); });
+    hand.tap("Cancel");
+    task("GNSS profile").at("GNSS configuration").tap("Modem (Debug Only)");
+    hand.at("Correction link").tap("Close").at("GNSS configuration").press(Qt::Key_Escape).at({});
+    ASSERT_TRUE(field.program.run());
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "totalstation/targets/constanttext.h"
+#include "uikit/ui/controls/btn.h"
 
 namespace {
 
@@ -75,7 +76,11 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
         .select("Target", "Old prism")
         .enter("Target height", "2 m");
     hand.tap("Another height for one shot").enter("Height for one shot", "3.6 m").picture("station-targets").tap("Use");
-    hand.at({}).picture("station-temporary").tap("Measure").at("New point").tap("Store");
+    hand.at({}).until("the picture of the new target", [this] {
+        const auto buttons = program.app.frame().findChildren<CBtn *>();
+        return std::ranges::any_of(buttons, [](CBtn *each) { return each->iconName() == "prism-own"; });
+    });
+    hand.picture("station-temporary").tap("Measure").at("New point").tap("Store");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     QObject::disconnect(
         &station.station(), &T2::notice, nullptr, nullptr); // that the prism was added to the instrument's

@@ -175,7 +175,6 @@ struct G2DataRadioConfig {
     const G2RadioChoice *GetLinkRateAt(int index) const { return LinkRates.GetAt(index); }
     bool SelectLinkRate(int value) { return LinkRates.Select(value); }
     int GetCurrentLinkRate() const { return LinkRates.GetCurrent(); }
-    void RemoveAllLinkRates() { LinkRates.List.clear(); }
 
     void AddPower(int value, const QString &text, int current) { Powers.Add(value, text, current); }
     int GetPowerCount() const { return int(Powers.List.size()); }

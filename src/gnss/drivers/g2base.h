@@ -157,8 +157,6 @@ public:
     void SetSetup(G2Setup setup);
     /// SetAntenna, a second time when the receiver does not accept.
     G2Verdict SendAntenna();
-    /// While it is on, corrections from the internet are dropped: for a terminal, for instance.
-    void HoldCorrections(bool on) { Internet.SetHold(on); }
     const G2Setup &Setup() const { return m_setup; }
     const G2DriverState &State() const { return m_state; }
     void SetLinkState(int linkState); // 1 when the solution shows that corrections arrive

@@ -7,6 +7,7 @@
 #include "shell/ui/workbench.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/totalstationinstrument.h"
+#include "totalstation/ui/targets/targetwords.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/kitservices.h"
@@ -107,5 +108,7 @@ void StationCells::showTarget()
         notes += QStringLiteral("ATR");
     notes.removeAll(QString());
     m_target->setText(height + u'\n' + (notes.isEmpty() ? CLoadStr(text::StationTarget) : notes.join(u' ')));
+    if (const QString icon = iconOf(station.GetCurrentTarget(station.GetSight())); icon != m_target->iconName())
+        m_target->SetIcon(icon, 24);
     m_target->setFixedHeight(m_search->sizeHint().height() + Theme::gap);
 }

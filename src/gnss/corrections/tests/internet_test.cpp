@@ -126,11 +126,11 @@ TEST_F(Rover, GetsEveryByteDuringALongTaskAndNoneOnHold)
     receiver->Cancel(task);
     finish();
 
-    run([](OpenDriver &driver) { return driver.HoldCorrections(true), G2Verdict::Accepted; });
+    run([](OpenDriver &driver) { return driver.Internet.SetHold(true), G2Verdict::Accepted; });
     wanted = 25;
     ASSERT_TRUE(waitFor([&] { return sent == 25; }));
     QTest::qWait(1000);
-    run([](OpenDriver &driver) { return driver.HoldCorrections(false), G2Verdict::Accepted; });
+    run([](OpenDriver &driver) { return driver.Internet.SetHold(false), G2Verdict::Accepted; });
     wanted = 26;
     EXPECT_TRUE(receives(block(25)));
     EXPECT_EQ(received, all + block(25));

@@ -37,7 +37,7 @@ void CTargetManager::makeForm()
 {
     const CSurveyUtility &units = m_tools.bench().units;
     m_sights = form()->addButtons(
-        {{CLoadStr(text::TargetBacksight), "backsight"}, {CLoadStr(text::TargetForesight), "prism"}});
+        {{CLoadStr(text::TargetBacksight), {}}, {CLoadStr(text::TargetForesight), {}}});
     m_target = form()->addCombo(CLoadStr(text::StationTarget));
     m_height = addField<DistanceField>(*form(), CLoadStr(text::TargetHeightLabel), units);
     m_edmMode = form()->addCombo(CLoadStr(text::StationEdmMode));
@@ -100,6 +100,8 @@ void CTargetManager::showTargets()
     const t2::GeoComFamily family = m_station.GetGeoComFamily();
     m_sights.first()->setChecked(m_isBacksight);
     m_sights.last()->setChecked(!m_isBacksight);
+    m_sights.first()->SetIcon(iconOf(m_targets.GetAt(m_backsight)));
+    m_sights.last()->SetIcon(iconOf(m_targets.GetAt(m_foresight)));
     const QSignalBlocker quiet(m_target);
     m_target->clear();
     for (int index = 0; index < m_targets.GetCount(); ++index)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "totalstation/models/modelids.h"
+#include "totalstation/targets/target.h"
 
 #include <QString>
 
@@ -12,3 +13,26 @@ template <class T> T byMake(t2::GeoComFamily family, T leica, T geoMax, T other)
 
 /// Millimetres with one decimal, and no sign before a zero.
 inline QString constantText(double millimetres) { return QString::number(qRound64(millimetres * 10) / 10.0, 'f', 1); }
+
+/// The picture of the target's prism type.
+inline QString iconOf(const CTarget *target)
+{
+    switch (target ? target->GetPrismType() : CTarget::Circular) {
+    case CTarget::Prism360:
+    case CTarget::Mpr122:
+        return QStringLiteral("prism-360");
+    case CTarget::Mini360:
+        return QStringLiteral("prism-360-mini");
+    case CTarget::Mini:
+    case CTarget::MiniZero:
+        return QStringLiteral("prism-mini");
+    case CTarget::NoPrism:
+        return QStringLiteral("reflectorless");
+    case CTarget::ReflectiveTape:
+    case CTarget::HdsTape:
+        return QStringLiteral("reflective-tape");
+    case CTarget::UserDefined:
+        return QStringLiteral("prism-own");
+    }
+    return QStringLiteral("prism");
+}
