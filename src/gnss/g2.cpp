@@ -283,7 +283,8 @@ void G2::onNewData(G2Data data)
         checkConversion(data);
     if (DriverState().LinkState && !checkReferenceStation(data))
         emit notified(CLoadStr(text::ReferenceStation),
-            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first), G2Remedy::CorrectionLink);
+            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first),
+            G2Remedy::CorrectionLink);
     const Place place = placeOf(data);
     const bool isPlaced = hasPosition && place.result != PositionFailed;
     if (isPlaced)
@@ -301,7 +302,8 @@ void G2::checkConversion(const G2Data &data)
 {
     const Place place = placeOf(data);
     if (place.result == PositionOutsideRange)
-        emit notified(CLoadStr(text::GnssPosition), CLoadStr(text::OutsideCoordinateSystem), G2Remedy::CoordinateSystem);
+        emit notified(
+            CLoadStr(text::GnssPosition), CLoadStr(text::OutsideCoordinateSystem), G2Remedy::CoordinateSystem);
     else if (place.result == PositionFailed)
         emit notified(CLoadStr(text::GnssPosition), place.error, G2Remedy::CoordinateSystem);
 }

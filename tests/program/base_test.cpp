@@ -294,5 +294,5 @@ TEST(Rover, IsSentToItsLogOnceWhenPointsAreToBeTagged)
     rover.awaitPosition().tap("Measure");
     giveUp();
     ASSERT_TRUE(rover.program.run());
-    EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1");
+    EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1.sbf"); // as the receiver calls it
 }

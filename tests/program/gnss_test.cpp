@@ -236,10 +236,10 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
     EXPECT_EQ(field.program.bench().points.GetCount(), 0);
 }
 
-TEST(GnssInTheProgram, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
+TEST(Gnss, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
 {
     constexpr quint32 proMark100 = 0x200002;
-    Field field;
+    Rover field;
     SurveyorHand &hand = field.hand;
     Workbench &bench = field.program.bench();
     CGPSConfig &config = field.rover.gnss().Config;
@@ -249,10 +249,9 @@ TEST(GnssInTheProgram, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
     bench.settings->program.viewDebug = true;
     bench.settings.save();
     field.begin("A", Trial::Plain);
-    const auto task = [&](const QString &name) -> SurveyorHand & {
-        return hand.at({}).tap("Tasks").at("GNSS tasks").tap(name);
-    };
-    task("Receiver utility").at("Receiver utility").see("could not be started").tap("Continue").then([&] {
+    const auto task
+        = [&](const QString &name) -> SurveyorHand & { return hand.at({}).tap("Tasks").at("GNSS tasks").tap(name); };
+    task("Receiver utility").at("Receiver utility").see("could not be started").tap("Continue").at({}).then([&] {
         QFile script(utility);
         ASSERT_TRUE(script.open(QIODevice::WriteOnly));
         script.write("#!/bin/sh\ntouch \"$0 ran\"\nexec sleep 600\n");

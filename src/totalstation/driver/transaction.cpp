@@ -144,8 +144,7 @@ bool Driver::ParseResponse(const PortMessage &message, const QByteArray &waiting
         state.isConnected = state.isOpen;
     }
     const Awaited awaited = waiting.isEmpty() ? Awaited::Nothing : m_awaited;
-    const Verdict verdict
-        = protocol().ParseResponse({message.bytes, waiting, settings, nowMs, awaited}, state);
+    const Verdict verdict = protocol().ParseResponse({message.bytes, waiting, settings, nowMs, awaited}, state);
     settings.profile.Search.Mode = state.newSearchMode.value_or(settings.profile.Search.Mode);
     if (!verdict.acknowledgement.isEmpty())
         port(fromSecondPort).Write(verdict.acknowledgement);

@@ -36,8 +36,7 @@ CTargetManager::CTargetManager(TotalStationTools &tools, bool isForBacksight)
 void CTargetManager::makeForm()
 {
     const CSurveyUtility &units = m_tools.bench().units;
-    m_sights = form()->addButtons(
-        {{CLoadStr(text::TargetBacksight), {}}, {CLoadStr(text::TargetForesight), {}}});
+    m_sights = form()->addButtons({{CLoadStr(text::TargetBacksight), {}}, {CLoadStr(text::TargetForesight), {}}});
     m_target = form()->addCombo(CLoadStr(text::StationTarget));
     m_height = addField<DistanceField>(*form(), CLoadStr(text::TargetHeightLabel), units);
     m_edmMode = form()->addCombo(CLoadStr(text::StationEdmMode));
