@@ -31,6 +31,8 @@ public:
     /// What the mode button offers while a method is under way, such as "Angles only" or "End". Without any, it lists
     /// the modes.
     virtual std::vector<Choice> choices() { return {}; }
+    /// Of the page with these choices. Without one it has the help of the modes.
+    virtual QString helpPage() const { return {}; }
 };
 
 /// How a mode stands in the list that the surveyor chooses from.

@@ -67,6 +67,8 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
         program.addPoint("4", station.inProject(west));
         chooseMode("Resection").enter("Instrument height", "1.5 m");
         hand.then([this] { EXPECT_FALSE(instruments().canMeasure()); });
+        hand.tap("Resection").at("Resection").tap("Help").at("Measuring a resection").tap("Back");
+        hand.at("Resection").tap("Angles and distance").at({});
         for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", east}, {"4", west}}) {
             hand.enter("Known point", name);
             measureAndRest(place, name[0] == '3' ? 1 : 2);

@@ -132,7 +132,8 @@ void CT2DialogBar::OnModeMenu()
     std::vector<std::pair<QString, QString>> entries;
     for (const MeasureTool::Choice &choice : choices)
         entries.emplace_back(choice.caption, QString());
-    const auto chosen = chooseEntry(tool->caption(), m_offer.modesHelpPage, entries);
+    const QString helpPage = tool->helpPage().isEmpty() ? m_offer.modesHelpPage : tool->helpPage();
+    const auto chosen = chooseEntry(tool->caption(), helpPage, entries);
     if (chosen && tool == m_instruments.tool() && choices[*chosen].run)
         choices[*chosen].run();
 }

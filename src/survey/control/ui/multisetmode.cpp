@@ -43,6 +43,7 @@ public:
         all.push_back(dialogChoice(text::SetsTargets));
         return all;
     }
+    QString helpPage() const override { return QStringLiteral("measurement_mode_muti_set.htm"); }
 
 private:
     void RunMultiSet()

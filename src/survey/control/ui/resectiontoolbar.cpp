@@ -180,6 +180,7 @@ public:
         all.push_back(endChoice(text::ControlEnd));
         return all;
     }
+    QString helpPage() const override { return QStringLiteral("measurement_mode_resection.htm"); }
 
 private:
     bool isOpen() const { return m_manager.bench().frame.isOpen(ResectionMode); }

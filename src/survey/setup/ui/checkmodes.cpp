@@ -117,6 +117,7 @@ public:
     {
         return {{CLoadStr(text::CheckShotOther), [this] { PickPointFromMap(); }}, endChoice(text::CheckEnd)};
     }
+    QString helpPage() const override { return QStringLiteral("check_shot.htm"); }
 
 private:
     std::optional<Pnt> GetPendingPick() const { return m_manager.bench().points.pointRecord(m_point); }
