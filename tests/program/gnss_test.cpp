@@ -236,6 +236,22 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
     EXPECT_EQ(field.program.bench().points.GetCount(), 0);
 }
 
+TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
+{
+    Rover field;
+    Workbench &bench = field.program.bench();
+    CGPSConfig &config = field.rover.gnss().Config;
+    field.program.newProject("A");
+    field.rover.useSystem();
+    field.hand.at({}).then([&] { emit bench.frame.workBegins(true); });
+    field.hand.at("Instrument").tap("GNSS rover").tap("New").at("New profile").type("Second").tap("Add");
+    field.hand.at("Instrument").tap("Connect").at({});
+    field.hand.until("a fix", [&] { return field.rover.gnss().GetSolutionStatus() == SOLUTION_FIXED; });
+    ASSERT_TRUE(field.program.run());
+    EXPECT_EQ(config.Profile.GNSSProfile, "Second");
+    EXPECT_EQ(config.Profile.Antenna.AntUser0OffsetDesc, "Bottom of the mount");
+}
+
 TEST(Gnss, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
 {
     constexpr quint32 proMark100 = 0x200002;

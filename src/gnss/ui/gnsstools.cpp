@@ -169,8 +169,7 @@ void GnssTools::offerProfiles(InstrumentOffer &offer)
         return;
     offer.add = [&config, kind](const QString &name) {
         config.StoreCurrentProfile();
-        config.ResetProfile();
-        config.AddProfile(name, kind);
+        config.AddProfile(name, kind); // as a copy of the chosen one
     };
     offer.remove = [&config](int profile) { config.DeleteProfile(profile); };
 }
