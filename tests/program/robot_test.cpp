@@ -4,9 +4,11 @@
 #include "standardstation.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "totalstation/plainfront.h"
+#include "totalstation/ui/level/t2leveldlg.h"
 #include "totalstation/ui/robot/btnrotator.h"
 #include "totalstation/ui/robot/videooptdlg.h"
 #include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/lists/optiontree.h"
@@ -200,6 +202,19 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
             ASSERT_NEAR(f.bench.units.ConvertDistance(off, unit::Display, unit::Metre), 0, 0.001) << name;
         }
     }
+}
+
+TEST(RobotInTheProgram, TheLevelWithTheInstrumentsOwnSettingsSwitchesThePlummet)
+{
+    Field f(model::Rts350);
+    f.hand.at({});
+    f.later([&] { CT2LevelFOIFDlg(f.station.tools()).DoModal(); }).at("Level");
+    f.hand.until("the settings", [&] { return f.bench.frame.pages().top()->findChild<CComboEx *>(); });
+    f.hand.then([&] { f.station.sim.takeCommands(); }).select("Laser plummet", "Level 2");
+    f.hand.until("the command", [&] { return f.state().edmConfig.words[T2EDMConfig::Plummet] == 2; });
+    f.hand.picture("level-own-settings").tap("Done").at({});
+    ASSERT_TRUE(f.program.run());
+    EXPECT_TRUE(f.station.sim.takeCommands().contains("/Dn 1,2\r\n"));
 }
 
 TEST(RobotInTheProgram, OtherUnitsLeaveTheInstrumentsAtmosphereAlone)
