@@ -273,8 +273,15 @@ bool CXGDialog::wantsKeyPad() const
 
 QList<QWidget *> CXGDialog::focusOrder() const
 {
+    // A fetch button between two fields would swallow what is typed for the second, which then keeps its old value.
+    enum Part { Content, Bar, FetchButtons, Header };
+    const auto partOf = [this](const QWidget *widget) {
+        if (FormField::isFetchButton(widget))
+            return FetchButtons;
+        return m_header->isAncestorOf(widget) ? Header : m_bar->isAncestorOf(widget) ? Bar : Content;
+    };
     struct Stop {
-        int part;
+        Part part;
         QPoint at;
         QWidget *widget;
     };
@@ -283,8 +290,7 @@ QList<QWidget *> CXGDialog::focusOrder() const
         const bool takesFocus = (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() && widget->isEnabled();
         if (!takesFocus || !widget->isVisibleTo(this) || widget->window() != window())
             continue;
-        const int part = m_header->isAncestorOf(widget) ? 2 : m_bar->isAncestorOf(widget) ? 1 : 0;
-        stops.append({part, widget->mapTo(this, QPoint(0, widget->height() / 2)), widget});
+        stops.append({partOf(widget), widget->mapTo(this, QPoint(0, widget->height() / 2)), widget});
     }
     // Neighbours in one row may differ by a few pixels in height.
     std::stable_sort(stops.begin(), stops.end(), [](const Stop &a, const Stop &b) {

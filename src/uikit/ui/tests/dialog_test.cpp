@@ -10,6 +10,8 @@
 #include "uikit/ui/screencheck.h"
 #include "uikit/ui/tests/kitfixture.h"
 
+#include <QAbstractItemView>
+
 class Dialog : public KitTest { };
 
 TEST_F(Dialog, EndsWithTheButtonThatWasPressed)
@@ -83,6 +85,37 @@ TEST_F(Dialog, TabWalksInReadingOrderAndStaysInside)
         EXPECT_EQ(visited.mid(0, expected.size()), expected);
         EXPECT_FALSE(visited.contains(&below));
         EXPECT_EQ(visited.size(), expected.size() + 3); // battery, key pad, calculator
+        dialog.EndDialog(1);
+    }});
+    dialog.DoModal();
+}
+
+TEST_F(Dialog, TabGoesFromFieldToFieldAndReachesTheirButtonsLater)
+{
+    CXGDialog dialog;
+    dialog.form()->addNumber("Zenith angle", "90", {}, CEditEx::DistanceFromMap);
+    CEditEx *distance = dialog.form()->addNumber("Slope distance", "100", "m", CEditEx::DistanceFromMap);
+    whileShown({[&] {
+        press(Qt::Key_Tab);
+        press(Qt::Key_5);
+        EXPECT_EQ(distance->text(), "5");
+        dialog.cancelButton()->setFocus();
+        press(Qt::Key_Tab);
+        EXPECT_TRUE(FormField::isFetchButton(QApplication::focusWidget()));
+        dialog.EndDialog(1);
+    }});
+    dialog.DoModal();
+}
+
+TEST_F(Dialog, AnOpenListLeavesItsFieldInSight)
+{
+    CXGDialog dialog;
+    QComboBox *system = dialog.form()->addCombo("System", {"The only one"}, -1);
+    whileShown({[&] {
+        system->showPopup();
+        const QPoint middle = system->mapToGlobal(system->rect().center());
+        EXPECT_FALSE(system->view()->window()->geometry().contains(middle)); // or it looks chosen already
+        system->hidePopup();
         dialog.EndDialog(1);
     }});
     dialog.DoModal();
