@@ -160,7 +160,7 @@ void G2::SetModemNtripTarget(const QString &mountpoint, int format, bool sendPos
 {
     structNtripG2 &caster = Config.Profile.Ntrip;
     caster.NTRIPCasterMountpoint = mountpoint;
-    caster.NTRIPCasterFormat = format;
+    caster.NTRIPCasterFormat = Config.Profile.CorrectionMsg = format; // most drivers start the rover with the latter
     caster.NTRIPCasterNMEA = sendPosition;
     m_host.SaveSettings();
     ProfileChanged();

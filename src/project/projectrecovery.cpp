@@ -4,6 +4,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
+#include "project/editmark.h"
 #include "project/projectdesign.h"
 #include "project/projectfolder.h"
 #include "text_answers.h"
@@ -130,10 +131,12 @@ bool CQuillmarkDoc::rebuildTable(const QString &path, const ProjectFiles &files)
     if (failure) {
         removeTable(aside);
         tell(failure->text);
-    } else if (isThere) {
-        m_report.notes << CLoadStr(text::OpeningTableKept).arg(QFileInfo(kept).fileName());
+        return false;
     }
-    return !failure;
+    clearEditMark(m_place);
+    if (isThere)
+        m_report.notes << CLoadStr(text::OpeningTableKept).arg(QFileInfo(kept).fileName());
+    return true;
 }
 
 // Whatever is done, the table as it was found stays beside the new one: somebody may still save more from it.

@@ -11,7 +11,9 @@
 #include "project/projectfolder.h"
 #include "project/settings/unitchoice.h"
 #include "text_answers.h"
+#include "project/editmark.h"
 #include "text_app.h"
+#include "text_project_records.h"
 #include "text_app_ui.h"
 #include "text_job.h"
 
@@ -350,6 +352,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         tell(failure->text);
         return false;
     }
+    if (hasEditMark(m_place))
+        m_report.notes << CLoadStr(text::OpeningEditsPending);
     if (isEmpty && m_points.GetCount() > 0) {
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
@@ -383,6 +387,8 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
         if (auto failure = m_points.takeOver(result.points, coming))
             return failure;
     }
+    if (mode == ReplayMode::RecomputeAll)
+        clearEditMark(m_place);
     if (mode != ReplayMode::RestoreState)
         m_report.recomputedPoints = result.points.size();
     m_report.damagedRecords = result.damaged;

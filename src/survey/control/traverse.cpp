@@ -15,7 +15,7 @@ double TraverseClosing::azimuth() const
     return station && backsight && dist(*station, *backsight) > 0 ? azm(*station, *backsight) : undefined;
 }
 
-Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing) : m_points(std::move(points))
+Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool isEndAdjusted) : m_points(std::move(points)), m_isEndAdjusted(isEndAdjusted)
 {
     if (m_points.size() < 2)
         return;
@@ -51,8 +51,9 @@ std::vector<Pnt> Traverse::spreadByLength(const PntXYZ &correction) const
         return {};
     std::vector<Pnt> adjusted;
     double walked = 0;
-    for (std::size_t leg = 0; leg < std::size_t(m_legs); ++leg) {
-        walked += dist(m_points[leg], m_points[leg + 1]);
+    const std::size_t legs = std::size_t(m_legs), shots = m_isEndAdjusted ? m_points.size() - 1 : legs;
+    for (std::size_t leg = 0; leg < shots; ++leg) {
+        walked += leg < legs ? dist(m_points[leg], m_points[leg + 1]) : 0;
         Pnt &point = adjusted.emplace_back(m_points[leg + 1]);
         point.x += correction.x * walked / total;
         point.y += correction.y * walked / total;

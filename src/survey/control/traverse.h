@@ -20,8 +20,9 @@ struct TraverseClosing {
 /// A chain of stations and how it misses its known end. Lengths are on the grid.
 class Traverse {
 public:
-    /// From the start station to the end of the last shot.
-    Traverse(std::vector<Pnt> points, const TraverseClosing &closing);
+    /// From the start station to the end of the last shot. A point that was adjusted once no longer follows its station,
+    /// so such an end of a shot to the closing backsight has to be moved with the closing station.
+    Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool isEndAdjusted = false);
 
     int legs() const { return m_legs; }
     double length() const;
@@ -42,6 +43,7 @@ private:
     std::vector<Pnt> spreadByLength(const PntXYZ &correction) const;
 
     std::vector<Pnt> m_points;
+    bool m_isEndAdjusted;
     int m_legs = 0; // a shot to the closing backsight is none
     double m_closingAzimuth = undefined;
     PntXYZ m_known;

@@ -127,6 +127,8 @@ G2Verdict G2Leica2::connectCaster(const QString &mountpoint, int format)
             ReportProfile([entry = *entry](structProfileG2 &profile) {
                 profile.Ntrip.NTRIPCasterMountpoint = entry.Mountpoint;
                 profile.Ntrip.NTRIPCasterFormat = entry.FormatCode;
+                if (entry.FormatCode > 0)
+                    profile.CorrectionMsg = entry.FormatCode;
                 profile.Ntrip.NTRIPCasterNMEA = entry.Nmea;
             });
     }

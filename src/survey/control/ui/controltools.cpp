@@ -17,7 +17,6 @@ namespace {
 /// What the surveyor finds again when he comes back to a dialog.
 struct ControlMemory {
     TraverseClosing closing;
-    bool isRawFileModified = false;
 };
 
 class ControlTools {
@@ -34,7 +33,7 @@ public:
         bindKey(KeyId::Resection, MeasureMode::Resection);
 
         Workbench &bench = manager.bench();
-        const auto showRawFile = [this] { CRawToolbar(m_manager, m_memory->isRawFileModified).DoModal(); };
+        const auto showRawFile = [this] { CRawToolbar(m_manager).DoModal(); };
         const auto addComment = [&bench] { CRawToolbar::AddComment(bench); };
         bench.menu.bind(MenuId::RawFile, showRawFile);
         bench.keys.bindAtRest(KeyId::RawFileView, showRawFile);

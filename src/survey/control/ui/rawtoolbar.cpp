@@ -4,6 +4,7 @@
 #include "job/raw/recordview.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
+#include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
@@ -29,10 +30,9 @@ constexpr int dashedLine = 1, plainLine = 3;
 
 } // namespace
 
-CRawToolbar::CRawToolbar(CSetupManager &manager, bool &isModified)
+CRawToolbar::CRawToolbar(CSetupManager &manager)
     : m_manager(manager),
       m_bench(manager.bench()),
-      m_isModified(isModified),
       m_actions(new ButtonGrid(2)),
       m_answers(new ButtonGrid(2)),
       m_record(new RunningText),
@@ -122,7 +122,7 @@ void CRawToolbar::updateButtons()
     m_text->setVisible(isEditing);
     for (QWidget *piece : std::initializer_list<QWidget *>{m_grid, okButton(), cancelButton()})
         piece->setEnabled(!isEditing);
-    extraButton()->setEnabled(!isEditing && m_isModified);
+    extraButton()->setEnabled(!isEditing && hasEditMark(m_bench.project.place()));
     // Only once the list has its size does it know how far to scroll.
     QTimer::singleShot(0, this, [this] { m_grid->scrollTo(m_grid->currentIndex()); });
 }
@@ -235,14 +235,13 @@ void CRawToolbar::applyEdit()
             CLoadStr(text::AnswerCancel))
         == 1) {
         QStringList lines;
-        if (const auto failure = applyRawEdit(m_bench.project.rawFile(), edit, lines))
+        auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
+        if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines)))
             return m_bench.questions.tell(title(), failure->text);
         const qsizetype written = lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
         showLines(lines, edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
-        if (edit.changesPoints()) {
-            m_isModified = true;
+        if (edit.changesPoints())
             replay(false); // the next shots must rest on the set-up that the file has now
-        }
     }
     endEdit();
 }
@@ -273,7 +272,6 @@ void CRawToolbar::replay(bool recomputesPoints)
         return m_bench.questions.tell(title(), failure->text);
     if (!recomputesPoints)
         return;
-    m_isModified = false;
     if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
         m_bench.questions.tell(title(), CLoadStr(text::RawPassedOver).arg(damaged.size()).arg(damaged.front().line));
     else

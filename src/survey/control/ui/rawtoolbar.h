@@ -17,8 +17,7 @@ struct Workbench;
 /// The raw data file line by line. A record can be seen on the map and changed, and the points be computed anew.
 class CRawToolbar : public CXGDialog {
 public:
-    /// `isModified`: the file was changed, and its points were not recomputed since.
-    CRawToolbar(CSetupManager &manager, bool &isModified);
+    explicit CRawToolbar(CSetupManager &manager);
     ~CRawToolbar() override;
 
     /// Asks for a text and appends it to the raw data file.
@@ -52,7 +51,6 @@ private:
 
     CSetupManager &m_manager;
     Workbench &m_bench;
-    bool &m_isModified;
     bool m_showsMap = false;
     std::optional<RawEdit> m_edit;
     Lines m_lines;

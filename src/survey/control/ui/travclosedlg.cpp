@@ -49,7 +49,12 @@ CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing) :
     ComputeReport();
 }
 
-Traverse CTravCloseDlg::traverse() const { return {traversePoints(m_bench.job, m_bench.points), m_closing}; }
+Traverse CTravCloseDlg::traverse() const
+{
+    const std::vector<Pnt> points = traversePoints(m_bench.job, m_bench.points);
+    const CgPoint *end = points.empty() ? nullptr : m_bench.points.FindPoint(points.back().name);
+    return {points, m_closing, end && end->getRole() == EnumSurveyRoleType::calculated};
+}
 
 void CTravCloseDlg::ComputeReport()
 {
