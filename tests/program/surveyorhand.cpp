@@ -23,6 +23,17 @@ constexpr int waitsForMenu = 10;
 // 30 seconds for one step, also on a loaded machine; whoever writes a test may want to hear sooner.
 const int mostWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 600 : 6000;
 
+QString firstRows(const QAbstractItemModel &model)
+{
+    QStringList cells;
+    for (int row = 0; row < std::min(model.rowCount(), 12); ++row) {
+        for (int column = 0; column < std::min(model.columnCount(), 3); ++column)
+            cells << model.index(row, column).data().toString();
+    }
+    cells.removeAll(QString());
+    return cells.join("; ");
+}
+
 } // namespace
 
 SurveyorHand::SurveyorHand(CMainFrame &frame) : m_frame(frame)
@@ -113,6 +124,12 @@ QString SurveyorHand::sight() const
     }
     for (const QLabel *label : inSight<QLabel>())
         texts << label->text();
+    for (const QComboBox *choice : inSight<QComboBox>())
+        texts << '<' + firstRows(*choice->model()) + '>';
+    for (const QAbstractItemView *list : inSight<QAbstractItemView>()) {
+        if (list->model() && !qobject_cast<const QHeaderView *>(list))
+            texts << '{' + firstRows(*list->model()) + '}';
+    }
     texts.removeAll(QString());
     return texts.join(" | ");
 }

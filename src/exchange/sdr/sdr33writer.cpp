@@ -144,6 +144,8 @@ QByteArray Sdr33Writer::heights(const RawFields &fields)
 
 QByteArray Sdr33Writer::units(const RawFields &fields)
 {
+    if (int direction = 0; fields.number(1, "AD", direction))
+        m_recordedUnits.SetDirectionType(direction == SouthAzimuth ? SouthAzimuth : NorthAzimuth);
     if (int angles = 0; fields.number(6, "AU", angles))
         m_recordedUnits.SetAngleUnits(angles == 1 ? unit::Gon : angles == 2 ? unit::Radian : unit::Dms);
     double scale = 1;
@@ -175,7 +177,9 @@ QByteArray Sdr33Writer::backsight(const RawFields &fields)
     if (!fields.text(1, "OP", station) || !fields.text(2, "BP", target) || !fields.number(3, "BS", azimuth)
         || !fields.number(4, "BC", circle))
         return {};
-    return "07NM" + name(station) + name(target) + angle(azimuth) + angle(circle);
+    // The format cannot say that azimuths count from the south.
+    const double fromNorth = m_recordedUnits.ApplyDirectionType(recordedAngle(fromStored(azimuth), m_recordedUnits));
+    return "07NM" + name(station) + name(target) + right(digits(fromNorth, angleDecimals)) + angle(circle);
 }
 
 QByteArray Sdr33Writer::point(const RawFields &fields, const char *type, const char (&nameKey)[3],

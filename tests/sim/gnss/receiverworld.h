@@ -71,6 +71,7 @@ struct ReceiverWorld {
     /// The same as a rover computes it.
     WorldPlace solution(bool isFixed) const;
     void takeCorrections(const QByteArray &bytes);
+    void forgetCorrections() { m_sinceCorrections.invalidate(); }
     WorldFormat arriving() const;
     int usedSatellites() const;
     int gpsWeek() const;

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "crew.h"
+
+// A morning ends with the program killed, and the afternoon goes on from there.
+void mondayMorning(Crew &crew);
+void mondayAfternoon(Crew &crew);
+void tuesdayMorning(Crew &crew);
+void tuesdayAfternoon(Crew &crew);
+void wednesdayMorning(Crew &crew);
+void wednesdayAfternoon(Crew &crew);
+void thursdayMorning(Crew &crew);
+void thursdayAfternoon(Crew &crew);
+void fridayMorning(Crew &crew);
+void fridayAfternoon(Crew &crew);
+/// The point table is lost.
+void saturday(Crew &crew);

@@ -1,0 +1,81 @@
+// Points and the road are staked, and the week's work goes out. On Saturday it goes out again, from a rebuilt table.
+#include "days.h"
+#include "stakes.h"
+
+namespace {
+
+const QString roadPage = "Stake Main";
+
+void stakeCorner(Crew &crew, const stakes::CornerStake &stake)
+{
+    const Spot spot = stake.corner.spot + stake.miss;
+    crew.hand.at("Stake points").enter("Point", stake.corner.name).tap("Stake");
+    crew.shoot(spot);
+    crew.awaitRest().picture("week-stake").tap("Store").at("Staked point").tap("Store");
+    crew.store({stake.name, spot}, "NAIL");
+}
+
+void stakeRoadPoint(Crew &crew, const stakes::RoadStake &stake)
+{
+    SurveyorHand &hand = crew.hand;
+    const Spot spot = crew.site.spotOf(stake.place(crew.site));
+    hand.at(roadPage).enter("Station", QString::number(stake.station));
+    hand.enter("Offset, right +", QString::number(stake.offset)).press(Qt::Key_Tab).tap("Stake");
+    crew.occupy(spot).tap("Store").at("Staked station").tap("Store");
+    crew.store({stake.name, spot}, "NAIL");
+}
+
+void saveCutSheet(Crew &crew, const QString &layout, const QString &file)
+{
+    crew.hand.at("Cut sheet").row(layout).tap("Save").at("Save cut sheet").enter("File name", file).press(Qt::Key_Tab);
+    crew.hand.tap("Save").at("File " + file).picture("week-" + file).tap("Close");
+}
+
+void exportEverything(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    const QString page = "Import and export";
+    hand.menu("Stake out", "Cut sheet");
+    saveCutSheet(crew, "Points and stations", stakes::cutSheet);
+    hand.at("Cut sheet").tap("Done");
+    hand.menu(page, "Export DXF").at("Export DXF").tap("Export").tap("Save").see("was written").tap("Continue");
+    hand.menu(page, "Export shapefiles").at("Export shapefiles").tap("Continue");
+    for (const char *entry : {"Export field book", "Export SDR33", "Export LandXML"})
+        hand.menu(page, entry).at(entry).tap("Save").see("was written").tap("Continue");
+    crew.backToMap();
+}
+
+} // namespace
+
+void fridayMorning(Crew &crew)
+{
+    crew.openProject();
+    crew.connectStation().see("last set up on T3").tap("Drop");
+    crew.setUp(marks::stations[1], 1.57, marks::control[2]);
+    crew.hand.menu("Stake out", "Points");
+    for (const stakes::CornerStake &stake : stakes::corners)
+        stakeCorner(crew, stake);
+    crew.hand.at("Stake points");
+    crew.getKilled();
+}
+
+void fridayAfternoon(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    crew.openProject();
+    crew.connectRover();
+    hand.menu("Stake out", "Road").at("Roads").row("Main").tap("Open").at("Road: Main").tap("Stake");
+    for (const stakes::RoadStake &stake : stakes::road)
+        stakeRoadPoint(crew, stake);
+    hand.at(roadPage).tap("Done").at({}).picture("week-friday");
+    exportEverything(crew);
+    crew.goHome();
+}
+
+void saturday(Crew &crew)
+{
+    crew.hand.tap("Open").at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
+    crew.hand.tap("Continue").at("Instrument").tap("None").tap("No instrument");
+    exportEverything(crew);
+    crew.goHome();
+}

@@ -1,0 +1,57 @@
+// A new project, and the office's files come in.
+#include "days.h"
+
+namespace {
+
+const QString exchange = "Import and export";
+
+void makeProject(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    hand.tap("New").at("New project").type(Site::projectName).tap("Create");
+    hand.at("Project files").tap("none").at("Feature codes").tap("Choose a file");
+    crew.openFile("Choose a feature-code list", "codes.csv").at("Project files").tap("none");
+    crew.openFile("Choose an attribute library", "library.fea").at("Project files").tap("Start work");
+    hand.at("Units and scale");
+    if (!crew.site.isPlain()) {
+        hand.select("Lengths", "US survey feet").select("Angles", "Gon").select("Directions", "Azimuth from south");
+        hand.enter("Scale factor", "0.9996");
+    }
+    hand.tap("Use").at(Site::projectName).tap("Choose").at("Coordinate system").tap("Edit List");
+    hand.at("My list of systems").tap("Add Predefined").at("Predefined systems").type("32611").tap("Choose");
+    hand.at("My list of systems").tap("Accept").at("Coordinate system").tap("Use");
+    hand.at("Instrument").tap("No instrument");
+}
+
+void importControl(Crew &crew)
+{
+    crew.hand.menu(exchange, "Import points").at("Import points").tap("Choose a file");
+    crew.openFile("*", "control.csv").at("Import points").tap("Import").tap("Continue");
+    crew.backToMap();
+    for (const Mark &mark : marks::control)
+        crew.note(mark, "CTRL");
+}
+
+} // namespace
+
+void mondayMorning(Crew &crew)
+{
+    makeProject(crew);
+    importControl(crew);
+    crew.hand.menu(exchange, "Import LandXML");
+    crew.openFile("Add layer", "design.xml").at("Layers").row("−  design.xml");
+    crew.getKilled();
+}
+
+void mondayAfternoon(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    crew.openProject().tap("No instrument").menu(exchange, "Import DXF");
+    crew.openFile("Add layer", "plot.dxf").at("Layers").row("+  design.xml").tap("Done");
+    hand.at({}).enter("Point", marks::plot[0].name).press(Qt::Key_Tab).picture("week-monday");
+    hand.tapMap(crew.site.inProject((marks::plot[1].spot + marks::plot[2].spot) * 0.5)).tap("Points");
+    hand.at("Store line of the drawing").tap("With line").at({}).tap("Done");
+    for (const Mark &corner : marks::plot)
+        crew.note(corner, "PLOT");
+    crew.goHome();
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+class Site;
+
+/// What the office sends: control.csv, design.xml with a road and the old ground, plot.dxf, codes.csv and library.fea.
+void writeOfficeFiles(const Site &site);

@@ -1,0 +1,51 @@
+// The point table against the truth, and against itself before it was lost.
+#include "deliveries.h"
+#include "readers.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+std::vector<std::string> namesOf(const auto &points)
+{
+    std::vector<std::string> names;
+    for (const auto &[name, point] : points)
+        names.push_back(name.toStdString());
+    return names;
+}
+
+} // namespace
+
+PointTable readPointTable(const Site &site)
+{
+    PointTable table;
+    for (Row &row : readDbf(site.projectFile(".dbf"))) {
+        const PntXYZ place{row.take("EAST").toDouble(), row.take("NORTH").toDouble(), row.take("ELEVATION").toDouble()};
+        EXPECT_TRUE(table.try_emplace(row["NAME"], TablePoint{place, row}).second) << qPrintable(row["NAME"]);
+    }
+    return table;
+}
+
+void expectTruePoints(const Site &site, const FieldNotes &notes)
+{
+    const PointTable table = readPointTable(site);
+    ASSERT_EQ(namesOf(table), namesOf(notes));
+    for (const auto &[name, point] : table) {
+        const Spot miss = site.spotOf(point.place) - notes.at(name).spot;
+        EXPECT_LE(std::hypot(miss.length(), miss.up), Site::toleranceMetres)
+            << qPrintable(name) << " is off by " << miss.east << ' ' << miss.north << ' ' << miss.up;
+        EXPECT_EQ(point.fields["CODE"].toStdString(), notes.at(name).code.toStdString()) << qPrintable(name);
+    }
+}
+
+void expectSameTable(const PointTable &before, const PointTable &after)
+{
+    ASSERT_EQ(namesOf(before), namesOf(after));
+    for (const auto &[name, point] : before) {
+        const TablePoint &rebuilt = after.at(name);
+        EXPECT_TRUE(Pnt(rebuilt.place).IsNear(point.place, 0.0002)) << qPrintable(name);
+        for (const QString &field : point.fields.keys())
+            EXPECT_EQ(rebuilt.fields[field].toStdString(), point.fields[field].toStdString())
+                << qPrintable(field + " of " + name);
+    }
+}

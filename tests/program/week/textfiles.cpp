@@ -1,0 +1,185 @@
+#include "readers.h"
+
+#include <QFile>
+#include <QtMath>
+#include <expat.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+QByteArray bytesOf(const QString &path)
+{
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << qPrintable(path);
+    return file.readAll();
+}
+
+QStringList linesOf(const QString &path) { return QString::fromLatin1(bytesOf(path)).remove('\r').split('\n'); }
+
+PntXYZ northEastUp(const QStringList &words)
+{
+    return {words.value(1).toDouble(), words.value(0).toDouble(), words.value(2).toDouble()};
+}
+
+Line lineThrough(const QStringList &names, Delivery &delivery)
+{
+    Line line;
+    for (const QString &name : names)
+        line.push_back(delivery.points[name].place);
+    return line;
+}
+
+struct LandXmlReader {
+    void begin(const char **attributes)
+    {
+        text.clear();
+        for (open.clear(); *attributes; attributes += 2)
+            open[attributes[0]] = attributes[1];
+    }
+    void end(const QString &element)
+    {
+        const QStringList words = text.simplified().split(' ');
+        if (element == "CgPoint")
+            delivery.points[open["name"]] = {northEastUp(words), open["code"]};
+        else if (element == "Chain")
+            delivery.lines.push_back(lineThrough(words, delivery));
+    }
+
+    Delivery delivery;
+    Row open;
+    QString text;
+};
+
+/// Fields have 16 columns, after the four of the record's type.
+struct SdrRecord {
+    QString text(int field) const { return line.mid(4 + 16 * field, 16).trimmed(); }
+    double number(int field) const { return text(field).toDouble(); }
+    PntXYZ place() const { return {number(2), number(1), number(3)}; }
+    bool is(const char *type) const { return line.startsWith(type); }
+
+    QString line;
+};
+
+double azimuth(const PntXYZ &from, const PntXYZ &to)
+{
+    return qRadiansToDegrees(std::atan2(to.x - from.x, to.y - from.y));
+}
+
+/// The last record of a point holds.
+Delivery sdrCoordinates(const QStringList &lines)
+{
+    Delivery delivery;
+    for (const QString &line : lines) {
+        const SdrRecord record{line};
+        if (record.is("08") || record.is("18") || record.is("02"))
+            delivery.points[record.text(0)] = {record.place(), record.text(record.is("02") ? 5 : 4)};
+        if (!record.is("07"))
+            continue;
+        const double known = azimuth(delivery.points[record.text(0)].place, delivery.points[record.text(1)].place);
+        EXPECT_NEAR(std::remainder(record.number(2) - known, 360), 0, 0.001) << qPrintable(line);
+    }
+    return delivery;
+}
+
+} // namespace
+
+Delivery readLandXml(const QString &path)
+{
+    static constexpr auto of = [](void *reader) -> LandXmlReader & { return *static_cast<LandXmlReader *>(reader); };
+    LandXmlReader reader;
+    const XML_Parser parser = XML_ParserCreate(nullptr);
+    XML_SetUserData(parser, &reader);
+    XML_SetElementHandler(
+        parser, [](void *data, const char *, const char **attributes) { of(data).begin(attributes); },
+        [](void *data, const char *element) { of(data).end(element); });
+    XML_SetCharacterDataHandler(
+        parser, [](void *data, const char *text, int size) { of(data).text += QString::fromUtf8(text, size); });
+    const QByteArray bytes = bytesOf(path);
+    EXPECT_EQ(XML_Parse(parser, bytes.data(), int(bytes.size()), true), XML_STATUS_OK);
+    XML_ParserFree(parser);
+    return reader.delivery;
+}
+
+Delivery readDxf(const QString &path)
+{
+    const QStringList lines = linesOf(path);
+    std::vector<QMap<int, QString>> entities;
+    for (int i = 0; i + 1 < lines.size(); i += 2) {
+        if (lines[i].toInt() == 0)
+            entities.emplace_back();
+        entities.back()[lines[i].toInt()] = lines[i + 1];
+    }
+    Delivery delivery;
+    for (auto &groups : entities) {
+        const PntXYZ place{groups[10].toDouble(), groups[20].toDouble(), groups[30].toDouble()};
+        if (groups[8] == "CONTOUR")
+            continue;
+        if (groups[0] == "POINT")
+            delivery.points[QString::number(delivery.points.size())] = {place, {}};
+        else if (groups[0] == "POLYLINE")
+            delivery.lines.emplace_back();
+        else if (groups[0] == "VERTEX")
+            delivery.lines.back().push_back(place);
+    }
+    return delivery;
+}
+
+Delivery readFieldBook(const QString &path)
+{
+    Delivery delivery;
+    QStringList figure;
+    for (const QString &line : linesOf(path)) {
+        const QStringList words = line.split(' ');
+        if (line.startsWith("NE SS ")) // the description is the code, and then the note
+            delivery.points[words[2]] = {northEastUp(words.mid(3)), words.value(6).remove('"')};
+        else if (words[0] == "PT" && !figure.endsWith(words[1]))
+            figure << words[1];
+        else if (words[0] == "END")
+            delivery.lines.push_back(lineThrough(std::exchange(figure, {}), delivery));
+    }
+    return delivery;
+}
+
+Delivery readSdr33(const QString &path)
+{
+    const QStringList lines = linesOf(path);
+    Delivery delivery = sdrCoordinates(lines);
+    const auto place = [&](const QString &name) { return delivery.points[name].place; };
+    double scale = 1, instrumentHeight = 0, targetHeight = 0, circleZero = 0;
+    for (const QString &line : lines) {
+        const SdrRecord record{line};
+        if (record.is("06"))
+            scale = record.number(0);
+        else if (record.is("02"))
+            instrumentHeight = record.number(4);
+        else if (record.is("03"))
+            targetHeight = record.number(0);
+        else if (record.is("07"))
+            circleZero = azimuth(place(record.text(0)), place(record.text(1))) - record.number(3);
+        if (!record.is("09") || delivery.points.contains(record.text(1)))
+            continue;
+        const PntXYZ from = place(record.text(0));
+        const double slope = record.number(2), zenith = qDegreesToRadians(record.number(3));
+        const double level = slope * std::sin(zenith) * scale, towards = qDegreesToRadians(circleZero + record.number(4));
+        delivery.points[record.text(1)] = {{from.x + level * std::sin(towards), from.y + level * std::cos(towards),
+                                               from.z + instrumentHeight + slope * std::cos(zenith) - targetHeight},
+            record.text(5)};
+    }
+    return delivery;
+}
+
+std::vector<Row> readCsv(const QString &path)
+{
+    QStringList lines = linesOf(path);
+    lines.removeAll(QString());
+    const QStringList heads = lines.value(0).split(',');
+    std::vector<Row> rows;
+    for (const QString &line : lines.mid(1)) {
+        const QStringList cells = line.split(',');
+        EXPECT_EQ(cells.size(), heads.size()) << qPrintable(line);
+        Row &row = rows.emplace_back();
+        for (int i = 0; i < heads.size(); ++i)
+            row[heads[i]] = cells.value(i);
+    }
+    return rows;
+}

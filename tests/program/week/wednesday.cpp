@@ -1,0 +1,155 @@
+// The total station is resected on the rover's points, runs a traverse, and takes offsets.
+#include "days.h"
+#include "totalstation/models/modelids.h"
+#include "totalstation/t2.h"
+
+namespace {
+
+using marks::nails;
+using marks::stations;
+
+/// From the free station to the first nail, whose direction to the third one closes the angles.
+const Mark traverse[] = {stations[0], stations[1], stations[2], {"T3", nails[0].spot}, {"T4", nails[2].spot}};
+constexpr size_t closingStation = 3;
+
+// The traverse is measured with the errors that its adjustment assumes, so that the adjusted points are the true ones:
+// each angle is too large by the same, and each metre of a leg drifts by the same.
+constexpr double angleError = 20.0 / 3600;
+constexpr Spot driftPerMetre{0.0002, -0.0001, 0.00015};
+
+Spot driftedLeg(size_t from)
+{
+    const Spot leg = traverse[from + 1].spot - traverse[from].spot;
+    return from < closingStation ? leg + driftPerMetre * leg.length() : leg;
+}
+
+/// How far the drift has turned the backsight of this station to the right.
+double turnAt(size_t station)
+{
+    return station ? driftedLeg(station - 1).azimuth() - (traverse[station].spot - traverse[station - 1].spot).azimuth()
+                   : 0;
+}
+
+/// Where a spot seen from this station is computed before the adjustment.
+Spot unadjusted(size_t station, const Spot &spot)
+{
+    Spot from = traverse[0].spot;
+    for (size_t leg = 0; leg < station; ++leg)
+        from = from + driftedLeg(leg).turnedRight(angleError * double(leg + 1));
+    return from + (spot - traverse[station].spot).turnedRight(turnAt(station) + angleError * double(station));
+}
+
+void measureLeg(Crew &crew, size_t from)
+{
+    const Spot sighted = traverse[from].spot + driftedLeg(from).turnedRight(angleError - turnAt(from));
+    crew.shoot(sighted, from % 2 ? 2 : 1);
+    crew.store({traverse[from + 1].name, unadjusted(from, sighted)}, "NAIL", "Traverse");
+}
+
+void makeStationProfile(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    hand.tap("Total station").tap("New").at("New profile").type("Robot").tap("Add").at("Instrument").tap("Edit");
+    hand.at("Total station profile").tap("Model and port").at("Model and port");
+    hand.select("Make", t2::GetMakeName(t2::model::TpsRobot)).select("Model", t2::GetModelName(t2::model::TpsRobot));
+    hand.select("Port", "Port 3").enter("Device", crew.orders.station).tap("Connect").at("Level").tap("Done");
+    hand.at({}).tap("Target").at("Targets").enter("Target height", QString("%1 m").arg(Crew::prismPoleMetres));
+    hand.tap("Use");
+}
+
+void resect(Crew &crew)
+{
+    crew.chooseMode("Resection").enter("Instrument height", "1.55 m");
+    crew.placeTripod(stations[0].spot, 1.55);
+    for (int face = 1; const Mark &known : {nails[0], nails[1], marks::kerb[4], nails[2]}) {
+        crew.hand.enter("Known point", known.name);
+        crew.shoot(known.spot, face = 3 - face);
+        crew.awaitRest();
+    }
+    crew.hand.picture("week-resection").tap("Accept");
+    crew.store(stations[0], "NAIL").at("Backsight summary").tap("Accept");
+}
+
+const Mark hiddenCorner{"301", ground(70, -20)}, treeCentre{"302", ground(45, -12)}, lastShot{"303", ground(50, 70)};
+
+/// Both from the second station.
+void takeOffsets(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    const Spot station = stations[1].spot;
+    // The corner is 0.5 m beyond the prism and 2 m to the right of it.
+    const Spot toCorner = hiddenCorner.spot - station;
+    const double along = std::sqrt(std::pow(toCorner.length(), 2) - 2 * 2);
+    const Spot toPrism = Spot{0, along - 0.5, toCorner.up}.turnedRight(
+        toCorner.azimuth() - qRadiansToDegrees(std::atan2(2, along)));
+    crew.chooseMode("Distance offset");
+    crew.shoot(station + toPrism).at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "2 m");
+    hand.tap("Use");
+    crew.store({hiddenCorner.name, unadjusted(1, hiddenCorner.spot)}, "NAIL");
+
+    crew.chooseMode("Angle offset").at("Angle offset").tap("Sight");
+    crew.shoot(treeCentre.spot, 2).at("Angle offset").tap("Prism");
+    const Spot besideTree = treeCentre.spot + Spot{0.7, 0, 0}.turnedRight((treeCentre.spot - station).azimuth());
+    crew.shoot(besideTree).at("Angle offset").tap("Store");
+    hand.at("New point").enter("Name", treeCentre.name).enter("Code", "TREE").tap("Attributes");
+    hand.at("Attributes of 302").enter("Girth", "2.25").tap("Use");
+    crew.store({treeCentre.name, unadjusted(1, treeCentre.spot)}, "TREE").at("Angle offset").tap("Done");
+    crew.chooseMode("Side shot");
+}
+
+/// The target height is typed 0.5 m too short, which only Thursday finds.
+const Mark topTooHigh{marks::heapTop.name, marks::heapTop.spot + Spot{0, 0, 0.5}};
+
+void measureHeap(Crew &crew)
+{
+    crew.shoot(marks::heapTop.spot).at("New point").enter("Target height", "1.3 m");
+    crew.store({topTooHigh.name, unadjusted(2, topTooHigh.spot)}, "HEAP");
+    crew.shoot(lastShot.spot).at("New point").enter("Target height", "1.8 m");
+    crew.store({lastShot.name, unadjusted(2, lastShot.spot)}, "NAIL");
+}
+
+void adjustTraverse(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    crew.awaitRest().menu("Survey", "Traverse").at("Traverse").tap("Report");
+    hand.at("Traverse closure").picture("week-closure");
+    for (const char *adjustment : {"Angles", "Coordinates", "Elevations"})
+        hand.tap(adjustment).at("Adjust the traverse").tap("Yes").at("Traverse closure");
+    hand.picture("week-adjusted").tap("Done").at("Traverse").tap("Done");
+    crew.backToMap();
+    for (const Mark &mark : traverse)
+        crew.note(mark, "NAIL");
+    crew.note(hiddenCorner, "NAIL");
+    crew.note(treeCentre, "TREE");
+    crew.note(topTooHigh, "HEAP");
+    crew.note(lastShot, "NAIL");
+}
+
+} // namespace
+
+void wednesdayMorning(Crew &crew)
+{
+    crew.openProject();
+    makeStationProfile(crew);
+    resect(crew);
+    measureLeg(crew, 0);
+    crew.setUp(traverse[1], 1.62, traverse[0]);
+    crew.getKilled();
+}
+
+// The instrument has not been touched, and the set-up of the morning holds.
+void wednesdayAfternoon(Crew &crew)
+{
+    crew.openProject();
+    crew.connectStation().see("last set up on T1").tap("Keep");
+    takeOffsets(crew);
+    measureLeg(crew, 1);
+    crew.setUp(traverse[2], 1.48, traverse[1], 2);
+    measureHeap(crew);
+    measureLeg(crew, 2);
+    crew.setUp(traverse[3], 1.51, traverse[2]);
+    measureLeg(crew, 3);
+    adjustTraverse(crew);
+    crew.hand.picture("week-wednesday");
+    crew.goHome();
+}

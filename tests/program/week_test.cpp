@@ -1,0 +1,73 @@
+// A working week in the whole program. week/README.md tells the story and how the test is built.
+#include "week/days.h"
+#include "week/deliveries.h"
+#include "week/field.h"
+#include "week/office.h"
+
+#include <QApplication>
+
+namespace {
+
+const struct {
+    const char *name;
+    void (*work)(Crew &);
+} shifts[] = {{"Monday morning", mondayMorning}, {"Monday afternoon", mondayAfternoon},
+    {"Tuesday morning", tuesdayMorning}, {"Tuesday afternoon", tuesdayAfternoon},
+    {"Wednesday morning", wednesdayMorning}, {"Wednesday afternoon", wednesdayAfternoon},
+    {"Thursday morning", thursdayMorning}, {"Thursday afternoon", thursdayAfternoon},
+    {"Friday morning", fridayMorning}, {"Friday afternoon", fridayAfternoon}, {"Saturday", saturday}};
+
+/// Each morning ends with the program killed; after every shift the table holds the true points, and no others.
+void workShift(Field &field, const QString &name)
+{
+    SCOPED_TRACE(name.toStdString());
+    ASSERT_EQ(field.runShift(name), name.endsWith("morning") ? Field::Killed : Field::WentHome);
+    expectTruePoints(field.site(), field.fieldNotes());
+}
+
+class Week : public testing::TestWithParam<Trial> { };
+
+INSTANTIATE_TEST_SUITE_P(Program, Week, testing::Values(Trial::Plain, Trial::Awkward),
+    [](const auto &row) { return row.param == Trial::Plain ? "Plain" : "Awkward"; });
+
+TEST_P(Week, EveryPointIsTrueAndEveryExportAgrees)
+{
+    QTemporaryDir home;
+    home.setAutoRemove(!qEnvironmentVariableIsSet("QUILLMARK_KEEP"));
+    const Site site(GetParam(), home.path());
+    if (!home.autoRemove())
+        qInfo("The project stays in %s", qPrintable(site.projectFolder()));
+    writeOfficeFiles(site);
+    Field field(site);
+    for (const auto &shift : std::span(shifts).first(std::size(shifts) - 1)) {
+        workShift(field, shift.name);
+        ASSERT_FALSE(HasFailure());
+    }
+    expectExportsAgree(site);
+    removeExports(site);
+
+    const PointTable friday = readPointTable(site);
+    ASSERT_TRUE(QFile::remove(site.projectFile(".dbf")));
+    ASSERT_NO_FATAL_FAILURE(workShift(field, "Saturday"));
+    expectSameTable(friday, readPointTable(site));
+    expectExportsAgree(site);
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    QApplication app(argc, argv);
+    QApplication::setQuitOnLastWindowClosed(false);
+    const auto orders = Orders::fromArguments(app.arguments());
+    if (!orders)
+        return RUN_ALL_TESTS();
+    Crew crew(*orders);
+    for (const auto &shift : shifts) {
+        if (orders->shift == shift.name)
+            shift.work(crew);
+    }
+    EXPECT_TRUE(crew.program.run());
+    return testing::UnitTest::GetInstance()->Failed();
+}
