@@ -294,7 +294,9 @@ PointChange CSvPnts::changeOf(const CgPointQM *before, const CgPointQM &after) c
         .position = positionOf(after),
         .isNew = !before,
         .keepsPlace = before && isSamePlace(*before, after),
-        .keepsPosition = before && isSamePosition(*before, after)};
+        .keepsPosition = before && isSamePosition(*before, after),
+        .traits = traitsOf(after),
+        .formerTraits = before ? traitsOf(*before) : PointTraits()};
 }
 
 std::optional<GnssPosition> CSvPnts::positionOf(const CgPointQM &point) const
@@ -385,7 +387,8 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
                 if (auto failure = store(point, news, &changes))
                     return failure;
                 // Most are new and plain, and their records are complete as they come.
-                const bool isPlain = changes[0].isNew && !point.record.code.contains(QLatin1Char(','));
+                const bool isPlain = changes[0].isNew && !point.record.code.contains(QLatin1Char(','))
+ && changes[0].traits == PointTraits();
                 if (!isPlain && records.lines().size() > from)
                     completeRecords(records, from, changes);
                 from = records.lines().size();
@@ -407,8 +410,10 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
     PointToStore store{.record = point.record, .replace = true, .role = point.role, .pointSurvey = point.origin};
     store.position = point.position;
     store.addToRecent = false;
-    if (!present)
+    if (!present) {
+        store.dtmAttribute = point.dtmAttribute;
         return store;
+    }
     const int role = present->getRole();
     if (role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
         || role == EnumSurveyRoleType::stakedOut || role == EnumSurveyRoleType::storedDuringStakeOut)
@@ -457,6 +462,8 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     const PointChange edited = changeOf(point, after);
     if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode())
         completeRecords(records, records.lines().size(), {&edited, 1});
+    else if (edited.traits != edited.formerTraits)
+        records.WriteNote({ReplayNote::Traits, name, edited.traits.text()});
     news.push_back({.name = name,
         .before = stateOf(*point),
         .role = after.getRole(),

@@ -1,5 +1,6 @@
 #include "job/points/pointwording.h"
 
+#include "datamodel/points/points.h"
 #include "job/raw/rawfields.h"
 
 #include <QHash>
@@ -43,6 +44,13 @@ void writeWholePoint(RawRecords &records, const PointChange &change)
 
 } // namespace
 
+PointTraits traitsOf(const CgPoint &point)
+{
+    const int role = point.getRole(), attribute = point.getDTMAttribute();
+    const bool isMarked = role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::storedDuringStakeOut;
+    return {isMarked ? role : 0, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote()};
+}
+
 void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes)
 {
     QHash<QString, QList<std::size_t>> waiting;
@@ -66,5 +74,7 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
             writeWholePoint(records, changes[i]);
         if (point.code.contains(QLatin1Char(',')))
             records.WriteNote({ReplayNote::Code, point.name, point.code});
+        if (changes[i].traits != PointTraits() || changes[i].formerTraits != PointTraits())
+            records.WriteNote({ReplayNote::Traits, point.name, changes[i].traits.text()});
     }
 }

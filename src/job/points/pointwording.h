@@ -1,8 +1,11 @@
 #pragma once
 
 #include "job/raw/rawfile.h"
+#include "job/raw/replaynote.h"
 
 #include <span>
+
+class CgPoint;
 
 /// What a step does to one point, as far as the raw data file must tell it.
 struct PointChange {
@@ -11,7 +14,11 @@ struct PointChange {
     bool isNew = true;
     bool keepsPlace = false;
     bool keepsPosition = false; // the one it had, or none
+    PointTraits traits = {};
+    PointTraits formerTraits = {};
 };
+
+PointTraits traitsOf(const CgPoint &point);
 
 /// Makes the records from this byte on replay to the changed points: a note goes before each record that replaces a
 /// point, and a point that no record gives gets its SP (EP and GS when it has a position).

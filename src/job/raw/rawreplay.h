@@ -51,6 +51,7 @@ struct ReplayedPoint {
     int role = 0;
     Origin origin = Stored;
     std::optional<GnssPosition> position = std::nullopt; ///< of the point itself, also when it was measured by offset
+    int dtmAttribute = 0;
 };
 
 struct ReplayResult {

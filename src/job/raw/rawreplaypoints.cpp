@@ -17,6 +17,8 @@ bool RawReplay::readNote(QByteArrayView line)
         rename(m_note->name, m_note->text);
     else if (m_note->kind == ReplayNote::Code && recomputes())
         m_points->setCode(m_note->name, m_note->text);
+    else if (m_note->kind == ReplayNote::Traits && recomputes())
+        m_points->setTraits(m_note->name, PointTraits::fromText(m_note->text));
     else if (m_note->kind == ReplayNote::Remember && recomputes())
         m_points->remember(m_note->name);
     else if (m_note->kind == ReplayNote::Restore && recomputes())

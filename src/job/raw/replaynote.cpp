@@ -1,5 +1,6 @@
 #include "job/raw/replaynote.h"
 
+#include "datamodel/xml/enumerations.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
 
@@ -10,12 +11,23 @@ namespace {
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList words{
-    "Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore"};
+    "Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore", "Traits"};
 
 bool namesPoint(ReplayNote::Kind kind) { return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero; }
-bool hasText(ReplayNote::Kind kind) { return kind == ReplayNote::Rename || kind == ReplayNote::Code; }
+bool hasText(ReplayNote::Kind kind) { return kind == ReplayNote::Rename || kind == ReplayNote::Code || kind == ReplayNote::Traits; }
 
 } // namespace
+
+QString PointTraits::text() const { return QStringLiteral("%1,%2,").arg(role).arg(dtmAttribute) + note; }
+
+PointTraits PointTraits::fromText(const QString &text)
+{
+    const auto choice = [&text](int field, int last) {
+        const int value = text.section(u',', field, field).toInt();
+        return value > 0 && value <= last ? value : 0;
+    };
+    return {choice(0, EnumSurveyRoleType::storedDuringStakeOut), choice(1, EnumDTMAttributeType::user), text.section(u',', 2)};
+}
 
 QString ReplayNote::line() const
 {

@@ -5,6 +5,17 @@
 
 #include <optional>
 
+/// What the surveyor has said of a point besides its place and code, and no fixed record has room for.
+struct PointTraits {
+    int role = 0; ///< only of control points and stakes; the kind of record tells the others
+    int dtmAttribute = 0; ///< only when it overrules the code
+    QString note = {};
+
+    bool operator==(const PointTraits &) const = default;
+    QString text() const;
+    static PointTraits fromText(const QString &text);
+};
+
 /// A comment record that tells our own replay what the fixed records cannot say: "--QM:Replace,PN5". Other programs
 /// pass over it. Its words are never translated.
 struct ReplayNote {
@@ -18,6 +29,7 @@ struct ReplayNote {
         BacksightZero, ///< "BP0" in the next set-up is a point named 0
         Remember, ///< the point is about to be moved in a way that can be undone
         Restore, ///< the move was undone: the point is again the observation that it was at Remember
+        Traits, ///< the text is the point's PointTraits from now on
     };
     Kind kind = Replace;
     QString name = {};

@@ -49,7 +49,12 @@ void ReplayPoints::store(ReplayedPoint point, qint64 line)
     entry.exists = true;
 }
 
-void ReplayPoints::remove(const QString &name) { m_own[name].exists = false; }
+void ReplayPoints::remove(const QString &name) 
+{
+    Entry &entry = m_own[name];
+    entry.exists = false;
+    entry.traits = {};
+}
 
 void ReplayPoints::rename(const QString &oldName, const QString &newName)
 {
@@ -70,6 +75,7 @@ void ReplayPoints::restore(const QString &name)
     if (!before.exists || !find(name))
         return;
     before.point.record.code = m_own[name].point.record.code;
+    before.traits = m_own[name].traits;
     m_own[name] = std::move(before);
 }
 
@@ -79,6 +85,12 @@ bool ReplayPoints::setCode(const QString &name, const QString &code)
         return false;
     m_own[name].point.record.code = code;
     return true;
+}
+
+void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
+{
+    if (find(name))
+        m_own[name].traits = traits;
 }
 
 bool ReplayPoints::isAt(const Pnt &point) const
@@ -106,7 +118,12 @@ std::vector<ReplayedPoint> ReplayPoints::take()
     std::ranges::sort(entries, {}, &Entry::firstLine);
     std::vector<ReplayedPoint> points;
     points.reserve(entries.size());
-    for (Entry *entry : entries)
-        points.push_back(std::move(entry->point));
+    for (Entry *entry : entries) {
+        ReplayedPoint &point = points.emplace_back(std::move(entry->point));
+        point.record.note = entry->traits.note;
+        point.dtmAttribute = entry->traits.dtmAttribute;
+        if (entry->traits.role)
+            point.role = entry->traits.role;
+    }
     return points;
 }

@@ -20,10 +20,12 @@ public:
     void remove(const QString &name);
     void rename(const QString &oldName, const QString &newName);
     void remember(const QString &name);
-    /// The point is again what was remembered, with the code that it has now.
+    /// The point is again what was remembered, with the code and traits that it has now.
     void restore(const QString &name);
     /// False when the records have given no such point.
     bool setCode(const QString &name, const QString &code);
+    /// They stay with the point until it ends.
+    void setTraits(const QString &name, const PointTraits &traits);
     /// The records have given the point at this place, as far as their decimals tell.
     bool isAt(const Pnt &point) const;
 
@@ -40,6 +42,7 @@ private:
         ReplayedPoint point;
         qint64 firstLine = 0; // tells this point from others of its name
         bool exists = false;
+        PointTraits traits;
     };
     const Entry *find(const QString &name) const;
 

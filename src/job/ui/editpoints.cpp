@@ -222,12 +222,7 @@ void CDlgEditPnts::showPoint()
     m_name->setText(point.name);
     m_code->setMaxLength(qMax(longestCode, int(point.code.size())));
     m_code->setText(point.code);
-    for (int which = 0; which < 3; ++which) {
-        const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
-        m_coordinates[std::size_t(which)]->setText(shown.number);
-        m_place->setRow(
-            which, {units.GetCoordinateLabel(which), shown.number, shown.number.isEmpty() ? QString() : shown.unit});
-    }
+    showPlace();
     if (!m_height->isModified())
         m_height->setText(shownLength(m_shot ? m_shot->targetHeight
                 : m_position ? units.ConvertDistance(m_position->measuredAntennaHeight, unit::Metre, unit::Display)
@@ -235,6 +230,18 @@ void CDlgEditPnts::showPoint()
             units)
                               .number);
     m_note->setText(point.note.isEmpty() ? CLoadStr(text::ButtonAddNote) : point.note);
+}
+
+void CDlgEditPnts::showPlace()
+{
+    const CSurveyUtility &units = m_desk.job.units;
+    const Pnt &point = m_entry.point;
+    for (int which = 0; which < 3; ++which) {
+        const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
+        m_coordinates[std::size_t(which)]->setText(shown.number);
+        m_place->setRow(
+            which, {units.GetCoordinateLabel(which), shown.number, shown.number.isEmpty() ? QString() : shown.unit});
+    }
 }
 
 void CDlgEditPnts::showFigureCommand()
@@ -303,7 +310,7 @@ void CDlgEditPnts::heightTyped()
         observe(*height);
     else if (m_position)
         moveAntenna(units.ConvertDistance(*height, unit::Display, unit::Metre));
-    showPoint();
+    showPlace();
 }
 
 void CDlgEditPnts::observe(double targetHeight)

@@ -62,6 +62,7 @@ private:
     void setButtons();
     void setControls();
     void showPoint();
+    void showPlace();
     void showFigureCommand();
     bool hasHeight() const;
     void heightTyped();

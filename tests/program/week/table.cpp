@@ -14,6 +14,18 @@ std::vector<std::string> namesOf(const auto &points)
     return names;
 }
 
+/// No record has the time when a point was stored, and the records tell apart fewer ways in which it came to be.
+Row lastingFields(Row fields)
+{
+    const QString byCode = "1", controlPoint = "7", stake = "8";
+    fields.remove("TIMESTAMP");
+    if (fields["DTMATTRIB"] == byCode)
+        fields["DTMATTRIB"].clear();
+    if (fields["ROLE"] != controlPoint && fields["ROLE"] != stake)
+        fields.remove("ROLE");
+    return fields;
+}
+
 } // namespace
 
 PointTable readPointTable(const Site &site)
@@ -44,8 +56,9 @@ void expectSameTable(const PointTable &before, const PointTable &after)
     for (const auto &[name, point] : before) {
         const TablePoint &rebuilt = after.at(name);
         EXPECT_TRUE(Pnt(rebuilt.place).IsNear(point.place, 0.0002)) << qPrintable(name);
+        const Row was = lastingFields(point.fields), is = lastingFields(rebuilt.fields);
         for (const QString &field : point.fields.keys())
-            EXPECT_EQ(rebuilt.fields[field].toStdString(), point.fields[field].toStdString())
+            EXPECT_EQ(is[field].toStdString(), was[field].toStdString())
                 << qPrintable(field + " of " + name);
     }
 }
