@@ -6,16 +6,16 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
+#include "project/editmark.h"
 #include "project/programbanner.h"
 #include "project/projectdesign.h"
 #include "project/projectfolder.h"
 #include "project/settings/unitchoice.h"
 #include "text_answers.h"
-#include "project/editmark.h"
 #include "text_app.h"
-#include "text_project_records.h"
 #include "text_app_ui.h"
 #include "text_job.h"
+#include "text_project_records.h"
 
 #include <QDir>
 #include <QFile>

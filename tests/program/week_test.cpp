@@ -6,6 +6,8 @@
 
 #include <QApplication>
 
+using namespace week;
+
 namespace {
 
 const struct {
@@ -14,8 +16,8 @@ const struct {
 } shifts[] = {{"Monday morning", mondayMorning}, {"Monday afternoon", mondayAfternoon},
     {"Tuesday morning", tuesdayMorning}, {"Tuesday afternoon", tuesdayAfternoon},
     {"Wednesday morning", wednesdayMorning}, {"Wednesday afternoon", wednesdayAfternoon},
-    {"Thursday morning", thursdayMorning}, {"Thursday afternoon", thursdayAfternoon},
-    {"Friday morning", fridayMorning}, {"Friday afternoon", fridayAfternoon}, {"Saturday", saturday}};
+    {"Thursday morning", thursdayMorning}, {"Thursday afternoon", thursdayAfternoon}, {"Friday morning", fridayMorning},
+    {"Friday afternoon", fridayAfternoon}, {"Saturday", saturday}};
 
 /// Each morning ends with the program killed; after every shift the table holds the true points, and no others.
 void workShift(Field &field, const QString &name)

@@ -388,7 +388,7 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
                     return failure;
                 // Most are new and plain, and their records are complete as they come.
                 const bool isPlain = changes[0].isNew && !point.record.code.contains(QLatin1Char(','))
- && changes[0].traits == PointTraits();
+                    && changes[0].traits == PointTraits();
                 if (!isPlain && records.lines().size() > from)
                     completeRecords(records, from, changes);
                 from = records.lines().size();

@@ -48,7 +48,8 @@ PointTraits traitsOf(const CgPoint &point)
 {
     const int role = point.getRole(), attribute = point.getDTMAttribute();
     const bool isMarked = role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::storedDuringStakeOut;
-    return {isMarked ? role : 0, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote()};
+    return {
+        isMarked ? role : 0, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote()};
 }
 
 void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes)

@@ -14,7 +14,10 @@ const QStringList words{
     "Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore", "Traits"};
 
 bool namesPoint(ReplayNote::Kind kind) { return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero; }
-bool hasText(ReplayNote::Kind kind) { return kind == ReplayNote::Rename || kind == ReplayNote::Code || kind == ReplayNote::Traits; }
+bool hasText(ReplayNote::Kind kind)
+{
+    return kind == ReplayNote::Rename || kind == ReplayNote::Code || kind == ReplayNote::Traits;
+}
 
 } // namespace
 
@@ -26,7 +29,8 @@ PointTraits PointTraits::fromText(const QString &text)
         const int value = text.section(u',', field, field).toInt();
         return value > 0 && value <= last ? value : 0;
     };
-    return {choice(0, EnumSurveyRoleType::storedDuringStakeOut), choice(1, EnumDTMAttributeType::user), text.section(u',', 2)};
+    return {choice(0, EnumSurveyRoleType::storedDuringStakeOut), choice(1, EnumDTMAttributeType::user),
+        text.section(u',', 2)};
 }
 
 QString ReplayNote::line() const

@@ -49,7 +49,7 @@ void ReplayPoints::store(ReplayedPoint point, qint64 line)
     entry.exists = true;
 }
 
-void ReplayPoints::remove(const QString &name) 
+void ReplayPoints::remove(const QString &name)
 {
     Entry &entry = m_own[name];
     entry.exists = false;

@@ -15,7 +15,9 @@ double TraverseClosing::azimuth() const
     return station && backsight && dist(*station, *backsight) > 0 ? azm(*station, *backsight) : undefined;
 }
 
-Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool isEndAdjusted) : m_points(std::move(points)), m_isEndAdjusted(isEndAdjusted)
+Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool isEndAdjusted)
+    : m_points(std::move(points)),
+      m_isEndAdjusted(isEndAdjusted)
 {
     if (m_points.size() < 2)
         return;

@@ -20,8 +20,8 @@ struct TraverseClosing {
 /// A chain of stations and how it misses its known end. Lengths are on the grid.
 class Traverse {
 public:
-    /// From the start station to the end of the last shot. A point that was adjusted once no longer follows its station,
-    /// so such an end of a shot to the closing backsight has to be moved with the closing station.
+    /// From the start station to the end of the last shot. A point that was adjusted once no longer follows its
+    /// station, so such an end of a shot to the closing backsight has to be moved with the closing station.
     Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool isEndAdjusted = false);
 
     int legs() const { return m_legs; }

@@ -8,6 +8,8 @@
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 
+namespace week {
+
 Crew::Crew(const Orders &orders) : orders(orders), site(orders.trial, orders.home), program(orders.home)
 {
     gnss().Clock.hurryPauses(30);
@@ -35,7 +37,6 @@ void Crew::ask(Request request, const Spot &spot, double number, const QString &
 // ---- The program
 
 SurveyorHand &Crew::openProject() { return hand.tap("Open").at("Project files").tap("Start work").at("Instrument"); }
-
 
 void Crew::getKilled() { ask(Request::Kill); }
 
@@ -108,14 +109,18 @@ SurveyorHand &Crew::occupy(const Spot &spot)
     ask(Request::CarryRover, spot);
     hand.until("the new position", [this, place = site.onEarth(spot)] {
         const auto live = instruments().current().live();
-        return live && std::hypot(live->gnss->latitude - place.latitude, live->gnss->longitude - place.longitude) < 1e-6;
+        return live
+            && std::hypot(live->gnss->latitude - place.latitude, live->gnss->longitude - place.longitude) < 1e-6;
     });
     return hand.tap("Measure").at("Measure");
 }
 
 // ---- The total station
 
-SurveyorHand &Crew::connectStation() { return hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done").at("Set-up"); }
+SurveyorHand &Crew::connectStation()
+{
+    return hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done").at("Set-up");
+}
 
 void Crew::placeTripod(const Spot &spot, double heightMetres) { ask(Request::PlaceTripod, spot, heightMetres); }
 
@@ -134,3 +139,5 @@ void Crew::setUp(const Mark &station, double heightMetres, const Mark &backsight
     hand.tap("Point").enter("Backsight point", backsight.name).tap("Accept");
     shoot(backsight.spot, face).at("Backsight summary").tap("Accept").at({});
 }
+
+} // namespace week

@@ -6,6 +6,8 @@
 class G2;
 class Instruments;
 
+namespace week {
+
 /// The surveyor of one shift, with the program just started. Like the hand's, these functions lay steps down.
 class Crew {
 public:
@@ -52,3 +54,5 @@ private:
     Instruments &instruments() const;
     G2 &gnss() const;
 };
+
+} // namespace week

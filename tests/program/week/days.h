@@ -2,6 +2,8 @@
 
 #include "crew.h"
 
+namespace week {
+
 // A morning ends with the program killed, and the afternoon goes on from there.
 void mondayMorning(Crew &crew);
 void mondayAfternoon(Crew &crew);
@@ -15,3 +17,5 @@ void fridayMorning(Crew &crew);
 void fridayAfternoon(Crew &crew);
 /// The point table is lost.
 void saturday(Crew &crew);
+
+} // namespace week

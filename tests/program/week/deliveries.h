@@ -4,6 +4,8 @@
 
 #include "field.h"
 
+namespace week {
+
 struct TablePoint {
     PntXYZ place;
     QMap<QString, QString> fields;
@@ -16,3 +18,5 @@ void expectTruePoints(const Site &site, const FieldNotes &notes);
 void expectSameTable(const PointTable &before, const PointTable &after);
 void expectExportsAgree(const Site &site);
 void removeExports(const Site &site);
+
+} // namespace week

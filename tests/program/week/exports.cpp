@@ -5,10 +5,12 @@
 
 #include <QDir>
 
+namespace week {
+
 namespace {
 
-const QStringList figures[] = {{"501", "502", "503", "504", "501"}, {"101", "102", "103", "104", "105"},
-    {"201", "202", "203", "204", "201"}};
+const QStringList figures[]
+    = {{"501", "502", "503", "504", "501"}, {"101", "102", "103", "104", "105"}, {"201", "202", "203", "204", "201"}};
 
 bool isSamePlace(const PntXYZ &a, const PntXYZ &b) { return std::hypot(a.x - b.x, a.y - b.y, a.z - b.z) < 0.0003; }
 
@@ -120,7 +122,8 @@ void expectExportsAgree(const Site &site)
     comparison.expectDrawing();
     comparison.expectShapefiles();
     comparison.expectCutSheet();
-    for (const auto &[ending, read] : {std::pair{".fbk", &readFieldBook}, {"_export.xml", &readLandXml}, {".sdr", &readSdr33}}) {
+    for (const auto &[ending, read] :
+        {std::pair{".fbk", &readFieldBook}, {"_export.xml", &readLandXml}, {".sdr", &readSdr33}}) {
         SCOPED_TRACE(ending);
         const Delivery delivery = read(site.projectFile(ending));
         comparison.expectPoints(delivery);
@@ -136,3 +139,5 @@ void removeExports(const Site &site)
     EXPECT_TRUE(QFile::remove(site.projectFolder() + stakes::cutSheet));
     EXPECT_TRUE(QDir(site.projectFolder() + "Shapefiles").removeRecursively());
 }
+
+} // namespace week

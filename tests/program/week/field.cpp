@@ -8,6 +8,8 @@
 #include <csignal>
 #include <sys/prctl.h>
 
+namespace week {
+
 namespace {
 
 constexpr quint32 aps3 = 0x10002;
@@ -104,3 +106,5 @@ void Field::serve(Request request, const QStringList &words)
         m_notes[words[4]] = {spot, words.value(5)};
     }
 }
+
+} // namespace week

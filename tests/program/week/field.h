@@ -6,6 +6,8 @@
 #include "site.h"
 #include "totalstation/simulatedstation.h"
 
+namespace week {
+
 struct TruePoint {
     Spot spot;
     QString code;
@@ -33,3 +35,5 @@ private:
     SimulatedStation m_station;
     FieldNotes m_notes;
 };
+
+} // namespace week

@@ -2,6 +2,8 @@
 #include "days.h"
 #include "stakes.h"
 
+namespace week {
+
 namespace {
 
 const QString roadPage = "Stake Main";
@@ -79,3 +81,5 @@ void saturday(Crew &crew)
     exportEverything(crew);
     crew.goHome();
 }
+
+} // namespace week

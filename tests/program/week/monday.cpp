@@ -1,6 +1,8 @@
 // A new project, and the office's files come in.
 #include "days.h"
 
+namespace week {
+
 namespace {
 
 const QString exchange = "Import and export";
@@ -55,3 +57,5 @@ void mondayAfternoon(Crew &crew)
         crew.note(corner, "PLOT");
     crew.goHome();
 }
+
+} // namespace week

@@ -5,6 +5,8 @@
 
 #include <QDir>
 
+namespace week {
+
 namespace {
 
 QByteArray number(double value) { return QByteArray::number(value, 'f', 5); }
@@ -58,3 +60,5 @@ void writeOfficeFiles(const Site &site)
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
     }
 }
+
+} // namespace week

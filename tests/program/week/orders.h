@@ -2,6 +2,8 @@
 
 #include "program/program.h"
 
+namespace week {
+
 /// What a shift's process is told on its command line.
 struct Orders {
     QString shift;
@@ -32,3 +34,5 @@ enum class Request {
 };
 
 constexpr double roverPoleMetres = 2.15;
+
+} // namespace week

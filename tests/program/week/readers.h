@@ -7,6 +7,8 @@
 #include <QMap>
 #include <QString>
 
+namespace week {
+
 using Line = std::vector<PntXYZ>;
 using Row = QMap<QString, QString>;
 
@@ -34,3 +36,5 @@ Delivery readFieldBook(const QString &path);
 Delivery readSdr33(const QString &path);
 /// Of cells without quotes.
 std::vector<Row> readCsv(const QString &path);
+
+} // namespace week

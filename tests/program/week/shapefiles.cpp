@@ -2,6 +2,8 @@
 
 #include <shapefil.h>
 
+namespace week {
+
 std::vector<Row> readDbf(const QString &path)
 {
     const std::unique_ptr<DBFInfo, decltype(&DBFClose)> file(DBFOpen(qPrintable(path), "rb"), DBFClose);
@@ -32,3 +34,5 @@ std::vector<Line> readShapes(const QString &path)
     }
     return shapes;
 }
+
+} // namespace week

@@ -1,5 +1,7 @@
 #include "site.h"
 
+namespace week {
+
 Spot Spot::turnedRight(double angle) const
 {
     const double sine = std::sin(qDegreesToRadians(angle)), cosine = std::cos(qDegreesToRadians(angle));
@@ -45,3 +47,5 @@ PntXYZ Site::byRoad(double east, double north, double up) const
     const PntXYZ start = inProject(marks::roadStart);
     return {start.x + east, start.y + north, start.z + up};
 }
+
+} // namespace week

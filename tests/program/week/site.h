@@ -3,6 +3,8 @@
 #include "gnss/receiverworld.h"
 #include "program/program.h"
 
+namespace week {
+
 /// A true place: metres on the ground, east, north and up from the site's first station.
 struct Spot {
     double east = 0;
@@ -73,3 +75,5 @@ public:
 private:
     const PntXYZ m_origin;
 };
+
+} // namespace week

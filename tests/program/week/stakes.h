@@ -2,6 +2,8 @@
 
 #include "site.h"
 
+namespace week {
+
 /// Where Friday's stakes are driven in.
 namespace stakes {
 
@@ -31,3 +33,5 @@ constexpr RoadStake road[]
     = {{"R1", 1050, -3.5, {-3.5, 50, 1.43}, -0.25}, {"R2", 1230, 5, {25.7442, 224.7650, 4.6575}, 0.05}};
 
 } // namespace stakes
+
+} // namespace week

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+namespace week {
+
 namespace {
 
 std::vector<std::string> namesOf(const auto &points)
@@ -58,7 +60,8 @@ void expectSameTable(const PointTable &before, const PointTable &after)
         EXPECT_TRUE(Pnt(rebuilt.place).IsNear(point.place, 0.0002)) << qPrintable(name);
         const Row was = lastingFields(point.fields), is = lastingFields(rebuilt.fields);
         for (const QString &field : point.fields.keys())
-            EXPECT_EQ(is[field].toStdString(), was[field].toStdString())
-                << qPrintable(field + " of " + name);
+            EXPECT_EQ(is[field].toStdString(), was[field].toStdString()) << qPrintable(field + " of " + name);
     }
 }
+
+} // namespace week

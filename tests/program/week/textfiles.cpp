@@ -5,6 +5,8 @@
 #include <expat.h>
 #include <gtest/gtest.h>
 
+namespace week {
+
 namespace {
 
 QByteArray bytesOf(const QString &path)
@@ -160,7 +162,8 @@ Delivery readSdr33(const QString &path)
             continue;
         const PntXYZ from = place(record.text(0));
         const double slope = record.number(2), zenith = qDegreesToRadians(record.number(3));
-        const double level = slope * std::sin(zenith) * scale, towards = qDegreesToRadians(circleZero + record.number(4));
+        const double level = slope * std::sin(zenith) * scale,
+                     towards = qDegreesToRadians(circleZero + record.number(4));
         delivery.points[record.text(1)] = {{from.x + level * std::sin(towards), from.y + level * std::cos(towards),
                                                from.z + instrumentHeight + slope * std::cos(zenith) - targetHeight},
             record.text(5)};
@@ -183,3 +186,5 @@ std::vector<Row> readCsv(const QString &path)
     }
     return rows;
 }
+
+} // namespace week

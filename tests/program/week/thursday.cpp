@@ -1,14 +1,17 @@
-// A wrong target height is corrected in the raw data file, and the heap's volume is computed.
+// A wrong target height is corrected in the raw data file, the heap's volume is computed, and the plot is divided.
 #include "days.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QTest>
 
+namespace week {
+
 namespace {
 
 QString heightsRecord(const Site &site, double targetMetres)
 {
-    const auto length = [&](double metres) { return QString::number(metres / site.metresPerUnit, 'f', site.isPlain() ? 3 : 4); };
+    const auto length
+        = [&](double metres) { return QString::number(metres / site.metresPerUnit, 'f', site.isPlain() ? 3 : 4); };
     return "LS,HI" + length(1.48) + ",HR" + length(targetMetres);
 }
 
@@ -36,6 +39,23 @@ void computeVolume(Crew &crew)
     hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("week-surface");
 }
 
+/// A line from west to east halfway up the plot leaves 1,425 of its 2,700 square metres to the north.
+void cutOffArea(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    const double squareUnit = std::pow(crew.site.metresPerUnit, 2);
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({});
+    for (const char *corner : {"502", "503", "504", "501"}) // the cut moves the closing edge
+        hand.enter("Point", corner).press(Qt::Key_Return);
+    hand.see("Area " + QString::number(int(2700 / squareUnit + 0.01))).tap("Result").at("Area").tap("Partition");
+    hand.select("Cut by", "Direction").enter("Direction", crew.site.isPlain() ? "90" : "300");
+    hand.enter("Wanted area", QString::number(1425 / squareUnit, 'f', 3)).tap("Compute");
+    hand.see("two new points leave").tap("Continue").picture("week-area").tap("Store 1");
+    crew.store({"601", ground(115, 20)}, "PLOT").at("Area").tap("Store 2");
+    crew.store({"602", ground(70, 20)}, "PLOT").at("Area").tap("Done");
+    crew.backToMap();
+}
+
 } // namespace
 
 // Killed between the correction and the recomputing.
@@ -58,5 +78,8 @@ void thursdayAfternoon(Crew &crew)
     crew.backToMap();
     crew.note(marks::heapTop, "HEAP");
     computeVolume(crew);
+    cutOffArea(crew);
     crew.goHome();
 }
+
+} // namespace week

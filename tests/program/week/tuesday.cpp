@@ -2,6 +2,8 @@
 #include "days.h"
 #include "program/treesteps.h"
 
+namespace week {
+
 namespace {
 
 void makeRoverProfile(Crew &crew)
@@ -104,3 +106,5 @@ void tuesdayAfternoon(Crew &crew)
     hand.picture("week-tuesday");
     crew.goHome();
 }
+
+} // namespace week

@@ -3,6 +3,8 @@
 #include "totalstation/models/modelids.h"
 #include "totalstation/t2.h"
 
+namespace week {
+
 namespace {
 
 using marks::nails;
@@ -80,8 +82,8 @@ void takeOffsets(Crew &crew)
     // The corner is 0.5 m beyond the prism and 2 m to the right of it.
     const Spot toCorner = hiddenCorner.spot - station;
     const double along = std::sqrt(std::pow(toCorner.length(), 2) - 2 * 2);
-    const Spot toPrism = Spot{0, along - 0.5, toCorner.up}.turnedRight(
-        toCorner.azimuth() - qRadiansToDegrees(std::atan2(2, along)));
+    const Spot toPrism
+        = Spot{0, along - 0.5, toCorner.up}.turnedRight(toCorner.azimuth() - qRadiansToDegrees(std::atan2(2, along)));
     crew.chooseMode("Distance offset");
     crew.shoot(station + toPrism).at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "2 m");
     hand.tap("Use");
@@ -154,3 +156,5 @@ void wednesdayAfternoon(Crew &crew)
     crew.hand.picture("week-wednesday");
     crew.goHome();
 }
+
+} // namespace week
