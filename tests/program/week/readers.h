@@ -29,7 +29,7 @@ std::vector<Line> readShapes(const QString &path);
 /// By expat.
 Delivery readLandXml(const QString &path);
 
-/// Its points have no names, and are numbered. Contours are passed over.
+/// Its points have no names, and are numbered.
 Delivery readDxf(const QString &path);
 Delivery readFieldBook(const QString &path);
 /// Reduces the shots as an office program would. It has no lines.

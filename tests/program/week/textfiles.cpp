@@ -114,8 +114,6 @@ Delivery readDxf(const QString &path)
     Delivery delivery;
     for (auto &groups : entities) {
         const PntXYZ place{groups[10].toDouble(), groups[20].toDouble(), groups[30].toDouble()};
-        if (groups[8] == "CONTOUR")
-            continue;
         if (groups[0] == "POINT")
             delivery.points[QString::number(delivery.points.size())] = {place, {}};
         else if (groups[0] == "POLYLINE")
