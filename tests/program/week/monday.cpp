@@ -11,8 +11,8 @@ void makeProject(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
     hand.tap("New").at("New project").type(Site::projectName).tap("Create");
-    hand.at("Project files").tap("none").at("Feature codes").tap("Choose a file");
-    crew.openFile("Choose a feature-code list", "codes.csv").at("Project files").tap("none");
+    hand.at("Project files").tap("None").at("Feature codes").tap("Choose a file");
+    crew.openFile("Choose a feature-code list", "codes.csv").at("Project files").tap("None");
     crew.openFile("Choose an attribute library", "library.fea").at("Project files").tap("Start work");
     hand.at("Units and scale");
     if (!crew.site.isPlain()) {
@@ -20,8 +20,8 @@ void makeProject(Crew &crew)
         hand.enter("Scale factor", "0.9996");
     }
     hand.tap("Use").at(Site::projectName).tap("Choose").at("Coordinate system").tap("Edit List");
-    hand.at("My list of systems").tap("Add Predefined").at("Predefined systems").type("32611").tap("Choose");
-    hand.at("My list of systems").tap("Accept").at("Coordinate system").tap("Use");
+    hand.at("My list of systems").tap("Add Predefined").at("Predefined systems").type("32611").tap("Use");
+    hand.at("My list of systems").tap("Use").at("Coordinate system").tap("Use");
     hand.at("Instrument").tap("No instrument");
 }
 

@@ -64,7 +64,7 @@ void thursdayMorning(Crew &crew)
     SurveyorHand &hand = crew.hand;
     crew.openProject().tap("None").tap("No instrument").menu("Survey", "Raw data");
     hand.at("Raw data file").row(heightsRecord(crew.site, 1.3)).tap("Edit");
-    hand.enter("Record", heightsRecord(crew.site, Crew::prismPoleMetres)).tap("Apply").see("backup").tap("Yes");
+    hand.enter("Record", heightsRecord(crew.site, Crew::prismPoleMetres)).tap("Apply").see("backup").tap("Change");
     hand.row(heightsRecord(crew.site, Crew::prismPoleMetres));
     crew.getKilled();
 }

@@ -31,7 +31,7 @@ void connectToCaster(Crew &crew)
     hand.at("Mountpoints").row("HILL").tap("Use").see("(HILL)").tap("Connect");
     crew.awaitFix().tap("Tasks").at("GNSS tasks").tap("Tolerances: Autonomous").at("Tolerance modes").tap("RTK fixed");
     hand.at({}).tap("Tasks").at("GNSS tasks").tap("Antenna height");
-    hand.at("Antenna").enter("Antenna height", QString("%1 m").arg(roverPoleMetres)).tap("Accept");
+    hand.at("Antenna").enter("Antenna height", QString("%1 m").arg(roverPoleMetres)).tap("Done");
 }
 
 void fitToControl(Crew &crew)
@@ -39,7 +39,7 @@ void fitToControl(Crew &crew)
     SurveyorHand &hand = crew.hand;
     crew.chooseMode("Control pair");
     for (int pairs = 0; const Mark &mark : marks::control) {
-        crew.occupy(mark.spot).tap("Accept").at("Point pair").see("as a point").tap("No");
+        crew.occupy(mark.spot).tap("Accept").at("Point pair").see("as a point").tap("Skip");
         hand.enter("Control point", mark.name).tap("Store").at("Point pairs").tap("Compute");
         if (++pairs < 3)
             hand.tap("Continue"); // too few for a whole fit

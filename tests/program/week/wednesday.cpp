@@ -53,7 +53,7 @@ void makeStationProfile(Crew &crew)
     SurveyorHand &hand = crew.hand;
     hand.tap("Total station").tap("New").at("New profile").type("Robot").tap("Add").at("Instrument").tap("Edit");
     hand.at("Total station profile").tap("Model and port").at("Model and port");
-    hand.select("Make", t2::GetMakeName(t2::model::TpsRobot)).select("Model", t2::GetModelName(t2::model::TpsRobot));
+    hand.select("Maker", t2::GetMakeName(t2::model::TpsRobot)).select("Model", t2::GetModelName(t2::model::TpsRobot));
     hand.select("Port", "Port 3").enter("Device", crew.orders.station).tap("Connect").at("Level").tap("Done");
     hand.at({}).tap("Target").at("Targets").enter("Target height", QString("%1 m").arg(Crew::prismPoleMetres));
     hand.tap("Use");
@@ -107,7 +107,7 @@ void measureHeap(Crew &crew)
     crew.shoot(marks::heapTop.spot).at("New point").enter("Target height", "1.3 m");
     crew.store({topTooHigh.name, unadjusted(2, topTooHigh.spot)}, "HEAP");
     crew.shoot(lastShot.spot).at("New point").enter("Name", lastShot.name).enter("Target height", "1.8 m");
-    crew.hand.tap("Add note").at("Note of point 303").enter("Note", "in the gate post, 5 cm deep").tap("Accept");
+    crew.hand.tap("Add note").at("Note of point 303").enter("Note", "in the gate post, 5 cm deep").tap("Use");
     crew.store({lastShot.name, unadjusted(2, lastShot.spot)}, "NAIL");
 }
 
@@ -117,7 +117,7 @@ void adjustTraverse(Crew &crew)
     crew.awaitRest().menu("Survey", "Traverse").at("Traverse").tap("Report");
     hand.at("Traverse closure").picture("week-closure");
     for (const char *adjustment : {"Angles", "Coordinates", "Elevations"})
-        hand.tap(adjustment).at("Adjust the traverse").tap("Yes").at("Traverse closure");
+        hand.tap(adjustment).at("Adjust the traverse").tap("Adjust").at("Traverse closure");
     hand.picture("week-adjusted").tap("Done").at("Traverse").tap("Done");
     crew.backToMap();
     for (const Mark &mark : traverse)
