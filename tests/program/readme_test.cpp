@@ -1,0 +1,91 @@
+#include "program.h"
+
+#include <QFile>
+
+// The two first days of README.md, tap for tap. When a word changes here, it must change there.
+
+namespace {
+
+void beginProject(SurveyorHand &hand, const QString &name)
+{
+    hand.at("Tip").tap("Begin");
+    hand.at("Projects").tap("New");
+    hand.at("New project").type(name).tap("Create");
+    hand.at("Project files").tap("Start work");
+    hand.at("Units and scale").tap("Use");
+}
+
+void exportAs(SurveyorHand &hand, const QString &entry)
+{
+    hand.menu("Import and export", entry).at(entry).tap("Export").tap("Save").tap("Continue");
+}
+
+void typeShot(SurveyorHand &hand, const QString &circle, const QString &zenith, const QString &distance)
+{
+    hand.at({}).tap("Measure").at("Type a shot");
+    hand.type(circle).press(Qt::Key_Tab).type(zenith).press(Qt::Key_Tab).type(distance).tap("Use");
+}
+
+QString contentOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+} // namespace
+
+TEST(Readme, AFirstDayWithTheDemoReceiver)
+{
+    QTemporaryDir home;
+    Program program(home.path());
+    SurveyorHand &hand = program.hand;
+    beginProject(hand, "Demo");
+    hand.at("Demo").tap("Choose");
+    hand.at("Coordinate system").select("System", "UTM83-11").tap("Use");
+    hand.at("Instrument").tap("GNSS demo").tap("Connect");
+    hand.at({}).tap("Measure");
+    hand.at("Antenna").type("2").tap("Done");
+    hand.at("Measure").tap("Store");
+    hand.at("New point").tap("Store");
+    hand.at({}).tap("Measure").at("Measure").tap("Store");
+    hand.at("New point").type("KERB").tap("Line").tap("Store").tap("Add it");
+    exportAs(hand, "Export points");
+    ASSERT_TRUE(program.run());
+
+    const QStringList lines = contentOf(home.filePath("Projects/Demo/Demo.txt")).split('\n', Qt::SkipEmptyParts);
+    ASSERT_EQ(lines.size(), 2);
+    const QStringList first = lines[0].split(',');
+    EXPECT_NEAR(first.value(1).toDouble(), 5661000, 100); // wherever the demo has walked by now
+    EXPECT_NEAR(first.value(2).toDouble(), 614930, 100);
+    EXPECT_NEAR(first.value(3).toDouble(), 1308.0, 0.1);
+    EXPECT_TRUE(lines[1].contains("KERB"));
+}
+
+TEST(Readme, AFirstDayWithTheTypedTotalStation)
+{
+    QTemporaryDir home;
+    Program program(home.path());
+    SurveyorHand &hand = program.hand;
+    beginProject(hand, "Yard");
+    hand.at("Yard").tap("Later");
+    hand.at("Instrument").tap("Typed shots").tap("Connect");
+    hand.at("First station").tap("Later");
+    hand.menu("Survey", "Key in points").at("New point");
+    for (const char *northing : {"1000", "1100"})
+        hand.enter("Northing", northing).enter("Easting", "2000").enter("Elevation", "100").tap("Store");
+    hand.tap("Cancel").at("Menu").tap("Map");
+    hand.at({}).tap("Mode").at("Measuring modes").tap("Set up");
+    hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").enter("Backsight point", "2");
+    hand.tap("Targets").at("Targets").enter("Target height", "1.5").tap("Use");
+    hand.at("Set up").tap("Accept");
+    typeShot(hand, "0", "90", "100");
+    hand.at("Backsight summary").tap("Accept");
+    typeShot(hand, "45.3000", "88", "50");
+    hand.at("New point").tap("Store");
+    exportAs(hand, "Export DXF");
+    ASSERT_TRUE(program.run());
+
+    const QString drawing = contentOf(home.filePath("Projects/Yard/Yard.dxf"));
+    for (const char *coordinate : {"1035.0241", "2035.6407", "101.7449"})
+        EXPECT_TRUE(drawing.contains(coordinate)) << coordinate;
+}
