@@ -34,6 +34,15 @@ QString firstRows(const QAbstractItemModel &model)
     return cells.join("; ");
 }
 
+/// Lets the program do first what it put off "for a moment", and what that puts off in turn. After a step that took
+/// longer than the pause, the next one would else overtake it, as no finger can.
+void afterWhatWasPutOff(QObject *context, const std::function<void()> &action, int rounds = 3)
+{
+    if (rounds == 0)
+        return action();
+    QTimer::singleShot(0, context, [=] { afterWhatWasPutOff(context, action, rounds - 1); });
+}
+
 } // namespace
 
 SurveyorHand::SurveyorHand(CMainFrame &frame) : m_frame(frame)
@@ -248,7 +257,7 @@ void SurveyorHand::work()
         return;
     // Before the step: it may open a dialog, inside whose event loop the next one is done. A timer that repeats would
     // not fire there.
-    QTimer::singleShot(pauseMs, this, &SurveyorHand::work);
+    QTimer::singleShot(pauseMs, this, [this] { afterWhatWasPutOff(this, [this] { work(); }); });
     // There is no window manager here to give the focus back when a menu has closed.
     if (!QApplication::activePopupWidget() && !QApplication::activeWindow())
         m_frame.activateWindow();
