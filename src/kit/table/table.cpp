@@ -288,6 +288,7 @@ void Table::close()
     if (m_file < 0)
         return;
     dropBatch();
+    restore();
     settleMark();
     ::close(m_file);
     m_file = -1;
@@ -301,6 +302,7 @@ void Table::close()
     m_hadLostCodePage = false;
     m_isForeign = false;
     m_isBroken = false;
+    m_unrestored.clear();
     m_isMarked = false;
     m_isMarkedWithChanges = false;
     m_block.clear();
@@ -618,7 +620,7 @@ TableError Table::append(const TableRecord &record, int *number)
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
-    if (m_isBroken || m_hasFailed || record.bytes().size() != m_layout->recordLength || recordCount() == 0x7FFFFFFF)
+    if (!restore() || m_hasFailed || record.bytes().size() != m_layout->recordLength || recordCount() == 0x7FFFFFFF)
         return TableError::WriteFailed;
     if (isTaken(record.bytes(), 0))
         return TableError::DuplicateKey;
@@ -640,7 +642,7 @@ TableError Table::update(int number, const TableRecord &record)
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
-    if (m_isBroken || m_hasFailed || record.bytes().size() != m_layout->recordLength)
+    if (!restore() || m_hasFailed || record.bytes().size() != m_layout->recordLength)
         return TableError::WriteFailed;
     const auto old = read(number);
     if (!old)
@@ -791,17 +793,30 @@ void Table::rollBack()
     if (m_added > 0)
         for (Order &order : m_orders)
             order.keys.removeAbove(m_count);
-    bool isRestored = true;
     for (const auto &[number, change] : m_changes) {
         if (number > m_count)
             continue;
         enter(change.before, number);
-        isRestored = writeAt(change.before.constData(), change.before.size(), offset(number)) && isRestored;
+        m_unrestored[number] = change.before;
     }
-    // Records that could not be put back keep the mark, with which the next opening makes the batch whole.
-    isRestored = isRestored && (m_changes.empty() || sync()) && restoreEnd();
-    m_isBroken = m_isBroken || !isRestored;
+    m_isBroken = true;
+    restore();
     forgetBatch();
+}
+
+// Undoes a failed batch in the file. Where the medium refuses that too, it is tried again before the next change.
+bool Table::restore()
+{
+    if (!m_isBroken)
+        return true;
+    bool isRestored = true;
+    for (const auto &[number, bytes] : m_unrestored)
+        isRestored = writeAt(bytes.constData(), bytes.size(), offset(number)) && isRestored;
+    // Records that could not be put back keep the mark, with which the next opening makes the batch whole.
+    m_isBroken = !(isRestored && (m_unrestored.empty() || sync()) && restoreEnd());
+    if (!m_isBroken)
+        m_unrestored.clear();
+    return !m_isBroken;
 }
 
 // Writes the table anew, with more fields or fewer records, and opens the new one in place of the old.
@@ -811,6 +826,8 @@ TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDelete
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
+    if (!restore())
+        return TableError::WriteFailed;
     std::vector<TableField> fields = m_layout->fields;
     fields.insert(fields.end(), added.begin(), added.end());
     int recordLength = 1;

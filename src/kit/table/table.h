@@ -145,12 +145,14 @@ private:
     bool writeBatch();
     bool settleMark();
     void rollBack();
+    bool restore();
     void forgetBatch();
 
     QString m_path;
     int m_file = -1;
     bool m_isReadOnly = false;
     bool m_isBroken = false; // neither the new nor the old state could be written
+    std::map<std::uint32_t, QByteArray> m_unrestored; // old records that are still to be put back then
     std::shared_ptr<TableLayout> m_layout = std::make_shared<TableLayout>();
     int m_headerLength = 0;
     bool m_isForeign = false; // written last by another program

@@ -203,6 +203,31 @@ TEST_F(TableTest, AFullMediumKeepsTheOldState)
     EXPECT_EQ(table.append(record("new")), TableError::None) << "with room again, work goes on";
 }
 
+TEST_F(TableTest, WorkGoesOnWhenAMediumThatRefusedTheUndoingWritesAgain)
+{
+    std::signal(SIGXFSZ, SIG_IGN);
+    ASSERT_EQ(table.create(path, fields, byName), TableError::None);
+    for (int i = 0; i < 10; ++i)
+        ASSERT_EQ(table.append(record(QString::number(i))), TableError::None);
+
+    rlimit old = {};
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit refusing = {static_cast<rlim_t>(bytes().size() / 2), old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &refusing);
+    table.beginBatch();
+    EXPECT_EQ(table.update(10, record("other")), TableError::None);
+    EXPECT_EQ(table.append(record("lost")), TableError::None);
+    EXPECT_EQ(table.commitBatch(), TableError::WriteFailed);
+    EXPECT_EQ(table.append(record("lost")), TableError::WriteFailed);
+    setrlimit(RLIMIT_FSIZE, &old);
+
+    EXPECT_EQ(table.append(record("new")), TableError::None);
+    ASSERT_EQ(table.open(path, byName), TableError::None);
+    EXPECT_EQ(table.recordCount(), 11);
+    EXPECT_EQ(find("9"), 10);
+    EXPECT_EQ(find("new"), 11);
+}
+
 TEST_F(TableTest, NeverReplacesWhatItCannotOpen)
 {
     EXPECT_EQ(table.open(path), TableError::Missing);
