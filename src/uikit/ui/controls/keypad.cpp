@@ -115,6 +115,21 @@ CBtn *makeKey(const QString &caption, const QString &icon, QWidget *parent)
     return key;
 }
 
+CBtn *calculatorKey(QWidget *parent)
+{
+    CBtn *key = makeKey({}, QStringLiteral("calculator"), parent);
+    key->setAccessibleName(CLoadStr(text::CalculatorShort));
+    return key;
+}
+
+/// Not for a password: the calculator shows its values and keeps them in a file.
+bool canCalculateFor(const QWidget *widget)
+{
+    const auto *field = qobject_cast<const QLineEdit *>(widget);
+    return field && field->echoMode() == QLineEdit::Normal
+        && (KitServices::current().GetFetchWays() & CEditEx::FromCalculator);
+}
+
 } // namespace
 
 // ---- The keys
@@ -183,30 +198,33 @@ void CharacterKeys::resizeEvent(QResizeEvent *)
 
 // ---- Beside the form
 
-KeyPadPanel::KeyPadPanel(const QWidget *scope, QWidget *parent)
+KeyPadPanel::KeyPadPanel(const QWidget *scope, QWidget *parent, bool hasCalculatorRow)
     : QWidget(parent),
       m_scope(scope),
       m_pages(new QStackedLayout(this))
 {
     m_pages->setContentsMargins(0, 0, 0, 0);
-    m_pages->addWidget(makeNumbers());
+    m_pages->addWidget(makeNumbers(hasCalculatorRow));
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { follow(now); });
     follow(QApplication::focusWidget());
 }
 
-QWidget *KeyPadPanel::makeNumbers()
+QWidget *KeyPadPanel::makeNumbers(bool hasCalculatorRow)
 {
     class Grid : public QWidget {
     protected:
         void resizeEvent(QResizeEvent *) override
         {
-            const int tall = ((height() + Theme::gap) / 4 - Theme::gap) / 4 * 4;
+            const auto all = findChildren<CBtn *>(QString(), Qt::FindDirectChildrenOnly);
+            const int rows = int(all.size() + 3) / 4;
+            const int tall = ((height() + Theme::gap) / rows - Theme::gap) / 4 * 4;
             const int room = width() + Theme::gap;
             int i = 0;
-            for (CBtn *key : findChildren<CBtn *>(QString(), Qt::FindDirectChildrenOnly)) {
+            for (CBtn *key : all) {
                 const int column = i % 4;
                 const int left = room * column / 4;
-                key->setGeometry(left, i / 4 * (tall + Theme::gap), room * (column + 1) / 4 - left - Theme::gap, tall);
+                const int right = key == all.last() ? room : room * (column + 1) / 4;
+                key->setGeometry(left, i / 4 * (tall + Theme::gap), right - left - Theme::gap, tall);
                 ++i;
             }
         }
@@ -232,6 +250,8 @@ QWidget *KeyPadPanel::makeNumbers()
     CBtn *next = makeKey(CLoadStr(text::KeyNext), {}, grid);
     next->setRole(CBtn::Tonal);
     connect(next, &CBtn::clicked, this, [this] { type(Qt::Key_Return, {}); });
+    if (hasCalculatorRow)
+        makeCalculatorKey(grid);
     return grid;
 }
 
@@ -260,8 +280,24 @@ QWidget *KeyPadPanel::makeLetters()
     m_letters->setPlace(CharacterKeys::Backspace, backspace);
     m_letters->setPlace(CharacterKeys::Shift, shift);
     m_letters->setPlace(CharacterKeys::Accept, numbers);
+    m_letters->setPlace(CharacterKeys::Calculator, makeCalculatorKey(m_letters));
     m_letters->setPlace(CharacterKeys::Leave, next);
     return m_letters;
+}
+
+CBtn *KeyPadPanel::makeCalculatorKey(QWidget *parent)
+{
+    CBtn *key = calculatorKey(parent);
+    key->setEnabled(canCalculateFor(qobject_cast<CEditEx *>(m_target)));
+    connect(key, &CBtn::clicked, this, &KeyPadPanel::calculate);
+    m_calculatorKeys.append(key);
+    return key;
+}
+
+void KeyPadPanel::calculate()
+{
+    if (auto *field = qobject_cast<CEditEx *>(m_target); canTypeInto(field))
+        field->RunMode(CEditEx::FromCalculator);
 }
 
 bool KeyPadPanel::showsLetters() const { return m_pages->currentIndex() == 1; }
@@ -287,6 +323,8 @@ void KeyPadPanel::follow(QWidget *focus)
     if (!canTypeInto(focus) || !m_scope->isAncestorOf(focus) || focus == m_target)
         return;
     m_target = focus;
+    for (CBtn *key : std::as_const(m_calculatorKeys))
+        key->setEnabled(canCalculateFor(qobject_cast<CEditEx *>(focus)));
     const auto *field = qobject_cast<const CEditEx *>(focus);
     const QString unit = field && field->typing() == CEditEx::Numbers ? field->unit() : QString();
     // A unit such as "m" can be typed after a value; without one the key leads to the letters.
@@ -317,9 +355,7 @@ CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new Characte
 
     CBtn *accept = makeKey(CLoadStr(text::Accept), {}, m_keys);
     accept->setRole(CBtn::Primary);
-    CBtn *calculator = makeKey({}, QStringLiteral("calculator"), m_keys);
-    calculator->setAccessibleName(CLoadStr(text::CalculatorShort));
-    calculator->setEnabled(KitServices::current().GetFetchWays() & CEditEx::FromCalculator);
+    m_calculator = calculatorKey(m_keys);
     CBtn *leave = makeKey({}, QStringLiteral("x-lg"), m_keys);
     leave->setAccessibleName(CLoadStr(text::Cancel));
     CBtn *backspace = makeKey({}, QStringLiteral("backspace"), m_keys);
@@ -327,12 +363,12 @@ CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new Characte
     CBtn *shift = makeKey({}, QStringLiteral("shift"), m_keys);
     shift->setCheckable(true);
     shift->setAccessibleName(CLoadStr(text::KeySmall));
-    for (CBtn *button : {accept, calculator, leave, backspace, shift}) // these work by keys alone too
+    for (CBtn *button : {accept, m_calculator, leave, backspace, shift}) // these work by keys alone too
         button->setFocusPolicy(Qt::TabFocus);
 
     m_keys->setPlace(CharacterKeys::Line, m_line);
     m_keys->setPlace(CharacterKeys::Accept, accept);
-    m_keys->setPlace(CharacterKeys::Calculator, calculator);
+    m_keys->setPlace(CharacterKeys::Calculator, m_calculator);
     m_keys->setPlace(CharacterKeys::Leave, leave);
     m_keys->setPlace(CharacterKeys::Backspace, backspace);
     m_keys->setPlace(CharacterKeys::Shift, shift);
@@ -342,7 +378,7 @@ CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new Characte
     });
     connect(accept, &CBtn::clicked, this, [this] { OnOK(); });
     connect(leave, &CBtn::clicked, this, [this] { OnCancel(); });
-    connect(calculator, &CBtn::clicked, this, &CKeyPadDlg::calculate);
+    connect(m_calculator, &CBtn::clicked, this, &CKeyPadDlg::calculate);
     connect(backspace, &CBtn::clicked, this, [this] {
         m_line->backspace();
         m_line->setFocus();
@@ -363,6 +399,7 @@ int CKeyPadDlg::Run(const QString &text, bool digitsOnly, int selectionStart, in
     m_digitsOnly = digitsOnly;
     m_keys->setDigitsOnly(digitsOnly);
     m_line->setEchoMode(isPassword ? QLineEdit::Password : QLineEdit::Normal);
+    m_calculator->setEnabled(canCalculateFor(m_line));
     m_line->setText(text);
     const int end = selectionEnd < 0 ? int(text.size()) : selectionEnd;
     // The focus selects everything on its way in.

@@ -43,7 +43,7 @@ class KeyPadPanel : public QWidget {
     Q_OBJECT
 public:
     /// It serves the fields inside `scope`.
-    KeyPadPanel(const QWidget *scope, QWidget *parent);
+    KeyPadPanel(const QWidget *scope, QWidget *parent, bool hasCalculatorRow = true);
 
     static bool canTypeInto(const QWidget *widget);
     /// Shows the keys that fit the field, and types into it from now on.
@@ -51,6 +51,8 @@ public:
 
     void toggleLetters();
     bool showsLetters() const;
+    /// For an owner that has no room for a row of its own below the numbers.
+    CBtn *makeCalculatorKey(QWidget *parent);
 
 signals:
     void pageChanged();
@@ -58,13 +60,15 @@ signals:
 private:
     void showPage(bool letters);
     void type(int key, const QString &text);
-    QWidget *makeNumbers();
+    void calculate();
+    QWidget *makeNumbers(bool hasCalculatorRow);
     QWidget *makeLetters();
 
     const QWidget *m_scope;
     QStackedLayout *m_pages;
     CharacterKeys *m_letters = nullptr;
     CBtn *m_unit = nullptr;
+    QList<CBtn *> m_calculatorKeys;
     QPointer<QWidget> m_target;
 };
 
@@ -89,5 +93,6 @@ private:
 
     CharacterKeys *m_keys;
     QLineEdit *m_line;
+    CBtn *m_calculator;
     bool m_digitsOnly = false;
 };

@@ -147,7 +147,8 @@ bool hasKeysOfItsOwn(const QWidget *field)
 KeyPadSheet::KeyPadSheet(QWidget *window)
     : QWidget(window),
       m_line(new KeyPadLine(this)),
-      m_keys(new KeyPadPanel(window, this)),
+      m_keys(new KeyPadPanel(window, this, false)),
+      m_calculator(m_keys->makeCalculatorKey(this)),
       m_switch(new CBtn(this)),
       m_done(new CBtn({}, QStringLiteral("check-lg"), this))
 {
@@ -246,12 +247,14 @@ void KeyPadSheet::arrange()
     const bool isTight = height() == parentWidget()->height();
     const int edge = isTight ? gap / 2 : gap;
     const int head = isTight ? Theme::smallestTarget : Theme::current().rowHeight();
-    const bool hasSwitch = !m_keys->showsLetters(); // the letters have a key of their own for the way back
+    const bool hasSwitch = !m_keys->showsLetters(); // the letters have keys of their own for both
     m_switch->setText(CLoadStr(text::KeyCapitals));
     m_switch->setVisible(hasSwitch);
+    m_calculator->setVisible(hasSwitch);
     m_done->setGeometry(width() - gap - button, edge, button, head);
     m_switch->setGeometry(m_done->geometry().translated(-button - gap, 0));
-    m_line->setGeometry(gap, edge, (hasSwitch ? m_switch : m_done)->x() - 2 * gap, head);
+    m_calculator->setGeometry(m_switch->x() - gap - Theme::smallestTarget, edge, Theme::smallestTarget, head);
+    m_line->setGeometry(gap, edge, (hasSwitch ? m_calculator : m_done)->x() - 2 * gap, head);
     const int top = head + 2 * edge;
     m_keys->setGeometry(gap, top, width() - 2 * gap, height() - top - edge);
 }

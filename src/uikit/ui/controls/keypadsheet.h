@@ -38,6 +38,7 @@ private:
     QPointer<QWidget> m_field;
     KeyPadLine *m_line;
     KeyPadPanel *m_keys;
+    CBtn *m_calculator;
     CBtn *m_switch;
     CBtn *m_done;
 };

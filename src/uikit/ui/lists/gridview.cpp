@@ -3,6 +3,7 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/lists/celleditor.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -100,6 +101,13 @@ public:
             return false;
         const bool isOn = index.data(Qt::CheckStateRole).toInt() == Qt::Checked;
         return model->setData(index, isOn ? Qt::Unchecked : Qt::Checked, Qt::CheckStateRole);
+    }
+
+protected:
+    // While a value is fetched in another dialog, the editor waits for it.
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        return !isLeftToFetch(watched, event) && QStyledItemDelegate::eventFilter(watched, event);
     }
 
 private:

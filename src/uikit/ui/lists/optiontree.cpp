@@ -5,6 +5,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/lists/celleditor.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/paintstext.h"
 
@@ -132,10 +133,7 @@ protected:
     // While a value is fetched in another dialog, the editor waits for it.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        const auto *edit = qobject_cast<const CEditEx *>(watched);
-        if (edit && edit->isFetching() && (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide))
-            return false;
-        return QStyledItemDelegate::eventFilter(watched, event);
+        return !isLeftToFetch(watched, event) && QStyledItemDelegate::eventFilter(watched, event);
     }
 
 private:
