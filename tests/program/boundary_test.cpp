@@ -1,3 +1,4 @@
+#include "finger.h"
 #include "program.h"
 
 #include "drawing/ndcmodel.h"
@@ -6,9 +7,11 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
+#include "survey/cogo/boundary/side.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/screencheck.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QFile>
 #include <QTest>
@@ -20,6 +23,7 @@ PntXYZ at(double east, double north, double elevation = 10) { return {32500000 +
 struct Boundary : testing::TestWithParam<Trial> {
     Boundary()
     {
+        Theme::current().setDark(qEnvironmentVariableIsSet("QUILLMARK_DARK")); // for the pictures
         program.newProject("Before");
         program.newProject("Site", GetParam());
         for (const auto &[name, place] : corners)
@@ -171,6 +175,98 @@ TEST_P(Boundary, SegmentsAreDivided)
     EXPECT_NEAR(areaOfLine(0), 5914.159, 0.002);
 }
 
+TEST_P(Boundary, ADrawnHalfCircleKeepsItsSide)
+{
+    hand.menu("Survey", "Draw lines").select("Draw", "Arc").tapMap(at(0, 0));
+    for (int i = 0; i < 8; ++i) {
+        hand.enter("Direction", direction(17 + 41 * i)).enter("Radius", QString::number(3.3 + i));
+        hand.enter("Delta", isAwkward() ? "200" : "180").tap("Store");
+    }
+    hand.tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    const auto senses = [this] {
+        std::vector<int> all;
+        for (const Side &side : sidesOf(Path::of(*bench.coding.figures().figures().front())))
+            all.push_back(side.direction());
+        return all;
+    };
+    const std::vector<int> drawn = senses();
+    EXPECT_EQ(drawn, std::vector<int>(8, drawn.at(0)));
+    program.reopenProject();
+    EXPECT_EQ(senses(), drawn);
+    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    EXPECT_EQ(senses(), drawn);
+}
+
+TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
+{
+    QFile plan(bench.project.place().folder + "plan.dxf");
+    ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
+    plan.write("0\nSECTION\n2\nENTITIES\n0\nLWPOLYLINE\n8\nLOT\n90\n4\n70\n1\n10\n32500020\n20\n5400010\n"
+               "10\n32500050\n20\n5400010\n42\n1\n10\n32500050\n20\n5400040\n10\n32500020\n20\n5400040\n"
+               "0\nENDSEC\n0\nEOF\n");
+    plan.close();
+    hand.menu("Import and export", "Import DXF").at("Add layer");
+    hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Layers").tap("Done").at("Menu").tap("Map");
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
+    hand.tapMap(at(35, 10)).tapMap(at(60.6, 35.6)).tapMap(at(35, 40));
+    hand.see(isAwkward() ? "1254.43" : "1253.429").tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
+    hand.tapMap(at(35, 10)).tap("Offset").select("Find", "Offset line").select("Side", "Right");
+    hand.enter("Offset", ground(2)).picture("offset-drawing").tap("Store").tap("Done").tap("Done");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_EQ(bench.points.GetCount(), int(corners.size()) + 5);
+    EXPECT_NEAR(areaOfLine(0), 32 * 34 + 144.5 * std::numbers::pi, 0.002);
+}
+
+TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
+{
+    Finger finger(program);
+    const auto doubled = [&] {
+        finger.touch("Calc");
+        tapKeys({"2", "×", "Use"});
+    };
+    const auto grid = [this] { return bench.frame.pages().top()->findChild<GridView *>(); };
+    const auto shows = [&](const QString &label, const QString &text) {
+        hand.until(label + " shows " + text, [&finger, label, text] {
+            const auto *field = qobject_cast<QLineEdit *>(finger.find(label));
+            return field && field->text().startsWith(text);
+        });
+    };
+    addLot();
+    hand.tapMap(at(0, 30)).tap("Offset");
+    finger.touch("Station").keys("21");
+    hand.picture("pad-sheet");
+    doubled();
+    hand.at({}).until("the station", [this] { return fieldOf(OffsetMode, "Station")->value() == 42; });
+    hand.tap("Done").tap("Done");
+
+    hand.menu("Survey", "Point pattern").tap("Edit").at("Pattern").then([&] {
+        const QPoint cell = grid()->visualRect(grid()->model()->index(0, 0)).center();
+        QTest::mouseDClick(bench.frame.windowHandle(), Qt::LeftButton, {}, grid()->viewport()->mapTo(&bench.frame, cell));
+    });
+    finger.keys("1.5");
+    hand.picture("pad-cell");
+    doubled();
+    hand.at("Pattern").until("the cell", [&] { return grid()->model()->index(0, 0).data().toString().startsWith("3.0"); });
+    hand.tap("Done").tap("Drop").at({});
+    hand.then([&] { qobject_cast<CEditEx *>(finger.find("Base point"))->RunMode(CEditEx::FromKeyPad); }).at("Key pad");
+    finger.keys("8");
+    doubled();
+    hand.at({});
+    shows("Base point", "16");
+    hand.tap("Done").at("Menu").tap("Map");
+
+    hand.then([this] { bench.frame.resize(1280, 800); }).menu("Calculations", "Area").at("Area").tap("Partition");
+    finger.touch("Wanted area").keys("35");
+    hand.picture("pad-beside").then([this] { bench.frame.resize(1280, 800); });
+    doubled();
+    hand.at("Area");
+    shows("Wanted area", "70");
+    hand.tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
 TEST_P(Boundary, APatternIsMadeAndLaidOut)
 {
     const auto typeCell = [this](int row, int column, const QString &text) {
@@ -232,7 +328,7 @@ TEST_P(Boundary, AParcelIsTappedListedAndStored)
     hand.at("Store parcel").see("no straights or arcs").tap("Continue").at("Parcels").row("Farm").then(tapBoxOfGroup);
     hand.tap("Done").menu("Data", "Parcels").at("Parcels").row("Lot 7").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    expectPoints({{"1", at(20, 10, undefined)}, {"2", at(60, 10, undefined)}, {"3", at(40, 10, undefined)}});
+    expectPoints({{"1", at(20, 10, undefined)}, {"2", at(60, 10, undefined)}, {"3", at(40, 10, undefined)}, {"4", at(40, 30, undefined)}});
     EXPECT_NEAR(areaOfLine(0), 200 * std::numbers::pi, 0.001);
     const scene::Scene &drawing = bench.model.scene();
     EXPECT_TRUE(drawing.attributes(drawing.children(layer.segmentOf(DesignLayer::Parcels)).back()).isHidden);

@@ -32,6 +32,21 @@ bool hasNameTwice(const DrawStep &step)
     return step.start.name == step.end.name || step.start.name == step.middle.name || step.end.name == step.middle.name;
 }
 
+/// The files keep an arc as the short or the long way round, and a half circle would change sides when they round its
+/// coordinates. With its centre a hair to the right of the chord, it is short when clockwise and long otherwise.
+DrawStep withSettledSide(DrawStep step)
+{
+    constexpr double hair = 0.0002;
+    const bool hasCentre = step.kind == PointLineKind::ArcClockwise || step.kind == PointLineKind::ArcCounterClockwise;
+    const double aside = stacalc_lineDistOff(step.start, step.end, step.middle).offset;
+    if (hasCentre && isNew(step.middle) && std::abs(aside) < hair) {
+        const PntXYZ centre = traversed(step.middle, azm(step.start, step.end) + 90, hair - aside);
+        step.middle.x = centre.x;
+        step.middle.y = centre.y;
+    }
+    return step;
+}
+
 } // namespace
 
 std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
@@ -63,8 +78,9 @@ RawRecords DrawSteps::recordsFor(const DrawStep &step) const
     return records;
 }
 
-std::optional<Failure> DrawSteps::store(const DrawStep &step)
+std::optional<Failure> DrawSteps::store(const DrawStep &drawn)
 {
+    const DrawStep step = withSettledSide(drawn);
     auto segment = lineFromPoints(step.kind, step.start, step.end, step.middle);
     if (!segment || hasNameTwice(step))
         return Failure{CLoadStr(text::CogoPointsCoincide)};

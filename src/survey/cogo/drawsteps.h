@@ -40,7 +40,7 @@ public:
 
     /// The figure that a step from its last point lengthens; with 0 the next step begins a new one.
     void setFigure(int id) { m_figure = id; }
-    [[nodiscard]] std::optional<Failure> store(const DrawStep &step);
+    [[nodiscard]] std::optional<Failure> store(const DrawStep &drawn);
 
     /// Null when there is nothing to take back.
     const DrawUndo *last() const { return m_undo.empty() ? nullptr : &m_undo.back(); }

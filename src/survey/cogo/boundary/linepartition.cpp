@@ -5,6 +5,8 @@
 #include "foundation/text.h"
 #include "text_boundary.h"
 
+#include <span>
+
 std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy method, double value, double scale)
 {
     constexpr double nearestToEnd = 0.001;
@@ -26,7 +28,7 @@ std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy
 }
 
 std::optional<Failure> StorePartition(
-    CQuillmarkDoc &project, CFigures &figures, const FigureVertex &start, const std::vector<PntXYZ> &places)
+    CQuillmarkDoc &project, CFigures &figures, const FigureVertex &start, const std::vector<PntXYZ> &places, int &count)
 {
     const auto side = sideAt(Path::of(*start.figure), std::size_t(start.number) - 1);
     if (!side)
@@ -34,18 +36,20 @@ std::optional<Failure> StorePartition(
     NewPoints points(project, EnumSurveyRoleType::userEnteredPoint);
     auto divided = std::make_unique<figure_rec>(*start.figure);
     divided->vertices.resize(side->first + 1);
-    PntXYZ last = start.point;
-    for (const PntXYZ &place : places) {
+    const FigureVertex *end = side->isArc() ? start.next()->next() : start.next();
+    Path pieces{{{start.point}}};
+    for (std::size_t i = 0; i <= places.size(); ++i) {
+        const Pnt to = i < places.size() ? Pnt(places[i]) : end->point;
         if (side->isArc())
-            CFigures::NewVertex(*divided, start.next()->point, side->centreBetween(last, place).kind);
-        CFigures::NewVertex(*divided, points.add(Pnt(place)), Straight);
-        last = place;
+            pieces.vertices.push_back({start.next()->point, side->centreBetween(pieces.vertices.back().point, to).kind});
+        pieces.vertices.push_back({to});
     }
-    for (const FigureVertex *rest = start.next(); rest; rest = rest->next()) {
+    pieces = withoutHalfCircles(pieces);
+    for (const auto &[point, kind] : std::span(pieces.vertices).subspan(1, pieces.vertices.size() - 2))
+        CFigures::NewVertex(*divided, point.name.isEmpty() ? points.add(point) : point, kind);
+    for (const FigureVertex *rest = end; rest; rest = rest->next())
         divided->vertices.push_back(*rest);
-        if (rest == start.next() && side->isArc())
-            divided->vertices.back().kind = side->centreBetween(last, rest->next()->point).kind;
-    }
+    count = points.count();
     points.add(std::move(divided));
     return points.store(&figures);
 }

@@ -14,6 +14,7 @@ constexpr double lineBase = 1e4;
 struct Joint {
     PntXYZ end;
     PntXYZ start;
+    PntXYZ between = {}; // on the arc about the corner that joins two different places
 };
 
 class Offsetter {
@@ -34,8 +35,10 @@ public:
             const Joint &corner = corners[i + 1];
             if (!addSide(copy, m_sides[i], corners[i].start, corner.end))
                 return {OffsetFigure::SideTurnsRound};
-            if (dist(corner.end, corner.start) > 0)
+            if (dist(corner.end, corner.start) > 0) {
+                copy.vertices.push_back({Pnt(corner.between), ArcThrough});
                 copy.vertices.push_back({Pnt(corner.start), Straight});
+            }
         }
         return {.path = copy};
     }
@@ -93,7 +96,10 @@ private:
             met->z = corner.z;
             return {*met, *met};
         }
-        return turnsBack || turn * m_offset < 0 ? Joint{end, start} : Joint{};
+        if (!turnsBack && turn * m_offset >= 0)
+            return {};
+        const double halfWay = arriving + (turnsBack ? std::copysign(90, -m_offset) : turn / 2);
+        return {end, start, traversed(corner, halfWay + 90, m_offset)};
     }
 
     static PntXYZ nearer(const PntXYZ &place, const PntXYZ &one, const PntXYZ &other)

@@ -14,6 +14,6 @@ struct OffsetFigure {
 };
 
 /// The line beside this one, to its right for a positive offset in coordinate lengths. Neighbouring sides meet where
-/// they cross; where they pass each other outside a corner, a straight joins their ends. Each vertex keeps the
+/// they cross; where they pass each other outside a corner, an arc about it joins their ends. Each vertex keeps the
 /// elevation of the one that it comes from.
 OffsetFigure offsetFigure(const Path &line, double offset);

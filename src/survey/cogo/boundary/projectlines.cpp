@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "exchange/newpoints.h"
 #include "project/projectcoding.h"
+#include "survey/cogo/boundary/side.h"
 
 #include <algorithm>
 
@@ -39,7 +40,7 @@ std::optional<Failure> storeLines(
         auto figure = CFigures::AllocFigure();
         figure->code = figure->name = coding.topo().GetCurrentFeatureCode().code;
         figure->status = how.isFinished;
-        for (const auto &[point, kind] : line.vertices)
+        for (const auto &[point, kind] : (how.hasFigures ? withoutHalfCircles(line) : line).vertices)
             CFigures::NewVertex(*figure, point.name.isEmpty() ? pointAt(point) : point, kind);
         if (how.hasFigures && !line.isEmpty())
             points.add(std::move(figure));

@@ -44,6 +44,23 @@ std::vector<Side> sidesOf(const Path &path)
     return sides;
 }
 
+Path withoutHalfCircles(const Path &path)
+{
+    constexpr double nearlyHalf = 0.004; // along the arc
+    Path safe = path;
+    const std::vector<Side> sides = sidesOf(path);
+    for (auto side = sides.rbegin(); side != sides.rend(); ++side) {
+        const PathVertex &centre = path.vertices[side->first + 1];
+        if (!side->isArc() || centre.kind == ArcThrough
+            || std::abs(side->length() - std::numbers::pi * side->radius()) > nearlyHalf)
+            continue;
+        const auto at = safe.vertices.begin() + std::ptrdiff_t(side->first + 1);
+        at->kind = ShortArc;
+        safe.vertices.insert(at, {{centre.point, ShortArc}, {Pnt(side->pointAt(side->length() / 2)), Straight}});
+    }
+    return safe;
+}
+
 bool isClosed(const Path &path)
 {
     if (path.vertices.size() < 3)

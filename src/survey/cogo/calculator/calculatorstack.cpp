@@ -158,7 +158,8 @@ Results resultsOf(CalculatorStack::Operation operation, const Value &y, const Va
     case Subtract:
         if (x.unit != y.unit && x.unit != Plain && y.unit != Plain)
             return std::nullopt;
-        [[fallthrough]];
+        // As a plain number, a direction in decimal degrees would go back into its field as DDD.MMSS.
+        return one(ofNumbers(operation, y.number, x.number), y.isLength() ? Plain : y.unit);
     default:
         return one(ofNumbers(operation, y.number, x.number));
     }

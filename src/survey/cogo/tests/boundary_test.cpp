@@ -1,6 +1,7 @@
 #include "document/parcelsqm.h"
 #include "exchange/backgrounds/designlayer.h"
 #include "exchange/tests/openproject.h"
+#include "foundation/geometry/longway.h"
 #include "survey/cogo/boundary/areafigure.h"
 #include "survey/cogo/boundary/areapartition.h"
 #include "survey/cogo/boundary/linepartition.h"
@@ -56,7 +57,8 @@ struct Stored : testing::Test, OpenProject {
     std::optional<Failure> divide(const FigureVertex &start, PartitionBy method, double value)
     {
         const Side side = *sideAt(Path::of(*start.figure), std::size_t(start.number) - 1);
-        return StorePartition(project, coding.figures(), start, *partitionPoints(side, method, value, 1));
+        int count = 0;
+        return StorePartition(project, coding.figures(), start, *partitionPoints(side, method, value, 1), count);
     }
     Path firstLine() { return Path::of(*coding.figures().figures().front()); }
 };
@@ -161,7 +163,9 @@ TEST(OffsetFigure, SidesMeetWhereTheyCross)
         std::vector<Corner> copy;
     } rows[] = {
         {"in line, a point twice", {{0, 0}, {0, 5}, {0, 5}, {0, 9}}, 1, {{1, 0}, {1, 5}, {1, 9}}},
-        {"back on itself", {{0, 0}, {0, 5}, {0, 1}}, 1, {{1, 0}, {1, 5}, {-1, 5}, {-1, 1}}},
+        {"back on itself", {{0, 0}, {0, 5}, {0, 1}}, 1, {{1, 0}, {1, 5}, {0, 6, ArcThrough}, {-1, 5}, {-1, 1}}},
+        {"round a cusp", {{-10, 10}, {-10, 0, ShortArc}, {0, 0}, {10, 0, ShortArc}, {10, 10}}, 1,
+            {{-10, 9}, {-10, 0, ShortArc}, {-1, 0}, {0, -1, ArcThrough}, {1, 0}, {10, 0, ShortArc}, {10, 9}}},
         {"two arcs", {{0, -4}, {3, 0, ShortArc}, {0, 4}, {-3, 0, ShortArc}, {0, -4}}, -1,
             {{0, -lens}, {3, 0, ShortArc}, {0, lens}, {-3, 0, ShortArc}, {0, -lens}}},
         {"closed by a half circle", {{10, 0}, {-10, 0}, {0, 0, ShortArc}, {10, 0}}, -1,
@@ -254,6 +258,51 @@ TEST_F(Stored, AFullDiskLeavesPointsAndFigureAsTheyWere)
     expectAt(firstLine().vertices[99].point, 0, 9.9);
 }
 
+TEST_F(Stored, WorkGoesOnWithoutReopeningWhenTheDiskHasRoomAgain)
+{
+    add(pathOf({{0, 0}, {0, 10}}));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto halve = [this] { return divide(*coding.figures().figures().front()->first(), PartitionBy::Parts, 2); };
+    for (const rlim_t size : {0, 100, 1000}) {
+        const rlimit limit{size, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        const bool hasFailed = halve().has_value();
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_TRUE(hasFailed) << size;
+        EXPECT_FALSE(halve()) << size;
+    }
+    reopen();
+    ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    EXPECT_EQ(project.points().GetCount(), 5);
+    expectPath(firstLine(), {{0, 0}, {0, 1.25}, {0, 2.5}, {0, 5}, {0, 10}});
+}
+
+// Its centre does not tell on which side it lies once the coordinates are rounded.
+TEST_F(Stored, AHalfCircleKeepsItsSide)
+{
+    std::vector<double> areas;
+    for (int azimuth = 7; azimuth < 360; azimuth += 31) {
+        const PntXYZ centre{farEast + azimuth * 100 / 3.0, 1 / 7.0};
+        const auto onCircle = [&](double turn) { return Pnt(traversed(centre, azimuth + turn, 10)); };
+        const int kind = isLongWay(onCircle(0), centre, onCircle(180), 1) ? LongArc : ShortArc;
+        const Pnt tip(traversed(centre, azimuth - 90, 30));
+        add({{{onCircle(0)}, {Pnt(centre), kind}, {onCircle(180)}, {tip}, {onCircle(0)}}});
+        areas.push_back(50 * pi + 300);
+        const figure_rec &sector = add({{{onCircle(0)}, {Pnt(centre), LongArc}, {onCircle(270)}}});
+        ASSERT_FALSE(divide(sector.vertices[0], PartitionBy::Angle, 180));
+        areas.push_back(75 * pi + 50);
+    }
+    for (const int round : {0, 1, 2}) {
+        if (round == 1)
+            reopen();
+        ASSERT_FALSE(round == 2 && project.Replay(ReplayMode::RecomputeAll));
+        for (std::size_t i = 0; i < areas.size(); ++i)
+            EXPECT_NEAR(areaOf(Path::of(*coding.figures().figures().at(i)), 1).area, areas[i], 0.01) << round << ' ' << i;
+    }
+}
+
 TEST_F(Stored, AParcelIsClosedOnItsFirstPoint)
 {
     const QByteArray halfCircle
@@ -270,7 +319,7 @@ TEST_F(Stored, AParcelIsClosedOnItsFirstPoint)
     const ParcelQM *parcel = findParcel(project.design(), "1", {5, 0.2});
     ASSERT_TRUE(parcel);
     const figure_rec &figure = add(boundaryOf(*parcel).path);
-    EXPECT_EQ(project.points().GetCount(), 5);
+    EXPECT_EQ(project.points().GetCount(), 6); // with the centre and the middle of the half circle
     EXPECT_NEAR(coding.figures().GetClosedArea(&figure).value().area, 100 + 12.5 * pi, 1e-6);
 }
 

@@ -102,9 +102,10 @@ ToolBar::Outcome CLinePartitionToolbar::recompute(scene::Key sketch)
 void CLinePartitionToolbar::store()
 {
     const std::vector<PntXYZ> places = m_places; // storing computes them anew
-    if (const auto failure = StorePartition(m_bench.project, m_bench.coding.figures(), *vertex(), places))
+    int count = 0;
+    if (const auto failure = StorePartition(m_bench.project, m_bench.coding.figures(), *vertex(), places, count))
         return m_bench.questions.tell(CLoadStr(text::LinePartition), failure->text);
-    PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(places.size()));
+    PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(count));
     end();
 }
 
