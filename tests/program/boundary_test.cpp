@@ -202,21 +202,24 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
 {
     QFile plan(bench.project.place().folder + "plan.dxf");
     ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
-    plan.write("0\nSECTION\n2\nENTITIES\n0\nLWPOLYLINE\n8\nLOT\n90\n4\n70\n1\n10\n32500020\n20\n5400010\n"
-               "10\n32500050\n20\n5400010\n42\n1\n10\n32500050\n20\n5400040\n10\n32500020\n20\n5400040\n"
-               "0\nENDSEC\n0\nEOF\n");
+    plan.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nLOT\n66\n1\n70\n1\n"
+               "0\nVERTEX\n10\n32500020\n20\n5400010\n0\nVERTEX\n10\n32500050\n20\n5400010\n42\n1\n"
+               "0\nVERTEX\n10\n32500050\n20\n5400040\n0\nVERTEX\n10\n32500020\n20\n5400040\n"
+               "0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
     plan.close();
     hand.menu("Import and export", "Import DXF").at("Add layer");
-    hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Layers").tap("Done").at("Menu").tap("Map");
+    hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Layers").tap("Done").at({});
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
     hand.tapMap(at(35, 10)).tapMap(at(60.6, 35.6)).tapMap(at(35, 40));
     hand.see(isAwkward() ? "1254.43" : "1253.429").tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
-    hand.tapMap(at(35, 10)).tap("Offset").select("Find", "Offset line").select("Side", "Right");
+    hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Offset line").select("Side", "Right");
     hand.enter("Offset", ground(2)).picture("offset-drawing").tap("Store").tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();
-    EXPECT_EQ(bench.points.GetCount(), int(corners.size()) + 5);
-    EXPECT_NEAR(areaOfLine(0), 32 * 34 + 144.5 * std::numbers::pi, 0.002);
+    const std::vector<Side> sides = sidesOf(Path::of(*bench.coding.figures().figures().at(0)));
+    ASSERT_EQ(sides.size(), 1);
+    EXPECT_NEAR(sides[0].length(), 17 * std::numbers::pi, 0.001);
+    EXPECT_LT(dist(sides[0].pointAt(sides[0].length() / 2), at(67, 25)), 0.001);
 }
 
 TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
@@ -243,21 +246,31 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
 
     hand.menu("Survey", "Point pattern").tap("Edit").at("Pattern").then([&] {
         const QPoint cell = grid()->visualRect(grid()->model()->index(0, 0)).center();
-        QTest::mouseDClick(bench.frame.windowHandle(), Qt::LeftButton, {}, grid()->viewport()->mapTo(&bench.frame, cell));
+        QTest::mouseDClick(
+            bench.frame.windowHandle(), Qt::LeftButton, {}, grid()->viewport()->mapTo(&bench.frame, cell));
     });
     finger.keys("1.5");
-    hand.picture("pad-cell");
+    hand.picture("pad-cell").then([&] { EXPECT_FALSE(finger.find("Q")) << "the keys for numbers"; });
     doubled();
-    hand.at("Pattern").until("the cell", [&] { return grid()->model()->index(0, 0).data().toString().startsWith("3.0"); });
+    hand.at("Pattern").until(
+        "the cell", [&] { return grid()->model()->index(0, 0).data().toString().startsWith("3.0"); });
     hand.tap("Done").tap("Drop").at({});
     hand.then([&] { qobject_cast<CEditEx *>(finger.find("Base point"))->RunMode(CEditEx::FromKeyPad); }).at("Key pad");
     finger.keys("8");
     doubled();
     hand.at({});
     shows("Base point", "16");
+    finger.touch("Direction").keys("10.3").touch("Calc");
+    tapKeys({"9", "0", "+", "Use"});
+    hand.at({});
+    shows("Direction", isAwkward() ? "100.3" : "100°30'");
     hand.tap("Done").at("Menu").tap("Map");
 
-    hand.then([this] { bench.frame.resize(1280, 800); }).menu("Calculations", "Area").at("Area").tap("Partition");
+    hand.at({})
+        .then([this] { bench.frame.resize(1280, 800); })
+        .menu("Calculations", "Area")
+        .at("Area")
+        .tap("Partition");
     finger.touch("Wanted area").keys("35");
     hand.picture("pad-beside").then([this] { bench.frame.resize(1280, 800); });
     doubled();
@@ -328,7 +341,8 @@ TEST_P(Boundary, AParcelIsTappedListedAndStored)
     hand.at("Store parcel").see("no straights or arcs").tap("Continue").at("Parcels").row("Farm").then(tapBoxOfGroup);
     hand.tap("Done").menu("Data", "Parcels").at("Parcels").row("Lot 7").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    expectPoints({{"1", at(20, 10, undefined)}, {"2", at(60, 10, undefined)}, {"3", at(40, 10, undefined)}, {"4", at(40, 30, undefined)}});
+    expectPoints({{"1", at(20, 10, undefined)}, {"2", at(60, 10, undefined)}, {"3", at(40, 10, undefined)},
+        {"4", at(40, 30, undefined)}});
     EXPECT_NEAR(areaOfLine(0), 200 * std::numbers::pi, 0.001);
     const scene::Scene &drawing = bench.model.scene();
     EXPECT_TRUE(drawing.attributes(drawing.children(layer.segmentOf(DesignLayer::Parcels)).back()).isHidden);

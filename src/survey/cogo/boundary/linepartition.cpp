@@ -41,7 +41,8 @@ std::optional<Failure> StorePartition(
     for (std::size_t i = 0; i <= places.size(); ++i) {
         const Pnt to = i < places.size() ? Pnt(places[i]) : end->point;
         if (side->isArc())
-            pieces.vertices.push_back({start.next()->point, side->centreBetween(pieces.vertices.back().point, to).kind});
+            pieces.vertices.push_back(
+                {start.next()->point, side->centreBetween(pieces.vertices.back().point, to).kind});
         pieces.vertices.push_back({to});
     }
     pieces = withoutHalfCircles(pieces);

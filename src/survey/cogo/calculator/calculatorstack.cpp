@@ -159,7 +159,8 @@ Results resultsOf(CalculatorStack::Operation operation, const Value &y, const Va
         if (x.unit != y.unit && x.unit != Plain && y.unit != Plain)
             return std::nullopt;
         // As a plain number, a direction in decimal degrees would go back into its field as DDD.MMSS.
-        return one(ofNumbers(operation, y.number, x.number), y.isLength() ? Plain : y.unit);
+        return one(
+            ofNumbers(operation, y.number, x.number), x.isLength() || y.isLength() ? Plain : std::max(x.unit, y.unit));
     default:
         return one(ofNumbers(operation, y.number, x.number));
     }

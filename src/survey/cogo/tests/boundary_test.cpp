@@ -299,7 +299,8 @@ TEST_F(Stored, AHalfCircleKeepsItsSide)
             reopen();
         ASSERT_FALSE(round == 2 && project.Replay(ReplayMode::RecomputeAll));
         for (std::size_t i = 0; i < areas.size(); ++i)
-            EXPECT_NEAR(areaOf(Path::of(*coding.figures().figures().at(i)), 1).area, areas[i], 0.01) << round << ' ' << i;
+            EXPECT_NEAR(areaOf(Path::of(*coding.figures().figures().at(i)), 1).area, areas[i], 0.01)
+                << round << ' ' << i;
     }
 }
 

@@ -33,6 +33,7 @@ TEST(Calculator, ComputesOrLeavesTheStackAsItWas)
         {{{1, Metres}, {2, Metres}}, Add, "3"},
         {{{30.48, Metres}, {100, Feet}}, Add, nullptr},
         {{{45.5, Degrees}, {90, Plain}}, Add, "135.5_°"},
+        {{{180, Plain}, {45.5, Degrees}}, Subtract, "134.5_°"},
         {{{1, Plain}}, Add, nullptr},
         {{{2, Plain}, {3, Plain}}, Divide, "0.6666666667"},
         {{{2, Plain}, {0, Plain}}, Divide, nullptr},

@@ -25,6 +25,7 @@
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QShortcut>
+#include <QTableView>
 #include <QTextEdit>
 
 namespace {
@@ -263,8 +264,10 @@ bool CXGDialog::wantsKeyPad() const
 {
     if (!m_content || !(m_zones & CXGHeader::Keyboard) || !KitServices::current().IsKeyPadEnabled())
         return false;
+    // The editor of a grid's cell comes and goes, and has the sheet.
+    const auto isOfCell = [](const QWidget *edit) { return qobject_cast<QTableView *>(edit->parent()->parent()); };
     for (const CEditEx *edit : m_content->findChildren<CEditEx *>())
-        if (!edit->isReadOnly() && edit->isVisibleTo(m_content))
+        if (!edit->isReadOnly() && edit->isVisibleTo(m_content) && !isOfCell(edit))
             return true;
     return false;
 }

@@ -84,6 +84,8 @@ public:
     {
         auto *edit = new CEditEx(parent);
         edit->Init(CEditEx::FromKeyPad);
+        if (parent->inputMethodHints() & Qt::ImhPreferNumbers)
+            edit->setTyping(CEditEx::Numbers);
         edit->setFrame(false);
         edit->setAccessibleName(index.model()->headerData(index.column(), Qt::Horizontal).toString());
         return edit;

@@ -49,6 +49,8 @@ CPatternDlg::CPatternDlg(Workbench &bench, const QString &path) : CXGDialog(&ben
     m_rows.setEditable(1);
     auto *page = new QWidget;
     m_grid = new GridView(&m_rows, page);
+    m_grid->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
+    m_grid->viewport()->setInputMethodHints(Qt::ImhPreferNumbers);
     m_preview = new CNDCControl(bench.model, page);
     setContent(page);
     connect(&m_rows, &RowModel::dataChanged, this, &CPatternDlg::takeCell);
