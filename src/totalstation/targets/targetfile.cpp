@@ -8,15 +8,21 @@
 #include "units/surveyutility.h"
 #include <QFile>
 #include <QMap>
-#include <QXmlStreamReader>
 #include <algorithm>
+#include <iterator>
+#include <rapidxml/rapidxml.hpp>
+#include <rapidxml/rapidxml_print.hpp>
 
 namespace {
+
+using Document = rapidxml::xml_document<>;
+using Node = rapidxml::xml_node<>;
 
 constexpr double currentVersion = 1.1;
 
 struct TargetElement {
-    QXmlStreamAttributes attributes;
+    QString name;
+    QString manufacturer;
     QMap<QString, QString> children;
 };
 
@@ -34,46 +40,54 @@ double number(QStringView text)
 
 int whole(QStringView text) { return int(std::clamp(number(text), -1e9, 1e9)); }
 
-QString firstValue(const QXmlStreamAttributes &attributes)
+/// Without a name, the element's first attribute.
+QString attributeOf(const Node &node, const char *name = nullptr)
 {
-    return attributes.isEmpty() ? QString() : attributes.first().value().toString();
+    const auto *attribute = node.first_attribute(name);
+    return attribute ? QString::fromUtf8(attribute->value()) : QString();
 }
 
-/// Moves to the next child of this name.
-bool findChild(QXmlStreamReader &xml, QStringView name)
+TargetElement readElement(const Node &node, bool isOldLayout)
 {
-    for (; xml.readNextStartElement(); xml.skipCurrentElement())
-        if (xml.name() == name)
-            return true;
-    return false;
-}
-
-TargetElement readElement(QXmlStreamReader &xml)
-{
-    TargetElement element{xml.attributes(), {}};
-    while (xml.readNextStartElement()) {
-        const QString name = xml.name().toString();
-        element.children.insert(name, xml.readElementText(QXmlStreamReader::SkipChildElements));
-    }
+    TargetElement element{attributeOf(node), attributeOf(node, isOldLayout ? "IsLeica" : "Manufacturer"), {}};
+    for (const Node *child = node.first_node(); child; child = child->next_sibling())
+        element.children.insert(QString::fromUtf8(child->name()), QString::fromUtf8(child->value()));
     return element;
+}
+
+/// The parser calls itself for each level, and a list of targets has four.
+bool isNestedTooDeeply(const QByteArray &text)
+{
+    int depth = 0;
+    for (qsizetype at = 0; at + 1 < text.size() && depth < 100; ++at) {
+        if (text[at] == '<' && text[at + 1] != '!' && text[at + 1] != '?')
+            depth += text[at + 1] == '/' ? -1 : 1;
+        else if (text[at] == '/' && text[at + 1] == '>')
+            --depth;
+    }
+    return depth >= 100;
 }
 
 std::optional<TargetFile> parse(const QByteArray &bytes)
 {
     // Older devices wrote their own code page under a declaration of UTF-8.
-    QXmlStreamReader xml(textFromFile(bytes).remove(QChar::ByteOrderMark));
-    TargetFile file;
-    if (!xml.readNextStartElement())
+    QByteArray text = textFromFile(bytes).remove(QChar::ByteOrderMark).toUtf8();
+    if (isNestedTooDeeply(text))
         return std::nullopt;
-    file.isOldLayout = xml.name() == u"TargetCollection";
-    file.version = file.isOldLayout ? 0 : number(firstValue(xml.attributes()));
-    if (!file.isOldLayout && (xml.name() != u"TVSettings" || !findChild(xml, u"TargetCollection")))
+    Document document;
+    try {
+        document.parse<rapidxml::parse_validate_closing_tags>(text.data());
+    } catch (const rapidxml::parse_error &) {
         return std::nullopt;
-    while (findChild(xml, u"Target"))
-        file.targets.push_back(readElement(xml));
-    while (!xml.atEnd())
-        xml.readNext();
-    return xml.hasError() ? std::nullopt : std::optional(file);
+    }
+    const Node *settings = document.first_node("TVSettings");
+    const Node *collection = (settings ? settings : &document)->first_node("TargetCollection");
+    if (!collection)
+        return std::nullopt;
+    TargetFile file{settings ? number(attributeOf(*settings)) : 0, !settings, {}};
+    for (const Node *node = collection->first_node("Target"); node; node = node->next_sibling("Target"))
+        file.targets.push_back(readElement(*node, file.isOldLayout));
+    return file;
 }
 
 int oldReflectorKind(const QString &type)
@@ -87,9 +101,9 @@ int oldReflectorKind(const QString &type)
 std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &file, DefaultTargetHeights heights)
 {
     CTarget target;
-    const int manufacturer = whole(element.attributes.value(file.isOldLayout ? "IsLeica" : "Manufacturer"));
+    const int manufacturer = whole(element.manufacturer);
     const bool isReplacedByDefaults = file.version < currentVersion && manufacturer > 0;
-    if (isReplacedByDefaults || target.SetName(firstValue(element.attributes)) || !target.SetKind(manufacturer))
+    if (isReplacedByDefaults || target.SetName(element.name) || !target.SetKind(manufacturer))
         return std::nullopt;
     const auto &child = element.children;
     target.SetPrismConstant(number(child["PrismConstant"]));
@@ -106,19 +120,37 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
     return target;
 }
 
-void write(QXmlStreamWriter &xml, const CTarget &target)
+/// The document holds only pointers, so it gets a copy of each text.
+const char *keptIn(Document &document, const QString &text)
 {
-    xml.writeStartElement("Target");
-    xml.writeAttribute("Name", target.GetName());
-    xml.writeAttribute("Manufacturer", QString::number(target.GetKind()));
+    return document.allocate_string(text.toUtf8().constData());
+}
+
+Node &addElement(Node &parent, const char *name, const QString &text = {})
+{
+    Document &document = *parent.document();
+    parent.append_node(document.allocate_node(rapidxml::node_element, name, keptIn(document, text)));
+    return *parent.last_node();
+}
+
+void addAttribute(Node &node, const char *name, const QString &text)
+{
+    Document &document = *node.document();
+    node.append_attribute(document.allocate_attribute(name, keptIn(document, text)));
+}
+
+void write(Node &collection, const CTarget &target)
+{
+    Node &node = addElement(collection, "Target");
+    addAttribute(node, "Name", target.GetName());
+    addAttribute(node, "Manufacturer", QString::number(target.GetKind()));
     if (!target.GetCloneName().isEmpty())
-        xml.writeTextElement("CloneName", target.GetCloneName());
-    xml.writeTextElement("Type", QString::number(target.GetReflectorKind()));
-    xml.writeTextElement("Height", QString::number(target.GetHeight(), 'f'));
-    xml.writeTextElement("PrismConstant", QString::number(target.GetPrismConstant(), 'f'));
-    xml.writeTextElement("PrismDefine", QString::number(target.GetPrismType()));
-    xml.writeTextElement("EdmMode", QString::number(target.GetEDMMode()));
-    xml.writeEndElement();
+        addElement(node, "CloneName", target.GetCloneName());
+    addElement(node, "Type", QString::number(target.GetReflectorKind()));
+    addElement(node, "Height", QString::number(target.GetHeight(), 'f'));
+    addElement(node, "PrismConstant", QString::number(target.GetPrismConstant(), 'f'));
+    addElement(node, "PrismDefine", QString::number(target.GetPrismType()));
+    addElement(node, "EdmMode", QString::number(target.GetEDMMode()));
 }
 
 QString freeNameBeside(const QString &path)
@@ -159,16 +191,13 @@ std::optional<Failure> CTargetCollection::loadOrSetDefaults(const QString &path,
 
 std::optional<Failure> CTargetCollection::Save(const QString &path) const
 {
-    QByteArray bytes;
-    QXmlStreamWriter xml(&bytes);
-    xml.setAutoFormatting(true);
-    xml.setAutoFormattingIndent(-1); // one tab
-    xml.writeStartDocument();
-    xml.writeStartElement("TVSettings");
-    xml.writeAttribute("Version", QString::number(currentVersion, 'f', 1));
-    xml.writeStartElement("TargetCollection");
+    Document document;
+    Node &settings = addElement(document, "TVSettings");
+    addAttribute(settings, "Version", QString::number(currentVersion, 'f', 1));
+    Node &collection = addElement(settings, "TargetCollection");
     for (const CTarget &target : m_targets)
-        write(xml, target);
-    xml.writeEndDocument();
+        write(collection, target);
+    QByteArray bytes = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
+    rapidxml::print(std::back_inserter(bytes), settings);
     return writeWholeFile(path, bytes);
 }
