@@ -167,6 +167,8 @@ void MapWidget::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() == Qt::LeftButton)
         press(event->position(), event->modifiers());
+    else if (event->button() == Qt::MiddleButton)
+        m_map.PanCamera(0, 1);
 }
 
 void MapWidget::mouseMoveEvent(QMouseEvent *event)

@@ -170,6 +170,17 @@ TEST_F(Street, TheWheelZoomsAboutThePointer)
     EXPECT_NEAR(view.view().toPixel(below).x(), 200, 1e-6);
 }
 
+TEST_F(Street, TheMiddleButtonPansOneStep)
+{
+    MapWidget map(view);
+    map.resize(800, 500);
+    map.show();
+    const Point below = view.view().toWorld({200, 100});
+    QTest::mouseClick(&map, Qt::MiddleButton, {}, {200, 100});
+    EXPECT_NEAR(view.view().toPixel(below).x(), 200, 1e-6);
+    EXPECT_LT(view.view().toPixel(below).y(), 90);
+}
+
 TEST_F(Street, ASmallViewFollowsTheFingerAndTakesItsDrawingWithIt)
 {
     Key segment = 0;
