@@ -159,13 +159,16 @@ const FEATURE_CONTROL &CEdFcfDoc::featureOf(const QString &code) const
     return *found;
 }
 
-bool CEdFcfDoc::addToList(const QString &code)
+std::optional<Failure> CEdFcfDoc::addToList(const QString &code)
 {
     AutomapObjectQM *added = m_automap.AddCode(code);
     if (!added)
-        return false;
+        return Failure{CLoadStr(m_automap.find(code) ? text::CodeExists : text::CodeNotAllowed).arg(code)};
     added->LoadFromCode();
-    return !m_automap.SaveCodeList();
+    const auto failure = m_automap.SaveCodeList();
+    if (failure)
+        m_automap.RemoveCode(code);
+    return failure;
 }
 
 FEATURE_CONTROL *CEdFcfDoc::AddFeatureCode(const QString &code)

@@ -30,8 +30,8 @@ public:
     /// The feature of that code in any letter case, else the one without code.
     const FEATURE_CONTROL &featureOf(const QString &code) const;
 
-    /// A code that the surveyor typed goes into the project's list, and into its file. False when it cannot.
-    bool addToList(const QString &code);
+    /// A code that the surveyor typed goes into the project's list, and into its file. With a failure it is in neither.
+    [[nodiscard]] std::optional<Failure> addToList(const QString &code);
     /// A new feature that looks like points without code; not in the list yet.
     FEATURE_CONTROL *AddFeatureCode(const QString &code);
     /// False for the last ones: some feature there must be.

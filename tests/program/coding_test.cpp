@@ -147,7 +147,7 @@ TEST_P(Codes, AreFoundByTyping)
 
 TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
 {
-    ASSERT_TRUE(bench.coding.codes().addToList("WALL"));
+    ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
     const auto measure = [this](double east, double north) {
         hand.at({}).then([=, this] { EXPECT_FALSE(topo.StorePoint({.record = Pnt(east, north)})); });
     };
@@ -181,7 +181,7 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
         "$F2\nPOLE,\n1,Owner,9,\n100,OWNER,2,Council,\n");
     bench.project.settings().featureLibrary = file("library.txt");
     program.reopenProject();
-    ASSERT_TRUE(bench.coding.codes().addToList("TREE"));
+    ASSERT_FALSE(bench.coding.codes().addToList("TREE"));
     const QString first = "Attributes of 1", second = "Attributes of 2";
     hand.menu("Survey", "Key in points");
     keyIn("TREE", 1000, 2000);

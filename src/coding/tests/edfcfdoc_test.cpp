@@ -103,8 +103,8 @@ TEST_F(Codes, WithoutAListPointsAreStoredAllTheSame)
 {
     EXPECT_TRUE(codes.OnOpenDocument(path()));
     EXPECT_EQ(codes.codes(), QStringList(CLoadStr(text::NoDescriptionCode)));
-    EXPECT_TRUE(codes.addToList("WALL"));
     EXPECT_FALSE(codes.addToList("WALL"));
+    EXPECT_TRUE(codes.addToList("WALL"));
     EXPECT_TRUE(written().startsWith("KEY,DESC TEXT,"));
 
     const QByteArray damage("KEY\nTR\0EE\n", 10);

@@ -51,16 +51,9 @@ private:
 
 AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code)
 {
-    AutomapCollectionQM &list = codes.automap();
-    const int refusal = list.find(code) ? text::CodeExists : text::CodeNotAllowed;
-    AutomapObjectQM *added = list.AddCode(code);
-    if (added)
-        added->LoadFromCode();
-    const auto failure = added ? list.SaveCodeList() : Failure{CLoadStr(refusal).arg(code)};
+    const auto failure = codes.addToList(code);
     if (!failure)
-        return added;
-    if (added)
-        list.RemoveCode(code);
+        return codes.automap().find(code);
     CPrompt(CLoadStr(text::UnknownCodeTitle)).ShowMessage(failure->text);
     return nullptr;
 }

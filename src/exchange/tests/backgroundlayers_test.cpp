@@ -114,7 +114,7 @@ TEST_F(Layers, HiddenCodesStayWithTheirProject)
         return box.high.x - box.low.x;
     };
     const auto storePoints = [this] {
-        coding.codes().addToList("TREE");
+        std::ignore = coding.codes().addToList("TREE");
         store(namedPoint("1", 0, 0));
         store(namedPoint("2", 10, 0));
         store(namedPoint("3", 500, 0, 0, "TREE"));

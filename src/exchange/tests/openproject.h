@@ -31,7 +31,7 @@ struct OpenProject : Office {
     {
         auto figure = CFigures::AllocFigure();
         figure->code = code;
-        coding.codes().addToList(code);
+        std::ignore = coding.codes().addToList(code); // it may be there
         for (const auto &[point, kind] : vertices)
             CFigures::NewVertex(*figure, project.points().PointExists(point.name) ? point : store(point), kind);
         EXPECT_TRUE(coding.figures().InsertFigure(std::move(figure)));

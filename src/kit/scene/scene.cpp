@@ -677,18 +677,6 @@ const Net *Scene::net(Key key) const
     return &found->segment->extras->nets[found->segment->items[found->index].extra];
 }
 
-void Scene::setColours(Key surface, std::vector<QRgb> colours)
-{
-    const Place *found = place(surface);
-    if (!found || type(surface) != Type::Surface)
-        return;
-    Net &net = found->segment->extras->nets[found->segment->items[found->index].extra];
-    if (!colours.empty())
-        colours.resize(net.triangles.size());
-    net.colours = std::move(colours);
-    ++m_revision;
-}
-
 // --- extents
 
 Box extentsOf(const Segment &segment, const Item &item)

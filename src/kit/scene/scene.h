@@ -129,8 +129,6 @@ public:
     std::span<const Point> points(Key item) const;
     QString text(Key item) const;
     const Net *net(Key surface) const;
-    /// A colour for each triangle, or none.
-    void setColours(Key surface, std::vector<QRgb> colours);
 
     /// Extents of a segment or item, in the coordinates of its parent. With `onlyShown`, without what is hidden.
     Box extents(Key key, bool onlyShown = false) const;
