@@ -60,7 +60,7 @@ std::vector<ParameterRow> rowsOf(const std::vector<ParameterField> &fields, cons
 {
     std::vector<ParameterRow> rows;
     for (const ParameterField &field : fields) {
-        ParameterRow row{field.id, CLoadStr(field.label), kindOfField(field.id)};
+        ParameterRow row{field.id, CLoadStr(field.label), field.kind.value_or(kindOfField(field.id))};
         // Where the system has another projection, a value goes where the same quantity is asked for.
         for (const ParameterField &own : ownFields)
             if (record && own.id == field.id)

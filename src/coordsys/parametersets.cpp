@@ -26,6 +26,95 @@ constexpr ParameterField secondParallel{FieldSecondParallel, text::LabelSecondPa
 constexpr ParameterField trueParallel{FieldFirstParallel, text::LabelFirstParallel, second};
 constexpr ParameterField azimuth{FieldAzimuth, text::LabelAzimuth, first};
 
+/// Projections and datum methods whose parameters can only be shown. No system of today's table has one of them.
+enum ShownProjection {
+    LambertTangential = 8,
+    ModifiedStereographic = 15,
+    LambertWisconsinCounty = 39,
+    MercatorWisconsinCounty = 40,
+    LambertMinnesotaCounty = 41,
+    MercatorMinnesotaCounty = 42,
+    ObliqueCylindrical = 56,
+    DanishSystem34 = 57,
+    OrdnanceSurvey2002 = 60,
+    DanishSystem34Of1999 = 61
+};
+enum ShownField {
+    FieldMaxLatitude = 31,
+    FieldMaxLongitude,
+    FieldMinLatitude,
+    FieldMinLongitude,
+    FieldMaxX,
+    FieldMaxY,
+    FieldMinX,
+    FieldMinY,
+    FieldFurther = 40, // the first of twelve
+    FieldCoefficientCount = 52
+};
+constexpr int mostCoefficients = 12;
+constexpr int methodsWithShifts[] = {2, 4, 5, 6, 7, 8, 17, 18, 20};
+constexpr int methodsWithSevenValues[] = {10, 14, 15, 22};
+
+/// A national or older form has the parameters of the projection that it comes from.
+int baseProjection(int projection)
+{
+    constexpr std::pair<int, int> forms[] = {{46, TransverseMercator}, {63, TransverseMercator},
+        {68, TransverseMercator}, {62, ObliqueStereographic}, {64, ObliqueStereographic}, {65, ObliqueStereographic},
+        {66, Krovak}, {69, Krovak}, {67, SwissOblique}, {1282, ObliqueMercator}, {1286, ObliqueMercator}};
+    const auto form = std::ranges::find(forms, projection, &std::pair<int, int>::first);
+    return form == std::end(forms) ? projection : form->second;
+}
+
+/// `index` counts from 0.
+ParameterField further(int index, NumberField place, ValueKind kind)
+{
+    return {FieldFurther + index, text::LabelParameter1 + index, place, kind};
+}
+
+std::vector<ParameterField> seriesFields()
+{
+    std::vector<ParameterField> fields{{FieldCoefficientCount, text::LabelCoefficientCount, sf::parameter(24)}};
+    for (int index = 0; index < mostCoefficients; ++index)
+        fields.push_back(further(index, sf::parameter(index + 1), ValueKind::Number));
+    fields.insert(fields.end(), {scaleReduction, longitude, latitude, falseEasting, falseNorthing});
+    return fields;
+}
+
+std::vector<ParameterField> shownFields(int projection)
+{
+    constexpr ParameterField west{FieldMinLongitude, text::LabelMinLongitude, sf::minLongitude},
+        south{FieldMinLatitude, text::LabelMinLatitude, sf::minLatitude},
+        east{FieldMaxLongitude, text::LabelMaxLongitude, sf::maxLongitude},
+        north{FieldMaxLatitude, text::LabelMaxLatitude, sf::maxLatitude};
+    using enum ValueKind;
+    switch (projection) {
+    case LambertWisconsinCounty:
+        return {firstParallel, secondParallel, further(0, third, Length), further(1, sf::parameter(4), Length), longitude,
+            latitude, falseEasting, falseNorthing};
+    case LambertMinnesotaCounty:
+        return {firstParallel, secondParallel, further(0, third, Length), longitude, latitude, falseEasting, falseNorthing};
+    case MercatorWisconsinCounty:
+        return {centralMeridian, further(0, second, Length), further(1, third, Length), latitude, falseEasting,
+            falseNorthing, scaleReduction};
+    case MercatorMinnesotaCounty:
+        return {centralMeridian, further(0, second, Length), latitude, falseEasting, falseNorthing};
+    case LambertTangential:
+        return {longitude, latitude, falseEasting, falseNorthing, scaleReduction};
+    case ModifiedStereographic:
+        return seriesFields();
+    case ObliqueCylindrical:
+        return {longitude, latitude, further(0, first, Latitude), scaleReduction, falseEasting, falseNorthing};
+    case DanishSystem34:
+    case DanishSystem34Of1999:
+        return {longitude, west, south, east, north, {FieldMinX, text::LabelMinX, sf::minX},
+            {FieldMinY, text::LabelMinY, sf::minY}, {FieldMaxX, text::LabelMaxX, sf::maxX},
+            {FieldMaxY, text::LabelMaxY, sf::maxY}};
+    case OrdnanceSurvey2002:
+        return {west, south, east, north};
+    }
+    return {};
+}
+
 constexpr ParameterField shiftX{FieldShiftX, text::LabelShiftX, df::shiftX};
 constexpr ParameterField shiftY{FieldShiftY, text::LabelShiftY, df::shiftY};
 constexpr ParameterField shiftZ{FieldShiftZ, text::LabelShiftZ, df::shiftZ};
@@ -38,7 +127,7 @@ constexpr ParameterField rotationZ{FieldRotationZ, text::LabelRotationZ, df::rot
 
 std::vector<ParameterField> projectionFields(int projection)
 {
-    switch (projection) {
+    switch (baseProjection(projection)) {
     case LambertTwoParallels:
     case LambertBelgium:
     case AlbersEqualArea:
@@ -82,11 +171,15 @@ std::vector<ParameterField> projectionFields(int projection)
         return {centralMeridian, {FieldLatitude, text::LabelOriginLatitude, second},
             {FieldAzimuth, text::LabelAzimuth, third}, scaleReduction, falseEasting, falseNorthing};
     }
-    return {};
+    return shownFields(projection);
 }
 
 std::vector<ParameterField> datumFields(int method)
 {
+    if (std::ranges::count(methodsWithShifts, method))
+        return datumFields(ThreeParameters);
+    if (std::ranges::count(methodsWithSevenValues, method))
+        return datumFields(SevenParameters);
     switch (method) {
     case Molodensky:
     case ThreeParameters:
@@ -119,17 +212,22 @@ ValueKind kindOfField(int id)
     switch (id) {
     case FieldLongitude:
     case FieldPoleLongitude:
+    case FieldMinLongitude:
+    case FieldMaxLongitude:
         return ValueKind::Longitude;
     case FieldLatitude:
     case FieldFirstParallel:
     case FieldSecondParallel:
     case FieldPoleLatitude:
     case FieldConeParallel:
+    case FieldMinLatitude:
+    case FieldMaxLatitude:
         return ValueKind::Latitude;
     case FieldAzimuth:
         return ValueKind::Azimuth;
     case FieldUtmZone:
     case FieldHemisphere:
+    case FieldCoefficientCount:
         return ValueKind::Integer;
     case FieldScaleReduction:
     case FieldDatumScale:

@@ -8,6 +8,7 @@ struct ParameterField {
     int id;
     int label; // number of the text
     geodesy::NumberField place;
+    std::optional<ValueKind> kind = {}; // where the field's number does not tell it
 };
 
 /// Empty for a projection without parameters.

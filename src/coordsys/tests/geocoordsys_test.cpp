@@ -166,6 +166,18 @@ TEST_F(GeoCoordSys, CopiesOfPredefinedSystemsComputeTheSame)
     }
 }
 
+TEST_F(GeoCoordSys, SomeSetsCanBeShownButNotApplied)
+{
+    constexpr int gaussKrueger = 46, modifiedStereographic = 15, obliqueCylindrical = 56, withoutRows = 1281;
+    const auto rows = [](int projection) { return CGeoCoordSys::GetProjectionParameters(nullptr, projection); };
+    EXPECT_EQ(rows(gaussKrueger).size(), 5u);
+    EXPECT_EQ(rows(modifiedStereographic).at(12).label, "Parameter 12");
+    EXPECT_EQ(rows(modifiedStereographic).at(12).kind, ValueKind::Number);
+    EXPECT_EQ(rows(obliqueCylindrical).at(2).kind, ValueKind::Latitude);
+    EXPECT_TRUE(rows(withoutRows).empty());
+    EXPECT_FALSE(made("SITE:1").ApplyProjectionParameters(gaussKrueger, {{FieldLongitude, 9}}));
+}
+
 TEST_F(GeoCoordSys, CsmapFilesCarryUserSystemsOnly)
 {
     ASSERT_FALSE(made("SITE:1").SaveToDictionaries());
