@@ -266,7 +266,7 @@ TEST(Rover, IsSeededWithATappedPoint)
         rover.bench.commands.run(
             MapCommand::OpenPoint, {.kind = MapPick::Point, .point = *rover.bench.points.pointRecord("1")});
     });
-    rover.hand.tap("Seed").at("The receiver stands on").press(Qt::Key_Return).at({});
+    rover.hand.tap("Seed").at("The receiver stands on").picture("seed-list").press(Qt::Key_Return).at({});
     ASSERT_TRUE(rover.program.run());
     const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
     const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;

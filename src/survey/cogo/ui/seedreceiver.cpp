@@ -4,12 +4,12 @@
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/points/pointstore.h"
+#include "job/ui/pointdatabase.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "text_cogo.h"
 #include "text_gnss.h"
-#include "uikit/ui/dialogs/listchoice.h"
 #include "units/unitcodes.h"
 
 namespace {
@@ -24,14 +24,8 @@ std::optional<GnssPosition> positionOf(const CSvPnts &points, const QString &nam
 
 std::optional<GnssPosition> choosePosition(Workbench &bench, const QString &proposed)
 {
-    QList<RowModel::Row> rows;
-    for (const CgPoint *point : bench.points.collection()->points()) {
-        if (positionOf(bench.points, point->getName()))
-            rows.append({.texts = {point->getName(), point->getCode()}, .data = point->getName()});
-    }
-    const auto chosen = chooseFromList(CLoadStr(text::SeedChooseTitle),
-        {CLoadStr(text::PointToolName), CLoadStr(text::AverageCode)}, rows, proposed, {}, &bench.frame);
-    return chosen ? positionOf(bench.points, chosen->toString()) : std::nullopt;
+    const auto chosen = PickPointFromList(bench.pointDesk, proposed, true, CLoadStr(text::SeedChooseTitle), &bench.frame);
+    return chosen ? positionOf(bench.points, chosen->name) : std::nullopt;
 }
 
 } // namespace
