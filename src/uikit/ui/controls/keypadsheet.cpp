@@ -11,6 +11,7 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPlainTextEdit>
@@ -283,7 +284,8 @@ void KeyPadSheet::hideEvent(QHideEvent *)
 
 bool KeyPadSheet::eventFilter(QObject *watched, QEvent *event)
 {
-    const bool isRealKey = event->type() == QEvent::KeyPress && event->spontaneous();
+    const bool isRealKey = event->type() == QEvent::KeyPress && event->spontaneous()
+        && !KitServices::current().FindShortcut(KeyId::KeyPad, static_cast<QKeyEvent *>(event)->key());
     const bool hasFieldGone = watched == m_field && event->type() == QEvent::Hide;
     if (isRealKey || hasFieldGone)
         hide();

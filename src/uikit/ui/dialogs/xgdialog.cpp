@@ -345,6 +345,7 @@ void CXGDialog::restoreFocus()
     if (!m_firstField && !target->isVisibleTo(this)) // a page without bottom buttons
         target = order.value(0, this);
     target->setFocus(Qt::TabFocusReason);
+    m_lastFocus = target; // no signal tells of it when OnInitDialog has put the focus there already
     if (auto *edit = qobject_cast<QLineEdit *>(target))
         edit->selectAll(); // the focus itself comes later when the window is not active yet
 }

@@ -1,0 +1,165 @@
+// Each shortcut is pressed on the keyboard, wherever the focus was left by the one before.
+#include "setupfixture.h"
+
+#include "shell/livesettings.h"
+#include "uikit/ui/controls/keypadsheet.h"
+
+namespace {
+
+struct Keys : SetupInTheProgram {
+    Keys()
+    {
+        begin("Yard");
+        station.setUp();
+        program.addPoint("3", {1100, 2000, 100});
+        program.addFigure({{"2", 0}, {"3", 0}});
+        station.sight(90, 90, 100);
+    }
+
+    /// Puts an action that has no key at first on this one, in place of the action that had it.
+    void assign(KeyId action, Qt::Key key)
+    {
+        hand.then([=, this] {
+            std::vector<ShortcutKey> &keys = bench.settings->shortcuts.keys;
+            for (std::size_t i = 0; i < keys.size(); ++i) {
+                if (KeyMap::actions()[i].id == action)
+                    keys[i].keyCode = KeyMap::codeOf(key);
+                else if (keys[i].keyCode == KeyMap::codeOf(key))
+                    keys[i].keyCode = 0;
+            }
+        });
+    }
+    SurveyorHand &press(Qt::Key key)
+    {
+        hand.at({}).until("rest", [this] { return bench.frame.isAtRest() && !station.station().isBusy(); });
+        return hand.press(key);
+    }
+    SurveyorHand &press(KeyId action)
+    {
+        hand.at({});
+        assign(action, Qt::Key_F5);
+        return press(Qt::Key_F5);
+    }
+    void awaitMode(MeasureMode mode)
+    {
+        hand.until(QStringLiteral("mode %1").arg(int(mode)), [=, this] { return instruments().mode() == mode; });
+    }
+    void awaitBar(int mode)
+    {
+        hand.at({}).until(QStringLiteral("bar %1").arg(mode), [=, this] { return bench.frame.isShown(mode); });
+    }
+    const t2::DriverState &state() { return station.station().state(); }
+};
+
+} // namespace
+
+TEST_F(Keys, OpenTheirPages)
+{
+    const auto leave = [this] { bench.frame.pages().cancelAll(); };
+    const std::pair<Qt::Key, const char *> pages[] = {{Qt::Key_T, "Targets"}, {Qt::Key_O, "Set up"},
+        {Qt::Key_S, "Stake points"}, {Qt::Key_Z, "Staking list"}, {Qt::Key_F, "Calculator"}, {Qt::Key_D, "Codes"},
+        {Qt::Key_L, "Figures"}, {Qt::Key_W, "New point"}, {Qt::Key_P, "Points"}, {Qt::Key_X, "Comment"},
+        {Qt::Key_U, "Raw data file"}, {Qt::Key_V, "Results so far"}, {Qt::Key_Backspace, "Layers"}};
+    for (const auto &[key, title] : pages)
+        press(key).at(title).then(leave);
+    const std::pair<KeyId, const char *> others[] = {{KeyId::Joystick, "Joystick"}, {KeyId::Level, "Level"},
+        {KeyId::ChooseEdmMode, "EDM mode"}, {KeyId::MeasureMode, "Measuring modes"}};
+    for (const auto &[action, title] : others)
+        press(action).at(title).then(leave);
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Keys, OpenTheirBars)
+{
+    const std::pair<Qt::Key, int> bars[]
+        = {{Qt::Key_B, InverseMode}, {Qt::Key_C, TraverseMode}, {Qt::Key_Y, SelectLineMode}, {Qt::Key_Q, SelectPointMode}};
+    for (const auto &[key, mode] : bars) {
+        press(key);
+        awaitBar(mode);
+        hand.press(Qt::Key_Escape);
+    }
+    press(Qt::Key_H).at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Keys, ChooseAModeAndMeasureInIt)
+{
+    press(Qt::Key_K);
+    awaitMode(MeasureMode::ShowOnly);
+    press(Qt::Key_J);
+    awaitMode(MeasureMode::StorePoint);
+    press(Qt::Key_Return).at("New point").tap("Store");
+    press(Qt::Key_I);
+    awaitMode(MeasureMode::StoreChecked);
+    press(Qt::Key_Return).until("the point", [this] { return bench.points.PointExists("5"); });
+    ASSERT_TRUE(run());
+    expectAt("4", standardShot);
+    expectAt("5", standardShot);
+
+    press(KeyId::UndoLastPoint).at("Take back the last point").tap("Take back");
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(bench.points.PointExists("5"));
+}
+
+TEST_F(Keys, BeginTheirMethods)
+{
+    using enum MeasureMode;
+    const auto endMethod = [this] {
+        hand.then([this] { bench.frame.pages().cancelAll(); });
+        hand.at({}).then([this] { instruments().SetMeasureMode(StorePoint); });
+    };
+    press(Qt::Key_E);
+    awaitMode(DistanceOffset);
+    endMethod();
+    press(Qt::Key_N).at("Check the backsight").tap("By hand").at({});
+    awaitMode(CheckBacksight);
+    endMethod();
+    press(Qt::Key_A).at("Angle offset");
+    endMethod();
+    press(Qt::Key_M).at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    endMethod();
+    press(Qt::Key_R);
+    awaitBar(ResectionMode);
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Keys, SwitchTheInstrument)
+{
+    const std::pair<KeyId, bool t2::DriverState::*> switches[] = {{KeyId::LaserPointer, &t2::DriverState::isLaserOn},
+        {KeyId::GuideLight, &t2::DriverState::isGuideLightOn}, {KeyId::TargetRecognition, &t2::DriverState::isAtrOn},
+        {KeyId::PrismTracking, &t2::DriverState::isTracking}};
+    for (const auto &[action, isOn] : switches) {
+        const bool before = state().*isOn;
+        for (const bool wanted : {!before, before})
+            press(action).until("the switch", [=, this] { return state().*isOn == wanted; });
+    }
+    const auto awaitEdmMode = [this](int mode) {
+        hand.until("the distance mode", [=, this] { return station.station().GetEDMModeIndex() == mode; });
+    };
+    press(Qt::Key_2);
+    awaitEdmMode(1);
+    press(Qt::Key_1);
+    awaitEdmMode(0);
+    for (const int mode : station.station().model().listEDMModes(true, false)) {
+        if (mode > int(KeyId::EdmMode8) - int(KeyId::EdmMode1))
+            continue;
+        press(KeyId(int(KeyId::EdmMode1) + mode));
+        awaitEdmMode(mode);
+    }
+    press(KeyId::PrismSearch).until("the lock", [this] { return station.sim.world().lock == StationWorld::Lock::Following; });
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Keys, AnswerADialog)
+{
+    assign(KeyId::Accept, Qt::Key_F6);
+    assign(KeyId::Cancel, Qt::Key_F7);
+    assign(KeyId::KeyPad, Qt::Key_F8);
+    press(Qt::Key_X).at("Comment").type("Wind").press(Qt::Key_F6);
+    press(Qt::Key_W).at("New point");
+    for (const bool isShown : {true, false})
+        hand.press(Qt::Key_F8).until(isShown ? "the key pad" : "its end", [=, this] { return bool(KeyPadSheet::shownIn(&bench.frame)) == isShown; });
+    hand.press(Qt::Key_F7);
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), HasSubstr("Wind"));
+}
