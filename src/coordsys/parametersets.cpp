@@ -89,10 +89,11 @@ std::vector<ParameterField> shownFields(int projection)
     using enum ValueKind;
     switch (projection) {
     case LambertWisconsinCounty:
-        return {firstParallel, secondParallel, further(0, third, Length), further(1, sf::parameter(4), Length), longitude,
-            latitude, falseEasting, falseNorthing};
+        return {firstParallel, secondParallel, further(0, third, Length), further(1, sf::parameter(4), Length),
+            longitude, latitude, falseEasting, falseNorthing};
     case LambertMinnesotaCounty:
-        return {firstParallel, secondParallel, further(0, third, Length), longitude, latitude, falseEasting, falseNorthing};
+        return {
+            firstParallel, secondParallel, further(0, third, Length), longitude, latitude, falseEasting, falseNorthing};
     case MercatorWisconsinCounty:
         return {centralMeridian, further(0, second, Length), further(1, third, Length), latitude, falseEasting,
             falseNorthing, scaleReduction};

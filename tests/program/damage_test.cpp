@@ -1,5 +1,6 @@
 // Damaged and hostile project folders: what the surveyor is told, and that no file is made worse.
 #include "program.h"
+#include "project/ui/memorycheck.h"
 #include "project/ui/openingprogress.h"
 #include "shell/ui/subjects/projecttools.h"
 #include "uikit/ui/controls/btn.h"
@@ -194,6 +195,30 @@ TEST_F(DamagedFolder, ASlowOpeningShowsItsProgress)
     open(true);
     EXPECT_GT(shown, 0);
     EXPECT_EQ(program.app.frame().findChild<CProgressWnd *>(), nullptr);
+}
+
+TEST(LowMemory, IsToldAboveTheProgressAndTheProjectOpens)
+{
+    Program program;
+    Workbench &bench = program.bench();
+    program.newProject("Site");
+    program.addPoint("1", {1000, 2000, 10});
+    program.newProject("Other");
+    const OpeningProgress impatient(bench.project, bench.frame, 0);
+    bench.subjects.find<MemoryCheck>()->freeBytes
+        = [&] { return bench.frame.findChild<CProgressWnd *>() ? 0 : 1 << 30; };
+    SurveyorHand &hand = program.hand;
+    hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Site").tap("Open");
+    hand.at("Project files").tap("Start work").at("Memory is low").then([&] {
+        const QWidget *underFinger = bench.frame.childAt(bench.frame.width() / 2, bench.frame.height() - 30);
+        EXPECT_TRUE(bench.frame.pages().top()->isAncestorOf(underFinger));
+    });
+    hand.tap("Do not check again").tap("Continue").at("Instrument").then([&] {
+        bench.frame.pages().top()->EndDialog(CXGDialog::Cancel);
+    });
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(bench.points.PointExists("1"));
 }
 
 TEST(ProjectChange, KeepsJobInformationAndUnitsAndNeverRunsWithoutAProject)

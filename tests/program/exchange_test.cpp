@@ -4,6 +4,7 @@
 #include "exchange/tests/samplefiles.h"
 #include "mapview/ndcview.h"
 #include "project/projectdesign.h"
+#include "project/ui/memorycheck.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
 #include "uikit/ui/controls/btn.h"
@@ -91,6 +92,26 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     EXPECT_TRUE(written("Mill Lane.dxf").contains(" 10\n1010.125000\n 20\n2000.000000\n 30\n6.000000\n 40\n 0.5\n"));
     program.reopenProject();
     EXPECT_EQ(onMap().high.y, 2010); // without the text of the hidden layer
+}
+
+TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
+{
+    program.addPoint("1", {1000, 2000, 10});
+    bench.subjects.find<MemoryCheck>()->freeBytes = [] { return 500'000; };
+    const QString plan = given("plan.dxf", twoLayers);
+    hand.menu(exchangePage, "Import DXF");
+    choose("Add layer", plan);
+    hand.at("Memory is low").picture("memory-low").tap("Continue").at("Menu").tap("Map");
+    hand.at({}).then([this] {
+        EXPECT_LT(onMap().high.y, 2010) << "the drawing was read";
+        EXPECT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    });
+    hand.at("Memory is low").tap("Do not check again").tap("Continue");
+    hand.at({}).menu(exchangePage, "Import DXF");
+    choose("Add layer", plan);
+    hand.at("Layers").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_GE(onMap().high.y, 2010);
 }
 
 TEST_P(Exchange, ADesignAndAPictureComeAndGo)

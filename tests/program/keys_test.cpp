@@ -71,8 +71,8 @@ TEST_F(Keys, OpenTheirPages)
 
 TEST_F(Keys, OpenTheirBars)
 {
-    const std::pair<Qt::Key, int> bars[]
-        = {{Qt::Key_B, InverseMode}, {Qt::Key_C, TraverseMode}, {Qt::Key_Y, SelectLineMode}, {Qt::Key_Q, SelectPointMode}};
+    const std::pair<Qt::Key, int> bars[] = {
+        {Qt::Key_B, InverseMode}, {Qt::Key_C, TraverseMode}, {Qt::Key_Y, SelectLineMode}, {Qt::Key_Q, SelectPointMode}};
     for (const auto &[key, mode] : bars) {
         press(key);
         awaitBar(mode);
@@ -146,7 +146,9 @@ TEST_F(Keys, SwitchTheInstrument)
         press(KeyId(int(KeyId::EdmMode1) + mode));
         awaitEdmMode(mode);
     }
-    press(KeyId::PrismSearch).until("the lock", [this] { return station.sim.world().lock == StationWorld::Lock::Following; });
+    press(KeyId::PrismSearch).until("the lock", [this] {
+        return station.sim.world().lock == StationWorld::Lock::Following;
+    });
     ASSERT_TRUE(run());
 }
 
@@ -158,7 +160,9 @@ TEST_F(Keys, AnswerADialog)
     press(Qt::Key_X).at("Comment").type("Wind").press(Qt::Key_F6);
     press(Qt::Key_W).at("New point");
     for (const bool isShown : {true, false})
-        hand.press(Qt::Key_F8).until(isShown ? "the key pad" : "its end", [=, this] { return bool(KeyPadSheet::shownIn(&bench.frame)) == isShown; });
+        hand.press(Qt::Key_F8).until(isShown ? "the key pad" : "its end", [=, this] {
+            return bool(KeyPadSheet::shownIn(&bench.frame)) == isShown;
+        });
     hand.press(Qt::Key_F7);
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("Wind"));

@@ -155,9 +155,10 @@ ExchangeOutcome BackgroundLayers::load(
     layer.takeState(state.value_or(QString())); // a picture needs it to find its place
     if (layer.kind == RecTree::Picture)
         return loadPicture(layer, !state, progress);
-    constexpr int memoryForAByte = 2;
-    if (!hasFreeMemory(memoryForAByte * QFileInfo(layer.file).size()))
-        return ExchangeOutcome::failed(CLoadStr(text::LayerTooLarge).arg(layer.name));
+    constexpr qint64 memoryForAByte = 2, kilobyte = 1024, reserveKilobytes = 10240;
+    if (!hasMemoryFor(memoryForAByte * QFileInfo(layer.file).size() / kilobyte + reserveKilobytes, !state))
+        return state ? ExchangeOutcome::failed(CLoadStr(text::LayerTooLarge).arg(layer.name))
+                     : ExchangeOutcome::cancelled();
     const ExchangeOutcome outcome
         = layer.kind == RecTree::DxfFile ? loadDxf(layer, progress) : loadLandXml(layer, !state, progress);
     layer.takeState(state.value_or(QString()));

@@ -40,6 +40,9 @@ public:
     void close() override;
     void ClearLayers();
 
+    /// Whether a drawing or a design may be read. Only of a new one is the surveyor told here.
+    std::function<bool(qint64 kilobytes, bool asks)> hasMemoryFor = [](qint64, bool) { return true; };
+
 signals:
     /// The map is to be drawn anew.
     void changed();

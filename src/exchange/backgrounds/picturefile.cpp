@@ -1,5 +1,6 @@
 #include "exchange/backgrounds/picturefile.h"
 
+#include "foundation/freememory.h"
 #include "foundation/text.h"
 #include "text_exchange.h"
 
@@ -22,7 +23,8 @@ constexpr qint64 longestSide = 32767; // that QPainter can draw
 bool allocate(QImage &picture, qint64 width, qint64 height, qint64 scratch)
 {
     constexpr int bytesAPixel = 5; // three, and the coarser levels
-    if (width > longestSide || height > longestSide || !hasFreeMemory(width * height * bytesAPixel + scratch))
+    constexpr qint64 reserve = 10 << 20;
+    if (width > longestSide || height > longestSide || freeMemory() < width * height * bytesAPixel + scratch + reserve)
         return false;
     picture = QImage(int(width), int(height), QImage::Format_RGB888);
     return !picture.isNull();
@@ -129,17 +131,6 @@ Result readTiff(const QString &path, QImage &picture, const ExchangeProgress &pr
 }
 
 } // namespace
-
-bool hasFreeMemory(qint64 bytes)
-{
-    constexpr qint64 kilobyte = 1024, reserve = 10240 * kilobyte;
-    QFile report(QStringLiteral("/proc/meminfo"));
-    if (report.open(QIODevice::ReadOnly))
-        for (const QByteArray &line : report.readAll().split('\n'))
-            if (line.startsWith("MemAvailable:"))
-                return line.simplified().split(' ').value(1).toLongLong() * kilobyte >= bytes + reserve;
-    return true;
-}
 
 ExchangeOutcome readPicture(const QString &path, QImage &picture, const ExchangeProgress &progress)
 {

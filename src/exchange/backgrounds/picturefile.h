@@ -7,6 +7,3 @@
 /// Reads a JPEG or TIFF file, told apart by its content, into three bytes a pixel. A damaged picture is refused, and so
 /// is one that the free memory cannot hold together with its coarser levels.
 ExchangeOutcome readPicture(const QString &path, QImage &picture, const ExchangeProgress &progress = {});
-
-/// Whether so many bytes can be had without pushing the program out of memory.
-bool hasFreeMemory(qint64 bytes);

@@ -8,6 +8,7 @@
 #include "mapview/mapcamera.h"
 #include "mapview/ndcview.h"
 #include "project/ui/dialogquestions.h"
+#include "project/ui/memorycheck.h"
 #include "shell/keymap.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/mainframe.h"
@@ -29,6 +30,7 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
+        m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, bench.subjects.find<MemoryCheck>());
     }
 
     /// With a type, the surveyor chooses a file first, and the list is shown once it was added.

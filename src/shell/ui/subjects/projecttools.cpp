@@ -7,6 +7,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/jobpage.h"
+#include "project/ui/memorycheck.h"
 #include "project/ui/openingprogress.h"
 #include "project/ui/projectmanager.h"
 #include "project/ui/unitspage.h"
@@ -183,5 +184,6 @@ void installProjectTools(Workbench &bench)
     bench.menu.bind(MenuId::JobInformation, [&bench] { ShowJobInfo(bench); });
     bench.menu.setExit([&bench] { return ConfirmExit(bench); });
     new OpeningProgress(bench.project, bench.frame);
+    bench.subjects.make<MemoryCheck>(bench.project);
     bench.questions.showJobPage = [&bench] { ShowJobInfo(bench); };
 }

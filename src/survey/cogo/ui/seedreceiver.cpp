@@ -24,7 +24,8 @@ std::optional<GnssPosition> positionOf(const CSvPnts &points, const QString &nam
 
 std::optional<GnssPosition> choosePosition(Workbench &bench, const QString &proposed)
 {
-    const auto chosen = PickPointFromList(bench.pointDesk, proposed, true, CLoadStr(text::SeedChooseTitle), &bench.frame);
+    const auto chosen
+        = PickPointFromList(bench.pointDesk, proposed, true, CLoadStr(text::SeedChooseTitle), &bench.frame);
     return chosen ? positionOf(bench.points, chosen->name) : std::nullopt;
 }
 

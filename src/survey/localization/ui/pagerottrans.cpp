@@ -3,6 +3,7 @@
 #include "coding/topostate.h"
 #include "foundation/text.h"
 #include "project/projectcoding.h"
+#include "project/ui/memorycheck.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/ui/factorfield.h"
@@ -197,6 +198,7 @@ void CPageRotTrans::OnOK()
     const QStringList names = m_selection.isEmpty() ? askForPoints() : m_selection;
     if (names.isEmpty())
         return;
+    m_bench.subjects.find<MemoryCheck>()->warnWhenLow(); // each point is copied for Undo
     const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(m_move, names);
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
