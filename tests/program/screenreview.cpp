@@ -111,6 +111,8 @@ bool ScreenReview::begin()
     m_name = name;
     const CXGDialog *page = m_frame.pages().top();
     m_notes = {page ? page->title() : QString(), controlsOf(screen()).join(" | "), labelsOf(screen()).join(" | ")};
+    if (page && !page->helpPage().isEmpty())
+        m_notes << "? " + page->helpPage();
     m_step = 0;
     m_sizeBefore = m_frame.size();
     m_wasDark = Theme::current().isDark();

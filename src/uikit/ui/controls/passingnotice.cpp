@@ -4,6 +4,7 @@
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
+#include <QEvent>
 #include <QPainter>
 
 namespace {
@@ -20,6 +21,16 @@ PassingNotice::PassingNotice(QWidget *window) : QWidget(window)
     setAttribute(Qt::WA_TransparentForMouseEvents);
     m_timer.setSingleShot(true);
     connect(&m_timer, &QTimer::timeout, this, &QWidget::hide);
+    // A screen that is turned changes the room, and may change the size of the letters.
+    window->installEventFilter(this);
+    connect(&Theme::current(), &Theme::changed, this, &PassingNotice::place);
+}
+
+bool PassingNotice::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Resize)
+        place();
+    return false;
 }
 
 PassingNotice *PassingNotice::in(const QWidget *window)

@@ -19,6 +19,7 @@ public:
     static void raiseIn(const QWidget *window);
 
 protected:
+    bool eventFilter(QObject *window, QEvent *event) override;
     void paintEvent(QPaintEvent *) override;
 
 private:

@@ -199,6 +199,14 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     EXPECT_TRUE(QTest::qWaitFor([&] { return notice->isHidden(); }, 30'000));
 }
 
+TEST_F(Taps, ANoticeFollowsTheScreenWhenItIsTurned)
+{
+    window.resize(1280, 800);
+    PassingNotice::say("The set-up has ended, because its backsight point was deleted");
+    window.resize(480, 800);
+    EXPECT_TRUE(window.rect().contains(window.findChild<PassingNotice *>()->geometry()));
+}
+
 TEST_F(Taps, FoldersAreReachedFromTheNearestPlace)
 {
     struct Program : KitServices {
