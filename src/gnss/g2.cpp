@@ -134,8 +134,10 @@ void G2::Request(G2Receiver::Operation operation)
 
 void G2::ProfileChanged()
 {
-    Request([setup = makeSetup()](G2Base &driver) {
+    Request([setup = makeSetup()](G2Base &driver) mutable {
         const bool isAntennaChanged = setup.Profile.Antenna != driver.Setup().Profile.Antenna;
+        if (!isAntennaChanged) // the receiver may have told its dimensions since this request was made
+            setup.Antenna = driver.Setup().Antenna;
         driver.SetSetup(setup);
         const G2Verdict verdict = isAntennaChanged && driver.IsConnected() ? driver.SendAntenna() : G2Verdict::Accepted;
         if (verdict == G2Verdict::Refused || verdict == G2Verdict::NoAnswer)
