@@ -34,6 +34,8 @@ static bool isSmallButton(const QWidget *piece)
     return button && button->text().isEmpty();
 }
 
+static bool isCaptionedButton(const QWidget *piece) { return qobject_cast<const CBtn *>(piece) && !isSmallButton(piece); }
+
 CXGToolbar::CXGToolbar(QWidget *parent) : QWidget(parent)
 {
     QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Fixed);
@@ -112,75 +114,92 @@ int CXGToolbar::widthOf(const Piece &piece) const
     return isSmallButton(piece.widget) ? plainHeight : qMax(hint, piece.widget->minimumSizeHint().width());
 }
 
+int CXGToolbar::widthOf(const Row &row) const
+{
+    int width = 0;
+    for (const Piece &piece : row)
+        width += widthOf(piece) + Theme::gap;
+    return width;
+}
+
+QList<CXGToolbar::Row> CXGToolbar::wrap(int room) const
+{
+    Row shown;
+    bool beginsRow = false; // a hidden piece hands its break on to the next one
+    for (Piece piece : m_pieces) {
+        beginsRow = beginsRow || piece.beginsRow;
+        if (!piece.widget || piece.widget->isHidden())
+            continue;
+        piece.beginsRow = std::exchange(beginsRow, false);
+        shown.append(piece);
+    }
+    const bool isNarrow = Theme::current().screen() == Theme::Portrait || widthOf(shown) > room;
+    QList<Row> rows;
+    for (const Piece &piece : std::as_const(shown)) {
+        if (rows.isEmpty() || widthOf(rows.last()) + widthOf(piece) + Theme::gap > room || (isNarrow && piece.beginsRow)
+            || piece.isRow || rows.last().last().isRow)
+            rows.append(Row());
+        rows.last().append(piece);
+    }
+    keepButtonsTogether(rows, room);
+    return rows;
+}
+
+// The buttons that end a bar stand in its last row, the action first and the way out last. They move closer, or leave
+// the fields beside them. Of more than a row holds, a small last one takes its neighbour along.
+void CXGToolbar::keepButtonsTogether(QList<Row> &rows, int room) const
+{
+    const auto isCaptioned = [](const Piece &piece) { return isCaptionedButton(piece.widget); };
+    const auto isButton = [](const Piece &piece) { return bool(qobject_cast<const CBtn *>(piece.widget)); };
+    if (rows.size() < 2 || rows.last().first().beginsRow || !std::ranges::all_of(rows.last(), isButton))
+        return;
+    Row &before = rows[rows.size() - 2], &last = rows.last();
+    if (!isButton(before.last()))
+        return;
+    const Row both = before + last;
+    if (last.size() == 1 && widthOf(both) - squeeze * std::ranges::count_if(both, isCaptioned) <= room) {
+        before = both;
+        rows.removeLast();
+        return;
+    }
+    const auto first = std::find_if_not(before.rbegin(), before.rend(), isCaptioned).base() - before.begin();
+    if (first > 0 && widthOf(both.mid(first)) <= room) {
+        last = both.mid(first);
+        before = both.first(first);
+    } else if (last.size() == 1 && isSmallButton(last.first().widget) && before.size() > 1) {
+        last.prepend(before.takeLast());
+    }
+}
+
 int CXGToolbar::place(int width, bool moves) const
 {
     constexpr int gap = Theme::gap;
     const int room = width - gap;
-    int whole = 0;
-    for (const Piece &piece : m_pieces)
-        whole += piece.widget && !piece.widget->isHidden() ? widthOf(piece) + gap : 0;
-    const bool isNarrow = Theme::current().screen() == Theme::Portrait || whole > room;
-    QList<QList<Piece>> rows;
-    int used = 0;
-    bool beginsRow = false; // a hidden piece hands its break on to the next one
-    for (const Piece &piece : m_pieces) {
-        beginsRow = beginsRow || piece.beginsRow;
-        if (!piece.widget || piece.widget->isHidden())
-            continue;
-        const int needed = widthOf(piece) + gap;
-        if (rows.isEmpty() || used + needed > room || (isNarrow && beginsRow) || piece.isRow
-            || rows.last().last().isRow) {
-            rows.append(QList<Piece>());
-            used = 0;
-        }
-        beginsRow = false;
-        rows.last().append(piece);
-        used += needed;
-    }
-    // A small button gets no row of its own: it stands beside the text at the top, or the buttons before it move
-    // together, or it takes its neighbour along.
-    const auto fitsSqueezed = [&](const QList<Piece> &row) {
-        int needed = 0;
-        for (const Piece &piece : row) {
-            if (!qobject_cast<const CBtn *>(piece.widget))
-                return false;
-            needed += qMax(widthOf(piece) - (piece.share ? squeeze : 0), int(Theme::smallestTarget)) + gap;
-        }
-        return needed <= room;
-    };
-    if (rows.size() > 1 && rows.last().size() == 1 && isSmallButton(rows.last().first().widget)) {
-        if (QList<Piece> &before = rows[rows.size() - 2]; rows.first().first().isRow)
-            rows.first() += rows.takeLast();
-        else if (fitsSqueezed(before + rows.last()))
-            before += rows.takeLast();
-        else if (before.size() > 1)
-            rows.last().prepend(before.takeLast());
-    }
+    const QList<Row> rows = wrap(room);
     int y = gap;
-    for (const QList<Piece> &row : std::as_const(rows)) {
-        int spare = room;
+    for (const Row &row : rows) {
+        int spare = room - widthOf(row);
+        // What is missing comes off the buttons: a field would cut its value.
+        const auto shareOf = [isTight = spare < 0](const Piece &piece) {
+            return isTight ? int(isCaptionedButton(piece.widget)) : piece.share;
+        };
         int shares = 0;
-        for (const Piece &piece : row) {
-            spare -= widthOf(piece) + gap;
-            shares += piece.share;
-        }
         int rowHeight = plainHeight;
-        for (const Piece &piece : row)
+        for (const Piece &piece : row) {
+            shares += shareOf(piece);
             rowHeight = qMax(rowHeight, heightOf(piece.widget));
-        if (const QWidget *text = row.first().widget; row.first().isRow) {
-            const int least = row.size() > 1 ? int(Theme::smallestTarget) : text->fontMetrics().height();
-            rowHeight = (qMax(text->heightForWidth(spare), least) + 3) / 4 * 4; // on the grid of 4 pixels
         }
+        if (const QWidget *text = row.first().widget; row.first().isRow) // on the grid of 4 pixels
+            rowHeight = (qMax(text->heightForWidth(spare), text->fontMetrics().height()) + 3) / 4 * 4;
         int x = gap;
         for (const Piece &piece : row) {
-            const int extra
-                = piece.share ? qMax(spare * piece.share / shares, Theme::smallestTarget - widthOf(piece)) : 0;
+            const int share = shareOf(piece);
+            const int extra = share ? qMax(spare * share / shares, Theme::smallestTarget - widthOf(piece)) : 0;
             spare -= extra;
-            shares -= piece.share;
+            shares -= share;
             const int pieceWidth = qMin(widthOf(piece) + extra, width - gap - x);
-            const bool isBesideText = row.first().isRow && !piece.isRow;
             if (moves)
-                piece.widget->setGeometry(x, y, pieceWidth, isBesideText ? int(Theme::smallestTarget) : rowHeight);
+                piece.widget->setGeometry(x, y, pieceWidth, rowHeight);
             x += pieceWidth + gap;
         }
         y += rowHeight + gap;

@@ -66,8 +66,12 @@ private:
         bool beginsRow;
         bool isRow = false;
     };
+    using Row = QList<Piece>;
     int place(int width, bool moves) const;
+    QList<Row> wrap(int room) const;
+    void keepButtonsTogether(QList<Row> &rows, int room) const;
     int widthOf(const Piece &piece) const;
+    int widthOf(const Row &row) const;
 
     QList<Piece> m_pieces;
     bool m_breaksNext = false;

@@ -26,17 +26,17 @@ constexpr int rowsMeasured = 100; // the look of a column shows in its first row
 
 class Cells : public QStyledItemDelegate {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    explicit Cells(GridView *grid) : QStyledItemDelegate(grid), m_grid(*grid) { }
 
-    static QFont fontOf(const QModelIndex &index, bool isSelected)
+    static QFont fontOf(bool isMain, bool isSelected)
     {
         const Theme &theme = Theme::current();
-        return index.column() == 0 ? theme.font(20, isSelected ? 700 : 500) : theme.font(18, isSelected ? 500 : 400);
+        return isMain ? theme.font(20, isSelected ? 700 : 500) : theme.font(18, isSelected ? 500 : 400);
     }
 
-    static int widthOf(const QModelIndex &index)
+    static int widthOf(const QModelIndex &index, bool isMain)
     {
-        int width = 2 * margin + QFontMetrics(fontOf(index, true)).horizontalAdvance(index.data().toString());
+        int width = 2 * margin + QFontMetrics(fontOf(isMain, true)).horizontalAdvance(index.data().toString());
         if (!index.data(RowModel::IconRole).toString().isEmpty() || index.data(Qt::DecorationRole).isValid())
             width += iconSize + 12;
         if (index.data(Qt::CheckStateRole).isValid())
@@ -70,13 +70,14 @@ public:
             painter->drawPixmap(cell.x(), cell.center().y() - iconSize / 2, picture);
             cell.setLeft(cell.x() + iconSize + 12);
         }
-        painter->setFont(fontOf(index, isSelected));
-        painter->setPen(theme.colour(index.column() == 0 || isSelected ? Tone::Text : Tone::Soft));
+        const bool isMain = index.column() == m_grid.mainColumn();
+        painter->setFont(fontOf(isMain, isSelected));
+        painter->setPen(theme.colour(isMain || isSelected ? Tone::Text : Tone::Soft));
         const QVariant aligned = index.data(Qt::TextAlignmentRole);
         const bool isLast = index.column() == index.model()->columnCount() - 1 && index.column() > 0;
         const int alignment
             = aligned.isValid() ? aligned.toInt() : int(isLast ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter;
-        painter->drawText(cell, alignment,
+        paintText(*painter, cell, alignment,
             painter->fontMetrics().elidedText(index.data().toString(), option.textElideMode, cell.width()));
     }
 
@@ -113,6 +114,22 @@ protected:
     }
 
 private:
+    // A text that the edge of the grid cuts shows that: half a number would read as another.
+    void paintText(QPainter &painter, const QRect &cell, int alignment, const QString &text) const
+    {
+        const QFontMetrics metrics = painter.fontMetrics();
+        const QRect whole = metrics.boundingRect(cell, alignment, text);
+        const int left = qMax(whole.left(), 0), right = qMin(whole.right(), m_grid.viewport()->width() - 1);
+        if (left == whole.left() && right == whole.right()) {
+            painter.drawText(cell, alignment, text);
+        } else if (left < right) {
+            const QRect seen(left, cell.y(), right - left + 1, cell.height());
+            const bool lacksStart = whole.left() < 0;
+            painter.drawText(seen, Qt::AlignVCenter | (lacksStart ? Qt::AlignRight : Qt::AlignLeft),
+                metrics.elidedText(text, lacksStart ? Qt::ElideLeft : Qt::ElideRight, seen.width()));
+        }
+    }
+
     static void paintBox(QPainter &painter, const QRect &box, bool isOn, qreal ratio)
     {
         const Theme &theme = Theme::current();
@@ -126,6 +143,8 @@ private:
                 icons::pixmap(QStringLiteral("check-lg"), boxSize - 8, theme.colour(Tone::OnAccent), ratio));
         painter.restore();
     }
+
+    const GridView &m_grid;
 };
 
 class Headings : public QHeaderView {
@@ -164,6 +183,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     setItemDelegate(new Cells(this));
     setHorizontalHeader(new Headings(this));
     horizontalHeader()->setSectionsClickable(true);
+    horizontalHeader()->setMinimumSectionSize(margin); // the columns are as wide as fitColumns() says
     horizontalHeader()->setSortIndicatorShown(false);
     verticalHeader()->hide();
     // Rows of one fixed height: a list of 100,000 knows its length without asking each row.
@@ -185,6 +205,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
         else // its editor is about to open
             QTimer::singleShot(0, this, [this] { KeyPadSheet::openFor(indexWidget(currentIndex())); });
     });
+    connect(horizontalScrollBar(), &QScrollBar::valueChanged, viewport(), qOverload<>(&QWidget::update)); // cut texts
     m_fitTimer->setSingleShot(true);
     connect(m_fitTimer, &QTimer::timeout, this, &GridView::fitColumns);
     connect(
@@ -219,6 +240,12 @@ void GridView::setModel(QAbstractItemModel *model)
 void GridView::setWideColumn(int column)
 {
     m_wideColumn = column;
+    fitColumns();
+}
+
+void GridView::setMainColumn(int column)
+{
+    m_mainColumn = column;
     fitColumns();
 }
 
@@ -268,7 +295,7 @@ void GridView::fitColumns()
         if (horizontalHeader()->isSortIndicatorShown() && column == horizontalHeader()->sortIndicatorSection())
             width += 26;
         for (int row = 0; row < rows; ++row)
-            width = qMax(width, Cells::widthOf(model()->index(row, column)));
+            width = qMax(width, Cells::widthOf(model()->index(row, column), column == m_mainColumn));
         widths.append(width);
         total += width;
     }

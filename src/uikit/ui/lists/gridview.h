@@ -18,6 +18,9 @@ public:
     void setModel(QAbstractItemModel *model) override;
     /// The column that takes the spare width; the first one unless said otherwise.
     void setWideColumn(int column);
+    /// The column that is written strongly; the first one unless said otherwise.
+    void setMainColumn(int column);
+    int mainColumn() const { return m_mainColumn; }
     /// A tap on a heading sorts by that column (the model must be able to).
     void setSortable(bool isSortable);
     void setHeadingsShown(bool isShown) { horizontalHeader()->setVisible(isShown); }
@@ -46,4 +49,5 @@ private:
     QTimer *m_fitTimer;
     QString m_emptyText;
     int m_wideColumn = 0;
+    int m_mainColumn = 0;
 };

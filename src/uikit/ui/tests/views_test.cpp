@@ -15,6 +15,7 @@
 #include "uikit/ui/theme/screenbuffer.h"
 
 #include <QDir>
+#include <QLabel>
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QToolButton>
@@ -139,6 +140,23 @@ TEST_F(Views, ABarTurnsEnterAndEscapeIntoCommandsWhileItsKeysAreActive)
     press(Qt::Key_Return);
     press(Qt::Key_Escape);
     EXPECT_EQ(commands, (QList<int>{55, CXGToolbar::Escape}));
+}
+
+TEST_F(Views, TheActionAndTheWayOutShareTheLastRowOfABar)
+{
+    CXGToolbar bar(&window);
+    bar.addRow(new QLabel("A to B"));
+    bar.addEdit("From");
+    bar.addEdit("To");
+    const CBtn *store = bar.addButton("Store", "check-lg", 1);
+    bar.addButton("Report", "journal-text", 2);
+    const CBtn *done = bar.addButton({}, "x-lg", 3);
+    bar.show();
+    for (int width = 360; width <= 800; width += 8) {
+        bar.resize(width, bar.heightForWidth(width));
+        EXPECT_EQ(store->y(), done->y()) << width;
+        EXPECT_GE(done->width(), Theme::smallestTarget) << width;
+    }
 }
 
 TEST_F(Views, AHeldButtonShowsItsTipInsteadOfClicking)

@@ -23,6 +23,7 @@ CalculatorFace::CalculatorFace(QAbstractItemModel *levels)
 {
     stack->setHeadingsShown(false);
     stack->setWideColumn(1);
+    stack->setMainColumn(1);
     entry->setAlignment(Qt::AlignRight);
     back->setRole(CBtn::Primary);
 }
