@@ -165,7 +165,7 @@ TEST_P(Cogo, AFigureIsChosenCurvedStraightenedAndEnded)
     program.addPoint("D", {500000, 5400400});
     program.addFigure({{"A", Straight}, {"C", Straight}, {"B", Straight}});
     const int other = program.addFigure({{"B", Straight}, {"D", Straight}});
-    hand.tapMap({500150, 5400000}).tap("Curve").at("Shape of the figure").tap("Change").at({});
+    hand.tapMap({500150, 5400000}).tap("Smooth").at("Shape of the figure").tap("Change").at({});
     hand.until("a curve", [&] { return CFigures::HasSplineSegment(figures.figures().front().get()); });
     hand.picture("line-curved").tap("Straight").at("Shape of the figure").tap("Change").at({});
     seeLines("ACB BD");
@@ -232,7 +232,7 @@ TEST_P(Cogo, AFigureIsDrawnReversedClosedCutAndDeleted)
     seeLines("A1(2)3B");
     hand.tap("Done").tap("Done").tapMap({500000, 5400100}).picture("line").tap("Reverse");
     seeLines("B3(2)1A");
-    hand.tap("Continue").tap("Close").at("Close the figure").tap("Yes").at({});
+    hand.tap("Continue").tap("Close").at("Close the figure").tap("End").at({});
     seeLines("B3(2)1AB");
     hand.until("no line goes on", [&] { return !figures.activeFigure(); });
     hand.tap("Info").at("Segment and figure").tap("Back").at({});

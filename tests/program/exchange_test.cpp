@@ -125,7 +125,7 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
             "</CgPoints><Alignments><Alignment name='Lane'><CoordGeom><Line><Start>2400 1210</Start><End>2400 2400"
             "</End></Line></CoordGeom></Alignment></Alignments></LandXML>"));
     if (isInFeet)
-        hand.at("Layers").see("Units do not match").picture("units-differ").tap("Yes");
+        hand.at("Layers").see("Units do not match").picture("units-differ").tap("Go on");
     hand.at("Layers").tap("Add");
     choose("Add layer", given("air.jpg", sampleJpeg()));
     if (isInFeet)

@@ -211,7 +211,7 @@ TEST(SatelliteService, StarFireIsSetUpAndReadAgain)
     rover.typeInRow("Satellite ID", "700")
         .tap("Send")
         .see("between 320 and 680")
-        .tap("Yes")
+        .tap("Correct")
         .type("400")
         .press(Qt::Key_Return);
     rover.chooseInRow("Datum", "GDA94");

@@ -1,5 +1,6 @@
 #include "program.h"
 #include "shell/ui/menuapp.h"
+#include "standardstation.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 
@@ -70,6 +71,16 @@ TEST_F(Screens, WhatTheMenuOpensFitsEveryScreen)
         ASSERT_TRUE(program.run()) << qPrintable(CLoadStr(entry.caption));
     }
     EXPECT_GT(review.screensSeen(), entries * 3 / 4); // some entries share a page
+    EXPECT_EQ(review.findings().join('\n').toStdString(), "");
+}
+
+TEST_F(Screens, ThePagesOfTheTargetsFitEveryScreen)
+{
+    StandardStation station(program);
+    station.connect();
+    hand.at({}).tap("Target").at("Targets").tap("Defaults").at("Usual heights").tap("Cancel");
+    hand.at("Targets").tap("List").at("Target list").tap("Done").at("Targets").tap("Cancel");
+    ASSERT_TRUE(program.run());
     EXPECT_EQ(review.findings().join('\n').toStdString(), "");
 }
 

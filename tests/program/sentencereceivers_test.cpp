@@ -33,7 +33,7 @@ SurveyorHand &chooseMountpoint(ReceiverField &field, bool asksForDetails)
     SurveyorHand &hand = field.hand;
     hand.at("Correction link").picture("link").tap("Connect").at("Mountpoint").tap("Choose from the caster's list");
     if (asksForDetails)
-        hand.at("Mountpoints").see("details of each").tap("Yes");
+        hand.at("Mountpoints").see("details of each").tap("Read them");
     return hand.at("Mountpoints").row("HILL").picture("mountpoints").tap("Use").see("(HILL)").tap("Connect");
 }
 
@@ -166,6 +166,29 @@ TEST(Leica, TheHookOfATripodCountsOnce)
         ASSERT_FALSE(field.bench.project.Replay(ReplayMode::RecomputeAll));
         field.expectMark("1");
     }
+}
+
+TEST(Leica, TheHookIsNotLostToAChangeThatWaitedBehindIt)
+{
+    ReceiverField field(gs15);
+    field.chooseLink("External device").tap("Connect");
+    field.putBaseOnAir();
+    field.await(SOLUTION_FIXED);
+    std::atomic<bool> areTaken = false;
+    field.awaitReceiver().then([&] {
+        field.gnss.Config.Profile.Antenna.AntHeight = 1.64;
+        field.gnss.Config.Profile.Antenna.AntModelOffset = 1;
+        field.gnss.ProfileChanged();
+        field.gnss.ProfileChanged();
+        field.gnss.Request([&](G2Base &) {
+            areTaken = true;
+            return G2Verdict::Accepted;
+        });
+    });
+    field.hand.until("both changes", [&] { return bool(areTaken); });
+    field.hand.then([&] { field.raised = field.receiver.world().utc; });
+    field.hand.until("a later position", [&] { return field.gnss.GetDataCopy()->Position.Time > field.raised; });
+    expectAFixOnTheMark(field);
 }
 
 TEST(Leica, ItsLogIsStartedStoppedAndDeleted)

@@ -13,6 +13,7 @@
 #include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
+#include "text_answers.h"
 
 #include <QLabel>
 
@@ -155,7 +156,7 @@ void CGeoCalcSelectDlg::addSide(SideFields &side, const QString &key, const QStr
 {
     side.key = m_positions.dictionary().find(key) ? key : QString();
     form()->addHeading(CLoadStr(heading).arg(QString()).remove(u':').trimmed());
-    side.system = form()->addButtons({{CLoadStr(text::ChooseSystem), "search"}}).first();
+    side.system = form()->addButtons({{CLoadStr(text::AnswerChoose), "search"}}).first();
     side.description = form()->addNote({});
     side.geoid = form()->addCombo(CLoadStr(text::GeoidLabel));
     const ChoiceList geoids = m_positions.FillGeoidCombo(geoidName, true);
@@ -168,7 +169,7 @@ void CGeoCalcSelectDlg::addSide(SideFields &side, const QString &key, const QStr
 
 void CGeoCalcSelectDlg::show(SideFields &side)
 {
-    side.system->setText(side.key.isEmpty() ? CLoadStr(text::ChooseSystem) : side.key);
+    side.system->setText(side.key.isEmpty() ? CLoadStr(text::AnswerChoose) : side.key);
     side.description->setText(CGeoCoordSys(m_positions.dictionary(), side.key).GetDescriptionLines());
 }
 

@@ -9,6 +9,7 @@
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "text_exchange.h"
+#include "text_answers.h"
 
 #include <QFile>
 
@@ -94,8 +95,8 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file) const
     const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
     if (!theirs || !ours || std::abs(theirs->getLinearScale() - ours->getLinearScale()) <= sameUnit)
         return true;
-    return m_questions.askYesNo(CLoadStr(text::LayersTitle),
-        CLoadStr(text::DesignUnitsDiffer).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc()));
+    return m_questions.askToDo(CLoadStr(text::LayersTitle),
+        CLoadStr(text::DesignUnitsDiffer).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc()), {text::AnswerGoOn, text::AnswerCancel});
 }
 
 ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)

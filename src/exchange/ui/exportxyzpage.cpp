@@ -67,6 +67,6 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         return false;
     }
     CPrompt(title()).ShowNotice(
-        CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path));
+        exported == 1 && !isCancelled ? CLoadStr(text::ExportDoneOne).arg(path) : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path));
     return true;
 }

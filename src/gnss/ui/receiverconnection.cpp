@@ -6,6 +6,7 @@
 #include "link/ui/bluetoothchoice.h"
 #include "text_gnss.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ bool hasDevice(GnssDesk &desk)
 void offer(GnssDesk &desk, const G2ConnectionOffers &offers)
 {
     const QString title = CLoadStr(text::GnssReceiver);
-    if (offers.rawLogging && desk.showRawLogging && CPrompt(title).AskYesNo(CLoadStr(text::LogRawDataQuestion)))
+    if (offers.rawLogging && desk.showRawLogging && CPrompt(title).AskYesNo(CLoadStr(text::LogRawDataQuestion), 1, {}, CLoadStr(text::AnswerStart)))
         desk.showRawLogging();
     if (offers.correctionLink)
         ShowLinkPage(desk);

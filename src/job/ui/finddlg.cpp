@@ -136,7 +136,7 @@ void CFindDlg::OnOK()
         return;
     }
     const int found = m_search(*wanted);
-    CPrompt(title()).ShowNotice(CLoadStr(text::FindCount).arg(found));
+    CPrompt(title()).ShowNotice(found == 1 ? CLoadStr(text::FindCountOne) : CLoadStr(text::FindCount).arg(found));
     m_hasFound = found > 0;
     if (m_hasFound)
         CXGDialog::OnOK();

@@ -209,7 +209,7 @@ void CCgPointDBFDlg::showCount()
     const QLocale locale;
     const QString shown = locale.toString(m_model.rowCount()), all = locale.toString(m_desk.points.GetCount());
     QString text
-        = m_model.isSearch() ? CLoadStr(text::DatabaseFound).arg(shown, all) : CLoadStr(text::DatabaseCount).arg(all);
+        = m_model.isSearch() ? CLoadStr(text::DatabaseFound).arg(shown, all) : m_desk.points.GetCount() == 1 ? CLoadStr(text::DatabaseCountOne) : CLoadStr(text::DatabaseCount).arg(all);
     if (selected > 1)
         text = CLoadStr(text::DatabaseSelected).arg(locale.toString(selected), shown);
     m_count->setText(text);

@@ -202,7 +202,7 @@ void TotalStationTools::tellFailure(const T2Result &result)
 {
     const QString title = CLoadStr(text::T2Caption);
     if (result.question() == t2::Question::ChangeSearchSettings && m_tasks.contains(StationTask::SearchPage)) {
-        if (m_bench.questions.askYesNo(title, result.message))
+        if (m_bench.questions.askToDo(title, result.message, {text::AnswerChange, text::AnswerNotNow}))
             m_tasks.at(StationTask::SearchPage).run();
     } else if (!result.message.isEmpty()) {
         m_bench.questions.tell(title, result.message);

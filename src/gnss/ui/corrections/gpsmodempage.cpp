@@ -4,6 +4,7 @@
 #include "text_gnss_corrections.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -91,7 +92,7 @@ bool CPageGPSCfgMod::Validate()
         }
     }
     const auto problem = m_page.Validate();
-    if (!problem || !CPrompt(title()).AskYesNo(CLoadStr(text::SourceCorrectQuestion).arg(problem->message)))
+    if (!problem || !CPrompt(title()).AskYesNo(CLoadStr(text::SourceCorrectQuestion).arg(problem->message), 1, {}, CLoadStr(text::AnswerCorrect), CLoadStr(text::AnswerKeep)))
         return true;
     return refuse(m_values.key(problem->value));
 }

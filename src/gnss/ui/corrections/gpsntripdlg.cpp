@@ -10,6 +10,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
+#include "text_answers.h"
 
 #include <QLabel>
 #include <QVBoxLayout>
@@ -43,7 +44,7 @@ CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
 bool CGPSDlgNTRIP::DownloadSourceTable()
 {
     const bool throughReceiver
-        = !m_gnss.DriverState().AsksSourceTableRoute || CPrompt(title()).AskYesNo(CLoadStr(text::MountDetailsQuestion));
+        = !m_gnss.DriverState().AsksSourceTableRoute || CPrompt(title()).AskYesNo(CLoadStr(text::MountDetailsQuestion), 1, {}, CLoadStr(text::AnswerRead), CLoadStr(text::AnswerSkip));
     return RunReceiverTask(m_gnss, g2tasks::readSourceTable(throughReceiver));
 }
 

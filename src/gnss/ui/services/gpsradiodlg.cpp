@@ -9,6 +9,7 @@
 #include "text_gnss_services.h"
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -98,7 +99,7 @@ private:
     bool send() override
     {
         const auto doubt = m_page.check();
-        if (doubt && CPrompt(title()).AskYesNo(CLoadStr(text::LBandCorrectQuestion).arg(doubt->text))) {
+        if (doubt && CPrompt(title()).AskYesNo(CLoadStr(text::LBandCorrectQuestion).arg(doubt->text), 1, {}, CLoadStr(text::AnswerCorrect), CLoadStr(text::AnswerKeep))) {
             refuse(doubt->label);
             return false;
         }

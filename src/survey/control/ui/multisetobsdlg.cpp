@@ -14,6 +14,7 @@
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
+#include "text_answers.h"
 
 namespace {
 
@@ -156,7 +157,7 @@ void CMultiSetObsDlg::storeForesight()
     const QString question
         = CheckSetTolerances(m_manager.station().station().GetProfile(), set.deviation.horizontal * secondsPerDegree,
             set.deviation.zenith * secondsPerDegree, set.deviation.slope, job.units);
-    if (!question.isEmpty() && CPrompt(title()).AskYesNo(question) != 1)
+    if (!question.isEmpty() && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel)) != 1)
         return;
 
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
