@@ -63,7 +63,8 @@ bool CQuillmarkDoc::checkFolder()
     const QStringList irregular = irregularFiles(m_place.folder);
     if (irregular.isEmpty())
         return true;
-    if (!m_questions.askToDo(m_place.name, CLoadStr(text::IrregularFilesQuestion).arg(fileNames(irregular)), {text::AnswerOpen, text::AnswerCancel}))
+    if (!m_questions.askToDo(m_place.name, CLoadStr(text::IrregularFilesQuestion).arg(fileNames(irregular)),
+            {text::AnswerOpen, text::AnswerCancel}))
         return false;
     // Without its settings file the folder would be no project any more.
     const QString settings = m_place.file(QStringLiteral(".ini"));

@@ -2,8 +2,8 @@
 
 #include "coding/older/olderfigurefile.h"
 #include "foundation/text.h"
-#include "text_coding_files.h"
 #include "text_answers.h"
+#include "text_coding_files.h"
 
 #include <QDir>
 
@@ -137,8 +137,9 @@ std::optional<Failure> OlderFigureReader::read(const QString &path, std::vector<
         = path.endsWith(QLatin1String(".fig"), Qt::CaseInsensitive) ? figfile_read(bytes) : binfig_read(bytes);
     const QString title = CLoadStr(text::OlderFiguresTitle);
     if (!older.isSound
-        && !m_questions.askToDo(
-            title, CLoadStr(text::OlderFiguresDamaged).arg(path, QString::number(older.figures.size())), {text::AnswerGoOn, text::AnswerCancel}))
+        && !m_questions.askToDo(title,
+            CLoadStr(text::OlderFiguresDamaged).arg(path, QString::number(older.figures.size())),
+            {text::AnswerGoOn, text::AnswerCancel}))
         return Failure{CLoadStr(text::OlderFiguresRefused).arg(path)};
     std::size_t elements = 0;
     for (const OlderFigure &record : older.figures)

@@ -4,6 +4,7 @@
 #include "coordsys/ui/geocsdetailsdlg.h"
 #include "coordsys/ui/geopredefdlg.h"
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_coordsys.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -13,7 +14,6 @@
 #include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
-#include "text_answers.h"
 
 #include <QLabel>
 

@@ -8,8 +8,8 @@
 #include "foundation/files/wholefile.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
-#include "text_exchange.h"
 #include "text_answers.h"
+#include "text_exchange.h"
 
 #include <QFile>
 
@@ -96,7 +96,8 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file) const
     if (!theirs || !ours || std::abs(theirs->getLinearScale() - ours->getLinearScale()) <= sameUnit)
         return true;
     return m_questions.askToDo(CLoadStr(text::LayersTitle),
-        CLoadStr(text::DesignUnitsDiffer).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc()), {text::AnswerGoOn, text::AnswerCancel});
+        CLoadStr(text::DesignUnitsDiffer).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc()),
+        {text::AnswerGoOn, text::AnswerCancel});
 }
 
 ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)

@@ -66,7 +66,8 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         CPrompt(CLoadStr(text::ExportFailedTitle)).ShowMessage(failure->text);
         return false;
     }
-    CPrompt(title()).ShowNotice(
-        exported == 1 && !isCancelled ? CLoadStr(text::ExportDoneOne).arg(path) : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path));
+    CPrompt(title()).ShowNotice(exported == 1 && !isCancelled
+            ? CLoadStr(text::ExportDoneOne).arg(path)
+            : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path));
     return true;
 }

@@ -197,6 +197,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine)
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
-    CPrompt(title()).ShowNotice(result.stored == 1 && !result.isCancelled ? CLoadStr(text::ImportDoneOne) : CLoadStr(text).arg(QLocale().toString(result.stored)));
+    CPrompt(title()).ShowNotice(result.stored == 1 && !result.isCancelled
+            ? CLoadStr(text::ImportDoneOne)
+            : CLoadStr(text).arg(QLocale().toString(result.stored)));
     CXGDialog::OnOK();
 }

@@ -4,9 +4,9 @@
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/receiverwait.h"
 #include "link/ui/bluetoothchoice.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "text_answers.h"
 
 namespace {
 
@@ -26,7 +26,8 @@ bool hasDevice(GnssDesk &desk)
 void offer(GnssDesk &desk, const G2ConnectionOffers &offers)
 {
     const QString title = CLoadStr(text::GnssReceiver);
-    if (offers.rawLogging && desk.showRawLogging && CPrompt(title).AskYesNo(CLoadStr(text::LogRawDataQuestion), 1, {}, CLoadStr(text::AnswerStart)))
+    if (offers.rawLogging && desk.showRawLogging
+        && CPrompt(title).AskYesNo(CLoadStr(text::LogRawDataQuestion), 1, {}, CLoadStr(text::AnswerStart)))
         desk.showRawLogging();
     if (offers.correctionLink)
         ShowLinkPage(desk);

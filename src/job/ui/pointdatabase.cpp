@@ -208,8 +208,9 @@ void CCgPointDBFDlg::showCount()
     const int selected = countSelected();
     const QLocale locale;
     const QString shown = locale.toString(m_model.rowCount()), all = locale.toString(m_desk.points.GetCount());
-    QString text
-        = m_model.isSearch() ? CLoadStr(text::DatabaseFound).arg(shown, all) : m_desk.points.GetCount() == 1 ? CLoadStr(text::DatabaseCountOne) : CLoadStr(text::DatabaseCount).arg(all);
+    QString text = m_model.isSearch()   ? CLoadStr(text::DatabaseFound).arg(shown, all)
+        : m_desk.points.GetCount() == 1 ? CLoadStr(text::DatabaseCountOne)
+                                        : CLoadStr(text::DatabaseCount).arg(all);
     if (selected > 1)
         text = CLoadStr(text::DatabaseSelected).arg(locale.toString(selected), shown);
     m_count->setText(text);

@@ -8,8 +8,8 @@
 #include "surface/surfacemodule.h"
 #include "surface/surfacexmllogic.h"
 #include "survey/surfaces/surfacereports.h"
-#include "text_survey_surfaces.h"
 #include "text_answers.h"
+#include "text_survey_surfaces.h"
 
 #include <set>
 
@@ -211,8 +211,8 @@ void SurfaceQM::keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXY
         return;
     const std::size_t missing = logic.CollectMissingEdges();
     if (missing > manyEdges && !m_mayKeepManyEdges) {
-        m_mayKeepManyEdges = m_sources.questions.askToDo(
-            CLoadStr(text::SurfaceManyEdgesTitle), CLoadStr(text::SurfaceManyEdges).arg(missing).arg(m_name), {text::AnswerKeep, text::AnswerDrop});
+        m_mayKeepManyEdges = m_sources.questions.askToDo(CLoadStr(text::SurfaceManyEdgesTitle),
+            CLoadStr(text::SurfaceManyEdges).arg(missing).arg(m_name), {text::AnswerKeep, text::AnswerDrop});
         if (!m_mayKeepManyEdges)
             return;
     }

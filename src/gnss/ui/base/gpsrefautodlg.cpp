@@ -50,7 +50,9 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
     form()->setShown(m_point, withKnownPoint);
     form()->setShown(m_pointPlace, withKnownPoint);
     const int question = withKnownPoint ? text::BaseAverageReplacesTransformation : text::BaseAverageHasTransformation;
-    if (!IsIdentity(m_setup.desk.host.Localization()) && !CPrompt(title()).AskYesNo(CLoadStr(question), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
+    if (!IsIdentity(m_setup.desk.host.Localization())
+        && !CPrompt(title()).AskYesNo(
+            CLoadStr(question), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
         return false;
     RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     RestartAveraging();

@@ -1,10 +1,10 @@
 #include "gnss/ui/corrections/gpsmodempage.h"
 
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_gnss_corrections.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
-#include "text_answers.h"
 
 namespace {
 
@@ -92,7 +92,9 @@ bool CPageGPSCfgMod::Validate()
         }
     }
     const auto problem = m_page.Validate();
-    if (!problem || !CPrompt(title()).AskYesNo(CLoadStr(text::SourceCorrectQuestion).arg(problem->message), 1, {}, CLoadStr(text::AnswerCorrect), CLoadStr(text::AnswerKeep)))
+    if (!problem
+        || !CPrompt(title()).AskYesNo(CLoadStr(text::SourceCorrectQuestion).arg(problem->message), 1, {},
+            CLoadStr(text::AnswerCorrect), CLoadStr(text::AnswerKeep)))
         return true;
     return refuse(m_values.key(problem->value));
 }

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
+#include "text_answers.h"
 #include "text_gnss_corrections.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -10,7 +11,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
-#include "text_answers.h"
 
 #include <QLabel>
 #include <QVBoxLayout>
@@ -43,8 +43,9 @@ CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
 
 bool CGPSDlgNTRIP::DownloadSourceTable()
 {
-    const bool throughReceiver
-        = !m_gnss.DriverState().AsksSourceTableRoute || CPrompt(title()).AskYesNo(CLoadStr(text::MountDetailsQuestion), 1, {}, CLoadStr(text::AnswerRead), CLoadStr(text::AnswerSkip));
+    const bool throughReceiver = !m_gnss.DriverState().AsksSourceTableRoute
+        || CPrompt(title()).AskYesNo(
+            CLoadStr(text::MountDetailsQuestion), 1, {}, CLoadStr(text::AnswerRead), CLoadStr(text::AnswerSkip));
     return RunReceiverTask(m_gnss, g2tasks::readSourceTable(throughReceiver));
 }
 

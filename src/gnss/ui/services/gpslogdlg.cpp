@@ -112,7 +112,9 @@ void CGPSDlgLogCtrl::OnStartStop()
 void CGPSDlgLogCtrl::start()
 {
     const int rate = m_rate->GetSelectedData();
-    if (m_logging.isTooSlowForTagging(rate) && CPrompt(title()).AskYesNo(CLoadStr(text::LogRateTooSlow), 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerKeep)))
+    if (m_logging.isTooSlowForTagging(rate)
+        && CPrompt(title()).AskYesNo(
+            CLoadStr(text::LogRateTooSlow), 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerKeep)))
         return;
     if (m_controls.mayName && !ValidateLogName())
         return;

@@ -5,11 +5,11 @@
 #include "gnss/services/radiorows.h"
 #include "gnss/ui/receiverwait.h"
 #include "gnss/ui/services/settingrowsdlg.h"
+#include "text_answers.h"
 #include "text_gnss_radio.h"
 #include "text_gnss_services.h"
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "text_answers.h"
 
 namespace {
 
@@ -99,7 +99,9 @@ private:
     bool send() override
     {
         const auto doubt = m_page.check();
-        if (doubt && CPrompt(title()).AskYesNo(CLoadStr(text::LBandCorrectQuestion).arg(doubt->text), 1, {}, CLoadStr(text::AnswerCorrect), CLoadStr(text::AnswerKeep))) {
+        if (doubt
+            && CPrompt(title()).AskYesNo(CLoadStr(text::LBandCorrectQuestion).arg(doubt->text), 1, {},
+                CLoadStr(text::AnswerCorrect), CLoadStr(text::AnswerKeep))) {
             refuse(doubt->label);
             return false;
         }

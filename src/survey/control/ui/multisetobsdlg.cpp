@@ -7,6 +7,7 @@
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_control.h"
 #include "text_setup.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -14,7 +15,6 @@
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
-#include "text_answers.h"
 
 namespace {
 
@@ -157,7 +157,9 @@ void CMultiSetObsDlg::storeForesight()
     const QString question
         = CheckSetTolerances(m_manager.station().station().GetProfile(), set.deviation.horizontal * secondsPerDegree,
             set.deviation.zenith * secondsPerDegree, set.deviation.slope, job.units);
-    if (!question.isEmpty() && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel)) != 1)
+    if (!question.isEmpty()
+        && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
+            != 1)
         return;
 
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {

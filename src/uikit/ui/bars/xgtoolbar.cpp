@@ -34,7 +34,10 @@ static bool isSmallButton(const QWidget *piece)
     return button && button->text().isEmpty();
 }
 
-static bool isCaptionedButton(const QWidget *piece) { return qobject_cast<const CBtn *>(piece) && !isSmallButton(piece); }
+static bool isCaptionedButton(const QWidget *piece)
+{
+    return qobject_cast<const CBtn *>(piece) && !isSmallButton(piece);
+}
 
 CXGToolbar::CXGToolbar(QWidget *parent) : QWidget(parent)
 {
