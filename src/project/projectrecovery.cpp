@@ -187,7 +187,10 @@ void CQuillmarkDoc::recordPresentState()
     std::vector<PointChange> points;
     for (const CgPoint *each : m_points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
-        points.push_back({.point = point.NewPnt(), .position = m_points.positionOf(point), .traits = traitsOf(point)});
+        points.push_back({.point = point.NewPnt(),
+            .position = m_points.positionOf(point),
+            .role = point.getRole(),
+            .traits = traitsOf(point)});
     }
     completeRecords(records, records.lines().size(), points);
     records.WriteSetupCheck();

@@ -295,6 +295,7 @@ PointChange CSvPnts::changeOf(const CgPointQM *before, const CgPointQM &after) c
         .isNew = !before,
         .keepsPlace = before && isSamePlace(*before, after),
         .keepsPosition = before && isSamePosition(*before, after),
+        .role = after.getRole(),
         .traits = traitsOf(after),
         .formerTraits = before ? traitsOf(*before) : PointTraits()};
 }
@@ -388,7 +389,7 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
                     return failure;
                 // Most are new and plain, and their records are complete as they come.
                 const bool isPlain = changes[0].isNew && !point.record.code.contains(QLatin1Char(','))
-                    && changes[0].traits == PointTraits();
+                    && changes[0].traits == PointTraits() && !isMeasuredOrCalculated(changes[0].role);
                 if (!isPlain && records.lines().size() > from)
                     completeRecords(records, from, changes);
                 from = records.lines().size();

@@ -20,6 +20,22 @@ QString pointGivenBy(const RawFields &fields)
 
 bool bringsPosition(const RawFields &fields) { return fields.is("GS") || fields.is("GK"); }
 
+int roleToldBy(const RawFields &fields)
+{
+    return fields.is("SP") ? EnumSurveyRoleType::userEnteredPoint
+        : fields.is("AP")  ? EnumSurveyRoleType::calculated
+                           : EnumSurveyRoleType::measured;
+}
+
+void writeRole(RawRecords &records, const PointChange &change, int toldRole)
+{
+    const bool isKept = change.keepsPlace && change.keepsPosition;
+    if (isKept || change.role == toldRole || !isMeasuredOrCalculated(change.role))
+        return;
+    const bool isMeasured = change.role == EnumSurveyRoleType::measured;
+    records.WriteNote({isMeasured ? ReplayNote::Measured : ReplayNote::Calculated, change.point.name});
+}
+
 void writeNote(RawRecords &records, const PointChange &change, bool recordBringsPosition)
 {
     const bool isCarried = !recordBringsPosition && change.keepsPosition;
@@ -40,6 +56,7 @@ void writeWholePoint(RawRecords &records, const PointChange &change)
         records.WriteGnssPoint(change.point);
     else
         records.WriteStorePoint(change.point);
+    writeRole(records, change, needsPosition ? EnumSurveyRoleType::measured : EnumSurveyRoleType::userEnteredPoint);
 }
 
 } // namespace
@@ -52,12 +69,18 @@ PointTraits traitsOf(const CgPoint &point)
         isMarked ? role : 0, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote()};
 }
 
+bool isMeasuredOrCalculated(int role)
+{
+    return role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::calculated;
+}
+
 void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes)
 {
     QHash<QString, QList<std::size_t>> waiting;
     for (std::size_t i = 0; i < changes.size(); ++i)
         waiting[inRecord(changes[i].point.name)] << i;
     std::vector<bool> isGiven(changes.size());
+    std::vector<int> toldRoles(changes.size());
     for (const QByteArray &line : records.takeLines(from)) {
         const RawFields fields(line);
         const auto named = waiting.find(pointGivenBy(fields));
@@ -66,12 +89,15 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
             if (!changes[i].isNew || fields.is("GK"))
                 writeNote(records, changes[i], bringsPosition(fields));
             isGiven[i] = bringsPosition(fields) || !changes[i].position || changes[i].keepsPosition;
+            toldRoles[i] = roleToldBy(fields);
         }
         records.putLine(line);
     }
     for (std::size_t i = 0; i < changes.size(); ++i) {
         const Pnt &point = changes[i].point;
-        if (!isGiven[i])
+        if (isGiven[i])
+            writeRole(records, changes[i], toldRoles[i]);
+        else
             writeWholePoint(records, changes[i]);
         if (point.code.contains(QLatin1Char(',')))
             records.WriteNote({ReplayNote::Code, point.name, point.code});

@@ -14,11 +14,14 @@ struct PointChange {
     bool isNew = true;
     bool keepsPlace = false;
     bool keepsPosition = false; // the one it had, or none
+    int role = 0;
     PointTraits traits = {};
     PointTraits formerTraits = {};
 };
 
 PointTraits traitsOf(const CgPoint &point);
+/// Whether an SP record alone would bring the point back as a typed one, which it is not.
+bool isMeasuredOrCalculated(int role);
 
 /// Makes the records from this byte on replay to the changed points: a note goes before each record that replaces a
 /// point, and a point that no record gives gets its SP (EP and GS when it has a position).

@@ -30,6 +30,8 @@ struct ReplayNote {
         Remember, ///< the point is about to be moved in a way that can be undone
         Restore, ///< the move was undone: the point is again the observation that it was at Remember
         Traits, ///< the text is the point's PointTraits from now on
+        Measured, ///< the point just given was measured, which the kind of its record does not tell
+        Calculated, ///< likewise
     };
     Kind kind = Replace;
     QString name = {};

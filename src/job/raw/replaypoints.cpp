@@ -87,6 +87,12 @@ bool ReplayPoints::setCode(const QString &name, const QString &code)
     return true;
 }
 
+void ReplayPoints::setRole(const QString &name, int role)
+{
+    if (find(name))
+        m_own[name].point.role = role;
+}
+
 void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
 {
     if (find(name))

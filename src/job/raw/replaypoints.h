@@ -24,6 +24,8 @@ public:
     void restore(const QString &name);
     /// False when the records have given no such point.
     bool setCode(const QString &name, const QString &code);
+    /// Until another record gives the point.
+    void setRole(const QString &name, int role);
     /// They stay with the point until it ends.
     void setTraits(const QString &name, const PointTraits &traits);
     /// The records have given the point at this place, as far as their decimals tell.

@@ -12,6 +12,13 @@ namespace {
 const QStringList figures[]
     = {{"501", "502", "503", "504", "501"}, {"101", "102", "103", "104", "105"}, {"201", "202", "203", "204", "201"}};
 
+const struct {
+    const char *ending;
+    Delivery (*read)(const QString &path);
+    const char *metres, *feet;
+} surveyFiles[] = {{".fbk", readFieldBook, "METER", "USFOOT"}, {"_export.xml", readLandXml, "meter", "USSurveyFoot"},
+    {".sdr", readSdr33, "1", "2"}};
+
 bool isSamePlace(const PntXYZ &a, const PntXYZ &b) { return std::hypot(a.x - b.x, a.y - b.y, a.z - b.z) < 0.0003; }
 
 struct Comparison {
@@ -122,10 +129,10 @@ void expectExportsAgree(const Site &site)
     comparison.expectDrawing();
     comparison.expectShapefiles();
     comparison.expectCutSheet();
-    for (const auto &[ending, read] :
-        {std::pair{".fbk", &readFieldBook}, {"_export.xml", &readLandXml}, {".sdr", &readSdr33}}) {
+    for (const auto &[ending, read, metres, feet] : surveyFiles) {
         SCOPED_TRACE(ending);
         const Delivery delivery = read(site.projectFile(ending));
+        EXPECT_EQ(delivery.unit.toStdString(), site.isPlain() ? metres : feet);
         comparison.expectPoints(delivery);
         if (read != &readSdr33)
             comparison.expectLines(delivery.lines);

@@ -20,6 +20,7 @@ struct Delivery {
     };
     std::map<QString, Point> points;
     std::vector<Line> lines;
+    QString unit; ///< of lengths, in the format's own word
 };
 
 // By shapelib.

@@ -16,15 +16,15 @@ std::vector<std::string> namesOf(const auto &points)
     return names;
 }
 
-/// No record has the time when a point was stored, and the records tell apart fewer ways in which it came to be.
+/// No record has the time when a point was stored. An empty field means what the program takes it for.
 Row lastingFields(Row fields)
 {
-    const QString byCode = "1", controlPoint = "7", stake = "8";
+    const QString byCode = "1", typed = "6";
     fields.remove("TIMESTAMP");
     if (fields["DTMATTRIB"] == byCode)
         fields["DTMATTRIB"].clear();
-    if (fields["ROLE"] != controlPoint && fields["ROLE"] != stake)
-        fields.remove("ROLE");
+    if (fields["ROLE"] == typed)
+        fields["ROLE"].clear();
     return fields;
 }
 

@@ -43,6 +43,8 @@ struct LandXmlReader {
         const QStringList words = text.simplified().split(' ');
         if (element == "CgPoint")
             delivery.points[open["name"]] = {northEastUp(words), open["code"]};
+        else if (element == "Metric" || element == "Imperial")
+            delivery.unit = open["linearUnit"];
         else if (element == "Chain")
             delivery.lines.push_back(lineThrough(words, delivery));
     }
@@ -132,6 +134,8 @@ Delivery readFieldBook(const QString &path)
         const QStringList words = line.split(' ');
         if (line.startsWith("NE SS ")) // the description is the code, and then the note
             delivery.points[words[2]] = {northEastUp(words.mid(3)), words.value(6).remove('"')};
+        else if (words[0] == "UNIT")
+            delivery.unit = words.value(1);
         else if (words[0] == "PT" && !figure.endsWith(words[1]))
             figure << words[1];
         else if (words[0] == "END")
@@ -144,6 +148,9 @@ Delivery readSdr33(const QString &path)
 {
     const QStringList lines = linesOf(path);
     Delivery delivery = sdrCoordinates(lines);
+    constexpr int angleUnitColumn = 40;
+    EXPECT_EQ(lines[0].mid(angleUnitColumn, 1), "1") << "degrees";
+    delivery.unit = lines[0].mid(angleUnitColumn + 1, 1);
     const auto place = [&](const QString &name) { return delivery.points[name].place; };
     double scale = 1, instrumentHeight = 0, targetHeight = 0, circleZero = 0;
     for (const QString &line : lines) {
