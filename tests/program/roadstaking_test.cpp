@@ -214,6 +214,36 @@ TEST_F(RoadStakes, ARoadOfPisAloneIsNotStaked)
     ASSERT_TRUE(run());
 }
 
+TEST_F(RoadStakes, ADeletedPointOfTheCentreLineShiftsNoStation)
+{
+    program.newProject("Ranch", Trial::Awkward);
+    const std::pair<const char *, PntXYZ> corners[]
+        = {{"1", {1000, 5000}}, {"2", {1000, 5100}}, {"3", {1100, 5100}}, {"4", {1100, 5200}}, {"5", {1200, 5200}}};
+    for (const auto &[name, place] : corners)
+        program.addPoint(name, place);
+    load(R"(<LandXML version="1.2"><Units><Imperial linearUnit="USSurveyFoot"/></Units><Alignments>
+<Alignment name="Main" staStart="0" length="400"><CoordGeom><Line length="100"><Start pntRef="1"/><End pntRef="2"/></Line>
+<Chain>2 3 4</Chain><Line><Start pntRef="4"/><End pntRef="5"/></Line></CoordGeom></Alignment></Alignments></LandXML>)");
+    for (const auto &[name, place] : {corners[2], corners[4]}) {
+        bench.points.DeletePoint(name, false);
+        hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at("Cannot stake this road");
+        hand.see(QString("point %1,").arg(name)).tap("Continue").at("Roads").tap("Done");
+        ASSERT_TRUE(run());
+        program.addPoint(name, place);
+    }
+
+    // This line knows its length.
+    bench.points.DeletePoint("1", false);
+    program.reopenProject();
+    useFakeReceiver();
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("50", "0").see("without geometry");
+    choose("250", "0").tap("Stake");
+    walk({1098, 5149});
+    reads("North 1.000 | East 2.000 | Cut or fill").tap("Stop").at(page).tap("Done");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(RoadStakes, ATapOnTheSecondRoadOfANameDoesNotOpenTheFirst)
 {
     program.newProject("Yard");

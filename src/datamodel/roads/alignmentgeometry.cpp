@@ -42,7 +42,7 @@ double StationNumbers::StationToDistance(double station) const
     for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
         const bool isFirst = std::next(part) == m_parts.rend();
         const double along = part->direction * (station - part->station);
-        if (!isFirst && !(along > 0))
+        if (!isFirst && !(along > -rounding))
             continue;
         if (part->begin + along <= part->end + rounding)
             return part->begin + along - m_start;

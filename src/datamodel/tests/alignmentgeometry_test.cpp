@@ -62,6 +62,8 @@ TEST_F(Road, StationsFollowTheEquations)
     EXPECT_NEAR(road.DistanceToStation(200), 1300, 1e-9);
     EXPECT_NEAR(road.StationToDistance(1150), 150, 1e-9) << "left out: counts on from before";
     EXPECT_NEAR(road.DistanceToStation(100), 1100, 1e-9) << "the station back";
+    EXPECT_NEAR(road.StationToDistance(1100), 100, 1e-9);
+    EXPECT_NEAR(road.StationToDistance(1200), 100, 1e-9) << "the station ahead is the same place";
 
     // The second one stands where 1400 is reached, 300 along; from the third on the stations count down.
     equation(5000, 1400);

@@ -32,10 +32,13 @@ struct RoadStakingSubject {
 
 bool CheckAlignmentUsable(const AlignmentQM &road)
 {
-    if (road.geometry().length() > 0)
+    const QString lost = lostPointOf(road);
+    if (lost.isEmpty() && road.geometry().length() > 0)
         return true;
-    CPrompt(CLoadStr(text::RoadNotStakeable))
-        .ShowMessage(CLoadStr(road.getLength() > 0 ? text::RoadHasOnlyCorners : text::RoadHasNoLength));
+    const QString reason = !lost.isEmpty()
+        ? CLoadStr(text::RoadLostPoint).arg(lost)
+        : CLoadStr(road.getLength() > 0 ? text::RoadHasOnlyCorners : text::RoadHasNoLength);
+    CPrompt(CLoadStr(text::RoadNotStakeable)).ShowMessage(reason);
     return false;
 }
 
