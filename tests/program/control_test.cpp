@@ -1,3 +1,4 @@
+#include "finger.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
@@ -35,6 +36,28 @@ struct ControlInTheProgram : SetupInTheProgram {
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
             grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, start).value(0).row());
         });
+    }
+    void tick(int row, int column)
+    {
+        hand.then([=, this] {
+            auto *grid = bench.frame.pages().top()->findChild<GridView *>();
+            const QModelIndex cell = grid->model()->index(row, column);
+            grid->scrollTo(cell);
+            Finger(program).touchNow(grid->viewport(), grid->visualRect(cell).center());
+        });
+    }
+    /// What the simulator's instrument would show for a prism above this place, in gons and feet.
+    void typeShot(const PntXYZ &metres, int face, bool withDistance = true)
+    {
+        const double east = metres.x - 1000, north = metres.y - 2000, up = metres.z + 2 - 101.5;
+        const double circle = cogo_radToDeg(std::atan2(east, north)) - 45 + (face == 2 ? 180 : 0);
+        const double zenith = cogo_radToDeg(std::atan2(std::hypot(east, north), up));
+        const auto gons = [](double degrees) { return QString::number(normang(degrees) / 0.9, 'f', 6); };
+        hand.at({}).tap("Measure").at("Type a shot").enter("Circle reading", gons(circle));
+        hand.enter("Zenith angle", gons(face == 2 ? 360 - zenith : zenith));
+        if (withDistance)
+            hand.enter("Slope distance", QString::number(std::hypot(east, north, up) * 3937 / 1200, 'f', 5));
+        hand.tap("Use").at({});
     }
     /// Sets up on one point and stores a level traverse leg.
     void leg(const QString &from, const QString &back, const QString &to, double angle, double metres)
@@ -289,4 +312,97 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
     ASSERT_TRUE(program.run());
     for (const auto &[name, place] : adjusted)
         expectAt(name, place, 0.001);
+}
+
+TEST_F(ControlInTheProgram, ATypedResectionLeavesOutWhatIsUnticked)
+{
+    enum Column { Backsight = 1, Position, Elevation };
+    const PntXYZ moved{960, 2100, 101}, sunk{1080, 1930, 103}, west{900, 1950, 97}, spire{800, 2300, 140};
+    begin("Quarry", Trial::Awkward);
+    program.addPoint("3", station.inProject({moved.x + 0.5, moved.y, moved.z + 0.2}));
+    program.addPoint("4", station.inProject({sunk.x, sunk.y, sunk.z + 0.3}));
+    program.addPoint("5", station.inProject(west));
+    program.addPoint("6", station.inProject(spire));
+    station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
+    ASSERT_TRUE(station.tools().Connect());
+    station.setTargetHeight(2);
+
+    hand.at({}).press(Qt::Key_R).enter("Instrument height", "1.5 m");
+    for (const auto &[name, place] : {std::pair{"3", moved}, {"4", sunk}, {"5", west}}) {
+        hand.enter("Known point", name);
+        typeShot(place, name[0] == '5' ? 2 : 1);
+    }
+    hand.tap("Resection").at("Resection").tap("Angles only").at({}).enter("Known point", "6");
+    typeShot(spire, 2, false);
+    hand.tap("Sights").at("Resection sights").picture("resection-blunder");
+    for (const auto &[row, column] : {std::pair{0, Position}, {0, Elevation}, {1, Elevation}, {3, Backsight}})
+        tick(row, column);
+    hand.see("Precision N 0.000', E 0.000'").picture("resection-ticked").tap("Done");
+    hand.at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
+    hand.at("Backsight summary").picture("resection-summary").tap("Accept");
+    typeShot(standardShot, 1);
+    hand.at("New point").enter("Name", "51").tap("Store");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), testing::AllOf(HasSubstr("BK,OP50,BP6"), testing::Not(HasSubstr("RS,PN3"))));
+    expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}}, 0.0005);
+}
+
+TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
+{
+    const auto observe = [this](const PntXYZ &place, int face) {
+        hand.at("Multiple sets").tap("Observe");
+        measure(place, face);
+        hand.at("Multiple sets");
+    };
+    const PntXYZ beside{standardShot.x + 0.1, standardShot.y, standardShot.z};
+    begin("Quarry", Trial::Awkward);
+    hand.at({}).press(Qt::Key_M).at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+    hand.tap("Point").enter("Backsight point", "2").tap("Accept");
+    observe(backsightMark, 2);
+    observe({backsightMark.x - 0.1, backsightMark.y, backsightMark.z}, 1); // on the other side of the circle's zero
+    observe(backsightMark, 1);
+    hand.tap("Review").at("Observations");
+    tick(1, 0);
+    hand.see("1 on face 1, 1 on face 2").tap("Back").at("Multiple sets").enter("New target", "60").tap("Add");
+    observe(standardShot, 1);
+    observe(standardShot, 2);
+    observe(beside, 1);
+    hand.tap("Review").at("Observations").picture("sets-blunder").tap("Store point");
+    hand.see("horizontal angles differ").see("distances differ").picture("sets-tolerance").tap("Cancel");
+    for (const int row : {0, 1, 2})
+        tick(row, 0);
+    hand.see("No observation is in use");
+    for (const int row : {0, 1})
+        tick(row, 0);
+    hand.tap("Store point").at("New point").tap("Store").at("Multiple sets").enter("New target", "61").tap("Add");
+    observe(standardShot, 1);
+    observe(beside, 2);
+    hand.tap("Review").at("Observations").tap("Store point").tap("Use anyway").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done");
+    ASSERT_TRUE(run());
+    const QString written = QString::fromStdString(records());
+    EXPECT_EQ(written.count("RF,OP1,FP60"), 2);
+    EXPECT_EQ(written.count("RB,OP1,BP2"), 4);
+    EXPECT_EQ(written.count("(over tolerance)"), 2) << "of point 61: the angle and the distance";
+    expectForGood({{"60", standardShot}, {"61", {standardShot.x + 0.05, standardShot.y, standardShot.z}}}, 0.0005);
+}
+
+TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustments)
+{
+    constexpr double error = 10.0 / 3600;
+    begin("Quarry", Trial::Awkward);
+    program.addPoint("3", station.inProject({1000, 1950, 100}));
+    leg("1", "3", "11", 180 + error, 100.05);
+    leg("11", "1", "12", 270 + error, 200.08);
+    leg("12", "11", "13", 270 + error, 100);
+    leg("13", "12", "14", 270 + error, 200);
+    leg("14", "13", "15", 90 + error, 50);
+    for (const char *adjustment : {"Angles", "Coordinates", "Elevations"}) {
+        hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap(adjustment);
+        hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").tap("Done");
+        hand.at("Traverse").tap("Done").at("Menu").tap("Map");
+        ASSERT_TRUE(run());
+        program.reopenProject();
+    }
+    expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
 }

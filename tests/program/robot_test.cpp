@@ -204,6 +204,59 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
     }
 }
 
+TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)
+{
+    Field f(model::TpsRobot, Trial::Awkward);
+    f.station.setUp();
+    f.scanMode().enter("Step", "10").tap("Corners").see("lower left");
+    f.world([](StationWorld &world) { world.turnTo(350.9, 94.6); }).tap("Continue").see("upper right");
+    f.world([](StationWorld &world) { world.turnTo(9.1, 85.4); }).tap("Continue");
+    f.hand.see("window: 6").picture("scan-corners").tap("Scan").at("EDM mode").tap("RL Standard");
+    f.hand.at("Point scanning").see("without a prism").tap("Scan");
+    f.hand.see("was not stored").picture("scan-failure").tap("Keep telling").see("was not stored");
+    f.world([](StationWorld &world) { world.sightWall(0, 90, 20); }).tap("Go on");
+    f.hand.see("Points visited: 6. Not stored: 2.").tap("Continue").tap("Done").at({});
+    ASSERT_TRUE(f.program.run());
+    ASSERT_EQ(f.pointCount(), 5);
+    const double circle = degToRad(-0.1), zenith = degToRad(94.6), level = 20 / std::cos(circle);
+    const double azimuth = circle + degToRad(45);
+    const PntXYZ wanted = f.station.inProject(
+        {1000 + level * std::sin(azimuth), 2000 + level * std::cos(azimuth), 101.5 + level / std::tan(zenith)});
+    const Pnt first = *f.bench.points.pointRecord("2");
+    EXPECT_LT(std::hypot(first.x - wanted.x, first.y - wanted.y, first.z - wanted.z), 0.002);
+}
+
+TEST(RobotInTheProgram, SearchesAboutASightedCentre)
+{
+    Field f(model::TpsRobot, Trial::Awkward);
+    f.task("Prism search").select("Search", "Power search in a window").enter("Window width", "10");
+    f.hand.enter("Window height", "10").tap("Sight centre").at("Search window");
+    f.world([](StationWorld &world) { world.turnTo(358, 81); }).tap("Continue");
+    f.hand.at("Prism search").tap("Done").at({});
+    f.world([](StationWorld &world) {
+        world.prisms = {{world.placeAt(1, 83, 50)}, {world.placeAt(180, 90, 50)}};
+        world.turnTo(177, 90);
+    });
+    f.key(KeyId::PrismSearch).until("lock", [&] { return f.state().lock == Lock::Locked; });
+    f.pointsAt(1, 83);
+    ASSERT_TRUE(f.program.run());
+    const T2SearchSettings &search = f.station.station().GetProfile().Search;
+    EXPECT_NEAR(search.CenterHorz, 358, 1e-4);
+    EXPECT_NEAR(search.RangeVert, 9, 1e-9);
+}
+
+TEST(RobotInTheProgram, TheInstrumentsOwnKeyMeasures)
+{
+    Field f(model::Srx, Trial::Awkward);
+    f.station.setUp();
+    f.station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, 0); });
+    f.hand.at({}).until("the bar", [&] { return f.station.manager().instruments().canMeasure(); });
+    f.hand.then([&] { f.station.sim.withFront<PlainFront>([](PlainFront &front) { front.isKeyPressed = true; }); });
+    f.hand.at("New point").tap("Store").at({});
+    ASSERT_TRUE(f.program.run());
+    EXPECT_LT(dist(*f.bench.points.pointRecord("2"), f.station.inProject({1070.7107, 1929.2893})), 0.002);
+}
+
 TEST(RobotInTheProgram, TheLevelWithTheInstrumentsOwnSettingsSwitchesThePlummet)
 {
     Field f(model::Rts350);

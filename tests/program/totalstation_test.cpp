@@ -1,10 +1,14 @@
 #include "finger.h"
 #include "foundation/files/inistore.h"
 #include "kit/device/devicefolders.h"
+#include "mockbluez.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "totalstation/targets/constanttext.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/keypadsheet.h"
+
+#include <QApplication>
 
 namespace {
 
@@ -106,6 +110,51 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
     const CTarget *used = saved.GetAt(station.station().GetProfile().CurrentForesightIndex);
     EXPECT_EQ(used->GetName(), "Second");
     EXPECT_NEAR(used->GetLeicaConstant(), -30, 1e-9);
+}
+
+TEST_F(TotalStationInTheProgram, UsualHeightsAreTypedInTheProjectsUnit)
+{
+    begin("Yard", Trial::Awkward);
+    station.setUp();
+    station.sight(90, 90, 100);
+    hand.tap("Target").at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "9").tap("Cancel");
+    hand.at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "5").enter("Height for one shot", "x");
+    hand.tap("Save").at("Height for one shot").tap("Continue").at("Usual heights").enter("Height for one shot", "3 m");
+    hand.picture("station-defaults").tap("Save").at("Targets").tap("Usual height");
+    hand.tap("Another height for one shot").tap("Usual height").tap("Use");
+    for (int shot = 0; shot < 2; ++shot)
+        hand.at({}).tap("Measure").at("New point").tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"3", {standardShot.x, standardShot.y, 98.5}}, {"4", {standardShot.x, standardShot.y, 99.976}}});
+}
+
+TEST_F(TotalStationInTheProgram, ItIsFoundAndMeasuresOverBluetooth)
+{
+    const MockBlueZ blueZ(station.sim.name().section(':', 2).toInt());
+    ASSERT_TRUE(blueZ.isRunning());
+    begin("Yard", Trial::Awkward);
+    station.setUp();
+    hand.then([this] { station.tools().ShowConfigurationMenu(); }).at("Total station profile").tap("Model and port");
+    hand.at("Model and port").select("Port", "Bluetooth").see("No device is chosen").tap("Search for devices");
+    hand.at("Bluetooth devices").tap("Rover5017\n(0012F30A0B0C)").at("Bluetooth").see("PIN of");
+    Finger finger(program);
+    hand.then([&] { finger.touchNow(QApplication::focusWidget(), {10, 10}); });
+    finger.keys("4711");
+    hand.picture("station-pin").then([&] {
+        const auto keys = KeyPadSheet::shownIn(&bench.frame)->findChildren<CBtn *>();
+        const auto calculator
+            = std::ranges::find_if(keys, [](CBtn *key) { return key->isVisible() && key->accessibleName() == "Calc"; });
+        ASSERT_NE(calculator, keys.end());
+        EXPECT_FALSE((*calculator)->isEnabled()) << "it would show the PIN, and keep it in its file";
+    });
+    finger.touch("Done");
+    hand.tap("Use").at("Model and port").see("Device: Rover5017").picture("station-bluetooth").tap("Connect");
+    hand.at("Level").tap("Done").at("Total station profile").tap("Back");
+    shoot(standardShot);
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+    expectAt("3", standardShot);
+    station.tools().Disconnect();
 }
 
 TEST_F(TotalStationInTheProgram, ATiltedInstrumentOffersItsLevelBeforeTheShot)
