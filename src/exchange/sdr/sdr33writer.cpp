@@ -2,15 +2,18 @@
 
 #include "exchange/exportfile.h"
 #include "exchange/textcodepage.h"
+#include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
+#include "text_datamodel.h"
 #include "text_exchange.h"
 
 namespace {
 
 constexpr int width = 16;
 constexpr int lengthDecimals = 4, angleDecimals = 7, scaleDecimals = 10;
+constexpr double sameLength = 0.0005, sameDirection = 0.5 / 3600; // less is the rounding of the records
 constexpr char lineEnd[] = "\r\n";
 
 QByteArray digits(double value, int decimals)
@@ -57,7 +60,11 @@ void reserveNames(const RawFields &fields, DistinctNames &names)
 
 } // namespace
 
-Sdr33Writer::Sdr33Writer(const JobState &job) : m_job(job), m_recordedUnits(job.units), m_names(fitsWindows1252, width)
+Sdr33Writer::Sdr33Writer(const JobState &job, const PointSource &points)
+    : m_job(job),
+      m_points(points),
+      m_recordedUnits(job.units),
+      m_names(fitsWindows1252, width)
 {
 }
 
@@ -79,6 +86,7 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     };
     if (failure || (failure = raw.readRecords(write)))
         return ExchangeOutcome::failed(*failure);
+    file << presentPlaces();
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone())
         outcome.remark(m_names.remark());
@@ -179,6 +187,10 @@ QByteArray Sdr33Writer::backsight(const RawFields &fields)
         return {};
     // The format cannot say that azimuths count from the south.
     const double fromNorth = m_recordedUnits.ApplyDirectionType(recordedAngle(fromStored(azimuth), m_recordedUnits));
+    const auto from = m_points.pointRecord(m_points.nameInRecords(station));
+    const auto to = m_points.pointRecord(m_points.nameInRecords(target));
+    m_isOrientationOutdated
+        = from && to ? std::abs(std::remainder(azm(*from, *to) - fromNorth, 360)) > sameDirection : target != u"0";
     return "07NM" + name(station) + name(target) + right(digits(fromNorth, angleDecimals)) + angle(circle);
 }
 
@@ -189,8 +201,41 @@ QByteArray Sdr33Writer::point(const RawFields &fields, const char *type, const c
     if (!fields.text(1, nameKey, read.name) || !fields.number(2, "N ", read.y) || !fields.number(3, "E ", read.x)
         || !fields.number(4, "EL", read.z) || !fields.description(5, read.code))
         return {};
-    return type + name(read.name) + coordinate(read.y) + coordinate(read.x) + coordinate(read.z) + beforeCode
-        + left(windows1252Line(read.code)) + afterCode;
+    const auto present = m_points.pointRecord(m_points.nameInRecords(read.name));
+    noteOutdated(read.name, !present || !present->IsNear(read, sameLength));
+    return position(type, read, beforeCode) + afterCode;
+}
+
+QByteArray Sdr33Writer::position(const char *type, const Pnt &point, const QByteArray &beforeCode)
+{
+    return type + name(point.name) + coordinate(point.y) + coordinate(point.x) + coordinate(point.z) + beforeCode
+        + left(windows1252Line(point.code));
+}
+
+void Sdr33Writer::noteOutdated(const QString &point, bool isOutdated)
+{
+    if (isOutdated)
+        m_outdated.insert(point);
+    else
+        m_outdated.remove(point);
+}
+
+/// A set-up keeps the coordinates and the azimuth of its day. An office program that reduces the shots with them knows
+/// nothing of a later adjustment or correction.
+QByteArray Sdr33Writer::presentPlaces()
+{
+    QStringList names = m_outdated.values();
+    names.sort();
+    QByteArray records;
+    for (const QString &recorded : names) {
+        if (auto point = m_points.pointRecord(m_points.nameInRecords(recorded))) {
+            point->name = recorded;
+            if (point->code == CLoadStr(text::NoDescriptionCode))
+                point->code.clear();
+            records += position("08NM", *point) + lineEnd;
+        }
+    }
+    return records.isEmpty() ? records : "13NM" + windows1252Line(CLoadStr(text::SdrPresentPlaces)) + lineEnd + records;
 }
 
 QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3], const char *type)
@@ -200,6 +245,8 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
     if (!fields.text(1, "OP", station) || !fields.text(2, "FP", target) || !fields.number(3, angleKey, horizontal)
         || !fields.number(4, "ZE", zenith) || !fields.number(5, "SD", distance) || !fields.description(6, code))
         return {};
+    if (!fields.is("SK"))
+        noteOutdated(target, m_outdated.contains(station) || (m_isOrientationOutdated && !fields.is("OB")));
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
     return stationWithNewHeight() + type + name(station) + name(target) + length(distance) + angle(zenith)

@@ -5,15 +5,18 @@
 #include "units/surveyutility.h"
 
 class CTDSRaw;
+class PointSource;
 class RawFields;
 struct JobState;
+struct Pnt;
 
 /// Turns the raw data file into SDR33 records, whose fields are 16 columns wide. Angles are always decimal degrees;
-/// what is missing stays blank. One object writes one file, and changes nothing in the job.
+/// what is missing stays blank. Points whose records no longer lead to their present place get their coordinates at
+/// the end. One object writes one file, and changes nothing in the job.
 class Sdr33Writer {
 public:
     /// Borrowed.
-    explicit Sdr33Writer(const JobState &job);
+    Sdr33Writer(const JobState &job, const PointSource &points);
 
     ExchangeOutcome Export(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress = {});
 
@@ -32,13 +35,20 @@ private:
     QByteArray stationWithNewHeight();
     void takeEpoch(const RawFields &fields);
 
+    void noteOutdated(const QString &point, bool isOutdated);
+    QByteArray presentPlaces();
+
+    QByteArray position(const char *type, const Pnt &point, const QByteArray &beforeCode = {});
     QByteArray name(const QString &text);
     QByteArray angle(double recorded) const;
 
     const JobState &m_job;
+    const PointSource &m_points;
     CSurveyUtility m_recordedUnits;
     DistinctNames m_names;
     QByteArray m_station, m_orientation; // the records in force
+    QSet<QString> m_outdated; // the records so far do not give these points as they are now
+    bool m_isOrientationOutdated = false;
     double m_instrumentHeight = undefined;
     int m_precisionClass = 0;
     int m_solutionMode = 0;

@@ -35,7 +35,7 @@ struct Exports : testing::Test, OpenProject {
         write("other.raw", records);
         CTDSRaw raw(project.job(), project.points());
         EXPECT_FALSE(raw.OpenFile(file("other.raw")));
-        return Sdr33Writer(project.job()).Export(raw, file("job.sdr"));
+        return Sdr33Writer(project.job(), project.points()).Export(raw, file("job.sdr"));
     }
     ExchangeOutcome exportShapes() { return ExportShapefiles(project, coding.figures(), shapefileFolder(project)); }
 
@@ -86,7 +86,7 @@ TEST_F(Exports, AFailedOrCancelledExportLeavesTheOldFile)
     const QString nowhere = file("job.dxf/folder/job");
     for (const ExchangeOutcome &outcome :
         {dxf.ExportDxf(nowhere, {}), FbkWriter(project, coding.figures()).Export(nowhere, "Job7"),
-            Sdr33Writer(project.job()).Export(project.rawFile(), nowhere),
+            Sdr33Writer(project.job(), project.points()).Export(project.rawFile(), nowhere),
             ExportShapefiles(project, coding.figures(), nowhere),
             ExportShapefiles(project, coding.figures(), project.place().folder)})
         EXPECT_EQ(outcome.state, ExchangeOutcome::Failed);
@@ -148,6 +148,25 @@ TEST_F(Exports, FieldBookNamesAreReplacedAndStayDistinct)
     EXPECT_THAT(text("job.fbk"), HasSubstr("BEG TOP_BANK1|PT A_1_2|PT A_1_3|PT A_1_3|PT A_1|END"));
     EXPECT_THAT(text("job.fbk"), HasSubstr("\"PIPE 6' steel\"|"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("A 1 as A_1_2"));
+}
+
+TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
+{
+    for (const Pnt &point : {namedPoint("1", 0, 0, 10), namedPoint("2", 0, 100, 10), namedPoint("3", 100, 0, 10.5),
+             namedPoint("4", 100, 100, 10.5, "IP"), namedPoint("5", 50, 0, 10), namedPoint("6", 0, 50, 10)})
+        store(point);
+    ASSERT_TRUE(exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\n"
+                          "OC,OP1,N 0,E 0,EL10,--\nBK,OP1,BP2,BS0,BC0\nSS,OP1,FP5,AR90,ZE90,SD50,--\n"
+                          // The backsight has moved since.
+                          "OC,OP1,N 0,E 0,EL10,--\nBK,OP1,BP2,BS0.0010,BC0\nSS,OP1,FP6,AR0,ZE90,SD50,--\n"
+                          // The station has been lifted since.
+                          "OC,OP3,N 0,E 100,EL10,--\nBK,OP3,BP0,BS0,BC0\nSS,OP3,FP4,AR0,ZE90,SD100,--IP\n"
+                          "SS,OP3,FPdeleted,AR0,ZE90,SD9,--\nAP,PN3,N 0,E 100,EL10.5,--\n")
+                    .isDone());
+    EXPECT_THAT(text("job.sdr"),
+        testing::EndsWith("corrections|"
+                          "08NM               4100.0000        100.0000        10.5000         IP              |"
+                          "08NM               650.0000         0.0000          10.0000                         |"));
 }
 
 TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)

@@ -83,7 +83,7 @@ void ExportFieldBook(Workbench &bench)
 void ExportSDR(Workbench &bench)
 {
     exportFile(bench, text::SdrTitle, "SDR_File_Export.htm", ".sdr", [&](const auto &path, const auto &progress) {
-        return Sdr33Writer(bench.job).Export(bench.project.rawFile(), path, progress);
+        return Sdr33Writer(bench.job, bench.points).Export(bench.project.rawFile(), path, progress);
     });
 }
 
