@@ -248,6 +248,25 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
 }
 
+TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustmentIsTakenBack)
+{
+    begin("Held", Trial::Awkward);
+    leg("1", {}, "11", 180, 100);
+    RawRecords adjustment = bench.points.raw().records();
+    adjustment.WriteAddPoint(bench.points.pointRecord("11").value());
+    ASSERT_FALSE(bench.project.Adjust(adjustment));
+    hand.menu("Survey", "Raw data").at("Raw data file");
+    selectRecord("TR,OP1,FP11");
+    hand.tap("Heights").enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
+    hand.see("with the old numbers: 11").picture("raw-held").tap("Change").tap("Recompute");
+    hand.then([this] { expectAt("11", {1000, 2100, 100}); });
+    selectRecord("AP,PN11");
+    hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
+    hand.tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    expectForGood({{"11", {1000, 2100, 99.5}}});
+}
+
 TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
 {
     begin("Reciprocal");

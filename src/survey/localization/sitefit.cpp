@@ -13,6 +13,7 @@ namespace {
 
 constexpr double suggestionReach = 50;
 constexpr double smallestMove = 0.0005; // less is the rounding of the records
+constexpr double smallestTear = 4 * smallestMove;
 
 void writePair(RawRecords &records, const structPntPairs &pair)
 {
@@ -24,6 +25,26 @@ ProjectPositionConverter converterOf(const CGPSPosition &positions, const JobSta
 {
     return ProjectPositionConverter(
         {positions.Converter(), job.station.localization, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())});
+}
+
+/// The stations of which either the station or its backsight moves, but not both.
+[[nodiscard]] std::optional<Failure> findTornSetups(
+    CQuillmarkDoc &project, const QHash<QString, double> &moves, QStringList &stations)
+{
+    return project.rawFile().readRecords([&](qint64, QByteArrayView record, bool) {
+        const RawFields fields(record);
+        QString station, backsight;
+        if (!fields.is("BK") || !fields.text(1, "OP", station) || !fields.text(2, "BP", backsight))
+            return;
+        const CSvPnts &points = project.points();
+        station = points.nameInRecords(station);
+        backsight = points.nameInRecords(backsight);
+        const bool isByAzimuth = backsight == u"0" && !points.PointExists(backsight);
+        const double first = moves.value(station), second = moves.value(backsight);
+        const bool isTorn = std::min(first, second) == 0 && std::max(first, second) >= smallestTear;
+        if (isTorn && !isByAzimuth && !stations.contains(station))
+            stations << station;
+    });
 }
 
 } // namespace
@@ -130,16 +151,18 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     std::vector<ReplayedPoint> points;
     if (auto failure = m_project.previewReprocessing(converter, points))
         return failure;
+    QHash<QString, double> moves;
     for (const ReplayedPoint &point : points) {
         const Pnt now = FindPoint(point.record.name).value_or(Pnt());
         const double rise = point.record.z - now.z;
         const double move = std::hypot(point.record.x - now.x, point.record.y - now.y, isDefined(rise) ? rise : 0);
         if (move >= smallestMove) {
             ++effect.movedPoints;
+            moves.insert(point.record.name, move);
             effect.largestMove = std::max(effect.largestMove, move);
         }
     }
-    return std::nullopt;
+    return findTornSetups(m_project, moves, effect.tornSetups);
 }
 
 std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)

@@ -36,6 +36,7 @@ public:
     struct Effect {
         int movedPoints = 0;
         double largestMove = 0; // in space
+        QStringList tornSetups; // stations that move without their backsight, or stay while it moves
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
     /// Converts the GNSS points anew and recomputes what was shot from them. The instrument's set-up ends.

@@ -1,5 +1,6 @@
 #include "foundation/text.h"
 #include "job/tests/jobfixture.h"
+#include "survey/control/editreach.h"
 #include "survey/control/localstation.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
@@ -189,6 +190,30 @@ TEST(Traverse, AnEqualErrorInEachAngleIsRemoved)
     ASSERT_EQ(adjusted.size(), 5u);
     for (std::size_t i = 0; i < adjusted.size(); ++i)
         expectAt(adjusted[i], truth[i + 1].x, truth[i + 1].y, 1e-6);
+}
+
+TEST(RawEdit, NamesThePointsThatCannotFollow)
+{
+    const QStringList lines{"SP,PN1", "SP,PN2", "LS", "OC,OP1", "BK,OP1,BP2", "TR,OP1,FP3", "LS", "SS,OP1,FP4", "LS",
+        "OC,OP3", "BK,OP3,BP1", "TR,OP3,FP5", "LS", "SK,OP3,FPstake", "SP,PNstake", "AP,PN5", "--QM:Keep,PN4", "SP,PN4",
+        "LS", "RS,PN4", "SP,PNfree", "SP,PNtyped"};
+    const struct {
+        const char *what;
+        RawEdit edit;
+        const char *held;
+    } rows[] = {
+        {"a leg's heights reach on through the next station", {RawEdit::Replace, 2}, "stake 5"},
+        {"a side shot that a resection uses", {RawEdit::Replace, 7}, "free"},
+        {"an adjusted leg", {RawEdit::InsertHeights, 11, "LS,HI1,HR2"}, "5"},
+        {"a stake's heights", {RawEdit::Replace, 12}, "stake"},
+        {"a resection's heights", {RawEdit::Replace, 18}, "free"},
+        {"a station that its set-up repeats", {RawEdit::Replace, 0}, "1 stake 5 free"},
+        {"the adjustment itself", {RawEdit::Replace, 15}, ""},
+        {"a point that nothing rests on", {RawEdit::Replace, 21}, ""},
+        {"a comment", {RawEdit::InsertComment, 2}, ""},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(pointsOutOfReach(lines, row.edit).join(' ').toStdString(), row.held) << row.what;
 }
 
 TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)

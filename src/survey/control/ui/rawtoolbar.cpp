@@ -1,5 +1,6 @@
 #include "survey/control/ui/rawtoolbar.h"
 
+#include "foundation/somenames.h"
 #include "instrument/instruments.h"
 #include "job/raw/recordview.h"
 #include "mapview/ndcview.h"
@@ -8,6 +9,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
+#include "survey/control/editreach.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -231,9 +233,13 @@ void CRawToolbar::applyEdit()
     edit.text = m_text->text();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1), 1, {}, CLoadStr(text::AnswerChange),
-            CLoadStr(text::AnswerCancel))
-        == 1) {
+    QString question = CLoadStr(text::RawAskChange).arg(edit.line + 1);
+    QStringList held = pointsOutOfReach(m_lines.stringList(), edit);
+    held.removeIf(
+        [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
+    if (!held.isEmpty())
+        question += "\n\n" + CLoadStr(text::RawOutOfReach).arg(someNames(held));
+    if (CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel)) == 1) {
         QStringList lines;
         auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
         if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines)))

@@ -139,6 +139,25 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
     });
 }
 
+TEST_F(Site, ApplyNamesTheSetupsThatItWouldTearApart)
+{
+    measure("G1");
+    measure("G2");
+    measure("G3");
+    type("free", 536300, 5455300, 500);
+    type("control", 536200, 5455300, 500);
+    for (const auto &[station, backsight] :
+        {std::pair{"G1", "G2"}, {"G2", ""}, {"free", "G1"}, {"control", "free"}, {"G3", "control"}})
+        project.rawFile().WriteSetup(*points.pointRecord(station), points.pointRecord(backsight), 0, {0, 90, 0, 0});
+    SiteFit fit(project);
+    SiteFit::Effect unchanged, shifted;
+    ASSERT_FALSE(fit.preview(positions, unchanged));
+    EXPECT_TRUE(unchanged.tornSetups.isEmpty());
+    project.job().station.localization.shiftEast += 0.02;
+    ASSERT_FALSE(fit.preview(positions, shifted));
+    EXPECT_EQ(shifted.tornSetups.join(' ').toStdString(), "free G3");
+}
+
 TEST_F(Site, EachStepOfAMove)
 {
     type("P", 100, 200, 10);

@@ -1,5 +1,6 @@
 #include "survey/localization/ui/ltparamdlg.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "shell/ui/mainframe.h"
@@ -123,9 +124,11 @@ bool CLTParamDlg::confirmApply()
         return false;
     }
     const QString largest = m_bench.units.FormatDistance(effect.largestMove);
-    const QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)
-        : effect.movedPoints == 1                 ? CLoadStr(text::FitOnePointMoves).arg(largest)
-                                                  : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
+    QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)
+        : effect.movedPoints == 1           ? CLoadStr(text::FitOnePointMoves).arg(largest)
+                                            : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
+    if (!effect.tornSetups.isEmpty())
+        moves += "\n\n" + CLoadStr(text::FitTearsSetups).arg(someNames(effect.tornSetups));
     return CPrompt(title()).AskYesNo(
                CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
         == 1;

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "survey/control/rawedit.h"
+
+/// The points that rest on what the edit changes, and that recomputing will leave where they are because their
+/// coordinates stand in the file: stakes, free stations, points that were adjusted or moved later, and a point whose
+/// old coordinates a later set-up repeats. `lines` are those before the edit.
+QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit);
