@@ -61,6 +61,10 @@ Field::End Field::runShift(const QString &name)
         QString::number(m_caster.port()), m_station.name()};
     QProcess program;
     program.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    // A sanitizer's finding in the shift must fail the week, and not only be printed.
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("UBSAN_OPTIONS", "halt_on_error=1:" + environment.value("UBSAN_OPTIONS"));
+    program.setProcessEnvironment(environment);
     program.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
     program.start(QCoreApplication::applicationFilePath(), orders.arguments());
     while (program.canReadLine() || program.waitForReadyRead(-1)) {

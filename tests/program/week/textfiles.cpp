@@ -69,21 +69,49 @@ double azimuth(const PntXYZ &from, const PntXYZ &to)
     return qRadiansToDegrees(std::atan2(to.x - from.x, to.y - from.y));
 }
 
-/// The last record of a point holds.
-Delivery sdrCoordinates(const QStringList &lines)
-{
-    Delivery delivery;
-    for (const QString &line : lines) {
-        const SdrRecord record{line};
-        if (record.is("08") || record.is("18") || record.is("02"))
-            delivery.points[record.text(0)] = {record.place(), record.text(record.is("02") ? 5 : 4)};
-        if (!record.is("07"))
-            continue;
-        const double known = azimuth(delivery.points[record.text(0)].place, delivery.points[record.text(1)].place);
-        EXPECT_NEAR(std::remainder(record.number(2) - known, 360), 0, 0.001) << qPrintable(line);
+/// Takes each record as it comes, with what the records before it have said. The last record of a point holds.
+struct SdrReader {
+    void read(const SdrRecord &record)
+    {
+        if (record.is("08") || record.is("18")) {
+            readPosition(record);
+        } else if (record.is("02")) {
+            delivery.points[record.text(0)] = {record.place(), record.text(5)};
+            instrumentHeight = record.number(4);
+        } else if (record.is("03")) {
+            targetHeight = record.number(0);
+        } else if (record.is("06")) {
+            scale = record.number(0);
+        } else if (record.is("07")) {
+            const double known = azimuth(place(record.text(0)), place(record.text(1)));
+            EXPECT_NEAR(std::remainder(record.number(2) - known, 360), 0, 0.001) << qPrintable(record.line);
+            circleZero = record.number(2) - record.number(3);
+        } else if (record.is("09")) {
+            delivery.points[record.text(1)] = {reduced(record), record.text(5)};
+            stake = record.is("09SO") ? record.text(1) : QString();
+        }
     }
-    return delivery;
-}
+    /// A stake has both its shot and its coordinates, and they must agree.
+    void readPosition(const SdrRecord &record)
+    {
+        if (record.text(0) == std::exchange(stake, {}))
+            EXPECT_TRUE(Pnt(record.place()).IsNear(place(record.text(0)), 0.0005)) << qPrintable(record.line);
+        delivery.points[record.text(0)] = {record.place(), record.text(4)};
+    }
+    PntXYZ reduced(const SdrRecord &shot)
+    {
+        const PntXYZ from = place(shot.text(0));
+        const double slope = shot.number(2), zenith = qDegreesToRadians(shot.number(3));
+        const double level = slope * std::sin(zenith) * scale, towards = qDegreesToRadians(circleZero + shot.number(4));
+        return {from.x + level * std::sin(towards), from.y + level * std::cos(towards),
+            from.z + instrumentHeight + slope * std::cos(zenith) - targetHeight};
+    }
+    PntXYZ place(const QString &name) { return delivery.points[name].place; }
+
+    Delivery delivery;
+    QString stake;
+    double scale = 1, instrumentHeight = 0, targetHeight = 0, circleZero = 0;
+};
 
 } // namespace
 
@@ -147,33 +175,13 @@ Delivery readFieldBook(const QString &path)
 Delivery readSdr33(const QString &path)
 {
     const QStringList lines = linesOf(path);
-    Delivery delivery = sdrCoordinates(lines);
+    SdrReader reader;
     constexpr int angleUnitColumn = 40;
     EXPECT_EQ(lines[0].mid(angleUnitColumn, 1), "1") << "degrees";
-    delivery.unit = lines[0].mid(angleUnitColumn + 1, 1);
-    const auto place = [&](const QString &name) { return delivery.points[name].place; };
-    double scale = 1, instrumentHeight = 0, targetHeight = 0, circleZero = 0;
-    for (const QString &line : lines) {
-        const SdrRecord record{line};
-        if (record.is("06"))
-            scale = record.number(0);
-        else if (record.is("02"))
-            instrumentHeight = record.number(4);
-        else if (record.is("03"))
-            targetHeight = record.number(0);
-        else if (record.is("07"))
-            circleZero = azimuth(place(record.text(0)), place(record.text(1))) - record.number(3);
-        if (!record.is("09") || delivery.points.contains(record.text(1)))
-            continue;
-        const PntXYZ from = place(record.text(0));
-        const double slope = record.number(2), zenith = qDegreesToRadians(record.number(3));
-        const double level = slope * std::sin(zenith) * scale,
-                     towards = qDegreesToRadians(circleZero + record.number(4));
-        delivery.points[record.text(1)] = {{from.x + level * std::sin(towards), from.y + level * std::cos(towards),
-                                               from.z + instrumentHeight + slope * std::cos(zenith) - targetHeight},
-            record.text(5)};
-    }
-    return delivery;
+    reader.delivery.unit = lines[0].mid(angleUnitColumn + 1, 1);
+    for (const QString &line : lines)
+        reader.read({line});
+    return reader.delivery;
 }
 
 std::vector<Row> readCsv(const QString &path)
