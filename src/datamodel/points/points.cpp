@@ -1,5 +1,7 @@
 #include "datamodel/points/points.h"
 
+#include "foundation/inshares.h"
+
 #include "datamodel/tables/featurecodes.h"
 #include "datamodel/xml/fstream.h"
 #include "datamodel/xml/xmlnumber.h"
@@ -143,10 +145,11 @@ constexpr quint32 freeSlot = 0;
 constexpr quint32 takenSlot = 1;
 constexpr quint32 firstPlace = 2;
 
-/// Never 0.
+/// Never 0. Names that differ only at their end get neighbouring slots, because points are mostly stored and looked
+/// for in the order of their numbers.
 quint32 hashOf(QByteArrayView name)
 {
-    const auto hash = quint32(qHashBits(name.data(), std::size_t(name.size()), 0x51u));
+    const auto hash = quint32(qHashBits(name.data(), std::size_t(name.size() - 1), 0x51u)) + quint8(name.back());
     return hash ? hash : 1;
 }
 } // namespace
@@ -238,10 +241,17 @@ void CgPointCollection::rebuild() const
         size *= 2;
     m_slots.assign(size, Slot());
     m_usedSlots = 0;
-    for (quint32 place = 0; place < m_points.size(); ++place) {
+    // First all the names, then all the slots: either lie scattered over the memory.
+    std::vector<char> isNamed(m_points.size());
+    inShares(m_points.size(), [&](std::size_t place) {
         const QByteArrayView name = hashes[place] || !m_points[place] ? QByteArrayView() : m_points[place]->rawName();
-        if (hashes[place] || !name.isEmpty())
-            enter(place, hashes[place] ? hashes[place] : hashOf(name));
+        isNamed[place] = hashes[place] || !name.isEmpty();
+        if (!name.isEmpty())
+            hashes[place] = hashOf(name);
+    });
+    for (quint32 place = 0; place < m_points.size(); ++place) {
+        if (isNamed[place])
+            enter(place, hashes[place]);
     }
 }
 

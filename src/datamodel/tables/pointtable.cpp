@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 
 static const std::vector<TableField> pointFields = {
     {"NAME", 'C', 32},
@@ -90,6 +91,7 @@ void CCgPointDB::DBClose()
     m_isInFileOrder = false;
     m_number = 0;
     m_record.reset();
+    m_drafts.clear();
     m_columns.clear();
     m_view.clear();
     m_isViewStale = true;
@@ -120,6 +122,7 @@ int CCgPointDB::BindFields()
 
 std::optional<Failure> CCgPointDB::commitBatch()
 {
+    m_drafts.clear();
     const TableError error = m_table.commitBatch();
     if (error != TableError::None)
         stand(0);
@@ -128,6 +131,7 @@ std::optional<Failure> CCgPointDB::commitBatch()
 
 void CCgPointDB::dropBatch()
 {
+    m_drafts.clear();
     m_table.dropBatch();
     stand(0);
     m_isViewStale = true;
@@ -162,16 +166,18 @@ std::optional<Failure> CCgPointDB::RecAddAll(const std::vector<const CgPoint *> 
     if (!m_table.isOpen())
         return failure(TableError::NotOpen);
     // Each with its own bytes from the start: on the other threads memory grows page by page.
-    std::vector<TableRecord> records;
-    records.reserve(points.size());
-    std::generate_n(std::back_inserter(records), points.size(), [this] { return m_table.newRecord(); });
+    while (m_drafts.size() < points.size())
+        m_drafts.push_back(m_table.newRecord());
     std::vector<std::optional<Failure>> problems(points.size());
-    inShares(points.size(), [&](std::size_t i) { problems[i] = WriteRecord(records[i], *points[i]); });
+    inShares(points.size(), [&](std::size_t i) {
+        m_drafts[i].clear();
+        problems[i] = WriteRecord(m_drafts[i], *points[i]);
+    });
     for (const auto &problem : problems)
         if (problem)
             return problem;
     numbers.clear();
-    for (const TableRecord &record : records) {
+    for (const TableRecord &record : std::span(m_drafts).first(points.size())) {
         if (const TableError error = m_table.append(record, &numbers.emplace_back()); error != TableError::None)
             return failure(error);
     }

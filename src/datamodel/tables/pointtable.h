@@ -131,6 +131,7 @@ private:
     bool m_isInFileOrder = false;
     int m_number = 0;
     std::optional<TableRecord> m_record;
+    std::vector<TableRecord> m_drafts; // serve one group of a batch after the other
 
     std::vector<int> m_columns; // fields that a list shows
     int m_sortColumn = 1;

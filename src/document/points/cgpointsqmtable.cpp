@@ -33,8 +33,9 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(int perce
     m_byRecord.reserve(count);
     const CgPointQM blank;
     std::vector<CgPointQM> group(part);
+    std::vector<std::pair<int, TableRecord>> records;
     for (bool hasRecord = m_table.RecFirst(); hasRecord;) {
-        std::vector<std::pair<int, TableRecord>> records;
+        records.clear();
         for (; hasRecord && records.size() < part; hasRecord = m_table.RecNext())
             records.emplace_back(m_table.RecNumber(), *m_table.record());
         inShares(records.size(), [&](std::size_t i) {

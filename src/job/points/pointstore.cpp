@@ -387,11 +387,15 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
                 changes.clear();
                 if (auto failure = store(point, news, &changes))
                     return failure;
-                // Most are new and plain, and their records are complete as they come.
-                const bool isPlain = changes[0].isNew && !point.record.code.contains(QLatin1Char(','))
-                    && changes[0].traits == PointTraits() && !isMeasuredOrCalculated(changes[0].role);
-                if (!isPlain && records.lines().size() > from)
+                // Most are new and plain, and their records lack at most the traits.
+                const PointChange &stored = changes[0];
+                const bool hasRecords = records.lines().size() > from;
+                const bool isPlain = stored.isNew && !point.record.code.contains(QLatin1Char(','))
+                    && !isMeasuredOrCalculated(stored.role);
+                if (hasRecords && !isPlain)
                     completeRecords(records, from, changes);
+                else if (hasRecords && stored.traits != PointTraits())
+                    records.WriteNote({ReplayNote::Traits, stored.point.name, stored.traits.text()});
                 from = records.lines().size();
             }
             return std::nullopt;

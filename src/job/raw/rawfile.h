@@ -29,7 +29,7 @@ public:
 
 protected:
     void WriteRecord(const QString &line) override { m_lines += RawLines::plain(line); }
-    void WriteAscii(const QByteArray &line) override { m_lines += line + '\n'; }
+    void WriteAscii(const QByteArray &line) override { m_lines.append(line).append('\n'); }
 
 private:
     QByteArray m_lines;

@@ -15,7 +15,7 @@
 
 namespace {
 
-void addNumber(QByteArray &text, double value, int decimals)
+void addNumber(std::string &text, double value, int decimals)
 {
     char digits[400];
     const auto end
@@ -25,7 +25,7 @@ void addNumber(QByteArray &text, double value, int decimals)
 
 QString number(double value, int decimals)
 {
-    QByteArray digits;
+    std::string digits;
     addNumber(digits, value, decimals);
     return QString::fromLatin1(digits);
 }
@@ -45,7 +45,16 @@ QString height(double value)
     return text.endsWith(QLatin1Char('0')) ? text.chopped(1) : text;
 }
 
-bool isPrintableAscii(const QByteArray &text)
+void addText(std::string &record, const QString &text)
+{
+    const auto isAscii = [](QChar letter) { return letter.unicode() < 0x80; };
+    if (!std::ranges::all_of(text, isAscii))
+        return void(record += text.toStdString());
+    for (const QChar letter : text)
+        record += letter.toLatin1();
+}
+
+bool isPrintableAscii(const std::string &text)
 {
     return std::all_of(text.begin(), text.end(), [](char letter) { return letter >= ' ' && letter < '\x7F'; });
 }
@@ -147,11 +156,11 @@ void RawWriter::WriteUnits(int directionType, int distanceUnit, int angleUnit, d
 
 void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
 {
-    QByteArray record;
+    std::string record; // grows much faster than a QByteArray, which counts when a million points come in
     record.reserve(128);
     record += code;
     record += *code == 'O' ? ",OP" : ",PN";
-    record += inRecord(point.name).toUtf8();
+    addText(record, inRecord(point.name));
     record += ",N ";
     addNumber(record, point.y, decimals);
     record += ",E ";
@@ -159,11 +168,11 @@ void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
     record += ",EL";
     addNumber(record, point.z, decimals);
     record += ",--";
-    record += descriptionOf(point).toUtf8();
-    if (isPrintableAscii(record) && record.size() <= RawLines::longestLine)
-        WriteAscii(record);
+    addText(record, descriptionOf(point));
+    if (isPrintableAscii(record) && std::ssize(record) <= RawLines::longestLine)
+        WriteAscii(QByteArray::fromRawData(record.data(), std::ssize(record)));
     else
-        WriteRecord(QString::fromUtf8(record));
+        WriteRecord(QString::fromStdString(record));
 }
 
 void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsight, double backsightAzimuth,

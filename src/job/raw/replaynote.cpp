@@ -4,6 +4,7 @@
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
 
+#include <QStringBuilder>
 #include <QStringList>
 
 namespace {
@@ -19,9 +20,18 @@ bool hasText(ReplayNote::Kind kind)
     return kind == ReplayNote::Rename || kind == ReplayNote::Code || kind == ReplayNote::Traits;
 }
 
+/// What stands before the first comma; the rest stays.
+QStringView takeField(QStringView &fields)
+{
+    const qsizetype comma = fields.indexOf(u',');
+    const QStringView field = comma < 0 ? fields : fields.first(comma);
+    fields = comma < 0 ? QStringView() : fields.sliced(comma + 1);
+    return field;
+}
+
 } // namespace
 
-QString PointTraits::text() const { return QStringLiteral("%1,%2,").arg(role).arg(dtmAttribute) + note; }
+QString PointTraits::text() const { return QString::number(role) % u',' % QString::number(dtmAttribute) % u',' % note; }
 
 PointTraits PointTraits::fromText(const QString &text)
 {
@@ -35,25 +45,24 @@ PointTraits PointTraits::fromText(const QString &text)
 
 QString ReplayNote::line() const
 {
-    QString line = prefix + words[kind];
-    if (namesPoint(kind))
-        line += QStringLiteral(",PN") + inRecord(name);
-    if (hasText(kind))
-        line += QStringLiteral(",--") + text;
-    return line;
+    if (!namesPoint(kind))
+        return prefix + words[kind];
+    const QStringView beforeText = hasText(kind) ? u",--" : u"", shownText = hasText(kind) ? text : QStringView();
+    return prefix % words[kind] % QStringView(u",PN") % inRecord(name) % beforeText % shownText;
 }
 
 std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)
 {
     if (!isNote(record))
         return std::nullopt;
-    const QString fields = recordText(record).sliced(prefix.size());
-    const qsizetype word = words.indexOf(fields.section(QLatin1Char(','), 0, 0));
+    const QString line = recordText(record);
+    QStringView text = QStringView(line).sliced(prefix.size());
+    const qsizetype word = words.indexOf(takeField(text));
     if (word < 0)
         return std::nullopt;
     const auto kind = static_cast<Kind>(word);
-    const QString name = fields.section(QLatin1Char(','), 1, 1), text = fields.section(QLatin1Char(','), 2);
+    const QStringView name = takeField(text);
     if ((namesPoint(kind) && !name.startsWith(u"PN")) || (hasText(kind) && !text.startsWith(u"--")))
         return std::nullopt;
-    return ReplayNote{kind, name.mid(2).trimmed(), text.mid(2)};
+    return ReplayNote{kind, name.mid(2).trimmed().toString(), text.mid(2).toString()};
 }
