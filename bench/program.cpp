@@ -171,6 +171,8 @@ int main(int argc, char **argv)
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    // As ./run starts the program; it holds for every process that is started from here, the peers too.
+    qputenv("GLIBC_TUNABLES", qEnvironmentVariable("GLIBC_TUNABLES", "glibc.malloc.hugetlb=1").toLatin1());
     const QApplication app(argc, argv);
     const QString task = app.arguments().value(1), argument = app.arguments().value(2);
     if (task == "import")
