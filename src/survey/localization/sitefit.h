@@ -2,6 +2,8 @@
 
 #include "coordsys/localtransformation.h"
 
+#include <QStringList>
+
 class CGPSPosition;
 class CQuillmarkDoc;
 
