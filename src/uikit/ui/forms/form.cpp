@@ -8,6 +8,8 @@
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/formlayout.h"
 
+#include <QEvent>
+
 namespace {
 
 /// Buttons of equal width in one row.
