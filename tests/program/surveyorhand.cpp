@@ -211,7 +211,9 @@ SurveyorHand &SurveyorHand::row(const QString &text)
 void SurveyorHand::tapMapNow(const PntXYZ &place)
 {
     auto *map = m_frame.findChild<MapWidget *>();
-    QTest::mouseClick(map, Qt::LeftButton, {}, map->map().view().toPixel(scene::Point{place.x, place.y, 0}).toPoint());
+    const QPointF pixel = map->map().view().toPixel(scene::Point{place.x, place.y, 0});
+    if (pixel.manhattanLength() < 1e9) // else it has no whole number
+        QTest::mouseClick(map, Qt::LeftButton, {}, pixel.toPoint());
 }
 
 SurveyorHand &SurveyorHand::tapMap(const PntXYZ &place)

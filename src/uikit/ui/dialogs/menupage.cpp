@@ -66,7 +66,7 @@ void CMenuPage::placeEntries()
         if (!entry->isHidden())
             shown.append(entry);
     if (shown.isEmpty() || !content())
-        return;
+        return m_page->resize(0, 0);
     constexpr int gap = Theme::gap;
     QSize room = content()->size();
     const int smallest = Theme::current().rowHeight();
