@@ -51,10 +51,17 @@ bool RunReceiverTask(G2 &gnss, const std::function<void()> &start)
         return false;
 
     QApplication::setOverrideCursor(Qt::WaitCursor);
-    QTimer::singleShot(unseenMs, &loop, &QEventLoop::quit);
+    // A notice of the receiver may hold the loop up until it is answered, and the cursor must not wait for that.
+    bool hasWaitCursor = true;
+    const auto stopWaiting = [&] {
+        if (std::exchange(hasWaitCursor, false))
+            QApplication::restoreOverrideCursor();
+        loop.quit();
+    };
+    QTimer::singleShot(unseenMs, &loop, stopWaiting);
     if (!task.isFinished)
         loop.exec(QEventLoop::ExcludeUserInputEvents);
-    QApplication::restoreOverrideCursor();
+    stopWaiting();
     if (task.isFinished) {
         if (!task.message.isEmpty())
             CPrompt(task.title).ShowMessage(task.message);

@@ -5,6 +5,8 @@
 
 #include <QString>
 
+#include <cmath>
+
 /// The one of the three that is for this make.
 template <class T> T byMake(t2::GeoComFamily family, T leica, T geoMax, T other)
 {
@@ -12,7 +14,10 @@ template <class T> T byMake(t2::GeoComFamily family, T leica, T geoMax, T other)
 }
 
 /// Millimetres with one decimal, and no sign before a zero.
-inline QString constantText(double millimetres) { return QString::number(qRound64(millimetres * 10) / 10.0, 'f', 1); }
+inline QString constantText(double millimetres)
+{
+    return QString::number(std::round(millimetres * 10) / 10 + 0.0, 'f', 1);
+}
 
 /// The picture of the target's prism type.
 inline QString iconOf(const CTarget *target)
