@@ -1,10 +1,9 @@
 #include "datamodel/points/points.h"
 
-#include "foundation/inshares.h"
-
 #include "datamodel/tables/featurecodes.h"
 #include "datamodel/xml/fstream.h"
 #include "datamodel/xml/xmlnumber.h"
+#include "foundation/inshares.h"
 
 #include <QHashFunctions>
 
@@ -241,16 +240,14 @@ void CgPointCollection::rebuild() const
         size *= 2;
     m_slots.assign(size, Slot());
     m_usedSlots = 0;
-    // First all the names, then all the slots: either lie scattered over the memory.
-    std::vector<char> isNamed(m_points.size());
+    // First all the names, then all the slots: both lie scattered over the memory.
     inShares(m_points.size(), [&](std::size_t place) {
         const QByteArrayView name = hashes[place] || !m_points[place] ? QByteArrayView() : m_points[place]->rawName();
-        isNamed[place] = hashes[place] || !name.isEmpty();
         if (!name.isEmpty())
             hashes[place] = hashOf(name);
     });
     for (quint32 place = 0; place < m_points.size(); ++place) {
-        if (isNamed[place])
+        if (hashes[place])
             enter(place, hashes[place]);
     }
 }

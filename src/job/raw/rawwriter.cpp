@@ -45,15 +45,6 @@ QString height(double value)
     return text.endsWith(QLatin1Char('0')) ? text.chopped(1) : text;
 }
 
-void addText(std::string &record, const QString &text)
-{
-    const auto isAscii = [](QChar letter) { return letter.unicode() < 0x80; };
-    if (!std::ranges::all_of(text, isAscii))
-        return void(record += text.toStdString());
-    for (const QChar letter : text)
-        record += letter.toLatin1();
-}
-
 bool isPrintableAscii(const std::string &text)
 {
     return std::all_of(text.begin(), text.end(), [](char letter) { return letter >= ' ' && letter < '\x7F'; });
@@ -160,7 +151,7 @@ void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
     record.reserve(128);
     record += code;
     record += *code == 'O' ? ",OP" : ",PN";
-    addText(record, inRecord(point.name));
+    record += inRecord(point.name).toStdString();
     record += ",N ";
     addNumber(record, point.y, decimals);
     record += ",E ";
@@ -168,7 +159,7 @@ void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
     record += ",EL";
     addNumber(record, point.z, decimals);
     record += ",--";
-    addText(record, descriptionOf(point));
+    record += descriptionOf(point).toStdString();
     if (isPrintableAscii(record) && std::ssize(record) <= RawLines::longestLine)
         WriteAscii(QByteArray::fromRawData(record.data(), std::ssize(record)));
     else

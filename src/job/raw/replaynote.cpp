@@ -47,8 +47,8 @@ QString ReplayNote::line() const
 {
     if (!namesPoint(kind))
         return prefix + words[kind];
-    const QStringView beforeText = hasText(kind) ? u",--" : u"", shownText = hasText(kind) ? text : QStringView();
-    return prefix % words[kind] % QStringView(u",PN") % inRecord(name) % beforeText % shownText;
+    const QString named = prefix % words[kind] % QStringView(u",PN") % inRecord(name);
+    return hasText(kind) ? QString(named % QStringView(u",--") % text) : named;
 }
 
 std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)
