@@ -25,9 +25,12 @@ bool T2::SelectModel(ModelId id, bool reset)
 {
     if (!findModel(id))
         return false;
-    GetProfile().ModelId = id;
+    CProfileT2 &profile = GetProfile();
+    const bool hadConstantInInstrument = isGeoCom(std::exchange(profile.ModelId, id));
     if (reset) {
-        GetProfile().ResetForModel();
+        profile.ResetForModel();
+        // There nothing had to be zeroed, and so the switch was off.
+        profile.PrismOffsetApply |= hadConstantInInstrument;
         m_edmMode = 0;
     }
     emit changed();

@@ -4,9 +4,12 @@
 #include "mockbluez.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
+#include "totalstation/models/modelrecord.h"
+#include "totalstation/plainfront.h"
 #include "totalstation/targets/constanttext.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/controls/passingnotice.h"
 
 #include <QApplication>
 
@@ -212,6 +215,25 @@ TEST_F(TotalStationInTheProgram, AnEdmModeChosenByKeyIsThatOfTheNextShot)
     ASSERT_TRUE(run());
     expectAt("3", standardShot);
     EXPECT_THAT(records(), HasSubstr("--EDM Mode: " + model.GetEDMModeName(1).toStdString()));
+}
+
+TEST(UnitsInTheProgram, AnInstrumentThatDoesNotTellItsUnitIsToHaveTheProjects)
+{
+    Program program;
+    const t2::ModelId model = 0x200001;
+    StandardStation station(program, model, makeFront(t2::GetModelName(model).toLatin1()));
+    const auto notice = [&program] { return program.app.frame().findChild<PassingNotice *>()->accessibleName(); };
+    program.newProject("Yard");
+    station.connect();
+    EXPECT_THAT(notice().toStdString(), HasSubstr("must measure in metres"));
+    program.newProject("Feet", Trial::Awkward);
+    EXPECT_THAT(notice().toStdString(), HasSubstr("must measure in feet"));
+    station.setUp();
+    station.sim.withFront<PlainFront>([](PlainFront &front) { front.isInFeet = true; });
+    station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, 0); });
+    program.hand.at({}).tap("Measure").at("New point").tap("Store").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_LT(dist(*program.bench().points.pointRecord("2"), station.inProject(standardShot)), 0.005);
 }
 
 TEST_F(TotalStationInTheProgram, TheBarSearchesTracksAndLetsGo)

@@ -22,7 +22,6 @@ struct StationRig {
         clock.hurryPauses(25);
         station.SelectModel(model, true);
         station.GetProfile().Ports[0].Port = 1;
-        station.GetProfile().Ports[0].Baud = station.model().baud;
         QObject::connect(&station, &T2::notice, [this](const QString &, const QString &text) { notices += text; });
     }
     explicit StationRig(t2::ModelId model = t2::model::TpsRobot, GeoComFront::Build build = {})

@@ -9,6 +9,11 @@ bool ModelRecord::HasEGL() const
     return guideLightOff.exists() || guideLight1.exists() || guideLight2.exists() || guideLight3.exists();
 }
 
+bool ModelRecord::namesUnit() const
+{
+    return family != Family::SetBasic && family != Family::Trigger && family != Family::Plain5600;
+}
+
 int ModelRecord::GetMeasureTimeOut() const
 {
     return (completeObservation.exists() ? completeObservation : distance).timeoutSeconds;

@@ -115,6 +115,8 @@ struct ModelRecord {
     bool HasLevelCheck() const { return levelCheck.exists(); }
     bool HasPlummetControl() const { return hasPlummetControl; }
     bool IsRangefinder() const { return isDistanceOnly; }
+    /// False: its distances are taken to be in the project's unit.
+    bool namesUnit() const;
     bool HasRunningMeasurement() const { return isGeoComRobot(id) || id == model::Srx || id == model::Disto3D; }
     int GetPlummetIntensityMax() const { return isGeoCom(id) ? 100 : -1; }
     int GetMeasureTimeOut() const;

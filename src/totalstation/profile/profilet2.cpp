@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "text_totalstation.h"
+#include "totalstation/models/modelrecord.h"
 #include "units/unitcodes.h"
 
 using namespace t2;
@@ -38,6 +39,12 @@ void CProfileT2::ResetPortSettings(int index)
     SerialPortSettings &port = Ports.at(size_t(index));
     port.Reset();
     port.Port = SerialPortSettings::bluetoothPort;
+    if (const ModelRecord *model = index == 0 ? findModel(ModelId) : nullptr) {
+        port.Baud = model->baud;
+        port.DataBits = model->dataBits;
+        port.StopBits = model->stopBits;
+        port.Parity = model->parity;
+    }
     if (index == 0 && ModelId == model::ApL1a) {
         port.Port = 1;
         port.Baud = 1200;

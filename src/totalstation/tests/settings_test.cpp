@@ -103,6 +103,30 @@ TEST_F(Profiles, OldAndIncompleteGroupsKeepTheDefaults)
     EXPECT_EQ(old.Radio.GetConnection(), CRadio::OwnLink);
 }
 
+TEST_F(Profiles, AModelBringsItsLineAndHasItsConstantZeroed)
+{
+    const struct {
+        const char *name;
+        int baud, dataBits, stopBits, parity;
+    } rows[] = {{"TPS Robot (GeoCOM)", 19200, 8, 1, 0}, {"Auto Trigger v1", 1200, 7, 1, 2},
+        {"Elta R Series", 1200, 7, 2, 1}, {"AP-L1A", 1200, 7, 1, 2}, {"CX", 9600, 8, 1, 0}};
+    T2 station({});
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto model = std::ranges::find(modelTable(), QString(row.name), &ModelRecord::name);
+        station.GetProfile().PrismOffsetApply = false;
+        ASSERT_TRUE(station.SelectModel(model::TpsRobot, true));
+        ASSERT_TRUE(station.SelectModel(model->id, true));
+        const SerialPortSettings &line = station.GetProfile().Ports[0];
+        EXPECT_EQ(std::tuple(line.Baud, line.DataBits, line.StopBits, line.Parity),
+            std::tuple(row.baud, row.dataBits, row.stopBits, row.parity));
+        EXPECT_TRUE(station.GetProfile().PrismOffsetApply);
+    }
+    station.GetProfile().PrismOffsetApply = false; // the surveyor's own choice
+    station.SelectModel(model::Srx, true);
+    EXPECT_FALSE(station.GetProfile().PrismOffsetApply);
+}
+
 TEST_F(Profiles, TheDistanceToleranceIsMetresInAProjectInFeet)
 {
     CSurveyUtility feet;

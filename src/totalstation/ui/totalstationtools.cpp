@@ -17,6 +17,7 @@
 #include "totalstation/ui/stationreadout.h"
 #include "totalstation/ui/typedinstrument.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/waitdlg.h"
@@ -312,8 +313,19 @@ void TotalStationTools::followStation()
         m_bench.frame.RecalcBars();
         emit connectionChanged();
     }
+    tellUnit();
     if (&m_instruments.instruments().current() == &instrument())
         showReadout();
+}
+
+/// An instrument that is left in another unit would measure points at a third of their distance.
+void TotalStationTools::tellUnit()
+{
+    const bool mustAgree = m_station.IsConnected() && !m_station.model().namesUnit();
+    const int wanted = mustAgree ? m_bench.units.GetDistanceUnits() : unit::Display;
+    if (std::exchange(m_toldUnit, wanted) != wanted && mustAgree)
+        PassingNotice::say(
+            CLoadStr(wanted == unit::Metre ? text::StationUnitMetres : text::StationUnitFeet), PassingNotice::Caution);
 }
 
 // ---- Shots

@@ -122,6 +122,7 @@ private:
     void tellConnectionFailure(const T2Result &result);
     void tellFailure(const T2Result &result);
     void followStation();
+    void tellUnit();
     void noteMeasured(const Reading &reading);
     void showReadout();
     std::optional<Shot> typeShot(bool withDistance, const std::optional<Shot> &proposed);
@@ -145,6 +146,7 @@ private:
     bool m_isTyped = false;
     bool m_wasConnected = false;
     bool m_hasMeasured = false;
+    int m_toldUnit = 0; // that the connected instrument must have been set to
     std::vector<CTarget> m_savedTargets;
     QString m_notedEdmMode; // in the open project's raw data file
     Shot m_lastShot; // these three in the project's unit

@@ -47,6 +47,7 @@ void PassingNotice::say(const QString &text, Kind kind)
     if (!notice)
         notice = new PassingNotice(stack->window());
     notice->m_text = text;
+    notice->setAccessibleName(text);
     notice->m_kind = kind;
     notice->place();
     notice->show();
