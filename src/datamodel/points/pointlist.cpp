@@ -12,12 +12,15 @@ bool PointList::parse_listStr(const QString &text)
     static const QRegularExpression blanks(QStringLiteral("[ \t]+"));
     static const QRegularExpression dash(QStringLiteral("[ \t]*(-|\\.\\.)[ \t]*"));
     m_ranges.clear();
+    m_hasOpenRange = false;
     // "1 - 20" is a range too: taken apart, it would leave out the points between without a word.
     const QString list = QString(text).replace(dash, QStringLiteral("-"));
     for (const QString &part : list.split(blanks, Qt::SkipEmptyParts)) {
         const QStringList names = part.split('-');
-        if (names.back().isEmpty())
+        if (names.back().isEmpty()) {
+            m_hasOpenRange = true;
             continue;
+        }
         const QString first = names.value(names.size() - 2);
         m_ranges.push_back({first.isEmpty() ? names.back() : first, names.back()});
     }

@@ -13,6 +13,8 @@ public:
 
     /// Replaces the list. False when the text names no points.
     bool parse_listStr(const QString &text);
+    /// The text had a range such as "5-", which is not in the list.
+    bool hasOpenRange() const { return m_hasOpenRange; }
     bool parse_nameIsInList(const QString &name) const;
     bool parse_idIsInList(long id) const;
     void parse_freeMem() { m_ranges.clear(); }
@@ -25,4 +27,5 @@ private:
 
     CSvPnts_QMBase &m_store;
     std::vector<Range> m_ranges;
+    bool m_hasOpenRange = false;
 };

@@ -1,7 +1,7 @@
 #include "exchange/points/exportxyz.h"
 
-#include "datamodel/points/pointlist.h"
 #include "foundation/text.h"
+#include "job/points/pointcriteria.h"
 #include "text_job_ui.h"
 #include "units/surveyutility.h"
 
@@ -138,8 +138,10 @@ std::optional<Failure> CExportXYZ::Export(
 
     PointList list(m_points);
     const bool isAll = options.points.trimmed().compare(CLoadStr(text::AllPoints), Qt::CaseInsensitive) == 0;
-    if (!isAll && !list.parse_listStr(QString(options.points).replace(QLatin1Char(','), QLatin1Char(' '))))
+    if (!isAll && options.points.trimmed().isEmpty())
         return Failure{CLoadStr(text::ExportNoPointsNamed)};
+    if (const auto failure = isAll ? std::nullopt : readPointList(options.points, list))
+        return failure;
 
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))

@@ -2,16 +2,26 @@
 
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
+#include "text_job.h"
 #include "text_job_ui.h"
 
 #include <cmath>
 
 constexpr double smallestRadius = 0.001;
 
+std::optional<Failure> readPointList(const QString &typed, PointList &list)
+{
+    const bool namesPoints = list.parse_listStr(QString(typed).replace(QLatin1Char(','), QLatin1Char(' ')));
+    if (list.hasOpenRange())
+        return Failure{CLoadStr(text::PointListRangeOpen)};
+    return namesPoints ? std::nullopt : std::optional(Failure{CLoadStr(text::PointListEmpty)});
+}
+
 PointSearch::PointSearch(CSvPnts &points, const PointCriteria &criteria) : m_criteria(criteria), m_names(points)
 {
-    if (!criteria.isByDistance && !criteria.names.isEmpty())
-        m_hasNames = m_names.parse_listStr(QString(criteria.names).replace(QLatin1Char(','), QLatin1Char(' ')));
+    m_hasNames = !criteria.isByDistance && !criteria.names.trimmed().isEmpty();
+    if (m_hasNames)
+        m_failure = readPointList(criteria.names, m_names);
     if (!criteria.isByDistance || criteria.centre.isEmpty())
         return;
     m_centre = points.pointRecord(criteria.centre);

@@ -69,6 +69,8 @@ TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
         ASSERT_FALSE(list.find(row.criteria));
         EXPECT_EQ(names(list), row.found);
     }
+    EXPECT_TRUE(list.find({.names = "2 5-"})) << "a range without an end is no wish for all points";
+    EXPECT_TRUE(list.find({.names = ","}));
     EXPECT_TRUE(list.find({.isByDistance = true, .centre = "77", .radius = 5}));
     EXPECT_TRUE(list.find({.isByDistance = true, .centre = "10", .radius = 0}));
     list.showAll();

@@ -1,7 +1,7 @@
 #include "survey/localization/pointmover.h"
 
-#include "datamodel/points/pointlist.h"
 #include "foundation/text.h"
+#include "job/points/pointcriteria.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
 
@@ -25,7 +25,7 @@ QStringList PointMover::pointsInList(const QString &list) const
 {
     PointList parsed(m_project.points());
     QStringList names;
-    if (!parsed.parse_listStr(QString(list).replace(u',', u' ')))
+    if (readPointList(list, parsed))
         return names;
     for (Pnt point; m_project.points().NextPointRecord(point);) {
         if (parsed.parse_nameIsInList(point.name))
