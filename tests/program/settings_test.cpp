@@ -7,6 +7,7 @@
 #include "shell/ui/subjects/settingstools.h"
 #include "text_settings.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -128,6 +129,32 @@ TEST_F(Settings, ActAtOnce)
     EXPECT_TRUE(bench.job.timeStamp);
     program.newProject("Next");
     EXPECT_EQ(bench.coding.topo().pointId(), "500");
+}
+
+TEST_F(Settings, AnotherOrderOfCoordinatesReachesWindowsThatWereOpenBefore)
+{
+    program.addPoint("1", {100, 200, 5});
+    const auto find = [this](const char *first) {
+        hand.menu("Data", "Points").at("Points").tap("Find").at("Find points").tap("Place").see(first);
+    };
+    find("Northing from");
+    hand.tap("Cancel").at("Points").tap("Close").at("Menu").tap("Map").at({}).then([this] {
+        bench.settings->program.coordinateOrder = 2;
+        bench.settings.save();
+    });
+    find("Easting from");
+    hand.enter("Easting from", "90")
+        .enter("Easting to", "110")
+        .tap("Find")
+        .at("*")
+        .see("One point was found")
+        .tap("Continue");
+    hand.at("Points").then([this] {
+        const auto *list = bench.frame.pages().top()->findChild<GridView *>();
+        EXPECT_TRUE(list->model()->headerData(1, Qt::Horizontal).toString().startsWith("East"));
+    });
+    hand.tap("Close").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
 }
 
 TEST_F(Settings, ARefusedOrCancelledPageChangesNothing)

@@ -8,6 +8,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/formfield.h"
 
 CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent)
     : CXGDialog(parent),
@@ -32,24 +33,37 @@ CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> se
 
 void CFindDlg::makeFields()
 {
-    const CSurveyUtility &units = m_desk.job.units;
-    const QString unit = shownLength(0, units).unit;
     m_names = form()->addText(CLoadStr(text::FindNames));
     m_isByDistance = form()->addSwitch(CLoadStr(text::FindNearPoint));
     m_centre = form()->addText(CLoadStr(text::FindCentre));
-    m_radius = form()->addNumber(CLoadStr(text::FindRadius), {}, unit);
+    m_radius = form()->addNumber(CLoadStr(text::FindRadius));
     m_fields[Names] = {m_names, m_isByDistance, m_centre, m_radius};
     connect(m_isByDistance, &SwitchBtn::toggled, this, [this] { showPage(Names); });
-    for (int which = 0; which < 3; ++which) {
-        const QString label = units.GetCoordinateLabel(which);
-        m_from[std::size_t(which)] = form()->addNumber(CLoadStr(text::FindFrom).arg(label), {}, unit);
-        m_to[std::size_t(which)] = form()->addNumber(CLoadStr(text::FindTo).arg(label), {}, unit);
-        m_fields[Place] << m_from[std::size_t(which)] << m_to[std::size_t(which)];
+    for (std::size_t which = 0; which < 3; ++which) {
+        m_from[which] = form()->addNumber({});
+        m_to[which] = form()->addNumber({});
+        m_fields[Place] << m_from[which] << m_to[which];
     }
+    nameCoordinates();
     m_code = form()->addText(CLoadStr(text::FindCode));
     m_matchesCase = form()->addSwitch(CLoadStr(text::FindMatchCase));
     m_isWholeCode = form()->addSwitch(CLoadStr(text::FindWholeCode));
     m_fields[Code] = {m_code, m_matchesCase, m_isWholeCode};
+}
+
+/// Anew each time: the order of the coordinates may have changed since the last search.
+void CFindDlg::nameCoordinates()
+{
+    const CSurveyUtility &units = m_desk.job.units;
+    const QString unit = shownLength(0, units).unit;
+    FormField::of(m_radius)->setUnit(unit);
+    for (std::size_t which = 0; which < 3; ++which) {
+        const QString label = units.GetCoordinateLabel(int(which));
+        for (const auto &[edit, words] : {std::pair(m_from[which], text::FindFrom), {m_to[which], text::FindTo}}) {
+            FormField::of(edit)->setLabel(CLoadStr(words).arg(label));
+            FormField::of(edit)->setUnit(unit);
+        }
+    }
 }
 
 void CFindDlg::showPage(Page shown)
@@ -67,6 +81,7 @@ void CFindDlg::showPage(Page shown)
 
 void CFindDlg::OnInitDialog()
 {
+    nameCoordinates();
     if (m_hasFound
         && CPrompt(title()).AskYesNo(
                CLoadStr(text::FindAfresh), 1, {}, CLoadStr(text::FindClear), CLoadStr(text::FindKeep))

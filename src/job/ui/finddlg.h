@@ -26,6 +26,7 @@ private:
     enum Page { Names, Place, Code };
 
     void makeFields();
+    void nameCoordinates();
     void showPage(Page page);
     void clear();
     /// False: a length could not be read, and the surveyor was told.

@@ -49,7 +49,9 @@ public:
 
     void ShowDatabase()
     {
-        if (!m_dialog)
+        // Its columns are those of the day it was made.
+        const std::pair columns(m_bench.units.coordinateOrder, m_bench.units.GetDistanceUnits());
+        if (std::exchange(m_columns, columns) != columns)
             m_dialog = std::make_unique<CCgPointDBFDlg>(m_bench.pointDesk, &m_bench.frame);
         m_dialog->ShowDatabase(CCgPointDBFDlg::Manage);
         m_dialog->ShowModeless();
@@ -57,6 +59,7 @@ public:
 
 private:
     Workbench &m_bench;
+    std::pair<int, int> m_columns;
     std::unique_ptr<CCgPointDBFDlg> m_dialog;
 };
 
