@@ -1,6 +1,7 @@
 // What opening a project does about damage: it tells, asks, and keeps what it found.
 #include "project/projectsession.h"
 
+#include "coordsys/localtransformation.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
@@ -175,8 +176,9 @@ void CQuillmarkDoc::recordPresentState()
     records.WriteJob(true);
     records.WriteUnits(units.GetDirectionType(), units.GetDistanceUnits(), units.GetAngleUnits(),
         m_job.scale.cogoCalc_getScaleFactor(), m_job.instrument.curvature);
-    if (!m_job.coordinateSystem.isEmpty()) {
+    if (!m_job.coordinateSystem.isEmpty())
         records.WriteCoordSys({}, m_job.coordinateSystem);
+    if (!m_job.coordinateSystem.isEmpty() || !IsIdentity(m_job.station.localization)) {
         records.WriteTransform2D(m_job.station.localization);
         records.WriteVerticalAdjust(m_job.station.localization, m_job.geoid);
     }

@@ -181,20 +181,29 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
 
 TEST_F(CodedProject, ANewRawFileHoldsTheWholeJob)
 {
-    ASSERT_TRUE(project.CreateProject(folderOfProject()));
-    project.rawFile().WriteCoordSys("UTM", "UTM83-11");
-    measure("PEG", 2);
-    surveyor.review = [this](ProjectFiles &files) {
-        files.rawFile = file("Tuesday.raw");
-        files.startsNewRawFile = true;
-    };
-    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
-    surveyor.review = {};
-    project.OnCloseDocument();
-    QFile::remove(file("Job7.dbf"));
-    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
-    EXPECT_EQ(project.points().GetCount(), 2);
-    EXPECT_EQ(project.job().coordinateSystem, "UTM83-11");
+    for (const char *system : {"UTM83-11", ""}) {
+        SCOPED_TRACE(system);
+        ASSERT_TRUE(project.CreateProject(folderOfProject()));
+        if (*system)
+            project.rawFile().WriteCoordSys("UTM", system);
+        project.rawFile().WriteTransform2D({.shiftEast = 7, .scale = 1.0002});
+        measure("PEG", 2);
+        surveyor.review = [this](ProjectFiles &files) {
+            files.rawFile = file("Tuesday.raw");
+            files.startsNewRawFile = true;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        surveyor.review = {};
+        project.OnCloseDocument();
+        QFile::remove(file("Job7.dbf"));
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_EQ(project.points().GetCount(), 2);
+        EXPECT_EQ(project.job().coordinateSystem, system);
+        EXPECT_EQ(project.job().station.localization.shiftEast, 7);
+        EXPECT_EQ(project.job().station.localization.scale, 1.0002);
+        project.OnCloseDocument();
+        QDir(folderOfProject()).removeRecursively();
+    }
 }
 
 TEST_F(CodedProject, LinesOutliveADamagedPointTable)
