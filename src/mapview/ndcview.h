@@ -51,6 +51,7 @@ public:
     void SetCamera(const scene::Camera &camera);
     /// 1 keeps the present camera, 0 goes back to the one kept last. Ten are remembered.
     void PushCameraHistory(int push);
+    void ClearCameraHistory() { m_history.clear(); }
     void FitWorld();
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);

@@ -79,6 +79,18 @@ TEST_F(Map, OneFingerMovesItEvenFromAPoint)
     EXPECT_FALSE(bench.frame.pages().top());
 }
 
+TEST_F(Map, TheViewBeforeIsNeverThatOfAnotherProject)
+{
+    addSite(50);
+    program.newProject("Far away");
+    program.addPoint("1", {6500000, 2100000, 10});
+    program.addPoint("2", {6500100, 2100000, 10});
+    program.reopenProject();
+    const double there = bench.map.GetCamera().target.x;
+    bench.view.PushCameraHistory(0);
+    EXPECT_EQ(bench.map.GetCamera().target.x, there);
+}
+
 TEST_F(Map, FollowsThePositionUntilItIsDragged)
 {
     bench.viewBar.offer(CViewControlDlg::Follow);

@@ -161,4 +161,5 @@ void Shell::showProject()
     m_map.ResetTrack();
     m_map.SetTitle(name);
     m_view.ZoomExtents();
+    m_map.ClearCameraHistory(); // the view before was another project's
 }
