@@ -307,9 +307,8 @@ void RawWriter::WriteVerticalAdjust(const TscStat::Localization &p, const QStrin
 void RawWriter::WriteControlPoint(const TscStat::LocalizationPoint &pair)
 {
     WriteRecord(QStringLiteral("CT,PN%1,DM%2,RH%3,RV%4")
-                    .arg(inRecord(pair.point.name))
-                    .arg(pair.usage)
-                    .arg(number(pair.planResidual, 3), number(pair.heightResidual, 3)));
+                    .arg(inRecord(pair.point.name), QString::number(pair.usage), number(pair.planResidual, 3),
+                        number(pair.heightResidual, 3)));
 }
 
 void RawWriter::WriteReferencePoint(const TscStat::LocalizationPoint &pair)

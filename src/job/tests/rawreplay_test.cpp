@@ -190,7 +190,7 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     job.raw.WriteCoordSys("UTM", "UTM83-11");
     job.raw.WriteTransform2D({.originEast = 1, .originNorth = 2, .rotation = 0.25, .scale = 1.0001});
     TscStat::LocalizationPoint pair;
-    pair.point = makePoint("1", 0, 0);
+    pair.point = makePoint("50%2", 0, 0);
     pair.sourceEast = 55;
     pair.usage = 2;
     job.raw.WriteControlPoint(pair);
@@ -210,6 +210,7 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     EXPECT_EQ(state.coordinateSystem, "UTM83-11");
     EXPECT_DOUBLE_EQ(state.station.localization.rotation, 0.25);
     ASSERT_EQ(state.localizationPoints.size(), 1u);
+    EXPECT_EQ(state.localizationPoints[0].point.name, "50%2");
     EXPECT_EQ(state.localizationPoints[0].usage, 2);
     EXPECT_DOUBLE_EQ(state.localizationPoints[0].sourceEast, 55);
     EXPECT_EQ(state.orientation.GetOccupiedPoint()->name, "1");
