@@ -67,8 +67,10 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
     CPrompt notice(CLoadStr(text::DefaultsTitle));
     notice.SetHelpPage("save_as_default_settings.htm");
     notice.ShowNotice(CLoadStr(text::DefaultsSaved), isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
-    if (isNewProject && notice.isChecked())
+    if (isNewProject && notice.isChecked()) {
         bench.settings->program.showUnitSettings = false;
+        bench.settings.save();
+    }
 }
 
 void ShowUnitSettings(Workbench &bench, bool isNewProject)
