@@ -9,14 +9,12 @@
 
 namespace {
 
-/// Whole numbers by their size, other names by their characters.
-bool isNameBefore(const CgPointQM *a, const CgPointQM *b)
+/// Whole numbers by their size, and behind them the other names by their characters.
+std::tuple<bool, int, QString> placeOfName(const CgPointQM *point)
 {
-    const QString first = a->getName(), second = b->getName();
-    bool areNumbers = false, isNumber = false;
-    const int x = first.toInt(&areNumbers), y = second.toInt(&isNumber);
-    areNumbers = areNumbers && isNumber && QString::number(x) == first && QString::number(y) == second;
-    return areNumbers ? x < y : first < second;
+    const QString name = point->getName();
+    const int number = name.toInt();
+    return QString::number(number) == name ? std::tuple(false, number, QString()) : std::tuple(true, 0, name);
 }
 
 double distance(const CgPointQM &a, double northing, double easting)
@@ -136,7 +134,7 @@ void StakingListQM::MoveItem(const QString &name, bool up)
 void StakingListQM::OrderByName()
 {
     std::vector<CgPointQM *> order = entries();
-    std::sort(order.begin(), order.end(), isNameBefore);
+    std::ranges::sort(order, {}, placeOfName);
     number(order);
 }
 
@@ -164,17 +162,12 @@ void StakingListQM::MarkStaked(const QString &name)
         edit({name}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); });
 }
 
-bool StakingListQM::isSetupPoint(const QString &name) const
-{
-    const auto station = m_job.orientation.GetOccupiedPoint(), backsight = m_job.orientation.GetBacksightPoint();
-    return (station && station->name == name) || (backsight && backsight->name == name);
-}
-
-std::optional<Pnt> StakingListQM::neighbour(const QString &current, bool forward) const
+std::optional<Pnt> StakingListQM::neighbour(const QString &current, InstrumentKind instrument, bool forward) const
 {
     std::vector<CgPointQM *> order = entries();
-    std::erase_if(order, [this](const CgPointQM *point) {
-        return point->getRole() != EnumSurveyRoleType::toStakeOut || isSetupPoint(point->getName());
+    std::erase_if(order, [&, &setup = m_job.orientation](const CgPointQM *point) {
+        return point->getRole() != EnumSurveyRoleType::toStakeOut || setup.IsOccupiedPoint(point->getName(), instrument)
+            || setup.IsBacksightPoint(point->getName(), instrument);
     });
     if (order.empty())
         return std::nullopt;
@@ -189,9 +182,8 @@ std::optional<Pnt> StakingListQM::neighbour(const QString &current, bool forward
     return (previous == order.rend() ? order.back() : *previous)->NewPnt();
 }
 
-CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting) const
+CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, InstrumentKind instrument) const
 {
-    const auto station = m_job.orientation.GetOccupiedPoint();
     CgPointQM *nearest = nullptr;
     if (!m_points.collection())
         return nearest;
@@ -201,7 +193,7 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting) cons
         const double away = distance(*point, northing, easting);
         const bool winsTie = nearest && away == shortest && point->GetStakeOrder() < nearest->GetStakeOrder();
         if (!(away < shortest || winsTie) || point->GetStakeOrder() <= 0 || isStaked(*point)
-            || (station && station->name == point->getName()))
+            || m_job.orientation.IsOccupiedPoint(point->getName(), instrument))
             continue;
         nearest = point;
         shortest = away;

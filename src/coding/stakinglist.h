@@ -37,18 +37,23 @@ public:
     /// The point keeps its place, and is passed over from now on.
     void MarkStaked(const QString &name);
 
-    /// The next or previous point that is still to be staked out, from the other end after the last one. The station
-    /// and the backsight are passed over.
-    std::optional<Pnt> GetNextPoint(const QString &current) const { return neighbour(current, true); }
-    std::optional<Pnt> GetPreviousPoint(const QString &current) const { return neighbour(current, false); }
-    CgPointQM *FindNearestPoint(double northing, double easting) const;
+    /// The next or previous point that is still to be staked out, from the other end after the last one. While a total
+    /// station is the instrument, its station and backsight are passed over.
+    std::optional<Pnt> GetNextPoint(const QString &current, InstrumentKind instrument) const
+    {
+        return neighbour(current, instrument, true);
+    }
+    std::optional<Pnt> GetPreviousPoint(const QString &current, InstrumentKind instrument) const
+    {
+        return neighbour(current, instrument, false);
+    }
+    CgPointQM *FindNearestPoint(double northing, double easting, InstrumentKind instrument) const;
 
 signals:
     void changed();
 
 private:
-    std::optional<Pnt> neighbour(const QString &current, bool forward) const;
-    bool isSetupPoint(const QString &name) const;
+    std::optional<Pnt> neighbour(const QString &current, InstrumentKind instrument, bool forward) const;
     bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change);
     void number(const std::vector<CgPointQM *> &order);
     void follow(const std::vector<PointNews> &news);

@@ -95,8 +95,11 @@ struct Staking : testing::Test, Coding {
             names += point->getName() + ' ';
         return names.trimmed();
     }
-    QString next(const QString &name) const { return list.GetNextPoint(name).value_or(Pnt()).name; }
-    QString previous(const QString &name) const { return list.GetPreviousPoint(name).value_or(Pnt()).name; }
+    QString next(const QString &name) const { return list.GetNextPoint(name, instrument).value_or(Pnt()).name; }
+    QString previous(const QString &name) const { return list.GetPreviousPoint(name, instrument).value_or(Pnt()).name; }
+    QString nearest() const { return list.FindNearestPoint(0, 1, instrument)->getName(); }
+
+    InstrumentKind instrument = InstrumentKind::TotalStation;
 };
 
 TEST_F(Staking, PointsHaveTheirOrder)
@@ -129,6 +132,17 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_EQ(order(), "");
 }
 
+TEST_F(Staking, MixedNamesHaveOneOrder)
+{
+    put("10A", 40, 0); // by their characters it would stand between 10 and 9
+    for (const QStringList &names : {QStringList{"9", "10", "10A"}, {"10A", "9", "10"}, {"10", "10A", "9"}}) {
+        list.ClearList();
+        list.AddPoints(names);
+        list.OrderByName();
+        EXPECT_EQ(order(), "9 10 10A");
+    }
+}
+
 TEST_F(Staking, GoesRoundThePointsThatAreLeft)
 {
     list.AddPoints({"10", "9", "A", "2"});
@@ -138,14 +152,18 @@ TEST_F(Staking, GoesRoundThePointsThatAreLeft)
     list.MarkStaked("10");
     EXPECT_EQ(next("2"), "9");
     EXPECT_EQ(order(), "10 9 A 2");
-    EXPECT_EQ(list.FindNearestPoint(0, 1)->getName(), "A");
+    EXPECT_EQ(nearest(), "A");
     job.orientation.SetOccupiedPoint("A");
     job.orientation.SetBacksightPoint("9");
     EXPECT_EQ(next("9"), "2");
     EXPECT_EQ(previous("2"), "2");
-    EXPECT_EQ(list.FindNearestPoint(0, 1)->getName(), "2");
+    EXPECT_EQ(nearest(), "2");
     list.MarkStaked("2");
     EXPECT_EQ(next("9"), "");
+    instrument = InstrumentKind::GnssRover; // it stands nowhere
+    EXPECT_EQ(next("9"), "A");
+    EXPECT_EQ(previous("A"), "9");
+    EXPECT_EQ(nearest(), "A");
 }
 
 } // namespace

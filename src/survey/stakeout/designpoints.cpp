@@ -49,8 +49,8 @@ std::optional<Pnt> DesignPoints::walk(const QString &from, bool usesList, bool f
 std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool forward) const
 {
     const auto found = !usesList ? walk(from, false, forward)
-        : forward                ? m_list.GetNextPoint(from)
-                                 : m_list.GetPreviousPoint(from);
+        : forward                ? m_list.GetNextPoint(from, m_instrument)
+                                 : m_list.GetPreviousPoint(from, m_instrument);
     return found ? found : walk({}, usesList, forward);
 }
 
@@ -62,7 +62,8 @@ std::optional<Pnt> DesignPoints::PickPointToStake(
     if (!crds_xyDefined(position))
         return std::nullopt;
     if (usesList)
-        return nearest ? recordOf(m_list.FindNearestPoint(position.y, position.x)) : m_list.GetNextPoint(last);
+        return nearest ? recordOf(m_list.FindNearestPoint(position.y, position.x, m_instrument))
+                       : m_list.GetNextPoint(last, m_instrument);
     if (!nearest && !last.isEmpty())
         return FindNextPoint(last, false);
     return nearestTo(position, last);
