@@ -14,7 +14,7 @@ struct PointCriteria {
     QString names = {}; // a list such as "1-20 35"; commas part it too
     bool isByDistance = false; // from the centre, in place of the names
     QString centre = {}; // a point's name
-    double radius = undefined; // project unit
+    double radius = undefined; // on the grid
     PntXYZ from = {}, to = {}; // a coordinate counts when both ends are given
     QString code = {};
     bool matchesCase = false;

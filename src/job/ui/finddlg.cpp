@@ -127,6 +127,7 @@ std::optional<PointCriteria> CFindDlg::criteria()
         .isWholeCode = m_isWholeCode->isChecked()};
     if (!readLength(m_radius, criteria.radius))
         return std::nullopt;
+    criteria.radius *= m_desk.job.scale.cogoCalc_getScaleFactor(); // typed as it is measured on the ground
     const CSurveyUtility &units = m_desk.job.units;
     for (const auto &[edits, bounds] : {std::pair(&m_from, &criteria.from), std::pair(&m_to, &criteria.to)}) {
         double values[3] = {undefined, undefined, undefined};
