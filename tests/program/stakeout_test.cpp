@@ -174,8 +174,10 @@ TEST_F(StakeoutByFake, WalkingInSoundsOnceAndADeletedPointIsNotStored)
     };
     hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").then([this] { bench.points.DeletePoint("1", false); });
+    hand.then([this] { bench.map.SetFollowing(true); });
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-far");
     ASSERT_TRUE(run());
+    EXPECT_FALSE(bench.map.IsFollowing()) << "the next position would move the target out of the picture";
     EXPECT_EQ(settings.referenceModeGnss, 0);
     {
         const Ears ears;

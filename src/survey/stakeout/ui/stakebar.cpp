@@ -438,6 +438,7 @@ void CStakeBar::zoom()
 {
     const double tolerance = GetTolerance();
     m_bench.view.PushCameraHistory(1);
+    m_bench.viewBar.setFollowing(false); // else the next position moves the target out of the picture
     if (m_way.missDistance > tolerance)
         m_bench.map.ZoomToStakeTarget(m_way.position, m_way.aim);
     else
