@@ -5,6 +5,7 @@
 #include "job/ui/editpoints.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
+#include "survey/stakeout/aiming.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 
@@ -84,12 +85,10 @@ void CMapToolbar::turnToLocation()
     if (!canTurn())
         return;
     Telescope &telescope = *m_instruments.current().telescope();
-    const COrientate &setup = m_bench.job.orientation;
-    const double backAzimuthFromNorth = m_bench.units.ApplyDirectionType(setup.backsightAzimuth);
-    const Shot shot
-        = shotcalc_shotToPnt(setup.backsightShot.horizontal, backAzimuthFromNorth, *setup.GetOccupiedPoint(),
-            setup.instrumentHeight, telescope.targetHeight(Want::Foresight), m_location, scale());
-    telescope.turnTo(normang(shot.horizontal), shot.zenith, [&bench = m_bench](const std::optional<Failure> &failure) {
+    const auto sight = sightTo(m_location, telescope.targetHeight(Want::Foresight), m_bench.job);
+    if (!sight)
+        return;
+    telescope.turnTo(sight->horizontal, sight->zenith, [&bench = m_bench](const std::optional<Failure> &failure) {
         if (failure && !failure->text.isEmpty())
             bench.questions.tell(CLoadStr(text::PlaceTurn), failure->text);
     });
