@@ -370,7 +370,10 @@ std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter 
 
 std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 {
-    return replay(ReplayMode::RecomputeAll, nullptr, &records);
+    const QString nextName = m_nextPointId.GetNextPointIdString();
+    const auto failure = replay(ReplayMode::RecomputeAll, nullptr, &records);
+    m_nextPointId.SetNextPointIdText(nextName); // the last record names an adjusted point, not the last new one
+    return failure;
 }
 
 std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)

@@ -2,6 +2,7 @@
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
+#include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 
 struct ControlInTheProgram : SetupInTheProgram {
@@ -206,6 +207,31 @@ TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
     EXPECT_THAT(records(), testing::ContainsRegex("Misclosure: 0.050.*1:12001.*AP,PN11.*Horizontal precision: Exact"));
     expectForGood({{"11", {999.9933, 2100.0150, 100}}, {"12", {1200.0100, 2100.0050, 100}},
         {"13", {1200.0033, 2000.0100, 100}}, {"14", {1000, 2000, 100}}, {"20", {999.9967, 2050.0150, 100}}});
+}
+
+TEST_F(ControlInTheProgram, ARenamedStationStaysInTheTraverseAndTheNextNameOutlastsTheAdjustment)
+{
+    begin("Renamed");
+    leg("1", {}, "11", 180, 100);
+    ASSERT_FALSE(bench.points.RenamePoint("11", "T1"));
+    leg("T1", "1", "12", 270, 200);
+    followTraverse(bench.points, bench.job);
+    ASSERT_FALSE(bench.points.RenamePoint("12", "T2"));
+    chooseMode("Set up").at("Set up").until("the next station", [this] {
+        return bench.frame.pages().top()->findChild<PointField *>()->name() == u"T2";
+    });
+    hand.tap("Cancel");
+    ASSERT_TRUE(run());
+    leg("T2", "T1", "13", 270, 100);
+    leg("13", "T2", "14", 270, 200.06);
+    bench.project.nextPointId().SetNextPointIdText("500");
+    hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point").enter("Closing point", "1");
+    hand.tap("Report").at("Traverse closure").tap("Coordinates").at("Adjust the traverse").tap("Adjust");
+    hand.at("Traverse closure").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), testing::ContainsRegex("Legs: 4.*AP,PNT1,.*AP,PNT2,"));
+    EXPECT_EQ(bench.project.nextPointId().GetNextPointIdString(), "500");
+    expectForGood({{"T1", {1000.01, 2100, 100}}, {"T2", {1200.03, 2100, 100}}, {"14", {1000, 2000, 100}}});
 }
 
 TEST_F(ControlInTheProgram, AnglesAreAdjustedFromAPointAndFromAnAzimuth)

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointwording.h"
+#include "job/renamedpoint.h"
 #include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -236,7 +237,7 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
     bool hasLostOrientation = false;
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Renamed)
-            m_job.orientation.pointRenamed(point.oldName(), point.name);
+            followRenamedPoint(m_job, point.oldName(), point.name);
         else if (point.kind == PointNews::Deleted)
             hasLostOrientation |= m_job.orientation.pointDeleted(point.name);
     }

@@ -4,6 +4,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/replaypoints.h"
+#include "job/renamedpoint.h"
 
 #include <algorithm>
 
@@ -41,6 +42,7 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         m_result.positions.insert(newName, m_result.positions.take(oldName));
     if (m_reprocessed.contains(oldName))
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
+    followRenamedPoint(m_state, oldName, newName);
     for (QString *name : {&m_station, &m_backsight}) {
         if (*name == oldName)
             *name = newName;

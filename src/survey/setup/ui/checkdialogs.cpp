@@ -191,9 +191,7 @@ void CDlgShootBm::OnOK()
         return;
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, entered(), m_bench.job);
-    const QString nextName = project.nextPointId().GetNextPointIdString();
     if (const auto failure = project.Adjust(records))
         return m_bench.questions.tell(title(), failure->text);
-    project.nextPointId().SetNextPointIdText(nextName);
     CXGDialog::OnOK();
 }

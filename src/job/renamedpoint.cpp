@@ -1,0 +1,18 @@
+#include "job/renamedpoint.h"
+
+void followRenamedPoint(JobState &job, const QString &oldName, const QString &newName)
+{
+    job.orientation.pointRenamed(oldName, newName);
+    const auto follow = [&](Pnt &point) {
+        if (point.name == oldName)
+            point.name = newName;
+    };
+    TscStat::Traverse &traverse = job.station.traverse;
+    for (Pnt *point : {&traverse.occupied, &traverse.backsight, &traverse.previousBacksight, &traverse.travStation,
+             &traverse.travForesight, &job.station.referenceA, &job.station.referenceB})
+        follow(*point);
+    for (TraverseStation &station : job.traverse)
+        follow(station.point);
+    for (TscStat::LocalizationPoint &pair : job.localizationPoints)
+        follow(pair.point);
+}
