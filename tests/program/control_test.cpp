@@ -217,9 +217,8 @@ TEST_F(ControlInTheProgram, ARenamedStationStaysInTheTraverseAndTheNextNameOutla
     leg("T1", "1", "12", 270, 200);
     followTraverse(bench.points, bench.job);
     ASSERT_FALSE(bench.points.RenamePoint("12", "T2"));
-    chooseMode("Set up").at("Set up").until("the next station", [this] {
-        return bench.frame.pages().top()->findChild<PointField *>()->name() == u"T2";
-    });
+    chooseMode("Set up").at("Set up").until(
+        "the next station", [this] { return bench.frame.pages().top()->findChild<PointField *>()->name() == u"T2"; });
     hand.tap("Cancel");
     ASSERT_TRUE(run());
     leg("T2", "T1", "13", 270, 100);

@@ -1,4 +1,5 @@
 // Points that no prism reaches, from the measuring menu to the recomputed project.
+#include "gnssrover.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "survey/methods/ui/manualdistancedlg.h"
@@ -140,6 +141,27 @@ TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)
         ASSERT_TRUE(run());
         expectForGood({{"R", {1003.6, 1995.2, 100}}, {"L", {1003.6, 2004.8, 100}}});
     }
+}
+
+TEST_F(Methods, ARoverIsOfferedTrilaterationToo)
+{
+    program.newProject("Field");
+    GnssRover rover(program);
+    rover.useSystem();
+    program.addPoint("A", {614900, 5661000, 1308});
+    program.addPoint("B", {614910, 5661000, 1308});
+    rover.connectByTaps();
+    const QString page = "Trilateration";
+    chooseMode(page, "Measure").at(page).enter("Point A", "A").enter("Point B", "B").tap("Add");
+    hand.at("Point to be taped").enter("Name", "P").tap("Use").at(page);
+    for (const auto &[button, length] : {std::pair{"From A", "6"}, {"From B", "8"}})
+        hand.tap(button).at(QString("Distance f") + (button + 1)).type(length).tap("Use").at(page);
+    hand.tap("Store").at("New point").tap("Store").at(page).tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    const Pnt point = bench.points.pointRecord("P").value_or(Pnt());
+    EXPECT_NEAR(point.x, 614903.6, 0.0001);
+    EXPECT_NEAR(point.y, 5660995.2, 0.0001);
+    EXPECT_EQ(instruments().mode(), MeasureMode::GnssTopo);
 }
 
 TEST_F(Methods, KeysQuickMeasuringAndANote)

@@ -200,9 +200,7 @@ TEST_F(SetupInTheProgram, MovingTheInstrumentProposesTheNewStation)
     begin("Yard");
     station.setUp();
     station.sight(90, 90, 100);
-    hand.then([this] { instruments().OnModeCommand(MeasureMode::MoveInstrument); })
-        .at("Move the instrument")
-        .tap("Continue");
+    chooseMode("Move the instrument").at("Move the instrument").tap("Continue");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     hand.at("Move the instrument")
         .see("Carry")

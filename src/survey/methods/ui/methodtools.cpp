@@ -11,6 +11,9 @@
 
 namespace {
 
+/// Two tapes reach wherever the surveyor goes, with a rover as well.
+bool isInTheField(Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; }
+
 /// Owns the modes, and takes them off the bar when the program ends.
 class MethodModes {
 public:
@@ -26,7 +29,7 @@ public:
         add(LineDistanceOffset, makeLineTool(manager, LineDistanceOffset), text::LineDistTitle, "arrow-left-right");
         add(LinePerpendicular, makeLineTool(manager, LinePerpendicular), text::LinePerpTitle, "arrow-bar-down");
         add(PlanarProjection, makePlanarTool(manager), text::PlaneTitle, "bricks");
-        add(Trilateration, makeTrilaterationTool(manager), text::TrilatTitle, "triangle", isStation);
+        add(Trilateration, makeTrilaterationTool(manager), text::TrilatTitle, "triangle", isInTheField);
     }
     ~MethodModes()
     {

@@ -42,7 +42,7 @@ public:
             {CLoadStr(text::CheckBsTitle), "backsight", isOrientedStation});
         add(CheckShot, makeCheckShotTool(manager), {CLoadStr(text::CheckShotTitle), "check2-circle", measuresPoints});
         add(Benchmark, makeBenchmarkTool(manager), {CLoadStr(text::BenchmarkTitle), "arrow-bar-up", isOrientedStation});
-        add(MoveInstrument, makeMoveInstrumentTool(manager));
+        add(MoveInstrument, makeMoveInstrumentTool(manager), {CLoadStr(text::MoveCaption), "truck", isOrientedStation});
     }
     ~SetupModes()
     {
