@@ -75,7 +75,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Store");
     rover.hand.at("New point").enter("Name", "7").tap("Store").at({});
     rover.hand.then([&] { rover.profile.Reference.ReferenceID = 999; });
-    rover.hand.at("Reference station").see("station 999").tap("Continue").at("Correction link").tap("Close").at({});
+    rover.hand.at("Reference station").see("station 999").tap("Continue").at("Correction link").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
     rover.expectPoint("7",
         {baseOnSite.x + (roverGrid.y - baseGrid.y) * feet, baseOnSite.y - (roverGrid.x - baseGrid.x) * feet,
@@ -175,7 +175,7 @@ TEST(Base, ALogIsStartedStoppedAndDeletedButNotWhileItRuns)
     base.awaitReceiver().picture("log").tap("Files");
     hand.at("Logged files").picture("log-files").tap("Delete All").see("Delete all logs").tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
-    base.awaitReceiver().tap("Close");
+    base.awaitReceiver().tap("Done");
     hand.at("Raw data logging").then([&] { base.receiver.failNext("Stream7, none", SimulatedReceiver::Refuse); });
     hand.tap("Stop").see("did not stop").press(Qt::Key_Return);
     base.awaitReceiver().then([&] { EXPECT_FALSE(base.records().contains("Logging Stopped")); }).tap("Stop");
@@ -183,7 +183,7 @@ TEST(Base, ALogIsStartedStoppedAndDeletedButNotWhileItRuns)
     hand.at("Logged files").then([&] { EXPECT_EQ(fileCount(), 1); });
     hand.press(Qt::Key_Down).tap("Delete").see("Delete day1").tap("Delete");
     hand.until("no log", [&] { return fileCount() == 0; });
-    base.awaitReceiver().tap("Close").at("Raw data logging").tap("Close").at({});
+    base.awaitReceiver().tap("Done").at("Raw data logging").tap("Done").at({});
     ASSERT_TRUE(base.program.run());
     EXPECT_TRUE(base.records().contains("Logging Stopped: File=day1"));
 }
@@ -204,13 +204,13 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
         base.receiver.with([&](ReceiverWorld &) { EXPECT_EQ(radio.stored["chan"], 5); });
         EXPECT_EQ(base.gnss.DriverState().LinkState, LinkIsClosed);
     });
-    hand.tap("Close");
+    hand.tap("Done");
 
     hand.at({}).tap("Tasks").at("GNSS tasks").tap("Receiver terminal");
     hand.at("Receiver terminal").type("getDataInOut, COM2").press(Qt::Key_Return).until("the answer", [&] {
         return base.program.app.frame().pages().top()->findChild<QPlainTextEdit *>()->toPlainText().contains("$R");
     });
-    hand.picture("terminal").tap("Close").at({}).then([&] {
+    hand.picture("terminal").tap("Done").at({}).then([&] {
         base.receiver.with([](ReceiverWorld &w) { w.mark = roverMark; });
     });
     hand.until("positions again", [&] { return base.gnss.GetDataCopy()->Position.Geodetic.Latitude > 51.0894; });
@@ -281,16 +281,16 @@ TEST(Rover, IsSentToItsLogOnceWhenPointsAreToBeTagged)
     rover.bench.settings->program.gpsPositionTagging = true;
     rover.bench.settings.save();
     const auto giveUp = [&] { hand.at("Measure").tap("Cancel").tap("End").at({}); };
-    rover.connect().at("Correction link").tap("Close");
+    rover.connect().at("Correction link").tap("Done");
     rover.awaitPosition().tap("Measure").at("Measure").see("the receiver does not log").press(Qt::Key_Return);
     hand.at("Raw data logging").enter("Name", "day1").tap("Start");
     hand.until("a log", [&] { return rover.gnss.DriverState().CurrentLogFile == "day1"; });
-    rover.awaitReceiver().tap("Close");
+    rover.awaitReceiver().tap("Done");
     giveUp();
 
     // The next connection finds the log running.
     hand.then([&] { rover.gnss.Disconnect(); });
-    rover.connect().at("Correction link").tap("Close");
+    rover.connect().at("Correction link").tap("Done");
     rover.awaitPosition().tap("Measure");
     giveUp();
     ASSERT_TRUE(rover.program.run());

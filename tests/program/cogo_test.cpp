@@ -335,7 +335,7 @@ TEST_P(Cogo, TheMeanOfTheTickedPointsIsStored)
         rows->setData(rows->index(1, 0), Qt::Unchecked, Qt::CheckStateRole);
     });
     hand.see("500150.0").tap("Store mean");
-    hand.at("New point").enter("Name", "M").tap("Store").at("Points").row("M").tap("Close").at("Menu").tap("Map");
+    hand.at("New point").enter("Name", "M").tap("Store").at("Points").row("M").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(rawFile().count(" dN "), 2);
     expectPoints({{"M", {500150, 5400000, 10}}});

@@ -114,7 +114,7 @@ TEST_F(Corrections, MakeTheRoverFixedAndComeBackByThemselves)
     hand.see("(BASE2017)").picture("confirm").tap("Connect").at({});
     untilSolution(SOLUTION_FIXED).tap("Tasks");
     hand.at("GNSS tasks").tap("Link information");
-    hand.at("Link information").picture("information").tap("Close");
+    hand.at("Link information").picture("information").tap("Done");
 
     hand.at({}).then([this] { isCasterUp = false; });
     hand.at("Corrections").see("keeps trying").press(Qt::Key_Return).at({});

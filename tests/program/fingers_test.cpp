@@ -57,9 +57,9 @@ TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
     };
     hand.menu("Data", "Points").at("Points").row("1");
     bounce("Keep");
-    hand.at("Points").tap("Close").at("Menu").tap("Projects").at("Projects").row("Old");
+    hand.at("Points").tap("Done").at("Menu").tap("Projects").at("Projects").row("Old");
     bounce("Keep");
-    hand.at("Projects").tap("Close").at("Menu").tap("Map");
+    hand.at("Projects").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(program.bench().points.GetCount(), 1);
     EXPECT_TRUE(QDir(program.projectFolder("Old")).exists());

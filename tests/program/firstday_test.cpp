@@ -69,7 +69,7 @@ TEST(Program, APointGoesAllTheWay)
             .then([&] { program.app.frame().pages().top()->findChild<GridView *>()->selectRow(1); })
             .tap("Delete")
             .tap("Delete")
-            .tap("Close");
+            .tap("Done");
         hand.at("Menu").tap("Import and export");
         hand.at("Import and export").tap("Export points");
         hand.at("Export points").tap("Export").tap("Save").tap("Continue");

@@ -276,7 +276,7 @@ TEST(Gnss, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
     task("Receiver utility").at("Receiver utility").until("its start", [&] { return QFile::exists(utility + " ran"); });
     hand.tap("Cancel");
     task("GNSS profile").at("GNSS configuration").tap("Modem (Debug Only)");
-    hand.at("Correction link").tap("Close").at("GNSS configuration").tap("Back").at({});
+    hand.at("Correction link").tap("Done").at("GNSS configuration").tap("Back").at({});
     ASSERT_TRUE(field.program.run());
 }
 

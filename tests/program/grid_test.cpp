@@ -66,7 +66,7 @@ TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)
         hand.menu("Data", "Points").at("Points").row("3").tap("More").tap("Move");
         hand.at(moveTitle).tap("Keep").tap("Undo").see("back where").tap("Undo");
         hand.then([&] { expectAt(program, "2", start); }).tap("Move");
-        hand.at("Points").tap("Close").at("Menu").tap("Map");
+        hand.at("Points").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         program.reopenProject();
         expectAt(program, "2", start);

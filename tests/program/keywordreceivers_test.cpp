@@ -74,14 +74,14 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
         field.receiver.failNext("RECORD.STATUS", SimulatedReceiver::Refuse);
     });
     hand.tap("Format").at("Receiver memory").see("nothing was deleted");
-    hand.press(Qt::Key_Return).at("Raw data logging").tap("Close").at({});
+    hand.press(Qt::Key_Return).at("Raw data logging").tap("Done").at({});
     hand.then([&] { field.receiver.with([](ReceiverWorld &world) { world.loggingFile.clear(); }); }); // a full card
     field.task("Raw data logging").enter("Name", "day2").tap("Start");
     hand.until("the next log", [&] { return field.receiver.world().loggingFile == "day2"; });
     field.awaitReceiver().tap("Stop").until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
     field.awaitReceiver().then([&] { EXPECT_FALSE(field.wasSent("SET,DEVICE.FORMAT")); });
     hand.tap("Format storage").see("logs are lost").tap("Format").see("is formatted").press(Qt::Key_Return);
-    hand.tap("Close").at({});
+    hand.tap("Done").at({});
     ASSERT_TRUE(field.program.run());
 }
 
@@ -110,7 +110,7 @@ TEST(Navcom, HearsItsBaseOnceItsRadioIsTuned)
     field.expectTheMarkStored();
     EXPECT_TRUE(field.wasSent("[RADIO],461.02500,1000,-118,4090,25.0,3"));
     field.task("Link information").until("the radio", [&] { return field.gnss.GetDataCopy()->Radio.Value2 == "1234"; });
-    hand.picture("navcom-link").tap("Close").at({});
+    hand.picture("navcom-link").tap("Done").at({});
     ASSERT_TRUE(field.program.run());
 }
 
@@ -148,7 +148,7 @@ TEST(Navcom, StarFireComesOverIpAndIsStartedOnAKnownPlace)
     field.task("StarFire status").until("the licence", [&] {
         return field.gnss.GetDataCopy()->LBand.AreaText == "Land Only";
     });
-    hand.picture("starfire-status").tap("Close").at({}).tap("Tasks");
+    hand.picture("starfire-status").tap("Done").at({}).tap("Tasks");
     hand.at("GNSS tasks").picture("starfire-tasks").tap("Cancel quick start");
     field.task("Seed position").tap("Cancel").at({});
     ASSERT_TRUE(field.program.run());
@@ -174,12 +174,12 @@ TEST(Navcom, ItsLogIsStartedStoppedAndDeleted)
         .tap("Files");
     hand.at("Logged files").row("LOG1.NAV").picture("navcom-files").tap("Delete").tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
-    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
+    field.awaitReceiver().tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
     field.awaitReceiver().tap("Files").at("Logged files").row("LOG1.NAV").tap("Delete").tap("Delete");
     hand.until("no log", [&] { return fileCount() == 0; });
-    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Format storage").tap("Format");
-    hand.see("is formatted").press(Qt::Key_Return).tap("Close");
+    field.awaitReceiver().tap("Done").at("Raw data logging").tap("Format storage").tap("Format");
+    hand.see("is formatted").press(Qt::Key_Return).tap("Done");
     field.await(SOLUTION_AUTONOMOUS);
     ASSERT_TRUE(field.program.run());
     EXPECT_TRUE(field.wasSent("[LOGFILEAUTOSTART]ON"));
@@ -242,9 +242,9 @@ TEST(Thales, ItsLogIsStartedStoppedAndDeleted)
     field.awaitReceiver().picture("thales-log").tap("Files");
     hand.at("Logged files").row("GA.150").picture("thales-files").tap("Delete").tap("Delete");
     hand.until("one file", [&] { return field.receiver.world().files.size() == 1; });
-    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
+    field.awaitReceiver().tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
-    field.awaitReceiver().tap("Close").at({});
+    field.awaitReceiver().tap("Done").at({});
     ASSERT_TRUE(field.program.run());
     EXPECT_TRUE(field.receiver.world().files.contains("GX1.152"));
 }

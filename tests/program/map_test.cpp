@@ -179,7 +179,7 @@ TEST_F(Map, MarksTheSelectionOfTheListUntilTheSurveyorGoesBack)
             texts << label.text;
         EXPECT_EQ(texts, (QStringList{"1001", "1003"}));
     });
-    hand.tap("Back").at("Points").tap("Close").at("Menu").tap("Map");
+    hand.tap("Back").at("Points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.map.GetColorMode(), 1);
 }

@@ -92,7 +92,7 @@ struct Crew {
             }
         });
         hand.picture("radio-" + QString::number(profile.GNSSModel, 16)).tap("Send");
-        hand.at("Correction link").tap("Close").at({});
+        hand.at("Correction link").tap("Done").at({});
         EXPECT_TRUE(program.run());
     }
 
@@ -146,7 +146,7 @@ TEST_P(LoggingReceivers, StartStopAndDeleteALog)
     crew.awaitReceiver().tap("Files").at("Logged files").picture(QString("files-") + GetParam().name);
     hand.press(Qt::Key_Down).tap("Delete").see("Delete " + name).tap("Delete");
     hand.until("no log", [&] { return crew.receiver.world().files.isEmpty(); });
-    crew.awaitReceiver().tap("Close").at("Raw data logging").tap("Close").at({});
+    crew.awaitReceiver().tap("Done").at("Raw data logging").tap("Done").at({});
     hand.then([&] { crew.receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Cmr; }); });
     crew.storeAndExpectMark();
 

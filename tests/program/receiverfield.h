@@ -32,7 +32,7 @@ struct ReceiverField {
         hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
         hand.at("Instrument").tap(kind).tap("Edit").at("GNSS configuration").tap("Receiver");
         hand.at("Receiver and port").select("Maker", model.maker).select("Model", model.name);
-        hand.enter("Device", receiver.portName()).tap("Close").at("GNSS configuration").tap("Antenna");
+        hand.enter("Device", receiver.portName()).tap("Done").at("GNSS configuration").tap("Antenna");
         hand.at("Antenna").enter("Antenna height", "2 m");
         if (!model.tellsAntenna)
             hand.enter("Phase centre L1", "80.4");

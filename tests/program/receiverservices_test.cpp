@@ -15,7 +15,7 @@ struct Rover : Crew {
 
     SurveyorHand &start()
     {
-        connect().at("Correction link").tap("Close");
+        connect().at("Correction link").tap("Done");
         return awaitPosition();
     }
     SurveyorHand &task(const QString &entry, const QString &title)
@@ -57,7 +57,7 @@ TEST(ReceiverLog, TheStorageIsFormattedOnlyOnPurposeAndSuccessIsToldOnlyWhenConf
             rover.receiver.failNext(command, SimulatedReceiver::Refuse);
         });
         hand.tap("Format").at("*").see("not formatted").picture("format-refused").press(Qt::Key_Return);
-        format().tap("Format").see("storage is formatted").press(Qt::Key_Return).tap("Close").at({});
+        format().tap("Format").see("storage is formatted").press(Qt::Key_Return).tap("Done").at({});
         ASSERT_TRUE(rover.program.run()) << model;
     }
 }
@@ -70,7 +70,7 @@ TEST(ReceiverLog, ItsAutomaticStartShowsWhatTheReceiverHas)
     const auto expectOn = [&] { EXPECT_TRUE(rover.widget<SwitchBtn>().isChecked()); };
     rover.start();
     rover.task(page, page).tap(label);
-    rover.awaitReceiver().tap("Close");
+    rover.awaitReceiver().tap("Done");
     rover.task(page, page).then(expectOn).then([&] {
         rover.receiver.failNext("[LOGFILEAUTOSTART]OFF", SimulatedReceiver::Refuse);
     });
@@ -80,7 +80,7 @@ TEST(ReceiverLog, ItsAutomaticStartShowsWhatTheReceiverHas)
     rover.awaitReceiver().until("the memory", [&] { return !rover.sent("[FSDRIVE]").endsWith("A:"); });
     hand.picture("log-running").tap("Stop");
     hand.until("its end", [&] { return rover.records().contains("Logging Stopped"); });
-    rover.awaitReceiver().tap("Close").at({});
+    rover.awaitReceiver().tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
 }
 
@@ -100,7 +100,7 @@ TEST(ReceiverTerminal, AScriptIsAnsweredLineByLineAndEndsWithTheWindow)
         const QString shown = rover.widget<QPlainTextEdit>().toPlainText();
         return shown.contains("FileNaming, DSK1") && shown.contains("PPPAutoSeed, none");
     });
-    rover.hand.picture("script").tap("Close").at({}).then(
+    rover.hand.picture("script").tap("Done").at({}).then(
         [&] { rover.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); });
     rover.hand.until("positions again", [&] { return rover.gnss.GetDataCopy()->Position.Geodetic.Latitude > 51.0894; });
     ASSERT_TRUE(rover.program.run());
@@ -127,7 +127,7 @@ TEST(RadioPage, ARadioBehindTheReceiverIsReadChangedAndReadAgain)
     hand.type("440.00625").press(Qt::Key_Return);
     rover.chooseInRow("Transmit Power", "1 W").tap("Send").at("Correction link").tap("Settings").at("Radio");
     rover.seeInRow("Frequency", "440.00625 MHz");
-    rover.seeInRow("Transmit Power", "1 W").tap("Cancel").at("Correction link").tap("Close").at({});
+    rover.seeInRow("Transmit Power", "1 W").tap("Cancel").at("Correction link").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
 }
 
@@ -139,7 +139,7 @@ TEST(RadioPage, TheChannelOfARadioThatCannotBeAskedGoesOutWithTheLink)
         rover.profile.Radio.RadioModel = RadioPdl;
         rover.start();
         rover.linkSettings("Radio");
-        rover.chooseInRow("Channel", "7").picture("radio-pdl").tap("Close").at("Correction link").tap("Connect");
+        rover.chooseInRow("Channel", "7").picture("radio-pdl").tap("Done").at("Correction link").tap("Connect");
         rover.hand.at("*").until(
             "the channel", [&] { return rover.receiver.commands().join().toUpper().contains("010307F5"); });
         rover.hand.until(
@@ -165,7 +165,7 @@ TEST(RadioPage, ANetworkRadioKeepsToItsBandAndProtocols)
     rover.chooseInRow("Channel Spacing", "12.5kHz");
     rover.seeInRow("Protocol", "Satel 3AS").tap("Send").at("Correction link").tap("Settings").at("Radio");
     rover.seeInRow("Frequency", "450.1250 MHz");
-    rover.seeInRow("Network ID", "4090").tap("Cancel").at("Correction link").tap("Close").at({});
+    rover.seeInRow("Network ID", "4090").tap("Cancel").at("Correction link").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
 }
 
@@ -183,7 +183,7 @@ TEST(RadioPage, AChannelOfATableShowsItsFrequency)
         .at("Correction link")
         .tap("Settings")
         .at("Radio");
-    rover.seeInRow("Frequency", "447.125 MHz").tap("Cancel").at("Correction link").tap("Close").at({});
+    rover.seeInRow("Frequency", "447.125 MHz").tap("Cancel").at("Correction link").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
 }
 
@@ -195,7 +195,7 @@ TEST(RadioPage, ABeamIsChosenForASatelliteLink)
     rover.linkSettings("OmniSTAR service").picture("radio-beam");
     rover.chooseInRow("Frequency", "1539.9125 MHz (ESAT)").tap("Send").at("Correction link").tap("Settings");
     rover.hand.at("OmniSTAR service");
-    rover.seeInRow("Frequency", "1539.9125 MHz (ESAT)").tap("Cancel").at("Correction link").tap("Close").at({});
+    rover.seeInRow("Frequency", "1539.9125 MHz (ESAT)").tap("Cancel").at("Correction link").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
 }
 
@@ -223,7 +223,7 @@ TEST(SatelliteService, StarFireIsSetUpAndReadAgain)
     rover.seeInRow("RTK-X", "Yes");
     rover.seeInRow("Satellite ID", "400");
     rover.seeInRow("Shift X (mm)", "-12.5000").tap("Cancel");
-    rover.task("StarFire status", "*").picture("starfire-status").tap("Close").at({});
+    rover.task("StarFire status", "*").picture("starfire-status").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
     EXPECT_EQ(rover.sent("[DEFINESFSAT]DEFINE"), "[DEFINESFSAT]DEFINE,400,15066600");
     EXPECT_DOUBLE_EQ(rover.profile.LBand.LBandDatumTransX, -0.0125);
@@ -253,7 +253,7 @@ TEST(SatelliteService, TerraStarTakesItsOffsetInFeetAndARefusalKeepsThePageOpen)
     rover.seeInRow("Automatic seed", "From both").tap("Cancel");
     rover.task("Seed the L-band position", "Seed position").select("Entry", "Cartesian");
     hand.enter("Northing", "10000").enter("Easting", "5000").enter("Elevation", "100").tap("Send");
-    rover.task("L-band status", "*").picture("terrastar-status").tap("Close").at({});
+    rover.task("L-band status", "*").picture("terrastar-status").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
     EXPECT_EQ(rover.sent("setPPPDatumOffset"), "setPPPDatumOffset, manual, 0.000, -1.000, 0.000");
     EXPECT_EQ(rover.sent("exePPPSetSeedGeod"), "exePPPSetSeedGeod, 51.089000000, -115.359000000, 1310.0000");

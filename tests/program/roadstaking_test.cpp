@@ -95,7 +95,7 @@ struct RoadStakes : testing::Test {
                     folder + '/' + QString(testing::UnitTest::GetInstance()->current_test_info()->name()).remove('/')
                         + name);
         });
-        hand.tap("Close");
+        hand.tap("Done");
     }
     /// After a road point that stands 0.05 high, a slope stake with its hub, and the point 25.
     void expectSheets(const QString &offset)
@@ -107,7 +107,7 @@ struct RoadStakes : testing::Test {
         hand.at("Cut sheet").tap("Open").at("Open cut sheet").then([this] {
             program.chooseFile(program.projectFolder("Yard") + "/2.csv");
         });
-        hand.tap("Open").at("File 2.csv").row("-0.050").tap("Close").at("Cut sheet").tap("Done");
+        hand.tap("Open").at("File 2.csv").row("-0.050").tap("Done").at("Cut sheet").tap("Done");
         hand.at("Menu").tap("Map");
         ASSERT_TRUE(run());
         const auto expectRows = [this](const QString &layout, const QStringList &starts) {

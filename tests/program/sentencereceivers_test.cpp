@@ -47,7 +47,7 @@ void expectAFixOnTheMark(
         .tap("Link information")
         .at(statusPage)
         .picture(statusPage)
-        .tap("Close")
+        .tap("Done")
         .at({});
     ASSERT_TRUE(field.program.run());
     field.expectMark("1");
@@ -77,7 +77,7 @@ TEST(SentenceReceivers, HearTheirBaseOnceTheirRadioIsTuned)
         FieldModel model;
         const char *link, *page, *channel, *leave, *command;
     } radios[] = {{s82, "Built-in UHF radio", "South", "5 - 463.625 MHz", "Send", "radio.cur_channel,5"},
-        {gps1200, "Pacific Crest PDL", "Radio", "5", "Close", "PacificCrest PDL,1,5*"},
+        {gps1200, "Pacific Crest PDL", "Radio", "5", "Done", "PacificCrest PDL,1,5*"},
         {gs15, "Satelline radio", "SATEL", "5", "Send", "|Satel TR1(SLR5),1,5*"},
         {zenith25, "Microhard nL400", "Microhard", "5", "Send", "DCT,2,Satel OEM22,1,5*"}};
     for (const auto &radio : radios) {
@@ -197,7 +197,7 @@ TEST(Leica, ItsLogIsStartedStoppedAndDeleted)
         SCOPED_TRACE(model.name);
         ReceiverField field(model);
         SurveyorHand &hand = field.hand;
-        hand.at("Correction link").tap("Close");
+        hand.at("Correction link").tap("Done");
         field.task("Raw data logging").enter("Name", "day1").tap("Start");
         hand.until("a log", [&] { return field.receiver.world().loggingFile == "day1"; });
         field.awaitReceiver()
@@ -209,9 +209,9 @@ TEST(Leica, ItsLogIsStartedStoppedAndDeleted)
             field.awaitReceiver().tap("Files").at("Logged files").row(model.code == gs15.code ? "day1.m00" : "day1");
             hand.picture("leica-files").tap("Delete").tap("Delete");
             hand.until("no file", [&] { return field.receiver.world().files.isEmpty(); });
-            field.awaitReceiver().tap("Close").at("Raw data logging");
+            field.awaitReceiver().tap("Done").at("Raw data logging");
         }
-        field.awaitReceiver().tap("Close");
+        field.awaitReceiver().tap("Done");
         field.await(SOLUTION_AUTONOMOUS);
         ASSERT_TRUE(field.program.run());
     }
@@ -222,7 +222,7 @@ TEST(Leica, AZenithKeepsItsRunningRinexFileAndGetsItsPortBack)
     ReceiverField field(zenith25);
     SurveyorHand &hand = field.hand;
     const auto wasSent = [&](const char *text) { return field.receiver.commands().join().contains(text); };
-    hand.at("Correction link").tap("Close");
+    hand.at("Correction link").tap("Done");
     field.task("Raw data logging").select("Format", "RINEX3").tap("Start");
     hand.until("a log", [&] { return wasSent("ROL,1,4,1,1"); });
     field.awaitReceiver()
@@ -233,9 +233,9 @@ TEST(Leica, AZenithKeepsItsRunningRinexFileAndGetsItsPortBack)
         .tap("Delete")
         .tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
-    field.awaitReceiver().tap("Close").at("Raw data logging").tap("Stop");
+    field.awaitReceiver().tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return wasSent("ROL,1,0,"); });
-    field.awaitReceiver().tap("Close").at({}).tap("Tasks").at("GNSS tasks").tap("Set up the receiver's data port");
+    field.awaitReceiver().tap("Done").at({}).tap("Tasks").at("GNSS tasks").tap("Set up the receiver's data port");
     hand.see("set up for an external device").press(Qt::Key_Return).at({});
     ASSERT_TRUE(field.program.run());
     EXPECT_FALSE(wasSent("$PLEIS,DEL"));

@@ -132,7 +132,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Zoom").picture("stake-station");
     hand.select("Show", "Direction");
     reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Move").tap("Info");
-    shows("Info", "Circle 60°04'07\"").picture("stake-info").tap("Close");
+    shows("Info", "Circle 60°04'07\"").picture("stake-info").tap("Done");
     hand.at({}).then([this] { fake->moveTo(std::nullopt); });
     reads("No position |  | Cut or fill").picture("stake-lost").until("Store is off", [this] {
         return !isOn("Store");

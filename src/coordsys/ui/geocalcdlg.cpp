@@ -38,7 +38,7 @@ CGeoCalcDlg::CGeoCalcDlg(CGPSPosition &positions, CoordSysHost &host, CSurveyUti
     SetOkButton(CLoadStr(text::ConvertToSecond), QStringLiteral("arrow-down"));
     addButton(CLoadStr(text::ConvertToFirst), QStringLiteral("arrow-up"), ConvertToFirst);
     addButton(CLoadStr(text::ChooseSystems), QStringLiteral("globe"), ChooseSystems);
-    SetCancelButton(CLoadStr(text::Close));
+    SetCancelButton(CLoadStr(text::Done));
     addSide(GeodeticCalculator::First);
     addSide(GeodeticCalculator::Second);
     refresh();

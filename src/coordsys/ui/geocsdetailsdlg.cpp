@@ -62,7 +62,7 @@ CGeocsDetailsDlg::CGeocsDetailsDlg(geodesy::Dictionary &dictionary, const CSurve
     SetHelpPage(QStringLiteral("system_details.htm"));
     if (m_editor.isReadOnly()) {
         SetHeaderStyle(CancelOnly);
-        SetCancelButton(CLoadStr(text::Close));
+        SetCancelButton(CLoadStr(text::Done));
     } else {
         SetOkButton(CLoadStr(text::SaveSystem));
     }

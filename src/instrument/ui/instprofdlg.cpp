@@ -18,7 +18,7 @@ CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind ty
 {
     SetTitle(CLoadStr(text::InstrumentTitle));
     SetHelpPage(QStringLiteral("Select_Instrument.htm"));
-    SetCancelButton(CLoadStr(text::Close));
+    SetCancelButton(CLoadStr(text::Done));
     QList<std::pair<QString, QString>> captions;
     for (const InstrumentOffer &kind : m_kinds)
         captions.append({kind.caption, kind.icon});

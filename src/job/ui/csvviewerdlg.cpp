@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/csvtable.h"
 #include "text_csv_viewer.h"
+#include "text_uikit.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
@@ -16,7 +17,7 @@ CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
       m_grid(new GridView(m_rows))
 {
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::CsvClose));
+    SetCancelButton(CLoadStr(text::Done));
     SetHelpPage(QStringLiteral("table_view.htm"));
     m_grid->setSelectionMode(QAbstractItemView::NoSelection);
     setContent(m_grid);

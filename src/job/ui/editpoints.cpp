@@ -171,7 +171,7 @@ void CDlgEditPnts::setButtons()
     const bool isObserved = m_shot && !(m_flags & PointEntry::HasPlainButtons);
     if (m_flags & PointEntry::IsViewOnly) {
         SetHeaderStyle(CancelOnly);
-        SetCancelButton(CLoadStr(text::Close));
+        SetCancelButton(CLoadStr(text::Done));
         return;
     }
     SetCancelButton(CLoadStr(text::Cancel));

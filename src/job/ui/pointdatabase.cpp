@@ -147,7 +147,7 @@ void CCgPointDBFDlg::ShowDatabase(int mode)
     if (m_model.isSearch()) // what was looked for last time would hide the other points
         m_model.showAll();
     SetHeaderStyle(mode == Pick ? OkCancel : CancelOnly);
-    SetCancelButton(CLoadStr(mode == Pick ? text::Cancel : text::Close));
+    SetCancelButton(CLoadStr(mode == Pick ? text::Cancel : text::Done));
     cancelButton()->setRole(CBtn::Plain);
     m_several->setVisible(mode == Manage);
     m_several->setChecked(false);

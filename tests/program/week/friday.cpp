@@ -30,7 +30,7 @@ void stakeRoadPoint(Crew &crew, const stakes::RoadStake &stake)
 void saveCutSheet(Crew &crew, const QString &layout, const QString &file)
 {
     crew.hand.at("Cut sheet").row(layout).tap("Save").at("Save cut sheet").enter("File name", file).press(Qt::Key_Tab);
-    crew.hand.tap("Save").at("File " + file).picture("week-" + file).tap("Close");
+    crew.hand.tap("Save").at("File " + file).picture("week-" + file).tap("Done");
 }
 
 void exportEverything(Crew &crew)

@@ -19,7 +19,7 @@ constexpr int mostSections = 3;
 CGPSDlgLinkInfo::CGPSDlgLinkInfo(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk)
 {
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::Close), {});
+    SetOkButton(CLoadStr(text::Done), {});
     for (int i = 0; i < mostSections; ++i) {
         QLabel *heading = form()->addHeading({});
         m_sections.append({heading, form()->addValues({})});

@@ -21,7 +21,7 @@ CPageGPSCfgLnk::CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent) : CXGDialog(pare
 {
     SetTitle(CLoadStr(text::LinkPageTitle));
     SetHelpPage(QStringLiteral("gps_correction_link.htm"));
-    SetCancelButton(CLoadStr(text::Close));
+    SetCancelButton(CLoadStr(text::Done));
     constexpr int labels[LinkPage::RowCount] = {text::LinkLabel, text::PortOfReceiver, text::PortSpeed,
         text::PortParity, text::PortDataBits, text::PortStopBits, text::LinkFlowLabel, text::LinkFormatLabel,
         text::LinkContentLabel, text::LinkStationLabel};

@@ -21,7 +21,7 @@ CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(pare
 {
     SetTitle(CLoadStr(text::ReceiverPageTitle));
     SetHelpPage(QStringLiteral("gps_model_and_communication.htm"));
-    SetCancelButton(CLoadStr(text::Close));
+    SetCancelButton(CLoadStr(text::Done));
     m_status = new CStaticEx({}, 18, 700);
     m_status->setContentsMargins(8, 0, 8, 0);
     form()->addWidget(m_status);

@@ -31,7 +31,7 @@ CGPSDlgLogCtrl::CGPSDlgLogCtrl(GnssDesk &desk, QWidget *parent)
     const ReceiverModelRecord &model = m_gnss.Config.Model;
     SetTitle(CLoadStr(text::LogTitle));
     SetHelpPage(QStringLiteral("GPS_Raw_Data_Logging.htm"));
-    SetCancelButton(CLoadStr(text::Close));
+    SetCancelButton(CLoadStr(text::Done));
     m_name = form()->addText(CLoadStr(text::LogNameLabel));
     m_rate = form()->addCombo(CLoadStr(text::LogRateLabel));
     m_format = form()->addCombo(CLoadStr(text::LogFormatLabel));
@@ -204,7 +204,7 @@ CGPSDlgLogView::CGPSDlgLogView(G2 &gnss, QWidget *parent)
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::LogDeleteButton), QStringLiteral("trash"));
     SetExtraButton(CLoadStr(text::LogDeleteAllButton), QStringLiteral("trash3"));
-    SetCancelButton(CLoadStr(text::Close));
+    SetCancelButton(CLoadStr(text::Done));
     okButton()->setEnabled(gnss.Config.Model.LogFilesAction2);
     extraButton()->setEnabled(gnss.Config.Model.LogFilesAction1);
     m_grid->setEmptyText(CLoadStr(text::LogNoFiles));

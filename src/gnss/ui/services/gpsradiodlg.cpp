@@ -53,7 +53,7 @@ public:
         SetTitle(m_page.title());
         if (!m_page.isQueried()) {
             SetHeaderStyle(CancelOnly);
-            SetCancelButton(CLoadStr(text::Close), QStringLiteral("check-lg"));
+            SetCancelButton(CLoadStr(text::Done), QStringLiteral("check-lg"));
         }
     }
 

@@ -34,7 +34,7 @@ CGPSDlgTerminal::CGPSDlgTerminal(G2 &gnss, TerminalMemory &memory, QWidget *pare
     SetOkButton(CLoadStr(text::TerminalSend), QStringLiteral("send"));
     SetExtraButton(CLoadStr(text::TerminalClear), QStringLiteral("eraser"));
     addButton(CLoadStr(text::TerminalScript), QStringLiteral("file-earmark-text"), scriptCommand);
-    SetCancelButton(CLoadStr(text::Close));
+    SetCancelButton(CLoadStr(text::Done));
     m_output->setReadOnly(true);
     m_output->setTextInteractionFlags(Qt::NoTextInteraction);
     m_output->setMaximumBlockCount(mostLines);

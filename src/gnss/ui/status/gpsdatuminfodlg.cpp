@@ -13,7 +13,7 @@ CGPSDlgDatumInfo::CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *pare
     SetTitle(CLoadStr(text::PositionInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Position_Information.htm"));
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::Close), {});
+    SetOkButton(CLoadStr(text::Done), {});
     connect(&m_timer, &QTimer::timeout, this, &CGPSDlgDatumInfo::Refresh);
     m_timer.start(1000);
     Refresh();

@@ -10,7 +10,7 @@ CGPSDlgInfo::CGPSDlgInfo(G2 &gnss, QWidget *parent) : CXGDialog(parent), m_gnss(
     SetTitle(CLoadStr(text::ReceiverInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Sensor_Information.htm"));
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::Close), {});
+    SetOkButton(CLoadStr(text::Done), {});
     FillInfo();
     connect(&gnss, &G2::taskFinished, this, [this] {
         m_isAsking = false;

@@ -48,7 +48,7 @@ void CGPSDlgSkyPlot::SetMode(int mode)
         QString::fromLatin1(mode == Constellations ? "check-lg"
                 : mode == Plot                     ? "list-ul"
                                                    : "broadcast"));
-    SetCancelButton(CLoadStr(text::Close));
+    SetCancelButton(CLoadStr(text::Done));
     SetExtraButton(CLoadStr(text::ConstellationsTitle), {});
     if (mode == Constellations)
         buildSystems();

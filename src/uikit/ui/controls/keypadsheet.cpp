@@ -155,7 +155,7 @@ KeyPadSheet::KeyPadSheet(QWidget *window)
 {
     hide();
     m_done->setRole(CBtn::Primary);
-    m_done->setAccessibleName(CLoadStr(text::KeyPadDone));
+    m_done->setAccessibleName(CLoadStr(text::Done));
     for (CBtn *button : {m_switch, m_done})
         button->setFocusPolicy(Qt::NoFocus);
     connect(m_switch, &CBtn::clicked, m_keys, &KeyPadPanel::toggleLetters);

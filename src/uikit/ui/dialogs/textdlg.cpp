@@ -23,7 +23,7 @@ int CTextDlg::DoModal(const QString &title, const QString &text, bool hasNoCance
     m_check->setVisible(!checkBox.isEmpty());
     if (!hasNoCancel) {
         SetHeaderStyle(CancelOnly);
-        SetCancelButton(CLoadStr(text::Close));
+        SetCancelButton(CLoadStr(text::Done));
     }
     return TextPage::DoModal();
 }

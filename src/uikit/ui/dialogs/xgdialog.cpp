@@ -36,11 +36,9 @@ void giveUsualIcon(CBtn &button)
 {
     if (button.iconName().isEmpty())
         return;
-    if (button.text() == CLoadStr(text::Close))
-        button.SetIcon(QStringLiteral("x-lg"));
-    else if (button.text() == CLoadStr(text::Back))
+    if (button.text() == CLoadStr(text::Back))
         button.SetIcon(QStringLiteral("arrow-left"));
-    else if (button.text() == CLoadStr(text::KeyPadDone))
+    else if (button.text() == CLoadStr(text::Done))
         button.SetIcon(button.role() == CBtn::Primary ? QStringLiteral("check-lg") : QStringLiteral("x-lg"));
 }
 } // namespace
