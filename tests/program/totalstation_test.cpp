@@ -217,6 +217,21 @@ TEST_F(TotalStationInTheProgram, AnEdmModeChosenByKeyIsThatOfTheNextShot)
     EXPECT_THAT(records(), HasSubstr("--EDM Mode: " + model.GetEDMModeName(1).toStdString()));
 }
 
+TEST_F(TotalStationInTheProgram, AnotherMakersZeroIsToldOfWhileAnOwnPrismIsInUse)
+{
+    program.newProject("Yard");
+    CTargetCollection &targets = station.station().targets();
+    ASSERT_TRUE(targets.Add({"Old prism", {}, CTarget::Prism, CTarget::UserDefined, 4.4, CTarget::OfTheSurveyor}));
+    station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
+    hand.then([this] { station.tools().ShowConfigurationMenu(); }).at("Total station profile").tap("Model and port");
+    hand.at("Model and port")
+        .select("Maker", t2::GetMakeName(t2::model::Srx))
+        .see("constant of 4.4 mm")
+        .tap("Continue");
+    hand.tap("Done").at("Total station profile").tap("Back").at({});
+    EXPECT_TRUE(program.run());
+}
+
 TEST(UnitsInTheProgram, AnInstrumentThatDoesNotTellItsUnitIsToHaveTheProjects)
 {
     Program program;

@@ -4,6 +4,7 @@
 #include "instrument/ui/portaddresses.h"
 #include "link/ui/bluetoothchoice.h"
 #include "text_totalstation_ui.h"
+#include "totalstation/ui/targets/targetwords.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -108,10 +109,15 @@ void CT2CfgMakeDlg::addDeviceButton(std::size_t port)
 
 void CT2CfgMakeDlg::chooseModel(t2::ModelId id)
 {
-    if (id == m_station.GetProfile().ModelId || !m_station.SelectModel(id, true))
+    const t2::ModelId before = m_station.GetProfile().ModelId;
+    if (id == before || !m_station.SelectModel(id, true))
         return;
     line(1).Port = noSecondPort;
     m_station.SelectForModel();
+    const CTarget *target = m_station.GetCurrentTarget(T2::Foresight);
+    if (t2::makeOf(id) != t2::makeOf(before) && target->IsPrism() && !target->IsDefault())
+        CPrompt(title()).ShowMessage(
+            CLoadStr(text::MakePageCheckConstant).arg(target->GetName(), constantText(target->GetPrismConstant())));
 }
 
 bool CT2CfgMakeDlg::takeAddress()
