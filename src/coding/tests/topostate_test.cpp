@@ -54,7 +54,7 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     measure();
     EXPECT_EQ(drawn(), QStringList({"KERB:1 2-3-(4-5-10", "CURVE:1 7~8"}));
     EXPECT_EQ(topo.pointId(), "11");
-    EXPECT_EQ(points.FindPoint("1")->getCode(), CLoadStr(text::NoDescriptionCode));
+    EXPECT_EQ(points.FindPoint("1")->getCode(), QString());
     EXPECT_EQ(points.FindPoint("10")->getCode(), "KERB");
     EXPECT_EQ(points.FindPoint("4")->getPointGeometry(), EnumPointGeometryType::curve);
     topo.SetPointId("3");

@@ -1,5 +1,6 @@
 #include "exchange/points/exportxyz.h"
 
+#include "exchange/exportedpoints.h"
 #include "foundation/text.h"
 #include "job/points/pointcriteria.h"
 #include "text_job_ui.h"
@@ -99,7 +100,7 @@ bool CExportXYZ::writeQuality(const Pnt &record, QByteArray &out) const
 bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
 {
     Pnt record = point.NewPnt();
-    record.code = point.hasValue_Code() ? point.getCode() : point.getDesc();
+    record.code = exportedCode(point);
     record.note = point.getNote();
     if (isQuality())
         return writeQuality(record, out);

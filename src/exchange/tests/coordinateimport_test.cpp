@@ -86,7 +86,8 @@ TEST_F(CoordinateExchange, CodesWithZerosAndCommasGoInAndOut)
     ImportOptions options;
     options.layout.format = 3;
     EXPECT_EQ(run(options), 2);
-    EXPECT_EQ(exported(3, "all", ",", 0), "1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n");
+    project.add("3", 6, 5, 7, "NODESC"); // measured without a code
+    EXPECT_EQ(exported(3, "all", ",", 0), "1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n3,5,6,7,\n");
 }
 
 TEST_F(CoordinateExchange, TellsTheRawDataFile)

@@ -267,7 +267,8 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     if (existing)
         after->Assign(*existing);
     after->setName(point.record.name.trimmed());
-    after->setCode(point.record.code);
+    // The mark for "no code" is no code, as it will be when the project is opened again.
+    after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);
     after->setNote(point.record.note);
     after->setEasting(point.record.x);
     after->setNorthing(point.record.y);
