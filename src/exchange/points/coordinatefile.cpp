@@ -80,6 +80,15 @@ bool looksLikeSplitNumbers(const QList<QByteArray> &fields)
             && (isFraction(fields[2]) || (isFraction(fields[4]) && pairUp())));
 }
 
+/// Between blanks, where a short line has as many parts as its note has words, the six numbers at the end tell.
+bool endsWithPosition(const QList<QByteArray> &fields)
+{
+    constexpr int longFields = 12, positionFields = 6;
+    return fields.size() >= longFields
+        && std::all_of(
+            fields.end() - positionFields, fields.end(), [](const QByteArray &text) { return numberFrom(text); });
+}
+
 } // namespace
 
 std::optional<Failure> CoordinateFile::refuse(int text, qint64 at) const
@@ -176,7 +185,7 @@ CoordinateLayout CoordinateFile::likelyLayout() const
         const bool isBlankPoint = blanks.size() > 2 && numberFrom(blanks[1]) && numberFrom(blanks[2]);
         byComma += isCommaPoint;
         byBlank += isBlankPoint && !isCommaPoint;
-        longLines += commas.size() >= mostFields - 1;
+        longLines += commas.size() >= mostFields - 1 || (isBlankPoint && endsWithPosition(blanks));
         if (count == 0)
             hasHeadings = !isCommaPoint && !isBlankPoint;
     }
