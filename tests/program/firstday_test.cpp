@@ -1,4 +1,5 @@
 #include "program.h"
+#include "shell/ui/menuapp.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -168,4 +169,22 @@ TEST(Program, WhatStayedElsewhereIsToldAndNotForgotten)
     ASSERT_FALSE(loadProgramSettings(settings.fileName(), kept));
     EXPECT_EQ(kept.program.projectsFolder, "/media/card/");
     EXPECT_EQ(kept.coordinateSystems, QStringList("UTM83-11"));
+}
+
+TEST(Program, ANewRawDataFileGoesOnInNoOlderOne)
+{
+    Program program;
+    program.newProject("Yard");
+    program.addPoint("1", {100, 200, 5});
+    program.newProject("Other");
+    SurveyorHand &hand = program.hand;
+    Workbench &bench = program.bench();
+    QTimer::singleShot(0, &bench.frame, [&] { bench.menu.runEntry(MenuId::Projects); });
+    hand.at("Projects").row("Yard").tap("Open").at("Project files").tap("Yard.raw").at("Raw data file").tap("New file");
+    hand.at("Raw data file").type("Yard.raw").tap("Use").at("Project files").tap("Yard_2.raw").at("Raw data file");
+    hand.tap("Back").at("Project files").tap("Start work").at("Instrument").tap("No instrument");
+    ASSERT_TRUE(program.run());
+    QFile records(program.projectFolder("Yard") + "/Yard_2.raw");
+    ASSERT_TRUE(records.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(records.readAll().contains("SP,PN1,")) << "it holds all that a later recomputing needs";
 }

@@ -1,5 +1,6 @@
 #include "project/ui/projectfilespage.h"
 
+#include "project/projectfolder.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
 #include "uikit/ui/controls/btn.h"
@@ -106,7 +107,8 @@ void CProjStart::nameNewRawFile()
     name.remove('/').remove('\\').remove(',');
     if (name.isEmpty())
         name = proposal;
-    m_files.rawFile = m_files.place.folder + name + ending(m_files.isEnciphered);
+    // Another file of that name has records of its own.
+    m_files.rawFile = freeName(m_files.place.folder, name + ending(m_files.isEnciphered));
     m_files.startsNewRawFile = true;
     m_files.recomputesPoints = m_files.replacesPoints = false;
     ShowNames();
