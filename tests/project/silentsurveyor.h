@@ -5,9 +5,15 @@
 /// Accepts everything, and remembers what he was told.
 struct SilentSurveyor : ProjectQuestions {
     QStringList told;
+    std::function<void(ProjectFiles &)> review; // what he changes when he opens a project
     bool askYesNo(const QString &, const QString &) override { return true; }
     void tell(const QString &, const QString &text) override { told << text; }
-    bool reviewFiles(ProjectFiles &) override { return true; }
+    bool reviewFiles(ProjectFiles &files) override
+    {
+        if (review)
+            review(files);
+        return true;
+    }
     std::optional<QString> chooseOtherRawFile(const QString &, const Failure &reason) override
     {
         told << reason.text;

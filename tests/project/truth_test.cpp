@@ -2,6 +2,7 @@
 // was lost. A tool that stores points adds its action to the list at the end.
 #include "exchange/points/coordinateimport.h"
 #include "job/raw/gnssrecords.h"
+#include "project/projectfolder.h"
 #include "truthday.h"
 
 #include <QFile>
@@ -255,6 +256,20 @@ void reopen(TruthDay &day)
     expectTruth(day, "reopened");
 }
 
+/// The new one begins with all that the job has come to, but says nothing of how well a point was measured.
+void beginNewRawFile(TruthDay &day)
+{
+    for (auto &[name, point] : day.points)
+        point.hasStatistics = false;
+    day.surveyor.review = [](ProjectFiles &files) {
+        files.rawFile = freeName(files.place.folder, "Site.raw");
+        files.startsNewRawFile = true;
+    };
+    SCOPED_TRACE("new raw data file");
+    reopen(day);
+    day.surveyor.review = {};
+}
+
 void recompute(TruthDay &day)
 {
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
@@ -274,7 +289,7 @@ const struct {
     int weight;
 } actions[] = {{type, 3}, {calculate, 2}, {measure, 5}, {setUp, 4}, {setInstrumentHeight, 2}, {shoot, 12},
     {editTexts, 3}, {editElevation, 1}, {renamePoint, 4}, {deletePoint, 3}, {undo, 4}, {import, 1}, {transform, 1},
-    {switchNorthAndSouth, 1}, {reopen, 1}, {recompute, 1}};
+    {switchNorthAndSouth, 1}, {reopen, 1}, {beginNewRawFile, 1}, {recompute, 1}};
 
 void begin(TruthDay &day, bool isAwkward)
 {
@@ -304,7 +319,7 @@ TEST(OneTruth, HoldsAfterAnySequenceOfActions)
             if (!HasFailure())
                 check(day);
         }
-        QFile raw(day.place + "/Site.raw");
+        QFile raw(day.project.rawFile().fileName());
         if (HasFailure() && raw.open(QIODevice::ReadOnly))
             ADD_FAILURE() << "day " << seed << ":\n" << raw.readAll().constData();
     }
