@@ -48,6 +48,8 @@ QString CCutSheetRpt::chooseFile(int title, int options) const
     browser.SetOptions(options);
     browser.SetPattern(QStringLiteral("*.csv"));
     browser.SetStartFolder(QFileInfo(m_bench.project.place().file(QStringLiteral(".csv"))).path());
+    if (options & CFileBrowse::Save)
+        browser.SetFileName(m_bench.project.place().name + QStringLiteral("_cutsheet.csv"));
     return browser.DoModal() == Ok ? browser.GetPathName() : QString();
 }
 
