@@ -17,7 +17,7 @@ struct ProjectLayer {
     QString file;
     QString state;
     /// Surface sets and other layers share one list.
-    bool isSurfaceSet() const { return file.mid(file.lastIndexOf(QLatin1Char('.')) + 1) == QLatin1String("nvb"); }
+    bool isSurfaceSet() const { return file.endsWith(QLatin1String(".nvb"), Qt::CaseInsensitive); }
 };
 
 /// What a project remembers beside its points: the file named after it in its folder.

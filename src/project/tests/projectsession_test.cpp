@@ -224,7 +224,7 @@ TEST_F(Session, EncipheredProjectsOpenWithTheirKey)
 TEST_F(Session, SettingsComeBack)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
-    project.settings().layers = {{file("plan.dxf"), "on"}, {"/elsewhere/ground.nvb", "set 1"}};
+    project.settings().layers = {{file("plan.dxf"), "on"}, {"/elsewhere/GROUND.NVB", "set 1"}};
     project.settings().grid.originX = 12.5;
     ASSERT_TRUE(project.SaveProjectIni());
     project.OnCloseDocument();
