@@ -192,10 +192,11 @@ constexpr char designPointsMark[] = "quillmark:designPoints";
 } // namespace
 
 void Chain::bindToDesignPoints() { keepAttribute(designPointsMark, "true"); }
+bool Chain::isBoundToDesignPoints() const { return !keptAttribute(designPointsMark).isEmpty(); }
 
 const CgPoint *Chain::FindPoint(const QString &name) const
 {
-    if (keptAttribute(designPointsMark).isEmpty())
+    if (!isBoundToDesignPoints())
         return CoordGeomType::FindPoint(name);
     const Object *root = this;
     while (root->parent())

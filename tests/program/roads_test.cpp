@@ -3,6 +3,7 @@
 
 #include "datamodel/xml/fstream.h"
 #include "document/landxml.h"
+#include "drawing/ndcmodel.h"
 #include "mapview/ndcview.h"
 #include "project/projectdesign.h"
 #include "shell/ui/workbench.h"
@@ -289,6 +290,16 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     program.reopenProject();
     EXPECT_LT(dist(*road().PointAtStation(80), {1060, 2040}), 1e-6);
     EXPECT_NEAR(road().currentProfile()->ElevationAtDistance(60), 12, 1e-6);
+
+    // The road follows its points, also on the map.
+    ASSERT_FALSE(bench.points.RenamePoint("4", "KERB 4"));
+    Pnt moved(PntXYZ{1060, 2090, 13});
+    moved.name = "KERB 4";
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+    EXPECT_EQ(bench.model.scene().extents(road().segmentKey()).high.y, 2090);
+    program.reopenProject();
+    EXPECT_NEAR(road().getLength(), 130, 1e-6);
+    EXPECT_LT(dist(road().PointAtStation(120).value_or(PntXYZ()), {1060, 2080}), 1e-6);
 }
 
 TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)

@@ -291,6 +291,7 @@ class Chain : public CoordGeomType {
     End *SetEndFromLastPoint();
     /// From now on the names mean points of the design, even where a point of the project has the same name.
     void bindToDesignPoints();
+    bool isBoundToDesignPoints() const;
     const CgPoint *FindPoint(const QString &name) const override;
 
     void Copy(const Object &other) override;

@@ -7,6 +7,7 @@
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "survey/roads/roaddraft.h"
+#include "survey/roads/roadpoints.h"
 #include "survey/roads/workingcopy.h"
 #include "survey/roads/zoneediting.h"
 #include "text_survey_roads.h"
@@ -84,12 +85,13 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
     if (const auto choices = readRoadChoices(choicesFile()))
         m_choices = *choices;
     else
-        m_openingFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
+        m_untoldFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
     takeChoices();
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         takeChoices();
         emit changed();
     });
+    connect(&project.points(), &CSvPnts::pointsChanged, this, &ProjectRoads::followPoints);
 }
 
 QString ProjectRoads::choicesFile() const { return m_project.place().file(QStringLiteral("_roads.json")); }
@@ -247,6 +249,41 @@ std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
 }
 
 // Their parts
+
+/// Whether the news are about one of its points.
+static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news)
+{
+    const QSet<QString> names = surveyPointsOf(road);
+    if (names.isEmpty())
+        return false;
+    bool isMeant = false;
+    for (const PointNews &each : news) {
+        isMeant |= names.contains(each.name);
+        if (each.kind == PointNews::Renamed && names.contains(each.oldName())) {
+            renameSurveyPoint(road, each.oldName(), each.name);
+            isMeant = true;
+        }
+    }
+    return isMeant;
+}
+
+void ProjectRoads::followPoints(const std::vector<PointNews> &news)
+{
+    bool hasFollowed = false;
+    for (const Alignments *set : m_design.alignments())
+        for (AlignmentQM *road : set->childList<AlignmentQM>())
+            if (takeNews(*road, news)) {
+                hasFollowed = true;
+                if (lostPointOf(*road).isEmpty()) // else it would become shorter
+                    measureAnew(*road);
+                draw(*road);
+            }
+    if (!hasFollowed)
+        return;
+    if (auto failure = m_design.SaveDesign())
+        m_untoldFailure = std::move(failure);
+    emit changed();
+}
 
 void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones)
 {

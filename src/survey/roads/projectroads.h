@@ -8,9 +8,11 @@
 class CQuillmarkDoc;
 class LXDocQM;
 class RoadDraft;
+struct PointNews;
 
 /// The roads of the open project, and the one way to change them. Each change is on the disk and on the map when it
-/// returns; after a failure the design is as it was. It is made when the project has opened and dies when it closes.
+/// returns; after a failure the design is as it was. Roads that run through survey points follow these when they move
+/// or get another name. It is made when the project has opened and dies when it closes.
 class ProjectRoads : public QObject {
     Q_OBJECT
 
@@ -33,8 +35,8 @@ public:
     /// Null without one. The chosen profile is the road's currentProfile().
     GradeSurfaceQM *currentTemplate(const AlignmentQM &road) const;
     [[nodiscard]] std::optional<Failure> choose(AlignmentQM &road, const RoadChoices &choices);
-    /// Once after opening, when the file with the choices could not be read.
-    [[nodiscard]] std::optional<Failure> takeOpeningFailure() { return std::exchange(m_openingFailure, std::nullopt); }
+    /// Once, what went wrong when nobody was there to be told: while opening, or while a road followed its points.
+    [[nodiscard]] std::optional<Failure> takeUntoldFailure() { return std::exchange(m_untoldFailure, std::nullopt); }
 
     /// Why a road cannot have this name. Templates find their road by it, so it is unique in all sets.
     [[nodiscard]] std::optional<Failure> checkRoadName(const QString &name) const;
@@ -61,11 +63,12 @@ private:
     QString choicesFile() const;
     void takeChoices();
     void draw(AlignmentQM &road);
+    void followPoints(const std::vector<PointNews> &news);
     void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones);
 
     CQuillmarkDoc &m_project;
     LXDocQM &m_design;
     NDCModel &m_model;
     ChoicesByRoad m_choices;
-    std::optional<Failure> m_openingFailure;
+    std::optional<Failure> m_untoldFailure;
 };

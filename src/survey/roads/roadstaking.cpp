@@ -12,29 +12,7 @@ constexpr double samePlace = 0.0001;
 /// Undefined leaves the slope to the staking settings.
 double runToRise(double percent) { return isDefined(percent) && percent != 0 ? 100 / std::abs(percent) : undefined; }
 
-/// A chain passes over a missing point, and so changes its length. Other elements may know theirs without their points.
-std::vector<QString> namesBehindLength(const CoordGeomType &element)
-{
-    if (const auto *chain = dynamic_cast<const Chain *>(&element))
-        return chain->pointRefs();
-    std::vector<QString> names;
-    for (const PointType *end : std::initializer_list<const PointType *>{element.getStart(), element.getEnd()})
-        if (end && end->hasValue_PntRef() && !isDefined(element.planLength()))
-            names.push_back(end->getPntRef());
-    return names;
-}
-
 } // namespace
-
-QString lostPointOf(const AlignmentQM &road)
-{
-    if (const CoordGeom *centreLine = road.coordGeom().first())
-        for (const CoordGeomType *element : centreLine->GeomList())
-            for (const QString &name : namesBehindLength(*element))
-                if (!element->FindPoint(name))
-                    return name;
-    return {};
-}
 
 RoadStaking::RoadStaking(const AlignmentQM &road, Source source, const std::optional<RoadStakeChoice> &earlier)
     : m_road(road),

@@ -17,9 +17,6 @@ struct RoadStakeChoice {
     double totalOffset() const { return offset + adjustment; }
 };
 
-/// The name of a point that the centre line needs to count its stations, and that is no longer there; else empty.
-QString lostPointOf(const AlignmentQM &road);
-
 /// From station and offset to the design point of a road, and to the hinge of its side slope.
 class RoadStaking {
 public:

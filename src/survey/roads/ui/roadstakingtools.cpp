@@ -5,6 +5,7 @@
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
+#include "survey/roads/roadpoints.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/ui/alignstakedlg.h"
 #include "survey/roads/ui/cutsheetrpt.h"

@@ -33,7 +33,7 @@ struct RoadSubject {
 RoadSubject *readySubject(Workbench &bench)
 {
     ProjectRoads *roads = roadsOf(bench);
-    if (const auto failure = roads ? roads->takeOpeningFailure() : std::nullopt)
+    if (const auto failure = roads ? roads->takeUntoldFailure() : std::nullopt)
         CPrompt(CLoadStr(text::RoadsTitle)).ShowMessage(failure->text);
     return roads ? bench.subjects.find<RoadSubject>() : nullptr;
 }

@@ -1,0 +1,85 @@
+#include "survey/roads/roadpoints.h"
+
+#include "document/roads/alignmentqm.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Chains and single points that refer to the design's own points are none of the project's.
+template <class OnPoint, class OnChain>
+void visitReferences(const AlignmentQM &road, const OnPoint &onPoint, const OnChain &onChain)
+{
+    const auto visit = [&](PointType *point) {
+        if (point && point->hasValue_PntRef())
+            onPoint(*point);
+    };
+    visit(road.getStart());
+    const CoordGeom *centreLine = road.coordGeom().first();
+    for (CoordGeomType *element : centreLine ? centreLine->GeomList().list() : std::vector<CoordGeomType *>()) {
+        for (PointType *point : element->childList<PointType>())
+            visit(point);
+        if (const auto chain = dynamic_cast<Chain *>(element); chain && !chain->isBoundToDesignPoints())
+            onChain(*chain);
+    }
+}
+
+/// A chain passes over a missing point, and so changes its length. Other elements may know theirs without their points.
+std::vector<QString> namesBehindLength(const CoordGeomType &element)
+{
+    if (const auto *chain = dynamic_cast<const Chain *>(&element))
+        return chain->pointRefs();
+    std::vector<QString> names;
+    for (const PointType *end : std::initializer_list<const PointType *>{element.getStart(), element.getEnd()})
+        if (end && end->hasValue_PntRef() && !isDefined(element.planLength()))
+            names.push_back(end->getPntRef());
+    return names;
+}
+
+} // namespace
+
+QSet<QString> surveyPointsOf(const AlignmentQM &road)
+{
+    QSet<QString> names;
+    visitReferences(
+        road, [&](const PointType &point) { names.insert(point.getPntRef()); },
+        [&](const Chain &chain) {
+            for (const QString &name : chain.pointRefs())
+                names.insert(name);
+        });
+    return names;
+}
+
+void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString &newName)
+{
+    visitReferences(
+        road,
+        [&](PointType &point) {
+            if (point.getPntRef() == oldName)
+                point.setStoredPntRef(newName); // keeps coordinates that stand beside the name
+        },
+        [&](Chain &chain) {
+            std::vector<QString> names = chain.pointRefs();
+            std::ranges::replace(names, oldName, newName);
+            chain.setPointRefs(std::move(names));
+        });
+}
+
+void measureAnew(AlignmentQM &road)
+{
+    if (const CoordGeom *centreLine = road.coordGeom().first())
+        for (CoordGeomType *element : centreLine->GeomList())
+            if (const auto line = dynamic_cast<Line *>(element))
+                line->Validate();
+    road.RecomputeStationing();
+}
+
+QString lostPointOf(const AlignmentQM &road)
+{
+    if (const CoordGeom *centreLine = road.coordGeom().first())
+        for (const CoordGeomType *element : centreLine->GeomList())
+            for (const QString &name : namesBehindLength(*element))
+                if (!element->FindPoint(name))
+                    return name;
+    return {};
+}
