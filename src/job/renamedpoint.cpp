@@ -1,5 +1,7 @@
 #include "job/renamedpoint.h"
 
+#include "job/points/pointstore.h"
+
 void followRenamedPoint(JobState &job, const QString &oldName, const QString &newName)
 {
     job.orientation.pointRenamed(oldName, newName);
@@ -15,4 +17,13 @@ void followRenamedPoint(JobState &job, const QString &oldName, const QString &ne
         follow(station.point);
     for (TscStat::LocalizationPoint &pair : job.localizationPoints)
         follow(pair.point);
+}
+
+void eachRenamed(
+    const std::vector<PointNews> &news, const std::function<void(const QString &oldName, const QString &newName)> &tell)
+{
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Renamed)
+            tell(point.oldName(), point.name);
+    }
 }

@@ -2,5 +2,11 @@
 
 #include "job/jobstate.h"
 
+struct PointNews;
+
 /// Whatever the job remembers by the point's name goes on with the new one.
 void followRenamedPoint(JobState &job, const QString &oldName, const QString &newName);
+
+/// Tells of each point that has a new name.
+void eachRenamed(const std::vector<PointNews> &news,
+    const std::function<void(const QString &oldName, const QString &newName)> &tell);

@@ -108,6 +108,36 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
     }
 }
 
+TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
+{
+    begin("Renamed", Trial::Awkward);
+    program.addPoint("3", station.inProject({1080, 1930, 103}));
+    const auto rename = [this](const char *from, const char *to) {
+        hand.at({}).then([=, this] { EXPECT_FALSE(bench.points.RenamePoint(from, to)); });
+    };
+    chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "3");
+    measureAndRest({1080, 1930, 103});
+    hand.enter("Known point", "2");
+    measureAndRest(backsightMark);
+    rename("3", "K3");
+    hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
+
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").enter("New target", "60");
+    hand.tap("Add").tap("Observe");
+    rename("50", "S50");
+    measure(standardShot);
+    hand.at("Multiple sets").tap("Review").at("Observations").tap("Store point").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done");
+
+    chooseMode("Set up").at("Set up").tap("Accept");
+    rename("K3", "N3");
+    measure({1080, 1930, 103});
+    hand.at("Backsight summary").tap("Accept");
+    storeStandardShot("61");
+    ASSERT_TRUE(run());
+    expectForGood({{"S50", {1000, 2000, 100}}, {"60", standardShot}, {"61", standardShot}}, 0.0005);
+}
+
 TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
 {
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {

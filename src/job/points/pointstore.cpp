@@ -234,11 +234,10 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
     m_stepRecent.clear();
     if (m_recent.size() > mostRecent)
         m_recent.resize(mostRecent);
+    eachRenamed(news, [this](const QString &from, const QString &to) { followRenamedPoint(m_job, from, to); });
     bool hasLostOrientation = false;
     for (const PointNews &point : news) {
-        if (point.kind == PointNews::Renamed)
-            followRenamedPoint(m_job, point.oldName(), point.name);
-        else if (point.kind == PointNews::Deleted)
+        if (point.kind == PointNews::Deleted)
             hasLostOrientation |= m_job.orientation.pointDeleted(point.name);
     }
     if (hasLostOrientation)

@@ -108,6 +108,15 @@ structMultiSetListRec *MultiSet::AddTarget(const QString &name)
     return hasTarget(name) ? nullptr : &targets.emplace_back(structMultiSetListRec{.name = name});
 }
 
+void MultiSet::pointRenamed(const QString &oldName, const QString &newName)
+{
+    orientation.pointRenamed(oldName, newName);
+    for (structMultiSetListRec &target : targets) {
+        if (target.name == oldName && (target.isBacksight || target.isStored))
+            target.name = newName;
+    }
+}
+
 bool MultiSet::hasUnstoredForesight() const
 {
     return std::ranges::any_of(targets, [](const auto &target) { return !target.isBacksight && !target.isStored; });

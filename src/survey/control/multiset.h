@@ -44,6 +44,7 @@ struct MultiSet {
     /// Null when the name is in the list already.
     structMultiSetListRec *AddTarget(const QString &name);
     bool hasTarget(const QString &name) const;
+    void pointRenamed(const QString &oldName, const QString &newName);
     bool hasUnstoredForesight() const;
     /// The set-up with the backsight's mean.
     COrientate meanOrientation() const;

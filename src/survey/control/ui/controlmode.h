@@ -21,9 +21,10 @@ protected:
     void awaitShot(const QString &title);
     void endMode();
 
+    QObject m_lifetime; // of what is connected to this mode
+
 private:
     MeasureMode m_mode;
-    QObject m_lifetime;
 };
 
 // Each returns the tool of one mode.

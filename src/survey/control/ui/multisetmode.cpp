@@ -1,4 +1,5 @@
 #include "instrument/instruments.h"
+#include "job/renamedpoint.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/multisetlistdlg.h"
@@ -10,7 +11,14 @@ namespace {
 
 class MultiSetTool : public ControlMode {
 public:
-    explicit MultiSetTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::MultiSet, text::SetsBar) { }
+    explicit MultiSetTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::MultiSet, text::SetsBar)
+    {
+        QObject::connect(
+            &manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime, [this](const std::vector<PointNews> &news) {
+                eachRenamed(
+                    news, [this](const QString &from, const QString &to) { m_work.sets.pointRenamed(from, to); });
+            });
+    }
     QString caption() const override
     {
         return m_quantity == Want::AnglesOnly ? CLoadStr(text::SetsBarAngles) : ControlMode::caption();

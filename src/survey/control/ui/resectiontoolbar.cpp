@@ -1,5 +1,6 @@
 #include "drawing/ndcmodel.h"
 #include "instrument/instruments.h"
+#include "job/renamedpoint.h"
 #include "job/ui/editpoints.h"
 #include "shell/ui/tools/toolbar.h"
 #include "survey/control/ui/controlmode.h"
@@ -31,6 +32,15 @@ public:
         addStoreButton(CLoadStr(text::ResectionAccept));
         m_list = addButton(CLoadStr(text::ResectionSights), "table", Observations);
         addDoneButton();
+        connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
+            eachRenamed(news, [this](const QString &from, const QString &to) {
+                for (ResectionObs &sight : m_resection.observations) {
+                    if (sight.point.name == from)
+                        sight.point.name = to;
+                }
+                refresh();
+            });
+        });
     }
 
     void Activate()

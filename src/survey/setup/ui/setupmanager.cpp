@@ -2,6 +2,7 @@
 
 #include "instrument/readingrecords.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -35,6 +36,12 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
     connect(&station, &TotalStationTools::connectionChanged, this, redraw);
     connect(&bench.project, &CQuillmarkDoc::opened, this, redraw);
     connect(&bench.points, &CSvPnts::pointsChanged, this, [this, redraw] { QTimer::singleShot(0, this, redraw); });
+    connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
+        eachRenamed(news, [this](const QString &from, const QString &to) {
+            if (m_working)
+                m_working->orientation.pointRenamed(from, to);
+        });
+    });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
 }
 
