@@ -166,7 +166,12 @@ void CTemplateTool::fill(const Zone *selected)
     showRows({m_side < 0 ? text::TemplateLeftZones : text::TemplateRightZones, text::ZoneWidthValue,
                  text::ZoneSlopeValue, text::TemplateRiseColumn},
         rows, int(std::ranges::find(m_listed, selected) - m_listed.begin()));
-    setNote(elsewhere ? CLoadStr(text::TemplateZonesElsewhere).arg(m_station->text()).arg(elsewhere) : QString());
+    QStringList notes;
+    if (zones && zones->sides().size() > 1)
+        notes << CLoadStr(text::TemplateBothSides);
+    if (elsewhere)
+        notes << CLoadStr(text::TemplateZonesElsewhere).arg(m_station->text()).arg(elsewhere);
+    setNote(notes.join(u' '));
 }
 
 Zone *CTemplateTool::currentZone() const { return selectedRow() >= 0 ? m_listed[std::size_t(selectedRow())] : nullptr; }
