@@ -23,6 +23,7 @@ CQuillmarkApp::CQuillmarkApp(const DeviceFolders &folders)
     QStringList notices;
     if (const auto failure = m_settings.load())
         notices << failure->text;
+    m_settings->program.versionNumber = programVersion();
     if (const auto failure = startLanguage(folders.data, m_settings->program))
         notices << failure->text;
     if (m_settings->program.projectsFolder.isEmpty())
