@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/csvtable.h"
+#include "job/raw/rawlines.h"
 #include "text_csv_viewer.h"
 #include "text_uikit.h"
 #include "uikit/rowmodel.h"
@@ -39,7 +40,7 @@ int CCSVViewerDlg::DoModal()
         CPrompt(CLoadStr(text::CsvNotOpenedTitle)).ShowMessage(CLoadStr(text::CsvNotOpened).arg(m_path));
         return Cancel;
     }
-    FillGrid(readCsvTable(QString::fromUtf8(file.readAll()), m_separator, m_decimals));
+    FillGrid(readCsvTable(recordText(file.readAll()), m_separator, m_decimals));
     file.close();
     return CXGDialog::DoModal();
 }
