@@ -130,8 +130,16 @@ std::optional<UserDefinition> CGeoCoordSys::describingRecords() const
     const auto entry = m_dictionary.find(GetKeyName());
     if (!entry)
         return std::nullopt;
-    if (entry->epsg == 0)
-        return m_dictionary.userDefinition(entry->key);
+    if (entry->epsg == 0) {
+        auto records = m_dictionary.userDefinition(entry->key);
+        if (records && projectionCode(records->system.get(sf::projection)) == Utm) {
+            // What is in force, whatever was typed.
+            const GridPoint offset = utmOffset(records->system.get(sf::parameter(2)));
+            records->system.set(sf::falseEasting, offset.x);
+            records->system.set(sf::falseNorthing, offset.y);
+        }
+        return records;
+    }
     const auto system = m_dictionary.open(entry->key);
     return system ? std::optional(recordsOf(entry->epsg, system->definition())) : std::nullopt;
 }

@@ -112,6 +112,18 @@ std::optional<FieldProblem> SystemEditor::missingValue() const
     return firstWithoutValue(m_ellipsoid, text::EllipsoidValueMissing);
 }
 
+/// A zone has its own offsets; others that were typed would have no effect.
+std::optional<FieldProblem> SystemEditor::unusedOffset() const
+{
+    if (m_projection != geodesy::Utm)
+        return std::nullopt;
+    const geodesy::GridPoint own = geodesy::utmOffset(field(FieldHemisphere)->value());
+    for (const auto &[id, offset] : {std::pair(FieldFalseEasting, own.x), {FieldFalseNorthing, own.y}})
+        if (const double typed = field(id)->value(); typed != 0 && typed != offset)
+            return FieldProblem{id, CLoadStr(text::UtmOffsetIsFixed).arg(field(id)->label()).arg(offset, 0, 'f', 0)};
+    return std::nullopt;
+}
+
 std::optional<FieldProblem> SystemEditor::save()
 {
     CGeoCoordSys system(m_dictionary);
@@ -121,6 +133,8 @@ std::optional<FieldProblem> SystemEditor::save()
         return FieldProblem{FieldKeyName, CLoadStr(text::KeyNameTaken).arg(m_name)};
     if (auto missing = missingValue())
         return missing;
+    if (auto unused = unusedOffset())
+        return unused;
     system.ApplyProjectionParameters(m_projection, valuesOf(m_projectionFields));
     system.ApplyDatumParameters(m_datumMethod, valuesOf(m_datum));
     system.ApplyEllipsoidParameters(valuesOf(m_ellipsoid));

@@ -40,6 +40,7 @@ public:
 private:
     CGeocsField *find(int id);
     std::optional<FieldProblem> missingValue() const;
+    std::optional<FieldProblem> unusedOffset() const;
 
     geodesy::Dictionary &m_dictionary;
     const CSurveyUtility &m_utility;

@@ -119,6 +119,37 @@ TEST_F(Choices, EditorLeadsToTheFirstProblem)
     EXPECT_NEAR(dictionary.open("SITE:1")->fromWgs84({48, 9})->x, 500000, 1e-4);
 }
 
+TEST_F(Choices, ACopyGivesTheSameCoordinates)
+{
+    const std::pair<const char *, geodesy::LatLon> rows[]
+        = {{"OSGB36.BNG", {52, -1}}, {"ADINDAN.UTM-35N", {15, 27}}, {"ED50.UTM-31N", {50, 2}}};
+    for (const auto &[key, place] : rows) {
+        SCOPED_TRACE(key);
+        EXPECT_TRUE(CGeoCoordSys::IsSupportedDatumMethod(CGeoCoordSys(dictionary, key).GetDatumMethod()));
+        SystemEditor editor(dictionary, utility, SystemEditor::Copy, key);
+        editor.setName("COPY:1");
+        ASSERT_FALSE(editor.save());
+        const auto copied = dictionary.open("COPY:1")->fromWgs84(place, 100);
+        const auto original = dictionary.open(key)->fromWgs84(place, 100);
+        EXPECT_NEAR(copied->x, original->x, 1e-4);
+        EXPECT_NEAR(copied->y, original->y, 1e-4);
+        EXPECT_TRUE(dictionary.remove("COPY:1"));
+    }
+}
+
+TEST_F(Choices, AUtmZoneHasItsOwnOffsets)
+{
+    SystemEditor editor(dictionary, utility, SystemEditor::Copy, "UTM84-33S");
+    editor.setName("SITE:1");
+    EXPECT_TRUE(editor.setText(FieldFalseEasting, "200000"));
+    EXPECT_EQ(editor.save()->field, FieldFalseEasting);
+    EXPECT_TRUE(editor.setText(FieldFalseEasting, "0"));
+    ASSERT_FALSE(editor.save());
+    const SystemEditor shown(dictionary, utility, SystemEditor::View, "SITE:1");
+    EXPECT_EQ(shown.field(FieldFalseEasting)->value(), 500000);
+    EXPECT_EQ(shown.field(FieldFalseNorthing)->value(), 10000000);
+}
+
 TEST_F(Choices, SearchLooksAtNamesDescriptionsAndGroups)
 {
     madeSystem("SITE:1");

@@ -250,7 +250,7 @@ void fillDatum(DefinitionRecord &datum, const std::string &shift)
         return;
     const bool isBadekas = shift.find("+proj=molobadekas") != std::string::npos;
     const auto step = shift.find(isBadekas ? "+proj=molobadekas" : "+proj=helmert");
-    const bool isSingle = step != std::string::npos && shift.find("+proj=longlat") == std::string::npos
+    const bool isSingle = step != std::string::npos && shift.find("+pm=") == std::string::npos
         && shift.find("+proj=hgridshift") == std::string::npos
         && shift.find("+proj=helmert", step + 1) == std::string::npos;
     const bool isInverse = isSingle && step >= 5 && shift.compare(step - 5, 5, "+inv ") == 0;

@@ -95,6 +95,9 @@ struct UserDefinition {
 /// The azimuth at the equator of an oblique Mercator's central line, from its azimuth at a latitude.
 double rectifiedToSkewAngle(double latitude, double azimuth, const Ellipsoid &ellipsoid);
 
+/// The false easting and northing of every UTM zone; the hemisphere is 1 or -1.
+inline GridPoint utmOffset(double hemisphere) { return {500000, hemisphere < 0 ? 10000000.0 : 0.0}; }
+
 /// Letters, digits and the signs : . _ - / + $, a letter or digit first, a colon somewhere, at most 23 characters.
 bool isUserKey(const QString &key);
 
