@@ -1,7 +1,9 @@
 // From the choice of the coordinate system to points that fit the site's control.
+#include "coordsys/systemeditor.h"
 #include "gnssrover.h"
 #include "instrument/ui/observationtoolbar.h"
 #include "project/projectcoordsys.h"
+#include "treesteps.h"
 #include "uikit/ui/controls/passingnotice.h"
 
 namespace {
@@ -33,6 +35,29 @@ TEST(Grid, TheSystemJustChosenIsTheOneUsed)
     ASSERT_TRUE(program.run());
     program.reopenProject();
     EXPECT_EQ(program.bench().job.coordinateSystem, "UTM84-11N");
+}
+
+TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
+{
+    Program program;
+    program.newProject("Site");
+    Workbench &bench = program.bench();
+    SystemEditor editor(bench.dictionary, bench.units, SystemEditor::Copy, "UTM84-11N");
+    editor.setName("SITE:1");
+    ASSERT_FALSE(editor.save());
+    bench.settings->coordinateSystems << "SITE:1";
+    bench.coordSys.SetProjectSystem({"SITE:1", "Ellipsoidal", {}});
+    ASSERT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+
+    SurveyorHand &hand = program.hand;
+    hand.menu("Settings", "Coordinate system").at("Coordinate system").tap("Edit List");
+    hand.at("My list of systems").row("SITE:1").tap("Edit User-Defined").at("My coordinate system");
+    typeInTree(program, "Zone", "12").tap("Save").see("applies to positions from now on").tap("Continue");
+    hand.at("My list of systems").tap("Cancel").at("Coordinate system").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    double east = 0;
+    EXPECT_EQ(bench.positions.ProcessPosition(49, -111, 0, nullptr, &east, nullptr), PositionConverted);
+    EXPECT_NEAR(east, 500000, 1e-4); // the middle of zone 12
 }
 
 TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)

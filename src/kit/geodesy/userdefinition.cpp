@@ -17,6 +17,7 @@ constexpr Ellipsoid wgs84;
 constexpr double besselSemiMajorAxis = 6377397.155;
 constexpr double krovakPoleLatitude = 59.7118602472222;
 constexpr double krovakParallel = 78.5;
+const std::string fromDegrees = "+proj=pipeline +step +proj=unitconvert +xy_in=deg +xy_out=rad";
 
 std::string with(const char *name, double value)
 {
@@ -62,9 +63,19 @@ std::string turned(const std::string &projection, const Values &v)
         return projection + with("x_0", v.x) + with("y_0", v.y);
     const double sine = std::sin(v.p1 * radians);
     const double cosine = std::cos(v.p1 * radians);
-    return "+proj=pipeline +step +proj=unitconvert +xy_in=deg +xy_out=rad +step " + projection + " +step +proj=affine"
-        + with("xoff", v.x) + with("yoff", v.y) + with("s11", cosine) + with("s12", -sine) + with("s21", sine)
-        + with("s22", cosine);
+    return fromDegrees + " +step " + projection + " +step +proj=affine" + with("xoff", v.x) + with("yoff", v.y)
+        + with("s11", cosine) + with("s12", -sine) + with("s21", sine) + with("s22", cosine);
+}
+
+/// South of the equator PROJ finds no way back from this projection, so there it is the mirror image of the north.
+std::string bonne(const Values &v, const std::string &size)
+{
+    const std::string projection
+        = "+proj=bonne" + with("lat_1", std::abs(v.latitude)) + with("lon_0", v.longitude) + size;
+    if (v.latitude > 0)
+        return projection + with("x_0", v.x) + with("y_0", v.y);
+    return fromDegrees + " +step +proj=affine +s22=-1 +step " + projection + " +step +proj=affine +s22=-1"
+        + with("xoff", v.x) + with("yoff", v.y);
 }
 
 std::string obliqueMercator(const Values &v, const Ellipsoid &ellipsoid)
@@ -117,7 +128,7 @@ std::string projectionText(int code, const Values &v, const Ellipsoid &ellipsoid
     case Robinson:
         return "+proj=robin" + with("lon_0", v.longitude) + offset + size;
     case Bonne:
-        return "+proj=bonne" + with("lat_1", v.latitude) + with("lon_0", v.longitude) + offset + size;
+        return bonne(v, size);
     case Krovak:
         return "+proj=krovak" + with("lat_0", v.latitude) + with("lon_0", v.longitude + v.p1) + scale + offset;
     }
@@ -162,12 +173,23 @@ std::string datumShiftText(const DefinitionRecord &datum, const Ellipsoid &ellip
     const std::string step = toWgs84Step(datum, ellipsoid);
     if (step.empty())
         return {};
-    const std::string start = "+proj=pipeline +step +proj=unitconvert +xy_in=deg +xy_out=rad";
     const std::string end = " +step +proj=unitconvert +xy_in=rad +xy_out=deg";
     if (datum.get(datumfield::method) == Molodensky)
-        return start + " +step +inv " + step + end;
-    return start + " +step +proj=push +v_3 +step +proj=cart" + axes(wgs84) + " +step +inv " + step
+        return fromDegrees + " +step +inv " + step + end;
+    return fromDegrees + " +step +proj=push +v_3 +step +proj=cart" + axes(wgs84) + " +step +inv " + step
         + " +step +inv +proj=cart" + axes(ellipsoid) + " +step +proj=pop +v_3" + end;
+}
+
+/// Other programs' records may count in feet or swap the axes. Ours are in metres, with x to the east and y to the
+/// north.
+bool hasPlainGrid(const DefinitionRecord &system)
+{
+    using namespace systemfield;
+    const QString name = system.get(unit);
+    const double map = system.get(mapScale);
+    const int axes = system.get(quadrant);
+    return (name.isEmpty() || name.compare(QLatin1String("METER"), Qt::CaseInsensitive) == 0) && (map == 0 || map == 1)
+        && (axes == 0 || axes == 1);
 }
 
 bool isWithin(double value, double limit) { return std::abs(value) <= limit; }
@@ -285,7 +307,7 @@ std::vector<DefinitionProblem> UserDefinition::problems() const
     checkSpecial(code, v, size, problems);
     checkOrigin(code, v, problems);
     checkParallels(code, v, problems);
-    if (problems.empty() && !isComputable(definition(), code, v))
+    if (!hasPlainGrid(system) || (problems.empty() && !isComputable(definition(), code, v)))
         problems.push_back(NotComputable);
     return problems;
 }

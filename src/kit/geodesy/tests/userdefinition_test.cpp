@@ -73,6 +73,8 @@ TEST(UserDefinition, ComputesEachProjectionLikeProj)
         {Cassini, {{p1, 11}, {lat, 48}, {x, 1e5}, {y, 2e5}}, "+proj=cass +lon_0=11 +lat_0=48 +x_0=100000 +y_0=200000"},
         {Robinson, {{lon, 11}, {x, 1e5}, {y, 2e5}}, "+proj=robin +lon_0=11 +x_0=100000 +y_0=200000"},
         {Bonne, {{lat, 45}, {lon, 11}, {x, 1e5}, {y, 2e5}}, "+proj=bonne +lat_1=45 +lon_0=11 +x_0=100000 +y_0=200000"},
+        {Bonne, {{lat, -45}, {lon, 11}, {x, 1e5}, {y, 2e5}}, "+proj=bonne +lat_1=-45 +lon_0=11 +x_0=100000 +y_0=200000",
+            -48},
         {Krovak, {{p1, 42.5}, {p2, 59.7118602472222}, {p3, 78.5}, {lat, 49.5}, {lon, -17.6666666666667}, {k, 0.9999}},
             "+proj=krovak +lat_0=49.5 +lon_0=24.8333333333333 +k_0=0.9999", 49.5, 17},
     };
@@ -90,6 +92,18 @@ TEST(UserDefinition, ComputesEachProjectionLikeProj)
         EXPECT_NEAR(point->x, there.xy.x, 1e-4);
         EXPECT_NEAR(point->y, there.xy.y, 1e-4);
     }
+}
+
+TEST(UserDefinition, RefusesGridsInFeetOrWithOtherAxes)
+{
+    const UserDefinition plain = definitionOf(TransverseMercator, {{systemfield::parameter(1), 9}});
+    EXPECT_TRUE(plain.problems().empty());
+    UserDefinition feet = plain, turned = plain, map = plain;
+    feet.system.set(systemfield::unit, "FOOT");
+    turned.system.set(systemfield::quadrant, -1);
+    map.system.set(systemfield::mapScale, 1000);
+    for (const UserDefinition &other : {feet, turned, map})
+        EXPECT_EQ(other.problems(), std::vector{NotComputable});
 }
 
 TEST(UserDefinition, TurnsAndLiftsTheGrid)

@@ -19,10 +19,19 @@
 
 #include <QDir>
 
+/// A system of the surveyor's own that was changed, or that the project missed so far, is in force at once.
+void takeChangedSystem(Workbench &bench)
+{
+    if (bench.project.isOpen() && bench.coordSys.hasSystem())
+        bench.coordSys.apply(CGPSPosition::Silently);
+}
+
 bool ChooseCoordinateSystem(Workbench &bench, const QString &reason)
 {
-    return CGeoSelectDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).RunSelection(reason)
-        == CXGDialog::Ok;
+    if (CGeoSelectDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).RunSelection(reason) == CXGDialog::Ok)
+        return true;
+    takeChangedSystem(bench); // the list that it led to stores changes of a system by itself
+    return false;
 }
 
 /// Coordinate systems of the surveyor's own may have stayed on another device.
@@ -54,7 +63,10 @@ void installCoordSysTools(Workbench &bench)
     bench.menu.bind(MenuId::CoordinateSystem, [&bench] { ChooseCoordinateSystem(bench); });
     bench.menu.bind(MenuId::GeodeticCalculator,
         [&bench] { CGeoCalcDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).DoModal(); });
-    bench.menu.bind(MenuId::ImportCoordinateSystems, [&bench] { ImportUserCoordSys(bench.dictionary); });
+    bench.menu.bind(MenuId::ImportCoordinateSystems, [&bench] {
+        ImportUserCoordSys(bench.dictionary);
+        takeChangedSystem(bench);
+    });
     bench.menu.bind(MenuId::ExportCoordinateSystems,
         [&bench] { ExportUserCoordSys(bench.dictionary, bench.project.place().folder); });
 }
