@@ -112,19 +112,25 @@ void CGPSConfig::SelectProfile(int index)
 void CGPSConfig::StoreCurrentProfile()
 {
     const int index = GetSelected(Profile.GNSSMode);
-    if (index >= 0 && index < GetCount() && m_profiles[size_t(index)].GNSSProfile == Profile.GNSSProfile)
-        m_profiles[size_t(index)] = Profile;
+    if (index < 0 || index >= GetCount())
+        return;
+    structProfileG2 &stored = m_profiles[size_t(index)];
+    if (stored.GNSSProfile == Profile.GNSSProfile && stored.GNSSMode == Profile.GNSSMode)
+        stored = Profile;
 }
 
 void CGPSConfig::DeleteProfile(int index)
 {
     if (index < 0 || index >= GetCount())
         return;
+    const bool isWorking = index == GetSelected(Profile.GNSSMode);
     m_profiles.erase(m_profiles.begin() + index);
     // The others keep their selection, which counts over all modes.
     for (int *selected : {&m_selectedDemo, &m_selectedRover, &m_selectedReference})
         if (*selected > index)
             --*selected;
+    if (isWorking) // what is deleted must not be stored in the place of another
+        FillProfileCombo(Profile.GNSSMode);
 }
 
 ChoiceList CGPSConfig::FillProfileCombo(InstrumentKind mode)

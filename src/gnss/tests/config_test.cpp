@@ -218,6 +218,26 @@ TEST(Profiles, DeletedOnesStayAwayWithTheirPasswords)
     EXPECT_FALSE(file.readAll().contains("secret"));
 }
 
+TEST(Profiles, ADeletedOneTakesNoOtherWithIt)
+{
+    CGPSConfig config;
+    const auto add = [&config](const char *name, InstrumentKind mode, double antennaHeight) {
+        config.Profile.Antenna.AntHeight = antennaHeight;
+        config.AddProfile(name, mode);
+    };
+    add("Other", InstrumentKind::GnssRover, 1);
+    add("Site", InstrumentKind::GnssRover, 2);
+    add("Site", InstrumentKind::GnssReference, 3);
+    add("Site", InstrumentKind::GnssRover, 4); // only an old file can have two
+    config.SelectProfile(1);
+    config.DeleteProfile(1);
+    config.StoreCurrentProfile();
+    ASSERT_EQ(config.GetCount(), 3);
+    EXPECT_EQ(config.GetAt(1).GNSSMode, InstrumentKind::GnssReference);
+    for (const auto &[index, height] : {std::pair(0, 1.0), {1, 3.0}, {2, 4.0}})
+        EXPECT_EQ(config.GetAt(index).Antenna.AntHeight, height);
+}
+
 TEST(Profiles, OldAndDamagedFilesKeepTheDefaults)
 {
     IniStore settings;
