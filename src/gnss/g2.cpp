@@ -12,6 +12,7 @@
 namespace {
 
 constexpr qint64 doublePressMs = 750;
+constexpr qint64 heldAgainMs = 1000;
 constexpr int warningSound = 4;
 constexpr int measuresBetweenLinkQueries = 15;
 constexpr quint32 plainNmea = 0x400001, lBandModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
@@ -280,6 +281,7 @@ void G2::onNewData(G2Data data)
 {
     if (!m_isConnected || data.UpdateKind != 1)
         return;
+    followAntenna(data.Position);
     const bool hasPosition = data.Position.SolutionType > SOLUTION_NONE;
     if (hasPosition && !std::exchange(m_isConversionChecked, true))
         checkConversion(data);
@@ -297,6 +299,17 @@ void G2::onNewData(G2Data data)
     if (isPlaced && m_followsPosition)
         emit panned(place.point);
     emit refreshed();
+}
+
+/// The driver may not have heard of a new antenna height when it reduced this position. The point's record has the new
+/// one, and its elevation must fit.
+void G2::followAntenna(G2DataPosition &position) const
+{
+    if (position.SolutionType <= SOLUTION_NONE)
+        return;
+    const double height = Config.GetAntennaHeight(position.AntennaHeightType);
+    position.Geodetic.Height += position.AntennaHeight - height;
+    position.AntennaHeight = height;
 }
 
 /// Once a connection, so that the surveyor learns at once that this place and the project's system do not fit.
@@ -434,10 +447,8 @@ void G2::QueryLinkNowAndThen()
 
 void G2::StartRecording()
 {
-    const structToleranceG2 &tolerance = Config.Profile.activeTolerance();
-    const structAutoRecordG2 &record = Config.Profile.AutoRecord;
-    m_gate.SetAutoRecordParameters({tolerance.Solution, tolerance.SVs, tolerance.PDOP, record.AutoRecordMode,
-        double(record.AutoRecordTime), record.AutoRecordDistance});
+    m_gate.ForgetLastPoint();
+    m_heldToldMs.reset();
     SetRecording(true);
 }
 
@@ -470,6 +481,13 @@ OccupationTerms G2::Terms() const
 
 void G2::recordWhenDue(const G2Data &data)
 {
-    if (m_gate.CheckAutoRecord(data, Config.Profile.Reference.ReferenceID, Conversion(), m_clock.elapsed()).records)
+    m_gate.SetAutoRecordParameters(Config.Profile.activeTolerance(), Config.Profile.AutoRecord);
+    const OccupationTerms terms = Terms();
+    const AutoRecordGate::Decision decision = m_gate.CheckAutoRecord(data, terms, Conversion());
+    if (decision.records) {
         emit recordDue(data);
+    } else if (decision.isHeld && (!m_heldToldMs || terms.nowMs - *m_heldToldMs >= heldAgainMs)) {
+        m_heldToldMs = terms.nowMs;
+        emit recordingHeld(decision.message);
+    }
 }

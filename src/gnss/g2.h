@@ -108,6 +108,7 @@ signals:
     void connected(bool isConnected, const G2ConnectionOffers &offers);
     void newData(const G2Data &data); // each position, speed and course completed
     void recordDue(const G2Data &data);
+    void recordingHeld(const QString &reason); // once a second, while the position is not good enough
     void panned(const PntXYZ &point);
     void trackCleared();
     void terminalLine(const QByteArray &bytes);
@@ -127,6 +128,7 @@ private:
     void onNewData(G2Data data);
     void checkConversion(const G2Data &data);
     bool checkReferenceStation(const G2Data &data);
+    void followAntenna(G2DataPosition &position) const;
     void completeTrack(G2Data &data, const PntXYZ &point);
     void panToPosition();
     void recordWhenDue(const G2Data &data);
@@ -150,6 +152,7 @@ private:
     int m_dopKind = 0; // PDOP, HDOP, VDOP
     int m_linkQueryCounter = 0;
     AutoRecordGate m_gate;
+    std::optional<qint64> m_heldToldMs;
     QElapsedTimer m_clock;
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;

@@ -144,6 +144,25 @@ TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)
     EXPECT_EQ(bench.coding.figures().figures().front()->vertices.size(), 4u);
 }
 
+TEST(Gnss, RecordsNothingByItselfWhileCorrectionsAreOld)
+{
+    Rover field{.settings = {.rate = 20, .track = NmeaSource::Walking}};
+    const CSvPnts &points = field.program.bench().points;
+    const G2 &gnss = field.rover.gnss();
+    field.begin("Kerb");
+    field.chooseMode("Topo", "Auto-record");
+    field.hand.then([&] { field.rover.setCorrectionAge(90); });
+    field.hand.until("old corrections", [&] { return gnss.GetSolutionStatus() == SOLUTION_AGED; });
+    QString told;
+    field.hand.then([&] { QObject::connect(&gnss, &G2::recordingHeld, [&](const QString &why) { told = why; }); });
+    field.hand.tap("Measure").until("the reason", [&] { return !told.isEmpty(); }).then([&] {
+        EXPECT_EQ(points.GetCount(), 0);
+        field.rover.setCorrectionAge(1);
+    });
+    field.hand.until("a point", [&] { return points.GetCount() == 1; });
+    ASSERT_TRUE(field.program.run());
+}
+
 // ---- One project after another
 
 /// The project's files without what depends on the moment: times, and the receiver's noise.

@@ -45,6 +45,12 @@ void GnssRover::connectByTaps() const
     hand.at({}).until("a fix", [this] { return gnss().GetSolutionStatus() == SOLUTION_FIXED; });
 }
 
+void GnssRover::setCorrectionAge(double seconds)
+{
+    const std::lock_guard lock(m_mutex);
+    m_source.setCorrectionAge(seconds);
+}
+
 void GnssRover::walkTo(double latitude, double longitude)
 {
     m_program.hand.at({}).then([=, this] {

@@ -19,6 +19,7 @@ public:
     void connectByTaps() const;
     /// Gives the hand the step of carrying the pole there.
     void walkTo(double latitude, double longitude);
+    void setCorrectionAge(double seconds); // from the next epoch on
 
 private:
     Program &m_program;

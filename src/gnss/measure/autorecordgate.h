@@ -5,27 +5,22 @@
 /// Decides when the next point records itself: after a distance or a time, while the position is good enough.
 class AutoRecordGate {
 public:
-    struct Parameters {
-        int solution = SOLUTION_AUTONOMOUS; // at least
-        int satellites = 5; // at least
-        double pdop = 4; // at most
-        bool byDistance = true;
-        double time = 5; // seconds
-        double distance = 5; // metres
-    };
-    /// Forgets the last recorded point.
-    void SetAutoRecordParameters(const Parameters &parameters);
+    /// What holds from the next epoch on; the last recorded point stays known.
+    void SetAutoRecordParameters(const structToleranceG2 &tolerance, const structAutoRecordG2 &pace);
+    void ForgetLastPoint(); // the next good position records at once
 
     struct Decision {
         bool records = false;
+        bool isHeld = false; // the position must not be recorded, however far or long it was to here
         GridPosition position; // where, when it records
         QString message; // what is missing, or that it recorded
     };
-    /// The reference station is the only one to accept, -1 any. The time is that of any clock that never goes back.
-    Decision CheckAutoRecord(const G2Data &data, int referenceId, const ToGrid &toGrid, qint64 nowMs);
+    /// An epoch must pass the same test as one of an occupation.
+    Decision CheckAutoRecord(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
 
 private:
-    Parameters m_parameters;
+    structToleranceG2 m_tolerance;
+    structAutoRecordG2 m_pace;
     std::optional<GridPosition> m_lastPosition;
     std::optional<qint64> m_lastMs;
 };

@@ -154,6 +154,18 @@ TEST_F(Manager, ShowsTheReceiverAndItsLoss)
     EXPECT_FALSE(gnss.IsConnected());
 }
 
+// A busy driver hears of a new height late, while the point's record has it at once.
+TEST_F(Manager, ReducesAPositionWithTheHeightThatTheSurveyorSees)
+{
+    connectReceiver();
+    gnss.Config.Profile.Antenna.AntHeight = 1.8;
+    std::optional<G2Data> next;
+    QObject::connect(&gnss, &G2::newData, [&](const G2Data &data) { next = data; });
+    ASSERT_TRUE(waitFor([&] { return next && next->Position.SolutionType == SOLUTION_FIXED; }));
+    EXPECT_NEAR(next->Position.Geodetic.Height, gnss.GetDataCopy()->Position.Geodetic.Height + 0.2, 0.1);
+    EXPECT_EQ(next->ToStatistics().AntennaHeight, 1.8);
+}
+
 TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
 {
     gnss.Config.Profile.Tolerance = 2;

@@ -2,6 +2,7 @@
 #include "gnss/measure/autorecordgate.h"
 #include "gnss/measure/occupation.h"
 #include "text_gnss.h"
+#include "text_gnss_corrections.h"
 #include <cmath>
 #include <gtest/gtest.h>
 #include <random>
@@ -173,22 +174,46 @@ TEST(Occupation, TimesTheReceiversRawData)
 TEST(AutoRecord, RecordsByDistanceOrTime)
 {
     const auto north = [](double metres) { return epoch(48 + metres / metresOfLatitude); };
+    const auto at = [](qint64 nowMs) { return OccupationTerms{.nowMs = nowMs}; };
     AutoRecordGate gate;
-    gate.SetAutoRecordParameters({.distance = 5});
-    EXPECT_TRUE(gate.CheckAutoRecord(north(100), -1, flatGrid, 0).records);
-    const auto near = gate.CheckAutoRecord(north(104.99), -1, flatGrid, 0);
-    EXPECT_FALSE(near.records);
+    gate.SetAutoRecordParameters({}, {.AutoRecordDistance = 5});
+    EXPECT_TRUE(gate.CheckAutoRecord(north(100), at(0), flatGrid).records);
+    const auto near = gate.CheckAutoRecord(north(104.99), at(0), flatGrid);
+    EXPECT_FALSE(near.records || near.isHeld);
     EXPECT_EQ(near.message, CLoadStr(text::DistanceToGo).arg("0.01"));
-    EXPECT_TRUE(gate.CheckAutoRecord(north(105.001), -1, flatGrid, 0).records);
+    EXPECT_TRUE(gate.CheckAutoRecord(north(105.001), at(0), flatGrid).records);
+    gate.SetAutoRecordParameters({}, {.AutoRecordDistance = 2}); // changed on the way
+    EXPECT_FALSE(gate.CheckAutoRecord(north(106.9), at(0), flatGrid).records);
+    EXPECT_TRUE(gate.CheckAutoRecord(north(107.1), at(0), flatGrid).records);
 
-    gate.SetAutoRecordParameters({.byDistance = false, .time = 5});
-    EXPECT_TRUE(gate.CheckAutoRecord(north(0), -1, flatGrid, 0).records);
-    EXPECT_EQ(gate.CheckAutoRecord(north(0), -1, flatGrid, 2000).message, CLoadStr(text::SecondsToGo).arg("3.0"));
-    EXPECT_TRUE(gate.CheckAutoRecord(north(0), -1, flatGrid, 5000).records);
+    gate.ForgetLastPoint();
+    gate.SetAutoRecordParameters({}, {.AutoRecordMode = false, .AutoRecordTime = 5});
+    EXPECT_TRUE(gate.CheckAutoRecord(north(0), at(0), flatGrid).records);
+    EXPECT_EQ(gate.CheckAutoRecord(north(0), at(2000), flatGrid).message, CLoadStr(text::SecondsToGo).arg("3.0"));
+    EXPECT_TRUE(gate.CheckAutoRecord(north(0), at(5000), flatGrid).records);
+}
 
-    G2Data other = north(50);
-    other.Correction.ReferenceId = "13";
-    EXPECT_FALSE(gate.CheckAutoRecord(other, 12, flatGrid, 20000).records);
-    other.Position.SolutionType = SOLUTION_AUTONOMOUS; // uses no corrections
-    EXPECT_TRUE(gate.CheckAutoRecord(other, 12, flatGrid, 20000).records);
+// A line of points that nobody looks at one by one needs the same care as an occupied point.
+TEST(AutoRecord, TakesNoEpochThatAnOccupationRefuses)
+{
+    const struct {
+        int reason;
+        std::function<void(G2Data &)> spoil;
+    } rows[] = {
+        {text::CorrectionsTooOld, [](G2Data &data) { data.Correction.CorrectionAge = 90; }},
+        {text::PrecisionTooPoor, [](G2Data &data) { data.Position.Geodetic.SigmaHeight = 0.9; }},
+        {text::SolutionTooPoor, [](G2Data &data) { data.Position.SolutionType = SOLUTION_FLOAT; }},
+        {text::DilutionUnknown, [](G2Data &data) { data.Satellites.PDOP = data.Satellites.HDOP = 0; }},
+        {text::ReferenceStationWrong, [](G2Data &data) { data.Correction.ReferenceId = "13"; }},
+    };
+    AutoRecordGate gate;
+    gate.SetAutoRecordParameters(fixedTolerance(), {});
+    for (const auto &row : rows) {
+        G2Data data = epoch();
+        row.spoil(data);
+        const auto decision = gate.CheckAutoRecord(data, {.referenceId = 12}, flatGrid);
+        EXPECT_TRUE(decision.isHeld && !decision.records) << row.reason;
+        EXPECT_EQ(decision.message, CLoadStr(row.reason));
+    }
+    EXPECT_TRUE(gate.CheckAutoRecord(epoch(), {.referenceId = 12}, flatGrid).records);
 }

@@ -22,6 +22,7 @@
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "text_gnss_ui.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/kitservices.h"
 
 GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
@@ -95,6 +96,9 @@ void GnssTools::watchReceiver()
     });
     connect(&m_gnss, &G2::panned, this,
         [&map = m_bench.map](const PntXYZ &place) { map.SetCamera(centredOn(map.GetCamera(), place)); });
+    connect(&m_gnss, &G2::recordingHeld, this, [](const QString &reason) {
+        PassingNotice::say(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);
+    });
     connect(&m_gnss, &G2::trackCleared, &m_tools, &InstrumentTools::clearTrack);
 }
 
