@@ -34,6 +34,13 @@ struct Formatter {
     const CSurveyUtility &units;
 };
 
+/// A dilution of 0 would look like the best of all.
+QString dilutionText(const G2DataSatelliteList &satellites)
+{
+    const double dilution = satellites.PositionDilution();
+    return dilution > 0 ? QString::number(dilution, 'f', 2) : QString();
+}
+
 /// Whether the receiver's vector belongs to this solution.
 bool hasBaseline(int solution, quint32 model)
 {
@@ -88,7 +95,7 @@ std::vector<InfoRow> positionInfo(const G2Data &data, const CGPSConfig &config, 
     addMeasured(
         CLoadStr(text::HorizontalPrecision), format.length(std::max(geodetic.SigmaLatitude, geodetic.SigmaLongitude)));
     addMeasured(CLoadStr(text::VerticalPrecision), format.length(geodetic.SigmaHeight));
-    addMeasured(CLoadStr(text::Pdop), QString::number(data.Satellites.PDOP, 'f', 2));
+    addMeasured(CLoadStr(text::Pdop), dilutionText(data.Satellites));
     addMeasured(CLoadStr(text::SatellitesUsed), QString::number(data.Satellites.SatellitesUsed), true);
 
     const bool hasTime = data.Position.Time != gpsTimeOrigin;
@@ -137,7 +144,7 @@ ObservationPages observationValues(const G2Data &data, const GnssHost &host)
         pages[1]
             = {CLoadStr(text::WaitingFor), CLoadStr(text::WaitedForCoordinates), CLoadStr(text::CheckCoordinateSystem)};
     pages[2] = {format.length(std::max(geodetic.SigmaLatitude, geodetic.SigmaLongitude)),
-        format.length(geodetic.SigmaHeight), QString::number(data.Satellites.PDOP, 'f', 2)};
+        format.length(geodetic.SigmaHeight), dilutionText(data.Satellites)};
     const bool isMoving = position.Speed != unknownSpeed && position.Course != unknownSpeed;
     pages[3] = {isMoving ? format.length(position.Speed) + QStringLiteral("/s") : QString(),
         isMoving ? format.units.FormatAngle(position.Course, true, unit::Degrees, unit::Degrees) : QString(),
