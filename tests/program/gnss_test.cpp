@@ -123,6 +123,20 @@ TEST_P(GnssInUnits, TakesTheAntennaHeightTypedWithThePoint)
     field.expectTheSameRecomputed({"1", "2"});
 }
 
+// A new profile has no height yet, and two metres too much in every point would look right.
+TEST(Gnss, AsksOnceWhetherAnAntennaHeightOfZeroIsMeant)
+{
+    Rover field;
+    field.begin("Harbour");
+    field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.AntHeight = 0; });
+    field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").tap("Store").at("New point").tap("Store").at({});
+    field.hand.until("the end", [&] { return !field.instruments().current().isMeasuring(); });
+    field.measure();
+    ASSERT_TRUE(field.program.run());
+    for (const char *name : {"1", "2"})
+        EXPECT_NEAR(field.point(name).z, mark.z + 2, 0.05) << name;
+}
+
 TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)
 {
     Rover field{.settings = {.rate = 50, .track = NmeaSource::Walking}};
