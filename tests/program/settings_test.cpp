@@ -138,7 +138,7 @@ TEST_F(Settings, AnotherOrderOfCoordinatesReachesWindowsThatWereOpenBefore)
         hand.menu("Data", "Points").at("Points").tap("Find").at("Find points").tap("Place").see(first);
     };
     find("Northing from");
-    hand.tap("Cancel").at("Points").tap("Close").at("Menu").tap("Map").at({}).then([this] {
+    hand.tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").at({}).then([this] {
         bench.settings->program.coordinateOrder = 2;
         bench.settings.save();
     });
@@ -153,7 +153,7 @@ TEST_F(Settings, AnotherOrderOfCoordinatesReachesWindowsThatWereOpenBefore)
         const auto *list = bench.frame.pages().top()->findChild<GridView *>();
         EXPECT_TRUE(list->model()->headerData(1, Qt::Horizontal).toString().startsWith("East"));
     });
-    hand.tap("Close").at("Menu").tap("Map");
+    hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 
