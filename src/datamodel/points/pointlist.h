@@ -13,6 +13,7 @@ public:
 
     /// Replaces the list. False when the text names no points.
     bool parse_listStr(const QString &text);
+    void addName(const QString &name) { m_ranges.push_back({name, name}); }
     /// The text had a range such as "5-", which is not in the list.
     bool hasOpenRange() const { return m_hasOpenRange; }
     bool parse_nameIsInList(const QString &name) const;

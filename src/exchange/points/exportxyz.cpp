@@ -141,7 +141,7 @@ std::optional<Failure> CExportXYZ::Export(
     const bool isAll = options.points.trimmed().compare(CLoadStr(text::AllPoints), Qt::CaseInsensitive) == 0;
     if (!isAll && options.points.trimmed().isEmpty())
         return Failure{CLoadStr(text::ExportNoPointsNamed)};
-    if (const auto failure = isAll ? std::nullopt : readPointList(options.points, list))
+    if (const auto failure = isAll ? std::nullopt : readPointList(options.points, m_points, list))
         return failure;
 
     QSaveFile file(path);

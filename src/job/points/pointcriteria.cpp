@@ -9,9 +9,18 @@
 
 constexpr double smallestRadius = 0.001;
 
-std::optional<Failure> readPointList(const QString &typed, PointList &list)
+std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points, PointList &list)
 {
-    const bool namesPoints = list.parse_listStr(QString(typed).replace(QLatin1Char(','), QLatin1Char(' ')));
+    QStringList parts = QString(typed).replace(QLatin1Char(','), QLatin1Char(' ')).split(QLatin1Char(' ')), names;
+    parts.removeIf([&](const QString &part) {
+        const bool isName = part.contains(QLatin1Char('-')) && points.PointExists(part);
+        if (isName)
+            names << part;
+        return isName;
+    });
+    const bool namesPoints = list.parse_listStr(parts.join(QLatin1Char(' '))) || !names.isEmpty();
+    for (const QString &name : names)
+        list.addName(name);
     if (list.hasOpenRange())
         return Failure{CLoadStr(text::PointListRangeOpen)};
     return namesPoints ? std::nullopt : std::optional(Failure{CLoadStr(text::PointListEmpty)});
@@ -21,7 +30,7 @@ PointSearch::PointSearch(CSvPnts &points, const PointCriteria &criteria) : m_cri
 {
     m_hasNames = !criteria.isByDistance && !criteria.names.trimmed().isEmpty();
     if (m_hasNames)
-        m_failure = readPointList(criteria.names, m_names);
+        m_failure = readPointList(criteria.names, points, m_names);
     if (!criteria.isByDistance || criteria.centre.isEmpty())
         return;
     m_centre = points.pointRecord(criteria.centre);

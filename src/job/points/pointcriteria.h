@@ -21,9 +21,9 @@ struct PointCriteria {
     bool isWholeCode = false; // else the code has the text somewhere in it
 };
 
-/// Reads a list as the surveyor types it, with blanks or commas between the names. A list that would leave out a part
-/// of what was typed is refused.
-[[nodiscard]] std::optional<Failure> readPointList(const QString &typed, PointList &list);
+/// Reads a list as the surveyor types it, with blanks or commas between the names. TP-1 is that point, if there is one,
+/// and no range. A list that would leave out a part of what was typed is refused.
+[[nodiscard]] std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points, PointList &list);
 
 /// Looks at one point after the other.
 class PointSearch {

@@ -69,6 +69,10 @@ TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
         ASSERT_FALSE(list.find(row.criteria));
         EXPECT_EQ(names(list), row.found);
     }
+    project.add("TP-1", 5, 5);
+    ASSERT_FALSE(list.find({.names = "TP-1, 2"}));
+    EXPECT_EQ(names(list), QStringList({"2", "TP-1"}));
+    ASSERT_TRUE(project.points.DeletePoint("TP-1", false));
     EXPECT_TRUE(list.find({.names = "2 5-"})) << "a range without an end is no wish for all points";
     EXPECT_TRUE(list.find({.names = ","}));
     EXPECT_TRUE(list.find({.isByDistance = true, .centre = "77", .radius = 5}));

@@ -25,7 +25,7 @@ QStringList PointMover::pointsInList(const QString &list) const
 {
     PointList parsed(m_project.points());
     QStringList names;
-    if (readPointList(list, parsed))
+    if (readPointList(list, m_project.points(), parsed))
         return names;
     for (Pnt point; m_project.points().NextPointRecord(point);) {
         if (parsed.parse_nameIsInList(point.name))
