@@ -25,6 +25,7 @@ public:
 private:
     void readCoordinates(const RawFields &fields, const QString &name, bool isEdited);
     void hold(const QString &name);
+    void rename(const QString &oldName, const QString &newName);
     bool isSetupChanged() const
     {
         return m_areHeightsChanged || m_isOrientationChanged || m_changed.contains(m_station)
@@ -45,13 +46,25 @@ void Reach::hold(const QString &name)
         m_held << name;
 }
 
+void Reach::rename(const QString &oldName, const QString &newName)
+{
+    if (m_changed.remove(oldName))
+        m_changed << newName;
+    if (m_held.removeAll(oldName))
+        m_held << newName;
+    if (m_editedPoint == oldName)
+        m_editedPoint = newName;
+}
+
 void Reach::read(const QByteArray &line, bool isEdited)
 {
     const RawFields fields(line);
     if (const auto note = ReplayNote::isNote(line) ? ReplayNote::read(line) : std::nullopt) {
-        m_isRepeated = note->kind == ReplayNote::Keep;
+        m_isRepeated = note->kind == ReplayNote::Keep || note->kind == ReplayNote::Rename;
         if (note->kind == ReplayNote::Restore)
             m_held.removeAll(note->name);
+        else if (note->kind == ReplayNote::Rename)
+            rename(note->name, note->text);
     } else if (fields.is("LS")) {
         m_areHeightsChanged = isEdited;
     } else if (fields.is("BK") || fields.is("BR")) {

@@ -214,6 +214,10 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
     };
     for (const auto &row : rows)
         EXPECT_EQ(pointsOutOfReach(lines, row.edit).join(' ').toStdString(), row.held) << row.what;
+
+    const QStringList renamed{"LS", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3", "DP,PN3", "SP,PNT3", "LS",
+        "BK,OPT3,BP1", "SK,OPT3,FPstake"};
+    EXPECT_EQ(pointsOutOfReach(renamed, {RawEdit::Replace, 0}), QStringList("stake"));
 }
 
 TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)
