@@ -161,11 +161,21 @@ RoadDraft::Report RoadDraft::reattach(
     return m_road.RecomputeStationing({turned, hasTurned && !rules.turns ? next : nullptr});
 }
 
+/// Two lines may meet in a corner. There is none any more when a curve comes between them.
+static bool takesCorner(const CoordGeomType *before, const CoordGeomType &added, const CoordGeomType *next)
+{
+    const bool isCurved = added.kind() == kindCurve || added.kind() == kindSpiral;
+    return isCurved && before && next && before->kind() == kindLine && next->kind() == kindLine;
+}
+
 RoadDraft::Report RoadDraft::insert(int index, Elements added, FollowRules rules)
 {
-    const Joint from = jointBefore(index), to = endOf(*added.back());
+    Joint from = jointBefore(index);
+    const Joint to = endOf(*added.back());
     const CoordGeomType *first = added.front().get(), *next = m_road.ElementAt(index);
     const bool isTurned = differs(from.direction, startOf(*first).direction);
+    if (rules.smooths && takesCorner(m_road.ElementAt(index - 1), *added.back(), next))
+        from.direction = startOf(*next).direction;
     for (auto &element : added)
         insertChild(centreLine(), next, std::move(element));
     return reattach(index + int(added.size()), from, to, rules, isTurned ? first : nullptr);

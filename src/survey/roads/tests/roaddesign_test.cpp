@@ -87,6 +87,31 @@ TEST_F(RoadDesign, TheSettingsDecideOnTurningAndOnBends)
     }
 }
 
+TEST_F(RoadDesign, ACurveBetweenTwoLinesTakesTheirCorner)
+{
+    for (const bool turns : {true, false}) {
+        RoadDraft draft(road("chained"));
+        draft.remove(0, {});
+        RoadDraft::Elements line, curve;
+        line.push_back(draft.newLine(1));
+        static_cast<Line &>(*line.front()).setDir(90);
+        static_cast<Line &>(*line.front()).setLength(20);
+        static_cast<Line &>(*line.front()).ComputeFromStartDirection();
+        draft.insert(1, std::move(line), {});
+        const double corner = bendBefore(draft, 1);
+        EXPECT_GT(corner, 30);
+
+        auto arc = draft.newCurve(1);
+        arc->setRadius(100);
+        arc->setLength(100 * degToRad(corner));
+        ASSERT_EQ(solveCurve(*arc), Solution::Solved);
+        curve.push_back(std::move(arc));
+        draft.insert(1, std::move(curve), {.turns = turns});
+        EXPECT_NEAR(startOf(*draft.elements()[2]).direction, 90, 1e-6);
+        EXPECT_LT(dist(draft.jointBefore(2).place, startOf(*draft.elements()[2]).place), 1e-9);
+    }
+}
+
 TEST_F(RoadDesign, DeletingClosesTheGapAndKeepsTheStart)
 {
     RoadDraft draft(road("rounded"));
