@@ -182,10 +182,10 @@ void NDCView::paintNorthArrow(QPainter &painter, const View &view)
     painter.setBrush(m_theme.background);
     painter.drawEllipse(middle, radius, radius);
 
-    const Point target = view.camera().target;
+    const double turn = onScreen(view, surveyPoint(view.camera().target), m_host.SouthOriented() ? 180 : 0);
     painter.save();
     painter.translate(middle);
-    painter.rotate(onScreen(view, surveyPoint(target), 0));
+    painter.rotate(turn);
     painter.scale(size, size);
     painter.setPen(Qt::NoPen);
     painter.setBrush(m_theme.foreground);
@@ -196,7 +196,7 @@ void NDCView::paintNorthArrow(QPainter &painter, const View &view)
     const QString label = GetRotationText(), north = CLoadStr(text::NorthUp);
     Labels::Look look = textLook(16, true);
     look.alignment = {Alignment::Middle, Alignment::Centre};
-    const double angle = degToRad(onScreen(view, surveyPoint(target), 0));
+    const double angle = degToRad(turn);
     m_painter.labels().draw(painter, middle - QPointF(std::sin(angle), -std::cos(angle)) * 10 * size, north, look);
     if (label != north) {
         look.alignment = {Alignment::End, Alignment::Centre};

@@ -1,5 +1,6 @@
 // Staking with the simulated and the typed-in total station, begun from the map, far from the origin.
 #include "mapview/ndcview.h"
+#include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/settingsdlg.h"
@@ -75,6 +76,23 @@ TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
     hand.at("Stake points").tap("Cancel").at({});
     finish();
     expectForGood({{"1025", rod}, {"25", design}}, 0.0003);
+}
+
+TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
+{
+    settings.referenceModeTotalStation = 0;
+    const auto work = [this](const QString &system, double mapRotation) {
+        bench.coordSys.SetMapRotation(mapRotation);
+        bench.coordSys.SetProjectSystem({system, "Ellipsoidal", {}});
+        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+    };
+    work("UTM84-11N", 180); // the map is still turned for another project
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
+    measureAt(rod);
+    reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).then([&] { work("HART94.LO29", 0); });
+    measureAt(rod);
+    reads({{"North", 4}, {"West", 2}, {"Cut", 0.3}});
+    finish();
 }
 
 TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)

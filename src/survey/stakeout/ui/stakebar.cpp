@@ -364,7 +364,9 @@ void CStakeBar::UpdateReadout()
         .display = StakeDisplay(m_displays->GetSelectedData()),
         .reference = m_rules.reference.mode,
         .tolerance = GetTolerance(),
-        .countsSouthwards = m_bench.settings->display.mapRotation != 0,
+        // Without a system only the surveyor knows, and turned the map.
+        .countsSouthwards = m_bench.positions.Converter() ? m_bench.positions.SouthOriented()
+                                                          : m_bench.settings->display.mapRotation != 0,
         .designAngle = GetTurnTarget().value_or(Shot()).horizontal,
         .measuredAngle = m_circle,
         .angleTolerance = telescope ? telescope->angleTolerance() : 0};
