@@ -161,10 +161,10 @@ RoadDraft::Report RoadDraft::reattach(
     return m_road.RecomputeStationing({turned, hasTurned && !rules.turns ? next : nullptr});
 }
 
-/// Two lines may meet in a corner. There is none any more when a curve comes between them.
-static bool takesCorner(const CoordGeomType *before, const CoordGeomType &added, const CoordGeomType *next)
+/// Two lines may meet in a corner. There is none while a curve lies between them.
+static bool takesCorner(const CoordGeomType *before, const CoordGeomType &between, const CoordGeomType *next)
 {
-    const bool isCurved = added.kind() == kindCurve || added.kind() == kindSpiral;
+    const bool isCurved = between.kind() == kindCurve || between.kind() == kindSpiral;
     return isCurved && before && next && before->kind() == kindLine && next->kind() == kindLine;
 }
 
@@ -200,7 +200,8 @@ RoadDraft::Report RoadDraft::remove(int index, FollowRules rules)
 {
     const CoordGeomType *old = m_road.ElementAt(index), *next = m_road.ElementAt(index + 1);
     const Joint from{next ? startOf(*next).place : PntXYZ{}, endOf(*old).direction};
-    const Joint to{jointBefore(index).place, startOf(*old).direction};
+    const bool makesCorner = rules.smooths && takesCorner(m_road.ElementAt(index - 1), *old, next);
+    const Joint to{jointBefore(index).place, makesCorner ? from.direction : startOf(*old).direction};
     if (index == 0 && startName().isEmpty() && crds_xyDefined(to.place))
         setStart(to.place); // the road keeps its start when it has no element left
     centreLine().takeChild(old);

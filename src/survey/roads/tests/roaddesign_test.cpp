@@ -109,6 +109,8 @@ TEST_F(RoadDesign, ACurveBetweenTwoLinesTakesTheirCorner)
         draft.insert(1, std::move(curve), {.turns = turns});
         EXPECT_NEAR(startOf(*draft.elements()[2]).direction, 90, 1e-6);
         EXPECT_LT(dist(draft.jointBefore(2).place, startOf(*draft.elements()[2]).place), 1e-9);
+        draft.remove(1, {.turns = turns});
+        EXPECT_NEAR(bendBefore(draft, 1), corner, 1e-6) << "they meet as before";
     }
 }
 
