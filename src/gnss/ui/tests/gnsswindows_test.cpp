@@ -85,6 +85,7 @@ struct GnssWindows : testing::Test {
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
         gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
+        gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.SetPlaces([this](int) { return port.name(); }, host.folder.path(), [] { return false; });
         desk.portAddress = [this](int) { return address; };
         desk.setPortAddress = [this](int, const QString &typed) {
