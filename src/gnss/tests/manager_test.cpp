@@ -392,6 +392,11 @@ TEST_F(Manager, EditsItsProfile)
              t.PPUsage = 1;
          },
             TolerancePage::Usage, text::UsageNeedsRealTime},
+        {[](T &t) {
+             t.PostProcess = true;
+             t.PPTime6SV = 0;
+         },
+            TolerancePage::LoggingTime, text::LoggingTimeWrong},
     };
     for (const auto &row : rows) {
         const T before = tolerance.Set();

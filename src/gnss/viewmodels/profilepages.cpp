@@ -200,6 +200,8 @@ ChoiceList TolerancePage::GetUsages() const
 std::optional<TolerancePage::Problem> TolerancePage::Validate() const
 {
     const bool hasPostProcessing = OffersPostProcessing();
+    const int shortestTime
+        = std::min({m_set.PPTime4SV, m_set.PPTime5SV, m_set.PPTime6SV, m_set.PPTime7SV, m_set.PPTime8SV});
     const struct {
         bool isWrong;
         Item item;
@@ -213,6 +215,7 @@ std::optional<TolerancePage::Problem> TolerancePage::Validate() const
         {!(m_set.StdDevVert > 0), Vertical, text::VerticalLimitWrong},
         {m_set.Observations < 1, Observations, text::ObservationsWrong},
         {hasPostProcessing && m_set.PPUsage != 0 && !m_set.RealTime, Usage, text::UsageNeedsRealTime},
+        {hasPostProcessing && m_set.PostProcess && shortestTime < 1, LoggingTime, text::LoggingTimeWrong},
     };
     std::optional<Problem> problem;
     for (const auto &check : checks)

@@ -125,7 +125,7 @@ public:
     bool OffersElevationMask() const { return m_config.Model.ElevationMaskOption; }
     bool OffersPostProcessing() const { return m_config.Model.RawFormats || m_config.ViewDebug(); }
 
-    enum Item { None, ElevationMask, Pdop, Satellites, Horizontal, Vertical, Observations, Usage };
+    enum Item { None, ElevationMask, Pdop, Satellites, Horizontal, Vertical, Observations, Usage, LoggingTime };
     struct Problem {
         Item item = None; // to show and edit
         QString message;

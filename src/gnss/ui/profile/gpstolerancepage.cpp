@@ -88,13 +88,17 @@ void CPageGPSCfgTol::store()
     const auto metres = [this](const COptionTreeItemEdit *row) {
         return m_units.RecallDistance(row->GetEditText(), unit::Display, unit::Metre, false).value_or(undefined);
     };
+    const auto whole = [](const COptionTreeItemEdit *row) {
+        const QString text = row->GetEditText().trimmed();
+        return !text.isEmpty() && text[0].isDigit() ? row->GetEditInt() : -1;
+    };
     structToleranceG2 &set = m_page.Set();
     set.Desc = m_description->GetEditText();
     set.RealTime = m_realTime->GetCheck();
     set.Observations = m_observations->GetEditInt();
     set.Solution = m_solution->GetSelectedData();
     if (m_elevationMask)
-        set.SVMask = m_elevationMask->GetEditInt();
+        set.SVMask = whole(m_elevationMask);
     set.PDOP = m_pdop->GetEditDouble();
     set.SVs = m_satellites->GetEditInt();
     set.StdDevHorz = metres(m_horizontal);
@@ -105,13 +109,15 @@ void CPageGPSCfgTol::store()
     set.PPUsage = m_usage->GetSelectedData();
     int *const times[] = {&set.PPTime4SV, &set.PPTime5SV, &set.PPTime6SV, &set.PPTime7SV, &set.PPTime8SV};
     for (size_t i = 0; i < m_times.size(); ++i)
-        *times[i] = m_times[i]->GetEditInt();
+        *times[i] = whole(m_times[i]);
 }
 
 COptionTreeItem *CPageGPSCfgTol::rowOf(TolerancePage::Item item) const
 {
     COptionTreeItem *const rows[]
         = {nullptr, m_elevationMask, m_pdop, m_satellites, m_horizontal, m_vertical, m_observations, m_usage};
+    if (item == TolerancePage::LoggingTime)
+        return *std::ranges::find_if(m_times, [](const auto *row) { return row->GetEditInt() < 1; });
     return rows[item];
 }
 
