@@ -122,8 +122,6 @@ Reply G2Hemisphere2::readReply(const QByteArray &line)
         return acceptedIf(takesBareReply(command));
     if (capitals.startsWith("$> SAVE COMPLETE"))
         return acceptedIf(command.GetField(1) == "$JSAVE");
-    if (capitals.startsWith("$> SAVE COMPLETE"))
-        return acceptedIf(command.GetField(1) == "$JSAVE");
     if (name == "JRTK")
         return readRtkReply(fields, command);
     if (name == "JFLASH" || name == "JSD")
