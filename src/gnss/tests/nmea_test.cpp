@@ -329,3 +329,18 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
     EXPECT_EQ(satellites.GetSatelliteAt(2)->Used, 0);
     EXPECT_EQ(satellites.GetSatelliteAt(4)->Used, 1);
 }
+
+TEST(Nmea, SentencesOfSatellitesMayBeCountedThroughAllSystems)
+{
+    Receiver receiver; // as a Trimble R2 sends them
+    receiver.take("$GNGSA,A,3,26,9,3,16,7,23,,,,,,,2.9,1.2,2.6");
+    receiver.take("$GPGSV,4,1,13,26,33,050,38,9,40,314,43,3,55,188,44,23,68,354,50");
+    receiver.take("$GPGSV,4,2,13,16,56,082,48,7,28,256,43");
+    receiver.take("$GLGSV,4,3,13,73,52,022,52,74,62,247,50,72,44,331,50,71,78,111,51");
+    EXPECT_EQ(receiver.take("$GAGSV,4,4,13,19,82,349,44,1,44,220,44,4,24,314,45"), NmeaDecoder::Information);
+    const std::vector<G2DataSatellite> &list = receiver.data.Satellites.List;
+    const auto countOf = [&list](int system) { return std::ranges::count(list, system, &G2DataSatellite::System); };
+    EXPECT_EQ(countOf(SYSTEM_GPS), 6);
+    EXPECT_EQ(countOf(SYSTEM_GLONASS), 4);
+    EXPECT_EQ(countOf(SYSTEM_GALILEO), 3);
+}

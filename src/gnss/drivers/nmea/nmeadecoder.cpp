@@ -341,8 +341,19 @@ NmeaDecoder::Cycle *NmeaDecoder::cycleOf(QByteArrayView talker, int signal, int 
     }
     if (sentence != 1)
         return nullptr;
-    m_cycles.push_back({{talker[0], talker[1]}, signal, false, 1, {}, {}, 0});
+    m_cycles.push_back({.talker = {talker[0], talker[1]}, .signal = signal});
     return &m_cycles.back();
+}
+
+/// Some receivers count the sentences of all talkers through: where that of one ends, another's goes on.
+NmeaDecoder::Cycle *NmeaDecoder::cycleThatGoesOn(int sentences, int sentence, int inView)
+{
+    const auto goesOn = [=](const Cycle &cycle) {
+        return cycle.isArriving && cycle.nextSentence == sentence && cycle.sentences == sentences
+            && cycle.inView == inView;
+    };
+    const auto cycle = std::ranges::find_if(m_cycles, goesOn);
+    return cycle == m_cycles.end() ? nullptr : &*cycle;
 }
 
 NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data)
@@ -356,6 +367,8 @@ NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView ta
     const QByteArrayView signal = hasSignal ? fields.GetField(fieldsBeforeCheck) : QByteArrayView();
     Cycle *known = cycleOf(talker, signal.isEmpty() ? 0 : signal[0], *sentence);
     if (!known)
+        known = cycleThatGoesOn(*sentences, *sentence, *inView);
+    if (!known)
         return Nothing;
     Cycle &cycle = *known;
     if (*sentence == 1) {
@@ -364,6 +377,8 @@ NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView ta
         cycle.isArriving = true;
         cycle.arriving.clear();
         cycle.nextSentence = 1;
+        cycle.sentences = *sentences;
+        cycle.inView = *inView;
     }
     if (*sentence != cycle.nextSentence)
         return Nothing; // one was lost: the last whole cycle stays

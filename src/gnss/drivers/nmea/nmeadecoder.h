@@ -65,6 +65,8 @@ private:
     struct Cycle { // GSV sentences that belong together
         char talker[2];
         int signal;
+        int sentences = 0;
+        int inView = 0;
         bool isArriving = false;
         int nextSentence = 1;
         std::vector<G2DataSatellite> arriving;
@@ -73,6 +75,7 @@ private:
     };
     static SatelliteId identify(int nmeaNumber, int system);
     Cycle *cycleOf(QByteArrayView talker, int signal, int sentence);
+    Cycle *cycleThatGoesOn(int sentences, int sentence, int inView);
 
     bool m_hasCheckValues = false; // then a sentence without one is a cut one
     Start m_start;
