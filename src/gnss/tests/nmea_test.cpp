@@ -142,6 +142,9 @@ TEST(Nmea, APositionFillsTheState)
     EXPECT_NEAR(position.Geodetic.SigmaLongitude, 0.008, 1e-12);
     EXPECT_EQ(receiver.data.Correction.ReferenceId, "0012");
     EXPECT_EQ(receiver.data.Correction.CorrectionAge, 1.5);
+
+    receiver.take("$GPGGA,123521.00,4807.038,S,01131.000,W,1,08,0.8,592.3,M,,M,,");
+    EXPECT_EQ(receiver.data.Correction.CorrectionAge, noCorrections);
 }
 
 TEST(Nmea, QualityBecomesSolution)

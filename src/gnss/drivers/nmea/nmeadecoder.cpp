@@ -179,7 +179,8 @@ NmeaDecoder::News NmeaDecoder::decodeGga(const Fields &fields, const Circumstanc
     take(fields.GetFieldDouble(9), data.Satellites.HDOP);
     position.AntennaHeight = circumstances.antennaHeight;
     position.AntennaHeightType = 1;
-    take(fields.GetFieldDouble(14), data.Correction.CorrectionAge);
+    // The age that corrections had when they stopped would make every later solution pass for an old one.
+    data.Correction.CorrectionAge = fields.GetFieldDouble(14).value_or(noCorrections);
     if (const QByteArrayView station = fields.GetField(15); !station.isEmpty())
         data.Correction.ReferenceId = QString::fromLatin1(station);
     assignDeviations(millisecondsOfDay(time), quality.sigmaFactor, data);
