@@ -2,8 +2,7 @@
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "coding/older/olderfigures.h"
-#include "datamodel/xml/enumerations.h"
-#include "datamodel/xml/fstream.h"
+#include "datamodel/roads/alignment.h"
 #include "foundation/files/tablefailure.h"
 #include "foundation/text.h"
 #include "text_answers.h"
@@ -376,23 +375,20 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     QString description = figure.code.isEmpty() && !hasOwnName ? QString() : figure.name;
     if (description == CLoadStr(text::NoDescription))
         description = QStringLiteral("NODESC");
-    out.write("<Chain");
-    out.writeAttribute("name", (code + index).toUtf8());
+    Chain chain;
+    chain.setName(code + index);
     if (!description.isEmpty())
-        out.writeAttribute("desc", description.toUtf8());
-    out.writeAttribute("code", code.toUtf8());
-    const int terrain = feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground;
-    out.writeAttribute("DTMAttribute", EnumDTMAttributeType::String(terrain).toUtf8());
-    out.write(">");
+        chain.setDesc(description);
+    chain.setCode(code);
+    chain.setDTMAttribute(feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground);
+    std::vector<QString> names;
     for (const FigureVertex &vertex : figure.vertices) {
-        if (vertex.number > 1)
-            out.write(" ");
         // Points get the same names in the file.
-        if (m_codes.codeBeforeName) {
-            const CgPointQM *point = m_points.FindPoint(vertex.point.name);
-            out.writeText(withoutDefault(point ? point->getCode() : QString()).toUtf8());
-        }
-        out.writeText(vertex.point.name.toUtf8());
+        const CgPointQM *point = m_codes.codeBeforeName ? m_points.FindPoint(vertex.point.name) : nullptr;
+        const QString prefix
+            = m_codes.codeBeforeName ? withoutDefault(point ? point->getCode() : QString()) : QString();
+        names.push_back(prefix + vertex.point.name);
     }
-    out.write("</Chain>");
+    chain.setPointRefs(std::move(names));
+    chain.toXml(out);
 }
