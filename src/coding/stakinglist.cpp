@@ -162,12 +162,18 @@ void StakingListQM::MarkStaked(const QString &name)
         edit({name}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); });
 }
 
+/// The instrument or its backsight target stands there.
+bool StakingListQM::isOfSetup(const CgPointQM &point, InstrumentKind instrument) const
+{
+    return m_job.orientation.IsOccupiedPoint(point.getName(), instrument)
+        || m_job.orientation.IsBacksightPoint(point.getName(), instrument);
+}
+
 std::optional<Pnt> StakingListQM::neighbour(const QString &current, InstrumentKind instrument, bool forward) const
 {
     std::vector<CgPointQM *> order = entries();
-    std::erase_if(order, [&, &setup = m_job.orientation](const CgPointQM *point) {
-        return point->getRole() != EnumSurveyRoleType::toStakeOut || setup.IsOccupiedPoint(point->getName(), instrument)
-            || setup.IsBacksightPoint(point->getName(), instrument);
+    std::erase_if(order, [&](const CgPointQM *point) {
+        return point->getRole() != EnumSurveyRoleType::toStakeOut || isOfSetup(*point, instrument);
     });
     if (order.empty())
         return std::nullopt;
@@ -193,7 +199,7 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
         const double away = distance(*point, northing, easting);
         const bool winsTie = nearest && away == shortest && point->GetStakeOrder() < nearest->GetStakeOrder();
         if (!(away < shortest || winsTie) || point->GetStakeOrder() <= 0 || isStaked(*point)
-            || m_job.orientation.IsOccupiedPoint(point->getName(), instrument))
+            || isOfSetup(*point, instrument))
             continue;
         nearest = point;
         shortest = away;

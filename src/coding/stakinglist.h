@@ -53,6 +53,7 @@ signals:
     void changed();
 
 private:
+    bool isOfSetup(const CgPointQM &point, InstrumentKind instrument) const;
     std::optional<Pnt> neighbour(const QString &current, InstrumentKind instrument, bool forward) const;
     bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change);
     void number(const std::vector<CgPointQM *> &order);

@@ -158,6 +158,9 @@ TEST_F(Staking, GoesRoundThePointsThatAreLeft)
     EXPECT_EQ(next("9"), "2");
     EXPECT_EQ(previous("2"), "2");
     EXPECT_EQ(nearest(), "2");
+    job.orientation.SetBacksightPoint("2");
+    EXPECT_EQ(nearest(), "9");
+    job.orientation.SetBacksightPoint("9");
     list.MarkStaked("2");
     EXPECT_EQ(next("9"), "");
     instrument = InstrumentKind::GnssRover; // it stands nowhere
