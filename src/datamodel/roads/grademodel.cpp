@@ -1,11 +1,14 @@
 #include "datamodel/roads/grademodel.h"
 
-// A vertical value is a length only where its type says so; a slope in percent holds in every unit.
+// A vertical value is a length only where its type says so; a slope in percent holds in every unit. A type that is left
+// out at one end is as at the other.
 template <class T> static void convertVerticalValues(T &zone, const UnitChange &change)
 {
-    if (zone.getStartVertType() == EnumZoneVertType::vertDistance)
+    const int start = zone.getStartVertType() ? zone.getStartVertType() : zone.getEndVertType();
+    const int end = zone.getEndVertType() ? zone.getEndVertType() : start;
+    if (start == EnumZoneVertType::vertDistance)
         zone.setStartVertValue(zone.getStartVertValue() * change.length);
-    if (zone.getEndVertType() == EnumZoneVertType::vertDistance)
+    if (end == EnumZoneVertType::vertDistance)
         zone.setEndVertValue(zone.getEndVertValue() * change.length);
 }
 

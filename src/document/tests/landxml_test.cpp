@@ -287,6 +287,7 @@ TEST(LandXML, BringsFilesToTheProjectsUnits)
           "gauge=\"4.7\"/></Alignment></Alignments>"
           "<GradeModel name=\"g\"><GradeSurface><Zones><Zone startWidth=\"10\" startVertValue=\"-2\" "
           "startVertType=\"slope\" endVertValue=\"10\" "
+          "endVertType=\"vertDistance\"/><Zone startVertValue=\"10\" "
           "endVertType=\"vertDistance\"/></Zones></GradeSurface></GradeModel>"
           "<Parcels><Parcel name=\"L\" area=\"1\"/></Parcels>"
           "<Surfaces><Surface name=\"S\"><Definition surfType=\"TIN\"><Pnts><P id=\"1\">100 200 "
@@ -310,7 +311,9 @@ TEST(LandXML, BringsFilesToTheProjectsUnits)
     EXPECT_DOUBLE_EQ(curve->getDirStart(), 90);
     EXPECT_DOUBLE_EQ(curve->getStart()->getNorthing(), 30.48);
     EXPECT_TRUE(dynamic_cast<Spiral *>(elements.at(1))->radiusStartIsInfinite());
-    const Zone *zone = project.gradeModels().first()->gradeSurfaces().first()->zones().first()->zone().first();
+    const auto zones = project.gradeModels().first()->gradeSurfaces().first()->zones().first()->zone().list();
+    const Zone *zone = zones.at(0);
+    EXPECT_DOUBLE_EQ(zones.at(1)->getStartVertValue(), 3.048) << "of the type that its end names";
     EXPECT_DOUBLE_EQ(zone->getStartWidth(), 3.048);
     EXPECT_DOUBLE_EQ(zone->getStartVertValue(), -2) << "percent";
     EXPECT_DOUBLE_EQ(zone->getEndVertValue(), 3.048);
