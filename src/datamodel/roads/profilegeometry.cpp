@@ -116,7 +116,11 @@ double ProfileGeometry::ElevationAtDistance(double at) const
     const Vertex &a = m_vertices[next - 1], &b = m_vertices[next];
     const double intoA = a.end() - at, intoB = at - b.begin();
     const bool reachesPast = a.end() > b.distance + touching || b.begin() < a.distance - touching;
-    if (!isDefined(intoA) || !isDefined(intoB) || std::min(intoA, intoB) > touching || reachesPast)
+    // A long curve may reach over its neighbour as a whole.
+    const bool isInAnother = std::ranges::any_of(m_vertices, [&](const Vertex &vertex) {
+        return &vertex != &a && &vertex != &b && vertex.begin() + touching < at && at < vertex.end() - touching;
+    });
+    if (!isDefined(intoA) || !isDefined(intoB) || std::min(intoA, intoB) > touching || reachesPast || isInAnother)
         return undefined;
     if (a.lengthOut != 0 && intoA > 0 && intoA >= intoB)
         return a.elevationAt(at);

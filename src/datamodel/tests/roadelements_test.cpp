@@ -200,6 +200,8 @@ TEST(Profile, HasNoElevationWhereTheDesignHasNone)
     overlap.add<PVI>(300, 5);
     EXPECT_EQ(overlap.geometry().FindOverlap(), 1);
     EXPECT_FALSE(isDefined(overlap.geometry().ElevationAtDistance(150))) << "in both curves";
+    EXPECT_FALSE(isDefined(overlap.geometry().ElevationAtDistance(190))) << "still, behind the second break";
+    EXPECT_TRUE(isDefined(overlap.geometry().ElevationAtDistance(210)));
 }
 
 TEST(CrossSection, ElevationsBetweenThePairs)
