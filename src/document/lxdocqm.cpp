@@ -373,8 +373,7 @@ std::optional<Failure> LXDocQM::SaveAsLandXML(const QString &path, const Parts &
     const QDateTime now = QDateTime::currentDateTime();
     setDate(now.toString("yyyy-MM-dd"));
     setTime(now.toString("HH:mm:ss"));
-    if (!hasValue_Version())
-        setVersion(edition());
+    setVersion(edition());
     FStream out(path);
     m_parts = parts;
     toXml(out);
