@@ -205,7 +205,7 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, bool isNew, const 
 
     const double metre = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
     if (isNew && metre != 1)
-        layer.isInMetres = m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::PictureInMetres).arg(wanted),
+        layer.isInMetres = m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::NumbersInMetres).arg(wanted),
             {text::AnswerMetres, text::AnswerFeet});
     const auto corners = world->corners(picture.size(), layer.isInMetres ? metre : 1);
     layer.pixels = picture.size();

@@ -11,7 +11,7 @@
 #include "text_answers.h"
 #include "text_exchange.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 namespace {
 
@@ -100,6 +100,19 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file) const
         {text::AnswerGoOn, text::AnswerCancel});
 }
 
+/// From the file's unit of length to the project's. Only a file of measured points comes without one.
+double DesignLayer::factorOf(const LXDocQM &file, const QString &path) const
+{
+    const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
+    if (theirs && ours)
+        return theirs->getLinearScale() / ours->getLinearScale();
+    const double metre = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    const bool isInMetres = metre != 1
+        && m_questions.askToDo(CLoadStr(text::LayersTitle),
+            CLoadStr(text::NumbersInMetres).arg(QFileInfo(path).fileName()), {text::AnswerMetres, text::AnswerFeet});
+    return isInMetres ? metre : 1;
+}
+
 ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)
 {
     bool isCancelled = false;
@@ -112,8 +125,7 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     bindToOwnPoints(file);
     hideSurfaces(file);
     const QStringList alignments = alignmentNames(file);
-    const Units *theirs = file.units().first(), *ours = design.units().first();
-    const double toOurs = theirs && ours ? theirs->getLinearScale() / ours->getLinearScale() : 1;
+    const double toOurs = storesPoints ? factorOf(file, path) : 1;
 
     const DesignMarks before = marksOf(design);
     const QStringList sameNames = design.take(reader.takeDocument());

@@ -34,6 +34,7 @@ public:
 
 private:
     bool acceptsUnits(const LXDocQM &file) const;
+    double factorOf(const LXDocQM &file, const QString &path) const;
     /// Writes what was taken over, or takes it out again. Points are stored when their unit factor is given.
     [[nodiscard]] std::optional<Failure> keep(
         const DesignMarks &brought, std::optional<double> pointFactor, QStringList &remarks);

@@ -163,3 +163,18 @@ TEST_F(DesignLayerTest, HexagonPointsAreStoredOnce)
     EXPECT_EQ(project.points().pointRecord("1")->code, "MH");
     EXPECT_TRUE(project.points().pointRecord("2")->Is2d());
 }
+
+TEST(DesignLayer, HexagonPointsWithoutAUnitGetTheOneThatTheSurveyorNames)
+{
+    OpenProject job(unit::UsFoot);
+    DesignLayer layer(job.project, job.model, job.surveyor);
+    const QString path = job.given("points.xml",
+        "<HexagonLandXML><Point uniqueID='A'><Coordinates><Local><Grid e='1200' n='2400'/></Local></Coordinates>"
+        "</Point></HexagonLandXML>");
+    for (const bool isInMetres : {true, false}) {
+        job.surveyor.yes = isInMetres;
+        ASSERT_TRUE(layer.bringIn(path).isDone());
+    }
+    EXPECT_NEAR(job.project.points().pointRecord("1")->x, 3937, 1e-9);
+    EXPECT_EQ(job.project.points().pointRecord("2")->x, 1200);
+}
