@@ -94,6 +94,8 @@ public:
     void settle();
     /// Off: changes are collected, and reach the table together when it is switched on again.
     bool SetRedraw(bool on);
+    /// Has every point say whether it lies on a curve, as LandXML files tell arcs from straight lines.
+    void matchPointGeometry();
     /// Writes the figure as a LandXML Chain element.
     void WriteChainElement(FStream &out, const figure_rec &figure) const;
 
@@ -271,7 +273,6 @@ private:
         const figure_rec &figure, const figure_rec *before, std::size_t from);
     [[nodiscard]] std::optional<Failure> eraseRecords(const figure_rec &figure, int from);
     [[nodiscard]] std::optional<Failure> LoadFromTable();
-    void matchPointGeometry();
     void keepCopy();
     QString freeCopyName(const QString &ending) const;
     [[nodiscard]] std::optional<Failure> mendTable();

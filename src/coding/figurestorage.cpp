@@ -287,7 +287,6 @@ void CFigures::keepCopy()
         isKept ? CLoadStr(text::FiguresLostPoints).arg(copy) : CLoadStr(text::FiguresLostPointsForGood));
 }
 
-// Files for other programs say which points lie on curves.
 void CFigures::matchPointGeometry()
 {
     enum { OnNoLine, OnLine, OnCurve };

@@ -374,6 +374,8 @@ std::optional<Failure> LXDocQM::SaveAsLandXML(const QString &path, const Parts &
     setDate(now.toString("yyyy-MM-dd"));
     setTime(now.toString("HH:mm:ss"));
     setVersion(edition());
+    if (parts.figures && m_figures->beforeWriting)
+        m_figures->beforeWriting();
     FStream out(path);
     m_parts = parts;
     toXml(out);

@@ -57,6 +57,8 @@ class FiguresCollectionQM : public CollectionOf<SourceData> {
 public:
     explicit FiguresCollectionQM(Object *parent = nullptr) : CollectionOf(parent, kindFigures) { }
 
+    /// Called before a file gets figures, for what its points say about them.
+    std::function<void()> beforeWriting;
     std::function<void(FStream &out)> writeFigures;
     QString pointSetName; // the surface that the figures are source data of is named after the project's point set
     void toXml(FStream &out) const override;

@@ -96,6 +96,7 @@ std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
     project.design().alignments().Rebuild(m_model);
     FiguresCollectionQM &drawn = project.design().figures();
     drawn.pointSetName = project.place().name;
+    drawn.beforeWriting = [this] { m_figures.matchPointGeometry(); };
     drawn.writeFigures = [this](FStream &out) {
         for (const auto &figure : m_figures.figures())
             m_figures.WriteChainElement(out, *figure);

@@ -169,6 +169,7 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
     project.setUnits(feet);
     EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
     measure("WALL", 2);
+    EXPECT_TRUE(coding.figures().MakeFigureSpline(*coding.figures().figures().front()));
     EXPECT_TRUE(project.ExportLandXML(file("Job7.xml")));
     EXPECT_TRUE(project.ExportLandXML(file("../Job7/job7.XML")));
     EXPECT_FALSE(QFile::exists(file("Job7.xml")));
@@ -177,6 +178,7 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
     EXPECT_TRUE(xml.contains("linearUnit=\"USSurveyFoot\"")) << xml.constData();
     EXPECT_EQ(xml.count("<CgPoints"), 1);
     EXPECT_EQ(xml.count("<Chain"), 1);
+    EXPECT_EQ(xml.count("pointGeometry=\"curve\""), 2);
 }
 
 TEST_F(CodedProject, ANewRawFileHoldsTheWholeJob)
