@@ -382,11 +382,8 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     chain.setDTMAttribute(feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground);
     std::vector<QString> names;
     for (const FigureVertex &vertex : figure.vertices) {
-        // Points get the same names in the file.
-        const CgPointQM *point = m_codes.codeBeforeName ? m_points.FindPoint(vertex.point.name) : nullptr;
-        const QString prefix
-            = m_codes.codeBeforeName ? withoutDefault(point ? point->getCode() : QString()) : QString();
-        names.push_back(prefix + vertex.point.name);
+        const CgPointQM *point = m_points.FindPoint(vertex.point.name);
+        names.push_back(point ? point->nameInFile() : vertex.point.name);
     }
     chain.setPointRefs(std::move(names));
     chain.toXml(out);

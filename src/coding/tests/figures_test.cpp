@@ -371,7 +371,8 @@ TEST_F(Figures, AreWrittenAsChains)
         "<Chain name=\"KERB1\" desc=\"KERB\" code=\"KERB\" DTMAttribute=\"ground\">1 2 A&amp;B</Chain>");
     EXPECT_EQ(
         chain(draw("1-2", "unknown")), "<Chain name=\"NODESC1\" code=\"NODESC\" DTMAttribute=\"ground\">1 2</Chain>");
-    EXPECT_TRUE(chain(draw("1-MH 1")).contains("quillmark:points=\"1 MH%201\">1 MH 1<"));
+    EXPECT_TRUE(chain(draw("TP 7-7-TP_8-TP 8")).contains(">TP_7 7 TP_8 TP_8_<")) << "blanks part the points";
+    points.collection()->setRules(&codes);
     codes.codeBeforeName = true;
     EXPECT_TRUE(chain(draw("1-2")).contains(">NODESC1 NODESC2<"));
 }

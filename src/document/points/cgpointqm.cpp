@@ -7,6 +7,8 @@
 #include "text_points.h"
 #include "units/surveyutility.h"
 
+#include <algorithm>
+
 namespace {
 
 const CgPointsQM *setOf(const CgPointQM &point)
@@ -29,6 +31,24 @@ QString plainCode(const QString &code)
 
 } // namespace
 
+// A chain lists its points between blanks: "TP 7" would there be the points TP and 7.
+QString CgPointQM::nameInFile() const
+{
+    QString name = getName();
+    if (rulesOf(*this).codeBeforeName)
+        name.prepend(getCode().isEmpty() ? QStringLiteral("NODESC") : plainCode(getCode()));
+    const auto isBlank = [](QChar letter) { return letter.isSpace(); };
+    if (std::none_of(name.cbegin(), name.cend(), isBlank))
+        return name;
+    const bool mayMeetAnother = name.contains(u'_');
+    std::replace_if(name.begin(), name.end(), isBlank, u'_');
+    if (mayMeetAnother)
+        name += u'_' + QString::number(tableRecord());
+    for (const CgPointsQM *set = setOf(*this); set && set->points().find(name);)
+        name += u'_';
+    return name;
+}
+
 // The file gets what other programs expect of a point; what was read beyond that goes back as it was.
 void CgPointQM::toXml(FStream &out) const
 {
@@ -38,8 +58,8 @@ void CgPointQM::toXml(FStream &out) const
     written.m_northing = m_northing;
     written.m_easting = m_easting;
     written.m_elevation = m_elevation;
-    if (rules.codeBeforeName)
-        written.setName((getCode().isEmpty() ? QStringLiteral("NODESC") : getCode()) + getName());
+    if (const QString name = nameInFile(); name != getName())
+        written.setName(name);
     if (hasValue_Desc())
         written.setDesc(plainCode(getDesc()));
     else if (hasValue_Note())

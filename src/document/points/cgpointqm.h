@@ -34,6 +34,8 @@ public:
     explicit CgPointQM(Object *parent = nullptr) : CgPoint(parent) { }
 
     void toXml(FStream &out) const override;
+    /// By which LandXML files, and the lines in them, know the point.
+    QString nameInFile() const;
     void getHUDInfo(QString &info) const override;
     ReadCheck OnEndElement(QByteArrayView text) override;
 

@@ -131,6 +131,7 @@ TEST_F(PointSet, WritesWhatOtherProgramsExpect)
     EXPECT_TRUE(written(plain).contains("DTMAttribute=\"spot\""));
     plain.setDTMAttribute(EnumDTMAttributeType::determinebyfeature);
     EXPECT_TRUE(written(plain).contains("DTMAttribute=\"ground\""));
+    EXPECT_TRUE(written(add("TP 7", 3, 4)).contains("name=\"TP_7\""));
     rules.codeBeforeName = true;
     EXPECT_TRUE(written(tree).contains("name=\"TREEa&amp;b\""));
     EXPECT_TRUE(written(plain).contains("name=\"NODESC2\""));

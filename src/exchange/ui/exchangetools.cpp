@@ -1,5 +1,6 @@
 #include "exchange/ui/exchangetools.h"
 
+#include "exchange/exportedpoints.h"
 #include "exchange/fieldbook/fbkwriter.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
@@ -14,7 +15,6 @@
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -22,7 +22,6 @@
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
 #include "text_exchange.h"
-#include "uikit/ui/dialogs/filebrowse.h"
 
 namespace {
 
@@ -41,19 +40,18 @@ void ExportCoordinates(Workbench &bench)
 
 void ExportLandXML(Workbench &bench)
 {
-    CFileBrowse browser;
-    browser.SetTitle(CLoadStr(text::ExportLandXmlTitle));
-    browser.SetHelpPage("LandXML_Export.htm");
-    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
-    browser.SetPattern("*.xml");
-    browser.SetStartFolder(bench.project.place().folder);
-    browser.SetFileName(bench.project.proposedExportName());
-    if (browser.DoModal() != CXGDialog::Ok)
-        return;
-    if (const auto failure = bench.project.ExportLandXML(browser.GetPathName()))
-        bench.questions.tell(CLoadStr(text::ExportLandXmlTitle), failure->text);
-    else
-        browser.ShowFileWritten();
+    const QString title = CLoadStr(text::ExportLandXmlTitle);
+    const QString path = askForFile(
+        {title, "LandXML_Export.htm", "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
+    const auto write = [&](const ExchangeProgress &) {
+        if (const auto failure = bench.project.ExportLandXML(path))
+            return ExchangeOutcome::failed(*failure);
+        ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
+        outcome.remark(remarkOnLandXmlNames(*bench.points.collection()));
+        return outcome;
+    };
+    if (!path.isEmpty())
+        std::ignore = runExchange(title, path, write);
 }
 
 void ExportDXF(Workbench &bench)
