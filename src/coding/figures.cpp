@@ -21,8 +21,6 @@ FigureVertex vertexOf(const figure_rec &figure, VertexId id, const Pnt &point, i
     return {.figure = &figure, .id = id, .point = point, .kind = kind, .number = int(figure.vertices.size()) + 1};
 }
 
-// The kind of a straight or smooth segment stands at its end, which becomes the other one. A half circle has two ways
-// round its centre, told apart by the kind.
 } // namespace
 
 const FigureVertex *FigureVertex::next() const
