@@ -80,9 +80,12 @@ bool looksLikeSplitNumbers(const QList<QByteArray> &fields)
             && (isFraction(fields[2]) || (isFraction(fields[4]) && pairUp())));
 }
 
-/// Between blanks, where a short line has as many parts as its note has words, the six numbers at the end tell.
-bool endsWithPosition(const QList<QByteArray> &fields)
+/// Between blanks, where a short line has as many parts as its note has words, the end tells: six numbers, or the
+/// blanks between six empty fields. Lines that were padded have other numbers of them.
+bool endsWithPosition(QByteArrayView line, const QList<QByteArray> &fields)
 {
+    if (line.endsWith("      ") && !line.endsWith("       "))
+        return true;
     constexpr int longFields = 12, positionFields = 6;
     return fields.size() >= longFields
         && std::all_of(
@@ -185,7 +188,7 @@ CoordinateLayout CoordinateFile::likelyLayout() const
         const bool isBlankPoint = blanks.size() > 2 && numberFrom(blanks[1]) && numberFrom(blanks[2]);
         byComma += isCommaPoint;
         byBlank += isBlankPoint && !isCommaPoint;
-        longLines += commas.size() >= mostFields - 1 || (isBlankPoint && endsWithPosition(blanks));
+        longLines += commas.size() >= mostFields - 1 || (isBlankPoint && endsWithPosition(line, blanks));
         if (count == 0)
             hasHeadings = !isCommaPoint && !isBlankPoint;
     }

@@ -23,6 +23,14 @@ QByteArray fixed(double value, int decimals)
     return QByteArray(digits, end - digits);
 }
 
+/// A point has one line, however many its note has.
+QString inOneLine(QString text)
+{
+    std::replace_if(
+        text.begin(), text.end(), [](QChar letter) { return letter < u' '; }, u' ');
+    return text;
+}
+
 } // namespace
 
 QByteArray CExportXYZ::number(double value) const { return fixed(value, m_options.decimals); }
@@ -100,8 +108,8 @@ bool CExportXYZ::writeQuality(const Pnt &record, QByteArray &out) const
 bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
 {
     Pnt record = point.NewPnt();
-    record.code = exportedCode(point);
-    record.note = point.getNote();
+    record.code = inOneLine(exportedCode(point));
+    record.note = inOneLine(point.getNote());
     if (isQuality())
         return writeQuality(record, out);
     writeCoordinates(record, out);

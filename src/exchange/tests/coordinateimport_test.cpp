@@ -215,6 +215,7 @@ TEST_F(CoordinateExchange, BringsBackWhatItWrote)
 {
     project.add("MON 12", 6, 5, undefined, "101", "a, \"b\"");
     project.add("7", 1234567.891, -5, 0.125, "");
+    project.add("8", 1, 2, 3, "KERB", "two\nlines");
     for (const int layout : {0, 1, 2, 3}) {
         for (const char separator : {',', ' '}) {
             SCOPED_TRACE(layout);
@@ -225,14 +226,14 @@ TEST_F(CoordinateExchange, BringsBackWhatItWrote)
             ASSERT_FALSE(back.open(project.folder.filePath("out.txt")));
             CoordinateImport::Result result;
             ASSERT_FALSE(back.run({.layout = {layout, separator, true}}, result));
-            ASSERT_EQ(result.stored, 2);
-            for (const char *name : {"MON 12", "7"}) {
+            ASSERT_EQ(result.stored, 3);
+            for (const char *name : {"MON 12", "7", "8"}) {
                 const Pnt before = points.FindPoint(name)->NewPnt();
                 const auto after = other.points.pointRecord(name);
                 ASSERT_TRUE(after);
                 EXPECT_TRUE(after->IsNear(before, 1e-6));
                 EXPECT_EQ(after->code, before.code);
-                EXPECT_EQ(after->note, before.note);
+                EXPECT_EQ(after->note, QString(before.note).replace('\n', ' '));
             }
         }
     }
