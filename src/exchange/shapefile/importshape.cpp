@@ -19,6 +19,13 @@ QByteArray companion(const QString &path, const char *extension)
     return !file.fileName().isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
+void dropElevations(ShapeReader::Shape &shape)
+{
+    for (auto &part : shape.parts)
+        for (PntXYZ &place : part)
+            place.z = place.z == 0 ? undefined : place.z;
+}
+
 bool isSamePlace(const PntXYZ &a, const PntXYZ &b) { return a.x == b.x && a.y == b.y; }
 
 } // namespace
@@ -53,17 +60,21 @@ ExchangeOutcome CImportShape::Import(
 ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
 {
     ExchangeOutcome outcome;
+    // A shape cannot leave out its elevation, so where there is none the export writes 0 and leaves this field empty.
+    const auto elevationField = int(reader.fieldNames().indexOf(QStringLiteral("ELEVATION")));
     int shapes = 0;
     for (int record = 0; record < reader.count(); ++record) {
         if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
             outcome.remark(CLoadStr(text::ShapeImportCancelled));
             break;
         }
-        const auto shape = reader.shape(record);
+        auto shape = reader.shape(record);
         if (!shape)
             return ExchangeOutcome::failed(CLoadStr(text::ShapeDamaged).arg(record + 1));
         if (shape->parts.empty())
             continue;
+        if (elevationField >= 0 && shape->kind == ShapeReader::Points && reader.value(record, elevationField).isEmpty())
+            dropElevations(*shape);
         const QString name = reader.value(record, field).simplified();
         addCode(name);
         for (const std::vector<PntXYZ> &part : shape->parts)

@@ -1,4 +1,5 @@
 #include "exchange/shapefile/importshape.h"
+#include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
 
 #include <gmock/gmock.h>
@@ -60,6 +61,17 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
     EXPECT_TRUE(point("1").IsNearXYZ(10, 20, 1, 1e-9));
     EXPECT_EQ(point("3").code, "CB");
     EXPECT_TRUE(coding.codes().hasFeature("MH"));
+}
+
+TEST_F(ImportShape, AMissingElevationComesBackMissing)
+{
+    store(namedPoint("A", 5, 6));
+    store(namedPoint("B", 7, 8, 0));
+    ASSERT_TRUE(ExportShapefiles(project, coding.figures(), folder.path()).isDone());
+    path = folder.filePath("Job7.shp");
+    ASSERT_TRUE(import().isDone());
+    EXPECT_TRUE(point("1").Is2d());
+    EXPECT_EQ(point("2").z, 0);
 }
 
 TEST_F(ImportShape, EachRingIsAClosedFigureWithoutElevations)
