@@ -96,6 +96,8 @@ public:
     bool SetRedraw(bool on);
     /// Has every point say whether it lies on a curve, as LandXML files tell arcs from straight lines.
     void matchPointGeometry();
+    /// The points, beside the project's own, that the chains of arcs need. They come before the chains.
+    void WriteArcPoints(FStream &out) const;
     /// Writes the figure as a LandXML Chain element.
     void WriteChainElement(FStream &out, const figure_rec &figure) const;
 
@@ -273,6 +275,7 @@ private:
         const figure_rec &figure, const figure_rec *before, std::size_t from);
     [[nodiscard]] std::optional<Failure> eraseRecords(const figure_rec &figure, int from);
     [[nodiscard]] std::optional<Failure> LoadFromTable();
+    std::optional<Pnt> halfwayPoint(const FigureVertex &centre) const;
     void keepCopy();
     QString freeCopyName(const QString &ending) const;
     [[nodiscard]] std::optional<Failure> mendTable();

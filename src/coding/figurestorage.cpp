@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "coding/older/olderfigures.h"
 #include "datamodel/roads/alignment.h"
+#include "drawing/runs.h"
 #include "foundation/files/tablefailure.h"
 #include "foundation/text.h"
 #include "text_answers.h"
@@ -48,6 +49,8 @@ bool isSameRecord(const FigureVertex &a, const FigureVertex &b)
 {
     return a.kind == b.kind && a.point.name == b.point.name;
 }
+
+bool isAboutCentre(int kind) { return kind == ShortArc || kind == LongArc; }
 
 QString withoutDefault(const QString &code)
 {
@@ -365,6 +368,41 @@ std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last
     return std::nullopt;
 }
 
+// A chain knows arcs by three points on them, so an arc about a centre gets a point halfway in the centre's place.
+std::optional<Pnt> CFigures::halfwayPoint(const FigureVertex &centre) const
+{
+    const FigureVertex *start = centre.previous(), *end = centre.next();
+    if (!start || !end)
+        return std::nullopt;
+    Pnt halfway(middleOfArc(start->point, centre.point, end->point, centre.kind == LongArc));
+    halfway.name = QStringLiteral("ARC%1-%2").arg(centre.figure->id).arg(centre.number);
+    while (m_points.PointExists(halfway.name))
+        halfway.name += u'_';
+    return crds_xyDefined(halfway) ? std::optional(halfway) : std::nullopt;
+}
+
+void CFigures::WriteArcPoints(FStream &out) const
+{
+    CgPoints points;
+    points.setName(QStringLiteral("ARCS"));
+    for (const auto &figure : m_figures) {
+        for (const FigureVertex &vertex : figure->vertices) {
+            const auto halfway = isAboutCentre(vertex.kind) ? halfwayPoint(vertex) : std::nullopt;
+            if (!halfway)
+                continue;
+            auto point = std::make_unique<CgPoint>();
+            point->setName(halfway->name);
+            point->setNorthing(halfway->y);
+            point->setEasting(halfway->x);
+            point->setElevation(halfway->z);
+            point->setPointGeometry(EnumPointGeometryType::curve);
+            points.points().append(std::move(point));
+        }
+    }
+    if (!points.points().isEmpty())
+        points.toXml(out);
+}
+
 void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
 {
     const FEATURE_CONTROL &feature = m_codes.featureOf(figure.code);
@@ -382,6 +420,11 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     chain.setDTMAttribute(feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground);
     std::vector<QString> names;
     for (const FigureVertex &vertex : figure.vertices) {
+        if (isAboutCentre(vertex.kind)) {
+            if (const auto halfway = halfwayPoint(vertex))
+                names.push_back(halfway->name);
+            continue;
+        }
         const CgPointQM *point = m_points.FindPoint(vertex.point.name);
         names.push_back(point ? point->nameInFile() : vertex.point.name);
     }

@@ -46,6 +46,8 @@ int SurfacesCollectionQM::OnGridClick(ObjectGrid &grid, int row, int column)
 
 void FiguresCollectionQM::toXml(FStream &out) const
 {
+    if (writeArcPoints)
+        writeArcPoints(out);
     out.write("<Surfaces><Surface");
     out.writeAttribute("name", pointSetName.toUtf8());
     out.writeAttribute("desc", CLoadStr(text::FiguresDescription).toUtf8());

@@ -59,7 +59,7 @@ public:
 
     /// Called before a file gets figures, for what its points say about them.
     std::function<void()> beforeWriting;
-    std::function<void(FStream &out)> writeFigures;
+    std::function<void(FStream &out)> writeArcPoints, writeFigures;
     QString pointSetName; // the surface that the figures are source data of is named after the project's point set
     void toXml(FStream &out) const override;
 };

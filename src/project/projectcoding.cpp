@@ -97,6 +97,7 @@ std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
     FiguresCollectionQM &drawn = project.design().figures();
     drawn.pointSetName = project.place().name;
     drawn.beforeWriting = [this] { m_figures.matchPointGeometry(); };
+    drawn.writeArcPoints = [this](FStream &out) { m_figures.WriteArcPoints(out); };
     drawn.writeFigures = [this](FStream &out) {
         for (const auto &figure : m_figures.figures())
             m_figures.WriteChainElement(out, *figure);

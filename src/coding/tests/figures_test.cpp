@@ -377,6 +377,24 @@ TEST_F(Figures, AreWrittenAsChains)
     EXPECT_TRUE(chain(draw("1-2")).contains(">NODESC1 NODESC2<"));
 }
 
+TEST_F(Figures, ChainsRunAlongArcsAndNotThroughTheirCentres)
+{
+    put("S", 0, 10, 2);
+    put("M", 0, 0);
+    put("E", 10, 0, 4);
+    const figure_rec *shortWay = draw("S-<M-E"), *longWay = draw("S->M-E"), *unfinished = draw("E-<M");
+    QByteArray xml;
+    {
+        FStream out(xml);
+        figures.WriteArcPoints(out);
+        for (const figure_rec *figure : {shortWay, longWay, unfinished})
+            figures.WriteChainElement(out, *figure);
+    }
+    for (const char *part : {"name=\"ARC1-2\" pointGeometry=\"curve\">7.07106781186", "name=\"ARC2-2\"",
+             ">-7.07106781186", ">S ARC1-2 E<", ">S ARC2-2 E<", ">E<"})
+        EXPECT_TRUE(xml.contains(part)) << part << " in " << xml.constData();
+}
+
 TEST_F(Figures, PointsThatComeLaterFindTheirLines)
 {
     draw("1-2-3-4");
