@@ -3,6 +3,7 @@
 #include "program.h"
 #include "project/projectcoordsys.h"
 #include "scriptedcaster.h"
+#include "shell/livesettings.h"
 #include "uikit/ui/lists/optiontree.h"
 
 #include <QApplication>
@@ -155,6 +156,29 @@ TEST_P(LoggingReceivers, StartStopAndDeleteALog)
     const QByteArray records = raw.readAll();
     EXPECT_TRUE(records.contains("Logging Started: File=" + name + ','));
     EXPECT_TRUE(records.contains("Logging Stopped: File=" + name));
+}
+
+// One epoch is enough here, and yet the point's name comes first, once.
+TEST(PacketReceivers, ALogThatTakesNamesGetsThePointsNameBeforeThePointIsStored)
+{
+    Crew crew(javad);
+    SurveyorHand &hand = crew.hand;
+    structToleranceG2 &tolerance = crew.profile.Tolerances[2];
+    tolerance.Observations = 1;
+    tolerance.PostProcess = true;
+    crew.program.bench().settings->program.gpsAutoStats = true;
+    crew.program.bench().settings.save();
+    crew.connect().tap("Connect").at({}).tap("Tasks").at("GNSS tasks").tap("Raw data logging").at("Raw data logging");
+    crew.awaitReceiver().enter("Name", "day1").tap("Start");
+    hand.until("a log", [&] { return crew.gnss.DriverState().CurrentLogFile == "day1"; });
+    crew.awaitReceiver().tap("Done").at({}).then(
+        [&] { crew.receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Cmr; }); });
+    hand.until("the solution", [&] { return crew.gnss.GetSolutionStatus() == SOLUTION_FIXED; }).tap("Measure");
+    hand.at("New point").enter("Name", "55").tap("Use").at("New point").tap("Store").at({});
+    hand.until("the mark in the log", [&] { return crew.hasSent("_SAV=55"); });
+    ASSERT_TRUE(crew.program.run());
+    EXPECT_TRUE(crew.program.bench().points.FindPoint("55"));
+    EXPECT_EQ(crew.receiver.commands().join().count("_SIT="), 1);
 }
 
 TEST_P(InternetReceivers, GetFixedByACaster)

@@ -78,7 +78,7 @@ void GnssMeasure::take(const G2Data &data)
         return;
     OccupationTerms terms = m_gnss.Terms();
     terms.isStartedByHand = m_isStartedByHand;
-    const bool isComplete = m_occupation.UpdateOccupation(data, terms, m_gnss.Conversion());
+    m_isOccupied = m_occupation.UpdateOccupation(data, terms, m_gnss.Conversion());
     m_endTime = data.Position.Time;
     const bool isLogging = m_gnss.DriverState().LoggingState == 2;
     if (m_tolerance.RealTime && !m_isLoggingMarked && isLogging)
@@ -89,11 +89,17 @@ void GnssMeasure::take(const G2Data &data)
         m_isLoggingMarked = true;
     }
     show(data);
-    if (isComplete && !std::exchange(m_view.isComplete, true)) {
-        m_host.PlaySoundEvent(completeSound);
-        emit completed();
-    }
+    completeWhenDone();
     emit changed();
+}
+
+/// A point that must be named first is not complete yet, however few epochs it takes.
+void GnssMeasure::completeWhenDone()
+{
+    if (!m_isOccupied || m_isWaitingForName || std::exchange(m_view.isComplete, true))
+        return;
+    m_host.PlaySoundEvent(completeSound);
+    emit completed();
 }
 
 void GnssMeasure::showLimits()
@@ -103,7 +109,7 @@ void GnssMeasure::showLimits()
         = CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
     m_view.horizontalPrecision.limit = atMost(length(m_tolerance.StdDevHorz));
     m_view.verticalPrecision.limit = atMost(length(m_tolerance.StdDevVert));
-    m_view.pdop.limit = atMost(QString::number(m_tolerance.PDOP, 'f', 1));
+    m_view.pdop.limit = atMost(QString::number(m_tolerance.PDOP, 'f', 2));
     m_view.satellites.limit = CLoadStr(text::SmallestValue).arg(m_tolerance.SVs);
 }
 
@@ -141,15 +147,14 @@ void GnssMeasure::show(const G2Data &data)
 
 void GnssMeasure::showPrecision(const G2DataPosGeod &mean)
 {
-    const double horizontal = std::hypot(mean.SigmaLatitude, mean.SigmaLongitude);
+    // The limit holds for north and for east; the larger of the two is what every other window shows.
+    const double horizontal = std::max(mean.SigmaLatitude, mean.SigmaLongitude);
     m_view.horizontalPrecision.text = length(horizontal);
     m_view.verticalPrecision.text = length(mean.SigmaHeight);
     const bool isKnown = mean.SigmaHeight > 0; // nothing before the first epoch
-    // The limit holds for north and for east, so both together can be beyond it and yet not fail.
-    const bool isWithin = horizontal <= m_tolerance.StdDevHorz;
-    const bool fails = !(std::max(mean.SigmaLatitude, mean.SigmaLongitude) <= m_tolerance.StdDevHorz);
-    m_view.horizontalPrecision.mark = isKnown && (isWithin || fails) ? markOf(isWithin) : MeasureValue::Plain;
-    m_view.verticalPrecision.mark = isKnown ? markOf(mean.SigmaHeight <= m_tolerance.StdDevVert) : MeasureValue::Plain;
+    const auto mark = [isKnown](bool isWithin) { return isKnown ? markOf(isWithin) : MeasureValue::Plain; };
+    m_view.horizontalPrecision.mark = mark(horizontal <= m_tolerance.StdDevHorz);
+    m_view.verticalPrecision.mark = mark(mean.SigmaHeight <= m_tolerance.StdDevVert);
 }
 
 /// The last values must not stay on show as if they were the present ones.
@@ -173,7 +178,7 @@ QString GnssMeasure::length(double metres) const { return m_host.Units().FormatD
 
 void GnssMeasure::markStart()
 {
-    if (m_isStartMarked || m_gnss.Settings.GPSPositionTagging)
+    if (m_isStartMarked || m_isWaitingForName || m_gnss.Settings.GPSPositionTagging)
         return;
     if (m_gnss.DriverState().EventsTakeNames) {
         m_isWaitingForName = true;
@@ -191,6 +196,8 @@ void GnssMeasure::NameAtStart(const QString &name, const QString &description)
     markEvent(G2Event::Begin);
     m_isStartMarked = true;
     m_isWaitingForName = false;
+    completeWhenDone();
+    emit changed();
 }
 
 void GnssMeasure::markEvent(G2Event event)

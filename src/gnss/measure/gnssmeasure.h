@@ -56,6 +56,7 @@ signals:
 
 private:
     void take(const G2Data &data);
+    void completeWhenDone();
     void showLimits();
     void show(const G2Data &data);
     void showPrecision(const G2DataPosGeod &mean);
@@ -76,6 +77,7 @@ private:
     QString m_name; // as the receiver's log has it
     QString m_description;
     bool m_isRunning = false;
+    bool m_isOccupied = false;
     bool m_isWaitingForName = false;
     bool m_isStartedByHand = false;
     bool m_isStartMarked = false;

@@ -149,7 +149,7 @@ bool CGPSMeasureDlg::handOn()
 void CGPSMeasureDlg::abandon()
 {
     m_isAbandoned = true;
-    if (m_isBusy) // OnOK ends it when its question is answered
+    if (m_isBusy) // it ends when the question that is open has been answered
         return;
     m_measure->Cancel();
     CXGDialog::OnCancel();
@@ -160,10 +160,13 @@ void CGPSMeasureDlg::nameForLog()
     Pnt point;
     point.name = m_desk.host.GetNextPointId();
     point.code = m_desk.host.GetTopoDescription();
-    if (m_desk.namePoint(point)) {
-        m_measure->NameAtStart(point.name, point.code);
-        return;
-    }
+    m_isBusy = true;
+    const bool isNamed = m_desk.namePoint(point);
+    m_isBusy = false;
+    if (m_isAbandoned)
+        return abandon();
+    if (isNamed)
+        return m_measure->NameAtStart(point.name, point.code);
     m_measure->Cancel();
     CXGDialog::OnCancel();
 }
