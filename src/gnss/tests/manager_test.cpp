@@ -372,6 +372,9 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_TRUE(record.SetTime("10s"));
     EXPECT_FALSE(record.SetDistance("0"));
     EXPECT_EQ(record.GetTime(), "10s");
+    const CSurveyUtility &units = project.job.units;
+    EXPECT_EQ(typedLength(units, units.FormatDistance(0.03004), 0.03004), 0.03004); // not edited, so not rounded either
+    EXPECT_EQ(typedLength(units, "0.031", 0.03004), 0.031);
 
     TolerancePage tolerance(gnss.Config, 0);
     EXPECT_FALSE(tolerance.Validate());

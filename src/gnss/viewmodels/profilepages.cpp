@@ -13,6 +13,13 @@ constexpr quint32 geoMax = 0x80010000, prexiso = 0x80020000;
 
 } // namespace
 
+std::optional<double> typedLength(const CSurveyUtility &units, const QString &text, double before)
+{
+    if (text == units.FormatDistance(before, false, unit::Metre))
+        return before;
+    return units.RecallDistance(text, unit::Display, unit::Metre, false);
+}
+
 // ---- Receiver and port
 
 ReceiverPage::Lists ReceiverPage::GetLists() const
@@ -124,13 +131,13 @@ void AntennaPage::SetAntenna(int id)
 
 std::optional<Failure> AntennaPage::SetHeight(const QString &text)
 {
-    const auto metres = m_host.Units().RecallDistance(text, unit::Display, unit::Metre);
+    double &height = m_gnss.Config.Profile.Antenna.AntHeight;
+    const auto metres = typedLength(m_host.Units(), text, height);
     if (!metres)
         return Failure{CLoadStr(text::LengthNotRead).arg(text)};
     if (const auto failure = m_gnss.Config.CheckAntennaHeight(*metres, m_host.Units()))
         return failure;
-    if (text != GetView().height) // what is shown is rounded
-        m_gnss.Config.Profile.Antenna.AntHeight = *metres;
+    height = *metres;
     return std::nullopt;
 }
 
@@ -162,7 +169,7 @@ QString AutoRecordPage::GetDistance() const
 
 bool AutoRecordPage::SetDistance(const QString &text)
 {
-    const auto metres = m_units.RecallDistance(text, unit::Display, unit::Metre);
+    const auto metres = typedLength(m_units, text, m_record.AutoRecordDistance);
     if (!metres || !(*metres > 0))
         return false;
     m_record.AutoRecordDistance = *metres;

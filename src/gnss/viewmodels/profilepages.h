@@ -5,6 +5,10 @@
 /// The pages on which a GNSS profile is edited. They work on the manager's working profile; every change counts at
 /// once.
 
+/// The metres of a length that was typed; nothing when it cannot be read. One that still reads as `before` is shown
+/// keeps its exact value, which the text only rounds.
+std::optional<double> typedLength(const CSurveyUtility &units, const QString &text, double before);
+
 /// Receiver, port, and connecting.
 class ReceiverPage {
 public:

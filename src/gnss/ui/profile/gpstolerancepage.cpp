@@ -85,8 +85,8 @@ void CPageGPSCfgTol::showParts()
 void CPageGPSCfgTol::store()
 {
     // What cannot be read is no limit, which the check then refuses.
-    const auto metres = [this](const COptionTreeItemEdit *row) {
-        return m_units.RecallDistance(row->GetEditText(), unit::Display, unit::Metre, false).value_or(undefined);
+    const auto metres = [this](const COptionTreeItemEdit *row, double before) {
+        return typedLength(m_units, row->GetEditText(), before).value_or(undefined);
     };
     const auto whole = [](const COptionTreeItemEdit *row) {
         const QString text = row->GetEditText().trimmed();
@@ -101,8 +101,8 @@ void CPageGPSCfgTol::store()
         set.SVMask = whole(m_elevationMask);
     set.PDOP = m_pdop->GetEditDouble();
     set.SVs = m_satellites->GetEditInt();
-    set.StdDevHorz = metres(m_horizontal);
-    set.StdDevVert = metres(m_vertical);
+    set.StdDevHorz = metres(m_horizontal, set.StdDevHorz);
+    set.StdDevVert = metres(m_vertical, set.StdDevVert);
     if (!m_postProcess)
         return;
     set.PostProcess = m_postProcess->GetCheck();
@@ -123,6 +123,7 @@ COptionTreeItem *CPageGPSCfgTol::rowOf(TolerancePage::Item item) const
 
 void CPageGPSCfgTol::OnOK()
 {
+    m_tree->finishEditing();
     const structToleranceG2 before = m_page.Set();
     store();
     const auto problem = m_page.Validate();
@@ -132,6 +133,6 @@ void CPageGPSCfgTol::OnOK()
     CPrompt(title()).ShowMessage(problem->message);
     if (COptionTreeItem *row = rowOf(problem->item)) {
         m_tree->EnsureVisible(row);
-        m_tree->SetSelectedItem(row);
+        m_tree->refuse(row);
     }
 }
