@@ -138,6 +138,7 @@ G2Verdict G2Topcon::setUpRadio(const G2LinkRequest &request)
     }
     case RadioSoh:
     case RadioSatel:
+    case RadioPacificCrest:
     case RadioAdl:
         return isTuning ? TuneRadio(type, request) : G2Verdict::Accepted;
     }

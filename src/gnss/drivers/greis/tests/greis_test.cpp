@@ -6,7 +6,7 @@
 namespace {
 
 constexpr G2Verdict accepted = G2Verdict::Accepted;
-constexpr quint32 triumph = 0x80001, grx1 = 0x1000001;
+constexpr quint32 triumph = 0x80001, grx1 = 0x1000001, legacy = 0x4000004;
 
 /// These receivers tell no date, so the world must agree with the handheld's.
 void today(ReceiverRig &rig)
@@ -36,7 +36,7 @@ INSTANTIATE_TEST_SUITE_P(Greis, EveryReceiver,
             .internetWays = {{SourceNtripClient, 2}, {SourceNetworkClient, 2}}},
         ReceiverRow{.name = "Gr3", .model = 0x4000001, .failsEveryStep = true, .prepare = today},
         ReceiverRow{.name = "Hiper", .model = 0x4000002, .format = FormatCmrPlus, .prepare = today},
-        ReceiverRow{.name = "Legacy", .model = 0x4000004, .format = FormatRtcm2, .prepare = today},
+        ReceiverRow{.name = "Legacy", .model = legacy, .format = FormatRtcm2, .prepare = today},
         ReceiverRow{.name = "Odyssey", .model = 0x4000008, .format = FormatCmr, .prepare = today}),
     nameOfRow);
 
@@ -138,7 +138,7 @@ TEST(Greis, TunesTheRadioOnItsPortAndThenTakesItsCorrections)
     } rows[] = {{triumph, RadioSoh, Soh, 5, 5}, {triumph, RadioAdl, Adl, 5, 5}, {triumph, RadioSatel, Satel, -1, 3},
         {triumph, RadioPacificCrestByPort, PacificCrest, 5, 5}, {grx1, RadioSoh, Soh, 5, 5},
         {grx1, RadioAdl, Adl, 5, 5}, {grx1, RadioSatel, Satel, -1, 3},
-        {grx1, RadioPacificCrestDirect, PacificCrestDirect, 2, 5}};
+        {grx1, RadioPacificCrestDirect, PacificCrestDirect, 2, 5}, {legacy, RadioPacificCrest, PacificCrest, 5, 5}};
     for (const auto &row : rows) {
         SCOPED_TRACE(testing::Message() << std::hex << row.model << " with " << row.type);
         SimulatedRadio radio(row.make);
