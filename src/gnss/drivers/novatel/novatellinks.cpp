@@ -170,17 +170,17 @@ G2Verdict G2Novatel5::StartRover(int correctionFormat)
 G2Verdict G2Novatel5::startBoardRover(int format)
 {
     const char *port = m_correctionPortName;
-    const bool hasLBand = Profile().GNSSModel == lBandModel;
+    const bool hasLBand = Profile().GNSSModel == lBandModel, isByService = Profile().CorrectionMode == LinkLBand;
     G2Steps steps(Send("fix none")); // or it would go on telling the base's position as its own
     SendAll({"dgpstimeout 10", "rtktimeout 10", "rtksolution auto", "rtkbaseline unknown", "rtkdynamics dynamic",
         "rtknetwork auto"});
-    sendSources(hasLBand);
+    sendSources(hasLBand && (format == FormatUnchanged || isByService));
     if (hasLBand)
         Send("hpstaticinit disable");
     if (!*port)
         return steps;
     // The satellite service needs no port, and the profile's may be the handheld's own.
-    if (protocolOf(format) && Profile().CorrectionMode != LinkLBand)
+    if (protocolOf(format) && !isByService)
         steps.count(Send("interfacemode %s %s novatel", port, protocolOf(format)));
     if (m_path == Path::Modem)
         return steps;
@@ -191,11 +191,14 @@ G2Verdict G2Novatel5::startBoardRover(int format)
     return steps;
 }
 
+/// A service that is switched off must not keep out what comes by radio or cable.
 G2Verdict G2Novatel5::sendSources(bool byService)
 {
     constexpr int differentialService = 2, preciseService = 4;
     const auto source = [&](int service) {
-        return !byService || Profile().OmniStar.OmniStarMode & service ? "auto \"any\"" : "none";
+        return !byService || !m_state.LBandConfig.PppEnabled || Profile().OmniStar.OmniStarMode & service
+            ? "auto \"any\""
+            : "none";
     };
     return SendAll({{"rtksource %s", source(preciseService)}, {"psrdiffsource %s", source(differentialService)}});
 }

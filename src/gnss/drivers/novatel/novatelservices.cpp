@@ -84,8 +84,9 @@ G2Verdict G2Novatel5::ConfigureLBand()
         : band.SelectedBeam == userDefined
         ? CommandText("assignlband omnistar %.0f %d", band.AssignValue2, band.AssignValue3)
         : CommandText("assignlband omnistar %.0f %d", band.SelectedBeam, band.AssignValues[0]);
+    const bool hasOtherLink = m_state.LinkState == LinkIsSetUp && Profile().CorrectionMode != LinkLBand;
     return WithOutputStopped([&]() -> G2Verdict {
-        return G2Steps(SendLine(assignment)).count(sendSources(true)).count(Send("saveconfig"));
+        return G2Steps(SendLine(assignment)).count(sendSources(!hasOtherLink)).count(Send("saveconfig"));
     });
 }
 

@@ -18,10 +18,7 @@ void useInternalRadio(ReceiverRig &rig)
 INSTANTIATE_TEST_SUITE_P(Novatel, EveryReceiver,
     testing::Values(ReceiverRow{.name = "Dl4", .model = plainModel, .format = FormatRtcm2, .failsEveryStep = true},
         ReceiverRow{.name = "Oem4", .model = 0x800004, .format = FormatCmr},
-        ReceiverRow{.name = "ProPakLb",
-            .model = lBandModel,
-            .format = FormatRtcm2,
-            .prepare = [](ReceiverRig &rig) { rig.setup.Profile.OmniStar.OmniStarMode = 6; }},
+        ReceiverRow{.name = "ProPakLb", .model = lBandModel, .format = FormatRtcm2},
         ReceiverRow{.name = "Gsr2600", .model = 0x1000004},
         ReceiverRow{.name = "RadianIs", .model = 0x1000010, .format = FormatCmrPlus},
         ReceiverRow{
