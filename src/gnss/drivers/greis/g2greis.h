@@ -78,7 +78,7 @@ protected:
 
     QByteArray PortLetter; // of the correction device; empty until a link is set up
     QByteArray CorrectionInputPath;
-    QByteArray TerminalPort; // the letter of the handheld's port
+    QByteArray TerminalPath, TerminalPort; // of the handheld, and its letter
     bool OutputOn = false;
 
 private:

@@ -76,8 +76,11 @@ void G2Topcon::usePort(const QByteArray &letter)
 G2Verdict G2Topcon::SetUpLink(const G2LinkRequest &request)
 {
     TerminalPort.clear();
+    TerminalPath.clear();
     Print("/cur/term");
     usePort(QByteArrayList{"a", "b", "c", "d"}.value(Profile().CorrectionPort.Port, "a"));
+    if (TerminalPath == "/dev/ser/" + PortLetter)
+        return Refuse(CLoadStr(text::PortIsHandhelds));
     powerPorts();
     G2Steps steps(SetPortSettings());
     const int link = Profile().CorrectionMode, source = Profile().correctionSource();

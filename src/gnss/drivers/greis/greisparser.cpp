@@ -115,7 +115,7 @@ void G2Greis::readValue(const greis::Reply &reply)
     else if (path == "/cur/log")
         m_state.Files.SetCurrentFile(plain.mid(qstrlen("/log/")));
     else if (path == "/cur/term")
-        TerminalPort = value.split('/').value(3);
+        TerminalPath = value, TerminalPort = value.split('/').value(3);
     else if (path.startsWith("/par/modem/c/uhf/"))
         greis::readUhfSetting(reply, m_state.RadioConfig);
     else if (path.contains("/err") && m_dialect == Javad)

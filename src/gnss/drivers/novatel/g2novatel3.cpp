@@ -77,6 +77,8 @@ G2Verdict G2Novatel3::SetupCorrectionLink(const G2LinkRequest &request)
         const SerialPortSettings &port = Profile().CorrectionPort;
         if (Profile().CorrectionMode == LinkNone)
             return G2Verdict::Accepted;
+        if (QByteArrayView(m_connectedPortName) == QByteArrayView(correctionPortName()))
+            return Refuse(CLoadStr(text::PortIsHandhelds));
         G2Steps steps(Send("%s %d,%s,%d,%d,%s,off,on", correctionPortName(), port.Baud, oemParity(port), port.DataBits,
             port.StopBits, oemHandshake(port)));
         if (Profile().CorrectionMode == LinkRadio)

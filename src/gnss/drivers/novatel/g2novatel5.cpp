@@ -211,6 +211,8 @@ bool G2Novatel5::ParseMessage(const QByteArray &message, int &status)
             PublishPosition(*position);
         return false;
     }
+    if (const QByteArray port = oem::promptingPort(message); !port.isEmpty())
+        m_connectedPortName = port;
     const std::optional<bool> verdict = readLine(oem::withoutPrompt(message));
     status = verdict == true ? 0 : 1;
     return verdict.has_value();

@@ -91,6 +91,7 @@ private:
 
     const Path m_path;
     const char *m_correctionPortName = "";
+    QByteArray m_connectedPortName; // of the handheld; empty until the first prompt
     SatelliteSentences m_satellites;
     oem::PassThroughReplies m_passThrough;
     QString m_logFileName;

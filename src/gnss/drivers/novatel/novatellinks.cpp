@@ -78,6 +78,8 @@ G2Verdict G2Novatel5::setUpPlainLink(const G2LinkRequest &request)
         return G2Verdict::Accepted;
     if (!*m_correctionPortName) // the commands would change the handheld's own port
         return G2Verdict::Refused;
+    if (m_connectedPortName == m_correctionPortName)
+        return Refuse(CLoadStr(text::PortIsHandhelds));
     G2Steps steps(SendWhileAccepted({{"com %s %d %s %d %d %s off on", m_correctionPortName, port.Baud, oemParity(port),
                                          port.DataBits, port.StopBits, oemHandshake(port)},
         {"interfacemode %s novatel novatel", m_correctionPortName}}));

@@ -103,6 +103,13 @@ QByteArray withoutPrompt(const QByteArray &message)
     return line.startsWith("<OK[") ? line.left(3) : line;
 }
 
+QByteArray promptingPort(const QByteArray &message)
+{
+    const QByteArray line = message.trimmed();
+    const qsizetype end = line.indexOf(']');
+    return line.startsWith('[') && end > 0 ? line.mid(1, end - 1).toLower() : QByteArray();
+}
+
 std::optional<BinaryLog> binaryLog(QByteArrayView message)
 {
     MessageBytes bytes(message, false);

@@ -21,8 +21,10 @@ struct TextLog {
 };
 
 inline bool isBinaryLog(QByteArrayView message) { return message.size() > 4 && message.startsWith("\xAA\x44\x12"); }
-/// A line without its end and without the port's name in brackets that may stand before it.
+/// A line without its end and without the prompt that may stand before it: the port's name in brackets.
 QByteArray withoutPrompt(const QByteArray &message);
+/// That name; empty when there is no prompt.
+QByteArray promptingPort(const QByteArray &message);
 /// These two return nothing when the length or the check value is wrong.
 std::optional<BinaryLog> binaryLog(QByteArrayView message);
 std::optional<TextLog> textLog(const QByteArray &line);

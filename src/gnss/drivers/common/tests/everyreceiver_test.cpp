@@ -251,6 +251,18 @@ TEST_P(EveryReceiver, SendsPositionsAgainAfterEveryOperation)
     }
 }
 
+TEST(OwnPort, IsRefusedForCorrections)
+{
+    for (const quint32 model : {0x800004, 0x800002, 0x4000001}) { // their prompts or their answers name it
+        ReceiverRig rig(model);
+        rig.setup.Profile.CorrectionPort.Port = 0;
+        ASSERT_EQ(rig.connect(), accepted);
+        EXPECT_EQ(rig.driver().SetupCorrectionLink({}), G2Verdict::Refused);
+        EXPECT_EQ(rig.failures.size(), 1);
+        EXPECT_TRUE(rig.nextPosition()) << model;
+    }
+}
+
 TEST_P(EveryReceiver, IsFoundAtItsOwnBaudRateOnly)
 {
     if (!GetParam().failsEveryStep)
