@@ -220,12 +220,13 @@ std::vector<PlanPiece> Chain::pieces() const
         const auto next = pointOf(*this, m_pointRefs[i]);
         if (!next)
             continue;
-        if (!next->isOnCurve) {
+        // The middle of an arc has a point after it. Without one, the last leg is straight and not lost.
+        if (!next->isOnCurve || i + 1 == m_pointRefs.size()) {
             add(PlanPiece::line(current, next->place));
             current = next->place;
             continue;
         }
-        const auto end = ++i < m_pointRefs.size() ? pointOf(*this, m_pointRefs[i]) : std::nullopt;
+        const auto end = pointOf(*this, m_pointRefs[++i]);
         if (!end)
             break;
         add(PlanPiece::through(current, next->place, end->place));

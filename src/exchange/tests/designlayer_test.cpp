@@ -20,7 +20,7 @@ QByteArray alignment(const QByteArray &name, const QByteArray &elements)
 }
 
 const QByteArray site = landXml("<CgPoints><CgPoint name='1'>100 200 5</CgPoint><CgPoint name='2'>100 300</CgPoint>"
-                                "<CgPoint name='3'>150 300</CgPoint></CgPoints>"
+                                "<CgPoint name='3' pointGeometry='curve'>150 300</CgPoint></CgPoints>"
     + alignment("Lane", "<Line><Start pntRef='1'/><End pntRef='2'/></Line>") + alignment("Path", "<Chain>2 3</Chain>")
     + "<Parcels><Parcel name='Lot 1'><Center>5 5</Center><CoordGeom><Line><Start>0 0</Start><End>0 10</End></Line>"
       "</CoordGeom></Parcel></Parcels>"
