@@ -51,7 +51,7 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
     if (!outcome.isDone())
         return outcome;
     if (withoutElevation)
-        outcome.remark(CLoadStr(text::FieldBookFlatPoints).arg(withoutElevation));
+        outcome.remark(CLoadStr(text::ExchangeElevationsMissing).arg(withoutElevation));
     if (m_arcPoints)
         outcome.remark(CLoadStr(text::FieldBookArcPoints).arg(m_arcPoints));
     outcome.remark(m_pointNames.remark());

@@ -105,7 +105,7 @@ bool CExportXYZ::writeQuality(const Pnt &record, QByteArray &out) const
     return true;
 }
 
-bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
+bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
 {
     Pnt record = point.NewPnt();
     record.code = inOneLine(exportedCode(point));
@@ -113,6 +113,7 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
     if (isQuality())
         return writeQuality(record, out);
     writeCoordinates(record, out);
+    m_withoutElevation += !isDefined(record.z);
     if (m_options.layout <= 1) {
         out += field(record.code) + m_separator + field(record.note) + m_separator;
         writePosition(point, out);
@@ -135,7 +136,7 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out) const
 std::optional<Failure> CExportXYZ::Export(
     const QString &path, const ExportOptions &options, int &exported, const Progress &progress)
 {
-    exported = 0;
+    exported = m_withoutElevation = 0;
     m_options = options;
     m_separator = options.separator.toUtf8();
     const Failure notWritten{CLoadStr(text::ExportNotWritten).arg(path)};

@@ -25,10 +25,12 @@ public:
     /// The file is written whole. On a failure the old one is still there.
     [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
+    /// Of the points just exported.
+    int withoutElevation() const { return m_withoutElevation; }
 
 private:
     void writeHeadings(QByteArray &out) const;
-    bool writePoint(const CgPointQM &point, QByteArray &out) const;
+    bool writePoint(const CgPointQM &point, QByteArray &out);
     void writeCoordinates(const Pnt &record, QByteArray &out) const;
     void writePosition(const CgPointQM &point, QByteArray &out) const;
     bool writeQuality(const Pnt &record, QByteArray &out) const;
@@ -41,4 +43,5 @@ private:
     ExportOptions m_options;
     QByteArray m_separator;
     QHash<QString, GnssStatistics> m_statistics;
+    int m_withoutElevation = 0;
 };

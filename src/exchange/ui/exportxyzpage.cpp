@@ -1,5 +1,6 @@
 #include "exchange/ui/exportxyzpage.h"
 
+#include "text_exchange.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -52,12 +53,13 @@ void CDlgExportXYZ::OnOK()
 
 bool CDlgExportXYZ::exportTo(const QString &path)
 {
+    CExportXYZ exporter(m_desk.points, m_desk.job.units);
     int exported = 0;
     bool isCancelled = false;
     std::optional<Failure> failure;
     {
         PatientProgress progress(title(), CLoadStr(text::ExportWriting), m_desk.points.GetCount(), this);
-        failure = CExportXYZ(m_desk.points, m_desk.job.units).Export(path, options(), exported, [&](int count) {
+        failure = exporter.Export(path, options(), exported, [&](int count) {
             isCancelled = !progress(count);
             return !isCancelled;
         });
@@ -66,8 +68,11 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         CPrompt(CLoadStr(text::ExportFailedTitle)).ShowMessage(failure->text);
         return false;
     }
-    CPrompt(title()).ShowNotice(exported == 1 && !isCancelled
-            ? CLoadStr(text::ExportDoneOne).arg(path)
-            : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path));
+    QString result = exported == 1 && !isCancelled
+        ? CLoadStr(text::ExportDoneOne).arg(path)
+        : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path);
+    if (const int flat = exporter.withoutElevation())
+        result += QStringLiteral("\n\n") + CLoadStr(text::ExchangeElevationsMissing).arg(flat);
+    CPrompt(title()).ShowNotice(result);
     return true;
 }

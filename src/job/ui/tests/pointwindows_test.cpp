@@ -296,6 +296,7 @@ TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
     whileShown({hear});
     EXPECT_TRUE(dialog.exportTo(path));
     EXPECT_TRUE(said.join(' ').contains("2 points were written to " + path)) << qPrintable(said.join(' '));
+    EXPECT_TRUE(said.join(' ').contains("without elevation, written with -99999999: 1"));
     whileShown({hear});
     EXPECT_FALSE(dialog.exportTo(project.folder.filePath("none/out.txt")));
 }
