@@ -215,7 +215,9 @@ std::optional<QByteArray> AltusFront::execute(const QByteArray &name, const Word
     if (name == "SBFOnce") {
         m_afterPrompt = namedBlock(what);
     } else if (name == "NMEAOnce") {
-        m_afterPrompt = checked(what == "GSA" ? m_world.usedSentences(withGlonass) : m_world.skySentences(withGlonass));
+        // The talker GN that was asked for stands also for GPS alone.
+        m_afterPrompt = checked(
+            what == "GSA" ? m_world.usedSentences(true).first(withGlonass ? 2 : 1) : m_world.skySentences(withGlonass));
     } else if (name == "RemoveFile") {
         const auto removed = m_world.files.removeIf([&](const QMap<QByteArray, int>::iterator &file) {
             return (what == "all" || file.key() == what) && file.key() != m_world.loggingFile;

@@ -148,7 +148,10 @@ G2Verdict G2Altus::RequestSatellites()
     m_satellites.begin();
     return WithOutputStopped([this] {
         const G2Verdict verdict = SendAll({"exeNMEAOnce, COM3, GSA", "exeNMEAOnce, COM3, GSV"});
-        Pause(sentencesTakeMs);
+        if (Pause(sentencesTakeMs) && isAccepted(verdict)) {
+            m_satellites.show(WorkingData.Satellites);
+            PublishData(false);
+        }
         return verdict;
     });
 }

@@ -24,12 +24,17 @@ SatelliteSentences::News SatelliteSentences::read(const MessageFields &sentence,
         m_inView.clear();
     if (!addInView(sentence) || (isGps && m_hasTwoSystems))
         return Nothing;
+    show(satellites);
+    return ListIsWhole;
+}
+
+void SatelliteSentences::show(G2DataSatelliteList &satellites) const
+{
     satellites.List = m_inView;
     for (const int number : m_used)
         satellites.SetUsedFlag(number, 1);
     satellites.AssignSystemsByNumber();
     satellites.SortBySystemAndPrn();
-    return ListIsWhole;
 }
 
 void SatelliteSentences::addUsed(const MessageFields &sentence)

@@ -12,6 +12,8 @@ public:
     void begin() { m_hasTwoSystems = false; }
     /// The list changes only when it is whole.
     News read(const MessageFields &sentence, G2DataSatelliteList &satellites);
+    /// What has come so far: the list of a receiver that names the talker GN without GLONASS ends unnoticed.
+    void show(G2DataSatelliteList &satellites) const;
     /// For receivers that tell the used satellites otherwise; the numbers are NMEA's.
     void setUsed(std::vector<int> numbers) { m_used = std::move(numbers); }
     int usedCount() const { return int(m_used.size()); }

@@ -49,6 +49,10 @@ TEST(Altus, TellsOfItselfItsBatteriesAndItsSky)
     EXPECT_EQ(rig.data.Satellites.List[6], (G2DataSatellite{2, 150, 55, {44}, 1, SYSTEM_GLONASS}));
     EXPECT_FALSE(rig.data.Satellites.List[8].Used);
     EXPECT_EQ(rig.timesSent("setPVTMode, Rover, standalone+sbas+rtkfloat+rtkfixed+dgps"), 1);
+
+    ASSERT_EQ(rig.driver().SetConstellations(0), accepted); // GLONASS off
+    ASSERT_EQ(rig.driver().RequestSatellites(), accepted);
+    EXPECT_EQ(rig.data.Satellites.GetCount(), 6);
 }
 
 TEST(Altus, LogsListsAndDeletes)
