@@ -427,6 +427,9 @@ TEST_F(Manager, OffersTheLinksOfItsModel)
     EXPECT_EQ(profile.CorrectionMode, LinkInternet);
     EXPECT_TRUE(values(LinkPage::Baud).isEmpty()); // the receiver's own port is shared
 
+    ReceiverPage(gnss).SetModel(0x100080); // its corrections have no source in the internet
+    EXPECT_FALSE(values(LinkPage::Link).contains(LinkInternet));
+
     ReceiverPage(gnss).SetModel(0x10002);
     EXPECT_EQ(
         values(LinkPage::Link), QList<int>({2, 1024, 0x20000004, 0x10000002, 0x12000000, 0x10000008, 0x10000800, 16}));

@@ -11,6 +11,7 @@ using Choices = std::vector<ChoiceList::Choice>;
 
 // A link's code in the list is its type, or one of these with the bit of the radio or modem.
 constexpr int radioCode = 0x10000000, modemCode = 0x20000000;
+constexpr int roverInternetSources = SourceNetworkClient | SourceNtripClient;
 constexpr int baseInternetSources = SourceNtripServer | SourceNetworkServer | SourcePentax;
 constexpr int baseModemSources = baseInternetSources | SourceDialUp;
 constexpr quint32 lBandByMenu = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
@@ -94,8 +95,9 @@ Choices LinkPage::links() const
     const auto addPlain = [&add](bool isOffered, int type, int name) { add(isOffered, type, name, type); };
     addPlain(isRover, LinkNone, text::LinkOfNoKind);
     addPlain(true, LinkDevice, text::LinkByDevice);
-    addPlain(
-        isRover || (isReference() && (model.InternetModes & baseInternetSources)), LinkInternet, text::LinkByInternet);
+    addPlain((isRover && (model.InternetModes & roverInternetSources))
+            || (isReference() && (model.InternetModes & baseInternetSources)),
+        LinkInternet, text::LinkByInternet);
     const bool hasModemSource = isRover || (isReference() && (model.MobileModes & baseModemSources));
     for (const Device &modem : modems)
         add(hasModemSource && (model.ModemModels & modem.bit), LinkModem, modem.name, modemCode + modem.bit);
