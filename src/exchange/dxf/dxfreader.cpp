@@ -106,11 +106,13 @@ QString DxfReader::passedOverText() const
     return kinds.isEmpty() ? QString() : CLoadStr(text::DxfPassedOver).arg(shortList(kinds));
 }
 
-/// Files from 2007 on are UTF-8 whatever code page they name. Older ones write foreign letters as \U+017D.
+/// Files from 2007 on are UTF-8 whatever code page they name. Older ones write foreign letters as \U+017D, and a
+/// caret with a blank behind it.
 QString DxfReader::decoded(std::string_view bytes) const
 {
     const QByteArrayView view(bytes.data(), qsizetype(bytes.size()));
     QString text = textInCodePage(view, isUtf8(view) ? QByteArray() : m_codePage);
+    text.replace(QLatin1String("^ "), QLatin1String("^"));
     const QLatin1String escape("\\U+");
     constexpr int digits = 4;
     for (qsizetype at = text.indexOf(escape); at >= 0; at = text.indexOf(escape, at + 1)) {

@@ -18,13 +18,16 @@ constexpr double labelIndent = 0.25, labelSpacing = 1.25; // text heights
 constexpr double arcStep = 1; // degree
 const QString defaultLayer = QStringLiteral("DEFAULT");
 
-/// A value line. The file is in Windows-1252; other letters are written as \U+017D.
+/// A value line. The file is in Windows-1252; other letters are written as \U+03A9. A caret begins a control code
+/// unless a blank follows.
 QByteArray dxfText(const QString &text)
 {
     QString escaped;
     escaped.reserve(text.size());
     for (const QChar letter : text) {
-        if (letter < u' ' || fitsWindows1252(letter))
+        if (letter == u'^')
+            escaped += QLatin1String("^ ");
+        else if (letter < u' ' || fitsWindows1252(letter))
             escaped += letter;
         else
             escaped += QString::asprintf("\\U+%04X", letter.unicode());
@@ -141,7 +144,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     if (!(options.textHeight > 0))
         options.textHeight = Options().textHeight;
     ExportFile file(path, m_project.points().GetCount() + m_coding.figures().GetFigureCount(), progress);
-    file << " 0\nSECTION\n 2\nHEADER\n 9\n$PDMODE\n 70\n    3\n 9\n$PDSIZE\n 40\n"
+    file << " 0\nSECTION\n 2\nHEADER\n 9\n$DWGCODEPAGE\n 3\nANSI_1252\n 9\n$PDMODE\n 70\n    3\n 9\n$PDSIZE\n 40\n"
          << heightText(options) << "\n 0\nENDSEC\n";
     writeTables(file, options);
     file << " 0\nSECTION\n 2\nENTITIES\n";

@@ -47,14 +47,14 @@ struct Exports : testing::Test, OpenProject {
 TEST_F(Exports, DxfLabelsStandBelowEachOtherAndCannotBreakTheFile)
 {
     Pnt point = namedPoint("Ž1", 100, 200, undefined, "Böschung");
-    point.note = "two\nlines Ω";
+    point.note = "two\nlines Ω of 3 m^2";
     store(point);
     store(namedPoint("2", 300, 400, 5.25));
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"),
         {.ids = true, .descriptions = true, .notes = true, .elevations = true, .idLayer = "a/b", .textHeight = 0.5});
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("height 0: 1."));
     const DxfDrawing drawing = readDxf("job.dxf");
-    EXPECT_EQ(drawing.texts, QStringList({"2", "5.250", "Ž1", "Böschung", "two lines Ω"}));
+    EXPECT_EQ(drawing.texts, QStringList({"2", "5.250", "Ž1", "Böschung", "two lines Ω of 3 m^2"}));
     EXPECT_EQ(drawing.points.back(), (scene::Point{100.125, 198.75, 0}));
     EXPECT_EQ(drawing.layers.at(1).name, "a_b");
 }
