@@ -22,7 +22,10 @@ SatelliteSentences::News SatelliteSentences::read(const MessageFields &sentence,
         return Nothing;
     if (isGps && sentence.GetFieldInt(3) == 1)
         m_inView.clear();
-    if (!addInView(sentence) || (isGps && m_hasTwoSystems))
+    if (!addInView(sentence))
+        return Nothing;
+    // When the next GPS satellites came before any of GLONASS, there are none of those in view.
+    if (!std::exchange(m_isGlonassDue, isGps && m_hasTwoSystems) && m_isGlonassDue)
         return Nothing;
     show(satellites);
     return ListIsWhole;

@@ -9,7 +9,7 @@ class SatelliteSentences {
 public:
     enum News { Nothing, UsedAreKnown, ListIsWhole };
 
-    void begin() { m_hasTwoSystems = false; }
+    void begin() { m_hasTwoSystems = m_isGlonassDue = false; }
     /// The list changes only when it is whole.
     News read(const MessageFields &sentence, G2DataSatelliteList &satellites);
     /// What has come so far: the list of a receiver that names the talker GN without GLONASS ends unnoticed.
@@ -23,6 +23,7 @@ private:
     bool addInView(const MessageFields &sentence);
 
     bool m_hasTwoSystems = false;
+    bool m_isGlonassDue = false; // since the last "$GPGSV"
     std::vector<int> m_used;
     std::vector<G2DataSatellite> m_inView;
 };

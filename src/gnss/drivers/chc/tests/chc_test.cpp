@@ -38,6 +38,22 @@ TEST(Chc, BuildsPacketsAndJoinsPieces)
     EXPECT_EQ(stream.takeFrame().value_or("").size(), 8);
 }
 
+TEST(Chc, ShowsTheSkyWithoutGlonassToo)
+{
+    G2Data data;
+    SatelliteSentences sentences;
+    sentences.read(MessageFields("$GNGSA"), data.Satellites);
+    const auto read = [&](const char *sentence) { return sentences.read(MessageFields(sentence), data.Satellites); };
+    for (const int set : {1, 2, 3}) {
+        EXPECT_EQ(read("$GPGSV,1,1,02,02,62,040,45,05,35,110,41"),
+            set == 1 ? SatelliteSentences::Nothing : SatelliteSentences::ListIsWhole);
+        EXPECT_EQ(data.Satellites.List.size(), set == 1 ? 0 : 2);
+    }
+    EXPECT_EQ(read("$GLGSV,1,1,01,66,55,150,44"), SatelliteSentences::ListIsWhole);
+    EXPECT_EQ(data.Satellites.List.size(), 3);
+    EXPECT_EQ(read("$GPGSV,1,1,01,02,62,040,45"), SatelliteSentences::Nothing); // GLONASS follows
+}
+
 TEST(Chc, RenewsTheStreamBeforeItRunsOut)
 {
     ReceiverRig rig(withStxBoard);
