@@ -164,6 +164,8 @@ G2Verdict G2Trimble::SetupCorrectionLink(const G2LinkRequest &request)
 G2Verdict G2Trimble::setUpPort()
 {
     const SerialPortSettings &port = Profile().CorrectionPort;
+    if (port.Port == ReceiverPortIndex)
+        return Refuse(CLoadStr(text::PortIsHandhelds));
     G2Steps steps(SendPacket(Application,
         record(SerialPort, bytesOf({port.Port, baudCode(port.Baud), port.Parity, port.Flow == 2, 0, 0x72}))));
     if (Profile().CorrectionMode != LinkRadio || Profile().Radio.RadioModel != RadioDigital || !isAccepted(steps))

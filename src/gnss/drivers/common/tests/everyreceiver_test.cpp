@@ -253,9 +253,10 @@ TEST_P(EveryReceiver, SendsPositionsAgainAfterEveryOperation)
 
 TEST(OwnPort, IsRefusedForCorrections)
 {
-    for (const quint32 model : {0x800004, 0x800002, 0x4000001}) { // their prompts or their answers name it
+    constexpr std::pair<quint32, int> models[] = {{0x800004, 0}, {0x800002, 0}, {0x4000001, 0}, {0x8000002, 2}};
+    for (const auto &[model, port] : models) { // their prompts or their answers name it
         ReceiverRig rig(model);
-        rig.setup.Profile.CorrectionPort.Port = 0;
+        rig.setup.Profile.CorrectionPort.Port = port;
         ASSERT_EQ(rig.connect(), accepted);
         EXPECT_EQ(rig.driver().SetupCorrectionLink({}), G2Verdict::Refused);
         EXPECT_EQ(rig.failures.size(), 1);
