@@ -17,6 +17,7 @@ namespace {
 
 constexpr double sameUnit = 1e-7; // metres; the two feet differ by 6e-7
 constexpr int chainColour = 64;
+constexpr double shortestGap = 0.1; // curves that meet overlap by the roundings of their file
 
 QStringList alignmentNames(const LXDocQM &design)
 {
@@ -39,6 +40,40 @@ QString gapsOf(const AlignmentQM &alignment)
     for (const AlignmentGeometry::Gap &gap : line.gaps())
         gaps << CLoadStr(text::DesignGapStations).arg(station(gap.start), station(gap.end));
     return gaps.isEmpty() ? QString() : CLoadStr(text::DesignGaps).arg(alignment.getName(), gaps.join(u", "));
+}
+
+/// Where a designed profile has no elevation that could be staked.
+QStringList profileGapsOf(const AlignmentQM &alignment)
+{
+    const StationNumbers stations = alignment.stations();
+    const auto station = [&](double distance) { return stationText(alignment, stations.DistanceToStation(distance)); };
+    QStringList profiles;
+    for (const auto &[name, design] : alignment.namedProfiles()) {
+        const ProfileGeometry profile = design->geometry();
+        std::vector<double> places; // between two of them there are elevations everywhere or nowhere
+        for (const ProfileGeometry::Vertex &vertex : profile.vertices())
+            for (const double place : {vertex.begin(), vertex.distance, vertex.end()})
+                if (isDefined(place))
+                    places.push_back(place);
+        std::ranges::sort(places);
+        std::vector<std::pair<double, double>> missing;
+        for (std::size_t i = 1; i < places.size(); ++i) {
+            const double from = places[i - 1], to = places[i];
+            if (isDefined(profile.ElevationAtDistance((from + to) / 2)))
+                continue;
+            if (!missing.empty() && missing.back().second == from)
+                missing.back().second = to;
+            else
+                missing.emplace_back(from, to);
+        }
+        QStringList gaps;
+        for (const auto &[from, to] : missing)
+            if (to - from > shortestGap)
+                gaps << CLoadStr(text::DesignGapStations).arg(station(from), station(to));
+        if (!gaps.isEmpty())
+            profiles << CLoadStr(text::DesignProfileGaps).arg(alignment.getName(), name, gaps.join(u", "));
+    }
+    return profiles;
 }
 
 /// Surfaces are shown when the surveyor asks for them: they would cover everything else.
@@ -136,8 +171,10 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     if (!sameNames.isEmpty())
         outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames));
     for (const QString &name : alignments)
-        if (const AlignmentQM *alignment = design.FindAlignment(name))
+        if (const AlignmentQM *alignment = design.FindAlignment(name)) {
             outcome.remark(gapsOf(*alignment));
+            outcome.remarks << profileGapsOf(*alignment);
+        }
     draw();
     emit m_project.designChanged();
     return outcome;

@@ -134,6 +134,16 @@ TEST_F(DesignLayerTest, AGapIsNamedAndAPlaceBesideItHasNoStation)
     EXPECT_NEAR(road("Rail")->StationOffsetOfPoint({120, 490}).value().station, 980, 1e-9);
 }
 
+TEST_F(DesignLayerTest, AProfileWhoseCurvesOverlapIsNamed)
+{
+    const QByteArray profile = "<Profile><ProfAlign name='FG'><PVI>0 0</PVI><ParaCurve length='60'>40 1</ParaCurve>"
+                               "<ParaCurve length='60'>60 0</ParaCurve><PVI>100 2</PVI></ProfAlign></Profile>";
+    const ExchangeOutcome outcome = layer->bringIn(given("profile.xml",
+        landXml(alignment("Lane", "<Line><Start>0 0</Start><End>0 100</End></Line>")
+                    .replace("</Alignment>", profile + "</Alignment>"))));
+    EXPECT_THAT(outcome.text().toStdString(), testing::ContainsRegex("FG of alignment Lane.*0\\+030.* to .*0\\+070"));
+}
+
 TEST_F(DesignLayerTest, ARadiusOfZeroIsInfiniteOnlyWhenTheEndFits)
 {
     // A clothoid of length 100 to radius 500 ends 99.900046 ahead and 3.330953 aside.
