@@ -30,10 +30,8 @@ QString AutomapObject::getName() const { return m_feature ? m_feature->code : QS
 
 void fldrpt_cogoResults(const QString &text, QIODevice &report)
 {
-    const QByteArray utf8 = text.toUtf8();
-    const qsizetype line = utf8.indexOf('\n');
-    const QByteArray dashes(31, '-');
-    report.write('\n' + dashes + "\n " + utf8.left(line) + '\n' + dashes + '\n');
-    if (line >= 0)
-        report.write(utf8.mid(line + 1) + '\n');
+    const QByteArray title = text.section('\n', 0, 0).remove('\r').toUtf8(), dashes(31, '-');
+    report.write('\n' + dashes + "\n " + title + '\n' + dashes + '\n');
+    if (text.contains('\n'))
+        report.write(text.section('\n', 1).toUtf8() + '\n');
 }

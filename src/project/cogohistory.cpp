@@ -1,7 +1,9 @@
 #include "project/cogohistory.h"
 
+#include "datamodel/lxdoc.h"
 #include "job/raw/appendfile.h"
 
+#include <QBuffer>
 #include <QFile>
 
 namespace {
@@ -12,14 +14,13 @@ QString fileOf(const ProjectPlace &project) { return project.folder + QStringLit
 
 std::optional<Failure> AppendCogoHistory(const ProjectPlace &project, const QString &report)
 {
-    const QString line(31, '-');
-    QString block = '\n' + line + "\n " + report.section('\n', 0, 0).remove('\r') + '\n' + line + '\n';
-    if (report.contains('\n'))
-        block += report.section('\n', 1) + '\n';
+    QBuffer block;
+    block.open(QIODevice::WriteOnly);
+    fldrpt_cogoResults(report, block);
     AppendFile file;
     if (const auto failure = file.open(fileOf(project)))
         return failure;
-    return file.append(block.toUtf8());
+    return file.append(block.data());
 }
 
 QString readCogoHistory(const ProjectPlace &project)
