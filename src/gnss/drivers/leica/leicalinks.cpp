@@ -35,6 +35,8 @@ const char *modemType(int model)
 G2Verdict G2Leica::setUpLink(const G2LinkRequest &request)
 {
     const int link = Profile().CorrectionMode;
+    if (isSr500() && link != LinkNone && Profile().CorrectionPort.Port == Profile().GNSSPort)
+        return Refuse(CLoadStr(text::PortIsHandhelds)); // a radio there would end the conversation
     if (link != LinkNone)
         m_port = leica::portCode(Profile().CorrectionPort.Port, m_port);
     G2Steps steps(link == LinkRadio ? setUpRadio(request)

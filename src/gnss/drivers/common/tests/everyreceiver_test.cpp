@@ -253,8 +253,10 @@ TEST_P(EveryReceiver, SendsPositionsAgainAfterEveryOperation)
 
 TEST(OwnPort, IsRefusedForCorrections)
 {
-    constexpr std::pair<quint32, int> models[] = {{0x800004, 0}, {0x800002, 0}, {0x4000001, 0}, {0x8000002, 2}};
-    for (const auto &[model, port] : models) { // their prompts or their answers name it
+    // Their prompts or their answers name it; of an SR530 the profile does.
+    constexpr std::pair<quint32, int> models[]
+        = {{0x800004, 0}, {0x800002, 0}, {0x4000001, 0}, {0x8000002, 2}, {0x100008, 0}};
+    for (const auto &[model, port] : models) {
         ReceiverRig rig(model);
         rig.setup.Profile.CorrectionPort.Port = port;
         ASSERT_EQ(rig.connect(), accepted);
