@@ -90,6 +90,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone())
         outcome.remark(m_names.remark());
+    if (outcome.isDone() && !m_cutCodes.isEmpty())
+        outcome.remark(CLoadStr(text::SdrCodesCut).arg(shortList(m_cutCodes)));
     if (outcome.isDone() && damaged)
         outcome.remark(CLoadStr(text::SdrDamagedRecords).arg(damaged));
     return outcome;
@@ -128,6 +130,13 @@ QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
 }
 
 QByteArray Sdr33Writer::name(const QString &text) { return right(windows1252Line(m_names.written(text))); }
+
+QByteArray Sdr33Writer::codeField(const QString &text)
+{
+    if (text.size() > width && !m_cutCodes.contains(text))
+        m_cutCodes << text;
+    return left(windows1252Line(text));
+}
 
 QByteArray Sdr33Writer::angle(double recorded) const
 {
@@ -209,7 +218,7 @@ QByteArray Sdr33Writer::point(const RawFields &fields, const char *type, const c
 QByteArray Sdr33Writer::position(const char *type, const Pnt &point, const QByteArray &beforeCode)
 {
     return type + name(point.name) + coordinate(point.y) + coordinate(point.x) + coordinate(point.z) + beforeCode
-        + left(windows1252Line(point.code));
+        + codeField(point.code);
 }
 
 void Sdr33Writer::noteOutdated(const QString &point, bool isOutdated)
@@ -250,7 +259,7 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
     return stationWithNewHeight() + type + name(station) + name(target) + length(distance) + angle(zenith)
-        + angle(horizontal) + left(windows1252Line(code));
+        + angle(horizontal) + codeField(code);
 }
 
 void Sdr33Writer::takeEpoch(const RawFields &fields)

@@ -40,12 +40,14 @@ private:
 
     QByteArray position(const char *type, const Pnt &point, const QByteArray &beforeCode = {});
     QByteArray name(const QString &text);
+    QByteArray codeField(const QString &text);
     QByteArray angle(double recorded) const;
 
     const JobState &m_job;
     const PointSource &m_points;
     CSurveyUtility m_recordedUnits;
     DistinctNames m_names;
+    QStringList m_cutCodes;
     QByteArray m_station, m_orientation; // the records in force
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
     bool m_isOrientationOutdated = false;

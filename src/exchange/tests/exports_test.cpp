@@ -196,4 +196,5 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
         "18RK               71.0000          2.0000          3.0000          MH              26\n"
         "13NMB\xF6schung\n");
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Boundary marker 18 as Boundary marke_2"));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("cut off: A description that is too long."));
 }
