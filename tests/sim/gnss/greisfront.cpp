@@ -123,8 +123,6 @@ bool GreisFront::set(const QByteArray &path, const QByteArray &value)
                                           "ntrip|mobile|ppp|pwr|power|reset|lock))(/|$)");
     if (!known.match(path).hasMatch() || (path.endsWith("/geo") && !placeOf(value)))
         return false;
-    if (path == "/par/base/mode/")
-        m_sends = WorldFormat::None;
     m_tree[path] = QByteArray(value).replace('"', "");
     if (path != "/par/modem/c/pin")
         return true;

@@ -152,7 +152,8 @@ G2Verdict G2CHC::CloseCorrectionLink()
     Internet.Close();
     m_mountpoint.clear();
     G2Steps steps(SendControllerCommand("SG", bytesOf({2})));
-    steps.count(StopCorrectionOutput(boardPort));
+    // An OEM board goes on sending observations when its position is no longer fixed.
+    steps.count(BoardType == OemBoard ? sendTexts({"unlogall com2"}) : StopCorrectionOutput(boardPort));
     SetLinkState(LinkIsClosed);
     return steps;
 }

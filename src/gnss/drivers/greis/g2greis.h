@@ -69,6 +69,8 @@ protected:
     /// Reads or writes the settings of a radio on the correction port, when the request asks for that.
     G2Verdict TuneRadio(int radioType, const G2LinkRequest &request, bool suspendsFlowControl = false);
     G2Verdict SetUpInternet();
+    /// Of a base, whose messages go on whatever mode the receiver is in.
+    G2Verdict StopCorrections();
 
     virtual G2Verdict SetUpLink(const G2LinkRequest &request) = 0;
     virtual G2Verdict ReadModemSourceTable() = 0;

@@ -49,9 +49,9 @@ G2Verdict G2Javad::ResetRtkEngine()
 G2Verdict G2Javad::CloseCorrectionLink()
 {
     Internet.Close();
-    const G2Verdict verdict = SetModemUhf(false);
+    const G2Verdict stopped = StopCorrections(), modem = SetModemUhf(false);
     SetLinkState(LinkIsClosed);
-    return verdict == G2Verdict::Refused ? G2Verdict::Accepted : verdict; // a receiver may have no modem
+    return both(stopped, modem == G2Verdict::Refused ? G2Verdict::Accepted : modem); // a receiver may have no modem
 }
 
 int G2Javad::GetLinkInfoFields() const

@@ -61,7 +61,7 @@ G2Verdict G2Topcon::CloseCorrectionLink()
     const G2Verdict verdict = WithOutputStopped([this] {
         for (const char *setting : {"ppp/speed,115200", "ntrip/mode,off", "mobile/mode,off", "modem/c/mode,off"})
             Set("%s", setting); // refused by the models without a modem
-        return G2Verdict::Accepted;
+        return StopCorrections();
     });
     SetLinkState(LinkIsClosed);
     return verdict;

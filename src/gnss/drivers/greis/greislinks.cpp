@@ -105,6 +105,11 @@ G2Verdict G2Greis::SetUpInternet()
     return SetupInternetLink();
 }
 
+G2Verdict G2Greis::StopCorrections()
+{
+    return PortLetter.isEmpty() ? G2Verdict::Accepted : Send("%%ack%%dm,dev/ser/%s", PortLetter);
+}
+
 G2Verdict G2Greis::RequestSourceTable(bool)
 {
     if (Profile().CorrectionMode == LinkModem)
@@ -139,8 +144,7 @@ G2Verdict G2Greis::StartRover(int correctionFormat)
     G2Steps steps(Set("base/mode/,off"));
     if (correctionFormat == FormatUnchanged || CorrectionInputPath.isEmpty())
         return steps;
-    if (m_dialect == Topcon)
-        Send("%%ack%%dm,dev/ser/%s\r\n", PortLetter);
+    StopCorrections(); // it may have been a base
     setAll(settings);
     const auto takes = [&](const char *mode) { return steps.count(Set("%s/imode,%s", CorrectionInputPath, mode)); };
     switch (correctionFormat) {
@@ -167,7 +171,7 @@ G2Verdict G2Greis::StartBase(double latitude, double longitude, double height, i
             {"cmr/base/motion,unknown"}, {"cmr/base/meas/p2,on"}, {"cmr/base/pcode,off"}, {"cmr/base/glo/type,3"}};
     G2Steps steps(Set("rover/mode/,off"));
     steps.count(Set("base/mode/,off"));
-    Send("%%ack%%dm,dev/ser/%s", PortLetter);
+    StopCorrections();
     setAll(settings);
     steps.count(Set("ref/avg/mode,off")); // or the receiver would replace the position with its own mean
     Set("rtcm/base/stid,%d", stationId);
