@@ -193,6 +193,7 @@ int NDCOpCameraZoomBox::OnLButtonUp(const MapTouch &touch)
     const double width = std::max({area.width(), area.height() * aspect}) * unit;
     camera.width = std::max(width, 0.05);
     camera.height = std::max(width / aspect, 0.05);
+    emit m_view.draggedByHand();
     m_view.SetCamera(camera);
     return Done;
 }

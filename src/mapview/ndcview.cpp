@@ -75,11 +75,12 @@ void NDCView::PushCameraHistory(int push)
     if (push) {
         if (m_history.size() == historySize)
             m_history.erase(m_history.begin());
-        m_history.push_back(m_camera);
+        m_history.push_back({m_camera, m_viewMode});
     } else if (!m_history.empty()) {
-        const Camera last = m_history.back();
+        const auto [camera, viewMode] = m_history.back();
         m_history.pop_back();
-        SetCamera(last);
+        m_viewMode = viewMode;
+        SetCamera(camera);
         UpdateSafe();
     }
 }

@@ -171,7 +171,7 @@ private:
     MapTheme m_theme;
     QSizeF m_size;
     scene::Camera m_camera;
-    std::vector<scene::Camera> m_history;
+    std::vector<std::pair<scene::Camera, int>> m_history; // each with its view mode
     int m_viewMode = TopView;
     int m_colorMode = 1;
     double m_viewRotation = 0;

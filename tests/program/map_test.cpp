@@ -101,8 +101,11 @@ TEST_F(Map, FollowsThePositionUntilItIsDragged)
     hand.then([&] { EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9); });
     finger.drag({0, 50});
     walkTo(1900);
+    hand.then([&] { EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9); });
+    finger.touch("Follow the position").touch("The view before");
+    walkTo(1950);
     ASSERT_TRUE(program.run());
-    EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9);
+    EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9) << "the view before the drag";
 }
 
 TEST_F(Map, IsTurnedAndGetsAGridByTaps)

@@ -226,8 +226,15 @@ TEST_F(Map, ShowsAScaleOnlyFromAbove)
 {
     view.FitBox(0, 200, 0, 125, 0, false); // 35 m in the place of the bar
     EXPECT_EQ(view.GetScaleText(), "40m");
+    view.PushCameraHistory(1);
     view.SetViewMode(FromSouth);
     EXPECT_EQ(view.GetScaleText(), "");
+    view.PushCameraHistory(1);
+    view.SetViewMode(TopView);
+    view.PushCameraHistory(0);
+    EXPECT_EQ(view.GetScaleText(), "") << "of the oblique view before";
+    view.PushCameraHistory(0);
+    EXPECT_EQ(view.GetScaleText(), "40m");
 }
 
 TEST_F(Map, TellsOfMovesThatCount)

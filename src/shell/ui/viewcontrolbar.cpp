@@ -89,6 +89,7 @@ void CViewControlDlg::run(Command command)
         toggle(CQuillmarkView::Pan);
         break;
     case PreviousView:
+        setFollowing(false);
         m_view.PushCameraHistory(0);
         break;
     case ColourMode:
