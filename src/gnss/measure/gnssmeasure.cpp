@@ -137,8 +137,8 @@ void GnssMeasure::show(const G2Data &data)
         m_view.satellites.mark = markOf(satellites >= m_tolerance.SVs);
         m_view.tolerance = {s.Message, s.RealTimeActive ? MeasureValue::Good : MeasureValue::Plain};
         m_view.epochs = s.Obs;
-        showPrecision(s.Geodetic);
     }
+    showPrecision(s.Geodetic);
     if (m_tolerance.PostProcess) {
         m_view.logging = {s.Message2, s.LogActive ? MeasureValue::Good : MeasureValue::Plain};
         m_view.loggingTime.text = duration(s.LogMilliseconds * 0.001);
@@ -151,7 +151,7 @@ void GnssMeasure::showPrecision(const G2DataPosGeod &mean)
     const double horizontal = std::max(mean.SigmaLatitude, mean.SigmaLongitude);
     m_view.horizontalPrecision.text = length(horizontal);
     m_view.verticalPrecision.text = length(mean.SigmaHeight);
-    const bool isKnown = mean.SigmaHeight > 0; // nothing before the first epoch
+    const bool isKnown = m_tolerance.RealTime && mean.SigmaHeight > 0; // nothing before the first epoch
     const auto mark = [isKnown](bool isWithin) { return isKnown ? markOf(isWithin) : MeasureValue::Plain; };
     m_view.horizontalPrecision.mark = mark(horizontal <= m_tolerance.StdDevHorz);
     m_view.verticalPrecision.mark = mark(mean.SigmaHeight <= m_tolerance.StdDevVert);

@@ -92,7 +92,9 @@ void CGPSMeasureDlg::show()
     const int names[] = {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort};
     constexpr LimitsList::State states[] = {LimitsList::Waiting, LimitsList::Good, LimitsList::Bad};
     for (int row = 0; row < 5; ++row)
-        m_limits->setRow(row, {CLoadStr(names[row]), values[row]->limit, values[row]->text, states[values[row]->mark]});
+        m_limits->setRow(row,
+            {CLoadStr(names[row]), values[row]->limit, values[row]->text,
+                view.hasRealTime ? states[values[row]->mark] : LimitsList::Unlimited});
     showProgress(view);
     if (view.hasLogging) {
         m_logging->setTexts(CLoadStr(text::RawDataLogging),

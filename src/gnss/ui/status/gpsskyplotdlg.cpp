@@ -27,6 +27,10 @@ CGPSDlgSkyPlot::CGPSDlgSkyPlot(G2 &gnss, QWidget *parent)
     SetMode(Plot);
     RefreshData();
     connect(&m_timer, &QTimer::timeout, this, &CGPSDlgSkyPlot::RefreshData);
+    connect(&gnss, &G2::newData, this, [this] {
+        if (m_rows.rowCount() == 0) // a receiver that had to be asked first has just answered
+            showSatellites();
+    });
     m_timer.start(5000);
 }
 
@@ -58,6 +62,11 @@ void CGPSDlgSkyPlot::SetMode(int mode)
 void CGPSDlgSkyPlot::RefreshData()
 {
     m_gnss.Request([](G2Base &driver) { return driver.RequestSatellites(); });
+    showSatellites();
+}
+
+void CGPSDlgSkyPlot::showSatellites()
+{
     const auto data = m_gnss.GetDataCopy();
     if (!data)
         return;

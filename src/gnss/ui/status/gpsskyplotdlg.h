@@ -27,6 +27,7 @@ protected:
     void OnCommand(int command) override;
 
 private:
+    void showSatellites();
     void fillList();
     void buildSystems();
     void applyConstellations();

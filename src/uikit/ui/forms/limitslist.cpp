@@ -103,8 +103,9 @@ void LimitsList::paintEvent(QPaintEvent *)
             : row.state == Bad               ? "exclamation-triangle-fill"
                                              : "hourglass-split";
         const Tone tone = row.state == Good ? Tone::Good : row.state == Bad ? Tone::Bad : Tone::Soft;
-        painter.drawPixmap(at.icon.topLeft(),
-            icons::pixmap(QLatin1String(icon), at.icon.width(), theme.colour(tone), devicePixelRatioF()));
+        if (row.state != Unlimited)
+            painter.drawPixmap(at.icon.topLeft(),
+                icons::pixmap(QLatin1String(icon), at.icon.width(), theme.colour(tone), devicePixelRatioF()));
         painter.setPen(theme.colour(Tone::Text));
         painter.setFont(theme.font(18, 500));
         painter.drawText(at.name, Qt::AlignLeft | Qt::AlignVCenter, row.name);
