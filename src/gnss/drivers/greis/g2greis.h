@@ -63,6 +63,8 @@ protected:
     G2Verdict Tell(QByteArrayView line);
 
     G2Verdict SetElevationMask(int mask);
+    /// Refuses the port that the handheld is connected to, and forgets it.
+    G2Verdict CheckPort();
     G2Verdict SetPortSettings();
     /// Connects the handheld to the device on the correction port while the operation runs.
     G2Verdict BridgePort(const Operation &operation, bool suspendsFlowControl = false, G2Base::Parser parse = {});

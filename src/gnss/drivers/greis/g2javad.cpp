@@ -64,7 +64,9 @@ G2Verdict G2Javad::SetUpLink(const G2LinkRequest &request)
     const int port = Profile().CorrectionPort.Port;
     PortLetter = port == 1 ? "b" : port == 2 ? internalPort : "a";
     CorrectionInputPath = "dev/ser/" + PortLetter;
-    G2Steps steps(PortLetter == internalPort ? G2Verdict::Accepted : SetPortSettings());
+    G2Steps steps;
+    if (PortLetter != internalPort)
+        steps.then([this] { return CheckPort(); }).then([this] { return SetPortSettings(); });
     if (Profile().CorrectionMode == LinkRadio)
         steps.then([&] { return setUpRadio(request); });
     else if (Profile().CorrectionMode == LinkModem)

@@ -75,12 +75,9 @@ void G2Topcon::usePort(const QByteArray &letter)
 
 G2Verdict G2Topcon::SetUpLink(const G2LinkRequest &request)
 {
-    TerminalPort.clear();
-    TerminalPath.clear();
-    Print("/cur/term");
     usePort(QByteArrayList{"a", "b", "c", "d"}.value(Profile().CorrectionPort.Port, "a"));
-    if (TerminalPath == "/dev/ser/" + PortLetter)
-        return Refuse(CLoadStr(text::PortIsHandhelds));
+    if (const G2Verdict verdict = CheckPort(); !isAccepted(verdict))
+        return verdict;
     powerPorts();
     G2Steps steps(SetPortSettings());
     const int link = Profile().CorrectionMode, source = Profile().correctionSource();

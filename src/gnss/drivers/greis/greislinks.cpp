@@ -46,6 +46,18 @@ G2Verdict G2Greis::SetupCorrectionLink(const G2LinkRequest &request)
     return verdict;
 }
 
+G2Verdict G2Greis::CheckPort()
+{
+    TerminalPath.clear();
+    TerminalPort.clear();
+    Print("/cur/term");
+    if (TerminalPath != "/dev/ser/" + PortLetter)
+        return G2Verdict::Accepted;
+    PortLetter.clear();
+    CorrectionInputPath.clear();
+    return Refuse(CLoadStr(text::PortIsHandhelds));
+}
+
 G2Verdict G2Greis::SetPortSettings()
 {
     const SerialPortSettings &port = Profile().CorrectionPort;

@@ -77,7 +77,7 @@ G2Verdict G2Novatel3::SetupCorrectionLink(const G2LinkRequest &request)
         const SerialPortSettings &port = Profile().CorrectionPort;
         if (Profile().CorrectionMode == LinkNone)
             return G2Verdict::Accepted;
-        if (QByteArrayView(m_connectedPortName) == QByteArrayView(correctionPortName()))
+        if (isOwnPort())
             return Refuse(CLoadStr(text::PortIsHandhelds));
         G2Steps steps(Send("%s %d,%s,%d,%d,%s,off,on", correctionPortName(), port.Baud, oemParity(port), port.DataBits,
             port.StopBits, oemHandshake(port)));
@@ -151,8 +151,9 @@ G2Verdict G2Novatel3::StartBase(double latitude, double longitude, double height
 
 G2Verdict G2Novatel3::CloseCorrectionLink()
 {
-    const G2Verdict verdict
-        = SendAll({{"accept %s none", correctionPortName()}, {"unlogall %s", correctionPortName()}});
+    const G2Verdict verdict = isOwnPort()
+        ? G2Verdict::Accepted
+        : SendAll({{"accept %s none", correctionPortName()}, {"unlogall %s", correctionPortName()}});
     SetLinkState(LinkIsClosed);
     return verdict;
 }

@@ -33,6 +33,7 @@ public:
 private:
     G2Verdict GetInStep() override { return Send("log vera,once"); }
     const char *correctionPortName() const { return Profile().CorrectionPort.Port == 1 ? "com2" : "com1"; }
+    bool isOwnPort() const { return QByteArrayView(m_connectedPortName) == QByteArrayView(correctionPortName()); }
     G2Verdict tuneRadio();
     G2Verdict acceptCorrections();
 

@@ -255,13 +255,15 @@ TEST(OwnPort, IsRefusedForCorrections)
 {
     // Their prompts or their answers name it; of an SR530 the profile does.
     constexpr std::pair<quint32, int> models[]
-        = {{0x800004, 0}, {0x800002, 0}, {0x4000001, 0}, {0x8000002, 2}, {0x100008, 0}};
+        = {{0x800004, 0}, {0x800002, 0}, {0x4000001, 0}, {0x80001, 0}, {0x8000002, 2}, {0x100008, 0}};
     for (const auto &[model, port] : models) {
         ReceiverRig rig(model);
         rig.setup.Profile.CorrectionPort.Port = port;
         ASSERT_EQ(rig.connect(), accepted);
         EXPECT_EQ(rig.driver().SetupCorrectionLink({}), G2Verdict::Refused);
         EXPECT_EQ(rig.failures.size(), 1);
+        rig.driver().CloseCorrectionLink(); // as after every failure
+        EXPECT_EQ(rig.timesSent("accept com1") + rig.timesSent("dm,dev/ser/a"), 0);
         EXPECT_TRUE(rig.nextPosition()) << model;
     }
 }
