@@ -7,13 +7,23 @@
 
 #include <algorithm>
 
+/// Settings are written when a project closes, but points and observations at once.
+static QDateTime lastChange(const QString &pathWithoutEnding)
+{
+    QDateTime newest;
+    for (const char *ending : {".ini", ".dbf", ".raw"})
+        if (const QFileInfo file(pathWithoutEnding + ending); file.isFile())
+            newest = newest.isValid() ? std::max(newest, file.lastModified()) : file.lastModified();
+    return newest;
+}
+
 std::vector<ProjectEntry> projectsIn(const QString &projectsFolder)
 {
     std::vector<ProjectEntry> projects;
     for (const QFileInfo &folder : QDir(projectsFolder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        const QFileInfo settings(folder.filePath() + '/' + folder.fileName() + ".ini");
-        if (settings.isFile())
-            projects.push_back({folder.fileName(), settings.lastModified()});
+        const QString path = folder.filePath() + '/' + folder.fileName();
+        if (QFileInfo(path + ".ini").isFile())
+            projects.push_back({folder.fileName(), lastChange(path)});
     }
     std::stable_sort(projects.begin(), projects.end(),
         [](const ProjectEntry &a, const ProjectEntry &b) { return a.changed > b.changed; });

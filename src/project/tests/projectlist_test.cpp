@@ -29,6 +29,9 @@ TEST(ProjectList, ShowsProjectsNewestFirst)
     EXPECT_EQ(projects[0].name, "Quay");
     EXPECT_EQ(projects[1].name, "Old road");
     EXPECT_TRUE(projectsIn(folder.path() + "/missing").empty());
+
+    makeProject(folder, "Old road", "Old road.dbf", 1); // a point was stored, and the program was killed
+    EXPECT_EQ(projectsIn(folder.path() + '/')[0].name, "Old road");
 }
 
 TEST(ProjectList, ChecksNamesOfNewProjects)
