@@ -97,6 +97,33 @@ Box NDCView::extents() const
 
 void NDCView::FitWorld() { SetCamera(fitted(m_camera, extents(), aspect())); }
 
+void NDCView::FitBesideOverlay()
+{
+    FitWorld();
+    const Box box = extents();
+    if (box.isEmpty() || m_size.isEmpty())
+        return;
+    const View fitted = view();
+    double top = m_size.height(), bottom = 0;
+    for (const Point &corner : {box.low, box.high, Point{box.low.x, box.high.y, 0}, Point{box.high.x, box.low.y, 0}}) {
+        const double y = fitted.toPixel(corner).y();
+        top = std::min(top, y);
+        bottom = std::max(bottom, y);
+    }
+    const auto [above, below] = overlayMargins();
+    const double room = m_size.height() - above - below;
+    if (top >= above && bottom <= m_size.height() - below)
+        return;
+    Camera camera = m_camera;
+    const double farther = std::max((bottom - top) / room, 1.0);
+    camera.width *= farther;
+    camera.height *= farther;
+    const Point up = camera.up * ((above - below) / 2 * farther / fitted.pixelsPerUnit());
+    camera.target = camera.target + up;
+    camera.position = camera.position + up;
+    SetCamera(camera);
+}
+
 void NDCView::ZoomToObject(Key key)
 {
     const Scene &scene = m_model.scene();

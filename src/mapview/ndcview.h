@@ -53,6 +53,8 @@ public:
     void PushCameraHistory(int push);
     void ClearCameraHistory() { m_history.clear(); }
     void FitWorld();
+    /// The same for a map from above, with no point below the title, the north arrow or the scale bar.
+    void FitBesideOverlay();
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);
     void ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin = 0.2);
@@ -154,6 +156,7 @@ private:
     void follow();
     void updateArrow(const Position &position);
     QList<QRectF> overlayAreas(const scene::View &view) const;
+    std::pair<double, double> overlayMargins() const;
     double scaleBarPixels(const scene::View &view) const;
     void paintLabels(QPainter &painter, const scene::View &view);
     void paintPosition(QPainter &painter, const scene::View &view);

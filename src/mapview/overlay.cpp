@@ -75,6 +75,14 @@ QList<QRectF> NDCView::overlayAreas(const View &view) const
     return areas;
 }
 
+/// What they take of the window's height above and below, and never more than half of it together.
+std::pair<double, double> NDCView::overlayMargins() const
+{
+    const double above = 48 * m_theme.scale + 24, below = m_showsScaleBar ? 20 * m_theme.scale + 32 : 0;
+    const double share = std::min(1.0, 0.5 * m_size.height() / (above + below));
+    return {above * share, below * share};
+}
+
 double NDCView::scaleBarPixels(const View &view) const
 {
     return scaleBarFor(0.175 * m_size.width() / view.pixelsPerUnit()).length * view.pixelsPerUnit();

@@ -138,6 +138,26 @@ TEST_F(Map, FitsToBackgroundLayersBeforeTheDrawing)
     EXPECT_NEAR(view.GetCamera().target.x, 1500, 1e-9);
 }
 
+TEST_F(Map, ShowsTheWholeProjectBesideTheOverlay)
+{
+    for (const double turn : {0., 90., 30.}) {
+        for (const QSizeF size : {QSizeF(1120, 650), QSizeF(360, 560), QSizeF(600, 340)}) {
+            view.SetWindowSize(size);
+            view.SetViewRotation(turn);
+            store("1", 614905.924, 5661020.133);
+            store("2", 614940.649, 5660998.728);
+            view.FitBesideOverlay();
+            for (const Point &point : {Point{614905.924, 5661020.133, 10}, Point{614940.649, 5660998.728, 10}}) {
+                const QPointF at = view.view().toPixel(point);
+                EXPECT_GT(at.x(), 8) << turn;
+                EXPECT_LT(at.x(), size.width() - 8) << turn;
+                EXPECT_GT(at.y(), 64) << turn;
+                EXPECT_LT(at.y(), size.height() - 44) << turn;
+            }
+        }
+    }
+}
+
 TEST_F(Map, SurvivesEmptyAndOddScenes)
 {
     QImage image(320, 240, QImage::Format_ARGB32_Premultiplied);

@@ -65,7 +65,7 @@ void CQuillmarkView::ZoomExtents()
         m_map.PushCameraHistory(1);
     m_wasZoomed = true;
     m_map.SetViewMode(TopView); // also after an orbit
-    m_map.FitWorld();
+    m_map.FitBesideOverlay();
     RestoreDefaultOperator();
 }
 
