@@ -6,7 +6,7 @@ namespace {
 
 constexpr FieldModel zenith{0x80010001, "GeoMax", "Zenith10/20", true}, s9{0x2000002, "Stonex", "S9"},
     sf3040{0x20000001, "NavCom", "SF-3040"}, sf3050{0x20000002, "NavCom", "SF-3050"},
-    proMark{0x200001, "Ashtech", "ProMark 500/800"};
+    proMark{0x200001, "Ashtech", "ProMark 500/800"}, altus{0x10002, "Altus", "APS-3 Rev 2", true, true};
 
 } // namespace
 
@@ -53,8 +53,9 @@ TEST(Geomax, ABaseIsTunedAndTellsWhereItsAntennaIs)
 
 TEST(KeywordReceivers, TheOtherBasesTellWhereTheirAntennaIs)
 {
-    for (const auto &[model, link] : {std::pair(zenith, "GSM modem"), std::pair(s9, "External device"),
-             std::pair(sf3040, "Built-in UHF radio"), std::pair(proMark, "UHF radio")}) {
+    for (const auto &[model, link] :
+        {std::pair(zenith, "GSM modem"), std::pair(s9, "External device"), std::pair(sf3040, "Built-in UHF radio"),
+            std::pair(proMark, "UHF radio"), std::pair(altus, "External device")}) {
         SCOPED_TRACE(model.name);
         ReceiverField field(model, "GNSS base");
         field.placeBaseOnTheMark();
@@ -83,6 +84,14 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     hand.tap("Format storage").see("logs are lost").tap("Format").see("is formatted").press(Qt::Key_Return);
     hand.tap("Done").at({});
     ASSERT_TRUE(field.program.run());
+}
+
+TEST(Altus, MeasuresWithADeviceOnItsPort)
+{
+    ReceiverField field(altus);
+    field.chooseLink("External device");
+    field.putBaseOnAir();
+    field.expectTheMarkStored(true);
 }
 
 TEST(Navcom, MeasuresOverTheHandheldsInternet)
