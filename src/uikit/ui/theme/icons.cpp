@@ -71,8 +71,10 @@ QPixmap icons::pixmap(const QString &name, int size, const QColor &colour, qreal
     if (name.isEmpty() || size <= 0 || QPixmapCache::find(key, &image))
         return image;
     const QString path = pathOf(name);
-    if (path.isEmpty())
+    if (path.isEmpty()) {
+        qWarning("There is no icon \"%s\"", qPrintable(name));
         return image;
+    }
 
     image = QPixmap(QSize(size, size) * pixelRatio);
     image.fill(Qt::transparent);
