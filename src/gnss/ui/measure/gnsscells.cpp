@@ -9,6 +9,8 @@
 
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 namespace {
 
 /// A word that fits the bar; the read-out and the windows say it in full.
@@ -68,9 +70,13 @@ void GnssCells::showSolution()
     m_solution->setOn(m_gnss.FollowsPosition());
     if (!m_gnss.IsConnected())
         return m_solution->setValue(CLoadStr(text::BarOff), StatusCell::Bad);
+    if (m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssDemo)
+        return m_solution->setValue(CLoadStr(text::BarDemo), StatusCell::Caution);
     const int solution = m_gnss.GetSolutionStatus();
-    const bool isGoodEnough = solution >= m_gnss.Config.Profile.activeTolerance().Solution;
     const bool isBase = m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
+    // Within a lax tolerance is not yet good enough to build on.
+    const int wanted = m_gnss.Config.Profile.activeTolerance().Solution;
+    const bool isGoodEnough = solution >= (isBase ? wanted : std::max<int>(wanted, SOLUTION_PRECISE1));
     m_solution->setValue(isBase && solution >= SOLUTION_AUTONOMOUS ? m_gnss.GetSolutionStatusText()
                                                                    : shortSolution(solution, m_gnss.Config.Model),
         solution < SOLUTION_AUTONOMOUS ? StatusCell::Bad
