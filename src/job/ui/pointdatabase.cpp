@@ -147,8 +147,8 @@ void CCgPointDBFDlg::ShowDatabase(int mode)
     if (m_model.isSearch()) // what was looked for last time would hide the other points
         m_model.showAll();
     SetHeaderStyle(mode == Pick ? OkCancel : CancelOnly);
+    cancelButton()->setRole(CBtn::Plain); // first, since the sign depends on it
     SetCancelButton(CLoadStr(mode == Pick ? text::Cancel : text::Done));
-    cancelButton()->setRole(CBtn::Plain);
     m_several->setVisible(mode == Manage);
     m_several->setChecked(false);
     m_list->setSelectionMode(mode == Pick ? QAbstractItemView::SingleSelection : QAbstractItemView::ExtendedSelection);
