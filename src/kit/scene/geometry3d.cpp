@@ -14,6 +14,8 @@ std::optional<Arc> Arc::through(const Point &start, const Point &middle, const P
     if (!(std::abs(doubleArea) > 1e-12 * (b2 + c2)))
         return std::nullopt;
     const double ux = (cy * b2 - by * c2) / (2 * doubleArea), uy = (bx * c2 - cx * b2) / (2 * doubleArea);
+    if (!std::isfinite(ux) || !std::isfinite(uy))
+        return std::nullopt;
 
     Arc arc;
     arc.centre = {start.x + ux, start.y + uy, 0};

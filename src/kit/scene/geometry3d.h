@@ -143,7 +143,8 @@ struct Arc {
     }
     Box extents() const;
 
-    /// From the first through the second to the third point; nullopt when they lie on a line.
+    /// From the first through the second to the third point; nullopt when they lie on a line or too far apart for
+    /// numbers.
     static std::optional<Arc> through(const Point &start, const Point &middle, const Point &end);
 };
 

@@ -121,12 +121,12 @@ static void cutToWindow(std::vector<QPointF> &area, const QRectF &window)
     };
     const auto atX = [](double x) {
         return [x](const QPointF &a, const QPointF &b) {
-            return QPointF(x, a.y() + (b.y() - a.y()) * (x - a.x()) / (b.x() - a.x()));
+            return QPointF(x, std::lerp(a.y(), b.y(), (x - a.x()) / (b.x() - a.x())));
         };
     };
     const auto atY = [](double y) {
         return [y](const QPointF &a, const QPointF &b) {
-            return QPointF(a.x() + (b.x() - a.x()) * (y - a.y()) / (b.y() - a.y()), y);
+            return QPointF(std::lerp(a.x(), b.x(), (y - a.y()) / (b.y() - a.y())), y);
         };
     };
     side([&](const QPointF &p) { return p.x() >= window.left(); }, atX(window.left()));
@@ -155,8 +155,9 @@ void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Scen
             area.clear();
             bool isBefore = true;
             const auto corner = [&](const View::Seen &s) {
-                isBefore = isBefore && view.isBefore(s);
-                area.push_back(view.toPixel(s));
+                const QPointF at = view.toPixel(s);
+                isBefore = isBefore && view.isBefore(s) && std::isfinite(at.x()) && std::isfinite(at.y());
+                area.push_back(at);
             };
             const auto points = run.segment->pointsOf(item);
             if (item.type == Type::Polygon) {

@@ -114,6 +114,9 @@ void Strokes::cut(Place from, Place to)
         from = {start.at + QPointF(dx, dy) * enter, start.near + dNear * enter};
         m_way += std::hypot(dx, dy) * enter;
     }
+    // From an end that is very far away, rounding may miss the window by millions of pixels, all of them to be dashed.
+    for (Place *end : {&from, &to})
+        end->at = {std::clamp(end->at.x(), left, right), std::clamp(end->at.y(), top, bottom)};
     if (m_faces)
         hide(from, to);
     else
@@ -191,7 +194,7 @@ void Strokes::addArrow()
     const bool atEnd = pen.arrow == Arrow::AtEnd;
     const QPointF tip = atEnd ? m_end : m_first, from = atEnd ? m_beforeEnd : m_second;
     const double dx = tip.x() - from.x(), dy = tip.y() - from.y(), size = std::hypot(dx, dy);
-    if (!(size > 0) || !QRectF(QPointF(0, 0), m_view->size()).contains(tip))
+    if (!(size > 0 && std::isfinite(size)) || !QRectF(QPointF(0, 0), m_view->size()).contains(tip))
         return;
     const QPointF along(dx / size, dy / size), across(-along.y(), along.x());
     const double grown = 1 + 0.25 * (pen.width - 1);

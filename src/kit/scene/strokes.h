@@ -84,7 +84,7 @@ template <class Vertex> void flatten(const Arc &arc, const Transform *transform,
         const bool isOut = chord.x() + reach < window.left() || chord.x() - reach > window.right()
             || chord.y() + reach < window.top() || chord.y() - reach > window.bottom();
         const bool isSure = view.isBefore(from.seen) && view.isBefore(to.seen);
-        if (depth == 0 || (isSure && isOut) || off.x() * off.x() + off.y() * off.y() < 0.04) {
+        if (depth == 0 || (isSure && isOut) || !(off.x() * off.x() + off.y() * off.y() >= 0.04)) {
             vertex(to.seen);
             return;
         }

@@ -189,6 +189,38 @@ TEST(Painting, SurvivesWhatNobodyWouldDraw)
     ScenePainter().paint(painter, scene, scene.root(), View(wide, QSizeF(0, 0)), light);
 }
 
+// Such coordinates come from a slip of the finger. What they spoil must neither be dashed without end nor reach Qt,
+// which fills an area without numbers for minutes.
+TEST(Painting, IsNotHeldUpByPointsBeyondEveryMap)
+{
+    const Point here{20, 10, 5};
+    for (const double far : {1e14, 1e20, 1e50, 1e120, 1e153, 1e200, 1e308}) {
+        const Point east{far, 5, 0}, north{30, far, 0}, west{-0.7 * far, 15, far};
+        Scene scene;
+        const Key all = scene.segment(scene.root());
+        scene.attributes(all).linePattern = LinePattern::Dashed;
+        scene.attributes(all).arrow = Arrow::AtEnd;
+        for (const auto &[from, to] : {std::pair(east, here), {east, west}, {north, here}, {west, north}})
+            scene.insertLine(all, from, to);
+        scene.insertArc(all, east, north, here);
+        scene.insertCircle(all, here, east, north, true);
+        for (const Point &corner : {north, west, Point{-10, 20, 0}}) {
+            const Point corners[] = {here, corner, east};
+            scene.insertPolygon(all, corners);
+        }
+        for (const double width : {0.05, 100.0, 1000.0, 1e9, far / 1e6, far})
+            for (Camera camera : {above(here.x, here.y, width, width), above(1e9, here.y, width, width)})
+                for (const Projection projection : {Projection::Orthographic, Projection::Perspective}) {
+                    camera.projection = projection;
+                    QImage image(320, 240, QImage::Format_ARGB32_Premultiplied);
+                    QPainter painter(&image);
+                    ScenePainter scenePainter;
+                    scenePainter.paint(painter, scene, scene.root(), View(camera, {320, 240}), light);
+                    EXPECT_LT(scenePainter.pieces(), 2000u) << far << " seen in " << width;
+                }
+    }
+}
+
 TEST(Painting, PrintsTheSameTreeOnPaper)
 {
     Scene scene;
