@@ -3,6 +3,10 @@
 #include "site.h"
 #include "uikit/ui/theme/theme.h"
 
+#include <csignal>
+#include <sys/prctl.h>
+#include <unistd.h>
+
 namespace {
 
 constexpr int stepsOfARound = 1200;
@@ -25,12 +29,22 @@ void playRound(int seed, Inspector &inspector, Monkey::Memory &memory)
     inspector.checkPoints(program, seed);
 }
 
-void watch(const std::stop_token &stop, const Monkey::Memory &memory)
+/// Shows where all threads are, if gdb is there to tell, and ends the program where its window hangs.
+void abortWindow(pthread_t windowThread)
+{
+    std::fputs("The program has stopped answering.\n", stderr);
+    prctl(PR_SET_PTRACER, PR_SET_PTRACER_ANY);
+    const QString stacks = QStringLiteral("gdb -batch -p %1 -ex 'thread apply all backtrace' >&2").arg(getpid());
+    std::ignore = std::system(qPrintable(stacks));
+    pthread_kill(windowThread, SIGABRT);
+}
+
+void watch(const std::stop_token &stop, const Monkey::Memory &memory, pthread_t windowThread)
 {
     for (int last = -1, silence = 0; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::seconds(1))) {
         silence = std::exchange(last, memory.heartbeat.load()) == memory.heartbeat ? silence + 1 : 0;
         if (silence > longestSilenceSeconds)
-            qFatal("The program has stopped answering.");
+            return abortWindow(windowThread);
     }
 }
 
@@ -44,7 +58,7 @@ int main(int argc, char **argv)
     const QDeadlineTimer end(1000 * QApplication::arguments().value(2).toLongLong());
     Inspector inspector;
     Monkey::Memory memory;
-    const std::jthread watchdog(watch, std::cref(memory));
+    const std::jthread watchdog(watch, std::cref(memory), pthread_self());
     do
         playRound(seed++, inspector, memory);
     while (!end.hasExpired());

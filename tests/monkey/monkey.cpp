@@ -101,12 +101,12 @@ void Monkey::step()
 void Monkey::leave()
 {
     PageStack &pages = m_program.app.frame().pages();
+    QTimer::singleShot(pauseMs, this, &Monkey::step); // also when all is left: the program may open a page by itself
     m_hasLeft = !pages.top() && !QApplication::activePopupWidget() && m_actionsUnderWay == 0;
     if (m_hasLeft)
         return;
     if (++m_idleSteps > mostIdleSteps)
         qFatal("The program does not let go of \"%s\".", qPrintable(screen()));
-    QTimer::singleShot(pauseMs, this, &Monkey::step);
     if (QWidget *popup = QApplication::activePopupWidget())
         popup->close();
     else if (QWidget *progress = progressIn(m_program.app.frame()))
