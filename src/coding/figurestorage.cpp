@@ -418,16 +418,20 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
         chain.setDesc(description);
     chain.setCode(code);
     chain.setDTMAttribute(feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground);
-    std::vector<QString> names;
+    std::vector<QString> names, inFile;
     for (const FigureVertex &vertex : figure.vertices) {
         if (isAboutCentre(vertex.kind)) {
-            if (const auto halfway = halfwayPoint(vertex))
+            if (const auto halfway = halfwayPoint(vertex)) {
                 names.push_back(halfway->name);
+                inFile.push_back(halfway->name);
+            }
             continue;
         }
         const CgPointQM *point = m_points.FindPoint(vertex.point.name);
-        names.push_back(point ? point->nameInFile() : vertex.point.name);
+        names.push_back(point ? point->exactNameInFile() : vertex.point.name);
+        inFile.push_back(point ? point->nameInFile() : vertex.point.name);
     }
     chain.setPointRefs(std::move(names));
+    chain.setNamesInFile(std::move(inFile));
     chain.toXml(out);
 }

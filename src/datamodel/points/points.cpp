@@ -70,6 +70,15 @@ void PointType::Copy(const Object &object)
 
 void PointType::getHUDInfo(QString &info) const { info = getName() + "  " + getDesc(); }
 
+ReadCheck CgPoint::OnEndElement(QByteArrayView text)
+{
+    if (hasValue_ExactName()) {
+        setName(getExactName());
+        resetValue_ExactName();
+    }
+    return PointType::OnEndElement(text);
+}
+
 ReadCheck PointType::OnEndElement(QByteArrayView text)
 {
     const QByteArrayView all = text;

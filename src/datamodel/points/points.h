@@ -81,7 +81,7 @@ public:
     OBJECT_ELEMENT(POI, "PI")
 };
 
-/// A survey point. Note and geodetic position are this program's own additions to LandXML.
+/// A survey point. Exact name, note and geodetic position are this program's own additions to LandXML.
 // clang-format off
 #define SURVEY_POINT_ATTRIBUTES(A) \
     A(Text, OID, "oID") \
@@ -90,6 +90,7 @@ public:
     A(Positive, ZoneNumber, "zoneNumber") \
     A(Text, SurveyHorizontalOrder, "surveyHorizontalOrder") \
     A(Text, SurveyVerticalOrder, "surveyVerticalOrder") \
+    A(Text, ExactName, "quillmark:name") \
     A(Filled, Note, "quillmark:note") \
     A(Positive, StakeOrder, "quillmark:stakeOrder") \
     A(Number, Latitude, "quillmark:latitude") \
@@ -105,6 +106,8 @@ class CgPoint : public PointType {
 
     explicit CgPoint(Object *parent = nullptr) : PointType(parent, kindCgPoint) { }
     OBJECT_ELEMENT(CgPoint, "CgPoint")
+
+    ReadCheck OnEndElement(QByteArrayView text) override;
 
     /// Builds or refreshes the point's marker on the map; the program's own point does.
     virtual void UpdateMarker() { }

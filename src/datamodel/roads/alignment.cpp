@@ -52,7 +52,8 @@ void ValueElement::convertUnits(const UnitChange &change)
 }
 
 // LandXML parts the names of a chain's points by blanks. Where a name holds a blank itself, the same names stand in an
-// attribute of our own as well, each encoded so that it has none.
+// attribute of our own as well, each encoded so that it has none. In the standard's list they may have underscores
+// instead, and more of them at the end.
 namespace {
 
 constexpr auto blank = [](char c) { return isBlank(c); };
@@ -78,6 +79,20 @@ QByteArray joined(const std::vector<QString> &names)
     return text;
 }
 
+bool isNamedInFile(const QString &exact, const QByteArray &word)
+{
+    const QByteArray name = exact.toUtf8();
+    QByteArray underscored = name;
+    std::replace_if(underscored.begin(), underscored.end(), blank, '_');
+    return underscored == name ? word == name : word.startsWith(underscored);
+}
+
+bool areSamePoints(const std::vector<QString> &exact, const std::vector<QByteArray> &words)
+{
+    return splitAtBlanks(joined(exact)) == words
+        || std::equal(exact.begin(), exact.end(), words.begin(), words.end(), isNamedInFile);
+}
+
 } // namespace
 
 void Chain::Copy(const Object &other)
@@ -97,7 +112,7 @@ ReadCheck Chain::OnEndElement(QByteArrayView text)
         exact.push_back(QUrl::fromPercentEncoding(name));
     resetValue_PointNames();
     // Another program may have changed the standard's list and left ours.
-    if (splitAtBlanks(joined(exact)) == words) {
+    if (areSamePoints(exact, words)) {
         m_pointRefs = std::move(exact);
     } else {
         m_pointRefs.clear();
@@ -129,6 +144,6 @@ void Chain::toXml(FStream &out) const
 
 void Chain::writeContent(FStream &out) const
 {
-    out.writeText(joined(m_pointRefs));
+    out.writeText(joined(m_namesInFile.empty() ? m_pointRefs : m_namesInFile));
     CoordGeomType::writeContent(out);
 }

@@ -276,6 +276,8 @@ class Chain : public CoordGeomType {
 
     const std::vector<QString> &pointRefs() const { return m_pointRefs; }
     void setPointRefs(std::vector<QString> names) { m_pointRefs = std::move(names); }
+    /// Under which the file has the same points, where those are not their names.
+    void setNamesInFile(std::vector<QString> names) { m_namesInFile = std::move(names); }
     double getStaStart() const { return m_staStart; }
     void setStaStart(double station) { m_staStart = station; }
 
@@ -302,7 +304,7 @@ protected:
     void writeContent(FStream &out) const override;
 
 private:
-    std::vector<QString> m_pointRefs;
+    std::vector<QString> m_pointRefs, m_namesInFile;
     double m_staStart = 0;
 };
 

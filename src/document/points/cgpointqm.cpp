@@ -31,12 +31,17 @@ QString plainCode(const QString &code)
 
 } // namespace
 
+QString CgPointQM::exactNameInFile() const
+{
+    if (!rulesOf(*this).codeBeforeName)
+        return getName();
+    return (getCode().isEmpty() ? QStringLiteral("NODESC") : plainCode(getCode())) + getName();
+}
+
 // A chain lists its points between blanks: "TP 7" would there be the points TP and 7.
 QString CgPointQM::nameInFile() const
 {
-    QString name = getName();
-    if (rulesOf(*this).codeBeforeName)
-        name.prepend(getCode().isEmpty() ? QStringLiteral("NODESC") : plainCode(getCode()));
+    QString name = exactNameInFile();
     const auto isBlank = [](QChar letter) { return letter.isSpace(); };
     if (std::none_of(name.cbegin(), name.cend(), isBlank))
         return name;
@@ -58,8 +63,9 @@ void CgPointQM::toXml(FStream &out) const
     written.m_northing = m_northing;
     written.m_easting = m_easting;
     written.m_elevation = m_elevation;
-    if (const QString name = nameInFile(); name != getName())
-        written.setName(name);
+    written.setName(nameInFile());
+    if (const QString exact = exactNameInFile(); exact != written.getName())
+        written.setExactName(exact);
     if (hasValue_Desc())
         written.setDesc(plainCode(getDesc()));
     else if (hasValue_Note())
@@ -96,7 +102,7 @@ void CgPointQM::getHUDInfo(QString &info) const
 
 ReadCheck CgPointQM::OnEndElement(QByteArrayView text)
 {
-    const ReadCheck check = PointType::OnEndElement(text);
+    const ReadCheck check = CgPoint::OnEndElement(text);
     if (hasBits(graphic) && !hasBits(drawn) && parent() && parent()->segmentKey()) {
         InsertMarker(parent()->segmentKey());
         raiseBits(drawn);

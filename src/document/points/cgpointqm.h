@@ -34,8 +34,9 @@ public:
     explicit CgPointQM(Object *parent = nullptr) : CgPoint(parent) { }
 
     void toXml(FStream &out) const override;
-    /// By which LandXML files, and the lines in them, know the point.
+    /// By which LandXML files, and the lines in them, know the point. It has no blanks; the exact one stands beside it.
     QString nameInFile() const;
+    QString exactNameInFile() const;
     void getHUDInfo(QString &info) const override;
     ReadCheck OnEndElement(QByteArrayView text) override;
 

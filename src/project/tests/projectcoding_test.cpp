@@ -1,5 +1,7 @@
 #include "project/projectcoding.h"
 
+#include "datamodel/xml/fstream.h"
+#include "document/landxml.h"
 #include "drawing/ndcmodel.h"
 #include "project/projectdesign.h"
 #include "project/settings/unitchoice.h"
@@ -179,6 +181,28 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
     EXPECT_EQ(xml.count("<CgPoints"), 1);
     EXPECT_EQ(xml.count("<Chain"), 1);
     EXPECT_EQ(xml.count("pointGeometry=\"curve\""), 2);
+}
+
+TEST_F(CodedProject, NamesWithBlanksComeBackFromAnExport)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
+    measure("WALL", 2);
+    ASSERT_FALSE(project.points().RenamePoint("2", "TP 7"));
+    ASSERT_FALSE(project.ExportLandXML(file("office.xml")));
+    const QByteArray xml = read("office.xml");
+    EXPECT_TRUE(xml.contains("name=\"TP_7\"") && xml.contains(">1 TP_7<")) << "blanks part the points of a line";
+
+    LXDocQM back;
+    ASSERT_FALSE(LandXML().Load(file("office.xml"), back));
+    EXPECT_TRUE(back.FindPoint("TP 7"));
+    EXPECT_FALSE(back.FindPoint("TP_7"));
+    QByteArray again;
+    {
+        FStream out(again);
+        back.toXml(out);
+    }
+    EXPECT_TRUE(again.contains("quillmark:points=\"1 TP%207\"")) << again.constData();
 }
 
 TEST_F(CodedProject, ANewRawFileHoldsTheWholeJob)
