@@ -50,7 +50,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     ASSERT_FALSE(HasFailure());
     const ScriptedCaster caster([&stream](ScriptedCaster::Caller &caller) {
         if (caller.readUntil().startsWith("GET / "))
-            caller.send("SOURCETABLE 200 OK\r\n\r\nSTR;HILL;Hill;RTCM 3.0;1005\r\nENDSOURCETABLE\r\n");
+            caller.send("SOURCETABLE 200 OK\r\n\r\nSTR;HILL;Hill;MSM;1005\r\nENDSOURCETABLE\r\n");
         else
             for (caller.send("ICY 200 OK\r\n");
                  caller.send(stream.left(stream.lastIndexOf('\xD3'))) && caller.stay(100);) {

@@ -47,7 +47,10 @@ struct Section : LinkInfoSection {
 
 QString formatted(int format, double value, int decimals) { return CLoadStr(format).arg(value, 0, 'f', decimals); }
 QString unlessZero(int value, const QString &text) { return value ? text : QString(); }
-QString date(const QDateTime &time) { return CSurveyUtility::FormatDate(time); }
+QString date(const QDateTime &time)
+{
+    return time == gpsTimeOrigin ? QString() : CSurveyUtility::FormatDate(time); // the receiver has told none
+}
 QString licenceDate(const QDateTime &time) { return time.date() < QDate(1999, 1, 1) ? QString() : date(time); }
 
 Section linkSection(const G2DataCorrection &correction, const G2DriverState &state)

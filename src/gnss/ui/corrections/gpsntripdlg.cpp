@@ -66,7 +66,8 @@ void CGPSDlgNTRIP::showConfirmation(const G2DataNTRIPMountpoint &entry)
     confirmation->addNote(CLoadStr(text::MountConfirm).arg(m_chosen))->setTextFormat(Qt::PlainText);
     m_format = confirmation->addCombo(CLoadStr(text::LinkFormatLabel));
     ShowChoices(*m_format, m_gnss.Config.FillCorrectionFormats());
-    m_format->SelectByData(entry.FormatCode);
+    // A format that is not known by its name is most likely the one that was chosen for the link.
+    m_format->SelectByData(entry.FormatCode ? entry.FormatCode : m_gnss.Config.Profile.CorrectionMsg);
     confirmation->setShown(m_format, m_format->count() > 1); // a receiver without a choice takes what comes
     m_sendsPosition = confirmation->addCombo(CLoadStr(text::MountSendPosition));
     m_sendsPosition->AddItem(CLoadStr(text::MountYes), 1);
