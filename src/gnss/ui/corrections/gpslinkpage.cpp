@@ -5,6 +5,7 @@
 #include "gnss/ui/corrections/gpsntripdlg.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
+#include "text_gnss.h"
 #include "text_gnss_corrections.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
@@ -124,8 +125,10 @@ bool CPageGPSCfgLnk::chooseMountpoint()
 void CPageGPSCfgLnk::OnOK()
 {
     bool isDone = false;
-    if (!m_page.MaySetUp()) {
+    if (m_page.IsLinkOpen()) {
         CloseLinkIfOpen();
+    } else if (!m_page.MaySetUp()) { // a base that does not know where it stands
+        CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
     } else if (askForPassword() && StartLinkTask()) {
         FillControls();
         isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
