@@ -183,7 +183,8 @@ QString epochRefusal(const G2Data &data, const structToleranceG2 &tolerance, con
         return CLoadStr(text::DilutionUnknown);
     if (!(data.Satellites.PositionDilution() <= tolerance.PDOP))
         return CLoadStr(text::PdopTooHigh);
-    if (!isPreciseEnough(position.Geodetic, tolerance))
+    // With raw data logging alone these limits are neither shown nor meant.
+    if (tolerance.RealTime && !isPreciseEnough(position.Geodetic, tolerance))
         return CLoadStr(text::PrecisionTooPoor);
     if (tolerance.Solution == SOLUTION_SERVICE3 && position.SolutionType == SOLUTION_SERVICE3) {
         const auto &stations = data.LBand.BeamTable[0];

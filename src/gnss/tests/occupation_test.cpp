@@ -216,4 +216,12 @@ TEST(AutoRecord, TakesNoEpochThatAnOccupationRefuses)
         EXPECT_EQ(decision.message, CLoadStr(row.reason));
     }
     EXPECT_TRUE(gate.CheckAutoRecord(epoch(), {.referenceId = 12}, flatGrid).records);
+
+    structToleranceG2 logging = fixedTolerance();
+    logging.RealTime = false; // its limits of precision are not shown
+    gate.ForgetLastPoint();
+    gate.SetAutoRecordParameters(logging, {});
+    G2Data coarse = epoch();
+    coarse.Position.Geodetic.SigmaHeight = 0.9;
+    EXPECT_TRUE(gate.CheckAutoRecord(coarse, {}, flatGrid).records);
 }
