@@ -90,7 +90,7 @@ void CPageGPSCfgTol::store()
     };
     const auto whole = [](const COptionTreeItemEdit *row) {
         const QString text = row->GetEditText().trimmed();
-        return !text.isEmpty() && text[0].isDigit() ? row->GetEditInt() : -1;
+        return !text.isEmpty() && (text[0].isDigit() || text[0] == u'+') ? row->GetEditInt() : -1;
     };
     structToleranceG2 &set = m_page.Set();
     set.Desc = m_description->GetEditText();

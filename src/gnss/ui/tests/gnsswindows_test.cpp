@@ -290,6 +290,8 @@ TEST_F(GnssWindows, EndAnOccupationThatIsCancelledFromOutside)
 TEST_F(GnssWindows, RefuseTolerancesThatNoPositionKeeps)
 {
     Window window;
+    gnss.Config.SetModel(0x80001); // with raw data logging
+    gnss.Config.Profile.Tolerances[1].PostProcess = true;
     CPageGPSCfgTol page(gnss.Config, host.units, 1);
     auto *tree = page.findChild<COptionTree *>();
     const auto enter = [&](int label, const QString &value) {
@@ -309,11 +311,13 @@ TEST_F(GnssWindows, RefuseTolerancesThatNoPositionKeeps)
         EXPECT_EQ(tree->GetSelectedItem()->GetLabelText(), CLoadStr(text::PdopLimit));
         enter(text::PdopLimit, "2.5");
         enter(text::HorizontalLimit, "2cm");
+        enter(text::TimeWith6Satellites, "+7");
         page.okButton()->click();
     });
     EXPECT_EQ(page.DoModal(), CXGDialog::Ok);
     EXPECT_EQ(set.PDOP, 2.5);
     EXPECT_NEAR(set.StdDevHorz, 0.02, 1e-9);
+    EXPECT_EQ(set.PPTime6SV, 7);
 }
 
 TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
