@@ -181,6 +181,8 @@ void GnssMeasure::markStart()
     if (m_isStartMarked || m_isWaitingForName || m_gnss.Settings.GPSPositionTagging)
         return;
     if (m_gnss.DriverState().EventsTakeNames) {
+        if (m_view.isComplete) // the window that stores it already asks for its name
+            return;
         m_isWaitingForName = true;
         emit nameWanted();
         return;
