@@ -192,6 +192,8 @@ TEST_P(InternetReceivers, GetFixedByACaster)
         }
     });
     Crew crew(GetParam());
+    if (GetParam().code == sokkia.code) // its only serial port takes the corrections
+        crew.receiver.with([](ReceiverWorld &world) { world.ownPort = "/dev/blt/a"; });
     crew.profile.CorrectionMsg = 2; // RTCM 3
     crew.profile.InternetMode = SourceNtripClient;
     crew.profile.InternetDataPort = crew.gnss.Config.Model.InternetDataRoutes & 2 ? 0 : 2;

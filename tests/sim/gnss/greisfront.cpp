@@ -146,7 +146,7 @@ QByteArrayList GreisFront::print(const QByteArray &path) const
     const QByteArray mode = m_tree["/par/modem/c/mode"], is = path + '=';
     const QMap<QByteArray, QByteArray> values{{"/par/pwr", "{ext=12.14,bat={a=7.91,b=7.2}}"},
         {"/par/pwr/bat", "{a=7.91,b=7.2}"}, {"/par/opts", "{_GPS={cur=1},_GLO={cur=1,pur=1}}"},
-        {"/par/dev/blk/a", "{size=1048576,free=524288}"}, {"/cur/term", "/dev/ser/a"},
+        {"/par/dev/blk/a", "{size=1048576,free=524288}"}, {"/cur/term", m_world.ownPort},
         {"/cur/log", m_world.loggingFile.isEmpty() ? QByteArray() : QByteArray("/log/" + m_world.loggingFile)},
         {"/par/base/mode", m_sends == WorldFormat::None ? "{rtcm=off}" : "{rtcm=on}"},
         {"/par/pos/pd/ref/pos/geo", "{W84,N51d06m00.000000s,W115d18m00.000000s,+1300.0000}"},

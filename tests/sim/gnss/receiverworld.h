@@ -57,6 +57,7 @@ struct ReceiverWorld {
     std::optional<Broadcast> broadcast; // while it works as a base and its messages are switched on
     QMap<QByteArray, int> files; // bytes by name
     QByteArray loggingFile;
+    QByteArray ownPort = "/dev/ser/a"; // as a GREIS receiver names the one that it is asked on
     QByteArrayList logComments;
 
     // Behind its ports
