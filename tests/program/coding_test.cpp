@@ -151,15 +151,15 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
     const auto measure = [this](double east, double north) {
         hand.at({}).then([=, this] { EXPECT_FALSE(topo.StorePoint({.record = Pnt(east, north)})); });
     };
-    hand.at({}).tap("Figure").at("Figures").tap("New").at("New figure").tap("Code of the figure");
-    hand.at("Codes").row("WALL").tap("Use").at("New figure").see("WALL:1").enter("Name", "Barn").picture("new-figure");
-    hand.tap("Create").at("Figures").row("WALL Barn").tap("Use");
+    hand.at({}).tap("Current line").at("Lines").tap("New").at("New line").tap("Code of the line");
+    hand.at("Codes").row("WALL").tap("Use").at("New line").see("WALL:1").enter("Name", "Barn").picture("new-figure");
+    hand.tap("Create").at("Lines").row("WALL Barn").tap("Use");
     measure(0, 0);
     measure(10, 0);
-    hand.tap("Figure").at("Figures").tap("Close loop").at("Close figure").press(Qt::Key_Return);
-    hand.at("Figures").then([this] { EXPECT_EQ(figures.activeFigure()->status, 0); }).tap("Use");
+    hand.tap("Current line").at("Lines").tap("Close loop").at("Close line").press(Qt::Key_Return);
+    hand.at("Lines").then([this] { EXPECT_EQ(figures.activeFigure()->status, 0); }).tap("Use");
     measure(10, 10);
-    hand.tap("Figure").at("Figures").tap("Close loop").picture("figures").tap("Open only");
+    hand.tap("Current line").at("Lines").tap("Close loop").picture("figures").tap("Open only");
     hand.then([this] { EXPECT_EQ(onTop<GridView>()->model()->rowCount(), 0); }).tap("Cancel");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(topo.selectionMode(), NoLineCommand);
@@ -168,8 +168,8 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
     ASSERT_EQ(figures.GetFigureCount(), 1);
     const figure_rec &wall = *figures.figures().front();
     EXPECT_TRUE(wall.isClosed() && wall.status == 1 && wall.name == "Barn" && wall.vertices.size() == 4);
-    hand.at({}).tap("Figure").at("Figures").row("WALL Barn").tap("Reopen").tap("Finish").tap("Delete");
-    hand.at("Delete figure").tap("Delete").at("Figures").tap("Cancel");
+    hand.at({}).tap("Current line").at("Lines").row("WALL Barn").tap("Reopen").tap("Finish").tap("Delete");
+    hand.at("Delete line").tap("Delete").at("Lines").tap("Cancel");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(figures.GetFigureCount(), 0);
 }
@@ -295,7 +295,7 @@ TEST_P(Codes, TheConversionOfOlderFiguresIsShownAndCanBeCancelled)
     watcher.cancels = false;
     program.reopenProject();
     watcher.titles.removeAll(CLoadStr(text::OpeningProject)); // on a slow machine
-    EXPECT_EQ(watcher.titles, QStringList({"Older figures", "Older figures", "Saving the figures"}));
+    EXPECT_EQ(watcher.titles, QStringList({"Older lines", "Older lines", "Saving the lines"}));
     EXPECT_EQ(figures.GetFigureCount(), 1);
     EXPECT_FALSE(bench.frame.findChild<CProgressWnd *>());
 }

@@ -102,7 +102,7 @@ TEST(OlderElementSize, IsRepairedWithoutLosingAField)
 
 TEST_F(OlderFigures, ACancelledConversionLeavesNothingAndIsDoneNextTime)
 {
-    for (const char *stage : {"Older figures", "Saving the figures"}) {
+    for (const char *stage : {"Older lines", "Saving the lines"}) {
         int last = 0;
         figures.showProgress = [&](const QString &title, int percent) {
             last = percent;

@@ -139,7 +139,7 @@ TEST_F(CodedProject, ADamagedVertexPartsItsLine)
     QByteArray bytes = read("Job7_figures.dbf");
     write("Job7_figures.dbf", bytes.replace("  3 0", " x3 0"));
 
-    surveyor.review = [this](ProjectFiles &) { surveyor.refuses = "figure table"; };
+    surveyor.review = [this](ProjectFiles &) { surveyor.refuses = "line table"; };
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     surveyor.told.clear();
     coding.topo().SetSelectionMode(DrawLine);

@@ -92,7 +92,7 @@ void tuesdayAfternoon(Crew &crew)
     SurveyorHand &hand = crew.hand;
     crew.openProject();
     crew.connectRover();
-    hand.tap("Figure").at("Figures").row("KERB").tap("Use");
+    hand.tap("Current line").at("Lines").row("KERB").tap("Use");
     for (const Mark &mark : std::span(marks::kerb).last(2)) {
         measureKerb(crew, mark);
         crew.store(mark, "KERB");
@@ -100,7 +100,7 @@ void tuesdayAfternoon(Crew &crew)
     hand.tap("Join by a line");
     makeLineCode(crew, "TOE");
     measure(crew, marks::toe, "TOE");
-    hand.tap("Figure").at("Figures").row("TOE").tap("Close loop").tap("Cancel");
+    hand.tap("Current line").at("Lines").row("TOE").tap("Close loop").tap("Cancel");
     crew.chooseCode("NAIL");
     measure(crew, marks::nails, "NAIL");
     hand.picture("week-tuesday");
