@@ -27,6 +27,8 @@ public:
     bool hasSystem() const { return !GetProjectSystem().systemKey.isEmpty(); }
     /// The system in force, without the local transformation; null when there is none.
     std::shared_ptr<const ProjectConverter> converter() const { return m_positions.Converter(); }
+    /// The coordinates grow towards south and west. Without a system only the surveyor knows, and turned the map.
+    bool countsSouthwards() const { return converter() ? m_positions.SouthOriented() : GetMapRotation() != 0; }
     /// For converting many positions, on any thread.
     ProjectPositions positions() const;
     /// Before a GNSS position is relied on.

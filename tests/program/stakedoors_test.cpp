@@ -3,6 +3,7 @@
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
+#include "shell/ui/programmaphost.h"
 #include "shell/ui/subjects/settingsdlg.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
@@ -86,7 +87,10 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
         bench.coordSys.SetProjectSystem({system, "Ellipsoidal", {}});
         EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
     };
+    bench.coordSys.SetMapRotation(180);
+    EXPECT_TRUE(bench.mapHost.SouthOriented()) << "without a system the surveyor says so by turning the map";
     work("UTM84-11N", 180); // the map is still turned for another project
+    EXPECT_FALSE(bench.mapHost.SouthOriented());
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
     measureAt(rod);
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).then([&] { work("HART94.LO29", 0); });

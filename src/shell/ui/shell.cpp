@@ -112,7 +112,7 @@ void Shell::connectMap()
 {
     m_mapHost.setDocument(&m_project.design());
     m_mapHost.setJob(&m_project.job());
-    m_mapHost.isSouthOriented = [this] { return m_positions.SouthOriented(); };
+    m_mapHost.isSouthOriented = [this] { return m_coordSys.countsSouthwards(); };
     m_mapHost.choose = [this](const QStringList &titleAndEntries, const QPointF &at) {
         const QPoint place = m_mapWidget->mapToGlobal(at.toPoint());
         CMenuPopup menu;

@@ -6,6 +6,7 @@
 #include "job/reduction.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/quillmarkview.h"
@@ -364,9 +365,7 @@ void CStakeBar::UpdateReadout()
         .display = StakeDisplay(m_displays->GetSelectedData()),
         .reference = m_rules.reference.mode,
         .tolerance = GetTolerance(),
-        // Without a system only the surveyor knows, and turned the map.
-        .countsSouthwards = m_bench.positions.Converter() ? m_bench.positions.SouthOriented()
-                                                          : m_bench.settings->display.mapRotation != 0,
+        .countsSouthwards = m_bench.coordSys.countsSouthwards(),
         .designAngle = GetTurnTarget().value_or(Shot()).horizontal,
         .measuredAngle = m_circle,
         .angleTolerance = telescope ? telescope->angleTolerance() : 0};
