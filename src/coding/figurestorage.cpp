@@ -296,6 +296,8 @@ void CFigures::matchPointGeometry()
     std::vector<char> uses; // by the points' identifiers
     for (const auto &figure : m_figures) {
         for (const FigureVertex &vertex : figure->vertices) {
+            if (isAboutCentre(vertex.kind))
+                continue; // the line does not run through it
             const auto id = static_cast<std::size_t>(vertex.point.id);
             if (uses.size() <= id)
                 uses.resize(2 * id + 1);

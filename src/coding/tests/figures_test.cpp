@@ -393,6 +393,10 @@ TEST_F(Figures, ChainsRunAlongArcsAndNotThroughTheirCentres)
     for (const char *part : {"name=\"ARC1-2\" pointGeometry=\"curve\">7.07106781186", "name=\"ARC2-2\"",
              ">-7.07106781186", ">S ARC1-2 E<", ">S ARC2-2 E<", ">E<"})
         EXPECT_TRUE(xml.contains(part)) << part << " in " << xml.constData();
+
+    draw("S-M-E");
+    figures.matchPointGeometry();
+    EXPECT_EQ(points.FindPoint("M")->getPointGeometry(), EnumPointGeometryType::point) << "a corner of the last line";
 }
 
 TEST_F(Figures, PointsThatComeLaterFindTheirLines)
