@@ -16,6 +16,7 @@
 #include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
+#include "shell/ui/mainframe.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/workbench.h"
 #include "text_coordsys.h"
@@ -23,6 +24,7 @@
 #include "text_gnss_base.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/kitservices.h"
 
 GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
@@ -96,8 +98,9 @@ void GnssTools::watchReceiver()
     });
     connect(&m_gnss, &G2::panned, this,
         [&map = m_bench.map](const PntXYZ &place) { map.SetCamera(centredOn(map.GetCamera(), place)); });
-    connect(&m_gnss, &G2::recordingHeld, this, [](const QString &reason) {
-        PassingNotice::say(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);
+    connect(&m_gnss, &G2::recordingHeld, this, [&frame = m_bench.frame](const QString &reason) {
+        if (!frame.pages().top()) // it comes each second, and would cover the page's title
+            PassingNotice::say(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);
     });
     connect(&m_gnss, &G2::trackCleared, &m_tools, &InstrumentTools::clearTrack);
 }
