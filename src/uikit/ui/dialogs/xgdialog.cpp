@@ -358,12 +358,15 @@ bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
             ToggleInputPanel();
         return true;
     }
+    // The keys stand for the buttons: what is greyed out cannot be pressed by a key either.
     if (services.FindShortcut(KeyId::Accept, key->key())) {
-        OnOK();
+        if (m_first->isEnabled())
+            OnOK();
         return true;
     }
     if (services.FindShortcut(KeyId::Cancel, key->key())) {
-        OnCancel();
+        if (m_second->isEnabled())
+            OnCancel();
         return true;
     }
     if ((key->key() == Qt::Key_F1 || key->key() == Qt::Key_Help) && !m_helpPage.isEmpty()) {

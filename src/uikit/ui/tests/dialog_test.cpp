@@ -136,6 +136,11 @@ TEST_F(Dialog, KeysOfTheSurveyorAcceptAndCancelWhateverHasTheFocus)
         whileShown({[key = key, &dialog] {
             press(Qt::Key_Escape);
             EXPECT_TRUE(dialog.isVisible());
+            CBtn *button = key == Qt::Key_F5 ? dialog.okButton() : dialog.cancelButton();
+            button->setEnabled(false);
+            press(key);
+            EXPECT_TRUE(dialog.isVisible()) << "a key does no more than its button";
+            button->setEnabled(true);
             press(key);
         }});
         EXPECT_EQ(dialog.DoModal(), result);
