@@ -93,6 +93,7 @@ std::optional<double> CParseEngine::ParseDirection(const QString &text, QString 
 {
     m_input = input != 0 ? input : m_utility.GetAngleUnits();
     m_output = output != 0 ? output : unit::Degrees;
+    m_isPlainAngle = azimuthOnly;
     return Evaluate(
         quadrantNumbers && !azimuthOnly ? Bearing : Direction, text, error, pointsAllowed, arithmeticAllowed);
 }
@@ -156,11 +157,11 @@ std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) c
     return std::nullopt;
 }
 
-/// N45E points north-east in every project, so where azimuths count from south it is 225.
+/// N45E points north-east in every project, so where azimuths count from south it is 225; as an angle it stays 45.
 std::optional<double> CParseEngine::readAzimuth(QStringView text) const
 {
     const bool isOnEarth = m_input == unit::Latitude || m_input == unit::Longitude;
-    if (isOnEarth || m_utility.GetDirectionType() != SouthAzimuth || !namesCompassDirection(text))
+    if (m_isPlainAngle || isOnEarth || m_utility.GetDirectionType() != SouthAzimuth || !namesCompassDirection(text))
         return readAngle(text, m_input, m_output);
     const auto fromNorth = readAngle(text, m_input, unit::Degrees);
     if (!fromNorth)

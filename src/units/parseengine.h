@@ -70,6 +70,7 @@ private:
     const CSurveyUtility &m_utility;
     const SurveyContext *m_points; // borrowed; null when there is no project
     Mode m_mode = Direction;
+    bool m_isPlainAngle = false;
     int m_input = 0;
     int m_output = 0;
 };

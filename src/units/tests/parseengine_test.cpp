@@ -214,6 +214,7 @@ TEST_F(TypedText, CompassLettersCountFromSouthWhereNumbersDo)
 {
     utility.SetDirectionType(SouthAzimuth);
     directions({{"N45E", 225}, {"s", 0}, {"w", 90}, {"N45E+10", 235}, {"45", 45}, {"12..17", 270}});
+    EXPECT_EQ(utility.RecallDirection("N45E", 0, 0, false, nullptr, true, true, true), 45) << "of a map projection";
 }
 
 TEST_F(TypedText, UnitsAsTheCalculatorWritesThem)
