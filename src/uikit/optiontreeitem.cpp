@@ -161,7 +161,7 @@ void COptionTreeItemEdit::SetEditText(const QString &text)
 
 template <class Number> static Number leadingNumber(const QString &text)
 {
-    QByteArray bytes = text.trimmed().toLatin1();
+    QByteArray bytes = text.trimmed().replace(u',', u'.').toLatin1(); // a decimal comma
     if (bytes.startsWith('+'))
         bytes.remove(0, 1);
     Number value = 0;

@@ -81,7 +81,8 @@ void CSurveyUtility::SetElevationCoordinate(double value, double &elevation) con
 
 double CSurveyUtility::TextToDouble(const QString &text)
 {
-    const QByteArray number = text.trimmed().toLatin1();
+    // Many write 2,5 for 2.5; cut off at the comma it would be a 2 that nobody typed.
+    const QByteArray number = text.trimmed().replace(u',', u'.').toLatin1();
     // The longest piece that reads as one number: "1-2" is 1 and "12.5m" is 12.5.
     qsizetype end = 0;
     if (end < number.size() && (number[end] == '-' || number[end] == '+'))

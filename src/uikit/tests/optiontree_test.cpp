@@ -47,6 +47,7 @@ TEST(OptionTree, EditsReadTheNumberThatTheirTextBeginsWith)
         long whole;
     } rows[] = {
         {"12.5", 12.5, 12},
+        {"2,5", 2.5, 2},
         {" +3", 3, 3},
         {"-4 m", -4, -4},
         {"abc", 0, 0},

@@ -222,6 +222,7 @@ TEST(Helpers, ReadAndWritePlainTexts)
 {
     EXPECT_EQ(CSurveyUtility::TextToDouble("  12.5m"), 12.5);
     EXPECT_EQ(CSurveyUtility::TextToDouble("1-2"), 1);
+    EXPECT_EQ(CSurveyUtility::TextToDouble("2,5"), 2.5);
     EXPECT_EQ(CSurveyUtility::TextToDouble("-.5"), -0.5);
     EXPECT_FALSE(isDefined(CSurveyUtility::TextToDouble("abc")));
     EXPECT_FALSE(isDefined(CSurveyUtility::TextToDouble("-.")));

@@ -68,7 +68,7 @@ void CGPSDlgGlonassBias::OnKillfocusBias()
 /// An empty field is 0; what is no number leaves the value as it was.
 bool CGPSDlgGlonassBias::takeBias()
 {
-    const QString typed = m_bias->text().trimmed().replace(u',', u'.');
+    const QString typed = m_bias->text().trimmed();
     const double value = typed.isEmpty() ? 0 : CSurveyUtility::TextToDouble(typed);
     if (std::isnan(value))
         return false;
