@@ -80,12 +80,12 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
 {
     constexpr int blue = 5, filledCircle = 5;
     hand.at({}).tap("Code").at("Codes").type("tree").tap("New").at("New code").press(Qt::Key_Return);
-    hand.at("Code TREE").tap("Cancel").at("Codes").tap("New").at("New code").press(Qt::Key_Return);
-    hand.at("Code TREE").enter("Description", "Oak, 12\" round").enter("Symbol size", "10").tap("Save");
-    hand.at("Code TREE").see("up to 9.99").press(Qt::Key_Return).enter("Symbol size", "3");
+    hand.at("Code").tap("Cancel").at("Codes").tap("New").at("New code").press(Qt::Key_Return);
+    hand.at("Code").enter("Description", "Oak, 12\" round").enter("Symbol size", "10").tap("Save");
+    hand.at("Code").see("up to 9.99").press(Qt::Key_Return).enter("Symbol size", "3");
     pick("Symbol", filledCircle);
-    hand.at("Code TREE").picture("code-style").tap("Save").at("Codes").tap("New").at("New code").type("kerb");
-    hand.press(Qt::Key_Return).at("Code KERB").tap("Join points to lines").tap("Save");
+    hand.at("Code").picture("code-style").tap("Save").at("Codes").tap("New").at("New code").type("kerb");
+    hand.press(Qt::Key_Return).at("Code").tap("Join points to lines").tap("Save");
     hand.at("Codes").picture("codes").tap("Use").at({}).then([this] {
         for (int i = 0; i < 3; ++i)
             EXPECT_FALSE(topo.StorePoint({.record = Pnt(1000 + 10 * i, 2000 + 5 * i * i)}));
@@ -93,9 +93,9 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
         bench.view.ZoomExtents();
         EXPECT_EQ(pixelsOnMap(Qt::blue), 0);
     });
-    hand.tap("Code").at("Codes").row("TREE").tap("Edit").at("Code TREE");
+    hand.tap("Code").at("Codes").row("TREE").tap("Edit").at("Code");
     pick("Point colour", blue);
-    hand.at("Code TREE").tap("Cancel").at("Codes").tap("Cancel");
+    hand.at("Code").tap("Cancel").at("Codes").tap("Cancel");
     hand.at({}).until("a blue tree", [this] { return pixelsOnMap(Qt::blue) > 100; }).picture("coded-map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(topo.code(), "KERB");

@@ -122,7 +122,8 @@ PictureButton *CDlgAutomapAttr::addPicker(Picker picker)
 int CDlgAutomapAttr::DoModalForCode(AutomapObjectQM &entry)
 {
     m_entry = &entry;
-    SetTitle(CLoadStr(text::CodeStyleTitle) + entry.getName());
+    SetTitle(CLoadStr(text::CodeStyleTitle));
+    SetSubtitle(entry.getName());
     LoadFields();
     return DoModal();
 }

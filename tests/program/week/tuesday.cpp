@@ -51,7 +51,7 @@ void fitToControl(Crew &crew)
 void makeLineCode(Crew &crew, const QString &code)
 {
     crew.hand.at({}).tap("Code").at("Codes").type(code).tap("New").at("New code").press(Qt::Key_Return);
-    crew.hand.at("Code " + code).tap("Join points to lines").tap("Save").at("Codes").tap("Use");
+    crew.hand.at("Code").tap("Join points to lines").tap("Save").at("Codes").tap("Use");
 }
 
 /// Up to the point dialog. The kerb is 0.11 high at 101, 0.12 at 102, and so on.
