@@ -45,7 +45,8 @@ bool SlopeStake::computeCatch(const PntXYZ &position)
     const double fill = meetingDistance(m_hinge.z, -m_fillSlope, last, m_last.z, groundSlope);
     if (!isDefined(cut) && !isDefined(fill))
         return false;
-    m_usesCut = isDefined(cut);
+    // Of two slopes that meet the ground the nearer one is built: the other runs on through the air or the ground.
+    m_usesCut = isDefined(cut) && !(fill < cut);
     m_catch = traversed(m_hinge, m_azimuth, m_usesCut ? cut : fill, m_scale);
     m_catch.z = m_hinge.z + (m_usesCut ? cut * m_cutSlope : -fill * m_fillSlope);
     return true;

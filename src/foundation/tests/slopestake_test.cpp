@@ -42,6 +42,15 @@ TEST(SlopeStaking, GroundIsTheLineThroughTwoPositions)
     EXPECT_TRUE(stake.slopestk_pnt({10.2, 0, 90})) << "too near to count";
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 6, 1e-9);
     EXPECT_FALSE(stake.slopestk_pnt({12, 0})) << "no elevation, no catch point";
+
+    // A bank steeper than the cut slope that begins below the hinge: ground 97 + d meets both slopes.
+    stake.slopestk_done();
+    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
+    stake.slopestk_pnt({10, 0, 107});
+    EXPECT_TRUE(stake.slopestk_pnt({4, 0, 101}));
+    EXPECT_FALSE(stake.slopestk_getUsingCutSlope());
+    EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 2, 1e-9);
+    EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->z, 99, 1e-9);
 }
 
 TEST(Splines, StepAcrossASpan)
