@@ -24,8 +24,6 @@ public:
     /// The azimuth at the top of the map when no tool has turned it.
     virtual double GetMapRotation() const { return 0; }
     virtual InstrumentKind GetInstrumentKind() const { return InstrumentKind::None; }
-    /// False for a total station without motors: it reports each move at once.
-    virtual bool CanTurn() const { return true; }
     virtual std::optional<PntXYZ> GetOccupiedPoint() const { return std::nullopt; }
     /// The coordinate system counts towards south, so that headings are the other way round.
     virtual bool SouthOriented() const { return false; }

@@ -67,7 +67,7 @@ void NDCView::SetCamera(const Camera &camera)
     if (camera == m_camera)
         return;
     m_camera = camera;
-    emit cameraChanged();
+    UpdateSafe(); // a tap must never fall on a picture that an earlier camera made
 }
 
 void NDCView::PushCameraHistory(int push)
@@ -262,34 +262,15 @@ void NDCView::SetTitle(const QString &title, int mode)
 
 void NDCView::UpdatePositionMarker(double northing, double easting, double elevation, double speed, double heading)
 {
-    const InstrumentKind kind = m_host.GetInstrumentKind();
-    using enum InstrumentKind;
-    const bool reportsAll
-        = kind == SimulatedTotalStation || ((kind == TotalStation || kind == DistanceMeter) && !m_host.CanTurn());
-    const PntXYZ place{easting, northing, elevation};
-    const auto isSame = [](double a, double b) { return std::abs(a - b) <= 0.001 || (std::isnan(a) && std::isnan(b)); };
-    const bool stands
-        = isSame(place.x, m_lastPlace.x) && isSame(place.y, m_lastPlace.y) && isSame(place.z, m_lastPlace.z);
-    m_lastPlace = place;
-    if (m_position && !reportsAll && stands && !m_forcePosition)
-        return;
-    m_forcePosition = false;
-    emit positionMoved(northing, easting, elevation, speed, heading);
-    updateArrow({place, speed, heading});
-}
-
-void NDCView::updateArrow(const Position &position)
-{
+    const Position position{{easting, northing, elevation}, speed, heading};
     if (!crds_xyDefined(position.place))
         return;
-    if (m_position) {
-        const double tolerance = 0.01 * std::min(m_camera.width, m_camera.height);
-        if (std::abs(position.place.x - m_position->place.x) < tolerance
-            && std::abs(position.place.y - m_position->place.y) < tolerance && position.speed < 0.1
-            && m_position->speed < 0.1)
-            return;
-    }
-    m_position = position;
+    // Also when it is not worth a redraw now: the next one may come from nearer.
+    const bool wasShown = std::exchange(m_position, position).has_value();
+    const double tolerance = 0.01 * std::min(m_camera.width, m_camera.height);
+    if (wasShown && std::abs(position.place.x - m_painted.place.x) < tolerance
+        && std::abs(position.place.y - m_painted.place.y) < tolerance && speed < 0.1 && m_painted.speed < 0.1)
+        return;
     follow();
     UpdateSafe();
 }

@@ -90,8 +90,6 @@ public:
     void UpdatePositionMarker(double northing, double easting, double elevation, double speed, double heading);
     /// In the project's unit; undefined for none.
     void SetPositionAccuracy(double accuracy) { m_accuracy = accuracy; }
-    /// The next position is drawn even when it is the same.
-    void ForcePositionRedraw() { m_forcePosition = true; }
     /// The position stays in the middle of the window.
     void SetFollowing(bool follows);
     bool IsFollowing() const { return m_follows; }
@@ -135,11 +133,8 @@ public:
 
 signals:
     void redrawNeeded();
-    void cameraChanged();
     /// The surveyor has dragged the map somewhere else.
     void draggedByHand();
-    /// For navigation in stake-out; not sent for moves that do not count.
-    void positionMoved(double northing, double easting, double elevation, double speed, double heading);
 
 private:
     struct Position {
@@ -154,7 +149,6 @@ private:
     void turnCamera();
     void letSelect(scene::Kinds kinds, bool on);
     void follow();
-    void updateArrow(const Position &position);
     QList<QRectF> overlayAreas(const scene::View &view) const;
     std::pair<double, double> overlayMargins() const;
     double scaleBarPixels(const scene::View &view) const;
@@ -183,10 +177,9 @@ private:
     bool m_showsScaleBar = true;
     bool m_markersSelectable = true, m_linesSelectable = true;
 
-    std::optional<Position> m_position; // as drawn; none while hidden
-    PntXYZ m_lastPlace; // as last reported
+    std::optional<Position> m_position; // none while hidden
+    Position m_painted; // where the marker was when the map was last painted
     double m_accuracy = undefined;
-    bool m_forcePosition = false;
     bool m_follows = false;
 
     std::atomic<bool> m_isRedrawAsked = false;

@@ -108,6 +108,7 @@ static double onScreen(const View &view, const PntXYZ &from, double azimuth)
 
 void NDCView::paintPosition(QPainter &painter, const View &view)
 {
+    m_painted = m_position.value_or(Position());
     if (!m_position || !view.isBefore(view.seen(scenePoint(m_position->place))))
         return;
     const QPointF at = view.toPixel(scenePoint(m_position->place));

@@ -20,7 +20,6 @@ namespace {
 
 struct Program : MapHost, MapPicks {
     InstrumentKind instrument = InstrumentKind::GnssRover;
-    bool canTurn = true;
     std::optional<PntXYZ> station;
     std::optional<Box> layers;
     int bar = 0;
@@ -38,7 +37,6 @@ struct Program : MapHost, MapPicks {
         return {};
     }
     InstrumentKind GetInstrumentKind() const override { return instrument; }
-    bool CanTurn() const override { return canTurn; }
     std::optional<PntXYZ> GetOccupiedPoint() const override { return station; }
     std::optional<Box> RefreshLayers() override { return layers; }
     Object *FindPointByMarker(Object &, Key marker) override { return points.value(marker); }
@@ -118,10 +116,13 @@ TEST_F(Map, RedrawsOnceHoweverManyAsk)
         view.UpdateSafe();
     settle();
     EXPECT_EQ(redraws, 1);
+    view.SetCamera(view.GetCamera().moved({10, 0, 0}));
+    settle();
+    EXPECT_EQ(redraws, 2) << "what is seen is where a tap falls";
     model.redrawSwitch().set(false);
     view.UpdateSafe();
     settle();
-    EXPECT_EQ(redraws, 1) << "no project is open";
+    EXPECT_EQ(redraws, 2) << "no project is open";
 }
 
 TEST_F(Map, FitsToBackgroundLayersBeforeTheDrawing)
@@ -257,35 +258,30 @@ TEST_F(Map, ShowsAScaleOnlyFromAbove)
     EXPECT_EQ(view.GetScaleText(), "40m");
 }
 
-TEST_F(Map, TellsOfMovesThatCount)
+TEST_F(Map, FollowsThePoleAndRestsWhileItStands)
 {
-    view.FitBox(0, 100, 0, 100, 0, false);
-    int moves = 0;
-    QObject::connect(&view, &NDCView::positionMoved, [&] { ++moves; });
-    const auto after = [&](double northing) {
-        view.UpdatePositionMarker(northing, 20, 30, 0.05, 0);
-        return std::exchange(moves, 0);
+    QImage image(800, 500, QImage::Format_RGB32);
+    const auto redrawsAfter = [&](double easting, double speed) {
+        settle();
+        QPainter painter(&image);
+        view.Paint(painter);
+        redraws = 0;
+        view.UpdatePositionMarker(500, easting, 30, speed, 0);
+        settle();
+        return redraws;
     };
-    EXPECT_EQ(after(10), 1);
-    EXPECT_EQ(after(10.0005), 0);
-    EXPECT_EQ(after(10.01), 1);
-    view.ForcePositionRedraw();
-    EXPECT_EQ(after(10.01), 1);
-    program.instrument = InstrumentKind::SimulatedTotalStation;
-    EXPECT_EQ(after(10.01), 1);
     program.instrument = InstrumentKind::TotalStation;
-    EXPECT_EQ(after(10.01), 0);
-    program.canTurn = false;
-    EXPECT_EQ(after(10.01), 1) << "a station without motors reports each move at once";
+    view.FitBox(0, 1600, 0, 1000, 0, false);
+    EXPECT_EQ(redrawsAfter(500, 0), 1);
+    EXPECT_EQ(redrawsAfter(508, 0), 0) << "less than a hundredth of the field while standing";
+    EXPECT_EQ(redrawsAfter(508, 0.2), 1);
+    EXPECT_EQ(redrawsAfter(508, 0), 1) << "it has stopped";
+    EXPECT_EQ(redrawsAfter(500, 0), 0);
 
-    settle();
-    redraws = 0;
-    after(10.4);
-    settle();
-    EXPECT_EQ(redraws, 0) << "less than a hundredth of the field while standing";
-    view.UpdatePositionMarker(10.4, 20, 30, 0.2, 0);
-    settle();
-    EXPECT_EQ(redraws, 1);
+    view.FitBox(460, 540, 475, 525, 0, false); // nearer, with the pole where it was last
+    QPainter painter(&image);
+    view.Paint(painter);
+    EXPECT_EQ(image.pixelColor(400, 250), view.GetTheme().accent);
     EXPECT_TRUE(view.HideDirectionArrow());
     EXPECT_FALSE(view.HideDirectionArrow());
 }
