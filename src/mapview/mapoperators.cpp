@@ -24,6 +24,11 @@ int NDCOperator::OnLButtonUp(const MapTouch &)
     return Done;
 }
 
+bool NDCOperator::isTap(const MapTouch &touch) const
+{
+    return QLineF(m_start, touch.pixel).length() <= MapTouch::wobble;
+}
+
 QPointF NDCOperator::window(const QPointF &pixel) const
 {
     const QSizeF size = m_view.view().size();
@@ -175,7 +180,7 @@ int NDCOpCameraZoomBox::OnLButtonUp(const MapTouch &touch)
         return NotUsed;
     m_isStarted = false;
     m_view.UpdateSafe();
-    if (touch.pixel == m_start)
+    if (isTap(touch))
         return Cancelled;
     const QRectF area = QRectF(m_start, touch.pixel).normalized();
     const View view = m_view.view();
@@ -243,7 +248,7 @@ NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType)
 
 int NDCOpSelectAperture::OnLButtonDownAndMove(const MapTouch &touch)
 {
-    if (m_isStarted && !m_drag.IsStarted() && QLineF(m_start, touch.pixel).length() > MapTouch::wobble)
+    if (m_isStarted && !m_drag.IsStarted() && !isTap(touch))
         m_drag.OnLButtonDown({m_start});
     return m_drag.OnLButtonDownAndMove(touch);
 }
@@ -372,8 +377,8 @@ int NDCOpSelectArea::OnLButtonUp(const MapTouch &touch)
     if (!touch.isControlHeld && !touch.isShiftHeld)
         m_selection.clear();
     const NDCModel &model = m_view.model();
-    const auto hits = touch.pixel == m_start
-        ? m_view.Select(touch.pixel)
+    const auto hits = isTap(touch)
+        ? m_view.Select(m_start)
         : pickArea(model.scene(), model.SceneKey(), m_view.view(), QRectF(m_start, touch.pixel).normalized());
     for (const Hit &hit : hits) {
         if (std::find(m_selection.begin(), m_selection.end(), hit.item) != m_selection.end())

@@ -28,6 +28,8 @@ public:
     bool IsStarted() const { return m_isStarted; }
 
 protected:
+    /// The finger is still where it came down, as far as a finger can be.
+    bool isTap(const MapTouch &touch) const;
     /// -1 to 1 from the lower left to the upper right corner.
     QPointF window(const QPointF &pixel) const;
     void paintRectangle(QPainter &painter, const QPointF &corner, const QPointF &opposite) const;

@@ -367,6 +367,8 @@ TEST_F(Map, ZoomWindowNeedsSomethingInIt)
     NDCOpCameraZoomBox box(view);
     box.OnLButtonDown({QPointF(10, 10)});
     EXPECT_EQ(box.OnLButtonUp({QPointF(10, 10)}), NDCOperator::Cancelled);
+    box.OnLButtonDown({QPointF(198, 248)});
+    EXPECT_EQ(box.OnLButtonUp({QPointF(202, 252)}), NDCOperator::Cancelled) << "a finger never lies quite still";
     drag(box, {500, 100}, {700, 200});
     EXPECT_EQ(view.GetCamera(), before) << "nothing there";
     drag(box, {100, 200}, {260, 300});
@@ -471,4 +473,8 @@ TEST_F(Map, PicksAllPointsInAWindow)
     area.OnLButtonUp({QPointF(300, 450), true});
     EXPECT_EQ(area.selection().size(), 2u) << "with shift they are only marked";
     EXPECT_EQ(program.told.size(), 4);
+
+    program.told.clear();
+    drag(area, {695, 95}, {697, 96});
+    EXPECT_EQ(program.told, (QStringList{"picked 3", "end"})) << "a tap beside it";
 }
