@@ -1,5 +1,6 @@
 #include "uikit/ui/dialogs/filebrowse.h"
 
+#include "foundation/files/filetext.h"
 #include "text_uikit.h"
 #include "uikit/filechoice.h"
 #include "uikit/filemodel.h"
@@ -235,7 +236,7 @@ void CFileBrowseQM::viewFile()
         CPrompt(title()).ShowMessage(CLoadStr(text::FileNotReadable).arg(m_name));
         return;
     }
-    TextPage(CLoadStr(text::FileContents), QString::fromUtf8(file.readAll()), this).DoModal();
+    TextPage(CLoadStr(text::FileContents), textFromFile(file.readAll()), this).DoModal();
 }
 
 QString CFileBrowse::GetFileExt() const

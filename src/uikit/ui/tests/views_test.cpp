@@ -16,6 +16,7 @@
 
 #include <QDir>
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QToolButton>
@@ -226,6 +227,29 @@ TEST_F(Views, FilesAreOpenedSavedAndProtected)
     EXPECT_EQ(save("p00001", CFileBrowse::MayReplace, {first}), "p00001.csv csv");
     EXPECT_EQ(save("p00001", CFileBrowse::MayReplace, {second, second}), "cancelled");
     EXPECT_EQ(save("Mill Lane.", CFileBrowse::MayReplace, {}), "Mill Lane. ");
+}
+
+TEST_F(Views, AFileOfAnOlderDeviceIsReadBeforeItIsOpened)
+{
+    QTemporaryDir folder;
+    QFile file(folder.filePath("old.csv"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("1,M\xFChle\r\n");
+    file.close();
+    CFileBrowseQM browser;
+    browser.SetOptions(CFileBrowse::Open | CFileBrowse::CanView);
+    browser.SetStartFolder(folder.path());
+    whileShown({[&] {
+                    tapAt(*browser.files(), browser.files()->model()->index(0, 0));
+                    tap(browser.extraButton());
+                },
+        [&] {
+            const auto *lines = stack.top()->findChild<QPlainTextEdit *>();
+            EXPECT_TRUE(lines && lines->toPlainText().startsWith(QStringLiteral("1,Mühle")));
+            tap(stack.top()->cancelButton());
+        },
+        [&] { tap(browser.cancelButton()); }});
+    EXPECT_EQ(browser.DoModal(), CXGDialog::Cancel);
 }
 
 TEST_F(Views, IconsAndBuffersKeepTheirColours)
