@@ -6,6 +6,7 @@
 #include "units/surveyutility.h"
 #include "units/typedvalues.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 
 namespace {
@@ -61,6 +62,13 @@ double computed(double a, char16_t operation, double b)
     }
 }
 
+/// 5'-6" is 5.5 feet to many surveyors and 4.5 by arithmetic. With blanks around the dash it is plainly a difference.
+bool joinsInchesByDash(const QString &text)
+{
+    static const QRegularExpression dash(QStringLiteral("'-[0-9.]"));
+    return text.contains(dash);
+}
+
 std::optional<std::size_t> firstUnresolved(const CParseChain &chain)
 {
     const auto word = std::find_if(
@@ -111,7 +119,7 @@ std::optional<double> CParseEngine::Evaluate(
 {
     m_mode = mode;
     auto value = readValue(text);
-    if (!value)
+    if (!value && !(mode == Distance && joinsInchesByDash(text)))
         value = search(text, pointsAllowed, arithmeticAllowed);
     if (!value && error) {
         *error = mode == Bearing ? CLoadStr(text::BearingNotRead).arg(text)
