@@ -36,6 +36,14 @@ constexpr Source sources[] = {
     {CEditEx::SeedPoint, text::FetchSeedPoint},
     {CEditEx::FromInstrument, text::FetchFromInstrument},
 };
+
+/// Puts the text in as if it were typed, so that whoever listens takes it.
+void enter(QLineEdit *edit, const QString &text)
+{
+    edit->setText(text);
+    edit->setModified(true);
+    emit edit->textEdited(text);
+}
 } // namespace
 
 CEditEx::CEditEx(QWidget *parent) : QLineEdit(parent) { }
@@ -132,7 +140,7 @@ void CEditEx::focusOutEvent(QFocusEvent *event)
     if (m_isReadingPending && event->reason() != Qt::PopupFocusReason
         && event->reason() != Qt::ActiveWindowFocusReason) {
         cancelReading();
-        clear();
+        enter(this, {});
     }
     QLineEdit::focusOutEvent(event);
 }
@@ -207,7 +215,7 @@ void CEditEx::RunMode(int mode)
     } else if (mode == NewPoint) {
         fetched = services.EnterNewPoint(text());
     } else if (mode == SeedPoint) {
-        setText(m_seedPoint);
+        enter(this, m_seedPoint);
     } else if (mode == FromInstrument) {
         setText(services.GetInstrumentWaitText());
         setFocus();
@@ -221,7 +229,7 @@ void CEditEx::RunMode(int mode)
             CKeyPadDlg::typeInto(this);
     } else {
         cancelReading();
-        clear();
+        enter(this, {});
     }
     if (!self)
         return; // its dialog was closed meanwhile
@@ -242,9 +250,7 @@ PageStack *CEditEx::stackToStepAside() const
 void CEditEx::take(const QString &text)
 {
     setFocus();
-    setText(text);
-    setModified(true);
-    emit textEdited(text);
+    enter(this, text);
     if (m_movesOn)
         moveOn();
 }
@@ -267,9 +273,7 @@ void CEditEx::ModeReturn(const QString &text, double value)
     if (m_lastMode == FromPointList)
         m_chosenPoint = text;
     setFocus();
-    setText(text);
-    setModified(true);
-    emit textEdited(text);
+    enter(this, text);
     if (m_movesOn && (m_lastMode & picksOnMap))
         moveOn();
 }
@@ -287,7 +291,5 @@ void CEditEx::ReadingReady()
     if (!m_isReadingPending)
         return;
     cancelReading();
-    setText(KitServices::current().GetInstrumentReadingText().value_or(QString()));
-    setModified(true);
-    emit textEdited(text());
+    enter(this, KitServices::current().GetInstrumentReadingText().value_or(QString()));
 }

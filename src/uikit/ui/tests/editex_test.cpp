@@ -98,8 +98,11 @@ TEST_F(Fetching, OtherSourcesAnswerAtOnce)
         edit.Init(row.mode);
         edit.SetSeedPnt("1050");
         edit.setText("5");
+        QString told = "5";
+        QObject::connect(&edit, &QLineEdit::textEdited, [&told](const QString &text) { told = text; });
         edit.RunMode(row.mode);
         EXPECT_EQ(edit.text().toStdString(), row.text);
+        EXPECT_EQ(told, edit.text());
     }
 }
 
