@@ -433,7 +433,6 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
         names.push_back(point ? point->exactNameInFile() : vertex.point.name);
         inFile.push_back(point ? point->nameInFile() : vertex.point.name);
     }
-    chain.setPointRefs(std::move(names));
-    chain.setNamesInFile(std::move(inFile));
+    chain.setPointRefs(std::move(names), std::move(inFile));
     chain.toXml(out);
 }

@@ -65,7 +65,7 @@ double computed(double a, char16_t operation, double b)
 /// 5'-6" is 5.5 feet to many surveyors and 4.5 by arithmetic. With blanks around the dash it is plainly a difference.
 bool joinsInchesByDash(const QString &text)
 {
-    static const QRegularExpression dash(QStringLiteral("'-[0-9.]"));
+    static const QRegularExpression dash(QStringLiteral("'-[0-9./ ]+(\"|in)?\\s*$"));
     return text.contains(dash);
 }
 

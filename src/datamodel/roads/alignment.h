@@ -275,9 +275,12 @@ class Chain : public CoordGeomType {
     OBJECT_ELEMENT(Chain, "Chain")
 
     const std::vector<QString> &pointRefs() const { return m_pointRefs; }
-    void setPointRefs(std::vector<QString> names) { m_pointRefs = std::move(names); }
-    /// Under which the file has the same points, where those are not their names.
-    void setNamesInFile(std::vector<QString> names) { m_namesInFile = std::move(names); }
+    /// A file may have the same points under other names.
+    void setPointRefs(std::vector<QString> names, std::vector<QString> namesInFile = {})
+    {
+        m_pointRefs = std::move(names);
+        m_namesInFile = std::move(namesInFile);
+    }
     double getStaStart() const { return m_staStart; }
     void setStaStart(double station) { m_staStart = station; }
 

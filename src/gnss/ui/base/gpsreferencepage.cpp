@@ -43,9 +43,7 @@ bool CPageGPSCfgRef::Validate(CEditEx *field, bool isGood, int message)
 void CPageGPSCfgRef::OnOK()
 {
     constexpr int mostSatellites = 999;
-    // A mask that cannot be read is not 0.
-    const bool hasMask = !m_mask->text().isEmpty() && m_mask->text().at(0).isDigit();
-    const double mask = hasMask ? std::trunc(CSurveyUtility::TextToDouble(m_mask->text())) : -1;
+    const double mask = std::trunc(CSurveyUtility::TextToDouble(m_mask->text()));
     const double pdop = CSurveyUtility::TextToDouble(m_pdop->text());
     const double satellites = std::trunc(CSurveyUtility::TextToDouble(m_satellites->text()));
     if (!Validate(m_mask, mask >= 0 && mask <= 89, text::BaseMaskWrong)
