@@ -49,8 +49,7 @@ int WorkerThread::enqueue(Job job)
 void WorkerThread::cancel(int number)
 {
     const std::lock_guard lock(m_mutex);
-    for (Request &request : m_waiting)
-        request.isCancelled |= request.number == number;
+    dropWaiting([number](const Request &request) { return request.number == number; });
     if (m_running && number == m_running) {
         m_isCancelled = true;
         m_loop.interrupt();
@@ -60,12 +59,23 @@ void WorkerThread::cancel(int number)
 void WorkerThread::cancelAll()
 {
     const std::lock_guard lock(m_mutex);
-    for (Request &request : m_waiting)
-        request.isCancelled = true;
+    dropWaiting([](const Request &) { return true; });
     if (m_running) {
         m_isCancelled = true;
         m_loop.interrupt();
     }
+}
+
+/// With the mutex held. The running request may take a time-out to end, and nobody should wait for that.
+void WorkerThread::dropWaiting(const std::function<bool(const Request &)> &isDropped)
+{
+    std::erase_if(m_waiting, [&](const Request &request) {
+        if (!isDropped(request))
+            return false;
+        m_letters.push_back({request.job(request.number, true)});
+        announce();
+        return true;
+    });
 }
 
 void WorkerThread::setProgressListener(std::function<void(int, const QString &)> listener)
@@ -110,7 +120,7 @@ std::optional<WorkerThread::Request> WorkerThread::takeRequest()
 
 void WorkerThread::run(const Request &request)
 {
-    News result = request.job(request.number, request.isCancelled);
+    News result = request.job(request.number, false);
     const std::lock_guard lock(m_mutex);
     m_running = 0;
     m_isCancelled = false;

@@ -17,7 +17,7 @@ public:
     using News = std::function<void()>; // runs on the owner's thread, in the order told; never after the destructor
 
     // On the owner's thread
-    /// A running request sees isCancelled(); one that waits ends without having run.
+    /// A running request sees isCancelled(); one that waits ends at once, before those in front of it.
     void cancel(int request);
     void cancelAll();
     /// Hears the texts of progress(), with the number of their request.
@@ -50,7 +50,6 @@ private:
     struct Request {
         int number = 0;
         Job job;
-        bool isCancelled = false;
     };
     struct Letter {
         News news;
@@ -68,6 +67,7 @@ private:
     bool isStopping() const;
     std::optional<Request> takeRequest();
     void run(const Request &request);
+    void dropWaiting(const std::function<bool(const Request &)> &isDropped);
     void announce();
     void deliver();
     News takeNews();

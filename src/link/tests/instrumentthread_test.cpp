@@ -60,9 +60,10 @@ TEST_F(InstrumentThreadTest, ACancelEndsItsOwnRequestAndNoOther)
     requestWait(Deadline::timeout(clock, 0));
     ASSERT_TRUE(hears(1));
     thread->cancel(waiting);
+    ASSERT_TRUE(hears(2)) << "it waited for the one in front";
     thread->cancel(running);
     ASSERT_TRUE(hears(5));
-    EXPECT_THAT(heard, ElementsAre("waiting", "cancelled", "never ran", "waiting", "time is up"));
+    EXPECT_THAT(heard, ElementsAre("waiting", "never ran", "cancelled", "waiting", "time is up"));
 }
 
 TEST_F(InstrumentThreadTest, EndingCancelsSaysFarewellAndTellsNothingMore)
