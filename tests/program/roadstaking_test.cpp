@@ -244,6 +244,41 @@ TEST_F(RoadStakes, ADeletedPointOfTheCentreLineShiftsNoStation)
     ASSERT_TRUE(run());
 }
 
+TEST_F(RoadStakes, AGapThatAMovedPointLeftIsToldAndClosed)
+{
+    const struct {
+        const char *project, *lastEnd;
+        bool isClosable;
+    } rows[] = {{"Free", "<End>5200 1000</End>", true}, {"Tied", "<End pntRef='3'/>", false}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.project);
+        program.newProject(row.project);
+        program.addPoint("1", {1000, 5000});
+        program.addPoint("2", {1000, 5100});
+        program.addPoint("3", {1000, 5200});
+        load(QByteArray(R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments>
+<Alignment name="Main" staStart="0"><CoordGeom><Line><Start pntRef="1"/><End pntRef="2"/></Line>
+<Curve rot="cw"><Start>5100 1000</Start><Center>5100 1050</Center><End>5150 1050</End></Curve>
+<Line><Start>5150 1050</Start>)")
+            + row.lastEnd + "</Line></CoordGeom></Alignment></Alignments></LandXML>");
+        Pnt moved(PntXYZ{1000.5, 5100});
+        moved.name = "2";
+        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at("The road has a gap").see("0.500m");
+        hand.see(row.isClosable ? "moves all that follows" : "under Centre line").tap("Stake as is").at(page);
+        hand.tap("Done").at({}).then([this] { StakeAlignment(bench); }).at(page).tap("Done").at({});
+        hand.then([this] { StakeAlignment(bench, "Main", StakeFrom::Start); }).at("The road has a gap");
+        hand.tap(row.isClosable ? "Close gap" : "Cancel").at(row.isClosable ? page : "Roads").tap("Done");
+        ASSERT_TRUE(run());
+        program.reopenProject();
+        const double turned = std::atan2(0.5, 100); // the curve leaves the line smoothly, as it did
+        const PntXYZ carried{
+            1000.5 + 50 * (std::cos(turned) + std::sin(turned)), 5100 + 50 * (std::cos(turned) - std::sin(turned))};
+        const PntXYZ end = roadsOf(bench)->find("Main")->ElementAt(1)->pieces().back().end();
+        EXPECT_LT(dist(end, row.isClosable ? carried : PntXYZ{1050, 5150}), 1e-6);
+    }
+}
+
 TEST_F(RoadStakes, ATapOnTheSecondRoadOfANameDoesNotOpenTheFirst)
 {
     program.newProject("Yard");

@@ -1,6 +1,7 @@
 #include "survey/roads/roaddraft.h"
 
 #include "document/roads/coordgeomqm.h"
+#include "survey/roads/roadpoints.h"
 #include "survey/roads/workingcopy.h"
 
 #include <cmath>
@@ -206,6 +207,24 @@ RoadDraft::Report RoadDraft::remove(int index, FollowRules rules)
         setStart(to.place); // the road keeps its start when it has no element left
     centreLine().takeChild(old);
     return reattach(index, from, to, rules, next);
+}
+
+bool RoadDraft::closeGaps(FollowRules rules)
+{
+    const auto gap = gapOf(m_road);
+    const int first = gap ? gap->element : int(elements().size());
+    for (int i = first; const CoordGeomType *element = m_road.ElementAt(i); ++i)
+        if (isTiedToPoints(*element))
+            return false;
+    for (int i = first; const CoordGeomType *element = m_road.ElementAt(i); ++i) {
+        const CoordGeomType &before = *m_road.ElementAt(i - 1);
+        if (gapBetween(before, *element) == 0)
+            continue;
+        const Joint start = startOf(*element), to = endOf(before);
+        const bool isCorner = before.kind() == kindLine && element->kind() == kindLine;
+        reattach(i, {start.place, isCorner ? to.direction : start.direction}, to, rules, nullptr);
+    }
+    return true;
 }
 
 bool RoadDraft::CreateProfileFromChain(const Chain &chain, double distance, const QString &name)

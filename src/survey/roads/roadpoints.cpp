@@ -1,10 +1,14 @@
 #include "survey/roads/roadpoints.h"
 
+#include "datamodel/roads/joints.h"
 #include "document/roads/alignmentqm.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr double fileRounding = 0.02; // more than coordinates with two decimals differ by
+constexpr double pointRounding = 0.001; // survey points have four and more
 
 /// Chains and single points that refer to the design's own points are none of the project's.
 template <class OnPoint, class OnChain>
@@ -82,4 +86,28 @@ QString lostPointOf(const AlignmentQM &road)
                 if (!element->FindPoint(name))
                     return name;
     return {};
+}
+
+bool isTiedToPoints(const CoordGeomType &element)
+{
+    const auto points = element.childList<PointType>().list();
+    return element.kind() == kindChain || std::ranges::any_of(points, &PointType::hasValue_PntRef);
+}
+
+double gapBetween(const CoordGeomType &before, const CoordGeomType &after)
+{
+    const bool isPoint = before.kind() == kindChain || (before.getEnd() && before.getEnd()->hasValue_PntRef());
+    const double width = dist(endOf(before).place, startOf(after).place);
+    return width > (isPoint ? pointRounding : fileRounding) ? width : 0;
+}
+
+std::optional<RoadGap> gapOf(const AlignmentQM &road)
+{
+    const CoordGeomType *before = road.ElementAt(0);
+    for (int i = 1; const CoordGeomType *element = road.ElementAt(i); ++i) {
+        if (const double width = gapBetween(*before, *element); width > 0)
+            return RoadGap{i, road.geometry().elements()[std::size_t(i)].start, width};
+        before = element;
+    }
+    return std::nullopt;
 }

@@ -3,7 +3,10 @@
 #include <QSet>
 #include <QString>
 
+#include <optional>
+
 class AlignmentQM;
+class CoordGeomType;
 
 // A road may run through survey points of the project, which it knows by name.
 
@@ -14,3 +17,15 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
 void measureAnew(AlignmentQM &road);
 /// The name of a point that the centre line needs to count its stations, and that is no longer there; else empty.
 QString lostPointOf(const AlignmentQM &road);
+
+/// Its place is that of survey points, at least in part.
+bool isTiedToPoints(const CoordGeomType &element);
+/// How far from the end of one element the next one begins; 0 when they only differ by roundings.
+double gapBetween(const CoordGeomType &before, const CoordGeomType &after);
+struct RoadGap {
+    int element; // the one behind it, from 0
+    double distance; // along the road
+    double width;
+};
+/// The first one. A point at the end of an element leaves it when it moves away from what follows.
+std::optional<RoadGap> gapOf(const AlignmentQM &road);

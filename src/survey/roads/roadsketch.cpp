@@ -2,6 +2,7 @@
 
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
+#include "survey/roads/roadpoints.h"
 #include "survey/roads/roadstations.h"
 #include "survey/roads/zoneediting.h"
 #include "text_survey_roads.h"
@@ -12,7 +13,6 @@ namespace {
 
 using scene::Colour;
 
-constexpr double openJoint = 0.02; // more than coordinates with two decimals differ by
 constexpr int red = 1;
 
 int kindText(const CoordGeomType &element)
@@ -58,16 +58,16 @@ QList<QStringList> describeElements(const AlignmentQM &road)
     if (!elements)
         return rows;
     const AlignmentGeometry line = road.geometry();
-    PntXYZ lastEnd;
+    const CoordGeomType *before = nullptr;
     for (const CoordGeomType *element : elements->GeomList()) {
         const AlignmentGeometry::Element &place = line.elements()[std::size_t(rows.size())];
         const bool hasGeometry = place.pieceCount > 0;
         QString kind = CLoadStr(kindText(*element));
         if (!hasGeometry && place.length > 0)
             kind = CLoadStr(text::RoadElementWithoutGeometry).arg(kind);
-        else if (hasGeometry && dist(lastEnd, line.piece(place.firstPiece).start()) > openJoint)
+        else if (hasGeometry && before && gapBetween(*before, *element) > 0)
             kind = CLoadStr(text::RoadElementAfterGap).arg(kind);
-        lastEnd = hasGeometry ? line.piece(place.firstPiece + place.pieceCount - 1).end() : endOf(*element).place;
+        before = element;
         rows.append(
             {kind, lengthText(road, place.length), stationText(road, line.stations().DistanceToStation(place.end()))});
     }

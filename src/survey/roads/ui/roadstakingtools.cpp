@@ -1,10 +1,13 @@
 #include "survey/roads/ui/roadstakingtools.h"
 
+#include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
 #include "project/perproject.h"
+#include "shell/livesettings.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
+#include "survey/roads/roaddraft.h"
 #include "survey/roads/roadpoints.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/ui/alignstakedlg.h"
@@ -13,6 +16,7 @@
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_answers.h"
 #include "text_road_staking.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
@@ -23,6 +27,7 @@ namespace {
 struct LastStake : QObject {
     QString road;
     std::optional<RoadStakeChoice> choice;
+    double knownGap = 0; // its width, when the surveyor stakes the road in spite of it
 };
 
 struct RoadStakingSubject {
@@ -41,6 +46,44 @@ bool CheckAlignmentUsable(const AlignmentQM &road)
         : CLoadStr(road.getLength() > 0 ? text::RoadHasOnlyCorners : text::RoadHasNoLength);
     CPrompt(CLoadStr(text::RoadNotStakeable)).ShowMessage(reason);
     return false;
+}
+
+std::optional<Failure> closeGaps(Workbench &bench, AlignmentQM &road)
+{
+    RoadDraft draft(road);
+    const auto &program = bench.settings->program;
+    draft.closeGaps({.turns = program.dynamicHorizontal, .smooths = program.forceTangential});
+    return roadsOf(bench)->store(road, draft);
+}
+
+/// A point that moved leaves a gap, and both sides of it would be staked as if the other were wrong. False: the
+/// surveyor wants to look at the road first.
+bool settleGap(Workbench &bench, AlignmentQM &road, double &knownGap)
+{
+    const auto gap = gapOf(road);
+    if (!gap || gap->width == knownGap)
+        return true;
+    const bool isClosable = RoadDraft(road).closeGaps({});
+    CPrompt question(CLoadStr(text::RoadHasGap));
+    question.SetOkButton(CLoadStr(isClosable ? text::RoadCloseGap : text::RoadStakeWithGap));
+    if (isClosable)
+        question.SetExtraButton(CLoadStr(text::RoadStakeWithGap));
+    question.SetCancelButton(CLoadStr(text::AnswerCancel));
+    const QString words
+        = CLoadStr(text::RoadGapText)
+              .arg(stationText(road, road.stations().DistanceToStation(gap->distance)), lengthText(road, gap->width))
+        + u'\n' + CLoadStr(isClosable ? text::RoadGapClosable : text::RoadGapTied);
+    const int answer = isClosable ? question.PromptWithExtraButton(words)
+        : question.Prompt(words)  ? int(CPrompt::Extra)
+                                  : int(CPrompt::Cancel);
+    if (answer == CPrompt::Extra)
+        knownGap = gap->width;
+    if (answer != CPrompt::Ok)
+        return answer == CPrompt::Extra;
+    const auto failure = closeGaps(bench, road);
+    if (failure)
+        CPrompt(CLoadStr(text::RoadHasGap)).ShowMessage(failure->text);
+    return !failure;
 }
 
 /// A surface that is switched off is built now.
@@ -74,11 +117,15 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     if (!last)
         return;
     const QString name = wanted.isEmpty() ? last->road : wanted;
-    const AlignmentQM *road = name.isEmpty() ? nullptr : roadsOf(bench)->find(name);
+    AlignmentQM *road = name.isEmpty() ? nullptr : roadsOf(bench)->find(name);
     if (!road || !CheckAlignmentUsable(*road))
         return ChooseAlignment(bench, name);
-    if (std::exchange(last->road, name) != name || from == StakeFrom::Start)
+    if (std::exchange(last->road, name) != name || from == StakeFrom::Start) {
         last->choice.reset();
+        last->knownGap = 0;
+    }
+    if (!settleGap(bench, *road, last->knownGap))
+        return ChooseAlignment(bench, name);
 
     const RoadChoices choices = roadsOf(bench)->choicesOf(*road);
     std::optional<StakeTarget> target;
