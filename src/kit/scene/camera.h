@@ -61,9 +61,11 @@ public:
     }
     /// False behind or next to the eye of a perspective camera.
     bool isBefore(const Seen &s) const { return !m_isPerspective || s.beyond > m_near; }
+    /// How much larger than at the target it looks.
+    double growth(const Seen &s) const { return m_isPerspective ? m_distance / (m_distance + s.beyond) : 1; }
     QPointF toPixel(const Seen &s) const
     {
-        const double k = m_isPerspective ? m_distance / (m_distance + s.beyond) : 1;
+        const double k = growth(s);
         return {m_centre.x() + s.right * k * m_scaleX, m_centre.y() - s.up * k * m_scaleY};
     }
     QPointF toPixel(const Point &p) const { return toPixel(seen(p)); }
@@ -71,15 +73,14 @@ public:
     Point toWorld(const QPointF &pixel) const;
     /// Where the sight through a pixel meets an elevation; nullopt when it never does.
     std::optional<Point> toElevation(const QPointF &pixel, double z) const;
-    /// How near it lies, growing towards the eye; runs evenly along a straight line on the screen.
-    double nearness(const Seen &s) const
-    {
-        return m_isPerspective ? m_distance / (m_distance + s.beyond) : -s.beyond * m_scaleX;
-    }
+    /// How near it lies, growing towards the eye; runs evenly along a straight line on the screen. 0 at the target, so
+    /// that an eye far away still tells what lies before what.
+    double nearness(const Seen &s) const { return -s.beyond * m_scaleX * growth(s); }
     /// By how much nearness may differ on a surface within a few pixels.
     double nearnessOfPixels(double pixels, double nearness) const
     {
-        return m_isPerspective ? nearness * nearness * pixels / (m_distance * m_scaleX) : pixels;
+        const double grown = m_isPerspective ? 1 + nearness / (m_distance * m_scaleX) : 1;
+        return pixels * grown * grown;
     }
     /// The two points between which a piece lies before the eye; false when none of it does.
     bool clipToFront(Seen &from, Seen &to) const;

@@ -65,32 +65,54 @@ public:
             piece(points.back(), points.front());
     }
 
-    bool covers(const Run &run, const Item &item, const QPointF &at) const
+    /// The place on a face under a pixel; nullopt beside it.
+    std::optional<Point> placeOn(const Run &run, const Item &item, const QPointF &at) const
     {
         if (item.type == Type::Surface)
-            return isOnSurface(run, run.segment->extras->nets[item.extra], at);
+            return placeOnSurface(run, run.segment->extras->nets[item.extra], at);
         std::vector<QPointF> area;
         pieces(run, item, [&](const Piece &piece, const Point &, const Point &) { area.push_back(piece.from); });
-        return area.size() > 2 && isInside(area, at);
+        if (area.size() <= 2 || !isInside(area, at))
+            return std::nullopt;
+        const double level = m_view.elevationOf(run.segment->pointsOf(item).front().z);
+        return m_view.toElevation(at, level).value_or(m_view.toWorld(at));
     }
 
 private:
     /// Each corner is looked at once, however many triangles meet there.
-    bool isOnSurface(const Run &run, const Net &net, const QPointF &at) const
+    std::optional<Point> placeOnSurface(const Run &run, const Net &net, const QPointF &at) const
     {
+        struct Corner {
+            QPointF off;
+            double growth, nearness;
+        };
         const Transform *transform = run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
-        std::vector<QPointF> corners;
+        std::vector<Corner> corners;
         corners.reserve(net.points.size());
         for (const Point &p : net.points) {
             const View::Seen seen = m_view.seen(transform ? (*transform)(p) : p);
-            corners.push_back((m_view.isBefore(seen) ? m_view.toPixel(seen) : QPointF(NAN, NAN)) - at);
+            corners.push_back({(m_view.isBefore(seen) ? m_view.toPixel(seen) : QPointF(NAN, NAN)) - at,
+                m_view.growth(seen), m_view.nearness(seen)});
         }
-        const auto side = [](const QPointF &a, const QPointF &b) { return a.x() * b.y() - a.y() * b.x(); };
-        return std::any_of(net.triangles.begin(), net.triangles.end(), [&](const auto &triangle) {
-            const QPointF &a = corners[triangle[0]], &b = corners[triangle[1]], &c = corners[triangle[2]];
-            const double ab = side(a, b), bc = side(b, c), ca = side(c, a);
-            return (ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0);
-        });
+        const auto side
+            = [](const Corner &a, const Corner &b) { return a.off.x() * b.off.y() - a.off.y() * b.off.x(); };
+        std::optional<Point> place;
+        double nearest = 0;
+        for (const auto &triangle : net.triangles) {
+            const Corner &a = corners[triangle[0]], &b = corners[triangle[1]], &c = corners[triangle[2]];
+            const double ab = side(a, b), bc = side(b, c), ca = side(c, a), all = ab + bc + ca;
+            if (!((ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0)) || all == 0)
+                continue;
+            const double nearness = (a.nearness * bc + b.nearness * ca + c.nearness * ab) / all;
+            if (place && nearness <= nearest)
+                continue;
+            nearest = nearness;
+            // What looks larger also fills more of the picture than its share of the face.
+            const double ofA = bc * a.growth, ofB = ca * b.growth, ofC = ab * c.growth;
+            place = (net.points[triangle[0]] * ofA + net.points[triangle[1]] * ofB + net.points[triangle[2]] * ofC)
+                * (1 / (ofA + ofB + ofC));
+        }
+        return place;
     }
 
     const VisibleRuns &m_visible;
@@ -122,7 +144,8 @@ bool touches(const Piece &piece, const QRectF &area)
 
 } // namespace
 
-std::vector<Hit> pick(const Scene &scene, Key root, const View &view, const QPointF &at, double radius)
+std::vector<Hit> pick(
+    const Scene &scene, Key root, const View &view, const QPointF &at, double radius, bool onlySelectable)
 {
     std::vector<Hit> hits;
     VisibleRuns visible;
@@ -130,7 +153,7 @@ std::vector<Hit> pick(const Scene &scene, Key root, const View &view, const QPoi
     visible.collect(scene, root, view, area);
     const Prober prober(visible, view);
     for (const Run &run : visible.runs) {
-        const Kinds wanted = run.look.visible & run.look.selectable;
+        const Kinds wanted = run.look.visible & (onlySelectable ? run.look.selectable : Everything);
         if (!(wanted & run.segment->kinds))
             continue;
         visible.items(run, view, area, [&](const Item &item) {
@@ -156,10 +179,11 @@ std::vector<Hit> pick(const Scene &scene, Key root, const View &view, const QPoi
                         hit.at = from + (to - from) * share;
                     }
                 });
-                if (kind == Faces && hit.pixels > radius && prober.covers(run, item, at)) {
-                    hit.pixels = 0;
-                    hit.at = view.toWorld(at);
-                }
+                if (kind == Faces && hit.pixels > radius)
+                    if (const auto place = prober.placeOn(run, item, at)) {
+                        hit.pixels = 0;
+                        hit.at = *place;
+                    }
             }
             if (hit.pixels <= radius)
                 hits.push_back(hit);
@@ -201,7 +225,7 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
                     if (!isIn && touches(piece, area))
                         isIn = true, at = from;
                 });
-                isIn = isIn || (kind == Faces && prober.covers(run, item, area.center()));
+                isIn = isIn || (kind == Faces && prober.placeOn(run, item, area.center()));
             }
             if (isIn)
                 hits.push_back({item.key, kind, at, 0});

@@ -12,7 +12,8 @@ struct Hit {
 
 /// What may be selected near a place of the window: markers first, then writing, lines and faces, each kind nearest
 /// first.
-std::vector<Hit> pick(const Scene &scene, Key root, const View &view, const QPointF &at, double radius);
+std::vector<Hit> pick(
+    const Scene &scene, Key root, const View &view, const QPointF &at, double radius, bool onlySelectable = true);
 
 /// Everything of the given kinds that touches a part of the window, in drawing order. Stops after `limit`.
 std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds = Everything,

@@ -142,7 +142,16 @@ TEST(Painting, AHillHidesWhatLiesBehindIt)
     scene.insertMarker(fence, {50, 90, 1});
     Camera camera{.position = {-100, -250, 120}, .target = {50, 50, 5}, .up = {0, 0, 1}, .width = 140, .height = 105};
     EXPECT_LT(difference(painted(scene, camera, {640, 480}), "hill.png"), 0.01);
+    const QImage even = painted(scene, camera, {640, 480});
     camera.projection = Projection::Perspective;
+    Camera farAway = camera;
+    farAway.position = camera.target + camera.direction() * 2e9;
+    const QImage fromFarAway = painted(scene, farAway, {640, 480});
+    int different = 0;
+    for (int y = 0; y < even.height(); ++y)
+        for (int x = 0; x < even.width(); ++x)
+            different += std::abs(qGray(even.pixel(x, y)) - qGray(fromFarAway.pixel(x, y))) > 8;
+    EXPECT_LT(different, 20) << "from there nothing is left of perspective, but still the near hides the far";
     camera.position.z = 60;
     EXPECT_LT(difference(painted(scene, camera, {640, 480}), "hill-perspective.png"), 0.01);
     scene.attributes(ground).show(Edges, false);
@@ -271,8 +280,10 @@ TEST(Picking, GivesBackTheStoredPointAndTheOthersBelowTheFinger)
     EXPECT_EQ(hits[2].item, line) << "points come before the lines through them";
 
     const Key ground = scene.insertSurface(
-        points, {{stored - Point{9, 9, 0}, stored + Point{9, -9, 0}, stored + Point{0, 9, 0}}, {{0, 1, 2}}, {}});
-    EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored), 15).back().item, ground);
+        points, {{stored - Point{9, 9, 0}, stored + Point{9, -9, 0}, stored + Point{0, 9, 6}}, {{0, 1, 2}}, {}});
+    const Hit onGround = pick(scene, scene.root(), view, view.toPixel(stored), 5).back();
+    EXPECT_EQ(onGround.item, ground);
+    EXPECT_LT(length(onGround.at - stored - Point{0, 0, 3}), 1e-6) << "halfway up";
     EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored + Point{8, 8, 0}), 5).size(), 0u);
     scene.remove(ground);
 
