@@ -32,7 +32,7 @@ Camera fitted(const Camera &camera, const Box &box, double aspect)
     const bool isWide = width > height * aspect;
     result.width = isWide ? width : height * aspect;
     result.height = isWide ? width / aspect : height;
-    return result;
+    return camera.projection == Projection::Perspective ? inPerspective(result, box) : result;
 }
 
 Camera zoomedTo(const Camera &camera, const Box &box, bool fromAbove)
@@ -138,6 +138,39 @@ Camera facing(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double heigh
     camera.height = height * ratio * 1.1;
     camera.projection = Projection::Perspective;
     return camera;
+}
+
+Camera aimedAt(const Camera &camera, const Point &place)
+{
+    const Point sight = camera.direction() * -1;
+    const double beyond = dot(place - camera.target, sight);
+    if (!std::isfinite(beyond))
+        return camera;
+    Camera result = camera;
+    result.target = camera.target + sight * beyond;
+    if (camera.projection != Projection::Perspective) {
+        result.position = camera.position + sight * beyond;
+        return result;
+    }
+    const double farther = 1 + beyond / length(camera.position - camera.target);
+    if (!(farther > 1e-3)) // at the eye or behind it
+        return camera;
+    result.width *= farther;
+    result.height *= farther;
+    return result;
+}
+
+Camera inPerspective(const Camera &camera, const Box &content)
+{
+    constexpr double beyondTheEarth = 1e9; // a slip of the finger must not take the eye there
+    double reach = std::hypot(camera.width, camera.height);
+    if (!content.isEmpty())
+        for (const Point &corner : content.corners())
+            reach = std::max(reach, length(corner - camera.target));
+    Camera result = camera;
+    result.position = camera.target + camera.direction() * (2.5 * std::min(reach, beyondTheEarth));
+    result.projection = Projection::Perspective;
+    return result;
 }
 
 Camera boxed(double x1, double x2, double y1, double y2, double factor, bool isStretched)

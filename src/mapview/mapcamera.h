@@ -32,5 +32,12 @@ scene::Camera takingIn(const scene::Camera &camera, const scene::Box &box, doubl
 /// As a surveyor at P3 sees a wall between P1 and P2.
 scene::Camera facing(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height);
 
+/// The same picture with the target as far away as the place, so that the camera turns about what it looks at.
+scene::Camera aimedAt(const scene::Camera &camera, const scene::Point &place);
+
+/// The near looks larger than the far, from so far away that nothing in the box gets behind the eye while the camera
+/// turns about any of it.
+scene::Camera inPerspective(const scene::Camera &camera, const scene::Box &content);
+
 /// The rectangle in the middle of the window, widened by the factor on each side.
 scene::Camera boxed(double x1, double x2, double y1, double y2, double factor, bool isStretched);

@@ -51,6 +51,7 @@ int NDCOpCameraPan::OnLButtonDown(const MapTouch &touch)
 {
     m_view.PushCameraHistory(1);
     m_camera = m_view.GetCamera();
+    m_aimed = m_view.view().isPerspective() ? m_view.CameraAimedAt(touch.pixel) : m_camera;
     return NDCOperator::OnLButtonDown(touch);
 }
 
@@ -59,7 +60,7 @@ int NDCOpCameraPan::OnLButtonDownAndMove(const MapTouch &touch)
     if (!m_isStarted)
         return NotUsed;
     // Both places seen by the camera of the press, so that nothing adds up on a long way.
-    const View atPress(m_camera, m_view.view().size());
+    const View atPress(m_aimed, m_view.view().size());
     m_view.SetCamera(m_camera.moved(atPress.toWorld(m_start) - atPress.toWorld(touch.pixel)));
     emit m_view.draggedByHand();
     m_view.UpdateSafe();
@@ -84,7 +85,8 @@ int NDCOpCameraZoom::OnLButtonDownAndMove(const MapTouch &touch)
         return NotUsed;
     const double share = window(touch.pixel).y() - window(m_start).y();
     const Point arm = m_camera.position - m_camera.target;
-    if (length(arm) > 1e-7 && share < 0.99)
+    // In perspective the eye stays, or what lies between it and the target would vanish behind it.
+    if (length(arm) > 1e-7 && share < 0.99 && camera.projection != Projection::Perspective)
         camera.position = m_camera.target + arm * (1 - share);
     if (share <= 0.99) {
         camera.width = std::max(m_camera.width * (1 - share), 0.05);
@@ -100,6 +102,7 @@ int NDCOpCameraZoom::OnLButtonDownAndMove(const MapTouch &touch)
 int NDCOpCameraOrbit::OnLButtonDown(const MapTouch &touch)
 {
     NDCOperator::OnLButtonDown(touch);
+    m_view.SetPerspective(true); // the view before may have been a plan
     if (m_showsBox)
         m_box = m_view.model().scene().extents(m_view.model().ModelKey(), true);
     m_view.UpdateSafe();
@@ -190,9 +193,8 @@ int NDCOpCameraZoomBox::OnLButtonUp(const MapTouch &touch)
     if (!(std::hypot(area.width(), area.height()) * unit >= 0.01))
         return Done;
     m_view.PushCameraHistory(1);
-    Camera camera = m_view.GetCamera();
-    camera
-        = camera.moved(view.toWorld(area.center()) - view.toWorld({view.size().width() / 2, view.size().height() / 2}));
+    const View aimed(view.isPerspective() ? m_view.CameraAimedAt(area.center()) : view.camera(), view.size());
+    Camera camera = m_view.GetCamera().moved(aimed.toWorld(area.center()) - aimed.camera().target);
     // The whole rectangle, in the window's proportions.
     const double aspect = view.size().width() / view.size().height();
     const double width = std::max({area.width(), area.height() * aspect}) * unit;

@@ -49,7 +49,7 @@ public:
     int OnLButtonDownAndMove(const MapTouch &touch) override;
 
 private:
-    scene::Camera m_camera;
+    scene::Camera m_camera, m_aimed; // at the press
 };
 
 /// Up brings the middle of the map nearer, down takes it away.

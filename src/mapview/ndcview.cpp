@@ -81,7 +81,7 @@ void NDCView::PushCameraHistory(int push)
         m_history.pop_back();
         m_viewMode = viewMode;
         SetCamera(camera);
-        UpdateSafe();
+        turnCamera(); // the map may have been turned since
     }
 }
 
@@ -124,6 +124,21 @@ void NDCView::FitBesideOverlay()
     SetCamera(camera);
 }
 
+void NDCView::LookFromAbove(Camera camera)
+{
+    camera.position = camera.target + Point{0, 0, length(camera.position - camera.target)};
+    camera.projection = Projection::Orthographic;
+    m_viewMode = TopView;
+    SetCamera(camera);
+    turnCamera();
+}
+
+void NDCView::CentreOn(const PntXYZ &place)
+{
+    if (crds_xyDefined(place))
+        SetCamera(m_camera.moved(Point{place.x, place.y, view().elevationOf(place.z)} - m_camera.target));
+}
+
 void NDCView::ZoomToObject(Key key)
 {
     const Scene &scene = m_model.scene();
@@ -140,7 +155,7 @@ void NDCView::ZoomToPoint(const Pnt &point, bool mark)
 {
     if (!crds_xyDefined(point))
         return;
-    SetCamera(centredOn(m_camera, point));
+    LookFromAbove(centredOn(m_camera, point));
     if (mark) {
         m_model.ClearMarkers(0);
         m_model.InsertPointMarker(point, 521, 0);
@@ -150,12 +165,12 @@ void NDCView::ZoomToPoint(const Pnt &point, bool mark)
 void NDCView::ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin)
 {
     if (crds_xyDefined(first) && crds_xyDefined(second))
-        SetCamera(showingBoth(m_camera, first, second, margin, aspect(), topAzimuth()));
+        LookFromAbove(showingBoth(m_camera, first, second, margin, aspect(), topAzimuth()));
 }
 
 void NDCView::FitBox(double x1, double x2, double y1, double y2, double factor, bool isStretched)
 {
-    SetCamera(boxed(x1, x2, y1, y2, factor, isStretched));
+    LookFromAbove(boxed(x1, x2, y1, y2, factor, isStretched));
 }
 
 void NDCView::SetPerspectiveView(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height)
@@ -163,6 +178,47 @@ void NDCView::SetPerspectiveView(const PntXYZ &p1, const PntXYZ &p2, const PntXY
     if (crds_xyDefined(p1) && crds_xyDefined(p2) && crds_xyDefined(p3) && dist(p1, p2) > 0 && height > 0) {
         m_viewMode = FreeView;
         SetCamera(facing(p1, p2, p3, height));
+    }
+}
+
+/// What lies at a pixel, or nearest to it in the window; else the middle of the drawing.
+std::optional<Point> NDCView::nearestTo(const QPointF &pixel) const
+{
+    const View now = view();
+    const double farthest = std::hypot(m_size.width(), m_size.height());
+    std::optional<Point> nearest;
+    for (double radius = pickRadius; !nearest && radius < 4 * farthest; radius *= 4) {
+        for (const Hit &hit : pick(m_model.scene(), m_model.ModelKey(), now, pixel, radius, false)) {
+            if (std::isfinite(hit.at.z))
+                return hit.at;
+            if (!nearest)
+                nearest = Point{hit.at.x, hit.at.y, now.elevationOf(hit.at.z)};
+        }
+    }
+    const Box all = m_model.scene().extents(m_model.ModelKey(), true);
+    return nearest || all.isEmpty() ? nearest : all.middle();
+}
+
+Camera NDCView::CameraAimedAt(const QPointF &pixel) const
+{
+    const auto place = nearestTo(pixel);
+    return place ? aimedAt(m_camera, *place) : m_camera;
+}
+
+void NDCView::SetPerspective(bool on)
+{
+    const bool isOn = m_camera.projection == Projection::Perspective;
+    if (!on) {
+        if (isOn && m_camera.direction().z > 1 - 1e-12)
+            LookFromAbove(m_camera);
+        return;
+    }
+    const Camera aimed = CameraAimedAt({m_size.width() / 2, m_size.height() / 2});
+    if (!isOn) {
+        m_viewMode = FreeView;
+        SetCamera(inPerspective(aimed, m_model.scene().extents(m_model.SceneKey(), true)));
+    } else if (length(aimed.target - m_camera.target) > 0.5 * std::min(m_camera.width, m_camera.height)) {
+        SetCamera(aimed); // what was zoomed to far before or behind the target would leave the window when it turns
     }
 }
 
@@ -197,9 +253,11 @@ void NDCView::ZoomAbout(const QPointF &pixel, double factor)
     if (!(factor > 0) || (factor > 1 && std::min(width, height) < 0.05)
         || (factor < 1 && std::max(width, height) > 1e9))
         return;
-    const Point before = view().toWorld(pixel);
     const Camera nearer = m_camera.zoomed(factor);
-    SetCamera(nearer.moved(before - View(nearer, m_size).toWorld(pixel)));
+    const auto place = m_camera.projection == Projection::Perspective ? nearestTo(pixel) : std::nullopt;
+    const auto seenAt
+        = [&](const Camera &camera) { return View(place ? aimedAt(camera, *place) : camera, m_size).toWorld(pixel); };
+    SetCamera(nearer.moved(seenAt(m_camera) - seenAt(nearer)));
     UpdateSafe();
 }
 
@@ -210,9 +268,8 @@ void NDCView::SetViewMode(int mode)
         return;
     FitWorld();
     SetCamera(seenFrom(m_camera, ViewMode(mode)));
-    if (mode == TopView)
-        turnCamera();
-    else
+    turnCamera();
+    if (mode != TopView)
         SetCamera(takingIn(m_camera, extents(), aspect()));
 }
 
@@ -220,6 +277,8 @@ double NDCView::topAzimuth() const { return m_viewRotation - m_host.GetMapRotati
 
 void NDCView::turnCamera()
 {
+    if (m_viewMode != TopView)
+        return;
     Camera camera = m_camera;
     const double azimuth = degToRad(topAzimuth());
     camera.up = azimuth == 0 ? Point{0, 1, 0} : Point{std::sin(azimuth), std::cos(azimuth), 0};
@@ -284,10 +343,8 @@ void NDCView::SetFollowing(bool follows)
 
 void NDCView::follow()
 {
-    if (!m_follows || !m_position)
-        return;
-    const PntXYZ &place = m_position->place;
-    SetCamera(m_camera.moved(Point{place.x, place.y, view().elevationOf(place.z)} - m_camera.target));
+    if (m_follows && m_position)
+        CentreOn(m_position->place);
 }
 
 bool NDCView::HideDirectionArrow()

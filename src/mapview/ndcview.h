@@ -55,11 +55,19 @@ public:
     void FitWorld();
     /// The same for a map from above, with no point below the title, the north arrow or the scale bar.
     void FitBesideOverlay();
+    /// Sees the map as a plan again, whatever direction it was seen from.
+    void LookFromAbove(scene::Camera camera);
+    /// In the middle of the window, seen as before.
+    void CentreOn(const PntXYZ &place);
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);
     void ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin = 0.2);
     void FitBox(double x1, double x2, double y1, double y2, double factor, bool isStretched);
     void SetPerspectiveView(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height);
+    /// On: about what lies in the middle of the window. Off: a map that nobody turned meanwhile is a plan again.
+    void SetPerspective(bool on);
+    /// The present camera, aimed at what lies at a pixel or nearest to it.
+    scene::Camera CameraAimedAt(const QPointF &pixel) const;
     /// Steps are tenths of the field, 5 degrees, and a quarter in or out.
     void PanCamera(int right, int up);
     void OrbitCamera(int right, int up);
@@ -145,6 +153,7 @@ private:
     double aspect() const;
     scene::Box extents() const;
     double unknownElevation() const;
+    std::optional<scene::Point> nearestTo(const QPointF &pixel) const;
     double topAzimuth() const;
     void turnCamera();
     void letSelect(scene::Kinds kinds, bool on);

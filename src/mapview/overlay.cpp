@@ -170,6 +170,8 @@ void NDCView::paintPosition(QPainter &painter, const View &view)
 
 QString NDCView::GetRotationText() const
 {
+    if (m_viewMode != TopView)
+        return CLoadStr(text::NorthUp); // the arrow alone tells how it was turned
     if (!m_rotationLabel.isEmpty())
         return m_rotationLabel;
     if (m_viewRotation == 0)
@@ -183,6 +185,20 @@ QString NDCView::GetRotationText() const
     return QString::asprintf("%3.0f\u00B0", m_viewRotation);
 }
 
+/// How far a compass beside the window turns to show an azimuth of the ground. Whoever looks along the ground has what
+/// lies ahead on top, although it would hardly rise on the screen.
+static double onCompass(const View &view, double azimuth)
+{
+    constexpr double flattest = 0.35;
+    const Point &target = view.camera().target;
+    const double angle = degToRad(azimuth);
+    const View::Seen way = view.seen(target + Point{std::sin(angle), std::cos(angle), 0});
+    const double steepness = -view.seen(target + Point{0, 0, 1}).beyond;
+    const double up
+        = std::abs(steepness) < flattest ? way.beyond * flattest / std::sqrt(1 - steepness * steepness) : way.up;
+    return normang(cogo_radToDeg(std::atan2(way.right, up)));
+}
+
 void NDCView::paintNorthArrow(QPainter &painter, const View &view)
 {
     const double size = m_theme.scale, radius = 24 * size;
@@ -191,7 +207,7 @@ void NDCView::paintNorthArrow(QPainter &painter, const View &view)
     painter.setBrush(m_theme.background);
     painter.drawEllipse(middle, radius, radius);
 
-    const double turn = onScreen(view, surveyPoint(view.camera().target), m_host.SouthOriented() ? 180 : 0);
+    const double turn = onCompass(view, m_host.SouthOriented() ? 180 : 0);
     painter.save();
     painter.translate(middle);
     painter.rotate(turn);

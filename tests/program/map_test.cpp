@@ -147,6 +147,38 @@ TEST_F(Map, IsTurnedAndGetsAGridByTaps)
     EXPECT_EQ(bench.project.settings().grid.intervalX, 30);
 }
 
+TEST_F(Map, PicksExactlyWhileItIsTurnedAndLeavesNothingBehind)
+{
+    program.newProject("Alp", Trial::Awkward);
+    for (int i = 0; i < 12; ++i)
+        program.addPoint(QString::number(i), {6561680.0 + i % 4 * 30, 2099737.0 + i / 4 * 30, 4291.0 + i * 5 % 9});
+    bench.view.ZoomExtents();
+    const auto pick = [&](const QString &name) { hand.tapMap(*bench.points.pointRecord(name)); };
+    open3D();
+    finger.touch("Orbit").drag({0, -120}).drag({70, 10}).touch("Centre");
+    hand.then([&] { EXPECT_TRUE(bench.map.view().isPerspective()); });
+    pick("6");
+    hand.then([&] { EXPECT_EQ(bench.map.GetCamera().target, scenePoint(*bench.points.pointRecord("6"))); });
+    finger.drag({-40, 30});
+    hand.press(Qt::Key_Escape).then([&] {
+        EXPECT_EQ(bench.view.operatorMode(), CQuillmarkView::Pick);
+        EXPECT_FALSE(bench.viewBar.isOrbitOn());
+    });
+    finger.touch("Done");
+    pick("9");
+    hand.then([&] { EXPECT_TRUE(bench.map.GetTitle().startsWith("Point 9")); });
+    finger.touch("Turn the map").touch("Orbit");
+    ASSERT_TRUE(program.run());
+
+    program.openProject("Site");
+    EXPECT_TRUE(bench.map.view().isPlan());
+    EXPECT_EQ(bench.view.operatorMode(), CQuillmarkView::Pick);
+    finger.touch("Turn the map").touch("Orbit").touch("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(bench.map.view().isPlan()) << "nobody turned it";
+    EXPECT_FALSE(bench.map.GetScaleText().isEmpty());
+}
+
 TEST_F(Map, ShowsTheVerticalPlaneFromTheStation)
 {
     program.addPoint("A", {1000, 2020, 10});

@@ -211,7 +211,7 @@ SurveyorHand &SurveyorHand::row(const QString &text)
 void SurveyorHand::tapMapNow(const PntXYZ &place)
 {
     auto *map = m_frame.findChild<MapWidget *>();
-    const QPointF pixel = map->map().view().toPixel(scene::Point{place.x, place.y, 0});
+    const QPointF pixel = map->map().view().toPixel(scenePoint(place));
     if (pixel.manhattanLength() < 1e9) // else it has no whole number
         QTest::mouseClick(map, Qt::LeftButton, {}, pixel.toPoint());
 }

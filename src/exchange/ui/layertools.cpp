@@ -49,7 +49,7 @@ public:
 private:
     void showOnMap(const scene::Box &extents)
     {
-        m_bench.map.SetCamera(zoomedTo(m_bench.map.GetCamera(), extents, true));
+        m_bench.map.LookFromAbove(zoomedTo(m_bench.map.GetCamera(), extents, true));
         m_bench.map.UpdateSafe();
     }
 

@@ -96,8 +96,7 @@ void GnssTools::watchReceiver()
         m_bench.project.rawFile().repeatToleranceNotes();
         m_tools.noteConnected();
     });
-    connect(&m_gnss, &G2::panned, this,
-        [&map = m_bench.map](const PntXYZ &place) { map.SetCamera(centredOn(map.GetCamera(), place)); });
+    connect(&m_gnss, &G2::panned, &m_bench.map, &NDCView::CentreOn);
     connect(&m_gnss, &G2::recordingHeld, this, [&frame = m_bench.frame](const QString &reason) {
         if (!frame.pages().top()) // it comes each second, and would cover the page's title
             PassingNotice::say(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);

@@ -19,7 +19,7 @@ void LivePosition::show(const std::optional<Reading> &reading)
     const QRectF window(QPointF(0, 0), m_map.view().size());
     if (std::exchange(m_isFirst, false)
         && !window.contains(m_map.view().toPixel(scene::Point{place.x, place.y, place.z})))
-        m_map.SetCamera(centredOn(m_map.GetCamera(), place));
+        m_map.CentreOn(place);
     m_map.SetPositionAccuracy(reading->accuracy);
     m_map.UpdatePositionMarker(place.y, place.x, place.z, reading->speed, reading->course);
     if (reading->gnss)

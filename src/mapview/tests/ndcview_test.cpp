@@ -70,12 +70,12 @@ struct Map : testing::Test {
         pointsKey = model.scene().segment(model.ModelKey(), "points");
         model.scene().setOwner(pointsKey, std::uintptr_t(&collection));
     }
-    Key store(const QString &name, double easting, double northing)
+    Key store(const QString &name, double easting, double northing, double elevation = 10)
     {
         auto point = std::make_unique<CgPoint>();
         point->setName(name);
         point->setDesc("tree");
-        const Key marker = model.scene().insertMarker(pointsKey, {easting, northing, 10});
+        const Key marker = model.scene().insertMarker(pointsKey, {easting, northing, elevation});
         program.points[marker] = point.get();
         stored.push_back(std::move(point));
         return marker;
@@ -357,6 +357,129 @@ TEST_F(Map, OrbitTurnsAboutTheUprightAxis)
     EXPECT_NEAR(after.z, 0, 1e-9) << "without tilt";
     EXPECT_LT(after.x, 0) << "the drawing follows the finger, so the camera goes the other way";
     EXPECT_EQ(view.GetViewMode(), FreeView);
+}
+
+/// A mountain village in survey feet, with one point that somebody stored at zero and one that was never levelled.
+struct Village : Map {
+    static constexpr double east = 6561680, north = 2099737, high = 4291;
+
+    Village()
+    {
+        for (int i = 0; i < 49; ++i)
+            add({east + i % 7 * 50, north + i / 7 * 40.0, high + i * 7 % 12});
+        add({east + 25, north + 20, 0});
+        add({east + 75, north + 20, std::nan("")});
+        program.layers.emplace(); // a flat drawing below the points, so that the map's own camera aims at zero
+        program.layers->add(Point{east, north, std::nan("")});
+        program.layers->add(Point{east + 300, north + 240, std::nan("")});
+        view.SetViewMode(TopView);
+    }
+    void add(const Point &place)
+    {
+        places.push_back(place);
+        markers.push_back(store(QString::number(places.size()), place.x, place.y, place.z));
+    }
+    QPointF pixel(const Point &place) const { return view.view().toPixel(place); }
+    /// The levelled points that are out of the window, and those that a tap does not find.
+    std::pair<int, int> lost() const
+    {
+        const QRectF window(QPointF(0, 0), view.view().size());
+        int unseen = 0, unfound = 0;
+        for (int i = 0; i < 49; ++i) {
+            if (!view.view().isBefore(view.view().seen(places[i])) || !window.contains(pixel(places[i]))) {
+                ++unseen;
+                continue;
+            }
+            const auto hits = view.Select(pixel(places[i]));
+            if (hits.empty() || (hits.front().item != markers[i] && hits.front().pixels > 1e-6))
+                ++unfound;
+        }
+        return {unseen, unfound};
+    }
+
+    std::vector<Point> places;
+    std::vector<Key> markers;
+};
+
+TEST_F(Village, NothingLeavesThePictureWhenItIsSeenInPerspective)
+{
+    const Camera plan = view.GetCamera();
+    std::vector<QPointF> before;
+    for (const Point &place : places)
+        before.push_back(pixel(place));
+    NDCOpCameraOrbit orbit(view);
+    view.SetPerspective(true);
+    EXPECT_TRUE(view.view().isPerspective());
+    EXPECT_EQ(view.GetScaleText(), "") << "the near and the far have no common scale";
+    for (int i = 0; i < 49; ++i)
+        EXPECT_LT(QLineF(pixel(places[i]), before[i]).length(), 5) << i;
+    view.SetPerspective(false);
+    EXPECT_EQ(view.GetCamera().up, plan.up);
+    EXPECT_EQ(view.GetCamera().width, plan.width);
+    EXPECT_TRUE(view.view().isPlan()) << "nobody turned it";
+    EXPECT_NE(view.GetScaleText(), "");
+
+    view.ZoomCamera(-1);
+    for (int turn = 0; turn < 24; ++turn) {
+        drag(orbit, {400, 250}, {turn % 2 ? 470.0 : 330.0, turn % 3 ? 290.0 : 215.0});
+        EXPECT_EQ(lost(), std::pair(0, 0)) << "turn " << turn;
+    }
+    view.SetPerspective(false);
+    EXPECT_TRUE(view.view().isPerspective()) << "the surveyor goes on in the view that was chosen";
+    view.SetViewMode(TopView);
+    EXPECT_TRUE(view.view().isPlan());
+}
+
+TEST_F(Village, WhatIsUnderTheFingerStaysThereInPerspective)
+{
+    NDCOpCameraOrbit orbit(view);
+    drag(orbit, {400, 250}, {460, 340});
+    const Point &place = places[40];
+    QPointF at = pixel(place);
+    for (int i = 0; i < 20; ++i)
+        view.ZoomAbout(at, 1.25);
+    EXPECT_LT(QLineF(pixel(place), at).length(), 0.01);
+    NDCOpCameraPan pan(view);
+    drag(pan, at, {400, 250});
+    EXPECT_LT(QLineF(pixel(place), QPointF(400, 250)).length(), 0.01);
+    drag(orbit, {400, 250}, {500, 200});
+    EXPECT_LT(QLineF(pixel(place), QPointF(400, 250)).length(), 100) << "it turns about what was zoomed to";
+    for (int i = 0; i < 20; ++i)
+        view.ZoomAbout({400, 250}, 0.8);
+    EXPECT_EQ(lost().second, 0);
+
+    NDCOpCameraZoomBox box(view);
+    at = pixel(places[10]);
+    drag(box, at - QPointF(8, 5), at + QPointF(8, 5));
+    EXPECT_LT(QLineF(pixel(places[10]), QPointF(400, 250)).length(), 1);
+    view.PushCameraHistory(0);
+    EXPECT_LT(QLineF(pixel(places[10]), at).length(), 1e-6);
+}
+
+TEST_F(Village, AToolThatShowsAPlaceGetsThePlan)
+{
+    view.SetViewRotation(90, "East");
+    const PntXYZ place{places[3].x, places[3].y, places[3].z}, other{places[45].x, places[45].y, places[45].z};
+    const std::pair<const char *, std::function<void()>> tools[] = {
+        {"point", [&] { view.ZoomToPoint(Pnt(place), false); }},
+        {"stake", [&] { view.ZoomToStakeTarget(place, other); }},
+        {"road", [&] { view.FitBox(place.x - 50, other.x + 50, place.y - 50, other.y + 50, 0.1, false); }},
+    };
+    for (const auto &[name, show] : tools) {
+        SCOPED_TRACE(name);
+        view.SetPerspective(true);
+        view.OrbitCamera(9, 7);
+        EXPECT_EQ(view.GetRotationText(), "N");
+        show();
+        EXPECT_TRUE(view.view().isPlan());
+        EXPECT_TRUE(QRectF(0, 0, 800, 500).contains(pixel(places[3])));
+        EXPECT_NEAR(view.GetCamera().up.x, 1, 1e-12) << "east is on top";
+        EXPECT_EQ(view.GetRotationText(), "East");
+    }
+    view.PushCameraHistory(1);
+    view.SetViewRotation(0, "");
+    view.PushCameraHistory(0);
+    EXPECT_EQ(view.GetCamera().up, (Point{0, 1, 0})) << "the view before, as the map is turned now";
 }
 
 TEST_F(Map, ZoomWindowNeedsSomethingInIt)

@@ -24,6 +24,7 @@ void CQuillmarkView::SetPickMode(PickMode mode)
 
 void CQuillmarkView::RestoreDefaultOperator()
 {
+    m_map.SetPerspective(false);
     m_map.SetTitle({}, 1);
     SetPickMode(m_pickMode);
     m_map.UpdateSafe();
@@ -47,6 +48,7 @@ void CQuillmarkView::install(Operator wanted)
         break;
     case Orbit:
         m_map.SetOperator(std::make_unique<NDCOpCameraOrbit>(m_map));
+        m_map.SetPerspective(true);
         title = text::DragToTurn;
         break;
     default:

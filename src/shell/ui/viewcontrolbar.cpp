@@ -151,6 +151,8 @@ bool CViewControlDlg::handleKey(int key)
     if (m_navigation == 0)
         return false;
     if (key == Qt::Key_Escape) {
+        if (m_navigation == CQuillmarkView::Orbit)
+            m_isOrbitOn = false; // else it would only come back
         toggle(m_navigation);
         return true;
     }

@@ -106,12 +106,10 @@ void C3DCtrlBar::takePoint(const Pnt &point)
 
 void C3DCtrlBar::setTarget(const Pnt &point)
 {
-    NDCView &map = m_bench.map;
-    const scene::Point target{point.x, point.y, map.view().elevationOf(point.z)};
-    map.SetCamera(map.GetCamera().moved(target - map.GetCamera().target));
+    m_bench.map.CentreOn(point);
     m_bench.model.ClearMarkers(targetCategory);
     m_bench.model.InsertPointMarker(point, targetPicture, targetCategory);
-    map.UpdateSafe();
+    m_bench.map.UpdateSafe();
 }
 
 void C3DCtrlBar::editGrids()
