@@ -210,6 +210,10 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
     if (s.AverageCount < 5)
         s.AverageCount = 0;
+    if (hasOtherBase(data)) { // positions from two bases have neither a mean nor a baseline
+        m_realTimeEpochs.clear();
+        s.Obs = s.VectorValid = 0;
+    }
     std::vector<G2DataPosGeod> epochs = m_realTimeEpochs;
     const auto average = AverageEpochs(data, epochs);
     if (!average) {
@@ -235,6 +239,13 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     } else {
         s.Message = CLoadStr(text::PrecisionTooPoor);
     }
+}
+
+bool GnssOccupation::hasOtherBase(const G2Data &data) const
+{
+    const QString &before = m_statistics.Correction.ReferenceId, &now = data.Correction.ReferenceId;
+    return m_statistics.Obs > 0 && isDifferential(data.Position.SolutionType) && !before.isEmpty() && !now.isEmpty()
+        && before != now;
 }
 
 void GnssOccupation::takeEpoch(const G2Data &data)

@@ -49,6 +49,7 @@ public:
 
 private:
     void updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
+    bool hasOtherBase(const G2Data &data) const;
     void takeEpoch(const G2Data &data);
     void updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     bool isLoggingWanted(const OccupationTerms &terms);
