@@ -15,11 +15,10 @@ ProjectCoordSys::ProjectCoordSys(
 
 void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
 
-ProjectPositions ProjectCoordSys::positions() const
+ProjectPositions ProjectCoordSys::positionsWith(const TscStat::Localization &localization) const
 {
-    const JobState &job = m_project.job();
     return {
-        m_positions.Converter(), job.station.localization, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())};
+        m_positions.Converter(), localization, CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits())};
 }
 
 ProjectSystem ProjectCoordSys::GetProjectSystem() const
@@ -57,7 +56,11 @@ std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
     return geodesy::LatLon{last.latitude, last.longitude};
 }
 
-bool ProjectCoordSys::HasMeasuredPoints() const { return m_project.points().GetCount() > 0 && GetProjectPlace(); }
+// Point pairs may have been measured without storing a point.
+bool ProjectCoordSys::HasMeasuredPoints() const
+{
+    return (m_project.points().GetCount() > 0 && GetProjectPlace()) || !m_project.job().localizationPoints.empty();
+}
 
 bool ProjectCoordSys::hasEllipsoidalHeights() const
 {

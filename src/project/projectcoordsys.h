@@ -30,7 +30,9 @@ public:
     /// The coordinates grow towards south and west. Without a system only the surveyor knows, and turned the map.
     bool countsSouthwards() const { return converter() ? m_positions.SouthOriented() : GetMapRotation() != 0; }
     /// For converting many positions, on any thread.
-    ProjectPositions positions() const;
+    ProjectPositions positions() const { return positionsWith(m_project.job().station.localization); }
+    /// Into the coordinate system's own grid, as point pairs need it.
+    ProjectPositions positionsOnGrid() const { return positionsWith({}); }
     /// Before a GNSS position is relied on.
     PlaceCheck &placeCheck() { return m_placeCheck; }
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
@@ -64,6 +66,7 @@ public:
 private:
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override { return std::nullopt; }
     void close() override;
+    ProjectPositions positionsWith(const TscStat::Localization &localization) const;
 
     CQuillmarkDoc &m_project;
     CGPSPosition &m_positions;

@@ -3,6 +3,7 @@
 #include "gnssrover.h"
 #include "instrument/ui/observationtoolbar.h"
 #include "project/projectcoordsys.h"
+#include "shell/ui/quillmarkview.h"
 #include "treesteps.h"
 #include "uikit/ui/controls/passingnotice.h"
 
@@ -181,6 +182,37 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
         EXPECT_NEAR(std::remainder(fit.rotation - row.rotation, 360), 0, 1e-5);
         EXPECT_NEAR(fit.scale, row.scale, 2e-7);
     }
+}
+
+TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
+{
+    Program program;
+    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    program.newProject("Site");
+    rover.useSystem();
+    program.addPoint("A", {1000, 5000, 50});
+    program.addPoint("B", {1150, 5100, 50});
+    rover.connectByTaps();
+    hand.tap("Topo").at("Measure").tap("Control pair").at({}).tap("Measure").at("Measure").tap("Accept");
+    hand.at("Point pair").see("as a point").tap("Skip").enter("Control point", "A").tap("Store");
+    hand.at("Point pairs").tap("Compute").tap("Continue").tap("Done").at(fitTitle).tap("Done");
+    hand.at({}).tap("Pair").at("Measure").tap("Point").at({});
+    hand.then([&] { EXPECT_TRUE(bench.coordSys.HasMeasuredPoints()); }); // another system must ask also then
+    rover.walkTo(51.090, -115.357);
+    hand.tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", "7").tap("Store").at({});
+    hand.until("the point", [&] { return bench.points.PointExists("7"); });
+    hand.then([&] { bench.view.ZoomExtents(); }); // where the track of the former coordinates must be gone
+    hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").tap("New");
+    hand.at("Point pair").tap("From a point on the map").at({});
+    hand.then([&] { program.tapMap(*bench.points.pointRecord("7")); }).tap("Take");
+    hand.at("Point pair").enter("Control point", "B").tap("Store").at("Point pairs").tap("Done");
+    hand.tap("Continue").at(fitTitle).tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    ASSERT_EQ(bench.job.localizationPoints.size(), 2u);
+    EXPECT_NEAR(bench.job.localizationPoints[1].sourceEast, 615062.156, 1e-3); // cs2cs EPSG:4979 EPSG:26911
+    EXPECT_NEAR(bench.job.localizationPoints[1].sourceNorth, 5661117.187, 1e-3);
 }
 
 TEST(Grid, AHeightSaysThatItIsEllipsoidalUntilItIsTiedToTheSite)

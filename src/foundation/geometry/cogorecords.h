@@ -68,6 +68,8 @@ struct TscStat {
         double heightShift = 0;
         double eastSlope = 0;
         double northSlope = 0;
+
+        bool operator==(const Localization &) const = default;
     };
     /// The point pair that is written as control and reference point.
     struct LocalizationPoint {

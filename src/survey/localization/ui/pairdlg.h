@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+class CgPointQM;
 class DistanceField;
 class PointField;
 class SiteFit;
@@ -25,6 +26,7 @@ private:
     void UpdateSourceFields(const PntXYZ &source);
     void suggestPoint();
     void OnPickFromMap();
+    PntXYZ gridPlaceOf(const CgPointQM &point) const;
     void OnMapPicked(const std::optional<QString> &name);
     bool checkName();
 

@@ -1,16 +1,14 @@
 #include "survey/localization/ui/pairtool.h"
 
-#include "coordsys/gpsposition.h"
-#include "coordsys/projectposition.h"
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
+#include "project/projectcoordsys.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
 #include "text_gnss.h"
 #include "text_localization.h"
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "units/surveyutility.h"
 
 PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured measured)
     : m_bench(bench),
@@ -43,10 +41,10 @@ bool PairTool::take(const Reading &reading)
 {
     if (!reading.gnss)
         return false;
-    const ProjectPositions grid(
-        m_bench.positions.Converter(), {}, CSurveyUtility::GetUnitCode(m_bench.units.GetDistanceUnits()));
     Reading measured = reading;
-    measured.place = grid.toProject(reading.gnss->latitude, reading.gnss->longitude, reading.gnss->height).point;
+    measured.place = m_bench.coordSys.positionsOnGrid()
+                         .toProject(reading.gnss->latitude, reading.gnss->longitude, reading.gnss->height)
+                         .point;
     if (CPrompt(CLoadStr(text::PairTitle))
             .AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         == 1) {
