@@ -19,6 +19,8 @@ public:
     };
     ProjectPoint toProject(double latitude, double longitude, double height) const;
     GeodeticPosition toWgs84(const PntXYZ &point) const;
+    /// Both give the same coordinates.
+    bool operator==(const ProjectPositions &) const = default;
 
 private:
     std::shared_ptr<const ProjectConverter> m_converter;

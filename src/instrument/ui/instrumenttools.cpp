@@ -4,6 +4,7 @@
 #include "instrument/ui/t2dialogbar.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
@@ -215,6 +216,10 @@ void InstrumentTools::showSoon(const std::optional<Reading> &measured)
 void InstrumentTools::showReading()
 {
     fillReadout();
+    // Else a line would lead from the old coordinates to the new ones, and the map would show both as the project.
+    const ProjectPositions positions = m_bench.coordSys.positions();
+    if (std::exchange(m_trackPositions, positions) != positions)
+        m_position.clearTrack();
     const std::optional<Reading> measured = std::exchange(m_measured, std::nullopt);
     m_position.show(measured ? measured : m_instruments.current().live());
 }

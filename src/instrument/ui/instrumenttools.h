@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordsys/projectposition.h"
 #include "instrument/instruments.h"
 #include "instrument/ui/instrumentoffer.h"
 #include "instrument/ui/liveposition.h"
@@ -61,6 +62,7 @@ private:
     CT2DialogBar *m_bar = nullptr; // both are the frame's
     CObservationToolbar *m_readout = nullptr;
     LivePosition m_position;
+    std::optional<ProjectPositions> m_trackPositions; // what the track on the map was computed with
     std::optional<Reading> m_measured; // not shown yet, and newer than the live reading
     QTimer m_showTimer;
 };
