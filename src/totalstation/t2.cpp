@@ -335,7 +335,11 @@ int T2::TurnByAngles(double horizontal, double zenith, bool isPrecise, Done done
 
 int T2::Joystick(Direction direction, int speed, Done done)
 {
-    return request([=](Driver &driver) { return driver.Joystick(direction, speed); }, done);
+    if (direction == Direction::None || speed == 0) // a stop waits for no move before it, and none begins after it
+        for (const int earlier : std::exchange(m_steering, {}))
+            Cancel(earlier);
+    m_steering += request([=](Driver &driver) { return driver.Joystick(direction, speed); }, done);
+    return m_steering.last();
 }
 
 int T2::startRotator(Direction direction, int startCount)

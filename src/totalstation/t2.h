@@ -169,5 +169,6 @@ private:
     t2::DriverState m_state;
     CTarget m_sentTarget;
     int m_openRequests = 0;
+    QList<int> m_steering; // the requests of the joystick since its last stop
     std::unique_ptr<InstrumentThread<t2::Driver>> m_thread;
 };

@@ -176,6 +176,8 @@ private:
     std::atomic<bool> m_isWanted = false; // a request or a cancel has come since the last idle step
     bool m_isPolling = false;
     bool m_ignoresCancel = false;
+    std::optional<Deadline> m_lastWordsEnd; // set while something is said after a cancel
+    bool m_awaitsNothing = false; // commands are written without waiting for any answer, older ones included
     Awaited m_awaited = Awaited::Nothing;
     Deadline m_nextPoll;
     std::optional<qint64> m_answerMayComeUntilMs; // set while an answer is outstanding

@@ -1,6 +1,7 @@
 // Single shots, tracking and the running measurement, with the EDM mode and the prism that they need.
 #include "totalstation/driver/driver.h"
 
+#include "link/workerthread.h"
 #include "text_totalstation.h"
 #include "totalstation/protocols/values.h"
 #include <QScopedValueRollback>
@@ -266,7 +267,9 @@ Outcome Driver::SetContinuousMeasure(bool on, bool force)
         return errorSaying(text::T2NotAvailable);
     const Outcome error = on ? send(record().continuousStart, text::T2StartingTracking)
                              : send(record().continuousStop, text::T2StoppingTracking);
-    state.isTracking = on && !error && port().IsOpen();
+    // After a cancel the answer is hardly waited for, and the polls tell whether the instrument tracks.
+    const bool isGivenUp = error && error->status == Status::TimedOut && m_thread.isCancelled();
+    state.isTracking = on && (!error || isGivenUp) && port().IsOpen();
     state.live.reset();
     state.tracking = {};
     protocol().afterTrackingSwitched(state);

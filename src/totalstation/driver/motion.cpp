@@ -4,6 +4,7 @@
 #include "foundation/geometry/angles.h"
 #include "text_totalstation.h"
 #include "totalstation/protocols/protocol.h"
+#include <QScopedValueRollback>
 
 namespace t2 {
 
@@ -12,7 +13,6 @@ namespace {
 constexpr int fastestSpeed = 5;
 constexpr int stopAttempts = 3;
 constexpr int searchResendSeconds = 2;
-constexpr int cancelledSearchEndSeconds = 1;
 
 bool isCancel(const Outcome &outcome) { return outcome && outcome->status == Status::Cancelled; }
 
@@ -66,6 +66,11 @@ Outcome Driver::Joystick(Direction direction, int speed)
     if (!record().HasJoystick())
         return errorSaying(text::T2NotAvailable);
     speed = direction == Direction::None ? 0 : std::clamp(speed, 0, fastestSpeed);
+    // While an answer is outstanding the instrument may still hear, so the stop is first said without waiting for it.
+    if (speed == 0 && m_answerMayComeUntilMs) {
+        const QScopedValueRollback atOnce(m_awaitsNothing, true);
+        std::ignore = protocol().joystick(*this, direction, speed);
+    }
     Outcome error = protocol().joystick(*this, direction, speed);
     for (int attempt = 2; attempt <= stopAttempts && speed == 0 && error && !whyStop(); ++attempt)
         error = protocol().joystick(*this, direction, speed);
@@ -133,9 +138,7 @@ Outcome Driver::runSearch(const SearchPlan &plan)
 Outcome Driver::EndSearch()
 {
     const auto end = [this](const Slot &slot, bool second) {
-        const int seconds = isCancelled() ? cancelledSearchEndSeconds : 0;
-        const Command command{
-            .text = slot.text, .timeoutSeconds = seconds, .manner = Command::Urgent, .toSecondPort = second};
+        const Command command{.text = slot.text, .manner = Command::Urgent, .toSecondPort = second};
         return slot.isSent() && port(second).IsOpen() ? SendCommand(command) : Outcome();
     };
     std::ignore = end(record().secondPortSearchEnd, true);

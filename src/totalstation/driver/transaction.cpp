@@ -15,6 +15,7 @@ namespace {
 
 constexpr int secondMs = 1000;
 constexpr int pollGraceMs = 500; // how long a request waits for the answer to a poll
+constexpr int lastWordsMs = 1000; // how long a cancel waits for the answers to what must still be said
 constexpr int secondPortSliceMs = 20;
 constexpr int trailingAnswerMs = 500; // a line of sixty characters at 1200 baud
 constexpr int mostWaitingMessages = 100; // a flood must not hold a command up
@@ -163,13 +164,17 @@ Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int 
     const Deadline end = Deadline::timeout(clock, qint64(seconds) * secondMs);
     Deadline resend = Deadline::timeout(clock, secondMs);
     std::optional<QDeadlineTimer> grace;
-    while (!listen(part, end.nextWaitMs())) {
+    if (!m_thread.isCancelled())
+        m_lastWordsEnd.reset();
+    while (!listen(part, m_lastWordsEnd.value_or(end).nextWaitMs())) {
+        if (m_ignoresCancel && !m_lastWordsEnd && m_thread.isCancelled())
+            m_lastWordsEnd = Deadline::timeout(clock, lastWordsMs);
         // A poll that is given up costs the next request an exchange to get in step, so it may finish first.
         if (m_isPolling && !grace && isCancelled())
             grace.emplace(pollGraceMs);
         if (auto stop = whyStop(); stop && (!grace || grace->hasExpired()))
             return stop;
-        if (end.hasExpired())
+        if (end.hasExpired() || (m_lastWordsEnd && m_lastWordsEnd->hasExpired()))
             return Error{Status::TimedOut};
         if (command.resendSeconds > 0 && command.isWritten && resend.hasExpired()) {
             port(command.toSecondPort).Write(part);
@@ -196,8 +201,9 @@ Outcome Driver::exchangePart(const Command &command, const QByteArray &part)
     const qint64 sentMs = m_setup.clock.nowMs();
     m_silentSinceMs = m_silentSinceMs.value_or(sentMs);
     const bool isOnItsWay = !command.isWritten || port(command.toSecondPort).Write(part);
-    const Outcome error = isOnItsWay ? awaitAnswer(command, part, seconds) : errorSaying(text::T2NotSent);
-    if (error && command.isWritten) {
+    Outcome error = isOnItsWay ? Outcome() : errorSaying(text::T2NotSent);
+    error = error || m_awaitsNothing ? error : awaitAnswer(command, part, seconds);
+    if ((error || m_awaitsNothing) && command.isWritten) {
         const qint64 busyMs = qint64(std::max(seconds, protocol().longestAnswerSeconds(part))) * secondMs;
         m_answerMayComeUntilMs = std::max(m_answerMayComeUntilMs.value_or(0), sentMs + busyMs);
     }
@@ -233,7 +239,8 @@ Outcome Driver::exchangeLeniently(const Command &command, const QByteArrayList &
 
 Outcome Driver::ExchangeCommand(const Command &command)
 {
-    if (auto error = command.manner == Command::Strict && !command.toSecondPort ? getInStep() : Outcome())
+    const bool needsOwnAnswer = command.manner == Command::Strict && !command.toSecondPort && !m_awaitsNothing;
+    if (auto error = needsOwnAnswer ? getInStep() : Outcome())
         return error;
     state.status = command.awaited == Awaited::Nothing ? std::optional(Status::Good) : std::nullopt;
     state.statusDetail = 0;
@@ -267,7 +274,9 @@ Outcome Driver::SendCommand(const Command &command)
         return stop;
     progress(command.progressText);
     Outcome outcome = ExchangeCommand(command);
-    for (int attempt = 2; attempt <= record().retries && command.resendSeconds == 0 && isTimeOut(outcome); ++attempt)
+    // After a cancel, what must still be said is said once.
+    const auto isRepeated = [&] { return command.resendSeconds == 0 && isTimeOut(outcome) && !m_thread.isCancelled(); };
+    for (int attempt = 2; attempt <= record().retries && isRepeated(); ++attempt)
         outcome = ExchangeCommand(command);
     return outcome;
 }

@@ -146,6 +146,38 @@ TEST_F(Robot, TurnsAndIsSteeredAndStopsWhenDisconnected)
     EXPECT_EQ(rig.sim.world().zenithPerSecond, 0);
 }
 
+TEST_F(Robot, AStopReachesAnInstrumentThatStillOwesAnAnswer)
+{
+    rig.sim.fail("%R1Q,6001", Sim::Hold);
+    const auto up = rig.begin(&T2::Joystick, Direction::Up, 2);
+    const auto faster = rig.begin(&T2::Joystick, Direction::Up, 3);
+    ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.isHolding(); }));
+    rig.sim.takeCommands();
+    const auto stop = rig.begin(&T2::Joystick, Direction::None, 0);
+    EXPECT_TRUE(rig.waitUntil([&] { return rig.sim.takeCommands().join().contains("%R1Q,6002"); }));
+    EXPECT_TRUE(rig.sim.isHolding());
+    rig.sim.release();
+    EXPECT_TRUE(rig.wait(stop).isGood());
+    EXPECT_TRUE(rig.wait(up).isCancelled() && rig.wait(faster).isCancelled());
+    EXPECT_EQ(rig.sim.world().zenithPerSecond, 0);
+}
+
+TEST_F(Robot, ACancelDoesNotWaitForASilentInstrument)
+{
+    bool hasBegun = false;
+    QObject::connect(&station, &T2::progress, [&] { hasBegun = true; });
+    rig.sim.setSilent(true);
+    const auto level = rig.begin(&T2::ReadLevelOnce); // its end must be said also after a cancel
+    ASSERT_TRUE(rig.waitUntil([&] { return hasBegun; }));
+    station.Cancel(level.request);
+    const qint64 cancelledMs = rig.clock.nowMs();
+    EXPECT_TRUE(rig.wait(level).isCancelled());
+    EXPECT_LT(rig.clock.nowMs() - cancelledMs, station.model().timeoutSeconds * 1000);
+    rig.sim.setSilent(false);
+    rig.sightPrism(5, 90, 30);
+    EXPECT_NEAR(rig.measure().shot.slope, 30, 1e-6);
+}
+
 TEST_F(Robot, SwitchesItsLightsAndTellsWhatItIs)
 {
     ASSERT_TRUE(station.SetEGLLevel(2));
