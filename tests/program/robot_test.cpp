@@ -204,6 +204,23 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
     }
 }
 
+TEST(RobotInTheProgram, ACancelledScanNeedNotWaitForTheInstrumentAndLosesNoPoint)
+{
+    Field f(model::TpsRobot);
+    f.station.setUp();
+    f.station.sim.change([](StationWorld &world) { world.sightWall(15, 80, 20); });
+    f.scanMode().enter("Step", "30").see(": 6").tap("Scan").at("EDM mode").tap("RL Standard");
+    f.hand.at("Point scanning").see("without a prism");
+    f.hand.then([&] { f.station.sim.fail("%R1Q,9027", SimulatedStation::Hold, 2); }).tap("Scan");
+    f.hand.until("the turn", [&] { return f.station.sim.isHolding(); }).then([&] {
+        QTest::mouseClick(f.bench.frame.findChild<CProgressWnd *>()->findChild<CBtn *>(), Qt::LeftButton);
+    });
+    f.hand.see("Stop the scan").then([&] { f.station.sim.release(); }).tap("Go on");
+    f.hand.see("Points visited: 6. Not stored: 0.").tap("Continue").tap("Done").at({});
+    ASSERT_TRUE(f.program.run());
+    EXPECT_EQ(f.pointCount(), 7);
+}
+
 TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)
 {
     Field f(model::TpsRobot, Trial::Awkward);

@@ -25,8 +25,8 @@ namespace {
 
 constexpr int pointsBeforeEstimate = 5;
 
-/// Lets the windows work until what `begin` has begun is over.
-std::optional<Failure> await(const std::function<void(WhenEnded)> &begin)
+/// Lets the windows work until what `begin` has begun is over, or the surveyor cancels.
+std::optional<Failure> await(CProgressWnd &progress, const std::function<void(WhenEnded)> &begin)
 {
     struct Outcome {
         QEventLoop loop;
@@ -39,6 +39,7 @@ std::optional<Failure> await(const std::function<void(WhenEnded)> &begin)
         outcome->hasEnded = true;
         outcome->loop.quit();
     });
+    QObject::connect(&progress, &CProgressWnd::cancelled, &outcome->loop, &QEventLoop::quit);
     if (!outcome->hasEnded)
         outcome->loop.exec();
     return outcome->failure;
@@ -179,19 +180,24 @@ bool CT2ScanDlg::confirm()
     return CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::ScanStart), CLoadStr(text::AnswerCancel)) == 1;
 }
 
-std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction)
+std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd &progress)
 {
+    T2 &station = m_tools.station();
+    int turning = 0;
     const auto turn = [&](WhenEnded ended) {
-        m_tools.station().TurnToAngles(direction.horizontal, direction.zenith, false, [ended](const T2Result &result) {
+        turning = station.TurnToAngles(direction.horizontal, direction.zenith, false, [ended](const T2Result &result) {
             ended(result.isGood() ? std::nullopt : std::optional(Failure{result.message}));
         });
     };
-    if (auto failure = await(turn))
+    if (auto failure = await(progress, turn)) {
+        station.Cancel(turning); // it still runs when the surveyor has cancelled
         return failure;
+    }
     const auto isStored = std::make_shared<bool>(false);
     const auto store = [&manager = m_manager, isStored](
                            const Reading &reading) { return *isStored = manager.StoreCheckObservation(reading); };
-    const auto failure = await([&](WhenEnded ended) { m_tools.instrument().measure({}, store, ended); });
+    const auto failure = await(progress, [&](WhenEnded ended) { m_tools.instrument().measure({}, store, ended); });
+    m_tools.instrument().cancel();
     return *isStored ? std::nullopt : std::optional(failure.value_or(Failure()));
 }
 
@@ -218,9 +224,13 @@ void CT2ScanDlg::scan()
         progress.SetPos(int(100 * done / grid.count()));
         progress.SetText(timeLeft(time.elapsed(), done, grid.count()));
         progress.Show();
-        const auto failure = scanPoint(grid.direction(done++));
+        const auto failure = scanPoint(grid.direction(done), progress);
+        const bool isCutShort = failure && progress.isCancelled();
         if (wantsToStop(progress))
             return;
+        if (isCutShort) // this point once more
+            continue;
+        ++done;
         failures += failure.has_value();
         if (failure && !passesFailures) {
             progress.Hide();

@@ -28,7 +28,7 @@ private:
     std::optional<int> reflectorlessTarget() const;
     bool confirm();
     void scan();
-    [[nodiscard]] std::optional<Failure> scanPoint(const Shot &direction);
+    [[nodiscard]] std::optional<Failure> scanPoint(const Shot &direction, CProgressWnd &progress);
     bool wantsToStop(CProgressWnd &progress);
 
     CSetupManager &m_manager;

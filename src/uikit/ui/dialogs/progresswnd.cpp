@@ -122,6 +122,7 @@ void CProgressWnd::cancel()
 {
     m_isCancelled = true;
     Hide();
+    emit cancelled();
 }
 
 void CProgressWnd::keyPressEvent(QKeyEvent *event)

@@ -37,6 +37,9 @@ public:
     bool PeekAndPump(bool cancelOnEscape = true);
     bool isCancelled() const { return m_isCancelled; }
 
+signals:
+    void cancelled();
+
 protected:
     void paintEvent(QPaintEvent *) override;
     void resizeEvent(QResizeEvent *) override { arrange(); }
