@@ -13,6 +13,13 @@ ProjectCoordSys::ProjectCoordSys(
     m_project.addPart(this);
 }
 
+std::optional<Failure> ProjectCoordSys::open(CQuillmarkDoc &)
+{
+    if (hasMapRotation())
+        SetMapRotation(m_project.settings().mapRotation);
+    return std::nullopt;
+}
+
 void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
 
 ProjectPositions ProjectCoordSys::positionsWith(const TscStat::Localization &localization) const
@@ -105,5 +112,14 @@ double ProjectCoordSys::GetMapRotation() const { return m_project.programSetting
 void ProjectCoordSys::SetMapRotation(double degrees)
 {
     m_project.programSettings().display.mapRotation = degrees;
+    keepMapRotation();
     mapRotationChanged();
+}
+
+void ProjectCoordSys::keepMapRotation()
+{
+    if (m_project.settings().mapRotation == GetMapRotation())
+        return;
+    m_project.settings().mapRotation = GetMapRotation();
+    m_project.SaveProjectIni();
 }

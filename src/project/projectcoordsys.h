@@ -59,12 +59,15 @@ public:
     void SetCalculatorSystems(const CalculatorSystems &systems) override;
     double GetMapRotation() const override;
     void SetMapRotation(double degrees) override;
+    /// The map is turned for this project's coordinates, and so again whenever it is opened.
+    void keepMapRotation();
+    bool hasMapRotation() const { return isDefined(m_project.settings().mapRotation); }
     void SaveSettings() override { m_saveSettings(); }
 
     std::function<void()> mapRotationChanged = [] {};
 
 private:
-    [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override { return std::nullopt; }
+    [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override;
     void close() override;
     ProjectPositions positionsWith(const TscStat::Localization &localization) const;
 

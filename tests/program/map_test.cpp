@@ -5,6 +5,7 @@
 #include "shell/livesettings.h"
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/quillmarkview.h"
+#include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/viewcontrolbar.h"
 
 #include <QFileInfo>
@@ -89,6 +90,35 @@ TEST_F(Map, TheViewBeforeIsNeverThatOfAnotherProject)
     const double there = bench.map.GetCamera().target.x;
     bench.view.PushCameraHistory(0);
     EXPECT_EQ(bench.map.GetCamera().target.x, there);
+}
+
+TEST_F(Map, IsTurnedForOneProjectAndNotForTheNext)
+{
+    const auto isTurned = [&] { return bench.map.GetCamera().up.y < 0; };
+    const auto enter = [&](const QString &name, bool isNew, const QString &answer) {
+        const QString folder = program.projectFolder(name);
+        hand.then([=, this] { EXPECT_TRUE(isNew ? NewProject(bench, folder) : OpenProject(bench, folder)); });
+        hand.at("Project files").tap("Start work");
+        if (isNew)
+            hand.at("Units and scale").tap("Use").at(name).tap("Later");
+        if (!answer.isEmpty())
+            hand.at(name).see("south and west").picture("turned").tap(answer);
+        hand.at({});
+    };
+    bench.settings->display.mapRotation = 180;
+    bench.settings.save();
+    EXPECT_TRUE(isTurned());
+    enter("Local", true, "Turn back");
+    hand.then([&] { EXPECT_FALSE(isTurned()); });
+    enter("Site", false, {});
+    hand.then([&] { EXPECT_TRUE(isTurned()); });
+    enter("Cape", true, "Leave it");
+    hand.then([&] { EXPECT_TRUE(isTurned()); });
+    enter("Local", false, {});
+    hand.then([&] { EXPECT_FALSE(isTurned()); });
+    enter("Cape", false, {});
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(isTurned());
 }
 
 TEST_F(Map, FollowsThePositionUntilItIsDragged)

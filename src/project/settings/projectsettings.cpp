@@ -163,6 +163,7 @@ std::optional<Failure> loadProjectSettings(
     gridFields(reader, settings.grid);
     surfaceFields(reader, settings.surfaces);
     reader.field("DatumShift", settings.datumShift);
+    reader.field("CoordinatesOriented", settings.mapRotation);
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -184,6 +185,8 @@ std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const Proj
             writer.field(key, *(settings.*value));
     }
     writer.field("DatumShift", settings.datumShift);
+    if (isDefined(settings.mapRotation))
+        writer.field("CoordinatesOriented", settings.mapRotation);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);

@@ -52,6 +52,7 @@ struct ProjectSettings {
     std::optional<int> angleDecimals;
     Grid grid;
     Surfaces surfaces;
+    double mapRotation = undefined; // as the surveyor last had it in this project
     QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
     std::vector<ProjectLayer> layers;
 };

@@ -19,6 +19,7 @@
 #include "shell/ui/workbench.h"
 #include "text_app.h"
 #include "text_app_ui.h"
+#include "text_coordsys.h"
 #include "text_foundation.h"
 #include "uikit/ui/dialogs/prompt.h"
 
@@ -146,6 +147,21 @@ int ShowProjectStart(Workbench &bench)
     }
 }
 
+/// Without a coordinate system only the surveyor knows which way the coordinates count. A map that was turned for
+/// another project must not turn this one unnoticed.
+static void AskAboutTurnedMap(Workbench &bench)
+{
+    ProjectCoordSys &coordSys = bench.coordSys;
+    if (coordSys.hasSystem() || coordSys.GetMapRotation() == 0)
+        return;
+    if (CPrompt(bench.project.place().name)
+            .AskYesNo(CLoadStr(text::MapIsTurnedQuestion), 1, {}, CLoadStr(text::TurnMapBack), CLoadStr(text::LeaveMap))
+        == 1) {
+        coordSys.SetMapRotation(0);
+        coordSys.SaveSettings();
+    }
+}
+
 bool NewProject(Workbench &bench, const QString &folder)
 {
     if (!bench.project.CreateProject(folder))
@@ -157,6 +173,8 @@ bool NewProject(Workbench &bench, const QString &folder)
                 CLoadStr(text::ChooseSystemLater))
         == 1)
         ChooseCoordinateSystem(bench);
+    AskAboutTurnedMap(bench);
+    bench.coordSys.keepMapRotation();
     return true;
 }
 
@@ -168,6 +186,10 @@ bool OpenProject(Workbench &bench, const QString &folder)
     // A project without GNSS needs no coordinate system; one with a system must have it in force.
     if (bench.coordSys.hasSystem())
         bench.coordSys.apply(CGPSPosition::WithNotice);
+    if (!bench.coordSys.hasSystem() && !bench.coordSys.hasMapRotation()) {
+        AskAboutTurnedMap(bench);
+        bench.coordSys.keepMapRotation();
+    }
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "mapview/ui/mapwidget.h"
 #include "mapview/ui/menupopup.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
@@ -76,8 +77,8 @@ void followSettings(Workbench &bench)
     bench.settings.follow(
         &bench.frame, [](const ProgramSettings &now) { return now.display.mapRotation; },
         [&bench] {
-            if (bench.map.GetViewMode() == TopView)
-                bench.map.RefreshViewRotation();
+            bench.coordSys.keepMapRotation();
+            bench.map.RefreshViewRotation();
         });
     QObject::connect(
         &bench.settings, &LiveSettings::changed, &bench.frame, [&bench] { bench.project.takeProgramSettings(); });
