@@ -462,7 +462,9 @@ NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::opt
 PntXYZ NDCView::PlaceOf(const QPointF &pixel) const
 {
     const View now = view();
-    const Point on = now.toElevation(pixel, m_camera.target.z).value_or(now.toWorld(pixel));
+    // Seen aslant, a place lies where the sight meets the ground that the drawing shows there.
+    const auto ground = now.isPlan() ? std::nullopt : nearestTo(pixel);
+    const Point on = now.toElevation(pixel, ground.value_or(m_camera.target).z).value_or(now.toWorld(pixel));
     return {on.x, on.y, undefined};
 }
 

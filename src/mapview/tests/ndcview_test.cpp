@@ -456,6 +456,24 @@ TEST_F(Village, WhatIsUnderTheFingerStaysThereInPerspective)
     EXPECT_LT(QLineF(pixel(places[10]), at).length(), 1e-6);
 }
 
+TEST_F(Village, ATapBesideAPointMeansThePlaceOnItsGround)
+{
+    const Key slope = model.scene().segment(pointsKey, "slope");
+    model.scene().insertSurface(slope,
+        {{{east, north + 300, high}, {east + 300, north + 300, high}, {east, north + 600, high + 150}}, {{0, 1, 2}},
+            {}});
+    const Point beside = places[40] + Point{3, 2, 0}, onSlope{east + 50, north + 400, high + 50};
+    for (int turn = 0; turn < 8; ++turn) {
+        view.SetViewMode(TopView);
+        view.SetPerspective(true);
+        view.OrbitCamera(9 * turn, 9);
+        for (const Point &place : {beside, onSlope}) {
+            const PntXYZ tapped = view.PlaceOf(pixel(place));
+            EXPECT_LT(std::hypot(tapped.x - place.x, tapped.y - place.y), 1e-3) << turn;
+        }
+    }
+}
+
 TEST_F(Village, AToolThatShowsAPlaceGetsThePlan)
 {
     view.SetViewRotation(90, "East");
