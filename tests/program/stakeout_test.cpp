@@ -197,6 +197,38 @@ TEST_F(StakeoutByFake, WalkingInSoundsOnceAndADeletedPointIsNotStored)
     EXPECT_FALSE(bench.frame.isOpen(StakeMode));
 }
 
+TEST_F(StakeoutByFake, TheMapAgreesWithTheReadoutHoweverItLies)
+{
+    begin(InstrumentKind::GnssRover);
+    settings.referencePoint = "1";
+    const struct {
+        double mapRotation;
+        int reference;
+        const char *readout;
+        QPoint side; // of the target on the screen: right and down
+    } rows[] = {{0, 0, "South 4.000! | East 2.000! | Cut 0.300!", {1, 1}},
+        {180, 0, "North 4.000! | West 2.000! | Cut 0.300!", {-1, -1}},
+        {0, 4, "Away 2.746! | Left 3.530! | Cut 0.300!", {-1, 1}},
+        {180, 4, "Away 2.746! | Left 3.530! | Cut 0.300!", {-1, 1}}};
+    for (const auto &row : rows) {
+        hand.at({}).then([&] {
+            bench.settings->display.mapRotation = row.mapRotation;
+            settings.referenceModeGnss = row.reference;
+            bench.settings.save();
+            bench.pointDesk.tools.stakeOut("25");
+        });
+        hand.at("Stake points").tap("Stake");
+        reads(row.readout).then([&] {
+            const scene::View view = bench.map.view();
+            const QPointF way = view.toPixel(scene::Point{1052, 1986, 0}) - view.toPixel(scene::Point{1050, 1990, 0});
+            EXPECT_GT(way.x() * row.side.x(), 0) << row.readout << row.mapRotation;
+            EXPECT_GT(way.y() * row.side.y(), 0) << row.readout << row.mapRotation;
+        });
+        hand.tap("Stop");
+    }
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
 {
     begin(InstrumentKind::GnssRover);

@@ -395,7 +395,10 @@ void CStakeBar::turnMap()
         || std::abs(difazm(m_mapFacing, m_way.facing)) <= smallestMapTurn)
         return;
     m_mapFacing = m_way.facing;
-    m_bench.map.SetViewRotation(m_mapFacing, facingWords(m_rules.reference.mode));
+    // Only north keeps the place that the map has given it; any other direction is on top however the map lies at rest.
+    const Reference::Mode mode = m_rules.reference.mode;
+    const double atRest = mode == Reference::North ? 0 : m_bench.mapHost.GetMapRotation();
+    m_bench.map.SetViewRotation(normang(m_mapFacing + atRest), facingWords(mode));
 }
 
 ToolBar::Outcome CStakeBar::recompute(scene::Key sketch)
