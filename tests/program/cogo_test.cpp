@@ -103,6 +103,17 @@ TEST_P(Cogo, EachLegOfAnInverseEntersTheHistoryOnce)
     EXPECT_TRUE(history.contains(isAwkward() ? "Area: 60048.0" : "Area: 60000.0")) << history.toStdString();
 }
 
+TEST_P(Cogo, AnInverseGoesOnAfterAPointOfItWasDeleted)
+{
+    hand.menu("Calculations", "Inverse").tapMap(a).tapMap(b).see("A to B");
+    hand.then([this] { bench.points.DeletePoint("A", false); }).tapMap(c).see("B to C");
+    leaveTool();
+    ASSERT_TRUE(program.run());
+    const QString history = readCogoHistory(bench.project.place());
+    EXPECT_EQ(history.count("A to B, ground"), 1);
+    EXPECT_EQ(history.count("B to C, ground"), 1) << history.toStdString();
+}
+
 TEST_P(Cogo, FieldsFetchExactValuesFromTheMap)
 {
     const auto fetch = [&](const QString &label, int mode) {

@@ -127,15 +127,16 @@ void CInverseToolbar::askForNextPoint()
     pickInto(next);
 }
 
-// As far as their points still exist.
+// Those since the last one that lost a point: the leg that was added last must be the one that is shown and recorded.
 std::vector<Path> CInverseToolbar::segments() const
 {
     std::vector<Path> legs;
     for (std::size_t i = 1; i < m_selection.size(); ++i) {
         const auto leg = segmentOf(m_selection[i - 1].point, m_selection[i]);
-        if (!leg)
-            break;
-        legs.push_back(*leg);
+        if (leg)
+            legs.push_back(*leg);
+        else
+            legs.clear();
     }
     return legs;
 }
