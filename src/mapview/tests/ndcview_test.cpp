@@ -12,6 +12,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 #include <thread>
 
 using namespace scene;
@@ -471,6 +472,60 @@ TEST_F(Village, ATapBesideAPointMeansThePlaceOnItsGround)
             const PntXYZ tapped = view.PlaceOf(pixel(place));
             EXPECT_LT(std::hypot(tapped.x - place.x, tapped.y - place.y), 1e-3) << turn;
         }
+    }
+}
+
+TEST_F(Village, FindsItsWayBackFromAnywhere)
+{
+    std::mt19937 random(7);
+    const auto within = [&](double range) { return range * double(random() % 1000) / 1000; };
+    const auto pixelInWindow = [&] { return QPointF(within(800), within(500)); };
+    const auto randomDrag = [&](NDCOperator &&tool) { drag(tool, pixelInWindow(), pixelInWindow()); };
+    for (int round = 0; round < 3000; ++round) {
+        const int step = int(random() % 12);
+        SCOPED_TRACE(testing::Message() << "round " << round << ", step " << step);
+        const PntXYZ place = surveyPoint(places[random() % places.size()]);
+        switch (step) {
+        case 0:
+        case 1:
+            randomDrag(NDCOpCameraOrbit(view));
+            break;
+        case 2:
+            randomDrag(NDCOpCameraPan(view));
+            break;
+        case 3:
+            randomDrag(NDCOpCameraZoom(view));
+            break;
+        case 4:
+            randomDrag(NDCOpCameraZoomBox(view));
+            break;
+        case 5:
+            view.ZoomAbout(pixelInWindow(), random() % 2 ? 1.5 : 0.7);
+            break;
+        case 6:
+            view.PushCameraHistory(0);
+            break;
+        case 7:
+            view.SetPerspective(random() % 2);
+            break;
+        case 8:
+            view.CentreOn(place);
+            break;
+        case 9:
+            view.ZoomToPoint(Pnt(place), false);
+            break;
+        case 10:
+            view.SetPerspectiveView(place, surveyPoint(places[3]), surveyPoint(places[44]), 3);
+            break;
+        case 11:
+            view.SetViewMode(TopView);
+            for (const Point &each : places)
+                ASSERT_TRUE(QRectF(0, 0, 800, 500).contains(pixel(each)));
+        }
+        const Camera &camera = view.GetCamera();
+        ASSERT_TRUE(std::isfinite(length(camera.position)) && std::isfinite(length(camera.target)));
+        ASSERT_TRUE(std::isfinite(length(camera.up)) && camera.width > 0 && camera.width < 1e12);
+        ASSERT_GT(length(camera.position - camera.target), 0);
     }
 }
 
