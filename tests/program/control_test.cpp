@@ -303,6 +303,46 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
 }
 
+TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecordEach)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        program.addPoint("3", station.inProject({1003, 2001, 99}));
+        measureBacksight(2);
+        hand.tap("Accept");
+        storeStandardShot("10");
+        shoot(standardShot, 2);
+        hand.enter("Name", "11").enter("Target height", "1.8 m").tap("Store"); // so the heights are recorded again
+        hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
+        const auto correct = [this](const char *start, const QString &wrong, const QString &right) {
+            selectRecord(start);
+            hand.tap("Edit").then([=, this] {
+                for (auto *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
+                    if (field->isVisible())
+                        field->setText(field->text().replace(wrong, right));
+            });
+            hand.tap("Apply").see("change too").picture("raw-repeats").tap("Change");
+        };
+        hand.menu("Survey", "Raw data").at("Raw data file");
+        correct("BK,OP1", "OP1", "OP3");
+        const QString height = QString::number(length(1.5), 'f', trial == Trial::Plain ? 3 : 4);
+        correct("SP,PN3", "EL" + QString::number(station.inProject({0, 0, 99}).z, 'f', 4),
+            "EL" + QString::number(station.inProject({0, 0, 98}).z, 'f', 4));
+        correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4));
+        hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+        ASSERT_TRUE(run());
+
+        // The same sights, turned as the true station sees the backsight.
+        const double turn = std::atan2(backsightMark.x - 1003, backsightMark.y - 2001) - M_PI / 4;
+        const double east = standardShot.x - 1000, north = standardShot.y - 2000;
+        const PntXYZ right{1003 + east * std::cos(turn) + north * std::sin(turn),
+            2001 + north * std::cos(turn) - east * std::sin(turn), standardShot.z - 2 + 0.1};
+        expectForGood({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}}, 0.0005);
+        station.setTargetHeight(2);
+        station.sim.change([](StationWorld &world) { world.circleZero = 45; });
+    }
+}
+
 TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustmentIsTakenBack)
 {
     begin("Held", Trial::Awkward);

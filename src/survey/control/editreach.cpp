@@ -2,6 +2,7 @@
 
 #include "job/raw/rawfields.h"
 #include "job/raw/replaynote.h"
+#include "survey/control/editrepeats.h"
 
 #include <QSet>
 
@@ -108,10 +109,12 @@ QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit)
     if (!edit.changesPoints())
         return {};
     Reach reach;
+    const QStringList changed = withRepeats(lines, edit);
     for (qsizetype line = 0; line < lines.size(); ++line) {
         if (line == edit.line && edit.kind == RawEdit::InsertHeights)
             reach.read(edit.record().toUtf8(), true);
-        reach.read(lines[line].toUtf8(), line == edit.line && edit.kind == RawEdit::Replace);
+        const bool isEdited = line == edit.line && edit.kind == RawEdit::Replace;
+        reach.read(changed[line].toUtf8(), isEdited || changed[line] != lines[line]);
     }
     return reach.held();
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
+#include "survey/control/editrepeats.h"
 #include "text_control.h"
 
 #include <algorithm>
@@ -20,6 +21,27 @@ qsizetype beforeNotes(const QStringList &lines, qsizetype line)
             break;
     }
     return line;
+}
+
+/// The old record stays as a comment.
+void replaceRecord(QStringList &lines, qsizetype line, const QString &record)
+{
+    lines.insert(line + 1, record);
+    lines[line].prepend(commentMark + CLoadStr(text::RawReplacedNote) + u' ');
+}
+
+/// Returns where the edited record stands then.
+qsizetype changeRepeats(QStringList &lines, const RawEdit &edit, const PointSource *points)
+{
+    qsizetype edited = edit.line;
+    const QStringList changed = withRepeats(lines, edit, points);
+    for (qsizetype line = changed.size() - 1; line >= 0; --line) {
+        if (changed[line] != lines[line]) {
+            replaceRecord(lines, line, changed[line]);
+            edited += line < edit.line;
+        }
+    }
+    return edited;
 }
 
 } // namespace
@@ -41,20 +63,20 @@ std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines)
     return raw.readRecords([&lines](qint64, QByteArrayView record, bool) { lines.append(recordText(record)); });
 }
 
-std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines)
+std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines, const PointSource *points)
 {
     QStringList changed; // read again: records may have been added since the surveyor saw the file
     if (auto failure = readRawLines(raw, changed))
         return failure;
     if (edit.kind != RawEdit::AppendComment && (edit.line < 0 || edit.line >= changed.size()))
         return Failure{CLoadStr(text::RawLineGone)};
+    const qsizetype edited = edit.changesPoints() ? changeRepeats(changed, edit, points) : edit.line;
     switch (edit.kind) {
     case RawEdit::Replace:
-        changed.insert(edit.line + 1, edit.record());
-        changed[edit.line].prepend(commentMark + CLoadStr(text::RawReplacedNote) + u' ');
+        replaceRecord(changed, edited, edit.record());
         break;
     case RawEdit::InsertHeights: {
-        const qsizetype line = beforeNotes(changed, edit.line);
+        const qsizetype line = beforeNotes(changed, edited);
         changed.insert(line, edit.record());
         changed.insert(line, commentMark + CLoadStr(text::RawHeightsNote));
         break;
@@ -83,6 +105,6 @@ QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind
 bool isEditableRecord(const QString &record)
 {
     constexpr const char *kinds[]
-        = {"MO", "SP", "OC", "GS", "AP", "BK", "LS", "HA", "VA", "CT", "RP", "SS", "TR", "EP", "CS"};
+        = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "TR", "EP", "CS"};
     return std::ranges::any_of(kinds, [&](const char *kind) { return record.startsWith(QLatin1String(kind)); });
 }

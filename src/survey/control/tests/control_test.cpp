@@ -1,6 +1,7 @@
 #include "foundation/text.h"
 #include "job/tests/jobfixture.h"
 #include "survey/control/editreach.h"
+#include "survey/control/editrepeats.h"
 #include "survey/control/localstation.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
@@ -218,6 +219,47 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
     const QStringList renamed{"LS", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3", "DP,PN3", "SP,PNT3", "LS",
         "BK,OPT3,BP1", "SK,OPT3,FPstake"};
     EXPECT_EQ(pointsOutOfReach(renamed, {RawEdit::Replace, 0}), QStringList("stake"));
+}
+
+TEST(RawEdit, TakesAlongWhatRepeatsTheRecord)
+{
+    const QStringList lines{"LS,HI1.500,HR2.000", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--",
+        "BK,OP1,BP2,BS45.00000,BC0.00000", "BR,OP1,BP2,AR180.00000,ZE270.30000,SD50.0000",
+        "SS,OP1,FP10,AR1.00000,ZE90.00000,SD9.0000,--", "LS,HI1.500,HR3.600",
+        "SS,OP1,FP11,AR1.00000,ZE90.00000,SD9.0000,--", "--Set-up", "LS,HI1.500,HR2.000",
+        "BK,OP1,BP2,BS45.00000,BC0.00000", "BR,OP1,BP2,AR180.00000,ZE271.00000,SD50.0000",
+        "SS,OP1,FP12,AR1.00000,ZE90.00000,SD9.0000,--", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--CAP",
+        "OC,OP1,N 2000.0000,E 1000.0000,EL101.0000,--CAP"};
+    using Changes = std::map<int, QString>;
+    const struct {
+        RawEdit edit;
+        Changes changes;
+    } rows[] = {
+        {{RawEdit::Replace, 0, "LS,HI1.7,HR2.000"}, {{5, "LS,HI1.7,HR3.600"}}},
+        {{RawEdit::InsertHeights, 4, "LS,HI1.7,HR2.000"}, {{5, "LS,HI1.7,HR3.600"}}},
+        {{RawEdit::Replace, 0, "LS,HI1.500,HR1.8"}, {}},
+        {{RawEdit::Replace, 5, "LS,HI1.7,HR3.600"}, {}},
+        {{RawEdit::Replace, 2, "BK,OP1,BP9,BS45.00000,BC10.20300"},
+            {{3, "BR,OP1,BP9,AR190.20300,ZE270.30000,SD50.0000"}}},
+        {{RawEdit::Replace, 3, "BR,OP1,BP2,AR170.00000,ZE270.30000,SD50.0000"},
+            {{2, "BK,OP1,BP2,BS45.00000,BC350.00000"}}},
+        {{RawEdit::Replace, 2, "BK,OP3,BP2,BS45.00000,BC0.00000"},
+            {{3, "BR,OP3,BP2,AR180.00000,ZE270.30000,SD50.0000"}, {4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"},
+                {6, "SS,OP3,FP11,AR1.00000,ZE90.00000,SD9.0000,--"}}},
+        {{RawEdit::Replace, 1, "OC,OP1,N 2000.5,E 1000.0000,EL99,--"},
+            {{12, "OC,OP1,N 2000.5,E 1000.0000,EL99,--CAP"}}},
+        {{RawEdit::Replace, 4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}, {}},
+        {{RawEdit::Replace, 0, "--LS,HI1.7,HR2.000"}, {}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(qPrintable(row.edit.text));
+        const QStringList changed = withRepeats(lines, row.edit);
+        Changes found;
+        for (int line = 0; line < lines.size(); ++line)
+            if (changed[line] != lines[line])
+                found[line] = changed[line];
+        EXPECT_EQ(found, row.changes);
+    }
 }
 
 TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)

@@ -10,6 +10,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
 #include "survey/control/editreach.h"
+#include "survey/control/editrepeats.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -24,6 +25,8 @@
 
 #include <QBoxLayout>
 #include <QKeyEvent>
+
+#include <numeric>
 
 namespace {
 
@@ -234,7 +237,11 @@ void CRawToolbar::applyEdit()
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     QString question = CLoadStr(text::RawAskChange).arg(edit.line + 1);
-    QStringList held = pointsOutOfReach(m_lines.stringList(), edit);
+    const QStringList before = m_lines.stringList(), after = withRepeats(before, edit, &m_bench.points);
+    if (const auto repeats
+        = std::inner_product(before.begin(), before.end(), after.begin(), 0, std::plus(), std::not_equal_to<QString>()))
+        question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
+    QStringList held = pointsOutOfReach(before, edit);
     held.removeIf(
         [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
     if (!held.isEmpty())
@@ -242,9 +249,11 @@ void CRawToolbar::applyEdit()
     if (CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel)) == 1) {
         QStringList lines;
         auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
-        if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines)))
+        if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, &m_bench.points)))
             return m_bench.questions.tell(title(), failure->text);
-        const qsizetype written = lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
+        const qsizetype written = edit.kind == RawEdit::Replace
+            ? lines.indexOf(edit.record(), edit.line + 1)
+            : lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
         showLines(lines, edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
         if (edit.changesPoints())
             replay(false); // the next shots must rest on the set-up that the file has now
