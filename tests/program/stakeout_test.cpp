@@ -4,6 +4,7 @@
 #include "mapview/ndcview.h"
 #include "program.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "standardstation.h"
 #include "support/fakeinstrument.h"
@@ -202,16 +203,24 @@ TEST_F(StakeoutByFake, TheMapAgreesWithTheReadoutHoweverItLies)
     begin(InstrumentKind::GnssRover);
     settings.referencePoint = "1";
     const struct {
+        const char *system;
         double mapRotation;
         int reference;
         const char *readout;
         QPoint side; // of the target on the screen: right and down
-    } rows[] = {{0, 0, "South 4.000! | East 2.000! | Cut 0.300!", {1, 1}},
-        {180, 0, "North 4.000! | West 2.000! | Cut 0.300!", {-1, -1}},
-        {0, 4, "Away 2.746! | Left 3.530! | Cut 0.300!", {-1, 1}},
-        {180, 4, "Away 2.746! | Left 3.530! | Cut 0.300!", {-1, 1}}};
+    } rows[] = {{"", 0, 0, "South 4.000! | East 2.000! | Cut 0.300!", {1, 1}},
+        {"", 180, 0, "North 4.000! | West 2.000! | Cut 0.300!", {-1, -1}},
+        {"", 0, 4, "Away 2.746! | Left 3.530! | Cut 0.300!", {-1, 1}},
+        {"", 180, 4, "Away 2.746! | Left 3.530! | Cut 0.300!", {-1, 1}},
+        {"HART94.LO29", 180, 0, "North 4.000! | West 2.000! | Cut 0.300!", {-1, -1}},
+        {"HART94.LO29", 0, 0, "North 4.000! | West 2.000! | Cut 0.300!", {-1, -1}},
+        {"UTM84-11N", 180, 0, "South 4.000! | East 2.000! | Cut 0.300!", {1, 1}}};
     for (const auto &row : rows) {
         hand.at({}).then([&] {
+            if (*row.system) {
+                bench.coordSys.SetProjectSystem({row.system, "Ellipsoidal", {}});
+                EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+            }
             bench.settings->display.mapRotation = row.mapRotation;
             settings.referenceModeGnss = row.reference;
             bench.settings.save();
@@ -221,8 +230,8 @@ TEST_F(StakeoutByFake, TheMapAgreesWithTheReadoutHoweverItLies)
         reads(row.readout).then([&] {
             const scene::View view = bench.map.view();
             const QPointF way = view.toPixel(scene::Point{1052, 1986, 0}) - view.toPixel(scene::Point{1050, 1990, 0});
-            EXPECT_GT(way.x() * row.side.x(), 0) << row.readout << row.mapRotation;
-            EXPECT_GT(way.y() * row.side.y(), 0) << row.readout << row.mapRotation;
+            EXPECT_GT(way.x() * row.side.x(), 0) << row.system << row.readout << row.mapRotation;
+            EXPECT_GT(way.y() * row.side.y(), 0) << row.system << row.readout << row.mapRotation;
         });
         hand.tap("Stop");
     }

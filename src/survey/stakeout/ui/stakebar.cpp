@@ -22,6 +22,7 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_fields.h"
+#include "text_mapview.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
@@ -58,7 +59,7 @@ QString facingWords(Reference::Mode mode)
 {
     switch (mode) {
     case Reference::North:
-        return QStringLiteral("");
+        return CLoadStr(text::NorthUp);
     case Reference::TowardInstrument:
         return CLoadStr(text::StkFacingInstrument);
     case Reference::FromInstrument:
@@ -389,16 +390,15 @@ void CStakeBar::soundTolerance()
         KitServices::current().PlaySoundEvent(isReached ? Reached : Left);
 }
 
+// What the surveyor faces is on top, as the readout has it, however the map lies at rest.
 void CStakeBar::turnMap()
 {
-    if (!m_way.hasPosition() || !isDefined(m_way.facing)
-        || std::abs(difazm(m_mapFacing, m_way.facing)) <= smallestMapTurn)
+    const bool facesNorth = m_rules.reference.mode == Reference::North;
+    const double top = facesNorth && m_bench.coordSys.countsSouthwards() ? 180 : m_way.facing;
+    if (!m_way.hasPosition() || !isDefined(top) || std::abs(difazm(m_mapFacing, top)) <= smallestMapTurn)
         return;
-    m_mapFacing = m_way.facing;
-    // Only north keeps the place that the map has given it; any other direction is on top however the map lies at rest.
-    const Reference::Mode mode = m_rules.reference.mode;
-    const double atRest = mode == Reference::North ? 0 : m_bench.mapHost.GetMapRotation();
-    m_bench.map.SetViewRotation(normang(m_mapFacing + atRest), facingWords(mode));
+    m_mapFacing = top;
+    m_bench.map.SetViewRotation(normang(top + m_bench.mapHost.GetMapRotation()), facingWords(m_rules.reference.mode));
 }
 
 ToolBar::Outcome CStakeBar::recompute(scene::Key sketch)
