@@ -240,10 +240,6 @@ bool RawReplay::readPosition(Fields fields)
     m_state.position = position;
     m_hasPosition = true;
     m_offset.reset();
-    if (m_mode == ReplayMode::ReprocessPositions)
-        m_processed = m_positions ? m_positions->toProject(position.latitude, position.longitude,
-                          m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre))
-                                  : std::nullopt;
     return true;
 }
 
@@ -492,8 +488,6 @@ bool RawReplay::readOffset(Fields fields)
         return false;
     const double up = degToRad(angle(zenith));
     m_offset = Offset{angle(azimuth), slope * std::sin(up), instrument - target + slope * std::cos(up)};
-    if (m_processed)
-        m_processed = offsetFrom(*m_processed);
     return true;
 }
 
@@ -502,6 +496,12 @@ PntXYZ RawReplay::offsetFrom(const PntXYZ &occupied) const
     PntXYZ point = traversed(occupied, m_offset->azimuth, m_offset->distance, m_state.scale.cogoCalc_getScaleFactor());
     point.z += m_offset->rise;
     return point;
+}
+
+std::optional<PntXYZ> RawReplay::placeOf(const GnssPosition &position, PositionConverter &converter) const
+{
+    const double height = m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre);
+    return converter.toProject(position.latitude, position.longitude, height);
 }
 
 // The records keep the place that was occupied. Without a coordinate system nobody knows where the offset leads, and no
@@ -515,10 +515,10 @@ std::optional<GnssPosition> RawReplay::positionOfPoint()
         return position;
     if (!m_positions)
         return std::nullopt;
-    m_positions->follow(m_state);
-    const auto occupied = m_positions->toProject(position.latitude, position.longitude,
-        m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre));
-    const GeodeticPosition there = occupied ? m_positions->toWgs84(offsetFrom(*occupied)) : GeodeticPosition();
+    PositionConverter &recorded = m_positions->recorded();
+    recorded.follow(m_state);
+    const auto occupied = placeOf(position, recorded);
+    const GeodeticPosition there = occupied ? recorded.toWgs84(offsetFrom(*occupied)) : GeodeticPosition();
     if (there.result == PositionFailed)
         return std::nullopt;
     position.latitude = there.latitude;

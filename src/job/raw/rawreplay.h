@@ -35,6 +35,8 @@ public:
     /// Degrees, and metres above the ellipsoid; the answer is in the project's unit, local transformation included.
     virtual std::optional<PntXYZ> toProject(double latitude, double longitude, double height) = 0;
     virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
+    /// The converter of the time when the records were written; their directions count in its coordinates.
+    virtual PositionConverter &recorded() { return *this; }
 };
 
 /// A record that could not be understood and was passed over.
@@ -115,6 +117,7 @@ private:
     bool readOffset(Fields fields);
     PntXYZ offsetFrom(const PntXYZ &occupied) const;
     std::optional<GnssPosition> positionOfPoint();
+    std::optional<PntXYZ> placeOf(const GnssPosition &position, PositionConverter &converter) const;
 
     struct Observed {
         QByteArrayView from;
@@ -161,7 +164,6 @@ private:
         double rise = 0;
     };
     std::optional<Offset> m_offset; // from the last position to the next GNSS point
-    std::optional<PntXYZ> m_processed;
     struct Reprocessed {
         qint64 line = 0;
         Pnt recorded = {};

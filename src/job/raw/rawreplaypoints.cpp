@@ -106,15 +106,17 @@ bool RawReplay::readPoint(Fields fields)
     const bool isMeasured = fields.is("GS") || fields.is("GK");
     if (isMeasured) {
         point.role = EnumSurveyRoleType::measured;
-        point.position = m_mode == ReplayMode::ReprocessPositions ? std::nullopt : positionOfPoint();
+        point.position = positionOfPoint();
     } else if (fields.is("AP")) {
         point.role = EnumSurveyRoleType::calculated;
         point.origin = ReplayedPoint::Added;
     }
     storePoint(point);
-    if (isMeasured && m_mode == ReplayMode::ReprocessPositions)
-        m_reprocessed.insert(
-            point.record.name, {m_result.lines, point.record, m_hasPosition ? m_processed : std::nullopt});
+    if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
+        const bool isKnown = point.position && m_positions;
+        m_reprocessed.insert(point.record.name,
+            {m_result.lines, point.record, isKnown ? placeOf(*point.position, *m_positions) : std::nullopt});
+    }
     return true;
 }
 

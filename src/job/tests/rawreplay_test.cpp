@@ -303,6 +303,21 @@ struct ShiftedPositions : PositionConverter {
     {
         return latitude > 89 ? std::nullopt : std::optional(PntXYZ{longitude * 1000, latitude * 1000, height - 40});
     }
+    GeodeticPosition toWgs84(const PntXYZ &point) override
+    {
+        return {PositionConverted, point.y / 1000, point.x / 1000, point.z + 40, {}};
+    }
+};
+
+/// North has become east since the points were recorded.
+struct TurnedSince : PositionConverter {
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        const auto before = past.toProject(latitude, longitude, height);
+        return before ? std::optional(PntXYZ{before->y, -before->x, before->z}) : std::nullopt;
+    }
+    PositionConverter &recorded() override { return past; }
+    ShiftedPositions past;
 };
 
 TEST(RawReplay, ReprocessesGnssPoints)
@@ -326,6 +341,13 @@ TEST(RawReplay, ReprocessesGnssPoints)
     EXPECT_NEAR(result.reprocessed[1].x, 11010, 1e-6);
     EXPECT_NEAR(result.reprocessed[1].z, 560.5, 1e-6);
     EXPECT_EQ(result.withoutPosition, QStringList("G3"));
+
+    // The point beside the pole stays where it is on the ground.
+    TurnedSince turned;
+    const ReplayResult later = job.replay(ReplayMode::ReprocessPositions, &turned);
+    ASSERT_EQ(later.reprocessed.size(), 2u);
+    EXPECT_NEAR(later.reprocessed[1].x, 48000, 1e-6);
+    EXPECT_NEAR(later.reprocessed[1].y, -11010, 1e-6);
 }
 
 TEST(RawReplay, NoGnssPointTakesThePositionOfAnother)

@@ -21,10 +21,12 @@ void writePair(RawRecords &records, const structPntPairs &pair)
     records.WriteReferencePoint(pair);
 }
 
-ProjectPositionConverter converterOf(const CGPSPosition &positions, const JobState &job)
+ReprocessingConverter converterOf(const CGPSPosition &positions, CQuillmarkDoc &project)
 {
-    return ProjectPositionConverter(
-        {positions.Converter(), job.station.localization, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())});
+    const JobState &job = project.job();
+    return ReprocessingConverter(
+        {positions.Converter(), job.station.localization, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())},
+        positions.dictionary(), project.settings().datumShift);
 }
 
 /// The stations of which either the station or its backsight moves, but not both.
@@ -147,7 +149,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
 {
     if (!positions.Converter())
         return Failure{positions.LastError()};
-    ProjectPositionConverter converter = converterOf(positions, m_project.job());
+    ReprocessingConverter converter = converterOf(positions, m_project);
     std::vector<ReplayedPoint> points;
     if (auto failure = m_project.previewReprocessing(converter, points))
         return failure;
@@ -173,6 +175,6 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
     records.WriteLine(CLoadStr(text::FitAppliedNote));
     if (auto failure = m_project.points().MovePoints({}, records, true))
         return failure;
-    ProjectPositionConverter converter = converterOf(positions, m_project.job());
+    ReprocessingConverter converter = converterOf(positions, m_project);
     return m_project.Replay(ReplayMode::ReprocessPositions, &converter);
 }
