@@ -134,3 +134,27 @@ TEST_F(SurfaceTools, TheChoiceLeadsThroughTheListAndTheSettingsReachTheContours)
     EXPECT_EQ(text.count(contour), 2);
     EXPECT_TRUE(text.contains(contour + "2.000000") && text.contains(contour + "4.000000"));
 }
+
+TEST_F(SurfaceTools, CrossingBreakLinesGiveTheSameSurfaceWhenTheProjectIsOpenedAgain)
+{
+    program.newProject("Crossing");
+    int number = 0;
+    for (const PntXYZ &place : {onSite(0, 0, 0), onSite(20, 20, 0), onSite(0, 20, 10), onSite(20, 0, 10)})
+        program.addPoint(QString::number(++number), place);
+    CFigures &figures = bench.coding.figures();
+    const int first = program.addFigure({{"1", Straight}, {"2", Straight}});
+    program.addFigure({{"3", Straight}, {"4", Straight}});
+    EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(first)));
+    EXPECT_EQ(program.addFigure({{"1", Straight}, {"2", Straight}}), first) << "the second line, and the first again";
+    std::vector<double> heights;
+    for (int i = 0; i < 2; ++i) {
+        hand.at({}).then([&] {
+            surfacesOf(bench)->setDisplay("Point Database", SurfaceQM::Edges);
+            heights.push_back(surfacesOf(bench)->elevationAt("Point Database", onSite(10, 10).x, onSite(10, 10).y));
+        });
+        hand.at("Surfaces").tap("Continue").at({});
+        ASSERT_TRUE(program.run());
+        program.reopenProject();
+    }
+    EXPECT_NEAR(heights.front(), heights.back(), 1e-9);
+}

@@ -154,11 +154,16 @@ void SurfaceQM::BuildFromPoints()
         module.nvAddListPnt(point->getEasting(), point->getNorthing(), point->getElevation());
     module.nvAddListEnd();
 
-    module.nvAddBrkListStart_multiple(m_name);
+    // Where lines cross, their order counts; that of the table is the same whenever the project is open.
+    std::vector<const figure_rec *> lines;
     for (const auto &figure : m_sources.coding.figures().figures()) {
         if (!codes.staysOutOfSurfaces(figure->code))
-            AddFigureBreakLines(*figure);
+            lines.push_back(figure.get());
     }
+    std::ranges::sort(lines, {}, &figure_rec::id);
+    module.nvAddBrkListStart_multiple(m_name);
+    for (const figure_rec *line : lines)
+        AddFigureBreakLines(*line);
     module.nvAddBrkListEnd_multiple();
 }
 
