@@ -173,18 +173,14 @@ std::vector<PlanPiece> IrregularLine::pieces() const
 
 namespace {
 
-struct ChainPoint {
-    PntXYZ place;
-    bool isOnCurve;
-};
+constexpr QChar curveMark = u'c', lineMark = u'-'; // one for each point
 
-std::optional<ChainPoint> pointOf(const Object &chain, const QString &name)
+std::optional<PntXYZ> placeOfPoint(const Object &chain, const QString &name)
 {
     const CgPoint *point = chain.FindPoint(name);
     if (!point || !isDefined(point->getEasting()) || !isDefined(point->getNorthing()))
         return std::nullopt;
-    return ChainPoint{{point->getEasting(), point->getNorthing(), point->getElevation()},
-        point->getPointGeometry() == EnumPointGeometryType::curve};
+    return PntXYZ{point->getEasting(), point->getNorthing(), point->getElevation()};
 }
 
 constexpr char designPointsMark[] = "quillmark:designPoints";
@@ -205,6 +201,24 @@ const CgPoint *Chain::FindPoint(const QString &name) const
     return document ? document->FindDesignPoint(name) : nullptr;
 }
 
+bool Chain::isCurvePoint(std::size_t index) const
+{
+    if (const QString shape = getShape(); std::size_t(shape.size()) == m_pointRefs.size())
+        return shape[qsizetype(index)] == curveMark;
+    const CgPoint *point = FindPoint(m_pointRefs[index]);
+    return point && point->getPointGeometry() == EnumPointGeometryType::curve;
+}
+
+void Chain::keepShape()
+{
+    resetValue_Shape();
+    QString shape;
+    for (std::size_t i = 0; i < m_pointRefs.size(); ++i)
+        shape += isCurvePoint(i) ? curveMark : lineMark;
+    if (!shape.isEmpty())
+        setShape(shape);
+}
+
 std::vector<PlanPiece> Chain::pieces() const
 {
     std::vector<PlanPiece> all;
@@ -212,25 +226,25 @@ std::vector<PlanPiece> Chain::pieces() const
         if (piece)
             all.push_back(*piece);
     };
-    const auto from = m_pointRefs.empty() ? std::nullopt : pointOf(*this, m_pointRefs.front());
+    const auto from = m_pointRefs.empty() ? std::nullopt : placeOfPoint(*this, m_pointRefs.front());
     if (!from)
         return all;
-    PntXYZ current = from->place;
+    PntXYZ current = *from;
     for (std::size_t i = 1; i < m_pointRefs.size(); ++i) {
-        const auto next = pointOf(*this, m_pointRefs[i]);
+        const auto next = placeOfPoint(*this, m_pointRefs[i]);
         if (!next)
             continue;
         // The middle of an arc has a point after it. Without one, the last leg is straight and not lost.
-        if (!next->isOnCurve || i + 1 == m_pointRefs.size()) {
-            add(PlanPiece::line(current, next->place));
-            current = next->place;
+        if (!isCurvePoint(i) || i + 1 == m_pointRefs.size()) {
+            add(PlanPiece::line(current, *next));
+            current = *next;
             continue;
         }
-        const auto end = pointOf(*this, m_pointRefs[++i]);
+        const auto end = placeOfPoint(*this, m_pointRefs[++i]);
         if (!end)
             break;
-        add(PlanPiece::through(current, next->place, end->place));
-        current = end->place;
+        add(PlanPiece::through(current, *next, *end));
+        current = *end;
     }
     return all;
 }
@@ -241,11 +255,11 @@ static std::optional<std::pair<PntXYZ, PntXYZ>> firstStep(const Object &chain, c
 {
     std::optional<PntXYZ> first;
     for (const QString &name : names) {
-        const auto point = pointOf(chain, name);
-        if (point && first && cogoCalc_samePnts(*first, point->place) == 0)
-            return std::pair(*first, point->place);
+        const auto point = placeOfPoint(chain, name);
+        if (point && first && cogoCalc_samePnts(*first, *point) == 0)
+            return std::pair(*first, *point);
         if (point && !first)
-            first = point->place;
+            first = *point;
     }
     return std::nullopt;
 }

@@ -302,6 +302,37 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     EXPECT_LT(dist(road().PointAtStation(120).value_or(PntXYZ()), {1060, 2080}), 1e-6);
 }
 
+TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
+{
+    program.newProject("Plain");
+    program.addPoint("1", {1000, 2000});
+    program.addPoint("2", {1050, 2050});
+    program.addPoint("3", {1100, 2000});
+    CFigures &figures = bench.coding.figures();
+    const struct {
+        QString road;
+        int kind, laterKind;
+        double length;
+    } rows[] = {{"Road 1", ArcThrough, Straight, 50 * std::numbers::pi},
+        {"Road 2", Straight, ArcThrough, 100 * std::numbers::sqrt2}};
+    for (const auto &[road, kind, laterKind, length] : rows) {
+        const int line = program.addFigure({{"1", Straight}, {"2", kind}, {"3", Straight}});
+        openList().tap("New").at("New road").press(Qt::Key_Return).at("Road: " + road).enter("Start point", "1");
+        hand.tap("Centre line").at("Centre line: " + road).tap("Add").choose("Chain").at("Chain").tap("Add line");
+        hand.at({}).tapMap(kind == Straight ? PntXYZ{1075, 2025} : PntXYZ{1080, 2040}).tap("Take").at("Chain");
+        if (kind != Straight)
+            hand.see("arcs or splines").tap("Continue");
+        hand.tap("Use").at("New profile").tap("No profile").at("Centre line: " + road).tap("Save");
+        hand.at("Road: " + road).tap("Save").at("Roads").tap("Done");
+        ASSERT_TRUE(program.run());
+        EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(line)));
+        const int later = program.addFigure({{"1", Straight}, {"2", laterKind}, {"3", Straight}});
+        program.reopenProject();
+        EXPECT_NEAR(roadsOf(bench)->find(road)->geometry().length(), length, 1e-6);
+        EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(later)));
+    }
+}
+
 TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
 {
     program.newProject("Plain");

@@ -265,7 +265,8 @@ private:
     A(Length, Station, "station") \
     A(Text, Zone, "zone") \
     A(Text, Status, "status") \
-    A(Text, PointNames, "quillmark:points")
+    A(Text, PointNames, "quillmark:points") \
+    A(Text, Shape, "quillmark:shape")
 // clang-format on
 
 /// A line through survey points, by their names.
@@ -286,6 +287,10 @@ class Chain : public CoordGeomType {
 
     /// Straight from point to point, and an arc through each curve point. Names that no point has are passed over.
     std::vector<PlanPiece> pieces() const override;
+    /// Its curve points stay those that it has now. A point changes its kind with the line work that it belongs to,
+    /// and a road must not change with that.
+    void keepShape();
+    bool isCurvePoint(std::size_t index) const;
     /// From the first point to the second, and from the last but one to the last.
     double StartDirection() const override;
     double EndDirection() const override;

@@ -2,6 +2,7 @@
 
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
+#include "project/projectcoding.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/tools/selectlinebar.h"
 #include "shell/ui/tools/selectpointbar.h"
@@ -33,6 +34,7 @@ CChainEditor::CChainEditor(Workbench &bench, RoadDraft &draft, int index, const 
 bool CChainEditor::EditChain(Chain &chain)
 {
     m_chain = &chain;
+    m_bench.coding.figures().matchPointGeometry(); // from which the chain takes its arcs
     FillGrid();
     return DoModal() == Ok && m_isEdited;
 }
@@ -40,16 +42,16 @@ bool CChainEditor::EditChain(Chain &chain)
 void CChainEditor::FillGrid()
 {
     QList<RowModel::Row> rows;
-    for (const QString &name : m_chain->pointRefs()) {
+    for (std::size_t i = 0; i < m_chain->pointRefs().size(); ++i) {
+        const QString &name = m_chain->pointRefs()[i];
         const CgPoint *point = m_chain->FindPoint(name);
         if (!point) {
             rows.append({.texts = {name}, .icon = QStringLiteral("exclamation-triangle")});
             continue;
         }
-        const bool isOnCurve = point->getPointGeometry() == EnumPointGeometryType::curve;
         rows.append(
             {.texts = {name, lengthText(*m_chain, point->getNorthing()), lengthText(*m_chain, point->getEasting())},
-                .icon = QLatin1String(isOnCurve ? "curve" : "dot")});
+                .icon = QLatin1String(m_chain->isCurvePoint(i) ? "curve" : "dot")});
     }
     showRows({text::ChainPointColumn, text::ChainNorthingColumn, text::ChainEastingColumn}, rows, -1);
 }
@@ -98,8 +100,7 @@ void CChainEditor::AddPointName(const QString &name)
     if (name.isEmpty() || std::ranges::count(names, name))
         return;
     names.push_back(name);
-    m_chain->setPointRefs(std::move(names));
-    m_isEdited = true;
+    setNames(std::move(names));
 }
 
 void CChainEditor::LoadChain(const Path &line)
@@ -119,17 +120,22 @@ void CChainEditor::RemovePointName(const QString &name)
 {
     std::vector<QString> names = m_chain->pointRefs();
     names.erase(std::ranges::find(names, name));
-    m_chain->setPointRefs(std::move(names));
-    m_isEdited = true;
+    setNames(std::move(names));
     FillGrid();
+}
+
+void CChainEditor::setNames(std::vector<QString> names)
+{
+    m_chain->setPointRefs(std::move(names));
+    m_chain->keepShape();
+    m_isEdited = true;
 }
 
 void CChainEditor::clear()
 {
     if (!confirmDeleting(title(), CLoadStr(text::ChainClearQuestion)))
         return;
-    m_chain->setPointRefs({});
-    m_isEdited = true;
+    setNames({});
     FillGrid();
 }
 

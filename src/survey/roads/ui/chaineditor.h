@@ -23,6 +23,7 @@ private:
     void AddPointName(const QString &name);
     void LoadChain(const Path &line);
     void RemovePointName(const QString &name);
+    void setNames(std::vector<QString> names);
     void clear();
     void offerProfile();
     void OnOK() override;
