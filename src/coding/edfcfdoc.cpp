@@ -196,6 +196,14 @@ bool CEdFcfDoc::DeleteFeatureCode(const FEATURE_CONTROL *feature)
     return true;
 }
 
+QString CEdFcfDoc::shownCode(const QString &code) const
+{
+    if (!code.isEmpty())
+        return code;
+    const QString &description = featureOf({}).description;
+    return description == CLoadStr(text::NoDescriptionCode) ? CLoadStr(text::NoDescription) : description;
+}
+
 QStringList CEdFcfDoc::codes() const
 {
     QStringList texts;

@@ -29,6 +29,8 @@ public:
     AutomapCollectionQM &automap() { return m_automap; }
     /// The feature of that code in any letter case, else the one without code.
     const FEATURE_CONTROL &featureOf(const QString &code) const;
+    /// As windows show it, also where there is none.
+    QString shownCode(const QString &code) const;
 
     /// A code that the surveyor typed goes into the project's list, and into its file. With a failure it is in neither.
     [[nodiscard]] std::optional<Failure> addToList(const QString &code);

@@ -81,12 +81,10 @@ QString CFigures::GetFigureLabel(const figure_rec *figure) const
 {
     if (!figure)
         return {};
-    const QString index = u':' + QString::number(figure->index);
-    if (!figure->code.isEmpty())
-        return figure->code + index;
-    const QString description = m_codes.featureOf({}).description;
-    const bool hasOwnName = figure->name.compare(description, Qt::CaseInsensitive) != 0;
-    return description + index + (hasOwnName ? figure->name : QString());
+    const QString label = m_codes.shownCode(figure->code) + u':' + QString::number(figure->index);
+    const QString &usualName = m_codes.featureOf({}).description;
+    const bool hasOwnName = !figure->name.isEmpty() && figure->name.compare(usualName, Qt::CaseInsensitive) != 0;
+    return figure->code.isEmpty() && hasOwnName ? label + u' ' + figure->name : label;
 }
 
 int CFigures::NextIndexForCode(const QString &code) const
@@ -526,7 +524,7 @@ bool CFigures::ConfirmRemoveSegment(const FigureVertex &vertex)
         segment = segment.arg(end->point.name);
     const figure_rec &figure = *vertex.figure;
     const QString question = CLoadStr(text::RemoveSegmentQuestion) + u'\n'
-        + CLoadStr(text::FigureOfSegment).arg(figure.code).arg(figure.index).arg(figure.name) + u'\n' + segment;
+        + CLoadStr(text::FigureOfSegment).arg(GetFigureLabel(&figure)) + u'\n' + segment;
     return m_questions.askToDo(CLoadStr(text::RemoveSegmentTitle), question, {text::AnswerRemove, text::AnswerKeep})
         && RemoveSegment(vertex);
 }

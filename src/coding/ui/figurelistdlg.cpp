@@ -3,7 +3,6 @@
 #include "coding/edfcfdoc.h"
 #include "coding/topostate.h"
 #include "text_coding_ui.h"
-#include "text_datamodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/forms/buttongrid.h"
@@ -22,8 +21,9 @@ constexpr int nameColumn = 2;
 RowModel::Row rowOf(const figure_rec &figure, const CEdFcfDoc &codes)
 {
     const auto yesOrNo = [](bool isSo) { return CLoadStr(isSo ? text::FigureYes : text::FigureNo); };
-    QString label = figure.code.isEmpty() ? codes.featureOf({}).description : figure.code;
-    if (figure.name != label && !figure.name.isEmpty())
+    const QString &usualName = figure.code.isEmpty() ? codes.featureOf({}).description : figure.code;
+    QString label = codes.shownCode(figure.code);
+    if (figure.name != usualName && !figure.name.isEmpty())
         label += u' ' + figure.name;
     return {.texts = {QString::number(figure.index), yesOrNo(!figure.status), label,
                 QString::number(CFigures::CountVertices(&figure)), yesOrNo(figure.isClosed())},
@@ -171,7 +171,7 @@ QString CDlgNewFig::name() const { return m_name->text().trimmed(); }
 void CDlgNewFig::setCode(const QString &code)
 {
     m_code = code;
-    m_codeButton->setText(code.isEmpty() ? CLoadStr(text::NoDescriptionCode) : code);
+    m_codeButton->setText(m_desk.codes.shownCode(code));
     figure_rec figure;
     figure.code = m_desk.codes.featureOf(code).code;
     figure.index = m_desk.figures.NextIndexForCode(figure.code);
