@@ -149,10 +149,11 @@ void GnssMeasure::showPrecision(const G2DataPosGeod &mean)
 {
     // The limit holds for north and for east; the larger of the two is what every other window shows.
     const double horizontal = std::max(mean.SigmaLatitude, mean.SigmaLongitude);
-    m_view.horizontalPrecision.text = length(horizontal);
-    m_view.verticalPrecision.text = length(mean.SigmaHeight);
-    const bool isKnown = m_tolerance.RealTime && mean.SigmaHeight > 0; // nothing before the first epoch
-    const auto mark = [isKnown](bool isWithin) { return isKnown ? markOf(isWithin) : MeasureValue::Plain; };
+    const bool isKnown = mean.SigmaHeight > 0; // not before the first epoch: "0.000" would look perfect
+    m_view.horizontalPrecision.text = isKnown ? length(horizontal) : QString();
+    m_view.verticalPrecision.text = isKnown ? length(mean.SigmaHeight) : QString();
+    const auto mark = [isMarked = isKnown && m_tolerance.RealTime](
+                          bool isWithin) { return isMarked ? markOf(isWithin) : MeasureValue::Plain; };
     m_view.horizontalPrecision.mark = mark(horizontal <= m_tolerance.StdDevHorz);
     m_view.verticalPrecision.mark = mark(mean.SigmaHeight <= m_tolerance.StdDevVert);
 }
