@@ -215,6 +215,34 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceNorth, 5661117.187, 1e-3);
 }
 
+TEST(Grid, NoPointIsTransformedTwice)
+{
+    Program program;
+    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    program.newProject("Site");
+    rover.useSystem();
+    bench.job.station.localization.shiftEast = 0.25;
+    rover.connectByTaps();
+    hand.tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", "7").tap("Store").at({});
+    hand.until("the point", [&] { return bench.points.PointExists("7"); }).then([&] {
+        program.addPoint("GRID", {614900, 5661000, 1308});
+    });
+    hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("Local");
+    hand.see("Apply the local")
+        .tap("Apply")
+        .at("Transform points")
+        .see("they stay: 7")
+        .tap("Continue")
+        .at("Points")
+        .tap("Done");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    expectAt(program, "7", {614924.5794 + 0.25, 5661002.8674, 1308});
+    expectAt(program, "GRID", {614900.25, 5661000, 1308});
+}
+
 TEST(Grid, AHeightSaysThatItIsEllipsoidalUntilItIsTiedToTheSite)
 {
     Program program;

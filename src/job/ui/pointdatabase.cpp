@@ -1,7 +1,9 @@
 #include "job/ui/pointdatabase.h"
 
 #include "coordsys/localtransformation.h"
+#include "foundation/somenames.h"
 #include "job/points/pointsummary.h"
+#include "job/raw/rawreplay.h"
 #include "job/ui/editpoints.h"
 #include "job/ui/finddlg.h"
 #include "text_answers.h"
@@ -373,6 +375,26 @@ void CCgPointDBFDlg::storeByHand()
         select(dialog.lastStoredName());
 }
 
+/// The transformation has them already, by measuring under it or by its Apply; a second time would move them away.
+QStringList CCgPointDBFDlg::takeTransformed(QStringList &names) const
+{
+    constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
+    const auto positions = m_desk.tools.positions ? m_desk.tools.positions() : nullptr;
+    const CSurveyUtility &units = m_desk.job.units;
+    const auto isTransformed = [&](const QString &name) {
+        const CgPointQM *point = m_desk.points.FindPoint(name);
+        const auto measured = point && positions ? m_desk.points.positionOf(*point) : std::nullopt;
+        const auto place = measured ? positions->toProject(measured->latitude, measured->longitude,
+                               units.ConvertDistance(measured->height, unit::Display, unit::Metre))
+                                    : std::nullopt;
+        return place && point->NewPnt().IsNear(*place, units.ConvertDistance(fitMetres, unit::Metre, unit::Display));
+    };
+    const auto rest = std::stable_partition(names.begin(), names.end(), std::not_fn(isTransformed));
+    const QStringList taken(rest, names.end());
+    names.erase(rest, names.end());
+    return taken;
+}
+
 void CCgPointDBFDlg::transform()
 {
     const TscStat::Localization &parameters = m_desk.job.station.localization;
@@ -384,11 +406,15 @@ void CCgPointDBFDlg::transform()
             CLoadStr(text::TransformQuestion), 0, {}, CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
         != 1)
         return;
+    QStringList names = selectedNames();
+    const QStringList before = takeTransformed(names);
     const int count = m_desk.points.TransformSelected(
-        selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
-    const QString result = count == 0 ? CLoadStr(text::NoPointTransformed)
-        : count == 1                  ? CLoadStr(text::OnePointTransformed)
-                                      : CLoadStr(text::PointsTransformed).arg(count);
+        names, [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
+    QString result = count == 0 ? CLoadStr(text::NoPointTransformed)
+        : count == 1            ? CLoadStr(text::OnePointTransformed)
+                                : CLoadStr(text::PointsTransformed).arg(count);
+    if (!before.isEmpty())
+        result += "\n\n" + CLoadStr(text::TransformedBefore).arg(someNames(before));
     CPrompt(CLoadStr(text::TransformDoneTitle)).ShowNotice(result);
 }
 
