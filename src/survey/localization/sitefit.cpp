@@ -162,6 +162,9 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             ++effect.movedPoints;
             moves.insert(point.record.name, move);
             effect.largestMove = std::max(effect.largestMove, move);
+        } else if (point.origin == ReplayedPoint::Stored && !point.position
+            && point.role == EnumSurveyRoleType::measured) {
+            effect.leftBehind << point.record.name;
         }
     }
     return findTornSetups(m_project, moves, effect.tornSetups);

@@ -39,6 +39,8 @@ public:
         int movedPoints = 0;
         double largestMove = 0; // in space
         QStringList tornSetups; // stations that move without their backsight, or stay while it moves
+        /// Measured without a receiver, and stay: this raw data file has their coordinates, not their observations.
+        QStringList leftBehind;
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
     /// Converts the GNSS points anew and recomputes what was shot from them. The instrument's set-up ends.

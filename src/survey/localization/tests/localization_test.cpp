@@ -55,7 +55,7 @@ struct Site : testing::Test {
         const Pnt point = namedPoint(name, from.x + 100, from.y, from.z);
         RawRecords records = project.rawFile().records();
         records.WriteSideshot(from, point, {90, 90, 100, 0});
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = point}, records));
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .role = EnumSurveyRoleType::measured}, records));
     }
     void expectAt(const QString &name, const PntXYZ &expected)
     {
@@ -137,6 +137,27 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
         EXPECT_EQ(points.FindPoint("coded")->getCode(), "TREE");
         EXPECT_FALSE(project.job().orientation.GetOccupiedPoint());
     });
+}
+
+TEST_F(Site, ApplyNamesWhatWasShotBeforeTheRawDataFileBegan)
+{
+    measure("station");
+    shoot("station", "before");
+    type("typed", 5, 6, 7);
+    office.surveyor.review = [this](ProjectFiles &files) {
+        files.rawFile = office.file("second.raw");
+        files.startsNewRawFile = true;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject()));
+    office.surveyor.review = {};
+    ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
+    shoot("station", "since");
+    project.job().station.localization.shiftEast += 0.3;
+    SiteFit fit(project);
+    SiteFit::Effect effect;
+    ASSERT_FALSE(fit.preview(positions, effect));
+    EXPECT_EQ(effect.movedPoints, 2);
+    EXPECT_EQ(effect.leftBehind.join(' ').toStdString(), "before");
 }
 
 TEST_F(Site, ApplyNamesTheSetupsThatItWouldTearApart)

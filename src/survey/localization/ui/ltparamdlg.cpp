@@ -129,6 +129,8 @@ bool CLTParamDlg::confirmApply()
                                             : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
     if (!effect.tornSetups.isEmpty())
         moves += "\n\n" + CLoadStr(text::FitTearsSetups).arg(someNames(effect.tornSetups));
+    if (effect.movedPoints > 0 && !effect.leftBehind.isEmpty())
+        moves += "\n\n" + CLoadStr(text::FitLeavesBehind).arg(someNames(effect.leftBehind));
     return CPrompt(title()).AskYesNo(
                CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
         == 1;
