@@ -179,6 +179,25 @@ TEST_F(TotalStationInTheProgram, ATiltedInstrumentOffersItsLevelBeforeTheShot)
     expectAt("4", standardShot);
 }
 
+TEST_F(TotalStationInTheProgram, AnInstrumentThatDoesNotTellItsLevelIsSilentAndNotTilted)
+{
+    begin("Yard");
+    station.setUp();
+    station.sight(90, 90, 100);
+    station.station().GetProfile().CheckLevel = true;
+    const auto silence = [this](bool on) { hand.then([=, this] { station.sim.setSilent(on); }); };
+    silence(true);
+    hand.tap("Measure").tap("Cancel");
+    silence(false);
+    hand.tap("Measure").at("New point").tap("Store").at({});
+    silence(true);
+    hand.then([this] { impatience.start(10); }).tap("Measure").at("Instrument").see("did not answer").tap("Continue");
+    ASSERT_TRUE(run());
+    impatience.stop();
+    expectAt("3", standardShot);
+    station.sim.setSilent(false);
+}
+
 TEST_F(TotalStationInTheProgram, ACancelledOrFailedShotStoresNothing)
 {
     begin("Yard");

@@ -55,13 +55,13 @@ QString circleLike(const QString &reading, const QString &before, const QString 
 {
     const double apart = reading.mid(2).toDouble() - before.mid(2).toDouble(), half = std::abs(apart);
     if (half < 1e-9)
-        return reading.first(2) + now.mid(2);
+        return reading.left(2) + now.mid(2);
     constexpr double halfTurns[] = {180, 200, M_PI};
     if (std::ranges::none_of(halfTurns, [half](double turn) { return std::abs(half - turn) < 1e-5; }))
         return reading;
     const double turned = now.mid(2).toDouble() + half;
     const qsizetype decimals = std::max<qsizetype>(0, now.size() - 1 - now.indexOf(u'.'));
-    return reading.first(2) + QString::number(turned < 2 * half ? turned : turned - 2 * half, 'f', int(decimals));
+    return reading.left(2) + QString::number(turned < 2 * half ? turned : turned - 2 * half, 'f', int(decimals));
 }
 
 QString stationRecord(const Pnt &station)

@@ -66,6 +66,7 @@ void ConnectedStation::startMeasuring(const Want &want)
 void ConnectedStation::stopMeasuring()
 {
     ++m_levelCheck;
+    m_tools.station().Cancel(std::exchange(m_levelRequest, 0)); // the next measurement would wait for it
     TotalStationInstrument::stopMeasuring();
 }
 
@@ -75,14 +76,17 @@ void ConnectedStation::CheckLevel(const Want &want)
     const bool wasTracking = station.state().isTracking;
     if (wasTracking)
         station.SetContinuousMeasure(false);
-    station.ReadLevelOnce([this, alive = QPointer(this), check = ++m_levelCheck, want](const T2Result &result) {
+    const auto take = [this, alive = QPointer(this), check = ++m_levelCheck, want](const T2Result &result) {
         if (!alive || check != m_levelCheck)
             return;
+        if (result.error && result.error->status == t2::Status::TimedOut) // nothing is known of its level
+            return finish(Failure{result.message});
         if (!result.isGood() || CLevelBubbleLogic().Update(m_tools.station()))
             offerLevel();
         if (check == m_levelCheck)
             TotalStationInstrument::startMeasuring(want);
-    });
+    };
+    m_levelRequest = station.ReadLevelOnce(take);
     if (wasTracking)
         station.SetContinuousMeasure(true);
 }

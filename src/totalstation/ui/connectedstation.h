@@ -26,6 +26,7 @@ private:
 
     TotalStationTools &m_tools;
     int m_levelCheck = 0; // counts them, so that the answer to a cancelled one is known
+    int m_levelRequest = 0;
     QTimer m_progressTimer;
     QString m_progressText;
     std::unique_ptr<CProgressWnd> m_progress;
