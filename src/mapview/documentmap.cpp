@@ -61,7 +61,7 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
             if (!point || !point->segmentKey())
                 continue;
             const View::Seen seen = view.seen({point->getEasting(), point->getNorthing(), point->getElevation()});
-            if (view.isBefore(seen) && QRectF(QPointF(0, 0), view.size()).contains(view.toPixel(seen)))
+            if (view.shows(seen) && QRectF(QPointF(0, 0), view.size()).contains(view.toPixel(seen)))
                 labelPoint(*own, *point, view.toPixel(seen), room, labels);
         }
         if (all)

@@ -48,6 +48,7 @@ std::optional<Failure> NDCView::ExportDrawing(ExportPart part, const QString &pa
         paint(pdf);
     }
     buffer.close();
+    m_paintedBy.reset();
     m_size = size;
     m_camera = camera;
     m_theme = theme;

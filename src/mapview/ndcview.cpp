@@ -58,7 +58,13 @@ double NDCView::unknownElevation() const
     return model && model->reach.hasElevation() ? model->reach.low.z : 0;
 }
 
-View NDCView::view() const { return View(m_camera, m_size, unknownElevation()); }
+View NDCView::view() const
+{
+    View now(m_camera, m_size, unknownElevation());
+    if (m_paintedBy == m_camera && m_paintedSize == m_size)
+        now.setFaces(&m_painter.faces());
+    return now;
+}
 
 // --- camera
 

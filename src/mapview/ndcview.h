@@ -174,6 +174,8 @@ private:
     MapPicks &m_picks;
     std::shared_ptr<NDCOperator> m_operator;
     scene::ScenePainter m_painter;
+    std::optional<scene::Camera> m_paintedBy; // the camera and the size of the picture that the painter knows
+    QSizeF m_paintedSize;
     MapTheme m_theme;
     QSizeF m_size;
     scene::Camera m_camera;

@@ -25,12 +25,15 @@ void NDCView::Paint(QPainter &painter)
 
 void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *camera)
 {
-    const View now = camera ? View(*camera, m_size, unknownElevation()) : view();
+    View now(camera ? *camera : m_camera, m_size, unknownElevation());
     const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), m_size) : part;
     painter.save();
     painter.setClipRect(window);
     painter.fillRect(window, m_theme.background);
     m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part);
+    now.setFaces(&m_painter.faces());
+    m_paintedBy = now.camera();
+    m_paintedSize = m_size;
     paintLabels(painter, now);
     m_host.DrawStakingSketch(painter, now);
     painter.restore();

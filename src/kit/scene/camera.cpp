@@ -1,5 +1,7 @@
 #include "kit/scene/camera.h"
 
+#include "kit/scene/facebuffer.h"
+
 #include <numbers>
 
 namespace scene {
@@ -98,6 +100,8 @@ std::optional<Point> View::toElevation(const QPointF &pixel, double z) const
     p.z = z;
     return p;
 }
+
+bool View::isBehindFaces(const Seen &s) const { return m_faces->hides(toPixel(s), nearness(s), *this); }
 
 bool View::clipToFront(Seen &from, Seen &to) const
 {

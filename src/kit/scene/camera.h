@@ -9,6 +9,8 @@
 
 namespace scene {
 
+class FaceBuffer;
+
 enum class Projection {
     Orthographic,
     Perspective,
@@ -61,6 +63,10 @@ public:
     }
     /// False behind or next to the eye of a perspective camera.
     bool isBefore(const Seen &s) const { return !m_isPerspective || s.beyond > m_near; }
+    /// From now on `shows` knows what these faces hide, as the same view painted them. Borrowed.
+    void setFaces(const FaceBuffer *faces) { m_faces = faces; }
+    /// Before the eye and not behind a face: for whoever names, points at or picks what is seen.
+    bool shows(const Seen &s) const { return isBefore(s) && (!m_faces || m_isPlan || !isBehindFaces(s)); }
     /// How much larger than at the target it looks.
     double growth(const Seen &s) const { return m_isPerspective ? m_distance / (m_distance + s.beyond) : 1; }
     QPointF toPixel(const Seen &s) const
@@ -92,6 +98,7 @@ public:
 
 private:
     QRectF outline(Box box, bool *isSure) const;
+    bool isBehindFaces(const Seen &s) const;
 
     Camera m_camera;
     QSizeF m_size;
@@ -101,6 +108,7 @@ private:
     double m_distance = 1;
     double m_near = 0;
     double m_scaleX = 1, m_scaleY = 1;
+    const FaceBuffer *m_faces = nullptr;
     bool m_isPerspective = false;
     bool m_isPlan = true;
 };

@@ -164,7 +164,7 @@ std::vector<Hit> pick(
             if (kind == Markers || kind == Images || kind == Texts) {
                 const Point &own = run.segment->points[item.first];
                 const View::Seen s = view.seen(run.transform < 0 ? own : visible.transforms[run.transform](own));
-                if (!view.isBefore(s))
+                if (!view.shows(s))
                     return;
                 const QPointF off = view.toPixel(s) - at;
                 hit.pixels = std::sqrt(QPointF::dotProduct(off, off));
@@ -179,6 +179,9 @@ std::vector<Hit> pick(
                         hit.at = from + (to - from) * share;
                     }
                 });
+                const Point place = run.transform < 0 ? hit.at : visible.transforms[run.transform](hit.at);
+                if (hit.pixels <= radius && !view.shows(view.seen(place)))
+                    return;
                 if (kind == Faces && hit.pixels > radius)
                     if (const auto place = prober.placeOn(run, item, at)) {
                         hit.pixels = 0;
@@ -219,7 +222,7 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
                 at = run.segment->points[item.first];
                 const View::Seen s = view.seen(run.transform < 0 ? at : visible.transforms[run.transform](at));
                 const QPointF p = view.toPixel(s);
-                isIn = view.isBefore(s) && touches({p, p}, area);
+                isIn = touches({p, p}, area) && view.shows(s);
             } else {
                 prober.pieces(run, item, [&](const Piece &piece, const Point &from, const Point &) {
                     if (!isIn && touches(piece, area))

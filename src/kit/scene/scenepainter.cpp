@@ -42,14 +42,6 @@ void ScenePainter::paint(
     painter.restore();
 }
 
-bool ScenePainter::isHidden(const Point &point, const View &view) const
-{
-    if (view.isPlan() || m_faces.isEmpty())
-        return false;
-    const View::Seen s = view.seen(point);
-    return !view.isBefore(s) || m_faces.hides(view.toPixel(s), view.nearness(s), view);
-}
-
 static Point placed(const Transform *transform, const Point &p) { return transform ? (*transform)(p) : p; }
 
 // --- faces

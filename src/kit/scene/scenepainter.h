@@ -18,8 +18,8 @@ public:
     /// Line pieces and markers of the last picture.
     std::size_t pieces() const { return m_strokes.pieces(); }
     std::size_t markers() const { return m_markerCount; }
-    /// True when a surface lies before that point in the last picture.
-    bool isHidden(const Point &point, const View &view) const;
+    /// Of the last picture.
+    const FaceBuffer &faces() const { return m_faces; }
     Labels &labels() { return m_labels; }
 
 private:

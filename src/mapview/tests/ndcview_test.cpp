@@ -475,6 +475,30 @@ TEST_F(Village, ATapBesideAPointMeansThePlaceOnItsGround)
     }
 }
 
+TEST_F(Village, WhatAHillHidesIsNotPicked)
+{
+    const Key hill = model.scene().segment(model.ModelKey(), "hill");
+    model.scene().insertSurface(hill,
+        {{{east - 50, north + 100, high}, {east + 350, north + 100, high}, {east + 150, north + 105, high + 400}},
+            {{0, 1, 2}}, {}});
+    view.SetPerspective(true);
+    view.OrbitCamera(0, -14);
+    const auto finds = [&](int i) {
+        const auto hits = view.Select(pixel(places[i]));
+        return std::ranges::any_of(hits, [&](const Hit &hit) { return hit.item == markers[i]; });
+    };
+    EXPECT_TRUE(finds(3) && finds(38)) << "nothing was painted yet";
+    QImage image(800, 500, QImage::Format_ARGB32_Premultiplied);
+    QPainter painter(&image);
+    view.Paint(painter);
+    ASSERT_LT(view.GetCamera().direction().y, 0) << "from the south";
+    EXPECT_TRUE(finds(3));
+    EXPECT_FALSE(finds(38));
+    view.SetViewMode(TopView);
+    view.Paint(painter);
+    EXPECT_TRUE(finds(38)) << "a plan shows all";
+}
+
 TEST_F(Village, FindsItsWayBackFromAnywhere)
 {
     std::mt19937 random(7);
