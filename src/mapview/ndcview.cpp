@@ -153,7 +153,9 @@ void NDCView::ZoomToObject(Key key)
     for (Key above = scene.parent(key); above; above = scene.parent(above))
         if (const Segment *segment = scene.data(above); segment->transform)
             box = (*segment->transform)(box);
-    SetCamera(zoomedTo(m_camera, box, m_viewMode == TopView));
+    const Camera camera = zoomedTo(m_camera, box, m_viewMode == TopView);
+    const bool isPerspective = camera.projection == Projection::Perspective;
+    SetCamera(isPerspective ? inPerspective(camera, scene.extents(m_model.SceneKey(), true)) : camera);
     UpdateSafe();
 }
 
