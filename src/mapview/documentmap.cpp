@@ -65,19 +65,19 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
                 labelPoint(*own, *point, view.toPixel(seen), room, labels);
         }
         if (all)
-            labelSet(*own, view, room, labels);
+            labelSet(*own, view, font, room, labels);
     }
     for (const CgPoints *each : sets)
         if (const auto *set = dynamic_cast<const CgPointsQM *>(each))
             if (all && set != sets.activeSet() && set->hasBits(Object::visible))
-                labelSet(*set, view, room, labels);
+                labelSet(*set, view, font, room, labels);
     return labels;
 }
 
 // The point stored last has the highest key and comes first. This order does not depend on the view, so that the same
 // texts stay while the map moves.
 void DocumentMapHost::labelSet(
-    const CgPointsQM &set, const View &view, LabelRoom &room, std::vector<MapLabel> &labels) const
+    const CgPointsQM &set, const View &view, const QFont &font, LabelRoom &room, std::vector<MapLabel> &labels) const
 {
     if (!set.scene() || !set.segmentKey())
         return;
@@ -87,10 +87,17 @@ void DocumentMapHost::labelSet(
         return;
     learnPoints(set, markers);
     std::ranges::sort(markers, std::greater(), &Hit::item);
+    // Left of its own point, an elevation over another one would be read as that point's.
+    std::optional<LabelRoom> covered;
+    if (m_labels.elevations) {
+        covered.emplace(view.size(), font, 0);
+        for (const Hit &marker : markers)
+            covered->keepFree({view.toPixel(marker.at), QSizeF(0, 0)});
+    }
     for (const Hit &marker : markers) {
         const QPointF at = view.toPixel(marker.at);
         if (const CgPointQM *point = room.hasRoomAt(at) ? pointOf(set, marker.item) : nullptr)
-            labelPoint(set, *point, at, room, labels);
+            labelPoint(set, *point, at, room, labels, covered ? &*covered : nullptr);
     }
 }
 
@@ -104,12 +111,16 @@ static void mirror(std::vector<MapLabel> &texts, const QPointF &point)
 }
 
 void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, LabelRoom &room,
-    std::vector<MapLabel> &labels) const
+    std::vector<MapLabel> &labels, const LabelRoom *markers) const
 {
     const bool isFaded = set.rules().fadeStakedOut && point.getRole() == EnumSurveyRoleType::stakedOut;
     if (isFaded || !point.LabelsShown())
         return;
     std::vector<MapLabel> texts = textsOf(set, point, at);
+    if (markers)
+        std::erase_if(texts, [markers](const MapLabel &text) {
+            return text.alignment.horizontal == scene::Alignment::End && !markers->isClear(text);
+        });
     // At the window's edge they change sides, unless a name could then be taken for the elevation.
     if (!m_labels.elevations && !room.isInWindow(texts))
         mirror(texts, at);

@@ -35,9 +35,11 @@ protected:
     virtual QStringList GetAlwaysLabelled() const { return {}; }
 
 private:
-    void labelSet(const CgPointsQM &set, const scene::View &view, LabelRoom &room, std::vector<MapLabel> &labels) const;
-    void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, LabelRoom &room,
+    void labelSet(const CgPointsQM &set, const scene::View &view, const QFont &font, LabelRoom &room,
         std::vector<MapLabel> &labels) const;
+    /// With `markers`, an elevation that would cover one of them is left out.
+    void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, LabelRoom &room,
+        std::vector<MapLabel> &labels, const LabelRoom *markers = nullptr) const;
     std::vector<MapLabel> textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at) const;
 
     const LXDocQM *m_document = nullptr;

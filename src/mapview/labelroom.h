@@ -17,6 +17,8 @@ public:
     void keepFree(const QRectF &area);
     /// A quick test: when false, no text beside that point can fit.
     bool hasRoomAt(const QPointF &point) const;
+    /// Nothing of what is kept free lies under the text.
+    bool isClear(const MapLabel &label) const { return isFree(boundsOf(label)); }
     bool isInWindow(const std::vector<MapLabel> &labels) const;
     /// Takes the room for all of them, or for none.
     bool take(const std::vector<MapLabel> &labels);

@@ -78,6 +78,15 @@ TEST_F(PointLabels, StandBesidePointsInView)
     EXPECT_EQ(texts({400, 400}), QStringList());
 }
 
+TEST_F(PointLabels, AnElevationNeverLiesOverAnotherPoint)
+{
+    host.setLabels({.names = true, .elevations = true});
+    add("1", 40, 50, 11);
+    add("2", 50, 50, 12); // 40 pixels to the right
+    add("3", 80, 50, 13);
+    EXPECT_EQ(texts({400, 400}), (QStringList{"3", units.FormatDistance(13), "2", "1", units.FormatDistance(11)}));
+}
+
 TEST_F(PointLabels, NeverCoverEachOtherNorTheEdge)
 {
     std::mt19937 random(7);
