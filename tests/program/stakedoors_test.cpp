@@ -79,6 +79,21 @@ TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
     expectForGood({{"1025", rod}, {"25", design}}, 0.0003);
 }
 
+TEST_P(StakeDoors, APointThatIsReplacedWhileItIsOfferedIsStakedWhereItLiesNow)
+{
+    const PntXYZ moved = station.inProject({1060, 1976, 98});
+    const auto length = [this](double value) { return bench.units.FormatDistance(value); };
+    settings.referenceModeTotalStation = 0;
+    tapMap(design).tap("Stake").at("Stake points").tap("Fetch a value").choose("New point");
+    hand.at("New point").enter("Name", "25").enter("Northing", length(moved.y)).enter("Easting", length(moved.x));
+    hand.enter("Elevation", length(moved.z)).tap("Store").at("New point").tap("Replace");
+    hand.at("Stake points").enter("Offset direction", GetParam() == Trial::Plain ? "90" : "300");
+    hand.enter("Offset distance", "1 m").tap("Stake").at("Turn to 25").tap("Stake");
+    measureAt({1060, 1976, 98});
+    reads({{"East", 1}, {"North", 0}, {"On grade", 0}}).tap("Stop");
+    finish();
+}
+
 TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
 {
     settings.referenceModeTotalStation = 0;

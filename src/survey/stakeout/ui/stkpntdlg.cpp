@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "text_stakeout.h"
@@ -34,6 +35,10 @@ CStkPntDlg::CStkPntDlg(
     setFirstField(m_name);
 
     connect(m_name, &QLineEdit::textChanged, this, &CStkPntDlg::lookUp);
+    connect(&bench.points, &CSvPnts::pointsChanged, this, [this] { // "New point" may replace it under its own name
+        if (m_design.id != 0 && !m_name->point().value_or(Pnt()).IsNear(m_design, 1e-7))
+            lookUp();
+    });
     connect(m_direction, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
     connect(m_distance, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
 }
