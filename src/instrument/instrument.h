@@ -30,6 +30,8 @@ public:
     virtual double angleTolerance() const { return 30.0 / 3600; }
     /// It can follow the prism and measure all the time.
     virtual bool hasRunningMeasurement() const { return false; }
+    /// A height that was entered for one shot is over. Staking says so itself, since it shoots several times.
+    virtual void endTemporaryHeight() { }
     /// Lets go of the prism, so that it can be pointed elsewhere.
     virtual void stopFollowing() { }
 };
@@ -82,6 +84,8 @@ signals:
     /// Any of the answers above but live() may have changed.
     void changed();
     void liveChanged();
+    /// The surveyor has given a total station's target another height. Elevations measured before rest on the old one.
+    void targetHeightChanged();
     /// Before the taker gets it.
     void measured(const Reading &reading);
 

@@ -33,6 +33,7 @@ void Instruments::setCurrent(Instrument *instrument)
     m_current = instrument ? instrument : m_none.get();
     connect(m_current, &Instrument::changed, this, &Instruments::changed);
     connect(m_current, &Instrument::liveChanged, this, &Instruments::liveChanged);
+    connect(m_current, &Instrument::targetHeightChanged, this, &Instruments::targetHeightChanged);
     connect(m_current, &Instrument::measured, this, &Instruments::measured);
     ResetMeasureMode();
     emit liveChanged();

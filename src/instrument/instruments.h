@@ -50,6 +50,7 @@ signals:
     void changed();
     /// current().live() is another one, or gone.
     void liveChanged();
+    void targetHeightChanged();
     void measured(const Reading &reading);
     /// A press of the large button failed; the surveyor is to be told.
     void failed(const QString &text);

@@ -147,11 +147,14 @@ void TotalStationInstrument::noteStored(const Reading &reading, const Pnt &)
     if (!reading.shot || !isDefined(reading.shot->targetHeight) || !target)
         return;
     const double metres = m_job.units.ConvertDistance(reading.shot->targetHeight, unit::Display, unit::Metre);
+    const double before = m_station.GetTargetHeight();
     if (m_station.GetSight() == T2::OtherSight)
         m_station.GetProfile().TargetHeightTemp = metres;
     else
         target->SetHeight(metres);
     emit changed();
+    if (std::abs(metres - before) > 1e-6) // more than the rounding of the units
+        emit targetHeightChanged();
 }
 
 // ---- Tracking
@@ -237,6 +240,12 @@ double TotalStationInstrument::targetHeight(Want::Sight sight) const
     const bool isPresent = m_station.GetSight() != T2::Backsight && sight == Want::Foresight;
     const double metres = isPresent || !target ? m_station.GetTargetHeight() : target->GetHeight();
     return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display);
+}
+
+void TotalStationInstrument::endTemporaryHeight()
+{
+    if (m_station.GetSight() == T2::OtherSight)
+        m_station.RestoreSight();
 }
 
 bool TotalStationInstrument::canSetCircle() const { return m_station.model().CanSetHorizontalAngle(); }

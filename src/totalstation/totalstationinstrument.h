@@ -33,6 +33,7 @@ public:
     void turnTo(double horizontal, double zenith, WhenEnded ended) override;
     void setCircle(double horizontal, WhenEnded ended) override;
     double targetHeight(Want::Sight sight) const override;
+    void endTemporaryHeight() override;
     bool canSetCircle() const override;
     double angleTolerance() const override;
     bool hasRunningMeasurement() const override;

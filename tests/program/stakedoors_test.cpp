@@ -79,6 +79,23 @@ TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
     expectForGood({{"1025", rod}, {"25", design}}, 0.0003);
 }
 
+TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
+{
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
+    measureAt(rod);
+    reads({{"Cut", 0.3}}).tap("Target").at("Targets").enter("Target height", "1.5 m").tap("Use");
+    reads({{"No position", 0}}); // what was measured rests on the old height
+    measureAt(rod);
+    reads({{"Cut", 0.3}}).tap("Target").at("Targets").tap("Another height for one shot");
+    hand.enter("Height for one shot", "2.5 m").tap("Use");
+    measureAt(rod);
+    reads({{"Cut", 0.3}}).tap("Store").at("Staked point").tap("Cancel").at({}).tap("Store");
+    hand.at("Staked point").tap("Store").at("New point").tap("Store").at("Stake points").tap("Cancel").at({});
+    finish();
+    EXPECT_NEAR(station.station().GetTargetHeight(), 1.5, 1e-6);
+    expectForGood({{"1025", rod}}, 0.0003);
+}
+
 TEST_P(StakeDoors, APointThatIsReplacedWhileItIsOfferedIsStakedWhereItLiesNow)
 {
     const PntXYZ moved = station.inProject({1060, 1976, 98});

@@ -221,7 +221,12 @@ void TotalStationTools::OnTarget() { ShowTargetManager(m_station.GetSight() == T
 
 void TotalStationTools::ShowTargetManager(bool isForBacksight)
 {
-    if (CTargetManager(*this, isForBacksight).DoModal() != CXGDialog::Ok || !m_station.IsConnected())
+    const double height = instrument().targetHeight(Want::Foresight);
+    if (CTargetManager(*this, isForBacksight).DoModal() != CXGDialog::Ok)
+        return;
+    if (instrument().targetHeight(Want::Foresight) != height)
+        emit instrument().targetHeightChanged();
+    if (!m_station.IsConnected())
         return;
     const QString title = CLoadStr(text::T2SettingEDMMode);
     if (run(title, [this](T2::Done done) { return m_station.SendEDMMode(done); }) && m_station.state().isTracking)

@@ -63,7 +63,7 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
         connect(instrument, &Instrument::measured, this, &TotalStationTools::noteMeasured);
         connect(instrument, &Instrument::changed, this, [this, instrument] {
             if (!instrument->isMeasuring() && std::exchange(m_hasMeasured, false))
-                endTemporarySight();
+                instrument->telescope()->endTemporaryHeight();
             keepTargets();
         });
     }
@@ -343,7 +343,7 @@ void TotalStationTools::showReadout()
 
 void TotalStationTools::noteMeasured(const Reading &reading)
 {
-    m_hasMeasured = true;
+    m_hasMeasured = m_instruments.instruments().mode() != MeasureMode::StakeOut;
     m_lastShot = *reading.shot;
     m_shownTypedShot = m_isTyped ? reading.shot : std::nullopt;
     KitServices::current().PlaySoundEvent(measuredSound);
@@ -354,12 +354,6 @@ void TotalStationTools::noteMeasured(const Reading &reading)
     if (std::exchange(m_notedEdmMode, edmMode) != edmMode && !edmMode.isEmpty())
         raw.WriteLine(edmMode);
     raw.WriteInstrumentNote();
-}
-
-void TotalStationTools::endTemporarySight()
-{
-    if (m_station.GetSight() == T2::OtherSight)
-        m_station.RestoreSight();
 }
 
 std::optional<Shot> TotalStationTools::typeShot(bool withDistance, const std::optional<Shot> &proposed)

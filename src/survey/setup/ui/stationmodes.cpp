@@ -6,6 +6,7 @@
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_setup.h"
+#include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/dialogs/prompt.h"
 
@@ -63,7 +64,7 @@ public:
     {
         if (const auto reading = m_manager.station().EnterManualShot()) {
             take(*reading);
-            m_manager.station().endTemporarySight();
+            m_manager.station().instrument().endTemporaryHeight();
         }
         return false;
     }

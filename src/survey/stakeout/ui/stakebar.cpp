@@ -121,6 +121,7 @@ CStakeBar::CStakeBar(Workbench &bench)
         if (m_isStaking && m_reading && instrument().telescope() && instrument().whyNot(want()))
             SetMeasurement(std::nullopt);
     });
+    connect(instruments, &Instruments::targetHeightChanged, this, [this] { SetMeasurement(std::nullopt); });
     connect(&bench.settings, &LiveSettings::changed, this, &CStakeBar::ApplySettings);
     connect(&bench.project, &CQuillmarkDoc::designChanged, this, &CStakeBar::followProject);
     connect(&bench.points, &CSvPnts::pointsChanged, this, &CStakeBar::followProject);
@@ -251,6 +252,7 @@ void CStakeBar::ended()
     m_nextStep = nullptr;
     m_tools.instruments().removeTool(*this);
     instrument().track(false);
+    endTemporaryHeight();
     m_tools.readout().SetLive(false);
     m_tools.showReadout(m_hadReadout);
     m_bench.model.DeleteSketch(lineSketch);
@@ -485,6 +487,13 @@ void CStakeBar::measureAndStore()
         });
 }
 
+/// It holds until the stake is stored or left: Measure only shows the way.
+void CStakeBar::endTemporaryHeight()
+{
+    if (Telescope *telescope = instrument().telescope())
+        telescope->endTemporaryHeight();
+}
+
 bool CStakeBar::storeReading(const Reading &reading)
 {
     if (m_isStoring || !isReady() || isFreeMethod(m_method) || !crds_xyDefined(reading.place))
@@ -494,6 +503,8 @@ bool CStakeBar::storeReading(const Reading &reading)
     const auto result
         = StoreStakedPoint(m_bench, m_tools, reading, Guide(m_guide), NavigationRules(m_rules), GetTolerance());
     m_isStoring = false;
+    if (result)
+        endTemporaryHeight();
     if (result && m_isStaking && target().hasPlace()) {
         m_isActive = false;
         m_nextStep = [this, result] { AfterStakeStored(*result); };

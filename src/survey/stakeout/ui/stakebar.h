@@ -69,6 +69,7 @@ private:
     bool canStore() const;
     void measureAndStore();
     bool storeReading(const Reading &reading);
+    void endTemporaryHeight();
     void AfterStakeStored(const StakeResult &result);
 
     InstrumentTools &m_tools;
