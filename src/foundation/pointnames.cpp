@@ -18,12 +18,21 @@ static QString next(QString digits)
     return digits.mid(first - digits.begin());
 }
 
+static bool isDigit(QChar c) { return c >= '0' && c <= '9'; }
+
+// All before the number at the end.
+static QString beginningOf(const QString &name)
+{
+    qsizetype size = name.size();
+    while (size > 0 && isDigit(name[size - 1]))
+        --size;
+    return name.left(size);
+}
+
 bool CPntNames::IncrementName(QString &name) const
 {
-    qsizetype prefix = name.size();
-    while (prefix > 0 && name[prefix - 1] >= '0' && name[prefix - 1] <= '9')
-        --prefix;
-    const QString following = name.left(prefix) + next(name.mid(prefix));
+    const QString beginning = beginningOf(name);
+    const QString following = beginning + next(name.mid(beginning.size()));
     if (following.size() > m_maxNameLength)
         return false;
     name = following;
@@ -45,5 +54,15 @@ bool CPntNames::IsNameInRange(const QString &name, const QString &first, const Q
         return true;
     const int fromFirst = CompareNames(name, first);
     const int fromLast = CompareNames(name, last);
-    return first != last && fromFirst * fromLast < 0;
+    if (first == last || fromFirst * fromLast >= 0)
+        return false;
+    // Shorter names come before longer ones: C1 lies between 1 and 100, but nobody means it.
+    const QString beginning = beginningOf(first);
+    return beginning != beginningOf(last) || (name.startsWith(beginning) && isDigit(name.at(beginning.size())));
+}
+
+bool CPntNames::IsRangeClear(const QString &first, const QString &last) const
+{
+    const QString one = beginningOf(first), other = beginningOf(last);
+    return one == other || (!one.isEmpty() && !other.isEmpty() && first.size() == last.size());
 }

@@ -15,8 +15,11 @@ public:
     /// -1, 0 or 1: shorter names come first, names of one length by their characters.
     int CompareNames(const QString &a, const QString &b) const;
 
-    /// Both ends belong to the range, and either may come first.
+    /// Both ends belong to the range, and either may come first. Where they differ only in the number at their end, so
+    /// do the names between them.
     bool IsNameInRange(const QString &name, const QString &first, const QString &last) const;
+    /// False for ends such as P1 and 20, between which lie names that nobody would expect there.
+    bool IsRangeClear(const QString &first, const QString &last) const;
 
 private:
     int m_maxNameLength = 32;

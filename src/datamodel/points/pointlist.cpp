@@ -13,6 +13,7 @@ bool PointList::parse_listStr(const QString &text)
     static const QRegularExpression dash(QStringLiteral("[ \t]*(-|\\.\\.)[ \t]*"));
     m_ranges.clear();
     m_hasOpenRange = false;
+    m_unclearRange.clear();
     // "1 - 20" is a range too: taken apart, it would leave out the points between without a word.
     const QString list = QString(text).replace(dash, QStringLiteral("-"));
     for (const QString &part : list.split(blanks, Qt::SkipEmptyParts)) {
@@ -23,6 +24,8 @@ bool PointList::parse_listStr(const QString &text)
         }
         const QString first = names.value(names.size() - 2);
         m_ranges.push_back({first.isEmpty() ? names.back() : first, names.back()});
+        if (m_unclearRange.isEmpty() && !m_store.names().IsRangeClear(m_ranges.back().first, m_ranges.back().last))
+            m_unclearRange = part;
     }
     return !m_ranges.empty();
 }

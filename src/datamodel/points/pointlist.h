@@ -16,6 +16,8 @@ public:
     void addName(const QString &name) { m_ranges.push_back({name, name}); }
     /// The text had a range such as "5-", which is not in the list.
     bool hasOpenRange() const { return m_hasOpenRange; }
+    /// The first range such as "P1-20", which may mean anything; empty when there is none.
+    QString unclearRange() const { return m_unclearRange; }
     bool parse_nameIsInList(const QString &name) const;
     bool parse_idIsInList(long id) const;
     void parse_freeMem() { m_ranges.clear(); }
@@ -29,4 +31,5 @@ private:
     CSvPnts_QMBase &m_store;
     std::vector<Range> m_ranges;
     bool m_hasOpenRange = false;
+    QString m_unclearRange;
 };

@@ -23,6 +23,8 @@ std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points
         list.addName(name);
     if (list.hasOpenRange())
         return Failure{CLoadStr(text::PointListRangeOpen)};
+    if (const QString range = list.unclearRange(); !range.isEmpty())
+        return Failure{CLoadStr(text::PointListRangeUnclear).arg(range)};
     return namesPoints ? std::nullopt : std::optional(Failure{CLoadStr(text::PointListEmpty)});
 }
 

@@ -21,17 +21,16 @@ void PointMover::noteChanges(const std::vector<PointNews> &news)
     m_haveOthersMoved = m_haveOthersMoved || (canUndo() && std::ranges::any_of(news, hasMoved));
 }
 
-QStringList PointMover::pointsInList(const QString &list) const
+std::optional<Failure> PointMover::findPoints(const QString &list, QStringList &names) const
 {
     PointList parsed(m_project.points());
-    QStringList names;
-    if (readPointList(list, m_project.points(), parsed))
-        return names;
+    if (auto failure = readPointList(list, m_project.points(), parsed))
+        return failure;
     for (Pnt point; m_project.points().NextPointRecord(point);) {
         if (parsed.parse_nameIsInList(point.name))
             names << point.name;
     }
-    return names;
+    return names.isEmpty() ? std::optional(Failure{CLoadStr(text::MoveListWithoutPoints)}) : std::nullopt;
 }
 
 std::optional<Failure> PointMover::whyNot(const PointMove &move) const

@@ -23,7 +23,7 @@ public:
     };
 
     /// The project's points that a typed list such as "1-20, 35" names.
-    QStringList pointsInList(const QString &list) const;
+    [[nodiscard]] std::optional<Failure> findPoints(const QString &list, QStringList &names) const;
     /// A move that is not active writes nothing, and the one before it can still be undone.
     Outcome ApplyToPoints(const PointMove &move, const QStringList &names);
 

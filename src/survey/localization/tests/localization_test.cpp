@@ -203,7 +203,9 @@ TEST_F(Site, EachStepOfAMove)
     PointMover mover(project);
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        EXPECT_EQ(mover.ApplyToPoints(row.move, mover.pointsInList("A,B")).count, 2);
+        QStringList names;
+        ASSERT_FALSE(mover.findPoints("A,B", names));
+        EXPECT_EQ(mover.ApplyToPoints(row.move, names).count, 2);
         expectAt("A", row.a);
         expectAt("B", row.b);
         EXPECT_EQ(mover.undo().count, 2);

@@ -181,9 +181,9 @@ QStringList CPageRotTrans::askForPoints()
     if (!prompt.PromptInput(CLoadStr(text::MoveListPrompt), m_memory.pointList) || prompt.input().trimmed().isEmpty())
         return {};
     m_memory.pointList = prompt.input();
-    const QStringList names = m_memory.mover.pointsInList(m_memory.pointList);
-    if (names.isEmpty())
-        CPrompt(title()).ShowMessage(CLoadStr(text::MoveListWithoutPoints));
+    QStringList names;
+    if (const auto failure = m_memory.mover.findPoints(m_memory.pointList, names))
+        CPrompt(title()).ShowMessage(failure->text);
     return names;
 }
 
