@@ -365,6 +365,8 @@ TEST_P(Cogo, TapsOnOpenGroundAddUp)
 {
     bench.settings->display.mapToolbar = true;
     hand.tapMap({500100, 5400300}).tap("Store");
+    storeAs("N");
+    hand.then([this] { bench.points.DeletePoint("N", false); }).tap("Store");
     storeAs("P");
     hand.tapMap(a).see("500000.0").tap("Distance").tapMap(b).tapMap(c).see(isAwkward() ? "900.36" : "900.000");
     hand.picture("place").tap("Done");

@@ -41,7 +41,8 @@ ToolBar::Outcome CMapToolbar::recompute(scene::Key sketch)
         markKnown(sketch, m_chain[i - 1]);
         m_bench.model.InsertSketchLine(sketch, m_chain[i - 1], m_chain[i], {.pattern = scene::LinePattern::Dashed});
     }
-    return {coordinatesText(m_bench.units, {m_location.x, m_location.y}) + measureText(), m_location.id == 0};
+    const bool isStored = m_location.id != 0 && m_bench.points.PointExists(m_location.name);
+    return {coordinatesText(m_bench.units, {m_location.x, m_location.y}) + measureText(), !isStored};
 }
 
 QString CMapToolbar::measureText() const
