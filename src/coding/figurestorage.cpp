@@ -301,7 +301,8 @@ void CFigures::matchPointGeometry()
             const auto id = static_cast<std::size_t>(vertex.point.id);
             if (uses.size() <= id)
                 uses.resize(2 * id + 1);
-            uses[id] = std::max<char>(uses[id], vertex.kind == Straight ? OnLine : OnCurve);
+            // For whoever reads a chain, a curve point bends its two legs into one arc. A smooth line is none.
+            uses[id] = std::max<char>(uses[id], vertex.kind == ArcThrough ? OnCurve : OnLine);
         }
     }
     QHash<QString, int> differing;

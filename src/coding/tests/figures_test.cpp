@@ -317,7 +317,7 @@ TEST_F(Figures, Geometry)
     EXPECT_EQ(place(-5, 0), std::pair(-15.0, 0.0));
 }
 
-TEST_F(Figures, PointsKnowWhetherTheyLieOnCurves)
+TEST_F(Figures, PointsKnowWhetherTheyLieOnArcs)
 {
     draw("1-2-(3-4~5");
     draw("5-6");
@@ -327,7 +327,7 @@ TEST_F(Figures, PointsKnowWhetherTheyLieOnCurves)
         if (point->getPointGeometry() == EnumPointGeometryType::curve)
             curved += point->getName();
     }
-    EXPECT_EQ(curved, "35");
+    EXPECT_EQ(curved, "3");
 }
 
 TEST_F(Figures, TellLongArcsFromShortOnes)

@@ -180,7 +180,7 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
     EXPECT_TRUE(xml.contains("linearUnit=\"USSurveyFoot\"")) << xml.constData();
     EXPECT_EQ(xml.count("<CgPoints"), 1);
     EXPECT_EQ(xml.count("<Chain"), 1);
-    EXPECT_EQ(xml.count("pointGeometry=\"curve\""), 2);
+    EXPECT_EQ(xml.count("pointGeometry=\"curve\""), 0) << "a smooth line would come back as arcs";
 }
 
 TEST_F(CodedProject, NamesWithBlanksComeBackFromAnExport)
