@@ -54,6 +54,22 @@ QString CgPointQM::nameInFile() const
     return name;
 }
 
+/// What only the project's own table is for. No schema knows the places, and "control" there only says that a point was
+/// stored again.
+static void dropTableMarks(CgPointQM &point)
+{
+    point.resetValue_PntSurv();
+    point.resetValue_StakeOrder();
+    point.resetValue_Latitude();
+    point.resetValue_Longitude();
+    point.resetValue_Height();
+    point.resetValue_LatitudeDeviation();
+    point.resetValue_LongitudeDeviation();
+    point.resetValue_HeightDeviation();
+    if (point.getDesc() == point.getNote())
+        point.resetValue_Note();
+}
+
 // The file gets what other programs expect of a point; what was read beyond that goes back as it was.
 void CgPointQM::toXml(FStream &out) const
 {
@@ -75,6 +91,8 @@ void CgPointQM::toXml(FStream &out) const
     if (getDTMAttribute() == 0 || getDTMAttribute() == EnumDTMAttributeType::determinebyfeature)
         written.setDTMAttribute(
             rules.staysOutOfSurfaces(getCode()) ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::ground);
+    if (const CgPointsQM *set = setOf(*this); set && set->isProjectSet())
+        dropTableMarks(written);
     written.CgPoint::toXml(out);
 }
 

@@ -172,6 +172,10 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
     EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
     measure("WALL", 2);
     EXPECT_TRUE(coding.figures().MakeFigureSpline(*coding.figures().figures().front()));
+    Pnt noted(5, 6, 7);
+    noted.name = "G1", noted.note = "by the gate";
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = noted, .pointSurvey = EnumSurvPntType::control, .position = GnssPosition{51, -115, 1310}}));
     EXPECT_TRUE(project.ExportLandXML(file("Job7.xml")));
     EXPECT_TRUE(project.ExportLandXML(file("../Job7/job7.XML")));
     EXPECT_FALSE(QFile::exists(file("Job7.xml")));
@@ -180,6 +184,9 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
     EXPECT_TRUE(xml.contains("linearUnit=\"USSurveyFoot\"")) << xml.constData();
     EXPECT_EQ(xml.count("<CgPoints"), 1);
     EXPECT_EQ(xml.count("<Chain"), 1);
+    EXPECT_TRUE(xml.contains("desc=\"by the gate\""));
+    for (const char *mark : {"quillmark:latitude", "quillmark:note", "pntSurv"})
+        EXPECT_FALSE(xml.contains(mark)) << mark;
     EXPECT_EQ(xml.count("pointGeometry=\"curve\""), 0) << "a smooth line would come back as arcs";
 }
 
