@@ -52,6 +52,20 @@ TEST_F(SetupInTheProgram, QuickShotsNeedOneTapAndCountCurvature)
     expectForGood({{"3", {1070.7107, 1929.2893, 99.5007}}}, 0.0001);
 }
 
+// It would move or turn the instrument for all shots after it.
+TEST_F(SetupInTheProgram, AShotDoesNotReplaceAPointThatTheSetupRestsOn)
+{
+    begin("Yard");
+    measureBacksight();
+    hand.tap("Accept");
+    shoot(standardShot);
+    hand.enter("Name", "1").tap("Store").at("New point").see("rests on point 1").tap("Continue");
+    hand.enter("Name", "2").tap("Store").at("New point").see("rests on point 2").tap("Continue");
+    hand.enter("Name", "5").tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"1", {1000, 2000, 100}}, {"2", backsightMark}, {"5", standardShot}});
+}
+
 TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSetup)
 {
     begin("Yard");

@@ -412,6 +412,13 @@ bool CDlgEditPnts::isNameSettled()
             refuse(m_name, CLoadStr(text::CoordinateLineNameTaken).arg(m_name->text()));
             return false;
         }
+        const COrientate &setup = m_desk.job.orientation;
+        if (m_shot
+            && (setup.IsOccupiedPoint(m_name->text(), InstrumentKind::TotalStation)
+                || setup.IsBacksightPoint(m_name->text(), InstrumentKind::TotalStation))) {
+            refuse(m_name, CLoadStr(text::EntryNameInSetup).arg(m_name->text()));
+            return false;
+        }
         CPrompt box(title());
         box.SetOkButton(CLoadStr(text::ReplacePoint));
         box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(verdict.freeName));
