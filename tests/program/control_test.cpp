@@ -330,6 +330,7 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
             "EL" + QString::number(station.inProject({0, 0, 98}).z, 'f', 4));
         correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4));
         hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+        storeStandardShot("12"); // still in that set-up
         ASSERT_TRUE(run());
 
         // The same sights, turned as the true station sees the backsight.
@@ -337,7 +338,7 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
         const double east = standardShot.x - 1000, north = standardShot.y - 2000;
         const PntXYZ right{1003 + east * std::cos(turn) + north * std::sin(turn),
             2001 + north * std::cos(turn) - east * std::sin(turn), standardShot.z - 2 + 0.1};
-        expectForGood({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}}, 0.0005);
+        expectForGood({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}, {"12", right}}, 0.0005);
         station.setTargetHeight(2);
         station.sim.change([](StationWorld &world) { world.circleZero = 45; });
     }
