@@ -4,6 +4,33 @@
 #include "text_numbers.h"
 #include "units/parseengine.h"
 
+namespace {
+
+/// The same points, without the scale factor.
+struct PointsOnGrid : SurveyContext {
+    explicit PointsOnGrid(const SurveyContext *project) : points(project) { }
+    std::optional<Pnt> FindPoint(const QString &name) const override
+    {
+        return points ? points->FindPoint(name) : std::nullopt;
+    }
+    void ShowNotice(const SurveyNotice &) override { }
+    const SurveyContext *points;
+};
+
+} // namespace
+
+std::optional<double> CSurveyUtility::RecallGridLength(
+    const QString &text, QString *error, bool arithmeticAllowed) const
+{
+    const PointsOnGrid points(m_context);
+    return CParseEngine(*this, &points).ParseDistance(text, error, 0, 0, true, arithmeticAllowed);
+}
+
+double CSurveyUtility::toGrid(double groundLength) const
+{
+    return m_context ? groundLength * m_context->GetScaleFactor() : groundLength;
+}
+
 std::optional<double> CSurveyUtility::RecallDistance(const QString &text, int input, int output, bool prompt,
     QString *error, bool pointsAllowed, bool arithmeticAllowed) const
 {

@@ -101,6 +101,10 @@ public:
     // decimal degrees. Distances without arithmetic are stations: 12+34.5 is 1234.5.
     std::optional<double> RecallDistance(const QString &text, int input = 0, int output = 0, bool prompt = true,
         QString *error = nullptr, bool pointsAllowed = true, bool arithmeticAllowed = true) const;
+    /// Of what takes no scale factor, such as a road: also a distance between points is that on the grid.
+    std::optional<double> RecallGridLength(
+        const QString &text, QString *error = nullptr, bool arithmeticAllowed = true) const;
+    double toGrid(double groundLength) const;
     std::optional<double> RecallDirection(const QString &text, int input = 0, int output = 0, bool prompt = true,
         QString *error = nullptr, bool pointsAllowed = true, bool arithmeticAllowed = true,
         bool azimuthOnly = false) const;

@@ -1,6 +1,7 @@
 #include "finger.h"
 #include "program.h"
 
+#include "datamodel/roads/joints.h"
 #include "datamodel/xml/fstream.h"
 #include "document/landxml.h"
 #include "drawing/ndcmodel.h"
@@ -9,6 +10,7 @@
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
 #include "survey/roads/ui/roadtools.h"
+#include "uikit/ui/controls/typedfields.h"
 #include "units/surveyutility.h"
 
 #include <QDir>
@@ -347,6 +349,26 @@ TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
     program.reopenProject();
     EXPECT_NEAR(road().getLength(), 120, 1e-6);
     EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000, 2030}), 1e-6);
+}
+
+TEST_F(RoadTools, ALengthBetweenPointsReachesTheSecondOne)
+{
+    program.newProject("Awkward", Trial::Awkward);
+    const PntXYZ a{2'000'000, 6'000'000}, b{2'000'300, 6'000'400};
+    program.addPoint("A", a);
+    program.addPoint("B", b);
+    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "A");
+    hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Direction", "A..B");
+    hand.enter("Length", "A..B").tap("Use").at(centreLine).tap("Add").choose("Line").at("Line").then([this] {
+        for (TypedField *field : bench.frame.pages().top()->findChildren<TypedField *>())
+            if (field->accessibleName() == "Length")
+                return field->RunMode(CEditEx::DistanceFromMap);
+    });
+    hand.at({}).tapMap(a).tapMap(b).see("500.200").tap("Done").at("Line").tap("Use").at(centreLine).tap("Save");
+    hand.at(settings).tap("Save").at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_LT(dist(endOf(*road().ElementAt(0)).place, b), 1e-6);
+    EXPECT_LT(dist(endOf(*road().ElementAt(1)).place, {2'000'600, 6'000'800}), 1e-6);
 }
 
 TEST_F(RoadTools, TheCurveCalculatorStoresItsEnd)

@@ -2,6 +2,7 @@
 
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "text_survey_roads.h"
@@ -16,6 +17,9 @@ CCurveEditor::CCurveEditor(Workbench &bench, const RoadDraft *draft, int index)
     m_impossibleText = text::CurveImpossible;
     if (draft)
         return;
+    // The other calculations take the scale factor.
+    if (bench.job.scale.cogoCalc_getScaleFactor() != 1)
+        SetSubtitle(CLoadStr(text::CurveOnGrid));
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::CurveStoreEnd), QStringLiteral("geo-alt"));
     SetExtraButton(CLoadStr(text::CurveStoreCentre), QStringLiteral("bullseye"));

@@ -43,21 +43,48 @@ protected:
     QString unitText() const override { return QStringLiteral("%"); }
 };
 
-class RadiusField : public DistanceField {
+/// Roads take no scale factor, so a distance between points counts as it is on the grid.
+class GridLengthField : public DistanceField {
 public:
-    explicit RadiusField(const CSurveyUtility &units) : DistanceField(units) { }
+    explicit GridLengthField(const CSurveyUtility &units) : DistanceField(units) { }
+    void ModeReturn(const QString &text, double value) override
+    {
+        DistanceField::ModeReturn(text, m_units.toGrid(value));
+    }
+
+protected:
+    std::optional<double> read(const QString &text, QString *reason) const override
+    {
+        return m_units.RecallGridLength(text, reason);
+    }
+};
+
+class GridStationField : public StationField {
+public:
+    explicit GridStationField(const CSurveyUtility &units) : StationField(units) { }
+
+protected:
+    std::optional<double> read(const QString &text, QString *reason) const override
+    {
+        return m_units.RecallGridLength(text, reason, false);
+    }
+};
+
+class RadiusField : public GridLengthField {
+public:
+    explicit RadiusField(const CSurveyUtility &units) : GridLengthField(units) { }
 
 protected:
     std::optional<double> read(const QString &text, QString *reason) const override
     {
         const bool isInfinite = text.trimmed().startsWith(CLoadStr(text::SpiralInfinite), Qt::CaseInsensitive);
-        return isInfinite ? HUGE_VAL : DistanceField::read(text, reason);
+        return isInfinite ? HUGE_VAL : GridLengthField::read(text, reason);
     }
     QString shown(double value) const override
     {
         return std::isinf(value) ? CLoadStr(text::SpiralInfinite)
             : value == 0         ? QString()
-                                 : DistanceField::shown(value);
+                                 : GridLengthField::shown(value);
     }
 };
 
@@ -78,7 +105,7 @@ TypedField *newField(PropertyGrid::Kind kind, const CSurveyUtility &units)
     case PropertyGrid::SpiralRadius:
         return new Finishing<RadiusField>(units);
     case PropertyGrid::Station:
-        return new StationField(units);
+        return new GridStationField(units);
     case PropertyGrid::Direction:
         return new Finishing<DirectionField>(units);
     case PropertyGrid::Angle:
@@ -87,7 +114,7 @@ TypedField *newField(PropertyGrid::Kind kind, const CSurveyUtility &units)
     case PropertyGrid::SideSlope:
         return new PercentField(units);
     default:
-        return new Finishing<DistanceField>(units);
+        return new Finishing<GridLengthField>(units);
     }
 }
 

@@ -109,7 +109,7 @@ void CPatternDlg::takeCell(const QModelIndex &cell)
     const bool wasComplete = entry.isComplete();
     double &offset = column == 0 ? entry.x : entry.y;
     QString error;
-    const auto typed = m_bench.units.RecallDistance(m_rows.text(row, column), 0, 0, false, &error);
+    const auto typed = m_bench.units.RecallGridLength(m_rows.text(row, column), &error);
     offset = typed.value_or(offset);
     m_rows.setText(row, column, m_bench.units.FormatDistance(offset));
     if (!typed) { // told when the cell's editor has gone
