@@ -8,8 +8,9 @@
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QApplication>
+#include <QFileInfo>
 
-void ExportMetafile(NDCView &map, const QString &startFolder)
+void ExportMetafile(NDCView &map, const QString &proposedPath)
 {
     constexpr int first = 100;
     CMenuPage menu(CLoadStr(text::ExportDrawing));
@@ -24,7 +25,8 @@ void ExportMetafile(NDCView &map, const QString &startFolder)
     browser.SetTitle(CLoadStr(text::ExportDrawing));
     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern("*.pdf,*.svg");
-    browser.SetStartFolder(startFolder);
+    browser.SetStartFolder(QFileInfo(proposedPath).path());
+    browser.SetFileName(QFileInfo(proposedPath).fileName());
     if (browser.DoModal() != CXGDialog::Ok)
         return;
     QApplication::setOverrideCursor(Qt::WaitCursor);

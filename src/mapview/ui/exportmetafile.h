@@ -4,4 +4,4 @@ class NDCView;
 class QString;
 
 /// Asks what of the map to write and where, and writes it as a drawing (PDF or SVG).
-void ExportMetafile(NDCView &map, const QString &startFolder);
+void ExportMetafile(NDCView &map, const QString &proposedPath);

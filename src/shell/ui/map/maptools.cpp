@@ -9,7 +9,6 @@
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
 
-#include <QFileInfo>
 
 namespace {
 
@@ -60,6 +59,5 @@ void installMapTools(Workbench &bench)
         if (command == CViewControlDlg::View3D)
             Show3DCtrlBar(bench);
     });
-    bench.menu.bind(MenuId::ExportDrawing,
-        [&bench] { ExportMetafile(bench.map, QFileInfo(bench.project.place().file(".pdf")).path()); });
+    bench.menu.bind(MenuId::ExportDrawing, [&bench] { ExportMetafile(bench.map, bench.project.place().file(".pdf")); });
 }
