@@ -279,6 +279,25 @@ TEST_F(RoadStakes, AGapThatAMovedPointLeftIsToldAndClosed)
     }
 }
 
+TEST_F(RoadStakes, ARoadThatBeginsWithACurveGoesToItsStartPointAgain)
+{
+    program.newProject("Yard");
+    program.addPoint("1", {1000, 5100});
+    load(R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments>
+<Alignment name="Main" staStart="0"><Start pntRef="1"/><CoordGeom><Curve rot="cw"><Start>5100 1000</Start>
+<Center>5100 1050</Center><End>5150 1050</End></Curve></CoordGeom></Alignment></Alignments></LandXML>)");
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at(page).tap("Done").at({}).then([this] {
+        Pnt moved(PntXYZ{1000, 5102});
+        moved.name = "1";
+        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        StakeAlignment(bench, "Main");
+    });
+    hand.at("The road has a gap").see("start point is 1").see("2.000m").picture("road-gap-start").tap("Close gap");
+    hand.at(page).tap("Done");
+    ASSERT_TRUE(run());
+    EXPECT_LT(dist(roadsOf(bench)->find("Main")->ElementAt(0)->pieces().back().end(), {1050, 5152}), 1e-6);
+}
+
 TEST_F(RoadStakes, ATapOnTheSecondRoadOfANameDoesNotOpenTheFirst)
 {
     program.newProject("Yard");

@@ -216,7 +216,9 @@ bool RoadDraft::closeGaps(FollowRules rules)
     for (int i = first; const CoordGeomType *element = m_road.ElementAt(i); ++i)
         if (isTiedToPoints(*element))
             return false;
-    for (int i = first; const CoordGeomType *element = m_road.ElementAt(i); ++i) {
+    if (gap && first == 0)
+        setStart(planPlaceOf(m_road.getStart()), m_road.getStart()->getPntRef());
+    for (int i = std::max(first, 1); const CoordGeomType *element = m_road.ElementAt(i); ++i) {
         const CoordGeomType &before = *m_road.ElementAt(i - 1);
         if (gapBetween(before, *element) == 0)
             continue;

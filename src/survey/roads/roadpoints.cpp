@@ -104,6 +104,10 @@ double gapBetween(const CoordGeomType &before, const CoordGeomType &after)
 std::optional<RoadGap> gapOf(const AlignmentQM &road)
 {
     const CoordGeomType *before = road.ElementAt(0);
+    const Start *start = road.getStart();
+    if (before && before->kind() != kindChain && start && start->hasValue_PntRef())
+        if (const double width = dist(planPlaceOf(start), startOf(*before).place); width > pointRounding)
+            return RoadGap{0, 0, width};
     for (int i = 1; const CoordGeomType *element = road.ElementAt(i); ++i) {
         if (const double width = gapBetween(*before, *element); width > 0)
             return RoadGap{i, road.geometry().elements()[std::size_t(i)].start, width};

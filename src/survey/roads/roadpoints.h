@@ -23,7 +23,7 @@ bool isTiedToPoints(const CoordGeomType &element);
 /// How far from the end of one element the next one begins; 0 when they only differ by roundings.
 double gapBetween(const CoordGeomType &before, const CoordGeomType &after);
 struct RoadGap {
-    int element; // the one behind it, from 0
+    int element; // the one behind it; 0 when the road has left its start point
     double distance; // along the road
     double width;
 };

@@ -69,9 +69,11 @@ bool settleGap(Workbench &bench, AlignmentQM &road, double &knownGap)
     if (isClosable)
         question.SetExtraButton(CLoadStr(text::RoadStakeWithGap));
     question.SetCancelButton(CLoadStr(text::AnswerCancel));
+    const QString width = lengthText(road, gap->width);
     const QString words
-        = CLoadStr(text::RoadGapText)
-              .arg(stationText(road, road.stations().DistanceToStation(gap->distance)), lengthText(road, gap->width))
+        = (gap->element == 0
+                  ? CLoadStr(text::RoadStartGapText).arg(road.getStart()->getPntRef(), width)
+                  : CLoadStr(text::RoadGapText).arg(stationText(road, road.DistanceToStation(gap->distance)), width))
         + u'\n' + CLoadStr(isClosable ? text::RoadGapClosable : text::RoadGapTied);
     const int answer = isClosable ? question.PromptWithExtraButton(words)
         : question.Prompt(words)  ? int(CPrompt::Extra)
