@@ -78,6 +78,15 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
         hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("surface-map");
         ASSERT_TRUE(program.run());
         EXPECT_TRUE(readCogoHistory(bench.project.place()).contains(row.inside));
+
+        // The boundary stays the same line when that is turned round and a new one gets its number.
+        CFigures &figures = bench.coding.figures();
+        const int number = figures.figures().front()->id;
+        figures.ReverseFigure(*figures.figures().front());
+        EXPECT_EQ(program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}}), number);
+        hand.menu("Data", "Surfaces").at("Surfaces").tap("Volume").at("Volume").tap("Compute");
+        read("Computed volume", row.inside).tap("Back").at("Volume").tap("Done").at("Surfaces").tap("Done").at({});
+        ASSERT_TRUE(program.run());
     }
 }
 

@@ -356,20 +356,21 @@ QString ProjectSurfaces::infoText(const QString &name)
     return asked ? asked->GetInfoText() : QString();
 }
 
-std::optional<VolumeBoundary> ProjectSurfaces::boundaryOf(int figureId) const
+std::optional<VolumeBoundary> ProjectSurfaces::boundaryOf(quint32 vertexId) const
 {
     const CFigures &figures = m_sources.coding.figures();
-    const figure_rec *figure = figures.FindFigureById(figureId);
-    if (!figure)
+    const FigureVertex *vertex = figures.vertex(vertexId);
+    if (!vertex)
         return std::nullopt;
-    return VolumeBoundary{figures.GetFigureLabel(figure), figureVertices(m_sources, *figure, boundaryPieces)};
+    const figure_rec &line = *vertex->figure;
+    return VolumeBoundary{figures.GetFigureLabel(&line), figureVertices(m_sources, line, boundaryPieces)};
 }
 
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
     const Work work(*this);
-    const auto boundary = question.boundaryFigure ? boundaryOf(*question.boundaryFigure) : std::nullopt;
-    if (question.boundaryFigure && (!boundary || boundary->ring.size() < 3))
+    const auto boundary = question.boundary ? boundaryOf(*question.boundary) : std::nullopt;
+    if (question.boundary && (!boundary || boundary->ring.size() < 3))
         return Failure{CLoadStr(text::VolumeNeedsBoundary)};
     if (!names().contains(question.top) || (!question.second.isEmpty() && !names().contains(question.second)))
         return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};

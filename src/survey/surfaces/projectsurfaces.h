@@ -58,8 +58,9 @@ public:
     QString infoText(const QString &name);
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
-    /// The line of a figure that bounds a volume; nullopt when it is gone.
-    std::optional<VolumeBoundary> boundaryOf(int figureId) const;
+    /// The line that bounds a volume, by the VertexId of one of its vertices: another line may get the number of one
+    /// that was deleted or turned round. Nullopt when it is gone.
+    std::optional<VolumeBoundary> boundaryOf(quint32 vertexId) const;
 
 signals:
     /// Surfaces came, went, were switched or built anew, or another one was selected.

@@ -17,7 +17,7 @@ struct VolumeQuestion {
     QString top;
     QString second = {}; // empty: the plane at the elevation
     double elevation = 0;
-    std::optional<int> boundaryFigure = {}; // by its id; without one, the whole surface
+    std::optional<quint32> boundary = {}; // a vertex of its line, by its id; without one, the whole surface
 };
 
 // The texts about surfaces, line by line. Areas and volumes are on the ground, as everywhere in the program.

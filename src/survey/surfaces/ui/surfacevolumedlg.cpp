@@ -31,7 +31,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
       m_bench(bench),
       m_surfaces(surfaces),
       m_question(question),
-      m_boundary(question.boundaryFigure.value_or(0))
+      m_boundary(question.boundary.value_or(0))
 {
     SetTitle(CLoadStr(text::VolumeTitle));
     SetHelpPage(QStringLiteral("Volume_Calculation.htm"));
@@ -49,7 +49,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {question.second});
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
-    m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), question.boundaryFigure.has_value());
+    m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), question.boundary.has_value());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
     m_boundaryNote = form()->addNote({});
     m_boundaryNote->setTextFormat(Qt::PlainText);
@@ -81,9 +81,9 @@ void CSurfaceVolumeDlg::updateControls()
 
 void CSurfaceVolumeDlg::defineArea()
 {
-    ToolBar::of<CSurfaceToolbar>(m_bench).start(m_boundary, [self = QPointer(this)](int figure) {
+    ToolBar::of<CSurfaceToolbar>(m_bench).start(m_boundary, [self = QPointer(this)](quint32 vertex) {
         if (self) {
-            self->m_boundary = figure;
+            self->m_boundary = vertex;
             self->updateControls();
         }
     });
@@ -93,7 +93,7 @@ void CSurfaceVolumeDlg::keepChoices()
 {
     m_question.top = m_top->currentText();
     m_question.second = m_base->currentIndex() == ToSurface ? m_second->currentText() : QString();
-    m_question.boundaryFigure = m_isBounded->isChecked() ? std::optional(m_boundary) : std::nullopt;
+    m_question.boundary = m_isBounded->isChecked() ? std::optional(m_boundary) : std::nullopt;
 }
 
 void CSurfaceVolumeDlg::OnOK()
@@ -122,11 +122,11 @@ CSurfaceToolbar::CSurfaceToolbar(Workbench &bench) : ToolBar(bench, barMode)
     addDoneButton(CLoadStr(text::VolumeBoundaryDone))->setRole(CBtn::Primary);
 }
 
-void CSurfaceToolbar::start(int figure, std::function<void(int)> done)
+void CSurfaceToolbar::start(quint32 vertex, std::function<void(quint32)> done)
 {
     if (m_done)
         return;
-    m_figure = figure;
+    m_vertex = vertex;
     m_done = std::move(done);
     m_bench.frame.pages().stepAside();
     open();
@@ -136,7 +136,7 @@ void CSurfaceToolbar::askMap()
 {
     m_bench.frame.pick(PickMode::Lines, CLoadStr(text::VolumeTapBoundary), [this](const MapPick &pick) {
         if (pick.figure != 0)
-            m_figure = pick.figure;
+            m_vertex = pick.vertex;
         else
             CPrompt(CLoadStr(text::VolumeBoundaryTitle)).ShowMessage(CLoadStr(text::VolumeBoundaryNotALine));
         refresh();
@@ -148,7 +148,7 @@ ToolBar::Outcome CSurfaceToolbar::recompute(scene::Key sketch)
 {
     constexpr double weight = 4;
     const ProjectSurfaces *surfaces = surfacesOf(m_bench);
-    const auto boundary = surfaces ? surfaces->boundaryOf(m_figure) : std::nullopt;
+    const auto boundary = surfaces ? surfaces->boundaryOf(m_vertex) : std::nullopt;
     if (!boundary || boundary->ring.empty())
         return {.text = CLoadStr(text::VolumeNoBoundaryYet)};
     NDCModel &model = m_bench.model;
@@ -162,5 +162,5 @@ void CSurfaceToolbar::ended()
 {
     m_bench.frame.pages().comeBack();
     if (const auto done = std::exchange(m_done, nullptr))
-        done(m_figure);
+        done(m_vertex);
 }

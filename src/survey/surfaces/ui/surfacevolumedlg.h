@@ -32,7 +32,7 @@ private:
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
     VolumeQuestion &m_question;
-    int m_boundary; // a figure's id, 0 for none
+    quint32 m_boundary; // a vertex of the line, 0 for none
     CComboEx *m_top, *m_base, *m_second;
     DistanceField *m_elevation;
     SwitchBtn *m_isBounded;
@@ -47,8 +47,8 @@ class CSurfaceToolbar : public ToolBar {
 public:
     static constexpr BarMode barMode = SurfaceMode;
     explicit CSurfaceToolbar(Workbench &bench);
-    /// With the id of the present boundary's figure, or 0; `done` gets that of the one tapped last.
-    void start(int figure, std::function<void(int figure)> done);
+    /// With the id of a vertex of the present boundary, or 0; `done` gets one of the line tapped last.
+    void start(quint32 vertex, std::function<void(quint32 vertex)> done);
 
 protected:
     Outcome recompute(scene::Key sketch) override;
@@ -56,6 +56,6 @@ protected:
     void ended() override;
 
 private:
-    int m_figure = 0;
-    std::function<void(int)> m_done;
+    quint32 m_vertex = 0;
+    std::function<void(quint32)> m_done;
 };
