@@ -9,7 +9,6 @@
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
 
-
 namespace {
 
 constexpr int selectionCategory = 0; // of the map's markers
