@@ -265,6 +265,22 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
         "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB,\n");
 }
 
+TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take").at("Stake line").see(" 100.000m long");
+    hand.tap("Stake").at({}).then([this] {
+        Pnt moved(PntXYZ{1200, 2000, 102});
+        moved.name = "2";
+        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+    });
+    hand.tap("Stop").at("Stake line").see(" 200.000m long").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
 {
     begin(InstrumentKind::GnssRover);

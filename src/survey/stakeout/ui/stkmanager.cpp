@@ -340,8 +340,12 @@ void StkManager::chooseLine(const std::optional<MapPick> &present)
     });
 }
 
-void StkManager::offerLine(const MapPick &line)
+void StkManager::offerLine(const MapPick &chosen)
 {
+    MapPick line = chosen;
+    for (PathVertex &vertex : line.path.vertices) // its points may have moved since
+        if (line.origin == MapPick::Project && !vertex.point.name.isEmpty())
+            m_bench.points.GetPointRecord(vertex.point, vertex.point.name);
     CStkLineDlg dialog(m_bench, m_memory->stations);
     dialog.SetLine(line.path);
     const int result = dialog.DoModal();

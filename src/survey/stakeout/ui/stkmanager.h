@@ -55,7 +55,7 @@ private:
     void stakePicked(const MapPick &pick);
     void addFromMap(const std::function<void()> &back);
     void chooseLine(const std::optional<MapPick> &present);
-    void offerLine(const MapPick &line);
+    void offerLine(const MapPick &chosen);
 
     Workbench &m_bench;
     InstrumentTools &m_tools;
