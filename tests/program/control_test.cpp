@@ -314,21 +314,25 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
         shoot(standardShot, 2);
         hand.enter("Name", "11").enter("Target height", "1.8 m").tap("Store"); // so the heights are recorded again
         hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
-        const auto correct = [this](const char *start, const QString &wrong, const QString &right) {
+        const auto correct = [this](const char *start, const QString &wrong, const QString &right, bool isRepeated) {
             selectRecord(start);
             hand.tap("Edit").then([=, this] {
                 for (auto *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
                     if (field->isVisible())
                         field->setText(field->text().replace(wrong, right));
             });
-            hand.tap("Apply").see("change too").picture("raw-repeats").tap("Change");
+            hand.tap("Apply").see(isRepeated ? "change too" : "backup").picture("raw-repeats").tap("Change");
+        };
+        const auto elevation = [this](double metres) {
+            return "EL" + QString::number(station.inProject({0, 0, metres}).z, 'f', 4);
         };
         hand.menu("Survey", "Raw data").at("Raw data file");
-        correct("BK,OP1", "OP1", "OP3");
+        correct("SP,PN3", elevation(99), elevation(98.5), false);
+        correct("BK,OP1", "OP1", "OP3", true); // which is then where the file has it, not yet the project
         const QString height = QString::number(length(1.5), 'f', trial == Trial::Plain ? 3 : 4);
-        correct("SP,PN3", "EL" + QString::number(station.inProject({0, 0, 99}).z, 'f', 4),
-            "EL" + QString::number(station.inProject({0, 0, 98}).z, 'f', 4));
-        correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4));
+        correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4), true);
+        hand.tap("Recompute");
+        correct("SP,PN3", elevation(98.5), elevation(98), true);
         hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
         storeStandardShot("12"); // still in that set-up
         ASSERT_TRUE(run());

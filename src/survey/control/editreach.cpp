@@ -104,6 +104,12 @@ void Reach::readCoordinates(const RawFields &fields, const QString &name, bool i
 
 } // namespace
 
+/// Where a set-up has got another station, the record tells that one's place, but does not move it.
+static bool isOtherStation(const QString &record, const QString &before)
+{
+    return record.startsWith(u"OC,") && record.section(u',', 1, 1) != before.section(u',', 1, 1);
+}
+
 QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit)
 {
     if (!edit.changesPoints())
@@ -114,7 +120,8 @@ QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit)
         if (line == edit.line && edit.kind == RawEdit::InsertHeights)
             reach.read(edit.record().toUtf8(), true);
         const bool isEdited = line == edit.line && edit.kind == RawEdit::Replace;
-        reach.read(changed[line].toUtf8(), isEdited || changed[line] != lines[line]);
+        const bool isRepeat = changed[line] != lines[line] && !isOtherStation(changed[line], lines[line]);
+        reach.read(changed[line].toUtf8(), isEdited || isRepeat);
     }
     return reach.held();
 }

@@ -1,8 +1,5 @@
 #include "survey/control/editrepeats.h"
 
-#include "job/jobstate.h"
-#include "job/raw/rawfile.h"
-
 #include <algorithm>
 
 namespace {
@@ -14,6 +11,8 @@ constexpr int stationField = 1, backsightField = 2; // of all that names a set-u
 constexpr int circleField = 4, shotCircleField = 3; // of BK and of BR
 
 bool is(const QString &line, const char (&code)[3]) { return line.startsWith(QLatin1String(code) + u','); }
+
+bool givesPlace(const QString &line) { return is(line, "SP") || is(line, "GS") || is(line, "OC"); }
 
 bool isAmongNotes(const QString &line) { return line.startsWith(u"--") || is(line, "JB"); }
 
@@ -39,14 +38,22 @@ Fields backsightShot(const QStringList &lines, qsizetype setup)
     return shot != lines.end() && is(*shot, "BR") ? shot->split(u',') : Fields();
 }
 
+double instrumentHeight(const QStringList &lines, qsizetype setup)
+{
+    return recordAbove(lines, setup, QLatin1String("LS")).split(u',').value(heightField).mid(2).toDouble();
+}
+
 /// A set-up is recorded again before each target of a set, and when the circle was turned.
 bool isSameSetup(const QStringList &lines, qsizetype one, qsizetype other)
 {
     Fields a = backsightShot(lines, one), b = backsightShot(lines, other);
     if (one == other || a.size() != 6 || b.size() != 6)
         return one == other;
-    if (a[5].mid(2).toDouble() > 0) // else nothing but the reading tells two azimuths apart
+    // Without a distance, the readings may be the same each morning.
+    if (a[5].mid(2).toDouble() > 0)
         a[shotCircleField] = b[shotCircleField];
+    else if (instrumentHeight(lines, one) != instrumentHeight(lines, other))
+        return false;
     return a == b;
 }
 
@@ -64,12 +71,20 @@ QString circleLike(const QString &reading, const QString &before, const QString 
     return reading.left(2) + QString::number(turned < 2 * half ? turned : turned - 2 * half, 'f', int(decimals));
 }
 
-QString stationRecord(const Pnt &station)
+/// As the records above give its place. Empty for an observed point, which must go on following its observation.
+QString stationRecord(const QStringList &lines, qsizetype line, const QString &station)
 {
-    const JobState job;
-    RawRecords records(job, {});
-    records.WriteSetup(station, {}, 0, {0, 90});
-    return recordText(records.lines().first(records.lines().indexOf('\n')));
+    while (--line >= 0) {
+        const Fields fields = lines[line].split(u',');
+        const bool isShot = is(lines[line], "SS") || is(lines[line], "TR") || is(lines[line], "OB");
+        if (fields.value(isShot ? 2 : 1).mid(2) != station)
+            continue;
+        if (givesPlace(lines[line]) || is(lines[line], "AP"))
+            return "OC,OP" + station + u',' + fields.mid(2).join(u',');
+        if (isShot || is(lines[line], "DP"))
+            break;
+    }
+    return {};
 }
 
 class Repeats {
@@ -77,7 +92,7 @@ public:
     Repeats(const QString &before, const QString &now) : m_before(before.split(u',')), m_now(now.split(u',')) { }
 
     bool isOfOneKind() const { return m_before.size() == m_now.size() && m_before.first() == m_now.first(); }
-    QString follow(const QString &line, const PointSource *points) const;
+    QString follow(const QStringList &lines, qsizetype at) const;
 
 private:
     void take(Fields &fields, int field) const
@@ -105,24 +120,22 @@ void Repeats::followSetup(Fields &fields) const
         fields[circle] = circleLike(fields[circle], m_before[edited], m_now[edited]);
 }
 
-QString Repeats::follow(const QString &line, const PointSource *points) const
+QString Repeats::follow(const QStringList &lines, qsizetype at) const
 {
+    const QString &line = lines[at];
     Fields fields = line.split(u',');
     if (m_before.first() == u"LS") {
         if (is(line, "LS") && fields.value(heightField).mid(2).toDouble() == m_before[heightField].mid(2).toDouble())
             fields[heightField] = m_now[heightField];
     } else if (is(line, "OC") && m_before[stationField] != m_now[stationField]) {
-        const auto station
-            = points ? points->pointRecord(points->nameInRecords(m_now[stationField].mid(2))) : std::nullopt;
-        return station && fields.value(1) == m_before[stationField] ? stationRecord(*station) : line;
+        const QString station = stationRecord(lines, at, m_now[stationField].mid(2));
+        return station.isEmpty() || fields.value(1) != m_before[stationField] ? line : station;
     } else if (const char *const kinds[] = {"BK", "BR", "SS", "TR", "SK", "RB", "RF", "RE"};
                std::ranges::any_of(kinds, [&](const char *kind) { return fields.first() == QLatin1String(kind); })) {
         followSetup(fields);
     }
     return fields.join(u',');
 }
-
-bool givesPlace(const QString &line) { return is(line, "SP") || is(line, "GS") || is(line, "OC"); }
 
 /// Each set-up on a point tells its coordinates again, and would put it back where it was.
 QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &before, const Fields &now)
@@ -145,7 +158,7 @@ QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &b
 
 } // namespace
 
-QStringList withRepeats(const QStringList &lines, const RawEdit &edit, const PointSource *points)
+QStringList withRepeats(const QStringList &lines, const RawEdit &edit)
 {
     const bool isInserted = edit.kind == RawEdit::InsertHeights;
     const QString before = isInserted ? recordAbove(lines, edit.line - 1, QLatin1String("LS")) : lines.value(edit.line);
@@ -165,7 +178,7 @@ QStringList withRepeats(const QStringList &lines, const RawEdit &edit, const Poi
         if (const qsizetype next = beginningSetup(lines, line); next >= 0 && !isSameSetup(lines, setup, next))
             break;
         if (line != edit.line || isInserted)
-            changed[line] = repeats.follow(lines[line], points);
+            changed[line] = repeats.follow(lines, line);
     }
     return changed;
 }

@@ -2,9 +2,7 @@
 
 #include "survey/control/rawedit.h"
 
-class PointSource;
-
 /// The lines with all that repeats the edited record changed as well; the edited line itself stays. Each set-up has two
 /// records, its shots name its station, a later record of heights tells the instrument's again, and each set-up on a
-/// point its coordinates. Without the points a set-up that is changed to another station keeps those of the old one.
-QStringList withRepeats(const QStringList &lines, const RawEdit &edit, const PointSource *points = nullptr);
+/// point its coordinates.
+QStringList withRepeats(const QStringList &lines, const RawEdit &edit);

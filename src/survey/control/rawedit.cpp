@@ -31,10 +31,10 @@ void replaceRecord(QStringList &lines, qsizetype line, const QString &record)
 }
 
 /// Returns where the edited record stands then.
-qsizetype changeRepeats(QStringList &lines, const RawEdit &edit, const PointSource *points)
+qsizetype changeRepeats(QStringList &lines, const RawEdit &edit)
 {
     qsizetype edited = edit.line;
-    const QStringList changed = withRepeats(lines, edit, points);
+    const QStringList changed = withRepeats(lines, edit);
     for (qsizetype line = changed.size() - 1; line >= 0; --line) {
         if (changed[line] != lines[line]) {
             replaceRecord(lines, line, changed[line]);
@@ -63,14 +63,14 @@ std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines)
     return raw.readRecords([&lines](qint64, QByteArrayView record, bool) { lines.append(recordText(record)); });
 }
 
-std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines, const PointSource *points)
+std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines)
 {
     QStringList changed; // read again: records may have been added since the surveyor saw the file
     if (auto failure = readRawLines(raw, changed))
         return failure;
     if (edit.kind != RawEdit::AppendComment && (edit.line < 0 || edit.line >= changed.size()))
         return Failure{CLoadStr(text::RawLineGone)};
-    const qsizetype edited = edit.changesPoints() ? changeRepeats(changed, edit, points) : edit.line;
+    const qsizetype edited = edit.changesPoints() ? changeRepeats(changed, edit) : edit.line;
     switch (edit.kind) {
     case RawEdit::Replace:
         replaceRecord(changed, edited, edit.record());

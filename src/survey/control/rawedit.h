@@ -7,7 +7,6 @@
 #include <optional>
 
 class CTDSRaw;
-class PointSource;
 
 /// One change to the raw data file.
 struct RawEdit {
@@ -25,8 +24,7 @@ struct RawEdit {
 
 /// Keeps the old file as a backup and writes the new one whole, with comments that tell of the change to this record
 /// and to those that repeat it. `lines` become those of the new file.
-[[nodiscard]] std::optional<Failure> applyRawEdit(
-    CTDSRaw &raw, const RawEdit &edit, QStringList &lines, const PointSource *points = nullptr);
+[[nodiscard]] std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines);
 
 /// The nearest record of this kind at or above the line; empty when there is none.
 QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind);

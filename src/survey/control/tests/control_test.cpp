@@ -221,6 +221,18 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
     EXPECT_EQ(pointsOutOfReach(renamed, {RawEdit::Replace, 0}), QStringList("stake"));
 }
 
+using Changes = std::map<int, QString>;
+
+static Changes changesWith(const QStringList &lines, const RawEdit &edit)
+{
+    const QStringList changed = withRepeats(lines, edit);
+    Changes found;
+    for (int line = 0; line < lines.size(); ++line)
+        if (changed[line] != lines[line])
+            found[line] = changed[line];
+    return found;
+}
+
 TEST(RawEdit, TakesAlongWhatRepeatsTheRecord)
 {
     const QStringList lines{"LS,HI1.500,HR2.000", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--",
@@ -230,7 +242,6 @@ TEST(RawEdit, TakesAlongWhatRepeatsTheRecord)
         "BK,OP1,BP2,BS45.00000,BC0.00000", "BR,OP1,BP2,AR180.00000,ZE271.00000,SD50.0000",
         "SS,OP1,FP12,AR1.00000,ZE90.00000,SD9.0000,--", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--CAP",
         "OC,OP1,N 2000.0000,E 1000.0000,EL101.0000,--CAP"};
-    using Changes = std::map<int, QString>;
     const struct {
         RawEdit edit;
         Changes changes;
@@ -253,13 +264,24 @@ TEST(RawEdit, TakesAlongWhatRepeatsTheRecord)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(qPrintable(row.edit.text));
-        const QStringList changed = withRepeats(lines, row.edit);
-        Changes found;
-        for (int line = 0; line < lines.size(); ++line)
-            if (changed[line] != lines[line])
-                found[line] = changed[line];
-        EXPECT_EQ(found, row.changes);
+        EXPECT_EQ(changesWith(lines, row.edit), row.changes);
     }
+}
+
+TEST(RawEdit, AnotherStationIsWhereItsRecordsPutItAndTheNextDayIsLeftAlone)
+{
+    const QStringList lines{"SP,PN3,N 1.0000,E 2.0000,EL3.0000,--NAIL", "SS,OP9,FP4,AR1.00000,ZE90.00000,SD9.0000,--",
+        "LS,HI1.500,HR0.000", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--", "BK,OP1,BP0,BS45.00000,BC0.00000",
+        "BR,OP1,BP0,AR0.00000,ZE90.00000,SD0.0000", "LS,HI1.620,HR0.000",
+        "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--", "BK,OP1,BP0,BS45.00000,BC0.00000",
+        "BR,OP1,BP0,AR0.00000,ZE90.00000,SD0.0000", "OC,OP3,N 1.0000,E 2.0000,EL3.0000,--NAIL"};
+    const Changes toKnownPoint{
+        {3, "OC,OP3,N 1.0000,E 2.0000,EL3.0000,--NAIL"}, {5, "BR,OP3,BP0,AR0.00000,ZE90.00000,SD0.0000"}},
+        toObservedPoint{{5, "BR,OP4,BP0,AR0.00000,ZE90.00000,SD0.0000"}};
+    const RawEdit edit{RawEdit::Replace, 4, "BK,OP3,BP0,BS45.00000,BC0.00000"};
+    EXPECT_EQ(changesWith(lines, edit), toKnownPoint);
+    EXPECT_EQ(pointsOutOfReach(lines, edit), QStringList()) << "the station itself does not move";
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 4, "BK,OP4,BP0,BS45.00000,BC0.00000"}), toObservedPoint);
 }
 
 TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)

@@ -237,7 +237,7 @@ void CRawToolbar::applyEdit()
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     QString question = CLoadStr(text::RawAskChange).arg(edit.line + 1);
-    const QStringList before = m_lines.stringList(), after = withRepeats(before, edit, &m_bench.points);
+    const QStringList before = m_lines.stringList(), after = withRepeats(before, edit);
     if (const auto repeats
         = std::inner_product(before.begin(), before.end(), after.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
@@ -249,7 +249,7 @@ void CRawToolbar::applyEdit()
     if (CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel)) == 1) {
         QStringList lines;
         auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
-        if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, &m_bench.points)))
+        if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines)))
             return m_bench.questions.tell(title(), failure->text);
         const qsizetype written = edit.kind == RawEdit::Replace
             ? lines.indexOf(edit.record(), edit.line + 1)
