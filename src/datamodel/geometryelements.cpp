@@ -4,6 +4,8 @@
 #include "datamodel/roads/crosssections.h"
 #include "datamodel/surfaces.h"
 
+#include <QHash>
+
 #include <algorithm>
 #include <cmath>
 
@@ -209,12 +211,16 @@ bool Chain::isCurvePoint(std::size_t index) const
     return point && point->getPointGeometry() == EnumPointGeometryType::curve;
 }
 
-void Chain::keepShape()
+void Chain::changePointRefs(std::vector<QString> names)
 {
+    QHash<QString, bool> known;
+    for (std::size_t i = 0; i < m_pointRefs.size(); ++i)
+        known[m_pointRefs[i]] = isCurvePoint(i);
+    setPointRefs(std::move(names));
     resetValue_Shape();
     QString shape;
     for (std::size_t i = 0; i < m_pointRefs.size(); ++i)
-        shape += isCurvePoint(i) ? curveMark : lineMark;
+        shape += known.value(m_pointRefs[i], isCurvePoint(i)) ? curveMark : lineMark;
     if (!shape.isEmpty())
         setShape(shape);
 }

@@ -310,6 +310,7 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
     program.addPoint("1", {1000, 2000});
     program.addPoint("2", {1050, 2050});
     program.addPoint("3", {1100, 2000});
+    program.addPoint("4", {1100, 1920});
     CFigures &figures = bench.coding.figures();
     const struct {
         QString road;
@@ -331,6 +332,9 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
         const int later = program.addFigure({{"1", Straight}, {"2", laterKind}, {"3", Straight}});
         program.reopenProject();
         EXPECT_NEAR(roadsOf(bench)->find(road)->geometry().length(), length, 1e-6);
+        auto &chain = dynamic_cast<Chain &>(*roadsOf(bench)->find(road)->ElementAt(0));
+        chain.changePointRefs({"1", "2", "3", "4"}); // nor when it is drawn on
+        EXPECT_NEAR(chain.planLength(), length + 80, 1e-6);
         EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(later)));
     }
 }

@@ -287,9 +287,9 @@ class Chain : public CoordGeomType {
 
     /// Straight from point to point, and an arc through each curve point. Names that no point has are passed over.
     std::vector<PlanPiece> pieces() const override;
-    /// Its curve points stay those that it has now. A point changes its kind with the line work that it belongs to,
-    /// and a road must not change with that.
-    void keepShape();
+    /// New points lie on a curve if they do now, and all keep that from then on: a point changes its kind with the line
+    /// work that it belongs to, and a road must not change with that.
+    void changePointRefs(std::vector<QString> names);
     bool isCurvePoint(std::size_t index) const;
     /// From the first point to the second, and from the last but one to the last.
     double StartDirection() const override;

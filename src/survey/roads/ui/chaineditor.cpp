@@ -126,8 +126,7 @@ void CChainEditor::RemovePointName(const QString &name)
 
 void CChainEditor::setNames(std::vector<QString> names)
 {
-    m_chain->setPointRefs(std::move(names));
-    m_chain->keepShape();
+    m_chain->changePointRefs(std::move(names));
     m_isEdited = true;
 }
 
