@@ -1,6 +1,7 @@
 #include "finger.h"
 #include "mapview/ndcview.h"
 #include "program.h"
+#include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "shell/livesettings.h"
 #include "shell/ui/programmaphost.h"
@@ -119,6 +120,28 @@ TEST_F(Map, IsTurnedForOneProjectAndNotForTheNext)
     enter("Cape", false, {});
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(isTurned());
+}
+
+TEST_F(Map, AProjectOfBeforeWithASouthernSystemAsksToBeTurned)
+{
+    const ProjectSystem southern{"HART94.LO29", "Ellipsoidal", {}};
+    bench.coordSys.SetProjectSystem(southern);
+    bench.coordSys.RecordProjectSystem({}, southern);
+    QFile settings(bench.project.place().file(".ini"));
+    program.newProject("Local");
+    ASSERT_TRUE(settings.open(QIODevice::ReadWrite));
+    const QByteArray text = settings.readAll().replace("CoordinatesOriented", "Unknown");
+    ASSERT_TRUE(settings.resize(0) && settings.seek(0) && settings.write(text) == text.size());
+    settings.close();
+    for (const bool isFirst : {true, false}) {
+        hand.at({}).then([&] { EXPECT_TRUE(OpenProject(bench, program.projectFolder("Site"))); });
+        hand.at("Project files").tap("Start work");
+        if (isFirst)
+            hand.at("Site").see("so that north is up").tap("Turn map");
+        hand.at({});
+    }
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.coordSys.GetMapRotation(), 180);
 }
 
 TEST_F(Map, FollowsThePositionUntilItIsDragged)

@@ -147,17 +147,22 @@ int ShowProjectStart(Workbench &bench)
     }
 }
 
-/// Without a coordinate system only the surveyor knows which way the coordinates count. A map that was turned for
-/// another project must not turn this one unnoticed.
-static void AskAboutTurnedMap(Workbench &bench)
+/// A map that was turned for another project must not turn this one unnoticed. Without a coordinate system only the
+/// surveyor knows which way the coordinates count.
+static void AskAboutMapRotation(Workbench &bench)
 {
     ProjectCoordSys &coordSys = bench.coordSys;
-    if (coordSys.hasSystem() || coordSys.GetMapRotation() == 0)
+    const double wanted = coordSys.hasSystem() && coordSys.countsSouthwards() ? 180 : 0;
+    if (coordSys.GetMapRotation() == wanted)
         return;
+    const int question = !coordSys.hasSystem() ? text::MapIsTurnedQuestion
+        : wanted == 0                          ? text::TurnMapBackQuestion
+                                               : text::TurnMapQuestion;
     if (CPrompt(bench.project.place().name)
-            .AskYesNo(CLoadStr(text::MapIsTurnedQuestion), 1, {}, CLoadStr(text::TurnMapBack), CLoadStr(text::LeaveMap))
+            .AskYesNo(CLoadStr(question), 1, {}, CLoadStr(wanted == 0 ? text::TurnMapBack : text::TurnMap),
+                CLoadStr(text::LeaveMap))
         == 1) {
-        coordSys.SetMapRotation(0);
+        coordSys.SetMapRotation(wanted);
         coordSys.SaveSettings();
     }
 }
@@ -173,7 +178,8 @@ bool NewProject(Workbench &bench, const QString &folder)
                 CLoadStr(text::ChooseSystemLater))
         == 1)
         ChooseCoordinateSystem(bench);
-    AskAboutTurnedMap(bench);
+    if (!bench.coordSys.hasSystem()) // else its choice has asked
+        AskAboutMapRotation(bench);
     bench.coordSys.keepMapRotation();
     return true;
 }
@@ -186,8 +192,8 @@ bool OpenProject(Workbench &bench, const QString &folder)
     // A project without GNSS needs no coordinate system; one with a system must have it in force.
     if (bench.coordSys.hasSystem())
         bench.coordSys.apply(CGPSPosition::WithNotice);
-    if (!bench.coordSys.hasSystem() && !bench.coordSys.hasMapRotation()) {
-        AskAboutTurnedMap(bench);
+    if (!bench.coordSys.hasMapRotation()) {
+        AskAboutMapRotation(bench);
         bench.coordSys.keepMapRotation();
     }
     return true;
