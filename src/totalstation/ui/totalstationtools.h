@@ -99,7 +99,6 @@ public:
     std::optional<Reading> EnterManualShot();
     /// What the typed-in instrument proposes instead of the last shot, in the project's unit.
     std::function<std::optional<Shot>()> proposeTypedShot;
-    /// The temporary target height holds for one shot.
 
     /// Into the targets file; the surveyor is told when that fails.
     void saveTargets(const CTargetCollection &targets);
