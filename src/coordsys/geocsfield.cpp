@@ -10,13 +10,6 @@
 
 namespace {
 
-/// Display decimals of feet and inches are a fraction, not a count.
-int lengthDecimals(const CSurveyUtility &utility)
-{
-    const int decimals = utility.GetDistanceDecimals();
-    return decimals > 8 ? 4 : decimals;
-}
-
 std::optional<double> numberOf(const QString &text)
 {
     bool isNumber = false;
@@ -41,7 +34,7 @@ QString CGeocsField::GetText() const
     case ValueKind::Latitude:
         return m_utility.FormatAngle(value, false, unit::Degrees, unit::Latitude);
     case ValueKind::Length:
-        return QString::number(value, 'f', lengthDecimals(m_utility));
+        return QString::number(value, 'f', m_utility.GetPlainDecimals());
     case ValueKind::Number:
         return QString::number(value, 'f', 6);
     case ValueKind::Integer:

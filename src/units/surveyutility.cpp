@@ -200,6 +200,12 @@ void CSurveyUtility::SetDistanceDecimals(int decimals, int selector)
     of(selector).distanceDecimals = decimals < 0 ? DefaultDistanceDecimals() : decimals;
 }
 
+int CSurveyUtility::GetPlainDecimals() const
+{
+    constexpr int besideInches = 4;
+    return showsInches(m_display.distanceUnit) ? besideInches : m_display.distanceDecimals;
+}
+
 void CSurveyUtility::SetAngleDecimals(int decimals, int selector)
 {
     of(selector).angleDecimals = decimals < 0 ? DefaultAngleDecimals() : decimals;

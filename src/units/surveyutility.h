@@ -35,6 +35,8 @@ public:
     /// A negative count means the usual one for the display unit.
     void SetDistanceDecimals(int decimals, int selector = 0);
     int GetDistanceDecimals(int selector = 0) const { return of(selector).distanceDecimals; }
+    /// For a length that is written as a plain number: inches are shown in fractions, which no count of decimals fits.
+    int GetPlainDecimals() const;
     void SetAngleDecimals(int decimals, int selector = 0);
     int GetAngleDecimals(int selector = 0) const { return of(selector).angleDecimals; }
     void SetAreaUnit(int unit) { m_areaUnit = unit; }

@@ -213,8 +213,7 @@ QStringList cellsOf(const Stake &s, StakeReportType type, int decimals)
 std::optional<Failure> WriteStakeReport(
     const CTDSRaw &raw, StakeReportType type, const CSurveyUtility &units, const QString &path)
 {
-    // Where inches are shown, the project's decimals count the parts of an inch.
-    const int decimals = units.GetDistanceDecimals() < 16 ? units.GetDistanceDecimals() : 3;
+    const int decimals = units.GetPlainDecimals();
     QByteArray report = headerOf(type, units).toUtf8() + '\n';
     StakeReader reader;
     const auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool isDamaged) {

@@ -72,6 +72,9 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
         "-10.000,Left,Cut,2.00:1,N/A,,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,\n");
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::PointsAndStations), '\n'), 6);
     EXPECT_TRUE(WriteStakeReport(points.raw(), StakeReportType::Points, job.units, folder.filePath("no/report.csv")));
+    job.units.SetDistanceUnits(unit::FootInches);
+    job.units.SetDistanceDecimals(0); // as the page of units leaves them
+    EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n");
 }
 
 TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
