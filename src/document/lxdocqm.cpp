@@ -2,6 +2,7 @@
 
 #include "datamodel/xml/fstream.h"
 #include "datamodel/xml/keptxml.h"
+#include "document/points/referredpoints.h"
 #include "foundation/text.h"
 #include "kit/scene/scene.h"
 #include "text_document.h"
@@ -289,6 +290,7 @@ static void validateGeometry(const Element &parent)
 
 QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
 {
+    dropReferredPoints(*file);
     if (const Units *fileUnits = file->units().first(); fileUnits && units().isEmpty()) {
         auto own = std::make_unique<Units>();
         own->Copy(*fileUnits);
@@ -409,11 +411,13 @@ void LXDocQM::toXml(FStream &out) const
     }
     writeAttributes(out);
     out.write(">\n");
+    const auto referred = m_parts.pointSets && !m_parts.projectPoints ? copyOfReferredPoints(*this) : nullptr;
     const std::pair<const Object *, bool> members[] = {
         {&units(), true},
         {&project(), true},
         {&application(), true},
         {m_cgPoints.get(), m_parts.pointSets},
+        {referred.get(), true},
         {m_cgPoints->activeSet(), m_parts.projectPoints},
         {m_alignments.get(), m_parts.alignments},
         {m_gradeModels.get(), m_parts.gradeModels},

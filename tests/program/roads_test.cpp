@@ -339,6 +339,39 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
     }
 }
 
+TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
+{
+    program.newProject("Plain");
+    program.addPoint("1", {1000, 2000, 10});
+    program.addPoint("2", {1000, 2100, 11});
+    program.addPoint("S 3", {1100, 2100, 11});
+    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
+    hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("End point", "2").tap("Use");
+    hand.at(centreLine).tap("Add").choose("Chain").at("Chain");
+    for (const char *name : {"2", "S 3"})
+        hand.tap("Add point").at({}).enter("Point", name).tap("Take").at("Chain");
+    hand.tap("Use").at("New profile").tap("No profile").at(centreLine).tap("Save").at(settings).tap("Save");
+    hand.at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    program.reopenProject();
+    EXPECT_TRUE(bench.project.design().cgPoints().isEmpty()) << "the project has these points in its table";
+    const QString design = bench.project.design().designFile();
+
+    program.newProject("Other", Trial::Awkward);
+    for (const char *name : {"1", "2", "S 3"})
+        program.addPoint(name, {5000, 5000});
+    hand.menu("Import and export", "Import LandXML").at("Add layer").then([&] { program.chooseFile(design); });
+    hand.tap("Open").at("Layers").see("Units").tap("Go on").at("Layers").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    const double metre = 3937.0 / 1200;
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_NEAR(road().geometry().length(), 200 * metre, 1e-5);
+        EXPECT_LT(dist(road().PointAtStation(50 * metre).value_or(PntXYZ()), {1000 * metre, 2050 * metre}), 1e-5);
+        EXPECT_LT(dist(road().PointAtStation(150 * metre).value_or(PntXYZ()), {1050 * metre, 2100 * metre}), 1e-5);
+        program.reopenProject();
+    }
+}
+
 TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
 {
     program.newProject("Plain");

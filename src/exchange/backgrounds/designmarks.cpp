@@ -2,6 +2,7 @@
 
 #include "datamodel/xml/fstream.h"
 #include "document/lxdocqm.h"
+#include "document/points/referredpoints.h"
 
 #include <QCryptographicHash>
 #include <QtEndian>
@@ -157,4 +158,5 @@ void bindToOwnPoints(LXDocQM &file)
     };
     for (Element *holder : holders(file))
         visit(*holder, bind);
+    keepReferredPoints(file);
 }
