@@ -401,6 +401,23 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     expectLasting("1025", mark, 0.001);
 }
 
+TEST_F(Stakeout, ACoarsePositionIsNeverOnThePoint)
+{
+    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Field");
+    rover.useSystem();
+    rover.connectByTaps();
+    ASSERT_TRUE(run());
+    program.addPoint("25", tools.instruments().current().live()->place);
+    hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
+    reads("North 0.000= | East 0.000= | On grade 0.000=");
+    hand.then([&] { rover.setCorrectionAge(90); });
+    reads("North 0.000 | East 0.000 | On grade 0.000").picture("stake-coarse");
+    hand.then([&] { rover.setCorrectionAge(1); });
+    reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Stop");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(Stakeout, AReceiverStakesInFeet)
 {
     const GnssRover rover(program, {.rate = 20, .noiseFactor = 0});

@@ -59,6 +59,7 @@ std::optional<Reading> GnssInstrument::live() const
         const auto known = [](double value) { return value == unknownSpeed ? undefined : value; };
         reading->speed = known(m_epoch.Position.Speed);
         reading->course = known(m_epoch.Position.Course);
+        reading->isCoarse = m_gnss.GetSolutionStatus() < m_gnss.Config.Profile.activeTolerance().Solution;
     }
     return reading;
 }

@@ -71,7 +71,8 @@ private:
     bool isShownAsZero(double value) const { return length(std::abs(value)) == length(0); }
     ReadoutRow::Verdict judge(double difference) const
     {
-        return isDefined(difference) ? verdictOf(isWithin(difference, m_rules.tolerance)) : ReadoutRow::Unjudged;
+        return isDefined(difference + m_rules.tolerance) ? verdictOf(isWithin(difference, m_rules.tolerance))
+                                                         : ReadoutRow::Unjudged;
     }
 
     ReadoutRow move(double value, const Words &words, int whenZero = 0) const

@@ -367,7 +367,7 @@ void CStakeBar::UpdateReadout()
     const ReadoutRules rules{.units = m_bench.units,
         .display = StakeDisplay(m_displays->GetSelectedData()),
         .reference = m_rules.reference.mode,
-        .tolerance = GetTolerance(),
+        .tolerance = toleranceNow(),
         .countsSouthwards = m_bench.coordSys.countsSouthwards(),
         .designAngle = GetTurnTarget().value_or(Shot()).horizontal,
         .measuredAngle = m_circle,
@@ -377,7 +377,9 @@ void CStakeBar::UpdateReadout()
     m_isPlanGood = rows[0].verdict != ReadoutRow::Outside && rows[1].verdict != ReadoutRow::Outside;
 
     m_caption->setTexts(stakeTitle(target(), m_bench.units),
-        m_isGone ? CLoadStr(text::StkGone) : stakeProgress(m_way, target(), rules.tolerance, m_bench.units),
+        m_isGone                         ? CLoadStr(text::StkGone)
+            : isDefined(rules.tolerance) ? stakeProgress(m_way, target(), rules.tolerance, m_bench.units)
+                                         : CLoadStr(text::StkCoarse),
         isWithin(m_way.missDistance, rules.tolerance));
     m_storeButton->setEnabled(canStore());
     m_zoom->setEnabled(m_way.hasPosition() && crds_xyDefined(m_way.aim));
@@ -387,7 +389,7 @@ void CStakeBar::soundTolerance()
 {
     if (!m_way.hasPosition() && !m_wasReached)
         return;
-    const bool isReached = isWithin(m_way.missDistance, GetTolerance());
+    const bool isReached = isWithin(m_way.missDistance, toleranceNow());
     if (std::exchange(m_wasReached, isReached) != isReached)
         KitServices::current().PlaySoundEvent(isReached ? Reached : Left);
 }
@@ -408,7 +410,7 @@ ToolBar::Outcome CStakeBar::recompute(scene::Key sketch)
     if (!m_isStaking || m_isGone || isFreeMethod(m_method))
         return {};
     const StakeScene now{m_guide, m_way, m_rules.reference, GetTolerance(),
-        StakeDisplay(m_displays->GetSelectedData()) == StakeDisplay::Move};
+        StakeDisplay(m_displays->GetSelectedData()) == StakeDisplay::Move, !isDefined(toleranceNow())};
     DrawStakingSketch(m_bench.map, sketch, now);
     if (m_bench.frame.isOpen(SectionViewMode))
         DrawSectionSketch(m_bench.model, CNDCSectionViewbar::of(m_bench).control(), now);

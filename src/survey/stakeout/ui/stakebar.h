@@ -29,6 +29,8 @@ public:
     std::optional<Shot> GetTurnTarget() const;
     /// In the project's unit.
     double GetTolerance() const;
+    /// Undefined while the position is too coarse to say that the stake is reached.
+    double toleranceNow() const { return m_reading && m_reading->isCoarse ? undefined : GetTolerance(); }
     PntXYZ lastMeasured() const { return m_lastMeasured; }
 
 protected:

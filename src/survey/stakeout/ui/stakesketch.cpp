@@ -80,7 +80,7 @@ void DrawStakingSketch(NDCView &map, scene::Key sketch, const StakeScene &now)
         return;
 
     const bool isPoint = now.guide.target().kind == StakeTarget::Point;
-    if (isPoint && isWithin(way.missDistance, now.tolerance)) {
+    if (isPoint && !now.isCoarse && isWithin(way.missDistance, now.tolerance)) {
         const Theme &theme = Theme::current();
         model.InsertStakeFace(sketch, way.aim, now.tolerance, {.colour = theme.colour(Tone::Good), .weight = 3},
             Colour(theme.colour(Tone::GoodSoft)));
@@ -126,7 +126,7 @@ void DrawSectionSketch(NDCModel &model, CNDCControl &view, const StakeScene &now
         box.take(pole.x, pole.y);
         if (target.slope && std::abs(pole.x) > std::abs(target.offset) && pole.x * target.offset > 0)
             (pole.x > 0 ? box.left : box.right) = target.offset;
-        const bool isReached = isWithin(now.way.missDistance, now.tolerance);
+        const bool isReached = !now.isCoarse && isWithin(now.way.missDistance, now.tolerance);
         model.InsertSketchMarker(key, pole, Theme::current().colour(isReached ? Tone::Good : Tone::Bad),
             isReached ? QStringLiteral("(*)") : QStringLiteral("()"), 5);
     }

@@ -13,6 +13,7 @@ struct StakeScene {
     const Reference &reference;
     double tolerance;
     bool showsLinePoints;
+    bool isCoarse; // then the target is not shown as reached
 };
 
 /// The target with its tolerance, the way there and the reference.
