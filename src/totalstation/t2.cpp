@@ -268,6 +268,17 @@ void T2::Cancel(int request)
         m_thread->cancel(request);
 }
 
+void T2::TraceText(const QString &text)
+{
+    if (!m_state.isOpen || !m_setup.isTraceWanted || !m_setup.isTraceWanted())
+        return;
+    const auto write = [note = text.toUtf8()](Driver &driver) {
+        driver.port().Trace().write(PortTrace::Note, note);
+        return true;
+    };
+    m_thread->request(write, [](int, std::optional<bool>) {});
+}
+
 // ---- Requests
 
 int T2::Connect(Done done)

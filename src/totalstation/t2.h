@@ -101,6 +101,8 @@ public:
     /// Cancels all other requests.
     int Disconnect(Done done = {});
     void Cancel(int request);
+    /// Writes a note among the bytes that are exchanged with the instrument, while those are traced.
+    void TraceText(const QString &text);
     /// Sends the EDM mode and the prism of the present sight first.
     int Measure(t2::MeasureKind kind, Done done);
     int SendEDMMode(Done done = {});

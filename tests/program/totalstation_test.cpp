@@ -10,8 +10,10 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 
 #include <QApplication>
+#include <QTest>
 
 namespace {
 
@@ -268,6 +270,24 @@ TEST(UnitsInTheProgram, AnInstrumentThatDoesNotTellItsUnitIsToHaveTheProjects)
     program.hand.at({}).tap("Measure").at("New point").tap("Store").at({});
     ASSERT_TRUE(program.run());
     EXPECT_LT(dist(*program.bench().points.pointRecord("2"), station.inProject(standardShot)), 0.005);
+}
+
+TEST_F(TotalStationInTheProgram, ItsTraceTellsHowFarTheProgramWas)
+{
+    begin("Yard", Trial::Plain);
+    bench.settings->program.traceLog = true;
+    bench.settings.save();
+    CProgressWnd progress(&program.app.frame());
+    progress.SetText("Unseen");
+    bench.settings->program.viewDebug = true;
+    progress.SetText("Point 3 of 9");
+    QByteArray traced;
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        QFile file(QDir(bench.folders.data).filePath(T2::traceFileName));
+        traced = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        return traced.contains(":Point 3 of 9\n");
+    }));
+    EXPECT_FALSE(traced.contains("Unseen"));
 }
 
 TEST_F(TotalStationInTheProgram, TheBarSearchesTracksAndLetsGo)

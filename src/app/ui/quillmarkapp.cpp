@@ -12,6 +12,7 @@
 #include "text_app_ui.h"
 #include "text_foundation.h"
 #include "totalstation/ui/robot/rangefinderlink.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 
@@ -96,6 +97,12 @@ void CQuillmarkApp::SetInstrumentReceiver(QObject *edit)
 std::optional<QString> CQuillmarkApp::GetInstrumentReadingText()
 {
     return rangefinder() ? std::optional(rangefinder()->GetRangefinderDistanceText()) : std::nullopt;
+}
+
+void CQuillmarkApp::TraceText(const QString &text)
+{
+    if (auto *tools = m_shell ? bench().subjects.find<TotalStationTools>() : nullptr)
+        tools->station().TraceText(text);
 }
 
 QString CQuillmarkApp::ShowCalculator(const QString &text, int flag)

@@ -47,6 +47,8 @@ public:
     Battery GetBatteryState() override;
     bool IsKeyPadEnabled() const override { return m_settings->display.inputPanel == 1; }
     int GetTapMode() const override { return m_settings->display.extendedEdit; }
+    int GetDisplayOption() const override { return m_settings->program.viewDebug; }
+    void TraceText(const QString &text) override;
 
 private:
     RangefinderLink *rangefinder() const;
