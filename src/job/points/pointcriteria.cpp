@@ -11,14 +11,19 @@ constexpr double smallestRadius = 0.001;
 
 std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points, PointList &list)
 {
-    QStringList parts = QString(typed).replace(QLatin1Char(','), QLatin1Char(' ')).split(QLatin1Char(' ')), names;
-    parts.removeIf([&](const QString &part) {
-        const bool isName = part.contains(QLatin1Char('-')) && points.PointExists(part);
-        if (isName)
-            names << part;
-        return isName;
-    });
-    const bool namesPoints = list.parse_listStr(parts.join(QLatin1Char(' '))) || !names.isEmpty();
+    // Names may hold what parts a list: between commas a blank, between blanks a hyphen.
+    QStringList names;
+    const auto takeNames = [&](const QStringList &parts, char mark) {
+        QStringList rest;
+        for (const QString &part : parts) {
+            const QString name = part.trimmed();
+            (name.contains(QLatin1Char(mark)) && points.PointExists(name) ? names : rest) << name;
+        }
+        return rest.join(QLatin1Char(' '));
+    };
+    const QString others = takeNames(typed.split(QLatin1Char(',')), ' ');
+    const QString ranges = takeNames(others.split(QLatin1Char(' ')), '-');
+    const bool namesPoints = list.parse_listStr(ranges) || !names.isEmpty();
     for (const QString &name : names)
         list.addName(name);
     if (list.hasOpenRange())

@@ -22,7 +22,7 @@ struct PointCriteria {
 };
 
 /// Reads a list as the surveyor types it, with blanks or commas between the names. TP-1 is that point, if there is one,
-/// and no range. A list that would leave out a part of what was typed is refused.
+/// and no range; so is "P 1", alone or between commas. A list that would leave out a part of what was typed is refused.
 [[nodiscard]] std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points, PointList &list);
 
 /// Looks at one point after the other.

@@ -72,6 +72,12 @@ TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
     project.add("TP-1", 5, 5);
     ASSERT_FALSE(list.find({.names = "TP-1, 2"}));
     EXPECT_EQ(names(list), QStringList({"2", "TP-1"}));
+    project.add("P 2", 6, 6);
+    ASSERT_FALSE(list.find({.names = "P 2"}));
+    EXPECT_EQ(names(list), QStringList("P 2")) << "and not point 2";
+    ASSERT_FALSE(list.find({.names = "TP-1 2, P 2"}));
+    EXPECT_EQ(names(list), QStringList({"2", "P 2", "TP-1"}));
+    ASSERT_TRUE(project.points.DeletePoint("P 2", false));
     ASSERT_TRUE(project.points.DeletePoint("TP-1", false));
     EXPECT_TRUE(list.find({.names = "2 5-"})) << "a range without an end is no wish for all points";
     EXPECT_TRUE(list.find({.names = "A1-20"})) << "would find 10 and 2, but not A2";
