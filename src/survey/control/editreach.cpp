@@ -1,8 +1,11 @@
 #include "survey/control/editreach.h"
 
+#include "foundation/text.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/rawlines.h"
 #include "job/raw/replaynote.h"
 #include "survey/control/editrepeats.h"
+#include "text_control.h"
 
 #include <QSet>
 
@@ -24,6 +27,9 @@ public:
     const QStringList &held() const { return m_held; }
 
 private:
+    void readComment(const QString &comment);
+    void readLeg(const QString &end, bool isEdited);
+    void readAdjusted(const QString &name);
     void readCoordinates(const RawFields &fields, const QString &name, bool isEdited);
     void hold(const QString &name);
     void rename(const QString &oldName, const QString &newName);
@@ -39,7 +45,22 @@ private:
     bool m_areHeightsChanged = false, m_isOrientationChanged = false;
     bool m_isResectionChanged = false; // its station is the next stored point
     bool m_isRepeated = false; // the next point is only told again
+
+    bool m_isLegChanged = false; // the last one
+    bool m_isMeanLeg = false; // the next one
+    QString m_meanStation; // its end, on which the next set-up stands
+    bool m_isBenchmarkChanged = false; // its station is the next adjusted point
+    bool m_isTraverseChanged = false; // a leg or a closing point, and so the shares of all in the misclosure
+    bool m_isAdjustment = false;
+    QStringList m_adjusted; // by it
 };
+
+/// What the comment says after the words of this text; empty for another comment.
+QString toldBy(int text, const QString &comment)
+{
+    const QString words = QLatin1String("--") + CLoadStr(text).section(u'%', 0, 0);
+    return comment.startsWith(words) ? comment.mid(words.size()) : QString();
+}
 
 void Reach::hold(const QString &name)
 {
@@ -57,8 +78,53 @@ void Reach::rename(const QString &oldName, const QString &newName)
         m_editedPoint = newName;
 }
 
+void Reach::readComment(const QString &comment)
+{
+    const auto is = [&comment](int text) { return comment == QLatin1String("--") + CLoadStr(text); };
+    if (beginsMeanLeg(comment)) {
+        m_isMeanLeg = true;
+    } else if (is(text::TravCloseTitle)) {
+        m_isTraverseChanged = m_isAdjustment = false;
+        m_adjusted.clear();
+    } else if (is(text::TravCoordinatesNote) || is(text::TravAnglesNote) || is(text::TravElevationsNote)) {
+        m_isAdjustment = true;
+    } else if (m_changed.contains(toldBy(text::TravPointNote, comment))
+        || m_changed.contains(toldBy(text::TravStationNote, comment))) {
+        m_isTraverseChanged = true;
+    }
+}
+
+void Reach::readLeg(const QString &end, bool isEdited)
+{
+    if (!std::exchange(m_isMeanLeg, false)) {
+        m_isLegChanged = isEdited || m_areHeightsChanged;
+        return;
+    }
+    m_meanStation = end;
+    if (m_isLegChanged)
+        hold(end);
+}
+
+void Reach::readAdjusted(const QString &name)
+{
+    const bool isHeld = std::exchange(m_isBenchmarkChanged, false) || m_changed.contains(name);
+    if (!m_isAdjustment) {
+        if (isHeld)
+            hold(name);
+        return;
+    }
+    m_adjusted << name;
+    m_isTraverseChanged |= isHeld || m_held.contains(name);
+    if (m_isTraverseChanged) {
+        for (const QString &adjusted : std::exchange(m_adjusted, {}))
+            hold(adjusted);
+    }
+}
+
 void Reach::read(const QByteArray &line, bool isEdited)
 {
+    if (line.startsWith("--") && !ReplayNote::isNote(line))
+        return readComment(recordText(line));
     const RawFields fields(line);
     if (const auto note = ReplayNote::isNote(line) ? ReplayNote::read(line) : std::nullopt) {
         m_isRepeated = note->kind == ReplayNote::Keep || note->kind == ReplayNote::Rename;
@@ -68,7 +134,10 @@ void Reach::read(const QByteArray &line, bool isEdited)
             rename(note->name, note->text);
     } else if (fields.is("LS")) {
         m_areHeightsChanged = isEdited;
+        if (isEdited && !m_meanStation.isEmpty())
+            hold(m_meanStation);
     } else if (fields.is("BK") || fields.is("BR")) {
+        m_meanStation.clear();
         m_isOrientationChanged = isEdited;
         m_station = field(fields, 1, "OP");
         m_backsight = field(fields, 2, "BP");
@@ -77,6 +146,10 @@ void Reach::read(const QByteArray &line, bool isEdited)
             m_changed << field(fields, 2, "FP");
         else
             m_changed.remove(field(fields, 2, "FP"));
+        if (fields.is("TR"))
+            readLeg(field(fields, 2, "FP"), isEdited);
+    } else if (fields.is("RE")) {
+        m_isBenchmarkChanged = isEdited || m_areHeightsChanged;
     } else if (fields.is("SK") && (isEdited || isSetupChanged())) {
         hold(field(fields, 2, "FP"));
     } else if (fields.is("RS")) {
@@ -93,7 +166,9 @@ void Reach::readCoordinates(const RawFields &fields, const QString &name, bool i
     if (isEdited) {
         m_changed << name;
         m_editedPoint = fields.is("AP") ? QString() : name;
-    } else if (fields.is("AP") ? m_changed.contains(name) : fields.is("OC") && name == m_editedPoint) {
+    } else if (fields.is("AP")) {
+        readAdjusted(name);
+    } else if (fields.is("OC") && name == m_editedPoint) {
         hold(name);
     } else if (!fields.is("OC")) {
         m_changed.remove(name);

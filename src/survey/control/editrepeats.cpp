@@ -1,5 +1,8 @@
 #include "survey/control/editrepeats.h"
 
+#include "foundation/text.h"
+#include "text_setup.h"
+
 #include <algorithm>
 
 namespace {
@@ -15,6 +18,17 @@ bool is(const QString &line, const char (&code)[3]) { return line.startsWith(QLa
 bool givesPlace(const QString &line) { return is(line, "SP") || is(line, "GS") || is(line, "OC"); }
 
 bool isAmongNotes(const QString &line) { return line.startsWith(u"--") || is(line, "JB"); }
+
+bool isHeightsOfMeanLeg(const QStringList &lines, qsizetype line)
+{
+    if (!is(lines[line], "LS"))
+        return false;
+    while (--line >= 0 && isAmongNotes(lines[line])) {
+        if (beginsMeanLeg(lines[line]))
+            return true;
+    }
+    return false;
+}
 
 /// Heights and station stand before the record that begins the set-up.
 qsizetype beginningSetup(const QStringList &lines, qsizetype line)
@@ -158,6 +172,8 @@ QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &b
 
 } // namespace
 
+bool beginsMeanLeg(const QString &line) { return line == QLatin1String("--") + CLoadStr(text::SetupReciprocalNote); }
+
 QStringList withRepeats(const QStringList &lines, const RawEdit &edit)
 {
     const bool isInserted = edit.kind == RawEdit::InsertHeights;
@@ -177,7 +193,7 @@ QStringList withRepeats(const QStringList &lines, const RawEdit &edit)
     for (; line < lines.size(); ++line) {
         if (const qsizetype next = beginningSetup(lines, line); next >= 0 && !isSameSetup(lines, setup, next))
             break;
-        if (line != edit.line || isInserted)
+        if ((line != edit.line || isInserted) && !isHeightsOfMeanLeg(lines, line))
             changed[line] = repeats.follow(lines, line);
     }
     return changed;

@@ -221,6 +221,33 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
     EXPECT_EQ(pointsOutOfReach(renamed, {RawEdit::Replace, 0}), QStringList("stake"));
 }
 
+// An adjustment spreads what all its legs and closing points gave, and a mean or a benchmark counts two sights.
+TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
+{
+    const QStringList lines{"SP,PNE1", "SP,PNE2", "LS,HI1,HR2", "BK,OP1,BP2", "TR,OP1,FP3",
+        "--Traverse point by reciprocal observation", "LS,HI1,HR2", "BK,OP1,BP2", "TR,OP1,FP3", "--Set-up",
+        "LS,HI3,HR2", "BK,OP3,BP1", "SS,OP3,FP9", "TR,OP3,FP4", "--Traverse closure", "--Closing station: E1",
+        "--Coordinates adjusted by the compass rule", "AP,PN3", "AP,PN4", "--Traverse closure", "SS,OP3,FP8",
+        "LS,HI5,HR2", "RE,OP7", "AP,PN7"};
+    const struct {
+        const char *what;
+        qsizetype line;
+        const char *held;
+    } rows[] = {
+        {"the closing station", 0, "3 4"},
+        {"another known point", 1, ""},
+        {"the last leg", 13, "3 4"},
+        {"a side shot", 12, ""},
+        {"a benchmark's heights", 21, "7"},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(pointsOutOfReach(lines, {RawEdit::Replace, row.line}).join(' ').toStdString(), row.held) << row.what;
+    const QStringList unadjusted = lines.first(14);
+    for (const qsizetype line : {2, 4, 10}) // the leg's heights, the leg itself, and the heights of the sight back
+        EXPECT_EQ(pointsOutOfReach(unadjusted, {RawEdit::Replace, line}), QStringList("3")) << line;
+    EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}), unadjusted);
+}
+
 using Changes = std::map<int, QString>;
 
 static Changes changesWith(const QStringList &lines, const RawEdit &edit)
