@@ -20,6 +20,16 @@ QString field(const RawFields &fields, int index, const char (&key)[3])
     return text.trimmed();
 }
 
+/// The name of the point that the record puts in its place; a set-up only repeats its station.
+QString givenPoint(const QString &line)
+{
+    const QByteArray record = line.toUtf8();
+    const RawFields fields(record);
+    if (fields.is("SS") || fields.is("TR") || fields.is("OB"))
+        return field(fields, 2, "FP");
+    return fields.is("SP") || fields.is("GS") || fields.is("AP") ? field(fields, 1, "PN") : QString();
+}
+
 /// Follows a change from record to record.
 class Reach {
 public:
@@ -199,4 +209,16 @@ QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit)
         reach.read(changed[line].toUtf8(), isEdited || isRepeat);
     }
     return reach.held();
+}
+
+QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit)
+{
+    const QString name = edit.kind == RawEdit::Replace ? givenPoint(lines.value(edit.line)) : QString();
+    if (name.isEmpty() || givenPoint(edit.record()) == name)
+        return {};
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (line != edit.line && givenPoint(lines[line]) == name)
+            return {};
+    }
+    return name;
 }

@@ -6,3 +6,7 @@
 /// coordinates stand in the file: stakes, free stations, points that were adjusted or moved later, and a point whose
 /// old coordinates a later set-up repeats. `lines` are those before the edit.
 QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit);
+
+/// The point that the edited record gave and that no record gives any more. It stays as it is, whatever is corrected.
+/// Empty when there is none.
+QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit);

@@ -248,6 +248,25 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
     EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}), unadjusted);
 }
 
+TEST(RawEdit, NamesThePointThatIsLeftWithoutARecord)
+{
+    const QStringList lines{"SS,OP1,FP7", "TR,OP1,FP8", "OC,OP8", "SP,PN9", "AP,PN9"};
+    const struct {
+        qsizetype line;
+        const char *now;
+        const char *left;
+    } rows[] = {
+        {0, "SS,OP1,FP70", "7"},
+        {0, "--SS,OP1,FP7", "7"},
+        {0, "SS,OP2,FP7", ""},
+        {1, "TR,OP1,FP80", "8"}, // a set-up only repeats it
+        {3, "SP,PN90", ""},
+        {2, "OC,OP7", ""},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(pointWithoutRecord(lines, {RawEdit::Replace, row.line, row.now}), row.left) << row.now;
+}
+
 using Changes = std::map<int, QString>;
 
 static Changes changesWith(const QStringList &lines, const RawEdit &edit)

@@ -246,6 +246,8 @@ void CRawToolbar::applyEdit()
         [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
     if (!held.isEmpty())
         question += "\n\n" + CLoadStr(text::RawOutOfReach).arg(someNames(held));
+    if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
+        question += "\n\n" + CLoadStr(text::RawWithoutRecord).arg(left);
     if (CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel)) == 1) {
         QStringList lines;
         auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
