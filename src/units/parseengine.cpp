@@ -62,6 +62,16 @@ double computed(double a, char16_t operation, double b)
     }
 }
 
+/// What a value is multiplied by or divided by is a number: half an angle is the same angle in gons, and 30*1.5 is 45
+/// also where 1.5 would be read as 1 degree and 50 minutes.
+std::optional<double> factorIn(const CParseWord &word)
+{
+    static const QRegularExpression number(QStringLiteral("^\\s*(\\d+\\.?\\d*|\\.\\d+)\\s*$"));
+    const auto found = number.match(word.text);
+    return found.hasMatch() && word.kind == CParseWord::Value ? std::optional(found.capturedView(1).toDouble())
+                                                              : std::nullopt;
+}
+
 /// 5'-6" is 5.5 feet to many surveyors and 4.5 by arithmetic. With blanks around the dash it is plainly a difference.
 bool joinsInchesByDash(const QString &text)
 {
@@ -220,7 +230,14 @@ std::optional<double> CParseEngine::valueOf(const CParseChain &chain) const
     auto value = termOf(chain, place);
     if (value && place < words.size() && words[place].kind == CParseWord::Operator) {
         const char16_t operation = words[place++].operation;
-        const auto second = termOf(chain, place);
+        const std::size_t behind = place;
+        auto second = termOf(chain, place);
+        if (second && (operation == u'*' || operation == u'/')) {
+            if (const auto factor = factorIn(words[behind]))
+                second = factor;
+            else if (operation == u'*')
+                value = factorIn(words.front()).value_or(*value);
+        }
         value = second ? std::optional(computed(*value, operation, *second)) : std::nullopt;
     }
     return value && place == words.size() && isDefined(*value) ? value : std::nullopt;

@@ -29,11 +29,14 @@ std::vector<PntXYZ> crossings(const TravIntersectInput &input, IntersectMode mod
     return {first, second};
 }
 
+/// A point behind the given direction has a negative distance, so that both lead to it.
 void reportWay(Report &report, const Pnt &from, const PntXYZ &to, std::optional<double> direction, double scale)
 {
+    const double azimuth = direction.value_or(azm(from, to)), distance = dist(from, to, scale);
+    const bool isBehind = std::abs(difazm(azimuth, azm(from, to))) > 90;
     report.value(CLoadStr(text::CogoFromPoint), from.name)
-        .direction(CLoadStr(text::CogoDirection), direction.value_or(azm(from, to)))
-        .distance(CLoadStr(text::CogoDistance), dist(from, to, scale));
+        .direction(CLoadStr(text::CogoDirection), azimuth)
+        .distance(CLoadStr(text::CogoDistance), isBehind ? -distance : distance);
 }
 
 void reportInput(Report &report, const TravIntersectInput &input, const PntXYZ &result, double scale)

@@ -96,6 +96,7 @@ TEST_F(TypedText, DirectionsWithArithmeticAndPoints)
     directions({
         {"45+10", 55},
         {"90/2", 45},
+        {"30*1.5", 45}, // and not by 1 degree 50 minutes
         {"90/0", no},
         {"1+2+3", no},
         {"12..15", first},
@@ -119,6 +120,7 @@ TEST_F(TypedText, DirectionsInOtherUnits)
 {
     utility.SetAngleUnits(unit::Gon);
     directions({{"100", 90}, {"e", 90}, {"45+5", 45}, {"100x", no}, {"45°30'", 45.5}, {"N50E", 45}});
+    directions({{"100/2", 45}, {"2*100", 180}, {"17..15..12/2", 36.86989764584402}});
     directions(
         {{"S45.3015", -typedDms}, {"45°30'15\"N", typedDms}, {"45 30 15", typedDms}, {"E12", no}}, unit::Latitude);
     directions({{"W45.3015", -typedDms}}, unit::Longitude);

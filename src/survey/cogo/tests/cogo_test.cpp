@@ -75,6 +75,13 @@ TEST(TravIntersect, CirclesThatTouchMeetOnceAlsoInLargeCoordinates)
     }
 }
 
+TEST(TravIntersect, TheReportLeadsToAPlaceBehindADirection)
+{
+    const TravIntersectInput input{DirectionDirectionIntersection, a, b, 270, 180};
+    const QString report = travIntersectReport(input, {Pnt(500300, 5400000)}, CSurveyUtility(), 1);
+    expectLines(report, {"270", "-300.000", "180", " 400.000"});
+}
+
 TEST(Constructions, OffsetLinesBaselinesAndArcs)
 {
     const auto crossing = offsetLinesCrossing({Pnt(0, 0, 7), 0, 5}, {Pnt(100, 100, 8), 90, 0}, 1).value();
