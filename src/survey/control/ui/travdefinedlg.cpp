@@ -30,7 +30,8 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     const Pnt station = points.empty() ? Pnt() : points[points.size() - 2];
     const Pnt foresight = points.empty() ? Pnt() : points.back();
     form()->addNote(points.empty() ? CLoadStr(text::TravNone)
-                                   : CLoadStr(text::TravLastStation).arg(station.name) + u'\n'
+                                   : CLoadStr(text::TravFirstStation).arg(points.front().name) + u'\n'
+                + CLoadStr(text::TravLastStation).arg(station.name) + u'\n'
                 + CLoadStr(text::TravLastForesight).arg(foresight.name));
 
     m_kind = form()->addCombo(CLoadStr(text::TravCloses),
