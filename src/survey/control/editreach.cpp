@@ -148,7 +148,7 @@ void Reach::read(const QByteArray &line, bool isEdited)
             hold(m_meanStation);
     } else if (fields.is("BK") || fields.is("BR")) {
         m_meanStation.clear();
-        m_isOrientationChanged = isEdited;
+        m_isOrientationChanged = isEdited || (m_isOrientationChanged && fields.is("BR")); // both tell one set-up
         m_station = field(fields, 1, "OP");
         m_backsight = field(fields, 2, "BP");
     } else if (fields.is("SS") || fields.is("TR")) {

@@ -226,7 +226,7 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
 {
     const QStringList lines{"SP,PNE1", "SP,PNE2", "LS,HI1,HR2", "BK,OP1,BP2", "TR,OP1,FP3",
         "--Traverse point by reciprocal observation", "LS,HI1,HR2", "BK,OP1,BP2", "TR,OP1,FP3", "--Set-up",
-        "LS,HI3,HR2", "BK,OP3,BP1", "SS,OP3,FP9", "TR,OP3,FP4", "--Traverse closure", "--Closing station: E1",
+        "LS,HI3,HR2", "BK,OP3,BP0,BS9", "BR,OP3,BP0", "TR,OP3,FP4", "--Traverse closure", "--Closing station: E1",
         "--Coordinates adjusted by the compass rule", "AP,PN3", "AP,PN4", "--Traverse closure", "SS,OP3,FP8",
         "LS,HI5,HR2", "RE,OP7", "AP,PN7"};
     const struct {
@@ -237,7 +237,8 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
         {"the closing station", 0, "3 4"},
         {"another known point", 1, ""},
         {"the last leg", 13, "3 4"},
-        {"a side shot", 12, ""},
+        {"the azimuth of a set-up, which its second record does not repeat", 11, "3 4"},
+        {"a side shot", 20, ""},
         {"a benchmark's heights", 21, "7"},
     };
     for (const auto &row : rows)
