@@ -33,6 +33,7 @@ QString givenPoint(const QString &line)
 /// Follows a change from record to record.
 class Reach {
 public:
+    explicit Reach(bool isInstrumentRaised) : m_isInstrumentRaised(isInstrumentRaised) { }
     void read(const QByteArray &line, bool isEdited);
     const QStringList &held() const { return m_held; }
 
@@ -49,16 +50,17 @@ private:
             || m_changed.contains(m_backsight);
     }
 
+    const bool m_isInstrumentRaised; // and not only the target
     QSet<QString> m_changed;
     QStringList m_held;
     QString m_station, m_backsight, m_editedPoint;
     bool m_areHeightsChanged = false, m_isOrientationChanged = false;
-    bool m_isResectionChanged = false; // its station is the next stored point
+    bool m_isResection = false, m_isResectionChanged = false; // its station is the next stored point
     bool m_isRepeated = false; // the next point is only told again
 
     bool m_isLegChanged = false; // the last one
     bool m_isMeanLeg = false; // the next one
-    QString m_meanStation; // its end, on which the next set-up stands
+    QString m_raisedStation; // whose elevation rests on the heights of the set-up that comes next
     bool m_isBenchmarkChanged = false; // its station is the next adjusted point
     bool m_isTraverseChanged = false; // a leg or a closing point, and so the shares of all in the misclosure
     bool m_isAdjustment = false;
@@ -110,7 +112,7 @@ void Reach::readLeg(const QString &end, bool isEdited)
         m_isLegChanged = isEdited || m_areHeightsChanged;
         return;
     }
-    m_meanStation = end;
+    m_raisedStation = end;
     if (m_isLegChanged)
         hold(end);
 }
@@ -144,13 +146,12 @@ void Reach::read(const QByteArray &line, bool isEdited)
             rename(note->name, note->text);
     } else if (fields.is("LS")) {
         m_areHeightsChanged = isEdited;
-        if (isEdited && !m_meanStation.isEmpty())
-            hold(m_meanStation);
     } else if (fields.is("BK") || fields.is("BR")) {
-        m_meanStation.clear();
         m_isOrientationChanged = isEdited || (m_isOrientationChanged && fields.is("BR")); // both tell one set-up
         m_station = field(fields, 1, "OP");
         m_backsight = field(fields, 2, "BP");
+        if (std::exchange(m_raisedStation, {}) == m_station && m_areHeightsChanged)
+            hold(m_station);
     } else if (fields.is("SS") || fields.is("TR")) {
         if (isEdited || isSetupChanged())
             m_changed << field(fields, 2, "FP");
@@ -163,6 +164,7 @@ void Reach::read(const QByteArray &line, bool isEdited)
     } else if (fields.is("SK") && (isEdited || isSetupChanged())) {
         hold(field(fields, 2, "FP"));
     } else if (fields.is("RS")) {
+        m_isResection = true;
         m_isResectionChanged |= isEdited || m_areHeightsChanged || m_changed.contains(field(fields, 1, "PN"));
     } else if (fields.is("OC")) {
         readCoordinates(fields, field(fields, 1, "OP"), isEdited);
@@ -182,6 +184,8 @@ void Reach::readCoordinates(const RawFields &fields, const QString &name, bool i
         hold(name);
     } else if (!fields.is("OC")) {
         m_changed.remove(name);
+        if (std::exchange(m_isResection, false) && m_isInstrumentRaised)
+            m_raisedStation = name;
         if (std::exchange(m_isResectionChanged, false))
             hold(name);
     }
@@ -199,7 +203,8 @@ QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit)
 {
     if (!edit.changesPoints())
         return {};
-    Reach reach;
+    const QString before = recordAbove(lines, edit.line, QLatin1String("LS"));
+    Reach reach(before.section(u',', 1, 1) != edit.record().section(u',', 1, 1));
     const QStringList changed = withRepeats(lines, edit);
     for (qsizetype line = 0; line < lines.size(); ++line) {
         if (line == edit.line && edit.kind == RawEdit::InsertHeights)

@@ -243,6 +243,19 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
     };
     for (const auto &row : rows)
         EXPECT_EQ(pointsOutOfReach(lines, {RawEdit::Replace, row.line}).join(' ').toStdString(), row.held) << row.what;
+    const QStringList resected{
+        "LS,HI1,HR2", "RS,PN1", "RS,PN2", "SP,PNfree", "LS,HI1,HR2", "BK,OPfree,BP1", "LS,HI1,HR3"};
+    const struct {
+        RawEdit edit;
+        const char *held;
+    } heights[] = {
+        {{RawEdit::Replace, 0, "LS,HI3,HR2"}, "free"},
+        {{RawEdit::Replace, 4, "LS,HI3,HR2"}, "free"}, // it raised the station too
+        {{RawEdit::Replace, 4, "LS,HI1,HR3"}, ""},
+        {{RawEdit::Replace, 6, "LS,HI3,HR3"}, ""},
+    };
+    for (const auto &[edit, held] : heights)
+        EXPECT_EQ(pointsOutOfReach(resected, edit).join(' '), held) << edit.line << qPrintable(edit.text);
     const QStringList unadjusted = lines.first(14);
     for (const qsizetype line : {2, 4, 10}) // the leg's heights, the leg itself, and the heights of the sight back
         EXPECT_EQ(pointsOutOfReach(unadjusted, {RawEdit::Replace, line}), QStringList("3")) << line;
