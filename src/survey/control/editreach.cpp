@@ -30,6 +30,15 @@ QString givenPoint(const QString &line)
     return fields.is("SP") || fields.is("GS") || fields.is("AP") ? field(fields, 1, "PN") : QString();
 }
 
+bool isGivenElsewhere(const QString &name, const QStringList &lines, qsizetype edited)
+{
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (line != edited && givenPoint(lines[line]) == name)
+            return true;
+    }
+    return false;
+}
+
 /// Follows a change from record to record.
 class Reach {
 public:
@@ -221,9 +230,21 @@ QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit)
     const QString name = edit.kind == RawEdit::Replace ? givenPoint(lines.value(edit.line)) : QString();
     if (name.isEmpty() || givenPoint(edit.record()) == name)
         return {};
-    for (qsizetype line = 0; line < lines.size(); ++line) {
-        if (line != edit.line && givenPoint(lines[line]) == name)
-            return {};
-    }
-    return name;
+    return isGivenElsewhere(name, lines, edit.line) ? QString() : name;
+}
+
+QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit)
+{
+    const QByteArray before = lines.value(edit.line).toUtf8(), now = edit.record().toUtf8();
+    const RawFields old(before), fields(now);
+    if (edit.kind != RawEdit::Replace || now.startsWith("--") || fields.is("OC"))
+        return {};
+    QStringList names;
+    const QString station = field(fields, 1, "OP"), backsight = field(fields, 2, "BP");
+    if (station != field(old, 1, "OP"))
+        names << station;
+    if (backsight != field(old, 2, "BP") && backsight != u"0") // the records' word for a set-up by azimuth
+        names << backsight;
+    names.removeIf([&](const QString &name) { return isGivenElsewhere(name, lines, edit.line); });
+    return names;
 }

@@ -10,3 +10,6 @@ QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit);
 /// The point that the edited record gave and that no record gives any more. It stays as it is, whatever is corrected.
 /// Empty when there is none.
 QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit);
+
+/// The station and the backsight that the edit gives to a record, as far as no record tells where they are.
+QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit);

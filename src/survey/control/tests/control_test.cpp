@@ -281,6 +281,24 @@ TEST(RawEdit, NamesThePointThatIsLeftWithoutARecord)
         EXPECT_EQ(pointWithoutRecord(lines, {RawEdit::Replace, row.line, row.now}), row.left) << row.now;
 }
 
+TEST(RawEdit, NamesStationsAndBacksightsThatNoRecordGives)
+{
+    const QStringList lines{"SP,PN1", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3"};
+    const struct {
+        const char *now;
+        const char *unknown;
+    } rows[] = {
+        {"BK,OP1,BP2,BS9", ""},
+        {"BK,OP3,BP1", ""}, // as it was called then
+        {"BK,OP3,BP0", ""},
+        {"BK,OP7,BP8", "7 8"},
+
+        {"--BK,OP7,BP8", ""},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(newSetupPoints(lines, {RawEdit::Replace, 1, row.now}).join(' '), row.unknown) << row.now;
+}
+
 using Changes = std::map<int, QString>;
 
 static Changes changesWith(const QStringList &lines, const RawEdit &edit)

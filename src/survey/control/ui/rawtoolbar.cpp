@@ -15,6 +15,7 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_control.h"
+#include "text_job.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/runningtext.h"
@@ -236,8 +237,13 @@ void CRawToolbar::applyEdit()
     edit.text = m_text->text();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
+    const QStringList before = m_lines.stringList();
+    for (const QString &name : newSetupPoints(before, edit)) {
+        if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
+            return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
+    }
     QString question = CLoadStr(text::RawAskChange).arg(edit.line + 1);
-    const QStringList before = m_lines.stringList(), after = withRepeats(before, edit);
+    const QStringList after = withRepeats(before, edit);
     if (const auto repeats
         = std::inner_product(before.begin(), before.end(), after.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
