@@ -312,6 +312,12 @@ std::optional<GnssPosition> CSvPnts::positionOf(const CgPointQM &point) const
         length(point.getHeightDeviation())};
 }
 
+std::optional<PntXYZ> CSvPnts::measuredPlace(const CgPointQM &point, PositionConverter &positions) const
+{
+    return point.hasGeodetic() ? positions.toProject(point.getLatitude(), point.getLongitude(), point.getHeight())
+                               : std::nullopt;
+}
+
 void CSvPnts::setPosition(CgPointQM &point, const GnssPosition &position) const
 {
     const auto metres

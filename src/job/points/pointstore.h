@@ -167,6 +167,8 @@ public:
         const std::vector<ReplayedPoint> &points, const RawRecords *records = nullptr);
     /// Where a point was measured by GNSS, if it was.
     std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
+    /// Where its position lies by this converter, whatever coordinates the point has; nothing without a position.
+    std::optional<PntXYZ> measuredPlace(const CgPointQM &point, PositionConverter &positions) const;
     /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
     void takePositions(const QHash<QString, GnssPosition> &positions);
 

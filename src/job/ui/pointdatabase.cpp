@@ -380,14 +380,11 @@ QStringList CCgPointDBFDlg::takeTransformed(QStringList &names) const
 {
     constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
     const auto positions = m_desk.tools.positions ? m_desk.tools.positions() : nullptr;
-    const CSurveyUtility &units = m_desk.job.units;
+    const double fit = m_desk.job.units.ConvertDistance(fitMetres, unit::Metre, unit::Display);
     const auto isTransformed = [&](const QString &name) {
         const CgPointQM *point = m_desk.points.FindPoint(name);
-        const auto measured = point && positions ? m_desk.points.positionOf(*point) : std::nullopt;
-        const auto place = measured ? positions->toProject(measured->latitude, measured->longitude,
-                               units.ConvertDistance(measured->height, unit::Display, unit::Metre))
-                                    : std::nullopt;
-        return place && point->NewPnt().IsNear(*place, units.ConvertDistance(fitMetres, unit::Metre, unit::Display));
+        const auto place = point && positions ? m_desk.points.measuredPlace(*point, *positions) : std::nullopt;
+        return place && point->NewPnt().IsNear(*place, fit);
     };
     const auto rest = std::stable_partition(names.begin(), names.end(), std::not_fn(isTransformed));
     const QStringList taken(rest, names.end());

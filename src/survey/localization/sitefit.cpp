@@ -170,6 +170,19 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     return findTornSetups(m_project, moves, effect.tornSetups);
 }
 
+int SiteFit::pointsToApply(const CGPSPosition &positions) const
+{
+    ReprocessingConverter converter = converterOf(positions, m_project);
+    const CSvPnts &points = m_project.points();
+    int count = 0;
+    for (const CgPoint *each : points.collection()->points()) {
+        const auto &point = static_cast<const CgPointQM &>(*each);
+        const auto place = points.measuredPlace(point, converter);
+        count += place && !point.NewPnt().IsNear(*place, smallestTear);
+    }
+    return count;
+}
+
 std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
 {
     if (auto failure = recordParameters())

@@ -43,6 +43,8 @@ public:
         QStringList leftBehind;
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
+    /// The GNSS points that lie elsewhere than the transformation puts them by now.
+    int pointsToApply(const CGPSPosition &positions) const;
     /// Converts the GNSS points anew and recomputes what was shot from them. The instrument's set-up ends.
     [[nodiscard]] std::optional<Failure> apply(const CGPSPosition &positions);
 

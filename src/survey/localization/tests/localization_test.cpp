@@ -127,7 +127,9 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
     EXPECT_EQ(effect.movedPoints, 3);
     EXPECT_NEAR(effect.largestMove, 13, 1e-3);
     expectAt("station", {536387.8082, 5455367.9809, 500});
+    EXPECT_EQ(fit.pointsToApply(positions), 2);
     ASSERT_FALSE(fit.apply(positions));
+    EXPECT_EQ(fit.pointsToApply(positions), 0);
     expectAlways([&] {
         expectAt("station", {536390.8082, 5455371.9809, 512});
         expectAt("coded", {536390.8082, 5455371.9809, 512});

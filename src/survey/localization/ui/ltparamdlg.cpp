@@ -53,8 +53,11 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
 int CLTParamDlg::DoModal()
 {
     const int result = CXGDialog::DoModal();
+    const bool isNew = m_fit.transformation().isModified();
     if (const auto failure = m_fit.recordParameters())
         CPrompt(title()).ShowMessage(failure->text);
+    else if (const int count = isNew ? m_fit.pointsToApply(m_bench.positions) : 0)
+        PassingNotice::say(CLoadStr(text::FitNotApplied).arg(count), PassingNotice::Caution);
     return result;
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
+#include "job/raw/projectpositionconverter.h"
 #include "project/projectcoordsys.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/tools/selectpointbar.h"
@@ -77,13 +78,8 @@ void PairDlg::OnPickFromMap()
 /// The transformation in force has already moved the coordinates of a point that was measured under it.
 PntXYZ PairDlg::gridPlaceOf(const CgPointQM &point) const
 {
-    if (const auto position = m_bench.points.positionOf(point)) {
-        const double height = m_bench.units.ConvertDistance(position->height, unit::Display, unit::Metre);
-        const auto grid = m_bench.coordSys.positionsOnGrid().toProject(position->latitude, position->longitude, height);
-        if (grid.result != PositionFailed)
-            return grid.point;
-    }
-    return m_bench.points.pointRecord(point.getName()).value_or(Pnt());
+    ProjectPositionConverter grid(m_bench.coordSys.positionsOnGrid());
+    return m_bench.points.measuredPlace(point, grid).value_or(point.NewPnt());
 }
 
 void PairDlg::OnMapPicked(const std::optional<QString> &name)
