@@ -612,14 +612,18 @@ void CFigures::removePoint(const QString &name)
             users.pop_back();
             continue;
         }
-        // The line being measured keeps its first point when its second one is taken back.
-        const bool keepsFirst = m_active == &figure && found == vertices.begin() + 1 && vertices.size() == 2;
+        // The line being measured is then as it was before that point, also with one point or with half an arc.
+        if (m_active == &figure && found != vertices.begin() && found + 1 == vertices.end()) {
+            touch(figure);
+            vertices.pop_back();
+            continue;
+        }
         if (vertices.size() > 1) {
             const FigureVertex *start = GetSegmentStart(&*found);
             if (figure_rec *rest = removeSegment(figure, start ? std::size_t(start->number) - 1 : 0))
                 users.insert(users.begin(), rest);
         }
-        if (vertices.size() == 1 && !keepsFirst) {
+        if (vertices.size() == 1) {
             users.pop_back();
             drop(figure);
         }

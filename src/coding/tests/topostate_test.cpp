@@ -61,6 +61,22 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     EXPECT_EQ(topo.pointId(), "11");
 }
 
+TEST_F(Topo, APointTakenBackLeavesItsLineAsItWasBefore)
+{
+    topo.SetDescription("KERB");
+    measure(), measure();
+    topo.ToggleSelectionMode(DrawArcThrough);
+    measure(), measure();
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3"));
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3-5"));
+    for (int i = 0; i < 3; ++i)
+        points.UndoLastPoint();
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-6"));
+}
+
 TEST_F(Topo, RefusedPointsJoinNothing)
 {
     topo.SetDescription("KERB");
