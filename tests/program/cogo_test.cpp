@@ -219,7 +219,7 @@ TEST_P(Cogo, BaselineAndInvertAreAmongTheMeasuringModes)
         hand.at("Measuring modes").tap(mode).at({});
     };
     choose("Baseline offset");
-    hand.tapMap(a).tapMap(b).enter("Station", ground(100)).enter("Offset", ground(5)).picture("baseline");
+    hand.tapMap(a).tapMap(b).enter("Station", "0+" + ground(100)).enter("Offset", ground(5)).picture("baseline");
     hand.tap("Store Point");
     storeAs("L", "Baseline point");
     hand.tap("Close Baseline Tool");

@@ -12,7 +12,8 @@ CBaselineToolbar::CBaselineToolbar(Workbench &bench) : CogoBar(bench, barMode)
     addOutcome();
     m_start = addField<PointField>(CLoadStr(text::CogoStart));
     m_end = addField<PointField>(CLoadStr(text::CogoEnd));
-    m_station = addField<DistanceField>(CLoadStr(text::BaselineToolStation));
+    m_station = addField<StationField>(CLoadStr(text::BaselineToolStation),
+        CEditEx::FromCalculator | CEditEx::DistanceFromMap | CEditEx::FromInstrument);
     m_offset = addField<DistanceField>(CLoadStr(text::BaselineToolOffset));
     m_side = addChoice(CLoadStr(text::BaselineToolSide), {CLoadStr(text::CogoLeft), CLoadStr(text::CogoRight)});
     setDefaultControl(addStoreButton(CLoadStr(text::BaselineToolStore)), Store);
