@@ -178,3 +178,18 @@ TEST_F(Doors, TheCommandBarAsksForAFirstPointToDrawFrom)
     leave();
     ASSERT_TRUE(run());
 }
+
+// What the closed window cancels must not open the page that comes next.
+TEST(Window, EndsTheProgramAlsoFromItsPages)
+{
+    Program program;
+    program.newProject("Yard");
+    QTimer::singleShot(30'000, &program.app, [] { qFatal("The program goes on without its window."); });
+    program.hand.at("Menu").tap("Data").at("Data").then([&] { program.app.frame().close(); });
+    QTimer::singleShot(0, &program.app, [&] { EXPECT_TRUE(program.run()); });
+    QTimer::singleShot(0, &program.app, [&] { program.bench().menu.ShowMainMenu(); });
+    QApplication::setQuitOnLastWindowClosed(true);
+    EXPECT_EQ(QApplication::exec(), 0);
+    QApplication::setQuitOnLastWindowClosed(false);
+    EXPECT_FALSE(program.app.frame().pages().top());
+}

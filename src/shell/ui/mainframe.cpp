@@ -209,6 +209,9 @@ void CMainFrame::closeEvent(QCloseEvent *event)
     m_pages->cancelAll();
     emit closing();
     event->accept();
+    // At once: what was cancelled here would open its next page before Qt sees that the last window is gone.
+    if (QApplication::quitOnLastWindowClosed())
+        QApplication::exit();
 }
 
 void CMainFrame::keyPressEvent(QKeyEvent *event)

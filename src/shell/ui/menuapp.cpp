@@ -62,10 +62,10 @@ MenuThen CMenuApp::run(const MenuEntry &entry)
 
 void CMenuApp::RunMainMenu()
 {
-    for (;;) {
+    while (!m_hasEnded) {
         int result = 0;
         const MenuEntry *chosen = choose(mainPage, result);
-        if (!chosen && (result == CXGDialog::Ok || !m_confirmExit || m_confirmExit()))
+        if (!chosen && (m_hasEnded || result == CXGDialog::Ok || !m_confirmExit || m_confirmExit()))
             return;
         m_isReturnSuppressed = false;
         const MenuThen then = chosen ? run(*chosen) : MenuThen::Stays;

@@ -32,6 +32,8 @@ public:
     /// The tool that is open does not bring the menu back, since it leaves something to see on the map.
     void SetSuppressReturn(bool isSuppressed) { m_isReturnSuppressed = isSuppressed; }
     bool IsReturnSuppressed() const { return m_isReturnSuppressed; }
+    /// The window is closed, and what was open in it has been cancelled: no page comes any more.
+    void end() { m_hasEnded = true; }
 
 private:
     /// Null when the surveyor leaves the page; `result` then tells by which button.
@@ -45,4 +47,5 @@ private:
     bool m_hasShortcuts = true;
     bool m_returns = false;
     bool m_isReturnSuppressed = false;
+    bool m_hasEnded = false;
 };
