@@ -64,3 +64,16 @@ TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
     EXPECT_EQ(program.bench().points.GetCount(), 1);
     EXPECT_TRUE(QDir(program.projectFolder("Old")).exists());
 }
+
+TEST(Fingers, TheKeyForFeetMeansThoseOfTheProject)
+{
+    Program program;
+    program.newProject("Site", Trial::Awkward);
+    SurveyorHand &hand = program.hand;
+    Finger finger(program);
+    hand.menu("Survey", "Key in points").at("New point");
+    finger.touch("Northing").keys("5000000").touch("ft").touch("Next").keys("1000").touch("Done").touch("Store");
+    hand.tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(program.bench().points.pointRecord("1").value_or(Pnt()).y, 5000000, 1e-6);
+}

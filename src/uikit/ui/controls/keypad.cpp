@@ -122,6 +122,15 @@ CBtn *calculatorKey(QWidget *parent)
     return key;
 }
 
+/// What the key of a field's unit types. Empty for units that are not read after a value.
+QString typedUnit(const QString &unit)
+{
+    // Written out it would be the international foot; the mark is the project's, which may be the US survey foot.
+    if (unit == QLatin1String("ft"))
+        return QStringLiteral("'");
+    return unit == QLatin1String("m") || unit == QLatin1String("mm") ? unit : QString();
+}
+
 /// Not for a password: the calculator shows its values and keeps them in a file.
 bool canCalculateFor(const QWidget *widget)
 {
@@ -244,7 +253,7 @@ QWidget *KeyPadPanel::makeNumbers(bool hasCalculatorRow)
     }
     m_unit = makeKey(CLoadStr(text::KeyCapitals), {}, grid);
     connect(m_unit, &CBtn::clicked, this, [this] {
-        const QString unit = m_unit->property("unit").toString();
+        const QString unit = typedUnit(m_unit->text());
         unit.isEmpty() ? toggleLetters() : type(0, unit);
     });
     CBtn *next = makeKey(CLoadStr(text::KeyNext), {}, grid);
@@ -328,8 +337,7 @@ void KeyPadPanel::follow(QWidget *focus)
     const auto *field = qobject_cast<const CEditEx *>(focus);
     const QString unit = field && field->typing() == CEditEx::Numbers ? field->unit() : QString();
     // A unit such as "m" can be typed after a value; without one the key leads to the letters.
-    m_unit->setProperty("unit", unit);
-    m_unit->setText(unit.isEmpty() ? CLoadStr(text::KeyCapitals) : unit);
+    m_unit->setText(typedUnit(unit).isEmpty() ? CLoadStr(text::KeyCapitals) : unit);
     showPage(!field || field->typing() == CEditEx::Letters);
 }
 
