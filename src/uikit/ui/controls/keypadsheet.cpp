@@ -239,6 +239,8 @@ QRect KeyPadSheet::placeInWindow() const
 
 void KeyPadSheet::arrange()
 {
+    if (m_field && hasKeysOfItsOwn(m_field)) // since the screen was turned
+        return hide();
     const QRect place = placeInWindow();
     if (place != geometry() && !isHidden())
         tapguard::start();
