@@ -635,6 +635,8 @@ void CFigures::joinStored(const QString &name)
     if (m_join.point.isEmpty() || m_join.point != name)
         return;
     const FigureJoin join = std::exchange(m_join, {});
+    if (const FigureVertex *last = GetLastVertex(m_byId.value(join.figure)); last && last->point.name == name)
+        return; // measured again
     const auto point = m_points.pointRecord(name);
     if (figure_rec *figure
         = point ? joinPoint(*point, join.command, join.feature, m_byId.value(join.figure), join.isLongWay) : nullptr)

@@ -136,6 +136,10 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
         figures.JoinWhenStored({.point = "2", .command = DrawLine, .figure = id});
         put("2", 5, attempt);
         EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+        figures.JoinWhenStored({.point = "2", .command = DrawLine, .figure = id});
+        put("2", 6, attempt); // measured again
+        EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+        points.UndoLastPoint();
         points.UndoLastPoint();
         EXPECT_FALSE(points.PointExists("2"));
         EXPECT_EQ(drawn(), QStringList("KERB:1 1"));
