@@ -34,6 +34,8 @@ QByteArrayView trimmed(QByteArrayView text)
 std::optional<double> numberFrom(QByteArrayView text)
 {
     text = trimmed(text);
+    if (text.size() > 1 && text[0] == '+' && text[1] != '-')
+        text = text.sliced(1);
     double value = 0;
     const auto [end, error] = std::from_chars(text.begin(), text.end(), value, std::chars_format::fixed);
     const bool isPlain = !text.isEmpty() && (text.back() == '.' || (text.back() >= '0' && text.back() <= '9'));
@@ -54,6 +56,27 @@ bool hasDecimalComma(QByteArrayView text)
 {
     const qsizetype comma = text.indexOf(',');
     return comma > 0 && isInteger(text.first(comma)) && isInteger(text.sliced(comma + 1));
+}
+
+/// 12.5m or 12,5: it was meant as a number, and is no code.
+bool isSpoiltNumber(QByteArrayView text)
+{
+    if (hasDecimalComma(text))
+        return true;
+    if (!text.contains('.'))
+        return false;
+    for (const QByteArrayView unit : {"usft", "ft", "m", "'"})
+        if (text.endsWith(unit))
+            return numberFrom(text.chopped(unit.size())).has_value();
+    return false;
+}
+
+bool startsLikeNumber(QByteArrayView text)
+{
+    text = trimmed(text);
+    while (!text.isEmpty() && (text.front() == '+' || text.front() == '-' || text.front() == '.'))
+        text = text.sliced(1);
+    return !text.isEmpty() && text.front() >= '0' && text.front() <= '9';
 }
 
 bool isNumberOfAnyKind(QByteArrayView text) { return numberFrom(text) || hasDecimalComma(trimmed(text)); }
@@ -113,6 +136,7 @@ std::optional<Failure> CoordinateFile::open(const QString &path)
     if (file.error() != QFileDevice::NoError)
         return Failure{CLoadStr(text::CoordinateFileNotRead).arg(path, file.errorString())};
     auto failure = checkText();
+    m_isTabbed = !failure && hasTabbedFields();
     if (!failure)
         failure = checkForm();
     if (failure)
@@ -152,20 +176,45 @@ std::optional<Failure> CoordinateFile::checkText()
     return std::nullopt;
 }
 
+/// As spreadsheets write them: a single tab parts two fields, which may be empty or hold blanks.
+bool CoordinateFile::hasTabbedFields() const
+{
+    CoordinateFile lines;
+    lines.m_bytes = m_bytes;
+    int tabbed = 0, others = 0;
+    for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
+        const QByteArrayView line = lines.readLine();
+        if (line.size() > longestLine)
+            continue;
+        const auto isPoint = [&](bool isTabbed) {
+            lines.m_isTabbed = isTabbed;
+            lines.split(line, ' ');
+            return isNumberOfAnyKind(lines.field(1)) && isNumberOfAnyKind(lines.field(2));
+        };
+        if (isPoint(true))
+            ++tabbed;
+        else if (isPoint(false))
+            ++others;
+    }
+    return tabbed > others;
+}
+
 std::optional<Failure> CoordinateFile::checkForm() const
 {
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
+    lines.m_isTabbed = m_isTabbed;
     for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
         const qsizetype start = lines.m_at;
         const QByteArrayView line = lines.readLine();
         if (line.size() > longestLine)
             continue;
-        const QList<QByteArray> bySemicolon = parts(line, ';'), byBlank = parts(line, ' ');
+        const QList<QByteArray> bySemicolon = parts(line, ';');
         if (bySemicolon.size() > 2 && !bySemicolon[0].contains(',') && isNumberOfAnyKind(bySemicolon[1])
             && isNumberOfAnyKind(bySemicolon[2]))
             return refuse(text::CoordinateFileSemicolons, start);
-        if (byBlank.size() > 2 && hasDecimalComma(byBlank[1]) && hasDecimalComma(byBlank[2]))
+        lines.split(line, ' ');
+        if (hasDecimalComma(trimmed(lines.field(1))) && hasDecimalComma(trimmed(lines.field(2))))
             return refuse(text::CoordinateFileDecimalCommas, start);
         if (looksLikeSplitNumbers(parts(line, ',')))
             return refuse(text::CoordinateFileDecimalCommas, start);
@@ -177,26 +226,53 @@ CoordinateLayout CoordinateFile::likelyLayout() const
 {
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
+    lines.m_isTabbed = m_isTabbed;
     int byComma = 0, byBlank = 0, longLines = 0, count = 0;
     bool hasHeadings = false;
-    for (; count < linesLookedAt && lines.m_at < m_bytes.size(); ++count) {
+    while (count < linesLookedAt && lines.m_at < m_bytes.size()) {
         const QByteArrayView line = lines.readLine();
-        if (line.size() > longestLine)
+        if (line.size() > longestLine || trimmed(line).isEmpty())
             continue;
-        const QList<QByteArray> commas = parts(line, ','), blanks = parts(line, ' ');
-        const bool isCommaPoint = commas.size() > 2 && numberFrom(commas[2]);
-        const bool isBlankPoint = blanks.size() > 2 && numberFrom(blanks[1]) && numberFrom(blanks[2]);
+        // A first line whose numbers cannot be read is a point that is left out, and the surveyor is told.
+        bool hasNumbers = false;
+        const auto isPoint = [&](char separator) {
+            lines.split(line, separator);
+            hasNumbers = hasNumbers || (startsLikeNumber(lines.field(1)) && startsLikeNumber(lines.field(2)));
+            return numberFrom(lines.field(2)) && (separator == ',' || numberFrom(lines.field(1)));
+        };
+        const bool isBlankPoint = isPoint(' ');
+        const bool isLongTabbed = m_isTabbed && lines.m_count >= mostFields - 1;
+        const bool isCommaPoint = isPoint(',');
         byComma += isCommaPoint;
         byBlank += isBlankPoint && !isCommaPoint;
-        longLines += commas.size() >= mostFields - 1 || (isBlankPoint && endsWithPosition(line, blanks));
-        if (count == 0)
-            hasHeadings = !isCommaPoint && !isBlankPoint;
+        longLines += lines.m_count >= mostFields - 1 || isLongTabbed
+            || (isBlankPoint && !m_isTabbed && endsWithPosition(line, parts(line, ' ')));
+        if (count++ == 0)
+            hasHeadings = !isCommaPoint && !isBlankPoint && !hasNumbers;
     }
     const bool isLong = longLines > count / 2;
     CoordinateLayout layout;
     layout.separator = byBlank > byComma ? ' ' : ',';
     layout.format = (isLong ? 0 : 2) + (hasHeadings && count > 1 ? 0 : 1);
     return layout;
+}
+
+std::optional<bool> CoordinateFile::isNorthingFirstByHeadings() const
+{
+    const CoordinateLayout layout = likelyLayout();
+    if (!layout.hasHeadings())
+        return std::nullopt;
+    CoordinateFile lines;
+    lines.m_bytes = m_bytes;
+    lines.m_isTabbed = m_isTabbed;
+    lines.split(lines.readHeadings(), layout.separator);
+    const auto initial = [&](int index) { return trimmed(lines.field(index)).toByteArray().left(1).toUpper(); };
+    const auto isNorth = [](const QByteArray &letter) { return letter == "N"; };
+    const auto isEast = [](const QByteArray &letter) { return letter == "E" || letter == "O"; };
+    const QByteArray first = initial(1), second = initial(2);
+    if (isNorth(first) && isEast(second))
+        return true;
+    return isEast(first) && isNorth(second) ? std::optional(false) : std::nullopt;
 }
 
 void CoordinateFile::begin(const CoordinateLayout &layout)
@@ -206,7 +282,16 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
     m_line = 0;
     m_repeatedBytes = {};
     if (layout.hasHeadings())
-        readLine();
+        readHeadings();
+}
+
+/// The first line that is not empty.
+QByteArrayView CoordinateFile::readHeadings()
+{
+    QByteArrayView line;
+    while (m_at < m_bytes.size() && trimmed(line).isEmpty())
+        line = readLine();
+    return line;
 }
 
 // Ends at \n, \r\n or a lone \r, whichever comes first: files put together from several sources mix them.
@@ -257,15 +342,16 @@ QByteArrayView CoordinateFile::unquote(QByteArrayView line, qsizetype &at)
     return m_unquoted.last();
 }
 
-void CoordinateFile::split(QByteArrayView line)
+void CoordinateFile::split(QByteArrayView line, char separator)
 {
-    const bool isByBlank = m_layout.separator == ' ';
-    const auto isSeparator = [&](char letter) { return isByBlank ? isBlank(letter) : letter == ','; };
+    const bool isByTab = separator == ' ' && m_isTabbed, isByBlank = separator == ' ' && !m_isTabbed;
+    const auto isSeparator
+        = [&](char letter) { return isByBlank ? isBlank(letter) : letter == (isByTab ? '\t' : ','); };
     m_count = 0;
     m_unquoted.clear();
     qsizetype at = 0;
     while (m_count < mostFields) {
-        while (at < line.size() && isBlank(line[at]))
+        while (at < line.size() && isBlank(line[at]) && (isByBlank || !isSeparator(line[at])))
             ++at;
         if (at >= line.size() && (isByBlank || m_count == 0))
             break;
@@ -299,7 +385,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
     const auto refuseLine = [&](int text, const QString &about) { result.problem = CLoadStr(text).arg(about); };
     if (line.size() > longestLine)
         return refuseLine(text::CoordinateLineTooLong, QString::number(line.size()));
-    split(line);
+    split(line, m_layout.separator);
     if (m_count < 3)
         return refuseLine(text::CoordinateLineTooShort, text(line.first(std::min<qsizetype>(line.size(), 40))));
     Pnt &point = result.point;
@@ -318,6 +404,8 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
     // Without an elevation the code may follow at once.
     const QByteArrayView third = trimmed(field(3));
     const bool hasElevation = third.isEmpty() || third == "." || numberFrom(third);
+    if (!hasElevation && isSpoiltNumber(third))
+        return refuseLine(text::CoordinateLineNoNumber, text(third));
     point.z = valueOf(third);
     const int code = hasElevation ? 4 : 3;
     if (!m_layout.isLong())

@@ -11,7 +11,7 @@ struct CoordinateLayout {
     /// deviations. 2 and 3: name, two coordinates, elevation, and the code with the note behind a colon. 0 and 2 begin
     /// with a line of headings.
     int format = 3;
-    char separator = ','; // or a blank, which stands for tabs too
+    char separator = ','; // or a blank, which stands for tabs too: single ones where the whole file has them
     bool isNorthingFirst = true;
 
     bool isLong() const { return format == 0 || format == 1; }
@@ -43,6 +43,8 @@ public:
 
     /// The layout that the first lines look like.
     CoordinateLayout likelyLayout() const;
+    /// Nothing when there are no headings, or they do not tell.
+    std::optional<bool> isNorthingFirstByHeadings() const;
 
     /// Reading begins at the first point.
     void begin(const CoordinateLayout &layout);
@@ -59,9 +61,11 @@ private:
 
     [[nodiscard]] std::optional<Failure> checkText();
     [[nodiscard]] std::optional<Failure> checkForm() const;
+    bool hasTabbedFields() const;
     [[nodiscard]] std::optional<Failure> refuse(int text, qint64 at) const;
     QByteArrayView readLine();
-    void split(QByteArrayView line);
+    QByteArrayView readHeadings();
+    void split(QByteArrayView line, char separator);
     QByteArrayView unquote(QByteArrayView line, qsizetype &at);
     QByteArrayView field(int index) const { return index < m_count ? m_fields[index] : QByteArrayView(); }
     QByteArrayView rest(QByteArrayView line, int index) const;
@@ -74,6 +78,7 @@ private:
     QString m_path;
     QByteArray m_bytes;
     bool m_isUtf8 = true;
+    bool m_isTabbed = false;
     CoordinateLayout m_layout;
     qsizetype m_at = 0;
     qint64 m_line = 0;

@@ -82,8 +82,8 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
 
 TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
 {
-    for (const char *line :
-        {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6", "P1,5,200000000,7"}) {
+    for (const char *line : {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6",
+             "P1,5,200000000,7", "P1,5,6,7.5m,A"}) {
         SCOPED_TRACE(line);
         EXPECT_NE(only(line).problem, "");
     }
@@ -143,6 +143,29 @@ TEST_F(CoordinateFiles, RefuseWhatIsNoListOfPoints)
     EXPECT_TRUE(file.open(folder.path()));
 }
 
+TEST_F(CoordinateFiles, KeepTheFieldsBetweenSingleTabs)
+{
+    ASSERT_FALSE(open("Name\tN\tE\tZ\tCode\nMON 12\t5\t6\t\t101\n2\t5\t6\t7\tKERB low\t\n"));
+    const auto read = lines(file.likelyLayout());
+    ASSERT_EQ(read.size(), 2u);
+    EXPECT_EQ(read[0].point.name, "MON 12");
+    EXPECT_TRUE(read[0].point.IsNearXYZ(6, 5, undefined, 1e-9));
+    EXPECT_EQ(read[0].point.code, "101");
+    EXPECT_EQ(read[1].point.z, 7);
+    EXPECT_EQ(read[1].point.code, "KERB low");
+}
+
+TEST_F(CoordinateFiles, TellTheOrderOfTheirCoordinates)
+{
+    const std::pair<const char *, std::optional<bool>> rows[]
+        = {{"\nName,Northing,Easting\n1,5,6\n", true}, {"\"Point\",\"Easting\",\"Northing\"\n1,5,6\n", false},
+            {"P\te\tn\n1\t5\t6\n", false}, {"Name,X,Y\n1,5,6\n", std::nullopt}, {"1,5,6\n2,5,6\n", std::nullopt}};
+    for (const auto &[text, isNorthingFirst] : rows) {
+        ASSERT_FALSE(open(text)) << text;
+        EXPECT_EQ(file.isNorthingFirstByHeadings(), isNorthingFirst) << text;
+    }
+}
+
 TEST_F(CoordinateFiles, GuessTheirLayout)
 {
     const struct {
@@ -159,6 +182,12 @@ TEST_F(CoordinateFiles, GuessTheirLayout)
         {"1 5 6 7 A \"\"      \n2 5 6 7 A oak      \n", 1, ' '},
         {"1 5 6 7 A        \n2 5 6 7 Kerb     \n", 3, ' '},
         {"1  5.0  6.0\t7\n", 3, ' '},
+        // The first point is no heading, whatever its numbers look like.
+        {"\"1\",\"5\",\"6\",\"7\"\n\"2\",\"5\",\"6\",\"7\"\n", 3, ','},
+        {"1,+5,+6,7\n2,5,6,7\n", 3, ','},
+        {"1,5.0m,6.0m,7\n2,5,6,7\n", 3, ','},
+        {"\"MON 12\" 5 6 7\n2 5 6 7\n", 3, ' '},
+        {"MON 12\t5\t6\t7\n2\t5\t6\t7\n", 3, ' '},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.lines);

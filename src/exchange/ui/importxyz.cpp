@@ -47,6 +47,8 @@ void CDlgImportXYZ::makeFields()
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
         m_desk.job.units.coordinateOrder != 1);
+    m_chosenOrder = m_order->currentIndex();
+    connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
     m_counts = form()->addValues({{}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat),
@@ -95,6 +97,8 @@ bool CDlgImportXYZ::openFile(const QString &path)
     const CoordinateLayout likely = m_import.likelyLayout();
     m_format->SelectByData(likely.format, true);
     m_separator->setCurrentIndex(likely.separator == ' ');
+    const auto isNorthingFirst = m_import.isNorthingFirstByHeadings();
+    m_order->setCurrentIndex(isNorthingFirst ? !*isNorthingFirst : m_chosenOrder);
     makePlan();
     return true;
 }
