@@ -246,15 +246,20 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
     built.surface = section->Surfaces().append(std::move(surface));
     PntList2D *pairs = built.surface->getPntList2D().append(std::make_unique<PntList2D>());
     // Left of the centre from outside in, then to the right: a kerb's foot and top keep their order.
-    std::vector<CrossSectSurf::Pair> all{{0, hinge->z}};
+    struct Corner {
+        CrossSectSurf::Pair pair;
+        int zoneNumber;
+    };
+    std::vector<Corner> all{{{0, hinge->z}, 0}};
     for (const int side : {-1, 1})
         for (const ZonesQM *zones : zoneSets()) {
             const std::vector<int> sides = zones->sides();
             if (std::find(sides.begin(), sides.end(), side) == sides.end())
                 continue;
+            int zoneNumber = 0;
             for (const Zones::Edge &edge : zones->edgesAt(internal)) {
                 const CrossSectSurf::Pair pair{side * edge.outerOffset, hinge->z + edge.vertical.outer};
-                all.insert(side < 0 ? all.begin() : all.end(), pair);
+                all.insert(side < 0 ? all.begin() : all.end(), {pair, zoneNumber += side});
                 if (const auto slopes = edge.zone->getCutFillAtSta(internal))
                     (side < 0 ? built.surface->leftSlopes : built.surface->rightSlopes)
                         = {slopes->cutSlope, slopes->fillSlope};
@@ -262,11 +267,15 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
             break;
         }
     const CrossSectSurf::Pair *last = nullptr;
-    for (const CrossSectSurf::Pair &pair : all) {
+    for (const auto &[pair, zoneNumber] : all) {
         // A zone that doesn't reach to this station adds nothing.
         const bool isSame = last && last->offset == pair.offset && last->elevation == pair.elevation;
-        if (isDefined(pair.offset) && isDefined(pair.elevation) && !isSame)
+        if (isSame && std::abs(zoneNumber) < std::abs(built.zoneNumbers.back()))
+            built.zoneNumbers.back() = zoneNumber;
+        if (isDefined(pair.offset) && isDefined(pair.elevation) && !isSame) {
             pairs->append(pair.offset, pair.elevation);
+            built.zoneNumbers.push_back(zoneNumber);
+        }
         last = &pair;
     }
     return built;

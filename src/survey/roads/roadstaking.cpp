@@ -35,6 +35,8 @@ RoadStaking::RoadStaking(const AlignmentQM &road, Source source, const std::opti
         loadSection();
     else
         setDistance(m_choice.distance);
+    if (!earlier && m_section)
+        chooseCorner(0);
 }
 
 // Along the road
@@ -121,12 +123,48 @@ void RoadStaking::loadSection()
             m_section = each.surface;
     if (m_section && m_section->getCount() == 0)
         m_section = nullptr;
+    countCorners();
     takeCorner();
+}
+
+void RoadStaking::countCorners()
+{
+    m_corners.clear();
+    if (!m_section)
+        return;
+    if (m_section == m_built.surface) {
+        m_corners = m_built.zoneNumbers;
+        return;
+    }
+    const std::vector<SectionCorner> corners = sectionCorners();
+    const int count = int(corners.size());
+    const auto onTheLeft
+        = int(std::ranges::count_if(corners, [](const SectionCorner &each) { return each.offset < -samePlace; }));
+    const bool hasCentre
+        = std::ranges::any_of(corners, [](const SectionCorner &each) { return std::abs(each.offset) <= samePlace; });
+    const bool isFromRight = corners.front().offset > corners.back().offset; // as some files list it
+    for (int i = 0; i < count; ++i) {
+        const int number = (isFromRight ? count - 1 - i : i) - onTheLeft;
+        m_corners.push_back(number >= 0 && !hasCentre ? number + 1 : number);
+    }
+}
+
+int RoadStaking::cornerIndex() const
+{
+    const auto found = m_choice.corner ? std::ranges::find(m_corners, *m_choice.corner) : m_corners.end();
+    return found == m_corners.end() ? -1 : int(found - m_corners.begin());
 }
 
 std::optional<CrossSectSurf::Pair> RoadStaking::corner() const
 {
-    return m_section && m_choice.corner ? m_section->getOffsetElevAt(*m_choice.corner) : std::nullopt;
+    const int index = cornerIndex();
+    return index < 0 ? std::nullopt : m_section->getOffsetElevAt(index);
+}
+
+void RoadStaking::chooseCorner(int index)
+{
+    m_choice.corner = m_corners[std::size_t(index)];
+    takeCorner();
 }
 
 void RoadStaking::takeCorner()
@@ -142,8 +180,9 @@ void RoadStaking::setOffset(double offset)
     m_choice.side = offset < 0 ? -1 : 1;
     m_choice.offset = std::abs(offset);
     const int index = m_section ? m_section->getOffsetIndex(offset) : -1;
-    m_choice.corner = index < 0 ? std::nullopt : std::optional(index);
-    takeCorner();
+    m_choice.corner.reset();
+    if (index >= 0)
+        chooseCorner(index);
 }
 
 void RoadStaking::stepOffset(int direction)
@@ -153,14 +192,13 @@ void RoadStaking::stepOffset(int direction)
         m_choice.corner.reset();
         return;
     }
-    int next = m_choice.corner.value_or(0) + direction;
+    int next = cornerIndex() + direction;
     if (!corner()) {
         const auto onTheLeft = std::ranges::count_if(sectionCorners(),
             [this](const SectionCorner &each) { return each.offset < m_choice.side * m_choice.offset; });
         next = int(onTheLeft) - (direction < 0 ? 1 : 0);
     }
-    m_choice.corner = std::clamp(next, 0, m_section->getCount() - 1);
-    takeCorner();
+    chooseCorner(std::clamp(next, 0, m_section->getCount() - 1));
 }
 
 std::vector<SectionCorner> RoadStaking::sectionCorners() const

@@ -10,7 +10,9 @@ struct RoadStakeChoice {
     double station = undefined;
     int side = -1; // 1 is the right
     double offset = 0; // without a sign
-    std::optional<int> corner = {}; // the point of the section that gives offset and elevation; none: a free offset
+    /// The point of the section that gives offset and elevation, counted from the centre: below 0 on the left. So it
+    /// stays the same edge of the road where a section has more or fewer points. None: a free offset.
+    std::optional<int> corner = {};
     double adjustment = 0; // outwards; behind a slope stake it is the distance of the hub
     double verticalOffset = 0;
 
@@ -79,9 +81,13 @@ private:
         const CrossSectSurfQM *surface; // null where the section lacks the chosen one
     };
     void loadSection();
+    void countCorners();
     void takeCorner();
+    void chooseCorner(int index);
     void stepSection(int direction);
     void stepInterval(int direction, double interval);
+    /// In the section; -1 without one.
+    int cornerIndex() const;
     std::optional<CrossSectSurf::Pair> corner() const;
     std::optional<CrossSectSurf::Pair> outermostBefore(double offset) const;
     /// On the chosen side.
@@ -95,4 +101,5 @@ private:
     std::vector<StoredSection> m_stored; // along the road
     GradeSurfaceQM::BuiltSection m_built;
     const CrossSectSurfQM *m_section = nullptr;
+    std::vector<int> m_corners; // the number of each of its points, as RoadStakeChoice has it
 };

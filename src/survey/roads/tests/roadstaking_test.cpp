@@ -87,6 +87,30 @@ TEST_F(StakingARoad, StepsJumpAGapAndStopAtTheEnds)
     EXPECT_LT(dist(staking.pointTarget()->design, *staking.line().PointAtDistance(200)), 1e-6);
 }
 
+// The left shoulder ends at 1200, and a bay lies between lane and shoulder on the right from there on.
+TEST_F(StakingARoad, AnEdgeStaysTheSameWhereTheTemplateChanges)
+{
+    QByteArray xml = referenceRoad();
+    const QByteArray shoulder = R"(<Zone priority="2" staStart="1000" staEnd="1460")";
+    xml.replace(xml.indexOf(shoulder), shoulder.size(), R"(<Zone priority="2" staStart="1000" staEnd="1200")");
+    xml.replace(xml.lastIndexOf(shoulder), shoulder.size(),
+        R"(<Zone priority="2" staStart="1201" staEnd="1460" startWidth="3" startVertValue="-2" startVertType="slope"/>)"
+        R"(<Zone priority="3" staStart="1000" staEnd="1460")");
+    RoadStaking staking = begin(xml);
+    EXPECT_EQ(staking.choice().side * staking.choice().offset, -5);
+    const struct {
+        double before, behind;
+    } rows[] = {{0, 0}, {3.5, 3.5}, {5, 8}, {-3.5, -3.5}, {-5, -5}, {2, 2}};
+    for (const auto &row : rows) {
+        staking.setStation(1190);
+        staking.setOffset(row.before);
+        for (const auto &[direction, wanted] : {std::pair(1, row.behind), std::pair(-1, row.before)}) {
+            staking.stepStation(direction, 20);
+            EXPECT_EQ(staking.choice().side * staking.choice().offset, wanted) << row.before;
+        }
+    }
+}
+
 TEST_F(StakingARoad, BothPlacesOfARepeatedStationCanBeStaked)
 {
     RoadStaking staking = begin(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="1110"/>)"));
