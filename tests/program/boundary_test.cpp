@@ -306,6 +306,7 @@ TEST_P(Boundary, APatternIsMadeAndLaidOut)
         .tap("Save");
     hand.at("Pattern").tap("Done").at({}).tap("Open");
     hand.at("Open pattern").then([&] { program.chooseFile(path); }).tap("Open").at({}).tapMap(at(80, 40));
+    hand.see(isAwkward() ? "Lengths on the grid" : "posts.pattern");
     hand.enter("Direction", direction(30)).picture("pattern-bar").tap("Store").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     expectPoints({{"1", at(84.2321, 43.3301)}});

@@ -30,7 +30,9 @@ ToolBar::Outcome CPatternToolbar::recompute(scene::Key sketch)
         return {problem};
     if (m_path.isEmpty())
         return {CLoadStr(text::PatternNeedsFile)};
-    const QString summary = CLoadStr(text::PatternSummary).arg(m_pattern.size()).arg(QFileInfo(m_path).fileName());
+    QString summary = CLoadStr(text::PatternSummary).arg(m_pattern.size()).arg(QFileInfo(m_path).fileName());
+    if (scale() != 1) // the other tools take the scale factor
+        summary += u' ' + CLoadStr(text::PatternOnGrid);
     if (!base)
         return {summary + u' ' + CLoadStr(text::PatternNeedsBase)};
     for (const PatternEntry &entry : m_pattern)
