@@ -186,6 +186,13 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
         .addToRecent = false};
     if (line.hasPosition())
         point.position = line.position;
+    // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
+    const CgPointQM *before = options.replaces ? m_points.FindPoint(line.point.name) : nullptr;
+    if (before && before->GetStakeOrder() > 0) {
+        constexpr double samePlace = 0.0005; // files have three decimals
+        const bool isSame = before->NewPnt().IsNearXYZ(line.point.x, line.point.y, line.point.z, samePlace);
+        point.role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
+    }
     return point;
 }
 

@@ -62,7 +62,7 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
     ExchangeOutcome outcome;
     // A shape cannot leave out its elevation, so where there is none the export writes 0 and leaves this field empty.
     const auto elevationField = int(reader.fieldNames().indexOf(QStringLiteral("ELEVATION")));
-    int shapes = 0;
+    int shapes = 0, withoutPlace = 0;
     for (int record = 0; record < reader.count(); ++record) {
         if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
             outcome.remark(CLoadStr(text::ShapeImportCancelled));
@@ -71,8 +71,10 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
         auto shape = reader.shape(record);
         if (!shape)
             return ExchangeOutcome::failed(CLoadStr(text::ShapeDamaged).arg(record + 1));
-        if (shape->parts.empty())
+        if (shape->parts.empty()) {
+            ++withoutPlace;
             continue;
+        }
         if (elevationField >= 0 && shape->kind == ShapeReader::Points && reader.value(record, elevationField).isEmpty())
             dropElevations(*shape);
         const QString name = reader.value(record, field).simplified();
@@ -82,6 +84,8 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
         ++shapes;
     }
     outcome.remark(CLoadStr(text::ShapeImported).arg(shapes).arg(reader.typeName()).arg(m_new.count()));
+    if (withoutPlace)
+        outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
     outcome.remark(CLoadStr(text::ShapeCoordinatesAsTheyStand));
     return outcome;
 }

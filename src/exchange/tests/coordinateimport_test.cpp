@@ -71,6 +71,21 @@ TEST_F(CoordinateExchange, SaysWhatHappensToNamesBeforeItStoresThem)
     EXPECT_EQ(news.count(), 2); // each import is one step
 }
 
+TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
+{
+    for (const char *name : {"1", "2", "3"})
+        project.add(name, 6, 5, 7);
+    EXPECT_FALSE(points.EditPoints({"1", "2"}, [](CgPointQM &point) {
+        point.SetStakeOrder(point.getName().toInt());
+        point.setRole(EnumSurveyRoleType::stakedOut);
+    }));
+    open("1,5,6,7\n2,5,6.5,7\n3,5,6.5,7\n");
+    EXPECT_EQ(run({.replaces = true}), 3);
+    EXPECT_EQ(points.FindPoint("1")->getRole(), EnumSurveyRoleType::stakedOut);
+    EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::toStakeOut); // it has moved
+    EXPECT_EQ(points.FindPoint("3")->getRole(), EnumSurveyRoleType::userEnteredPoint);
+}
+
 TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
 {
     open("1,5,6,TREE\n2,5,6,,A\n3,5,6,0,A\n");

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 #include <shapefil.h>
 
+using testing::AllOf;
 using testing::HasSubstr;
 
 namespace {
@@ -54,7 +55,8 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
 {
     store(namedPoint("2", 0, 0));
     writeShapes(SHPT_POINTZ, {{"MH", {10}, {20}}, {"NONE"}, {"CB", {11}, {21}}});
-    EXPECT_THAT(import().text().toStdString(), HasSubstr("POINTZ imported: 2. Points stored: 2."));
+    EXPECT_THAT(import().text().toStdString(),
+        AllOf(HasSubstr("POINTZ imported: 2. Points stored: 2."), HasSubstr("left out: 1.")));
     EXPECT_FALSE(QFile::exists(file("given.shx")));
     EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "4");
     reopen();
