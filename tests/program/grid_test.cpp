@@ -233,7 +233,7 @@ TEST(Grid, NoPointIsTransformedTwice)
     hand.see("Apply the local")
         .tap("Apply")
         .at("Transform points")
-        .see("they stay: 7")
+        .see("stay as they are: 7")
         .tap("Continue")
         .at("Points")
         .tap("Done");

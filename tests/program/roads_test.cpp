@@ -324,7 +324,7 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
         hand.tap("Centre line").at("Centre line: " + road).tap("Add").choose("Chain").at("Chain").tap("Add line");
         hand.at({}).tapMap(kind == Straight ? PntXYZ{1075, 2025} : PntXYZ{1080, 2040}).tap("Take").at("Chain");
         if (kind != Straight)
-            hand.see("arcs or splines").tap("Continue");
+            hand.see("arcs or smooth curves").tap("Continue");
         hand.tap("Use").at("New profile").tap("No profile").at("Centre line: " + road).tap("Save");
         hand.at("Road: " + road).tap("Save").at("Roads").tap("Done");
         ASSERT_TRUE(program.run());

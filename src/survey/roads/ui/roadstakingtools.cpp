@@ -75,9 +75,9 @@ bool settleGap(Workbench &bench, AlignmentQM &road, double &knownGap)
                   ? CLoadStr(text::RoadStartGapText).arg(road.getStart()->getPntRef(), width)
                   : CLoadStr(text::RoadGapText).arg(stationText(road, road.DistanceToStation(gap->distance)), width))
         + u'\n' + CLoadStr(isClosable ? text::RoadGapClosable : text::RoadGapTied);
-    const int answer = isClosable ? question.PromptWithExtraButton(words)
-        : question.Prompt(words)  ? int(CPrompt::Extra)
-                                  : int(CPrompt::Cancel);
+    const int answer = isClosable   ? question.PromptWithExtraButton(words)
+        : question.Prompt(words, 0) ? int(CPrompt::Extra)
+                                    : int(CPrompt::Cancel);
     if (answer == CPrompt::Extra)
         knownGap = gap->width;
     if (answer != CPrompt::Ok)
