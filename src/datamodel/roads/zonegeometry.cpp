@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -135,14 +136,38 @@ std::vector<Zone *> Zones::zonesByPriority() const
     return zones;
 }
 
-std::vector<Zones::Edge> Zones::edgesAt(Station station) const
+/// Of the zones that end and begin at a station only one kind counts, or both widths would add up: those that begin, or
+/// seen from a zone that ends there, those that end.
+static std::function<bool(const Zone &)> countingAt(
+    const std::vector<Zone *> &zones, Zones::Station station, const Zone *seenFrom)
 {
-    std::vector<Edge> edges;
+    const auto isHere = [station](double place) { return station && std::abs(place - *station) <= rounding; };
+    const auto begins = [isHere](const Zone &zone) { return isHere(zone.getStaStart()) && !isHere(zone.getStaEnd()); };
+    const auto ends = [isHere](const Zone &zone) { return isHere(zone.getStaEnd()) && !isHere(zone.getStaStart()); };
+    const bool isJoint = std::ranges::any_of(zones, [&](const Zone *each) { return begins(*each); })
+        && std::ranges::any_of(zones, [&](const Zone *each) { return ends(*each); });
+    if (!isJoint)
+        return [](const Zone &) { return true; };
+    if (seenFrom && ends(*seenFrom))
+        return [begins](const Zone &zone) { return !begins(zone); };
+    return [ends](const Zone &zone) { return !ends(zone); };
+}
+
+static std::vector<Zones::Edge> edgesOf(const Zones &set, Zones::Station station, const Zone *seenFrom)
+{
+    std::vector<Zones::Edge> edges;
     double offset = 0, height = 0;
-    for (Zone *each : zonesByPriority()) {
-        const double width = station ? each->getWidthAtSta(*station) : each->getStartWidth();
-        const double rise = station ? each->getRiseAtSta(*station)
-                                    : verticalOf(*each).first.as(EnumZoneVertType::vertDistance, width);
+    const std::vector<Zone *> zones = set.zonesByPriority();
+    const auto counts = countingAt(zones, station, seenFrom);
+    for (Zone *each : zones) {
+        double width = 0, rise = 0;
+        if (!station) {
+            width = each->getStartWidth();
+            rise = verticalOf(*each).first.as(EnumZoneVertType::vertDistance, width);
+        } else if (counts(*each)) {
+            width = each->getWidthAtSta(*station);
+            rise = each->getRiseAtSta(*station);
+        }
         edges.push_back({each, offset, offset + width, {height, height + rise}});
         offset += width;
         height += rise;
@@ -150,9 +175,11 @@ std::vector<Zones::Edge> Zones::edgesAt(Station station) const
     return edges;
 }
 
+std::vector<Zones::Edge> Zones::edgesAt(Station station) const { return edgesOf(*this, station, nullptr); }
+
 double Zones::getZoneOffset(const Zone &zone, Station station) const
 {
-    for (const Edge &edge : edgesAt(station))
+    for (const Edge &edge : edgesOf(*this, station, &zone))
         if (edge.zone == &zone)
             return edge.outerOffset;
     return undefined;
@@ -160,7 +187,7 @@ double Zones::getZoneOffset(const Zone &zone, Station station) const
 
 Zones::VertOffset Zones::getZoneVertOffset(const Zone &zone, Station station) const
 {
-    for (const Edge &edge : edgesAt(station))
+    for (const Edge &edge : edgesOf(*this, station, &zone))
         if (edge.zone == &zone)
             return edge.vertical;
     return {undefined, undefined};

@@ -42,6 +42,24 @@ std::vector<double> stationsAlong(const AlignmentGeometry &line, double from, do
     return places;
 }
 
+/// The strips of a road that the zones belong to, from 1. A zone that begins where another ends continues its strip.
+std::vector<int> stripsOf(const std::vector<Zone *> &zones)
+{
+    const auto isSame = [](double a, double b) { return std::abs(a - b) <= 0.0001; };
+    std::vector<std::pair<double, double>> strips; // from station to station
+    std::vector<int> numbers;
+    for (const Zone *zone : zones) {
+        const double from = zone->getStaStart(), to = zone->hasValue_StaEnd() ? zone->getStaEnd() : HUGE_VAL;
+        auto strip = std::ranges::find_if(
+            strips, [&](const auto &each) { return isSame(each.second, from) || isSame(each.first, to); });
+        if (strip == strips.end())
+            strip = strips.insert(strip, {from, to});
+        *strip = {std::min(strip->first, from), std::max(strip->second, to)};
+        numbers.push_back(int(strip - strips.begin()) + 1);
+    }
+    return numbers;
+}
+
 } // namespace
 
 RoadLine::RoadLine(const AlignmentQM &alignment) : m_line(alignment)
@@ -248,7 +266,7 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
     // Left of the centre from outside in, then to the right: a kerb's foot and top keep their order.
     struct Corner {
         CrossSectSurf::Pair pair;
-        int zoneNumber;
+        int strip;
     };
     std::vector<Corner> all{{{0, hinge->z}, 0}};
     for (const int side : {-1, 1})
@@ -256,27 +274,27 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
             const std::vector<int> sides = zones->sides();
             if (std::find(sides.begin(), sides.end(), side) == sides.end())
                 continue;
-            int zoneNumber = 0;
+            const std::vector<int> strips = stripsOf(zones->zonesByPriority());
+            auto strip = strips.begin();
             for (const Zones::Edge &edge : zones->edgesAt(internal)) {
-                const CrossSectSurf::Pair pair{side * edge.outerOffset, hinge->z + edge.vertical.outer};
-                all.insert(side < 0 ? all.begin() : all.end(), {pair, zoneNumber += side});
+                const int number = side * *strip++;
+                const bool addsNothing
+                    = edge.outerOffset == edge.innerOffset && edge.vertical.outer == edge.vertical.inner;
+                if (addsNothing && edge.zone->getWidthAtSta(internal) > 0)
+                    continue; // another begins where it ends
                 if (const auto slopes = edge.zone->getCutFillAtSta(internal))
                     (side < 0 ? built.surface->leftSlopes : built.surface->rightSlopes)
                         = {slopes->cutSlope, slopes->fillSlope};
+                const CrossSectSurf::Pair pair{side * edge.outerOffset, hinge->z + edge.vertical.outer};
+                if (!addsNothing)
+                    all.insert(side < 0 ? all.begin() : all.end(), {pair, number});
             }
             break;
         }
-    const CrossSectSurf::Pair *last = nullptr;
-    for (const auto &[pair, zoneNumber] : all) {
-        // A zone that doesn't reach to this station adds nothing.
-        const bool isSame = last && last->offset == pair.offset && last->elevation == pair.elevation;
-        if (isSame && std::abs(zoneNumber) < std::abs(built.zoneNumbers.back()))
-            built.zoneNumbers.back() = zoneNumber;
-        if (isDefined(pair.offset) && isDefined(pair.elevation) && !isSame) {
+    for (const auto &[pair, strip] : all)
+        if (isDefined(pair.offset) && isDefined(pair.elevation)) {
             pairs->append(pair.offset, pair.elevation);
-            built.zoneNumbers.push_back(zoneNumber);
+            built.strips.push_back(strip);
         }
-        last = &pair;
-    }
     return built;
 }

@@ -62,9 +62,9 @@ public:
     struct BuiltSection {
         CrossSectSurfQM *surface = nullptr; // null without an alignment, or beside it
         std::unique_ptr<CrossSectQM> section; // a new one that was not added to the alignment; holds the surface then
-        /// Of each point of the surface, the zone that ends there: 1 for the innermost on the right, -1 on the left, 0
-        /// at the centre. It stays the same along the road, also where other zones begin or end.
-        std::vector<int> zoneNumbers;
+        /// Of each point of the surface, the strip of the road that ends there: above 0 on the right, below on the
+        /// left, 0 at the centre. It stays the same along the road, also where other strips begin or end.
+        std::vector<int> strips;
     };
     BuiltSection BuildCrossSection(double station, bool addToSet);
     /// The same at a distance along the alignment, which tells repeated stations apart.

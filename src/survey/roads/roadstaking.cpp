@@ -133,7 +133,7 @@ void RoadStaking::countCorners()
     if (!m_section)
         return;
     if (m_section == m_built.surface) {
-        m_corners = m_built.zoneNumbers;
+        m_corners = m_built.strips;
         return;
     }
     const std::vector<SectionCorner> corners = sectionCorners();

@@ -111,6 +111,26 @@ TEST_F(StakingARoad, AnEdgeStaysTheSameWhereTheTemplateChanges)
     }
 }
 
+TEST_F(StakingARoad, WhereAZoneFollowsAnotherOnlyOneCounts)
+{
+    QByteArray xml = referenceRoad();
+    const QByteArray lane = R"(<Zone priority="1" staStart="1000" staEnd="1460" startWidth="3.5")";
+    xml.replace(xml.lastIndexOf(lane), lane.size(),
+        R"(<Zone priority="1" staStart="1000" staEnd="1200" startWidth="3.5" startVertValue="-2" startVertType="slope"/>)"
+        R"(<Zone priority="1" staStart="1200" staEnd="1460" startWidth="4")");
+    RoadStaking staking = begin(xml);
+    for (const auto &[station, edge] : {std::pair(1199.99, 5.0), {1200.0, 5.5}, {1200.01, 5.5}, {1460.0, 5.5}}) {
+        staking.setStation(station);
+        EXPECT_NEAR(staking.sectionCorners().back().offset, edge, 1e-9) << station;
+    }
+    staking.setStation(1190);
+    staking.setOffset(3.5);
+    for (const double edge : {4.0, 3.5}) {
+        staking.stepStation(edge == 4 ? 1 : -1, 20);
+        EXPECT_EQ(staking.choice().offset, edge);
+    }
+}
+
 TEST_F(StakingARoad, BothPlacesOfARepeatedStationCanBeStaked)
 {
     RoadStaking staking = begin(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="1110"/>)"));
