@@ -176,7 +176,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
     return plan;
 }
 
-PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportOptions &options) const
+PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportOptions &options, Result &result) const
 {
     PointToStore point{.record = line.point,
         .replace = options.replaces,
@@ -186,13 +186,20 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
         .addToRecent = false};
     if (line.hasPosition())
         point.position = line.position;
-    // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     const CgPointQM *before = options.replaces ? m_points.FindPoint(line.point.name) : nullptr;
-    if (before && before->GetStakeOrder() > 0) {
-        constexpr double samePlace = 0.0005; // files have three decimals
-        const bool isSame = before->NewPnt().IsNearXYZ(line.point.x, line.point.y, line.point.z, samePlace);
+    if (!before)
+        return point;
+    constexpr double samePlace = 0.0005; // files have three decimals
+    const bool isSame = before->NewPnt().IsNearXYZ(line.point.x, line.point.y, line.point.z, samePlace);
+    // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
+    if (before->GetStakeOrder() > 0)
         point.role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
-    }
+    const COrientate &setup = m_job.orientation;
+    const QString name = before->getName();
+    if (!isSame
+        && (setup.IsOccupiedPoint(name, InstrumentKind::TotalStation)
+            || setup.IsBacksightPoint(name, InstrumentKind::TotalStation)))
+        result.movedUnderSetup << name;
     return point;
 }
 
@@ -235,7 +242,7 @@ std::optional<Failure> CoordinateImport::run(
                 continue;
             if (options.writesRecords)
                 writeRecords(line, records);
-            point = pointOf(line, options);
+            point = pointOf(line, options, result);
             result.lastName = point.record.name;
             ++result.stored;
             return true;

@@ -53,6 +53,7 @@ public:
     struct Result {
         int stored = 0;
         QString lastName;
+        QStringList movedUnderSetup; // the total station's own point and backsight, where they lie elsewhere now
         bool isCancelled = false; // what was stored until then stays
     };
     /// Leaves out the lines that give no point. With `upToLine` it ends before that line.
@@ -67,7 +68,7 @@ private:
     }
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line) const;
-    PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options) const;
+    PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options, Result &result) const;
     void writeRecords(const CoordinateLine &line, RawRecords &records) const;
 
     CSvPnts &m_points;

@@ -86,6 +86,21 @@ TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
     EXPECT_EQ(points.FindPoint("3")->getRole(), EnumSurveyRoleType::userEnteredPoint);
 }
 
+TEST_F(CoordinateExchange, NamesTheMovedPointsThatTheSetupRestsOn)
+{
+    project.add("STN", 6, 5, 7);
+    project.add("BS", 60, 50);
+    project.job.orientation.SetOccupiedPoint("STN");
+    project.job.orientation.SetBacksightPoint("BS");
+    for (const auto &[lines, moved] : std::initializer_list<std::pair<const char *, QStringList>>{
+             {"STN,5,6,7\nBS,50,60\nNEW,1,2\n", {}}, {"STN,5,6,7\nBS,50.01,60\n", {"BS"}}}) {
+        open(lines);
+        CoordinateImport::Result result;
+        EXPECT_FALSE(import.run({.replaces = true}, result));
+        EXPECT_EQ(result.movedUnderSetup, moved) << lines;
+    }
+}
+
 TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
 {
     open("1,5,6,TREE\n2,5,6,,A\n3,5,6,0,A\n");

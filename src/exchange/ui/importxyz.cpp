@@ -204,5 +204,7 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine)
     CPrompt(title()).ShowNotice(result.stored == 1 && !result.isCancelled
             ? CLoadStr(text::ImportDoneOne)
             : CLoadStr(text).arg(QLocale().toString(result.stored)));
+    if (!result.movedUnderSetup.isEmpty())
+        CPrompt(title()).ShowMessage(CLoadStr(text::ImportMovedSetup).arg(result.movedUnderSetup.join(u", ")));
     CXGDialog::OnOK();
 }
