@@ -9,6 +9,8 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <cmath>
+
 bool CCgPointDBQM::isNoDescription(const QString &text)
 {
     return !text.isEmpty() && (text == CLoadStr(text::NoDescriptionCode) || text == CLoadStr(text::NoDescription));
@@ -101,6 +103,26 @@ void CCgPointDBQM::ReadRecord(CgPoint &point) const
 {
     if (record())
         ReadRecord(*record(), point);
+}
+
+/// What the decimal text of a value stands for. Exact, because the text is rounded from the exact value as well.
+static double roundedTo(int decimals, double value)
+{
+    const double power = std::pow(10, decimals), scaled = value * power, lost = std::fma(value, power, -scaled);
+    const double whole = std::nearbyint(scaled), rest = (scaled - whole) + lost;
+    return (whole + (rest > 0.5) - (rest < -0.5)) / power;
+}
+
+void CCgPointDBQM::RoundAsStored(CgPoint &point)
+{
+    if (!isOpen())
+        return;
+    const auto rounded = [this](Field field, double value) {
+        return roundedTo(table().fields().at(std::size_t(place(field))).decimals, value);
+    };
+    point.setNorthing(rounded(North, point.getNorthing()));
+    point.setEasting(rounded(East, point.getEasting()));
+    point.setElevation(rounded(Elevation, point.getElevation()));
 }
 
 void CCgPointDBQM::ReadRecord(const TableRecord &from, CgPoint &point) const

@@ -22,6 +22,8 @@ public:
     void ReadRecord(CgPoint &point) const;
     /// The same from any record of this table, on any thread.
     void ReadRecord(const TableRecord &from, CgPoint &point) const;
+    /// Gives the point the coordinates that will be read from its record, which holds a few decimals.
+    void RoundAsStored(CgPoint &point);
     QString ReadName() const;
     /// Empty where the record says that there is no description.
     QString ReadDesc() const;

@@ -76,6 +76,7 @@ std::optional<Failure> CgPointsQM::AddPoint(std::unique_ptr<CgPointQM> point)
 {
     if (!point->hasValue_TimeStamp())
         point->setTimeStamp(m_stepTime);
+    m_table.RoundAsStored(*point);
     CgPointQM *added = point.get();
     if (!m_expectsMany) {
         if (auto failure = m_table.RecAdd(*point))
@@ -125,6 +126,7 @@ std::optional<Failure> CgPointsQM::ReplacePoint(CgPointQM &point, const CgPointQ
     auto before = std::make_unique<CgPointQM>();
     before->Assign(point);
     put(point, by);
+    m_table.RoundAsStored(point);
     m_step.push_back({&point, std::move(before)});
     return std::nullopt;
 }

@@ -98,6 +98,41 @@ TEST_F(PointSet, ADroppedStepLeavesEverythingAsItWas)
     EXPECT_EQ(set->nextPoint(first), set->point("2"));
 }
 
+TEST_F(PointSet, APointIsWhereItWillBeAfterTheNextOpening)
+{
+    // The triangles over points on a circle turn with the last bit of a coordinate.
+    constexpr int count = 300;
+    const auto name = [](int i) { return QStringLiteral("A%1").arg(i); };
+    set->beginStep();
+    for (int i = 0; i < count; ++i) {
+        auto point = std::make_unique<CgPointQM>(set.get());
+        point->setName(name(i));
+        point->setEasting(500'000 + 50 * std::cos(i * 0.021));
+        point->setNorthing(-5.4e6 * std::sin(i * 0.021));
+        ASSERT_FALSE(set->AddPoint(std::move(point)));
+        CgPointQM moved;
+        moved.Assign(*set->point(name(i)));
+        moved.setNorthing(moved.getNorthing() / 3);
+        moved.setElevation(i / 7.0);
+        ASSERT_FALSE(i % 2 ? set->ReplacePoint(*set->point(name(i)), moved) : std::nullopt);
+    }
+    ASSERT_FALSE(set->commitStep());
+    std::vector<PntXYZ> places(count);
+    for (int i = 0; i < count; ++i)
+        places[i] = set->point(name(i))->NewPnt();
+    set.reset();
+    CgPointsQM again;
+    ASSERT_FALSE(again.OpenPointTable(folder.filePath("p.dbf")));
+    ASSERT_FALSE(again.LoadPoints());
+    for (int i = 0; i < count; ++i) {
+        const PntXYZ place = again.point(name(i))->NewPnt();
+        EXPECT_EQ(place.x, places[i].x);
+        EXPECT_EQ(place.y, places[i].y);
+        EXPECT_EQ(isDefined(place.z), i % 2 == 1);
+        EXPECT_TRUE(place.z == places[i].z || i % 2 == 0) << i;
+    }
+}
+
 TEST_F(PointSet, FindsPointsByPlace)
 {
     add("1", 10, 20);
