@@ -4,11 +4,13 @@
 #include "document/roads/alignmentqm.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
 constexpr double fileRounding = 0.02; // more than coordinates with two decimals differ by
 constexpr double pointRounding = 0.001; // survey points have four and more
+constexpr double hundredthRounding = 0.0072; // from any place to the nearest with two decimals
 
 /// Chains and single points that refer to the design's own points are none of the project's.
 template <class OnPoint, class OnChain>
@@ -38,6 +40,18 @@ std::vector<QString> namesBehindLength(const CoordGeomType &element)
         if (end && end->hasValue_PntRef() && !isDefined(element.planLength()))
             names.push_back(end->getPntRef());
     return names;
+}
+
+bool hasTwoDecimals(double coordinate)
+{
+    constexpr double tolerance = 1e-6;
+    return std::abs(coordinate - std::round(coordinate * 100) / 100) < tolerance;
+}
+
+/// How far the coordinates that a road has for itself may lie from the survey point that they stand for.
+double roundingOf(const PntXYZ &place)
+{
+    return hasTwoDecimals(place.x) && hasTwoDecimals(place.y) ? hundredthRounding : pointRounding;
 }
 
 } // namespace
@@ -97,17 +111,22 @@ bool isTiedToPoints(const CoordGeomType &element)
 double gapBetween(const CoordGeomType &before, const CoordGeomType &after)
 {
     const bool isPoint = before.kind() == kindChain || (before.getEnd() && before.getEnd()->hasValue_PntRef());
-    const double width = dist(endOf(before).place, startOf(after).place);
-    return width > (isPoint ? pointRounding : fileRounding) ? width : 0;
+    const PntXYZ next = startOf(after).place;
+    const double width = dist(endOf(before).place, next);
+    const bool isNextPoint = after.kind() == kindChain || (after.getStart() && after.getStart()->hasValue_PntRef());
+    const double pointLimit = isNextPoint ? pointRounding : roundingOf(next);
+    return width > (isPoint ? pointLimit : fileRounding) ? width : 0;
 }
 
 std::optional<RoadGap> gapOf(const AlignmentQM &road)
 {
     const CoordGeomType *before = road.ElementAt(0);
     const Start *start = road.getStart();
-    if (before && before->kind() != kindChain && start && start->hasValue_PntRef())
-        if (const double width = dist(planPlaceOf(start), startOf(*before).place); width > pointRounding)
+    if (before && before->kind() != kindChain && start && start->hasValue_PntRef()) {
+        const PntXYZ first = startOf(*before).place;
+        if (const double width = dist(planPlaceOf(start), first); width > roundingOf(first))
             return RoadGap{0, 0, width};
+    }
     for (int i = 1; const CoordGeomType *element = road.ElementAt(i); ++i) {
         if (const double width = gapBetween(*before, *element); width > 0)
             return RoadGap{i, road.geometry().elements()[std::size_t(i)].start, width};

@@ -3,6 +3,7 @@
 #include "survey/roads/elementsolving.h"
 #include "survey/roads/profileediting.h"
 #include "survey/roads/roaddraft.h"
+#include "survey/roads/roadpoints.h"
 #include "survey/roads/roadsketch.h"
 #include "survey/roads/roadstations.h"
 #include "survey/roads/workingcopy.h"
@@ -67,6 +68,21 @@ TEST_F(RoadDesign, WhatFollowsAnEditMovesRigidlyWithItsRoundingAndItsGap)
     EXPECT_EQ(static_cast<Line *>(draft.elements()[0])->getOID(), "first");
     EXPECT_EQ(describeElements(draft.road())[2][0], "Gap: Spiral");
     EXPECT_EQ(road("rounded").ElementAt(3)->getEnd()->getNorthing(), 251.3) << "the road itself is not touched";
+}
+
+TEST_F(RoadDesign, RoundedCoordinatesBesideAPointAreNoGap)
+{
+    const struct {
+        double end, next; // eastings
+        bool isGap;
+    } rows[] = {{100.0049, 100, false}, {100.0081, 100, true}, {100.0019, 100.004, true}, {100.004, 100.0041, false}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.end);
+        RoadDraft draft(road("chained"));
+        design.cgPoints().list().list().front()->points().find(QString("c"))->setEasting(row.end);
+        setPlanPlace(*draft.elements()[1]->getStart(), {row.next, 30});
+        EXPECT_EQ(gapBetween(*draft.elements()[0], *draft.elements()[1]) > 0, row.isGap);
+    }
 }
 
 TEST_F(RoadDesign, TheSettingsDecideOnTurningAndOnBends)
