@@ -408,7 +408,8 @@ TEST_F(Stakeout, ACoarsePositionIsNeverOnThePoint)
     rover.useSystem();
     rover.connectByTaps();
     ASSERT_TRUE(run());
-    program.addPoint("25", tools.instruments().current().live()->place);
+    const PntXYZ mark = tools.instruments().current().live()->place;
+    program.addPoint("25", {mark.x + 1e-4, mark.y + 1e-4, mark.z}); // so that 0.000 always has the same direction
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     reads("North 0.000= | East 0.000= | On grade 0.000=");
     hand.then([&] { rover.setCorrectionAge(90); });

@@ -93,9 +93,12 @@ private:
     }
 
     /// The line work when this point is gone, or has another name.
-    LineWork without(const QString &name, const QString &newName = {}) const
+    LineWork without(const QString &name, const QString &newName = {})
     {
         LineWork left;
+        const bool isTip = name == m_tip;
+        if (isTip)
+            m_tip = newName;
         for (const std::string &line : m_lines) {
             QStringList points = QString::fromStdString(line).split(u'-');
             bool has = false;
@@ -105,6 +108,11 @@ private:
                     continue;
                 has = true;
                 point = (isMiddle ? QStringLiteral("(") : QString()) + newName;
+            }
+            if (isTip && has && newName.isEmpty()) { // the line is as it was before that point
+                points.removeLast();
+                m_tip = points.last().mid(points.last().startsWith(u'('));
+                has = points.size() < 2;
             }
             if (!has || !newName.isEmpty())
                 left.insert(points.join(u'-').toStdString());
@@ -189,6 +197,7 @@ private:
         }
         if (beginsArc)
             topo.SetSelectionMode(DrawArcThrough);
+        m_tip = name;
         m_middle = beginsArc ? point : std::string();
         if (!beginsArc)
             m_end = point;
@@ -263,6 +272,7 @@ private:
     LineWork m_nextLines; // when the change under way is done
     std::string m_end; // of the line being measured
     std::string m_middle; // of its last arc, as long as that has no end
+    QString m_tip; // its last point, also while other things are done
     std::map<QString, Place> m_points;
     std::deque<std::pair<QString, std::optional<Place>>> m_undo;
     int m_count = 0;

@@ -284,7 +284,7 @@ TEST_F(Figures, Geometry)
 {
     constexpr double quarter = M_PI * 5;
     put("O", 0, 0, 1), put("N", 0, 10, 0), put("E", 10, 0, 8), put("S", 0, -10), put("W", -10, 0);
-    put("NE", 10 * std::sqrt(0.5), 10 * std::sqrt(0.5));
+    put("NE", 6, 8); // on the circle also with the decimals of the point table
     const struct {
         const char *chain;
         double length, incoming;
