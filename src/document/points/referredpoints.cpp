@@ -73,6 +73,23 @@ void dropReferredPoints(LXDocQM &file)
         file.cgPoints().takeChild(set);
 }
 
+QHash<QString, QString> renameReferredPoints(LXDocQM &file, const LXDocQM &design)
+{
+    QHash<QString, QString> newNames;
+    for (CgPoints *set : markedSets(file))
+        for (CgPoint *point : set->points()) {
+            const QString name = point->getName();
+            if (file.FindDesignPoint(name) == point && !design.FindDesignPoint(name))
+                continue;
+            QString free;
+            for (int i = 2; free.isEmpty() || file.FindDesignPoint(free) || design.FindDesignPoint(free); ++i)
+                free = QStringLiteral("%1_%2").arg(name).arg(i);
+            set->points().rename(point, free);
+            newNames.insert(name, free);
+        }
+    return newNames;
+}
+
 void keepReferredPoints(LXDocQM &file)
 {
     for (CgPoints *set : markedSets(file))

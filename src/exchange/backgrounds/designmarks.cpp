@@ -142,12 +142,23 @@ void removeMarked(LXDocQM &design, const DesignMarks &marks)
                 collection->takeChild(set);
 }
 
-void bindToOwnPoints(LXDocQM &file)
+void bindToOwnPoints(LXDocQM &file, const LXDocQM &design)
 {
-    const auto bind = [&file](Object &object) {
-        if (const auto chain = dynamic_cast<Chain *>(&object); chain && chain->CheckPoints())
-            chain->bindToDesignPoints();
+    const QHash<QString, QString> newNames = renameReferredPoints(file, design);
+    const auto bind = [&](Object &object) {
+        if (const auto chain = dynamic_cast<Chain *>(&object)) {
+            if (!chain->isBoundToDesignPoints() && !newNames.isEmpty()) {
+                std::vector<QString> names = chain->pointRefs();
+                for (QString &name : names)
+                    name = newNames.value(name, name);
+                chain->setPointRefs(std::move(names));
+            }
+            if (chain->CheckPoints())
+                chain->bindToDesignPoints();
+        }
         const auto point = dynamic_cast<PointType *>(&object);
+        if (point && newNames.contains(point->getPntRef()))
+            point->setStoredPntRef(newNames.value(point->getPntRef()));
         if (!point || !point->hasValue_PntRef() || !file.FindPoint(point->getPntRef()))
             return;
         PntXYZ place;

@@ -14,5 +14,6 @@ DesignMarks marksOf(const LXDocQM &design);
 /// Removes the objects that have these marks, except points and alignments that the remaining ones refer to.
 void removeMarked(LXDocQM &design, const DesignMarks &marks);
 
-/// Ties a file's geometry to the file's own points, so that a project point of the same name cannot move it.
-void bindToOwnPoints(LXDocQM &file);
+/// Ties a file's geometry to the file's own points, so that a project point of the same name cannot move it, nor
+/// another point of the design that takes the file.
+void bindToOwnPoints(LXDocQM &file, const LXDocQM &design);

@@ -1,4 +1,7 @@
 #include "exchange/backgrounds/designlayer.h"
+
+#include "document/landxml.h"
+#include "document/roads/alignmentqm.h"
 #include "exchange/tests/openproject.h"
 #include "project/projectdesign.h"
 
@@ -64,6 +67,36 @@ TEST_F(DesignLayerTest, FieldPointsOfTheSameNamesDoNotMoveTheDesign)
     reopenWithLayer();
     EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 100);
     EXPECT_DOUBLE_EQ(road("Path")->geometry().length(), 50);
+}
+
+// In the file of a project that has a design with points of the same names, and in another such project.
+TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoints)
+{
+    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    store(namedPoint("1", 5000, 5000));
+    store(namedPoint("2", 5000, 5010));
+    store(namedPoint("3", 5000, 5030));
+    LandXML field;
+    ASSERT_FALSE(field.ParseFile(given("field.xml",
+        landXml(alignment("Field", "<Line><Start pntRef='1'/><End pntRef='2'/></Line><Chain>2 3</Chain>")))));
+    project.design().take(field.takeDocument());
+    ASSERT_FALSE(project.design().SaveDesign());
+
+    for (const bool hasDesign : {false, true}) {
+        SCOPED_TRACE(hasDesign);
+        OpenProject other;
+        DesignLayer theirs(other.project, other.model, other.surveyor);
+        if (hasDesign)
+            ASSERT_TRUE(theirs.bringIn(other.given("site.xml", site)).isDone());
+        ASSERT_TRUE(theirs.bringIn(project.design().designFile()).isDone());
+        for (int session = 0; session < 2; ++session) {
+            const AlignmentQM *road = other.project.design().FindAlignment("Field");
+            EXPECT_DOUBLE_EQ(road->geometry().length(), 30);
+            EXPECT_LT(dist(road->PointAtStation(25).value_or(PntXYZ()), {5000, 5025}), 1e-6);
+            EXPECT_DOUBLE_EQ(other.project.design().FindAlignment("Path")->geometry().length(), 50);
+            other.reopen();
+        }
+    }
 }
 
 TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
