@@ -8,6 +8,7 @@
 
 #include <QRegularExpression>
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -66,7 +67,7 @@ double computed(double a, char16_t operation, double b)
 /// also where 1.5 would be read as 1 degree and 50 minutes.
 std::optional<double> factorIn(const CParseWord &word)
 {
-    static const QRegularExpression number(QStringLiteral("^\\s*(\\d+\\.?\\d*|\\.\\d+)\\s*$"));
+    static const QRegularExpression number(QStringLiteral("^\\s*(-?(\\d+\\.?\\d*|\\.\\d+))\\s*$"));
     const auto found = number.match(word.text);
     return found.hasMatch() && word.kind == CParseWord::Value ? std::optional(found.capturedView(1).toDouble())
                                                               : std::nullopt;
@@ -233,10 +234,13 @@ std::optional<double> CParseEngine::valueOf(const CParseChain &chain) const
         const std::size_t behind = place;
         auto second = termOf(chain, place);
         if (second && (operation == u'*' || operation == u'/')) {
-            if (const auto factor = factorIn(words[behind]))
+            // Of two numbers the smaller one is the factor: 2*30.3000 is 61 degrees, as 30.3000*2.
+            const auto front = operation == u'*' ? factorIn(words.front()) : std::nullopt;
+            const auto factor = factorIn(words[behind]);
+            if (front && (!factor || std::abs(*front) < *factor))
+                value = front;
+            else if (factor)
                 second = factor;
-            else if (operation == u'*')
-                value = factorIn(words.front()).value_or(*value);
         }
         value = second ? std::optional(computed(*value, operation, *second)) : std::nullopt;
     }

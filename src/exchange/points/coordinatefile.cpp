@@ -191,7 +191,11 @@ bool CoordinateFile::hasTabbedFields() const
             lines.split(line, ' ');
             return isNumberOfAnyKind(lines.field(1)) && isNumberOfAnyKind(lines.field(2));
         };
-        if (isPoint(true))
+        // Where tabs only align the columns, the elevation may stand behind two of them.
+        const auto isAligned = [&] {
+            return trimmed(lines.field(3)).isEmpty() && lines.field(4).contains('.') && numberFrom(lines.field(4));
+        };
+        if (isPoint(true) && !isAligned())
             ++tabbed;
         else if (isPoint(false))
             ++others;

@@ -153,6 +153,8 @@ TEST_F(CoordinateFiles, KeepTheFieldsBetweenSingleTabs)
     EXPECT_EQ(read[0].point.code, "101");
     EXPECT_EQ(read[1].point.z, 7);
     EXPECT_EQ(read[1].point.code, "KERB low");
+    ASSERT_FALSE(open("1\t5.0\t6.0\t\t7.5\tA\n2\t5.0\t6.0\t\t12.5\tA\n")); // tabs that align columns
+    EXPECT_EQ(lines(file.likelyLayout()).at(0).point.z, 7.5);
 }
 
 TEST_F(CoordinateFiles, TellTheOrderOfTheirCoordinates)

@@ -97,6 +97,10 @@ TEST_F(TypedText, DirectionsWithArithmeticAndPoints)
         {"45+10", 55},
         {"90/2", 45},
         {"30*1.5", 45}, // and not by 1 degree 50 minutes
+        {"2*30.3000", 61},
+        {"30.3000*2", 61},
+        {"-2*30.3000", -61},
+        {"0.5*45.3", 22.75},
         {"90/0", no},
         {"1+2+3", no},
         {"12..15", first},
