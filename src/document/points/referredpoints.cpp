@@ -2,6 +2,7 @@
 
 #include "document/lxdocqm.h"
 
+#include <cmath>
 #include <map>
 
 namespace {
@@ -44,6 +45,13 @@ std::vector<CgPoints *> markedSets(const LXDocQM &file)
     return sets;
 }
 
+bool isElsewhere(const CgPoint *other, const CgPoint &point)
+{
+    constexpr double samePlace = 0.0001;
+    return other
+        && std::hypot(other->getEasting() - point.getEasting(), other->getNorthing() - point.getNorthing()) > samePlace;
+}
+
 } // namespace
 
 std::unique_ptr<CgPoints> copyOfReferredPoints(const LXDocQM &design)
@@ -78,12 +86,16 @@ QHash<QString, QString> renameReferredPoints(LXDocQM &file, const LXDocQM &desig
     QHash<QString, QString> newNames;
     for (CgPoints *set : markedSets(file))
         for (CgPoint *point : set->points()) {
+            const auto isTaken = [&](const QString &name) {
+                return isElsewhere(file.FindDesignPoint(name), *point)
+                    || isElsewhere(design.FindDesignPoint(name), *point);
+            };
             const QString name = point->getName();
-            if (file.FindDesignPoint(name) == point && !design.FindDesignPoint(name))
-                continue;
-            QString free;
-            for (int i = 2; free.isEmpty() || file.FindDesignPoint(free) || design.FindDesignPoint(free); ++i)
+            QString free = name;
+            for (int i = 2; isTaken(free); ++i)
                 free = QStringLiteral("%1_%2").arg(name).arg(i);
+            if (free == name)
+                continue;
             set->points().rename(point, free);
             newNames.insert(name, free);
         }

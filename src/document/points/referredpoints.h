@@ -15,6 +15,6 @@ class LXDocQM;
 std::unique_ptr<CgPoints> copyOfReferredPoints(const LXDocQM &design);
 /// Whoever reads such a file drops the copies, or has them stay as points of the design.
 void dropReferredPoints(LXDocQM &file);
-/// Those that stay need names of their own, also in the design that takes them. New names by the old ones.
+/// Those that stay get names that mean no other place, also in the design that takes them. New names by the old ones.
 QHash<QString, QString> renameReferredPoints(LXDocQM &file, const LXDocQM &design);
 void keepReferredPoints(LXDocQM &file);

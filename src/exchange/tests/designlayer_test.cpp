@@ -89,6 +89,8 @@ TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoi
         if (hasDesign)
             ASSERT_TRUE(theirs.bringIn(other.given("site.xml", site)).isDone());
         ASSERT_TRUE(theirs.bringIn(project.design().designFile()).isDone());
+        ASSERT_TRUE(theirs.bringIn(project.design().designFile()).isDone());
+        EXPECT_FALSE(other.project.design().FindDesignPoint("1_3")) << "the same points once more";
         for (int session = 0; session < 2; ++session) {
             const AlignmentQM *road = other.project.design().FindAlignment("Field");
             EXPECT_DOUBLE_EQ(road->geometry().length(), 30);
