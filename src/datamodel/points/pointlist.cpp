@@ -32,6 +32,15 @@ bool PointList::parse_listStr(const QString &text)
     return !m_ranges.empty();
 }
 
+QStringList PointList::singleNames() const
+{
+    QStringList names;
+    for (const Range &range : m_ranges)
+        if (range.first == range.last)
+            names << range.first;
+    return names;
+}
+
 bool PointList::parse_nameIsInList(const QString &name) const
 {
     return std::any_of(m_ranges.begin(), m_ranges.end(),

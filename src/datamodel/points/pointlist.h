@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <vector>
 
@@ -18,6 +18,8 @@ public:
     bool hasOpenRange() const { return m_hasOpenRange; }
     /// The first range such as "P1-20", which may mean anything; empty when there is none.
     QString unclearRange() const { return m_unclearRange; }
+    /// Those that stand alone, and not at an end of a range.
+    QStringList singleNames() const;
     bool parse_nameIsInList(const QString &name) const;
     bool parse_idIsInList(long id) const;
     void parse_freeMem() { m_ranges.clear(); }

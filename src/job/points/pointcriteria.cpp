@@ -30,6 +30,10 @@ std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points
         return Failure{CLoadStr(text::PointListRangeOpen)};
     if (const QString range = list.unclearRange(); !range.isEmpty())
         return Failure{CLoadStr(text::PointListRangeUnclear).arg(range)};
+    // Passed over, MON of "MON 1-3" would leave the quite other points 1 to 3.
+    for (const QString &name : list.singleNames())
+        if (!points.PointExists(name))
+            return Failure{CLoadStr(text::PointUnknown).arg(name)};
     return namesPoints ? std::nullopt : std::optional(Failure{CLoadStr(text::PointListEmpty)});
 }
 

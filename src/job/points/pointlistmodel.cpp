@@ -45,7 +45,7 @@ PointListModel::PointListModel(CSvPnts &points, const JobState &job, Columns col
     refresh();
     connect(&points, &CSvPnts::pointsChanged, this, &PointListModel::follow);
     connect(&points, &CSvPnts::pointsReplaced, this, [this, columns] {
-        m_criteria.reset();
+        m_search.reset();
         makeColumns(columns);
         refresh();
     });
@@ -107,9 +107,9 @@ void PointListModel::refresh()
     beginResetModel();
     m_records.clear();
     if (m_points.collection()) {
-        m_records = m_criteria || m_onlyWithPosition
-            ? search(PointSearch(m_points, m_criteria.value_or(PointCriteria())))
-            : m_points.collection()->table().RelateRecords(m_sortField);
+        m_records = m_search     ? search(*m_search)
+            : m_onlyWithPosition ? search(PointSearch(m_points, {}))
+                                 : m_points.collection()->table().RelateRecords(m_sortField);
     }
     endResetModel();
 }
@@ -119,14 +119,14 @@ std::optional<Failure> PointListModel::find(const PointCriteria &criteria)
     const PointSearch wanted(m_points, criteria);
     if (wanted.failure() || !m_points.collection())
         return wanted.failure();
-    m_criteria = criteria;
+    m_search.emplace(wanted);
     refresh();
     return std::nullopt;
 }
 
 void PointListModel::showAll()
 {
-    m_criteria.reset();
+    m_search.reset();
     refresh();
 }
 

@@ -33,7 +33,7 @@ public:
     /// Shows only the points that a search accepts; without one, all.
     [[nodiscard]] std::optional<Failure> find(const PointCriteria &criteria);
     void showAll();
-    bool isSearch() const { return m_criteria.has_value(); }
+    bool isSearch() const { return m_search.has_value(); }
 
     /// While nobody looks at the list it may rest; it catches up when it follows again.
     void setFollowing(bool isFollowing);
@@ -68,7 +68,8 @@ private:
     std::vector<Column> m_columns;
     std::vector<int> m_shown; // places in m_columns
     int m_sortField = 1;
-    std::optional<PointCriteria> m_criteria;
+    // As it was read: a name or a centre that is deleted since then must not let in other points.
+    std::optional<PointSearch> m_search;
     std::vector<int> m_records;
     bool m_isFollowing = true;
     bool m_isStale = false;

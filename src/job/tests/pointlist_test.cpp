@@ -77,7 +77,15 @@ TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
     EXPECT_EQ(names(list), QStringList("P 2")) << "and not point 2";
     ASSERT_FALSE(list.find({.names = "TP-1 2, P 2"}));
     EXPECT_EQ(names(list), QStringList({"2", "P 2", "TP-1"}));
+    ASSERT_FALSE(list.find({.names = "P 2"}));
     ASSERT_TRUE(project.points.DeletePoint("P 2", false));
+    EXPECT_EQ(names(list), QStringList()) << "and not point 2 now";
+    EXPECT_TRUE(list.find({.names = "P 2"}));
+    EXPECT_TRUE(list.find({.names = "TP 1-5"}));
+    project.add("C", 5, 5);
+    ASSERT_FALSE(list.find({.isByDistance = true, .centre = "C", .radius = 0.1}));
+    ASSERT_TRUE(project.points.DeletePoint("C", false));
+    EXPECT_EQ(names(list), QStringList("TP-1")) << "and not all points";
     ASSERT_TRUE(project.points.DeletePoint("TP-1", false));
     EXPECT_TRUE(list.find({.names = "2 5-"})) << "a range without an end is no wish for all points";
     EXPECT_TRUE(list.find({.names = "A1-20"})) << "would find 10 and 2, but not A2";
