@@ -407,7 +407,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
 
     // Without an elevation the code may follow at once.
     const QByteArrayView third = trimmed(field(3));
-    const bool hasElevation = third.isEmpty() || third == "." || numberFrom(third);
+    const bool hasElevation = third.isEmpty() || third == "." || third == "-" || numberFrom(third);
     if (!hasElevation && isSpoiltNumber(third))
         return refuseLine(text::CoordinateLineNoNumber, text(third));
     point.z = valueOf(third);

@@ -196,7 +196,7 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
         point.role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
     const COrientate &setup = m_job.orientation;
     const QString name = before->getName();
-    if (!isSame
+    if (!isSame && !result.movedUnderSetup.contains(name)
         && (setup.IsOccupiedPoint(name, InstrumentKind::TotalStation)
             || setup.IsBacksightPoint(name, InstrumentKind::TotalStation)))
         result.movedUnderSetup << name;

@@ -50,6 +50,7 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
         {"no elevation, then a code", "P3,5,6,TREE", 3, ',', "P3", 5, 6, undefined, "TREE", ""},
         {"empty elevation, code of digits", "P3,5,6,,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
         {"a point for a missing elevation", "P3,5,6,.,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
+        {"a dash for a missing elevation", "P3,5,6,-,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
         {"the number that files have for a missing one", "P3,5,6,-99999999.000,A", 3, ',', "P3", 5, 6, undefined, "A",
             ""},
         {"code, number and note", "P2,5,6,7,TREE~2:oak, 30cm", 3, ',', "P2", 5, 6, 7, "TREE", "oak, 30cm"},

@@ -93,7 +93,7 @@ TEST_F(CoordinateExchange, NamesTheMovedPointsThatTheSetupRestsOn)
     project.job.orientation.SetOccupiedPoint("STN");
     project.job.orientation.SetBacksightPoint("BS");
     for (const auto &[lines, moved] : std::initializer_list<std::pair<const char *, QStringList>>{
-             {"STN,5,6,7\nBS,50,60\nNEW,1,2\n", {}}, {"STN,5,6,7\nBS,50.01,60\n", {"BS"}}}) {
+             {"STN,5,6,7\nBS,50,60\nNEW,1,2\n", {}}, {"STN,5,6,7\nBS,50.01,60\nBS,50.02,60\n", {"BS"}}}) {
         open(lines);
         CoordinateImport::Result result;
         EXPECT_FALSE(import.run({.replaces = true}, result));
