@@ -270,10 +270,17 @@ std::optional<bool> CoordinateFile::isNorthingFirstByHeadings() const
     lines.m_bytes = m_bytes;
     lines.m_isTabbed = m_isTabbed;
     lines.split(lines.readHeadings(), layout.separator);
-    const auto initial = [&](int index) { return trimmed(lines.field(index)).toByteArray().left(1).toUpper(); };
-    const auto isNorth = [](const QByteArray &letter) { return letter == "N"; };
-    const auto isEast = [](const QByteArray &letter) { return letter == "E" || letter == "O"; };
-    const QByteArray first = initial(1), second = initial(2);
+    // N, N(m), Northing, Nord; but no Number or Elevation.
+    const auto wordAt = [&](int index) {
+        const QByteArray text = trimmed(lines.field(index)).toByteArray().toUpper();
+        const auto end = std::find_if(text.begin(), text.end(), [](char c) { return c < 'A' || c > 'Z'; });
+        return text.first(end - text.begin());
+    };
+    const auto isNorth = [](const QByteArray &word) { return word == "N" || word.startsWith("NOR"); };
+    const auto isEast = [](const QByteArray &word) {
+        return word == "E" || word == "O" || word.startsWith("EAS") || word.startsWith("EST") || word.startsWith("OST");
+    };
+    const QByteArray first = wordAt(1), second = wordAt(2);
     if (isNorth(first) && isEast(second))
         return true;
     return isEast(first) && isNorth(second) ? std::optional(false) : std::nullopt;

@@ -160,9 +160,10 @@ TEST_F(CoordinateFiles, KeepTheFieldsBetweenSingleTabs)
 
 TEST_F(CoordinateFiles, TellTheOrderOfTheirCoordinates)
 {
-    const std::pair<const char *, std::optional<bool>> rows[]
-        = {{"\nName,Northing,Easting\n1,5,6\n", true}, {"\"Point\",\"Easting\",\"Northing\"\n1,5,6\n", false},
-            {"P\te\tn\n1\t5\t6\n", false}, {"Name,X,Y\n1,5,6\n", std::nullopt}, {"1,5,6\n2,5,6\n", std::nullopt}};
+    const std::pair<const char *, std::optional<bool>> rows[] = {{"\nName,Northing,Easting\n1,5,6\n", true},
+        {"\"Point\",\"Easting\",\"Northing\"\n1,5,6\n", false}, {"P\te\tn\n1\t5\t6\n", false},
+        {"P,N(m),E(m)\n1,5,6\n", true}, {"Point Number East North\n1 5 6\n", std::nullopt},
+        {"Name,X,Y\n1,5,6\n", std::nullopt}, {"1,5,6\n2,5,6\n", std::nullopt}};
     for (const auto &[text, isNorthingFirst] : rows) {
         ASSERT_FALSE(open(text)) << text;
         EXPECT_EQ(file.isNorthingFirstByHeadings(), isNorthingFirst) << text;
