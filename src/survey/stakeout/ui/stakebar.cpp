@@ -376,10 +376,12 @@ void CStakeBar::UpdateReadout()
     m_tools.readout().SetExtraPage({cellOf(rows[0]), cellOf(rows[1]), cellOf(rows[2])});
     m_isPlanGood = rows[0].verdict != ReadoutRow::Outside && rows[1].verdict != ReadoutRow::Outside;
 
+    // A coarse position leads to the stake as well; only there it doesn't do.
+    const bool isTooCoarse = !isDefined(rules.tolerance) && isWithin(m_way.missDistance, GetTolerance());
     m_caption->setTexts(stakeTitle(target(), m_bench.units),
-        m_isGone                         ? CLoadStr(text::StkGone)
-            : isDefined(rules.tolerance) ? stakeProgress(m_way, target(), rules.tolerance, m_bench.units)
-                                         : CLoadStr(text::StkCoarse),
+        m_isGone          ? CLoadStr(text::StkGone)
+            : isTooCoarse ? CLoadStr(text::StkCoarse)
+                          : stakeProgress(m_way, target(), rules.tolerance, m_bench.units),
         isWithin(m_way.missDistance, rules.tolerance));
     m_storeButton->setEnabled(canStore());
     m_zoom->setEnabled(m_way.hasPosition() && crds_xyDefined(m_way.aim));
