@@ -102,7 +102,8 @@ void Monkey::leave()
 {
     PageStack &pages = m_program.app.frame().pages();
     QTimer::singleShot(pauseMs, this, &Monkey::step); // also when all is left: the program may open a page by itself
-    m_hasLeft = !pages.top() && !QApplication::activePopupWidget() && m_actionsUnderWay == 0;
+    const bool isMapAlone = !pages.top() && !pages.isAside() && !QApplication::activePopupWidget();
+    m_hasLeft = isMapAlone && m_actionsUnderWay == 0;
     if (m_hasLeft)
         return;
     if (++m_idleSteps > mostIdleSteps)
