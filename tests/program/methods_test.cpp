@@ -176,7 +176,7 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
     hand.at("Angle offset").then([this] { station.sight(45, 90, 50); }).tap("Prism");
     hand.at("Angle offset").tap("Store").at("New point").tap("Cancel");
     hand.at("Angle offset").tap("Store").at("New point").tap("Add note");
-    hand.at("Note of point 3").enter("Note", "oak, hollow").picture("note").tap("Use");
+    hand.at("Note of point").enter("Note", "oak, hollow").picture("note").tap("Use");
     hand.at("New point").tap("Store").at("Angle offset").tap("Done");
     hand.at({}).then([this] { station.sight(90, 90, 100); });
     press(KeyId::DistanceOffset)

@@ -18,7 +18,8 @@ CNoteDlg::CNoteDlg(
       m_sound(files.voiceNote(pointName), devices)
 {
     constexpr qsizetype longestNote = 31; // one that was imported may be longer, and is not cut
-    SetTitle(CLoadStr(text::NoteOfPoint).arg(pointName));
+    SetTitle(CLoadStr(text::NoteOfPoint));
+    SetSubtitle(pointName);
     SetOkButton(CLoadStr(text::AnswerUse));
     SetHelpPage(QStringLiteral("notes.htm"));
     m_text = form()->addText(CLoadStr(text::NoteLabel), note.text);

@@ -107,7 +107,7 @@ void measureHeap(Crew &crew)
     crew.shoot(marks::heapTop.spot).at("New point").enter("Target height", "1.3 m");
     crew.store({topTooHigh.name, unadjusted(2, topTooHigh.spot)}, "HEAP");
     crew.shoot(lastShot.spot).at("New point").enter("Name", lastShot.name).enter("Target height", "1.8 m");
-    crew.hand.tap("Add note").at("Note of point 303").enter("Note", "in the gate post, 5 cm deep").tap("Use");
+    crew.hand.tap("Add note").at("Note of point").enter("Note", "in the gate post, 5 cm deep").tap("Use");
     crew.store({lastShot.name, unadjusted(2, lastShot.spot)}, "NAIL");
 }
 
