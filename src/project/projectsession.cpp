@@ -320,8 +320,9 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
 bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
+    const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
     const QString mark = markPath();
-    if (isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile)) {
+    if (continuesLast) {
         // The new file goes on where the last one ended.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
         if (!openRawFile(false))
@@ -354,7 +355,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     }
     if (hasEditMark(m_place))
         m_report.notes << CLoadStr(text::OpeningEditsPending);
-    if (isEmpty && m_points.GetCount() > 0) {
+    if (isEmpty && (continuesLast || m_points.GetCount() > 0)) {
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
         m_job = carried;

@@ -183,6 +183,34 @@ TEST_F(Session, ForeignRawDataFilesAreCopiedUnderAFreeName)
     EXPECT_DOUBLE_EQ(project.points().FindPoint("1")->getEasting(), 1) << "stored points are kept";
 }
 
+TEST_F(Session, ANewRawDataFileGoesOnWhereTheLastOneEnded)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    project.rawFile().WriteCoordSys({}, "UTM32");
+    project.rawFile().WriteTransform2D({.shiftEast = 569, .scale = 1.0001});
+    project.rawFile().WriteVerticalAdjust({.heightShift = 10}, "EGM96");
+    const auto expectSite = [this] {
+        EXPECT_EQ(project.job().coordinateSystem, "UTM32");
+        EXPECT_EQ(project.job().geoid, "EGM96");
+        EXPECT_EQ(project.job().station.localization.shiftEast, 569);
+        EXPECT_EQ(project.job().station.localization.heightShift, 10);
+    };
+    for (const char *name : {"second.raw", "third.raw"}) {
+        SCOPED_TRACE(name);
+        surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = file(name);
+            files.startsNewRawFile = true;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        expectSite();
+        surveyor.review = {};
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        expectSite();
+        add(name); // the first one began without any point
+    }
+    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+}
+
 TEST_F(Session, SpoiledRecordsAreReported)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
