@@ -32,16 +32,15 @@ void partDescription(Pnt &point)
 
 } // namespace
 
-int PointEntry::roleOfNew() const
+PointOrigin PointEntry::originOfNew() const
 {
-    constexpr std::pair<int, int> roles[] = {{Measured, EnumSurveyRoleType::measured},
-        {Calculated, EnumSurveyRoleType::calculated}, {UserEntered, EnumSurveyRoleType::userEnteredPoint},
-        {DuringStakeOut, EnumSurveyRoleType::storedDuringStakeOut}};
-    for (const auto &[flag, role] : roles) {
+    constexpr std::pair<int, PointOrigin> origins[] = {{Measured, PointOrigin::Measured},
+        {Calculated, PointOrigin::Computed}, {UserEntered, PointOrigin::Typed}, {DuringStakeOut, PointOrigin::Staked}};
+    for (const auto &[flag, origin] : origins) {
         if (has(flag))
-            return role;
+            return origin;
     }
-    return EnumSurveyRoleType::null;
+    return PointOrigin::Unknown;
 }
 
 void PointEntry::takeAttributes(const CgPointQM *stored)
@@ -74,7 +73,7 @@ void PointEntry::begin(const Pnt &given, int flags, const PointHabits &habits, i
         }
         point.note = habits.keepsNote ? habits.note : QString();
         dtmAttribute = EnumDTMAttributeType::determinebyfeature;
-        role = roleOfNew();
+        role = roleOf(originOfNew());
         geometry = isCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
         surveyKind = zone = 0;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "datamodel/points/pointorigin.h"
 #include "job/points/pointstore.h"
 
 #include <functional>
@@ -25,7 +26,7 @@ class PointEntry {
 public:
     /// How a point is entered; the values are those that callers have always used.
     enum Flag {
-        Measured = 0x1, // roles of a new point
+        Measured = 0x1, // how a new point came to be
         Calculated = 0x2,
         UserEntered = 0x4,
         DuringStakeOut = 0x8,
@@ -50,6 +51,8 @@ public:
     void begin(const Pnt &given, int flags, const PointHabits &habits, int figureCommand = 0);
     bool has(int flag) const { return m_flags & flag; }
     bool isStored() const { return point.id != 0; }
+    /// By the flags.
+    PointOrigin originOfNew() const;
     /// Measured and computed coordinates are not typed over.
     bool isPlaceFixed() const;
 
@@ -81,7 +84,6 @@ public:
 
 private:
     void takeAttributes(const CgPointQM *stored);
-    int roleOfNew() const;
 
     CSvPnts &m_points;
     const NextPointId &m_nextName;
