@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
+#include "text_gnss_base.h"
 #include "text_gnss_corrections.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
@@ -69,6 +70,10 @@ bool G2::Connect()
         return refuse(CLoadStr(text::ModelNotDriven).arg(Config.Model.Maker, Config.Model.Name));
     if (!m_host.ApplyProjectSystem())
         return false; // the surveyor was told
+    if (std::exchange(m_lastProfile, Config.Profile.GNSSProfile) != Config.Profile.GNSSProfile) {
+        Site.reset();
+        m_leftBase.reset();
+    }
     BeginProject();
     m_isLossTold = false;
     m_dopKind = 0;
@@ -98,10 +103,10 @@ void G2::Disconnect()
 {
     if (!m_receiver)
         return;
+    m_leftBase = Base().given();
     m_receiver.reset();
     Config.ReportedAntenna.reset();
     Config.ReportedModel.reset();
-    BaseStarted = false;
     StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
@@ -266,6 +271,14 @@ G2DriverState G2::DriverState() const
     return none;
 }
 
+BaseCheck G2::Base() const
+{
+    G2DriverState state = DriverState();
+    if (!state.Given && !state.Measures)
+        state.Given = m_leftBase;
+    return {Config, state, GetDataCopy()};
+}
+
 // ---- Every new position
 
 G2::Place G2::placeOf(const G2Data &data) const
@@ -373,8 +386,10 @@ QString G2::GetSolutionStatusText() const
     if (!m_isConnected)
         return {};
     const int solution = GetSolutionStatus();
-    if (solution >= SOLUTION_AUTONOMOUS && Config.Profile.GNSSMode == InstrumentKind::GnssReference)
-        return CLoadStr(text::BaseSolution);
+    if (solution > SOLUTION_NONE && Config.Profile.GNSSMode == InstrumentKind::GnssReference) {
+        const BaseCheck base = Base();
+        return CLoadStr(base.isSending() ? text::BaseSolution : base.isLeft() ? text::BaseMaySend : text::BaseIsSilent);
+    }
     return GetSolutionText(solution, Config.Model);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/base/basecheck.h"
 #include "gnss/driverfactory.h"
 #include "gnss/drivers/g2tasks.h"
 #include "gnss/gnsshost.h"
@@ -40,7 +41,8 @@ public:
 
     CGPSConfig Config;
     GnssSettings Settings;
-    bool BaseStarted = false; // the connected base was given its position
+    std::optional<BaseSite> Site; // of the base, once the surveyor has set it up
+    BaseCheck Base() const;
     bool StaticInitOff = true; // of an L-band service
     InstrumentClock Clock; // the driver waits by it
     /// Port names, demo recording and trace for the next connection.
@@ -154,6 +156,8 @@ private:
     AutoRecordGate m_gate;
     std::optional<qint64> m_heldToldMs;
     QElapsedTimer m_clock;
+    QString m_lastProfile; // that was connected
+    std::optional<G2GivenPosition> m_leftBase; // what it may still send, since its connection ended while it did
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;
     std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // metres, milliseconds

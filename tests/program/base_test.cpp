@@ -124,7 +124,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.expectPoint("7", baseOnSite);
 
     base.hand.at({}).tap("Average").at("Base position").tap("Averaged, on a known point");
-    base.hand.at({}).tap("Measure").at(page).see("is replaced").tap("Go on");
+    base.hand.at({}).tap("Measure").at(page).see("is replaced").tap("Go on").see("is sending").tap("Go on");
     base.hand.see("Epochs: ").enter("Known point", "3").picture("base-average").tap("Use");
     base.hand.see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
     base.startBase();
@@ -154,6 +154,7 @@ TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
         base.startBase();
         base.hand.then([&] { base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); });
         base.hand.tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+        base.hand.at(page).see("is sending").tap("Go on");
         base.hand.at(page).see("Epochs: ").tap("Use").see("Store the averaged").tap("Store");
         base.hand.at("Base point").enter("Name", "7").tap("Store");
         base.startBase();
@@ -161,6 +162,108 @@ TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
         base.program.reopenProject();
         base.expectPoint("7", {roverGrid.x * feet, roverGrid.y * feet, roverGrid.z * feet});
     }
+}
+
+namespace {
+
+/// A base on its mark, which is point 1. Point 2 lies 60 m north of it.
+struct KnownBase : Crew {
+    explicit KnownBase(quint32 model = aps3) : Crew(InstrumentKind::GnssReference, model)
+    {
+        describeAntenna();
+        program.addPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
+        program.addPoint("2", {baseGrid.x * feet, (baseGrid.y + 60) * feet, baseGrid.z * feet});
+    }
+    SurveyorHand &usePoint(const QString &name)
+    {
+        hand.at("Base on a known position").tap("Point").at({}).type(name).press(Qt::Key_Return);
+        return hand.at("Base on a known position").tap("Use");
+    }
+    void start()
+    {
+        connect();
+        awaitPosition().tap("Measure");
+        usePoint("1");
+        startBase();
+    }
+    SurveyorHand &seeBar(const QString &word)
+    {
+        return hand.at({}).until(
+            "the bar to show " + word, [this, word] { return gnss.GetSolutionStatusText() == word; });
+    }
+    void expectTrueAntenna()
+    {
+        const ReceiverWorld world = receiver.world();
+        ASSERT_TRUE(world.broadcast);
+        EXPECT_LT(world.broadcast->antenna.metresTo(world.antenna()), 0.001);
+    }
+};
+
+} // namespace
+
+TEST(Base, IsStartedAgainWhenItsHeightIsCorrected)
+{
+    for (const quint32 model : {aps3, oem4}) {
+        KnownBase base(model);
+        base.start();
+        base.seeBar("Base");
+        base.hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
+        base.hand.at("Antenna").enter("Antenna height", "1.5 m").then([&] {
+            base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
+        });
+        base.hand.tap("Done").at("GNSS configuration").tap("Back").at({}).until("a broadcast", [&] {
+            return base.receiver.world().broadcast.has_value();
+        });
+        base.seeBar("Base");
+        ASSERT_TRUE(base.program.run()) << model;
+        base.expectTrueAntenna();
+        EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
+        ASSERT_FALSE(base.bench.project.Replay(ReplayMode::RecomputeAll));
+        base.expectPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
+    }
+}
+
+TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)
+{
+    KnownBase base;
+    base.profile.Antenna.AntHeight = 0;
+    base.connect();
+    base.awaitPosition().tap("Measure");
+    base.usePoint("2").at("Antenna").enter("Antenna height", "2 m").tap("Done");
+    base.hand.at("Base on a known position").tap("Use").see("196.9").tap("Check");
+    base.usePoint("1");
+    base.startBase();
+    ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
+{
+    KnownBase base;
+    base.start();
+    base.hand.at({}).tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+    base.hand.at("Base on an averaged position").see("is sending").tap("Go on").see("Epochs: ").tap("Cancel");
+    base.hand.at("GNSS base").see("no longer sends").picture("base-ended").tap("Start again");
+    base.hand.at("Correction link").tap("Done");
+    base.seeBar("Silent").picture("base-silent").then([&] { EXPECT_FALSE(base.receiver.world().broadcast); });
+    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
+    base.startBase();
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, IsNotSilencedUnaskedAfterItsConnectionEnded)
+{
+    KnownBase base(oem4);
+    base.start();
+    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
+    base.connect();
+    base.seeBar("Base?").tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+    base.hand.at("Base on an averaged position").see("is sending").tap("Cancel");
+    base.hand.at({}).then([&] { base.expectTrueAntenna(); });
+    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
+    base.startBase(); // on the same mark
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
 }
 
 TEST(Base, ALogIsStartedStoppedAndDeletedButNotWhileItRuns)

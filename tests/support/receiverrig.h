@@ -46,6 +46,13 @@ public:
         return *m_driver;
     }
     G2Verdict connect() { return driver().ConnectReceiver(); }
+    /// The next one knows nothing of what it did. The receiver does.
+    void leaveDriver()
+    {
+        m_driver->Shutdown(false);
+        receiver.setSilenceListener({});
+        m_driver.reset();
+    }
 
     /// The request for a base on the world's mark.
     G2LinkRequest baseRequest() const

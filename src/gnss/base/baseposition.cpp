@@ -1,7 +1,9 @@
 #include "gnss/base/baseposition.h"
 
 #include "coordsys/gpsposition.h"
+#include "foundation/text.h"
 #include "gnss/measure/gnssreading.h"
+#include "text_gnss_base.h"
 #include "units/unitcodes.h"
 
 namespace {
@@ -47,7 +49,7 @@ KnownPosition KnownPosition::ofPoint(
 
 std::optional<BaseMisfit> misfitOf(const GeodeticPosition &given, const std::optional<G2Data> &receiver)
 {
-    if (!receiver || receiver->Position.SolutionType < SOLUTION_AUTONOMOUS)
+    if (!receiver || !receiver->Position.IsMeasured || receiver->Position.SolutionType < SOLUTION_AUTONOMOUS)
         return std::nullopt;
     const G2DataPosGeod &own = receiver->Position.Geodetic;
     PntXYZ from{undefined, undefined, undefined}, to = from;
@@ -64,6 +66,8 @@ BaseAverage::BaseAverage(const structToleranceG2 &limits) : m_limits(limits)
 
 QString BaseAverage::take(const G2Data &epoch)
 {
+    if (!epoch.Position.IsMeasured)
+        return CLoadStr(text::BaseTellsGivenPosition);
     OccupationTerms terms;
     terms.isReference = true;
     if (const QString refusal = epochRefusal(epoch, m_limits, terms); !refusal.isEmpty())

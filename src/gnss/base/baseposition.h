@@ -27,10 +27,11 @@ struct BaseMisfit {
     double rise = 0; // the given height less the receiver's
 
     bool isTooFar() const { return !(distance <= 900.0); }
-    /// More than a position without corrections is usually wrong by.
+    // More than a position without corrections is usually wrong by.
+    bool isFar() const { return !(std::sqrt(std::max(0.0, distance * distance - rise * rise)) <= 50.0); }
     bool isHeightDoubtful() const { return !(std::abs(rise) <= 10.0); }
 };
-/// Nothing while the receiver has no position of its own.
+/// Nothing while the receiver has no position that it measured.
 std::optional<BaseMisfit> misfitOf(const GeodeticPosition &given, const std::optional<G2Data> &receiver);
 
 /// The plain mean of a base's own positions.

@@ -69,6 +69,7 @@ struct G2DataPosition {
     double Speed = unknownSpeed; // metres a second
     double Course = unknownSpeed; // degrees from true north
     int SolutionType = SOLUTION_NONE;
+    bool IsMeasured = false; // false: it may be the position that a base was given
     int ReceiverSolutionCode = -1; // the receiver's own; -1 none
     std::array<double, 3> Vector{}; // from the reference station, earth-centred metres
     std::array<double, 9> VectorCovariance{}; // row by row

@@ -13,6 +13,7 @@ constexpr int anyBaud[] = {115200, 57600, 38400, 19200, 9600, 4800};
 constexpr int graceMs = 1000;
 constexpr quint32 plainNmeaModel = 0x400001;
 constexpr int readingMs = 2000;
+constexpr int positionComesMs = 10000;
 constexpr int linkShowsMs = 3000; // a working correction link shows in the solution within this time
 
 } // namespace
@@ -109,6 +110,9 @@ G2Verdict G2Base::ConfigureReceiverPort() { return G2Verdict::NotSupported; }
 G2Verdict G2Base::ConnectReceiver()
 {
     Port.ClearInterrupt();
+    m_state.Measures
+        = m_setup.InstrumentType != InstrumentKind::GnssReference; // which may go on with what it did before
+    m_state.Given.reset();
     G2Verdict verdict = openPort();
     Port.SetInactivityReporting(true);
     if (!isAccepted(verdict))
@@ -136,6 +140,44 @@ G2Verdict G2Base::ConnectReceiver()
     }
     m_isConnected = !IsCancelled();
     return m_isConnected ? G2Verdict::Accepted : G2Verdict::Cancelled;
+}
+
+G2Verdict G2Base::BecomeBase(const G2LinkRequest &request)
+{
+    m_state.Measures = false;
+    m_state.Given = {{request.ReferenceLatitude, request.ReferenceLongitude, request.ReferenceHeight},
+        m_setup.Profile.Antenna.AntModel, m_setup.GetAntennaHeight(HeightToPhaseCentre)};
+    const G2Verdict verdict = SetupCorrectionLink(request);
+    if (!isAccepted(verdict))
+        RunEvenIfCancelled([this] { BecomeRover(); });
+    return verdict;
+}
+
+G2Verdict G2Base::BecomeRover()
+{
+    const G2Verdict started = StartRover(-1);
+    const G2Verdict closed = CloseCorrectionLink();
+    const G2Verdict verdict = started == G2Verdict::NotSupported ? closed : both(started, closed);
+    if (isAccepted(verdict)) {
+        m_hasOldPosition |= !std::exchange(m_state.Measures, true);
+        m_state.Given.reset();
+        PublishState();
+    } else if (m_state.Given) {
+        SetLinkState(LinkIsSetUp); // so that it can be closed once more
+    }
+    return verdict;
+}
+
+G2Verdict G2Base::MeasureOwnPosition()
+{
+    const G2Verdict verdict = m_state.Measures ? G2Verdict::Accepted : BecomeRover();
+    if (!isAccepted(verdict))
+        return verdict;
+    const auto isKnown = [this] {
+        return WorkingData.Position.IsMeasured && WorkingData.Position.SolutionType >= SOLUTION_AUTONOMOUS;
+    };
+    WaitUntil(isKnown, positionComesMs);
+    return IsCancelled() ? G2Verdict::Cancelled : G2Verdict::Accepted;
 }
 
 G2Verdict G2Base::openPort()
@@ -360,6 +402,7 @@ void G2Base::sendPollCommands()
 void G2Base::PublishData(bool isNewPosition)
 {
     if (isNewPosition) {
+        WorkingData.Position.IsMeasured = m_state.Measures && !std::exchange(m_hasOldPosition, false);
         m_sincePosition.start();
         for (G2Internet *link : m_internetLinks)
             link->positionChanged();

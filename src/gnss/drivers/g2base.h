@@ -13,6 +13,13 @@ class G2Bridge;
 
 enum G2LinkState { LinkIsClosed = 0, LinkIsFoundWorking = 1, LinkIsSetUp = 2 };
 
+/// What a base was started with.
+struct G2GivenPosition {
+    G2DataPosGeod Mark;
+    int AntennaId = 0;
+    double AntennaHeight = 0; // metres from the mark to the L1 phase centre
+};
+
 /// What windows may know of a driver besides the receiver's data.
 struct G2DriverState {
     bool Responding = true; // data arrive
@@ -23,6 +30,8 @@ struct G2DriverState {
     int LoggingState = 0; // raw data in the receiver: 0 unknown, 1 not logging, 2 logging
     QString CurrentLogFile;
     int LinkState = LinkIsClosed;
+    std::optional<G2GivenPosition> Given; // until the receiver has confirmed that it is no base any more
+    bool Measures = false; // it reports where it stands; a base may report what it was told, also by others
     InternetState Internet = InternetState::Idle; // of the handheld's own link
     int TrackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_SBAS;
     int SelectedConstellations = 0;
@@ -149,6 +158,12 @@ public:
     // For the thread that runs the driver
     void SetHost(G2DriverHost *host) { m_host = host; }
     G2Verdict ConnectReceiver();
+    /// Starts a base. After a failure it has ended whatever was begun.
+    G2Verdict BecomeBase(const G2LinkRequest &request);
+    /// Closes the link and ends the work of a base. Only then do positions count as measured.
+    G2Verdict BecomeRover();
+    /// The same, and waits a while for a position that was measured. Accepted also when none came.
+    G2Verdict MeasureOwnPosition();
     bool IsConnected() const { return m_isConnected; }
     /// Takes what arrives, and sends the poll commands that are due, for at most so many milliseconds or until
     /// interrupted.
@@ -273,6 +288,7 @@ private:
     G2Setup m_setup;
     G2DriverHost *m_host = nullptr;
     QElapsedTimer m_sincePosition; // invalid: there is none to end
+    bool m_hasOldPosition = false; // one that it computed as a base may still be on its way
     bool m_isConnected = false;
     bool m_answered = false;
     bool m_isSending = false;

@@ -2,8 +2,18 @@
 
 #include "foundation/text.h"
 #include "text_gnss.h"
+#include "text_gnss_base.h"
 
 namespace {
+
+/// A base that was not heard to stop may go on sending its position, and telling it as its own.
+G2Verdict explained(G2Base &driver, G2Verdict verdict)
+{
+    if (verdict != G2Verdict::Cancelled && !isAccepted(verdict)
+        && driver.Setup().InstrumentType == InstrumentKind::GnssReference)
+        driver.Explain(CLoadStr(text::BaseNotEnded));
+    return verdict;
+}
 
 /// Lets the surveyor read that it worked.
 G2Verdict done(G2Base &driver)
@@ -27,10 +37,14 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
         CLoadStr(text::SettingUpCorrectionLink), CLoadStr(text::CorrectionLinkNotSetUp),
         [request, isRadio](G2Base &driver) {
             const int linkBefore = driver.State().LinkState;
-            const G2Verdict verdict = driver.SetupCorrectionLink(request);
+            const bool isBase = request.Task == G2LinkTask::Reference;
+            const G2Verdict verdict = isBase ? driver.BecomeBase(request) : driver.SetupCorrectionLink(request);
             if (!isAccepted(verdict)) {
                 driver.Progress(CLoadStr(text::ModemNotInitialised));
-                driver.CloseCorrectionLink();
+                if (!isBase)
+                    driver.CloseCorrectionLink();
+                else if (driver.State().Given)
+                    driver.Notify(CLoadStr(text::KindBase), CLoadStr(text::BaseNotEnded));
                 return verdict;
             }
             driver.ClearCorrection();
@@ -39,7 +53,7 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
             else if (driver.Setup().Profile.CorrectionMode == LinkNone)
                 driver.SetLinkState(LinkIsClosed);
             const G2Verdict shown = done(driver);
-            if (request.Task != G2LinkTask::Reference || driver.Setup().Profile.CorrectionMode == LinkInternet)
+            if (!isBase || driver.Setup().Profile.CorrectionMode == LinkInternet)
                 return shown;
             driver.Progress(CLoadStr(text::BaseStarts));
             return driver.Pause(5000) ? G2Verdict::Accepted : G2Verdict::Cancelled;
@@ -90,10 +104,14 @@ G2Task g2tasks::setConstellations(int systems)
 
 G2Task g2tasks::closeCorrectionLink()
 {
-    return {CLoadStr(text::CloseCorrectionLinkTitle), CLoadStr(text::ClosingCorrectionLink), {}, [](G2Base &driver) {
-                driver.StartRover(-1);
-                return driver.CloseCorrectionLink();
-            }};
+    return {CLoadStr(text::CloseCorrectionLinkTitle), CLoadStr(text::ClosingCorrectionLink), {},
+        [](G2Base &driver) { return explained(driver, driver.BecomeRover()); }};
+}
+
+G2Task g2tasks::measureOwnPosition()
+{
+    return {CLoadStr(text::BaseMeasuresTitle), CLoadStr(text::BaseMeasures), {},
+        [](G2Base &driver) { return explained(driver, driver.MeasureOwnPosition()); }};
 }
 
 G2Task g2tasks::readSourceTable(bool throughReceiver)

@@ -19,6 +19,7 @@ G2Task queryReceiverInfo(); // then the data hold what the receiver told
 G2Task queryConstellations(); // then the state holds them as SelectedConstellations
 G2Task setConstellations(int systems);
 G2Task closeCorrectionLink(); // and goes on as a plain rover
+G2Task measureOwnPosition(); // of a base, which sends nothing from then on
 G2Task readSourceTable(bool throughReceiver);
 G2Task connectMountpoint(); // of the profile
 G2Task formatStorage();

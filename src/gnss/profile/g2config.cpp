@@ -312,6 +312,11 @@ bool CGPSConfig::NeedsAntennaDimensions() const
     return antenna && antenna->TakesUserValues() && !antenna->FromReceiver && !hasOwn;
 }
 
+bool CGPSConfig::LacksAntenna() const
+{
+    return NeedsAntennaDimensions() || (Profile.Antenna.AntHeight == 0 && Profile.GNSSProfile != m_profileWithAntenna);
+}
+
 QStringList CGPSConfig::GetToleranceText(const CSurveyUtility &units) const
 {
     const structToleranceG2 &t = Profile.activeTolerance();

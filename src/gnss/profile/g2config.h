@@ -73,6 +73,10 @@ public:
     [[nodiscard]] std::optional<Failure> CheckAntennaHeight(double metres, const CSurveyUtility &units) const;
     /// The surveyor has to enter the antenna's dimensions, or a possible height, before the first point.
     bool NeedsAntennaDimensions() const;
+    /// The same for a height of 0, which is the rule in a new profile and the exception in the field: the surveyor is
+    /// to see it once.
+    bool LacksAntenna() const;
+    void NoteAntennaSeen() { m_profileWithAntenna = Profile.GNSSProfile; }
     double GetAntennaHeight(int type) const { return antennaHeight(CurrentAntenna(), Profile.Antenna, type); }
 
     /// The tolerances as lines for the raw data file.
@@ -87,4 +91,5 @@ private:
     int m_selectedRover = 0;
     int m_selectedReference = 0;
     bool m_viewDebug = false;
+    QString m_profileWithAntenna; // the surveyor has seen its antenna and height, even if that is 0
 };

@@ -102,6 +102,7 @@ TEST(BasePosition, TheMeanHoldsAtTheDateLineAndTakesNoPoorEpoch)
     BaseAverage average({});
     G2Data epoch;
     epoch.Position.SolutionType = SOLUTION_AUTONOMOUS;
+    epoch.Position.IsMeasured = true;
     epoch.Satellites.SatellitesUsed = 8;
     epoch.Satellites.PDOP = 2;
     for (const double longitude : {179.99999, -179.99997}) {

@@ -23,6 +23,8 @@ struct GnssDesk {
     std::function<void()> showRawLogging = {};
     /// The surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
+    /// Writes the base's records once more; tells the surveyor when that fails.
+    std::function<bool(const BaseSite &site)> recordBaseAgain = [](const BaseSite &) { return true; };
     struct ChosenPoint {
         PntXYZ place;
         std::optional<GnssPosition> measured;

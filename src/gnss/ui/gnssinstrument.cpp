@@ -130,22 +130,12 @@ void GnssInstrument::ShowMeasureDialog()
         finish(isUsed ? std::nullopt : std::optional(Failure()));
 }
 
-/// A height of 0 is the rule in a new profile and the exception in the field, so that the surveyor is asked once.
-bool GnssInstrument::lacksAntenna() const
-{
-    const structProfileG2 &profile = m_gnss.Config.Profile;
-    return m_gnss.Config.NeedsAntennaDimensions()
-        || (profile.Antenna.AntHeight == 0 && profile.GNSSProfile != m_profileWithHeight);
-}
-
 /// No point is measured without the antenna's dimensions and height, or in a system that does not suit the place.
 bool GnssInstrument::isReadyToMeasure()
 {
-    if (kind() != InstrumentKind::GnssReference && lacksAntenna()) {
-        if (CPageGPSCfgAnt(m_desk).DoModal() != CXGDialog::Ok)
-            return false;
-        m_profileWithHeight = m_gnss.Config.Profile.GNSSProfile;
-    }
+    if (kind() != InstrumentKind::GnssReference && m_gnss.Config.LacksAntenna()
+        && CPageGPSCfgAnt(m_desk).DoModal() != CXGDialog::Ok)
+        return false;
     const G2DataPosGeod here = m_epoch.Position.Geodetic;
     return m_epoch.Position.SolutionType <= SOLUTION_NONE || m_desk.host.ConfirmPlace(here.Latitude, here.Longitude);
 }

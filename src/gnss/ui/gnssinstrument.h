@@ -32,7 +32,6 @@ private:
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override;
     void ShowMeasureDialog();
-    bool lacksAntenna() const;
     bool isReadyToMeasure();
     bool occupy();
     void record(const G2Data &data);
@@ -44,7 +43,6 @@ private:
     Want m_want;
     int m_cancels = 0; // tells a window that has closed whether its measurement is still the present one
     QTimer m_start;
-    QString m_profileWithHeight; // its antenna height was seen by the surveyor, even if it is 0
     QPointer<CGPSMeasureDlg> m_dialog;
     bool m_isRecording = false;
     bool m_isTakingEpoch = false;

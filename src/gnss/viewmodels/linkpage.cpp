@@ -219,10 +219,7 @@ void LinkPage::Choose(Row row, int value)
     }
 }
 
-bool LinkPage::MaySetUp() const
-{
-    return !IsLinkOpen() && !(isReference() && m_gnss.IsConnected() && !m_gnss.BaseStarted);
-}
+bool LinkPage::MaySetUp() const { return !IsLinkOpen() && !(isReference() && m_gnss.IsConnected() && !m_gnss.Site); }
 
 LinkPage::Settings LinkPage::GetSettings() const
 {

@@ -153,6 +153,7 @@ void AntennaPage::Accept()
 {
     if (m_gnss.Config.NeedsAntennaDimensions())
         SetDescription(CLoadStr(text::OwnMeasuringPoint));
+    m_gnss.Config.NoteAntennaSeen();
 }
 
 // ---- Auto-record

@@ -84,7 +84,7 @@ public:
     }
     void SetDescription(const QString &text) { m_gnss.Config.Profile.Antenna.AntUser0OffsetDesc = text.left(99); }
 
-    /// The surveyor closes the page: his own dimensions count as entered, even when all are 0.
+    /// The surveyor closes the page: his own dimensions and the height count as entered, even when all are 0.
     void Accept();
     /// Sends the antenna to a connected receiver; twice when it refuses. taskFinished() of the manager tells.
     void ApplyToReceiver() { m_gnss.SendAntenna(); }

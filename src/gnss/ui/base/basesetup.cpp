@@ -13,36 +13,39 @@
 
 namespace {
 
-void writeBase(RawWriter &records, const GnssDesk &desk, const GeodeticPosition &position,
-    const std::optional<Pnt> &point, bool keepsPoint)
+void writePosition(
+    RawWriter &records, const GnssDesk &desk, const GeodeticPosition &mark, const std::optional<Pnt> &point)
 {
     const CGPSConfig &config = desk.gnss.Config;
     const auto shown
         = [&](double metres) { return desk.host.Units().ConvertDistance(metres, unit::Metre, unit::Display); };
-    const double toPhaseCentre = shown(config.GetAntennaHeight(HeightToPhaseCentre));
-    const double measured = shown(config.GetAntennaHeight(HeightAsMeasured));
-    if (!point || !keepsPoint)
-        return records.WriteGnssBase(point, toPhaseCentre, measured, position.latitude, position.longitude,
-            shown(position.height), antennaNote(config));
-    // A replay would otherwise take the control point for a measured one, and move it with the next transformation.
-    records.WriteAntenna(toPhaseCentre, measured, false, antennaNote(config));
-    records.WriteBasePosition(point, position.latitude, position.longitude, shown(position.height));
-    records.WriteNote({ReplayNote::Keep, point->name});
-    records.WriteGnssPoint(*point);
+    records.WriteAntenna(shown(config.GetAntennaHeight(HeightToPhaseCentre)),
+        shown(config.GetAntennaHeight(HeightAsMeasured)), false, antennaNote(config));
+    records.WriteBasePosition(point, mark.latitude, mark.longitude, shown(mark.height));
+}
+
+bool append(CSvPnts &points, const std::function<void(RawWriter &)> &write)
+{
+    RawRecords records = points.raw().records();
+    write(records);
+    const auto failure = points.raw().Append(records);
+    if (failure)
+        CPrompt(CLoadStr(text::KindBase)).ShowMessage(failure->text);
+    return !failure;
 }
 
 } // namespace
 
 bool BaseSetup::isReady(const GeodeticPosition &position)
 {
-    if (desk.gnss.Config.NeedsAntennaDimensions()) {
+    if (desk.gnss.Config.LacksAntenna()) {
         CPageGPSCfgAnt(desk).DoModal();
         return false; // the receiver's own position changes with the antenna
     }
     return desk.host.ConfirmPlace(position.latitude, position.longitude);
 }
 
-bool BaseSetup::storePoint(const KnownPosition &position, const QString &title)
+std::optional<Pnt> BaseSetup::storePoint(const KnownPosition &position, const QString &title)
 {
     GnssPointRecord measured;
     measured.latitude = position.geodetic.latitude;
@@ -50,34 +53,45 @@ bool BaseSetup::storePoint(const KnownPosition &position, const QString &title)
     measured.height = position.geodetic.height;
     measured.measuredAntennaHeight = desk.gnss.Config.GetAntennaHeight(HeightAsMeasured);
     CDlgEditPnts dialog(bench.pointDesk);
-    dialog.writeRecords
-        = [&](RawWriter &records, const Pnt &point) { writeBase(records, desk, position.geodetic, point, false); };
+    dialog.writeRecords = [&](RawWriter &records, const Pnt &stored) {
+        writePosition(records, desk, position.geodetic, stored);
+        records.WriteGnssPoint(stored);
+    };
     Pnt point(position.place);
     constexpr int flags = PointEntry::Measured | PointEntry::HasFixedPlace | PointEntry::HasFixedHeight;
-    return dialog.DoModal(point, flags, nullptr, &measured, title) == CXGDialog::Ok;
+    if (dialog.DoModal(point, flags, nullptr, &measured, title) != CXGDialog::Ok)
+        return std::nullopt;
+    return point;
 }
 
 bool BaseSetup::record(const GeodeticPosition &position, const std::optional<Pnt> &point)
 {
-    RawRecords records = bench.points.raw().records();
-    writeBase(records, desk, position, point, true);
-    const auto failure = bench.points.raw().Append(records);
-    if (failure)
-        CPrompt(CLoadStr(text::KindBase)).ShowMessage(failure->text);
-    return !failure;
+    return append(bench.points, [&](RawWriter &records) {
+        writePosition(records, desk, position, point);
+        if (!point)
+            return;
+        // A replay would otherwise take the control point for a measured one, and move it with the next transformation.
+        records.WriteNote({ReplayNote::Keep, point->name});
+        records.WriteGnssPoint(*point);
+    });
 }
 
-void BaseSetup::start(const GeodeticPosition &position)
+bool BaseSetup::recordAgain(const BaseSite &site)
+{
+    return append(bench.points, [&](RawWriter &records) { writePosition(records, desk, site.mark, site.point); });
+}
+
+void BaseSetup::start(const BaseSite &site)
 {
     G2 &gnss = desk.gnss;
     structReferenceG2 &reference = gnss.Config.Profile.Reference;
-    reference.ReferenceLatitude = position.latitude;
-    reference.ReferenceLongitude = position.longitude;
-    reference.ReferenceHeight = position.height;
+    reference.ReferenceLatitude = site.mark.latitude;
+    reference.ReferenceLongitude = site.mark.longitude;
+    reference.ReferenceHeight = site.mark.height;
     desk.host.SaveSettings();
     if (gnss.DriverState().LinkState != LinkIsClosed) // it would go on sending the position before
         RunReceiverTask(gnss, g2tasks::closeCorrectionLink());
-    gnss.BaseStarted = true;
+    gnss.Site = site;
     ShowLinkPage(desk);
 }
 

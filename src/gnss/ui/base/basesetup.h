@@ -16,12 +16,14 @@ struct BaseSetup {
 
     /// The antenna's dimensions are known and the coordinate system suits the place; both may ask the surveyor.
     bool isReady(const GeodeticPosition &position);
-    /// With the base's records in the same step. False when the surveyor stores none.
-    bool storePoint(const KnownPosition &position, const QString &title);
+    /// With the base's records in the same step. Nothing when the surveyor stores none.
+    std::optional<Pnt> storePoint(const KnownPosition &position, const QString &title);
     /// The base's records alone; a point that it stands on stays as it is.
     bool record(const GeodeticPosition &position, const std::optional<Pnt> &point);
+    /// For a base that is started again where it stands: its point has not changed.
+    bool recordAgain(const BaseSite &site);
     /// Gives the profile the position and opens the page on which the base is started.
-    void start(const GeodeticPosition &position);
+    void start(const BaseSite &site);
 
     /// Of a stored point; it is not whole when it cannot be converted.
     KnownPosition positionOfPoint(const QString &name) const;

@@ -48,6 +48,7 @@ void installBaseTools(Workbench &bench, InstrumentTools &instruments, TieToPoint
 {
     auto &setup
         = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.find<GnssTools>()->desk(), std::move(tie)});
+    setup.desk.recordBaseAgain = [&setup](const BaseSite &site) { return setup.recordAgain(site); };
     auto &known
         = bench.subjects.make<PerProject<KnownDialog>>(bench.project, [] { return std::make_unique<KnownDialog>(); });
     const auto onKnownPosition = [&setup, &known] {

@@ -2,6 +2,7 @@
 
 #include "coordsys/localtransformation.h"
 #include "foundation/text.h"
+#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
 #include "text_answers.h"
@@ -54,7 +55,13 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
         && !CPrompt(title()).AskYesNo(
             CLoadStr(question), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
         return false;
-    RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
+    m_wasRunning = m_gnss.Base().isRunning();
+    if (m_wasRunning
+        && !CPrompt(title()).AskYesNo(
+            CLoadStr(text::BaseAverageEndsSending), 0, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
+        return false;
+    if (m_gnss.IsConnected() && !RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink()))
+        return false; // it would go on telling the position that it was given
     RestartAveraging();
     m_isAveraging = true;
     return true;
@@ -113,22 +120,30 @@ void CGPSDlgRefAuto::OnOK()
     const auto position = KnownPosition::ofGeodetic(m_setup.desk.host, mean.latitude, mean.longitude, mean.height);
     if (!position.isWhole())
         return CPrompt(title()).ShowMessage(CLoadStr(text::SeedNotConverted));
-    if (!(m_hasKnownPoint ? settleOnPoint(mean) : settle(position)))
+    BaseSite site{.mark = mean, .isAveraged = true};
+    if (!(m_hasKnownPoint ? settleOnPoint(site) : settle(site, position)))
         return;
     m_status->setText(CLoadStr(text::BaseAverageDone));
-    m_setup.start(mean);
+    m_setup.start(site);
     CXGDialog::OnOK();
 }
 
-bool CGPSDlgRefAuto::settle(const KnownPosition &position)
+void CGPSDlgRefAuto::OnCancel()
 {
-    const bool isStored = CPrompt(title()).AskYesNo(CLoadStr(text::BaseAverageStoreQuestion), 1, {},
-                              CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
-        && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
-    return isStored || m_setup.record(position.geodetic, std::nullopt);
+    CXGDialog::OnCancel();
+    if (m_wasRunning && !m_gnss.Base().isRunning())
+        OfferToStartAgain(m_setup.desk);
 }
 
-bool CGPSDlgRefAuto::settleOnPoint(const GeodeticPosition &position)
+bool CGPSDlgRefAuto::settle(BaseSite &site, const KnownPosition &position)
+{
+    if (CPrompt(title()).AskYesNo(
+            CLoadStr(text::BaseAverageStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip)))
+        site.point = m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
+    return site.point || m_setup.record(site.mark, std::nullopt);
+}
+
+bool CGPSDlgRefAuto::settleOnPoint(BaseSite &site)
 {
     const std::optional<Pnt> known = m_point->point();
     if (!known || !isDefined(known->z)) {
@@ -139,9 +154,10 @@ bool CGPSDlgRefAuto::settleOnPoint(const GeodeticPosition &position)
     }
     CPrompt(title()).ShowNotice(CLoadStr(text::BaseAverageStoreNotice));
     // The new transformation puts the base on the known point.
-    if (!m_setup.storePoint({position, *known}, CLoadStr(text::BasePointTitle)))
+    site.point = m_setup.storePoint({site.mark, *known}, CLoadStr(text::BasePointTitle));
+    if (!site.point)
         return false;
-    const auto failure = m_setup.tie(known->name, position);
+    const auto failure = m_setup.tie(known->name, site.mark);
     if (failure)
         CPrompt(title()).ShowMessage(failure->text);
     return !failure;

@@ -19,20 +19,22 @@ public:
 
 protected:
     void OnOK() override;
+    void OnCancel() override;
     void OnCommand(int command) override;
 
 private:
     void RestartAveraging();
     void OnG2Message(const G2Data &epoch);
     void Refresh();
-    bool settle(const KnownPosition &position);
-    bool settleOnPoint(const GeodeticPosition &position);
+    bool settle(BaseSite &site, const KnownPosition &position);
+    bool settleOnPoint(BaseSite &site);
 
     BaseSetup &m_setup;
     G2 &m_gnss;
     BaseAverage m_average;
     QElapsedTimer m_sinceStart;
     bool m_isAveraging = false;
+    bool m_wasRunning = false; // a base, when this was opened
     bool m_hasKnownPoint = false;
     QLabel *m_status;
     ValueCard *m_mean;

@@ -1,7 +1,9 @@
 #include "gnss/ui/base/gpsrefknowndlg.h"
 
 #include "foundation/text.h"
+#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/profile/gpsantennapage.h"
+#include "gnss/ui/receiverwait.h"
 #include "job/points/pointstore.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/workbench.h"
@@ -43,6 +45,10 @@ CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
 
 void CGPSDlgRefKnown::LoadConfiguredPosition()
 {
+    m_wasRunning = m_gnss.Base().isRunning();
+    // As a base it would go on telling what it was told. One that sends is left alone until there is a new position.
+    if (!m_wasRunning && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
+        RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
     const bool hasNone = last.ReferenceLatitude == 0 && last.ReferenceLongitude == 0;
     m_fields.setPosition(hasNone ? KnownPosition()
@@ -61,7 +67,7 @@ QString CGPSDlgRefKnown::length(double metres) const
 void CGPSDlgRefKnown::Refresh()
 {
     const KnownPosition &position = m_fields.position();
-    const auto misfit = position.hasGeodetic() ? misfitOf(position.geodetic, m_gnss.GetDataCopy()) : std::nullopt;
+    const auto misfit = position.hasGeodetic() ? m_gnss.Base().misfitOf(position.geodetic) : std::nullopt;
     m_check->setValue(0, misfit ? length(misfit->distance) : QString());
     m_check->setValue(1, misfit ? length(misfit->rise) : QString());
     m_check->setValue(2, m_setup.antennaHeightText());
@@ -94,30 +100,26 @@ void CGPSDlgRefKnown::takePoint(const QString &name)
     Refresh();
 }
 
-bool CGPSDlgRefKnown::fitsReceiver()
-{
-    const auto misfit = misfitOf(m_fields.position().geodetic, m_gnss.GetDataCopy());
-    if (misfit && misfit->isTooFar()) {
-        CPrompt(title()).ShowMessage(CLoadStr(text::BaseTooFar).arg(misfit->distance / 1000, 0, 'f', 3));
-        return false;
-    }
-    return !misfit || !misfit->isHeightDoubtful()
-        || CPrompt(title()).AskYesNo(CLoadStr(text::BaseHeightDiffers).arg(length(misfit->rise)), 0, {},
-            CLoadStr(text::BaseUseAnyway), CLoadStr(text::BaseCheckAgain));
-}
-
 void CGPSDlgRefKnown::OnOK()
 {
     const KnownPosition position = m_fields.position();
-    if (!position.isWhole() || !m_setup.isReady(position.geodetic) || !fitsReceiver())
+    BaseSite site{.mark = position.geodetic, .point = m_setup.bench.points.pointRecord(m_pickedPoint)};
+    if (!position.isWhole() || !m_setup.isReady(position.geodetic) || !ConfirmBaseSite(m_setup.desk, title(), site))
         return;
-    const std::optional<Pnt> point = m_setup.bench.points.pointRecord(m_pickedPoint);
-    const bool isStored = !point
+    const bool isKnown = site.point.has_value();
+    if (!isKnown
         && CPrompt(title()).AskYesNo(
-            CLoadStr(text::BaseKnownStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
-        && m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
-    if (!isStored && !m_setup.record(position.geodetic, point))
+            CLoadStr(text::BaseKnownStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip)))
+        site.point = m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
+    if ((isKnown || !site.point) && !m_setup.record(site.mark, site.point))
         return;
-    m_setup.start(position.geodetic);
+    m_setup.start(site);
     CXGDialog::OnOK();
+}
+
+void CGPSDlgRefKnown::OnCancel()
+{
+    CXGDialog::OnCancel();
+    if (m_wasRunning && !m_gnss.Base().isRunning())
+        OfferToStartAgain(m_setup.desk);
 }

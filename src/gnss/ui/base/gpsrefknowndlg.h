@@ -17,12 +17,12 @@ public:
 
 protected:
     void OnOK() override;
+    void OnCancel() override;
 
 private:
     void pickPoint();
     void takePoint(const QString &name);
     void Refresh();
-    bool fitsReceiver();
     QString length(double metres) const;
 
     BaseSetup &m_setup;
@@ -30,4 +30,5 @@ private:
     ValueCard *m_check;
     PositionFields m_fields;
     QString m_pickedPoint;
+    bool m_wasRunning = false; // a base, when this was opened
 };

@@ -1,6 +1,7 @@
 #include "gnss/ui/corrections/gpslinkpage.h"
 
 #include "foundation/text.h"
+#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/corrections/gpsmodempage.h"
 #include "gnss/ui/corrections/gpsntripdlg.h"
 #include "gnss/ui/receiverwait.h"
@@ -97,6 +98,13 @@ bool CPageGPSCfgLnk::askForPassword()
     return true;
 }
 
+/// The receiver may have been carried on since its position was chosen.
+bool CPageGPSCfgLnk::mayStart()
+{
+    std::optional<BaseSite> &site = m_desk.gnss.Site;
+    return !site || ConfirmBaseSite(m_desk, title(), *site);
+}
+
 bool CPageGPSCfgLnk::StartLinkTask()
 {
     save();
@@ -129,7 +137,7 @@ void CPageGPSCfgLnk::OnOK()
         CloseLinkIfOpen();
     } else if (!m_page.MaySetUp()) { // a base that does not know where it stands
         CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
-    } else if (askForPassword() && StartLinkTask()) {
+    } else if (mayStart() && askForPassword() && StartLinkTask()) {
         FillControls();
         isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
     }

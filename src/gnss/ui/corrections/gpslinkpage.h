@@ -22,6 +22,7 @@ private:
     void showSettings();
     void CloseLinkIfOpen();
     bool askForPassword();
+    bool mayStart();
     bool StartLinkTask();
     bool chooseMountpoint();
     void save();

@@ -73,12 +73,15 @@ void GnssCells::showSolution()
     if (m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssDemo)
         return m_solution->setValue(CLoadStr(text::BarDemo), StatusCell::Caution);
     const int solution = m_gnss.GetSolutionStatus();
-    const bool isBase = m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
+    if (solution > SOLUTION_NONE && m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference) {
+        const BaseCheck base = m_gnss.Base();
+        return m_solution->setValue(m_gnss.GetSolutionStatusText(),
+            base.isSending() && !base.isOutdated() ? StatusCell::Good : StatusCell::Caution);
+    }
     // Within a lax tolerance is not yet good enough to build on.
-    const int wanted = m_gnss.Config.Profile.activeTolerance().Solution;
-    const bool isGoodEnough = solution >= (isBase ? wanted : std::max<int>(wanted, SOLUTION_PRECISE1));
-    m_solution->setValue(isBase && solution >= SOLUTION_AUTONOMOUS ? m_gnss.GetSolutionStatusText()
-                                                                   : shortSolution(solution, m_gnss.Config.Model),
+    const bool isGoodEnough
+        = solution >= std::max<int>(m_gnss.Config.Profile.activeTolerance().Solution, SOLUTION_PRECISE1);
+    m_solution->setValue(shortSolution(solution, m_gnss.Config.Model),
         solution < SOLUTION_AUTONOMOUS ? StatusCell::Bad
             : isGoodEnough             ? StatusCell::Good
                                        : StatusCell::Caution);

@@ -1,6 +1,7 @@
 #include "gnss/ui/profile/gpsantennapage.h"
 
 #include "foundation/text.h"
+#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
 #include "text_answers.h"
@@ -116,5 +117,6 @@ void CPageGPSCfgAnt::OnOK()
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
     m_desk.host.SaveSettings();
+    FollowAntenna(m_desk);
     CXGDialog::OnOK();
 }

@@ -2,7 +2,6 @@
 
 #include "scriptedcaster.h"
 #include <QFile>
-#include <cmath>
 
 void useModem(ReceiverRig &rig)
 {
@@ -22,61 +21,11 @@ void useModem(ReceiverRig &rig)
 namespace {
 
 using Fault = SimulatedReceiver::Fault;
+using Rig = EveryReceiverRig;
 constexpr G2Verdict accepted = G2Verdict::Accepted;
 
 const WorldPlace marks[] = {{-33.8567891234, -70.6543219876, 567.8912}, {-0.4321987654, -0.1234567891, -12.3456},
     {64.1234567891, 151.9876543219, 2301.5}};
-
-WorldFormat worldFormat(int format)
-{
-    return format == FormatRtcm2 ? WorldFormat::Rtcm2 : format == FormatRtcm3 ? WorldFormat::Rtcm3 : WorldFormat::Cmr;
-}
-
-/// The rig of a row, with a slant height to the antenna's rim.
-struct Rig : ReceiverRig {
-    explicit Rig(const ReceiverRow &row, InstrumentKind role = InstrumentKind::GnssRover,
-        SimulatedLine::Kind line = SimulatedLine::Tcp)
-        : ReceiverRig(row.model, role, line),
-          row(row)
-    {
-        setup.Profile.CorrectionMsg = row.format;
-        setup.Profile.CorrectionMsgRTCM = 4;
-        setup.Profile.Antenna.AntModelOffset = 1;
-        setup.Antenna->FromReceiver = row.knowsAntenna;
-        receiver.with([&](ReceiverWorld &world) { world.knowsAntenna = row.knowsAntenna; });
-        setPole(1.8);
-        if (row.prepare)
-            row.prepare(*this);
-    }
-    void setPole(double metres)
-    {
-        receiver.with([&](ReceiverWorld &world) { world.poleHeight = metres; });
-        setup.Profile.Antenna.AntHeight = std::hypot(metres + 0.0606, 0.089);
-    }
-    void moveTo(const WorldPlace &mark)
-    {
-        receiver.with([&](ReceiverWorld &world) { world.mark = mark; });
-    }
-    void setCorrections(bool on)
-    {
-        receiver.with([&](ReceiverWorld &world) { world.onAir = on ? worldFormat(row.format) : WorldFormat::None; });
-    }
-    testing::AssertionResult measures(int solutions = ~SOLUTION_NONE)
-    {
-        return measuresMark(solutions, row.resolution);
-    }
-    testing::AssertionResult broadcastsAntenna()
-    {
-        const ReceiverWorld world = receiver.world();
-        if (!world.broadcast || world.broadcast->format != worldFormat(row.format))
-            return testing::AssertionFailure() << "nothing is broadcast in this format";
-        const double misfit = world.broadcast->antenna.metresTo(world.antenna());
-        return misfit <= row.resolution ? testing::AssertionSuccess()
-                                        : testing::AssertionFailure() << misfit << " m off";
-    }
-
-    const ReceiverRow &row;
-};
 
 /// What the surveyor does after connecting, or connecting itself, and what must be true when it is called a success.
 struct Job {

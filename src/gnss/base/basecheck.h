@@ -1,0 +1,57 @@
+#pragma once
+
+#include "gnss/base/baseposition.h"
+#include "gnss/drivers/g2base.h"
+
+class CGPSConfig;
+
+/// What speaks against starting a base on a position.
+struct BaseDoubt {
+    enum Kind {
+        NoOwnPosition, // nobody can tell whether the receiver stands there
+        TooFar, // the receiver surely stands somewhere else
+        Far,
+        HeightDiffers
+    };
+    Kind kind;
+    BaseMisfit misfit;
+
+    bool isRefused() const { return kind == TooFar; }
+};
+
+/// The position on which the surveyor has set the connected base up.
+struct BaseSite {
+    GeodeticPosition mark;
+    std::optional<Pnt> point; // stored there
+    bool isAveraged = false; // the mark was reckoned down from the antenna
+    std::vector<BaseDoubt> answered; // he uses it all the same
+};
+
+/// Answers for all windows whether a base may start, and whether what it sends still fits what the surveyor has
+/// entered. Where the receiver stands it believes only of positions that were measured, never of one that was given.
+class BaseCheck {
+public:
+    BaseCheck(const CGPSConfig &config, const G2DriverState &state, const std::optional<G2Data> &epoch);
+
+    /// Nothing while the receiver has no position of its own.
+    std::optional<BaseMisfit> misfitOf(const GeodeticPosition &mark) const;
+    /// To be asked one after the other, without those that were answered before.
+    std::vector<BaseDoubt> doubtsAbout(const GeodeticPosition &mark, const std::vector<BaseDoubt> &answered = {}) const;
+
+    /// The receiver was started as a base, and nothing has ended that.
+    bool isRunning() const { return m_given.has_value(); }
+    const std::optional<G2GivenPosition> &given() const { return m_given; }
+    /// Its corrections go out.
+    bool isSending() const { return isRunning() && m_isLinkUp; }
+    /// It ran when an earlier connection ended, and may still do so.
+    bool isLeft() const { return isRunning() && m_isLinkClosed; }
+    /// It runs, and its antenna is no longer the one that the surveyor has entered.
+    bool isOutdated() const;
+
+private:
+    const CGPSConfig &m_config;
+    std::optional<G2GivenPosition> m_given;
+    std::optional<G2Data> m_epoch;
+    bool m_isLinkClosed = true;
+    bool m_isLinkUp = false;
+};

@@ -1,0 +1,178 @@
+#include "gnss/base/basecheck.h"
+#include "gnss/drivers/common/tests/everyreceiver.h"
+#include "gnss/profile/g2config.h"
+#include <QTcpSocket>
+
+namespace {
+
+using Fault = SimulatedReceiver::Fault;
+constexpr G2Verdict accepted = G2Verdict::Accepted;
+constexpr double metresPerDegree = 111250;
+const WorldPlace nextSite{51.107, -115.359, 1325}; // 2 km from the first
+
+GeodeticPosition north(const WorldPlace &place, double metres, double up = 0)
+{
+    GeodeticPosition moved;
+    moved.latitude = place.latitude + metres / metresPerDegree;
+    moved.longitude = place.longitude;
+    moved.height = place.height + up;
+    return moved;
+}
+
+/// A base with what the surveyor has entered, and the check that all windows ask.
+struct BaseRig : EveryReceiverRig {
+    explicit BaseRig(const ReceiverRow &row) : EveryReceiverRig(row, InstrumentKind::GnssReference) { }
+
+    BaseCheck check()
+    {
+        config.Profile = setup.Profile;
+        config.ReportedAntenna = setup.Antenna;
+        config.ReportedAntenna->Id = setup.Profile.Antenna.AntModel;
+        return {config, driver().State(), data};
+    }
+    WorldPlace mark() const { return receiver.world().mark; }
+    std::vector<BaseDoubt::Kind> doubtsAbout(const GeodeticPosition &position)
+    {
+        std::vector<BaseDoubt::Kind> kinds;
+        for (const BaseDoubt &doubt : check().doubtsAbout(position))
+            kinds.push_back(doubt.kind);
+        return kinds;
+    }
+    /// Where rovers are told that the antenna is. Only RTCM 3 leaves the simulated receiver as bytes.
+    std::optional<WorldPlace> heard()
+    {
+        const std::optional<Broadcast> sent = receiver.world().broadcast;
+        if (!sent || format() != WorldFormat::Rtcm3)
+            return sent ? std::optional(sent->antenna) : std::nullopt;
+        ReceiverWorld rover;
+        QTcpSocket line;
+        line.connectToHost("127.0.0.1", quint16(receiver.dataPortName().section(':', -1).toInt()));
+        for (int tries = 0; tries < 100 && !rover.heardBase; ++tries) {
+            receiver.hastenEpoch();
+            line.waitForReadyRead(20);
+            rover.takeCorrections(line.readAll());
+        }
+        return rover.heardBase ? std::optional(rover.heardBase->antenna) : std::nullopt;
+    }
+    testing::AssertionResult sendsTheTruth()
+    {
+        const std::optional<WorldPlace> antenna = heard();
+        if (!antenna)
+            return testing::AssertionFailure() << "nothing is sent";
+        const double misfit = antenna->metresTo(receiver.world().antenna());
+        return misfit <= row.resolution && check().isSending() && !check().isOutdated() ? testing::AssertionSuccess()
+                                                                                        : testing::AssertionFailure()
+                << misfit << " m off, sending " << check().isSending() << ", outdated " << check().isOutdated();
+    }
+    testing::AssertionResult isSilent()
+    {
+        return !receiver.world().broadcast && !check().isRunning()
+            ? testing::AssertionSuccess()
+            : testing::AssertionFailure() << "running " << check().isRunning();
+    }
+    /// As from the page for an averaged position. Nothing when no epoch counts.
+    std::optional<GeodeticPosition> average()
+    {
+        BaseAverage average({});
+        for (int epoch = 0; epoch < 4; ++epoch)
+            if (const auto next = nextPosition())
+                average.take(*next);
+        return average.epochCount() ? std::optional(average.mean()) : std::nullopt;
+    }
+    G2LinkRequest requestFor(const GeodeticPosition &position) const
+    {
+        return {G2LinkTask::Reference, {}, position.latitude, position.longitude, position.height, 17};
+    }
+
+    CGPSConfig config;
+};
+
+} // namespace
+
+TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
+{
+    if (!GetParam().isBase)
+        return;
+    BaseRig rig(GetParam());
+    ASSERT_EQ(rig.connect(), accepted);
+
+    // What it reports at first may be the position of a set-up before.
+    ASSERT_TRUE(rig.nextPosition());
+    using enum BaseDoubt::Kind;
+    using Kinds = std::vector<BaseDoubt::Kind>;
+    EXPECT_EQ(rig.doubtsAbout(north(rig.mark(), 0)), Kinds{NoOwnPosition});
+    ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
+    const struct {
+        double metres, up;
+        Kinds doubts;
+    } positions[] = {{0, 0, {}}, {40, 5, {}}, {60, 0, {Far}}, {800, 12, {Far, HeightDiffers}},
+        {0, -12, {HeightDiffers}}, {901, 0, {TooFar}}};
+    for (const auto &[metres, up, doubts] : positions)
+        EXPECT_EQ(rig.doubtsAbout(north(rig.mark(), metres, up)), doubts) << metres << " m away, " << up << " m above";
+
+    ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
+    ASSERT_TRUE(rig.sendsTheTruth());
+
+    // The height is corrected, then the point that it was measured to.
+    rig.setPole(2.345);
+    rig.driver().SetSetup(rig.setup);
+    rig.driver().SendAntenna();
+    EXPECT_TRUE(rig.check().isOutdated());
+    ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
+    ASSERT_TRUE(rig.sendsTheTruth());
+    rig.setup.Profile.Antenna.AntModelOffset = 0;
+    EXPECT_TRUE(rig.check().isOutdated());
+    rig.setup.Profile.Antenna.AntHeight = 2.345;
+    EXPECT_FALSE(rig.check().isOutdated()); // the same height, measured in another way
+    rig.setup.Profile.Antenna.AntHeight = 2;
+    rig.receiver.with([](ReceiverWorld &world) { world.poleHeight = 2; });
+    rig.driver().SetSetup(rig.setup);
+    rig.driver().SendAntenna();
+
+    // It is carried on: nothing that it was given says where it stands.
+    rig.moveTo(nextSite);
+    ASSERT_TRUE(rig.nextPosition());
+    EXPECT_EQ(rig.doubtsAbout(north(nextSite, 0)), Kinds{NoOwnPosition});
+    EXPECT_FALSE(rig.average());
+    ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
+    EXPECT_TRUE(rig.isSilent());
+    EXPECT_EQ(rig.doubtsAbout(north(nextSite, 0)), Kinds{});
+    EXPECT_EQ(rig.doubtsAbout(north({51.089, -115.359, 1310}, 0)), Kinds{TooFar});
+    const std::optional<GeodeticPosition> mean = rig.average();
+    ASSERT_TRUE(mean);
+    ASSERT_EQ(rig.driver().BecomeBase(rig.requestFor(*mean)), accepted);
+    EXPECT_TRUE(rig.sendsTheTruth());
+}
+
+// The commands that end its work are refused or lost, one at a time.
+TEST_P(EveryReceiver, AsABaseIsNotAveragedUntilItHasLeftItsLastPosition)
+{
+    if (!GetParam().isBase)
+        return;
+    int commands = 1;
+    for (int step = 1; step <= commands; ++step) {
+        for (const Fault fault : {Fault::Refuse, Fault::Swallow}) {
+            BaseRig rig(GetParam());
+            ASSERT_EQ(rig.connect(), accepted);
+            ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
+            rig.moveTo(nextSite);
+            const int before = rig.receiver.commandCount();
+            rig.receiver.fail(step, fault);
+            const bool hasLeft = isAccepted(rig.driver().BecomeRover());
+            commands = std::max(commands, rig.receiver.commandCount() - before);
+            SCOPED_TRACE(testing::Message() << (fault == Fault::Refuse ? "refused: " : "lost: ")
+                                            << rig.receiver.commands().value(before + step - 1).toStdString());
+            EXPECT_EQ(rig.check().isRunning(), !hasLeft);
+            if (!hasLeft) {
+                EXPECT_FALSE(rig.average());
+                ASSERT_EQ(rig.driver().BecomeRover(), accepted);
+            }
+            EXPECT_TRUE(rig.isSilent());
+            const std::optional<GeodeticPosition> mean = rig.average();
+            ASSERT_TRUE(mean);
+            EXPECT_LT(nextSite.metresTo({mean->latitude, mean->longitude, mean->height}), GetParam().resolution);
+        }
+        if (!GetParam().failsEveryStep && step == 6)
+            break;
+    }
+}

@@ -1,0 +1,79 @@
+#include "gnss/ui/base/basequestions.h"
+
+#include "foundation/text.h"
+#include "gnss/ui/corrections/gpslinkpage.h"
+#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/receiverwait.h"
+#include "text_answers.h"
+#include "text_gnss_base.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/unitcodes.h"
+
+namespace {
+
+QString textOf(const BaseDoubt &doubt, const CSurveyUtility &units)
+{
+    const auto length = [&](double metres) { return units.FormatDistance(metres, false, unit::Metre); };
+    switch (doubt.kind) {
+    case BaseDoubt::NoOwnPosition:
+        return CLoadStr(text::BaseHasNoOwnPosition);
+    case BaseDoubt::TooFar:
+        return CLoadStr(text::BaseTooFar).arg(doubt.misfit.distance / 1000, 0, 'f', 3);
+    case BaseDoubt::Far:
+        return CLoadStr(text::BaseIsFar).arg(length(doubt.misfit.distance));
+    case BaseDoubt::HeightDiffers:
+        break;
+    }
+    return CLoadStr(text::BaseHeightDiffers).arg(length(doubt.misfit.rise));
+}
+
+bool startAgain(GnssDesk &desk)
+{
+    G2 &gnss = desk.gnss;
+    // An averaged mark was reckoned down from the antenna, with the height that was wrong.
+    return gnss.Site && !gnss.Site->isAveraged && desk.recordBaseAgain(*gnss.Site)
+        && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(LinkPage(gnss).Request()));
+}
+
+} // namespace
+
+bool ConfirmBaseSite(GnssDesk &desk, const QString &title, BaseSite &site)
+{
+    G2 &gnss = desk.gnss;
+    if (!gnss.Base().misfitOf(site.mark) && gnss.IsConnected() && !RunReceiverTask(gnss, g2tasks::measureOwnPosition()))
+        return false;
+    for (const BaseDoubt &doubt : gnss.Base().doubtsAbout(site.mark, site.answered)) {
+        CPrompt prompt(title);
+        const QString text = textOf(doubt, desk.host.Units());
+        if (doubt.isRefused()) {
+            prompt.ShowMessage(text);
+            return false;
+        }
+        if (!prompt.AskYesNo(text, 0, {}, CLoadStr(text::BaseUseAnyway), CLoadStr(text::BaseCheckAgain)))
+            return false;
+        site.answered.push_back(doubt);
+    }
+    return true;
+}
+
+void FollowAntenna(GnssDesk &desk)
+{
+    G2 &gnss = desk.gnss;
+    if (!gnss.IsConnected() || !gnss.Base().isOutdated())
+        return;
+    if (startAgain(desk))
+        return PassingNotice::say(CLoadStr(text::BaseFollowedAntenna));
+    if (gnss.Base().isRunning())
+        RunReceiverTask(gnss, g2tasks::closeCorrectionLink());
+    gnss.Site.reset();
+    CPrompt(CLoadStr(text::KindBase)).ShowMessage(CLoadStr(text::BaseMustBeSetUp));
+}
+
+void OfferToStartAgain(GnssDesk &desk)
+{
+    if (CPrompt(CLoadStr(text::KindBase))
+            .AskYesNo(CLoadStr(text::BaseMustBeStarted), 1, {}, CLoadStr(text::BaseStartAgain),
+                CLoadStr(text::BaseStartLater)))
+        ShowLinkPage(desk);
+}
