@@ -144,6 +144,30 @@ TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
     EXPECT_TRUE(rig.sendsTheTruth());
 }
 
+TEST_P(EveryReceiver, AsABaseSendsNothingOfAnEarlierConnection)
+{
+    if (!GetParam().isBase)
+        return;
+    BaseRig rig(GetParam());
+    const int other = GetParam().format == FormatRtcm3 ? FormatCmr : FormatRtcm3;
+    if (!(rig.setup.Model.CorrectionFormats & other))
+        return;
+    rig.setup.Profile.CorrectionMsg = other;
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_EQ(rig.driver().BecomeBase(rig.requestFor(north(rig.mark(), 800))), accepted);
+    ASSERT_TRUE(rig.receiver.world().broadcast);
+    rig.leaveDriver();
+    rig.setup.Profile.CorrectionMsg = GetParam().format;
+    ASSERT_EQ(rig.connect(), accepted);
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
+        EXPECT_TRUE(rig.sendsTheTruth());
+        rig.leaveDriver();
+        ASSERT_EQ(rig.connect(), accepted);
+        ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
+        EXPECT_TRUE(rig.isSilent());
+    }
+}
 // The commands that end its work are refused or lost, one at a time.
 TEST_P(EveryReceiver, AsABaseIsNotAveragedUntilItHasLeftItsLastPosition)
 {

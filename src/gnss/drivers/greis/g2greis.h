@@ -75,6 +75,7 @@ protected:
     G2Verdict StopCorrections();
 
     virtual G2Verdict SetUpLink(const G2LinkRequest &request) = 0;
+    virtual QByteArray ProfilePort() const = 0; // the letter of its correction port
     virtual G2Verdict ReadModemSourceTable() = 0;
     virtual G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) = 0;
     virtual void SolutionRead() { }

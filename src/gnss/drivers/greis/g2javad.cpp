@@ -59,10 +59,15 @@ int G2Javad::GetLinkInfoFields() const
     return IsBase() ? 0 : Profile().CorrectionMode == LinkRadio || Profile().CorrectionMode == LinkInternet ? 111 : 127;
 }
 
-G2Verdict G2Javad::SetUpLink(const G2LinkRequest &request)
+QByteArray G2Javad::ProfilePort() const
 {
     const int port = Profile().CorrectionPort.Port;
-    PortLetter = port == 1 ? "b" : port == 2 ? internalPort : "a";
+    return port == 1 ? "b" : port == 2 ? internalPort : "a";
+}
+
+G2Verdict G2Javad::SetUpLink(const G2LinkRequest &request)
+{
+    PortLetter = ProfilePort();
     CorrectionInputPath = "dev/ser/" + PortLetter;
     G2Steps steps;
     if (PortLetter != internalPort)

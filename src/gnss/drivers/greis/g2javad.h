@@ -17,6 +17,7 @@ public:
 
 private:
     G2Verdict SetUpLink(const G2LinkRequest &request) override;
+    QByteArray ProfilePort() const override;
     G2Verdict ReadModemSourceTable() override;
     G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) override;
 

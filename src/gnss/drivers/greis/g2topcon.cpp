@@ -73,9 +73,14 @@ void G2Topcon::usePort(const QByteArray &letter)
     CorrectionInputPath = "dev/ser/" + letter;
 }
 
+QByteArray G2Topcon::ProfilePort() const
+{
+    return QByteArrayList{"a", "b", "c", "d"}.value(Profile().CorrectionPort.Port, "a");
+}
+
 G2Verdict G2Topcon::SetUpLink(const G2LinkRequest &request)
 {
-    usePort(QByteArrayList{"a", "b", "c", "d"}.value(Profile().CorrectionPort.Port, "a"));
+    usePort(ProfilePort());
     if (const G2Verdict verdict = CheckPort(); !isAccepted(verdict))
         return verdict;
     powerPorts();

@@ -18,6 +18,7 @@ private:
     enum RfSwitch { ToRadio = 0, ToGsm = 1 };
 
     G2Verdict SetUpLink(const G2LinkRequest &request) override;
+    QByteArray ProfilePort() const override;
     G2Verdict ReadModemSourceTable() override;
     G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) override;
     void SolutionRead() override;

@@ -119,7 +119,14 @@ G2Verdict G2Greis::SetUpInternet()
 
 G2Verdict G2Greis::StopCorrections()
 {
-    return PortLetter.isEmpty() ? G2Verdict::Accepted : Send("%%ack%%dm,dev/ser/%s", PortLetter);
+    QByteArray port = PortLetter;
+    if (port.isEmpty() && IsBase()) { // an earlier connection may have started them
+        Print("/cur/term");
+        port = ProfilePort();
+        if (TerminalPath == "/dev/ser/" + port)
+            return G2Verdict::Accepted;
+    }
+    return port.isEmpty() ? G2Verdict::Accepted : Send("%%ack%%dm,dev/ser/%s", port);
 }
 
 G2Verdict G2Greis::RequestSourceTable(bool)

@@ -131,6 +131,7 @@ G2Verdict G2Novatel3::StartBase(double latitude, double longitude, double height
         return Refuse(CLoadStr(text::BaseFormatUnknown));
     G2Steps steps(
         Send("fix position %.10f,%.10f,%.3f,%d,0", latitude, longitude, height + PhaseCentreHeight(), stationId));
+    steps.then([this] { return Send("unlogall %s", correctionPortName()); }); // or an earlier run's would go on
     const auto log = [&](const char *name, const char *period) {
         steps.then([&] { return Send("log %s,%s,ontime,%s", correctionPortName(), name, period); });
     };

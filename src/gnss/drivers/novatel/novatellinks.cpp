@@ -222,8 +222,9 @@ G2Verdict G2Novatel5::startBoardBase(int stationId)
     const char *port = m_correctionPortName, *protocol = protocolOf(Profile().CorrectionMsg);
     if (!protocol || !*port)
         return Refuse(CLoadStr(text::BaseFormatUnknown));
-    G2Steps steps(SendWhileAccepted(
-        {{"interfacemode %s none %s off", port, protocol}, {"dgpstxid %s \"%d\"", protocol, stationId}}));
+    // The logs of an earlier run would go out among these.
+    G2Steps steps(SendWhileAccepted({{"unlogall %s", port}, {"interfacemode %s none %s off", port, protocol},
+        {"dgpstxid %s \"%d\"", protocol, stationId}}));
     for (const char *log : baseLogs(Profile().CorrectionMsg, Profile().CorrectionMsgRTCM))
         steps.then([&] { return Send("log %s %s", port, log); });
     return steps;
