@@ -2,6 +2,7 @@
 #include "gnss/drivers/geomax/g2geomax.h"
 
 #include "foundation/text.h"
+#include "text_gnss_base.h"
 #include "text_gnss_keyword.h"
 
 namespace {
@@ -71,6 +72,7 @@ G2Verdict G2Geomax::Initialise()
     Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT2);
     Port.SetTerminators("\r\n");
     StopOutput();
+    tellOfEndedBase();
     SendWithoutWaiting({"SET,DEVICE.STOPBASE", "SET,GPS.BASE.AUTO_BASE,NO"});
     Send("SET,GPS.BASE.PDOP_THRESHOLD,99.0");
     SendWithoutWaiting({"SET,DEVICE.CUR_DATALINK,NO_DATALINK"});
@@ -84,6 +86,16 @@ G2Verdict G2Geomax::Initialise()
         ReportModel([](ReceiverModelRecord &model) { model.CorrectionFormats &= ~FormatRtcm2; });
     Port.SetInactivityReporting(true);
     return G2Verdict::Accepted;
+}
+
+/// The settings that follow end its work, so the surveyor must start it again.
+void G2Geomax::tellOfEndedBase()
+{
+    m_isInBaseMode = false;
+    if (!IsBase() || !isAccepted(Send("GET,DEVICE.SYS_MODE")) || !m_isInBaseMode)
+        return;
+    Notify(CLoadStr(text::KindBase), CLoadStr(text::BaseEndedByConnecting));
+    m_state.Measures = isAccepted(Send("SET,DEVICE.SYS_MODE,ROVER")); // so that it is told once
 }
 
 G2Verdict G2Geomax::Shutdown(bool powerOff)

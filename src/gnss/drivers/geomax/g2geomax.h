@@ -58,6 +58,7 @@ private:
     /// Up to the point that the receiver measures: a Zenith knows its antenna and works with the reference point.
     double antennaHeight() const;
     void SendWithoutWaiting(std::initializer_list<CommandText> commands);
+    void tellOfEndedBase();
     G2Verdict ApplyElevationMask();
     G2Verdict awaitRecording();
 

@@ -1,6 +1,7 @@
 #include "foundation/text.h"
 #include "gnss/drivers/common/tests/everyreceiver.h"
 #include "scriptedcaster.h"
+#include "text_gnss_base.h"
 #include "text_gnss_keyword.h"
 
 namespace {
@@ -41,6 +42,24 @@ TEST(Geomax, SendsItsOwnAntennaAndLeavesARoversServerAlone)
     ASSERT_EQ(rig.driver().RequestSatellites(), accepted);
     EXPECT_EQ(rig.data.Satellites.GetCount(), 9);
     EXPECT_EQ(std::ranges::count(rig.data.Satellites.List, 1, &G2DataSatellite::Used), 7);
+}
+
+TEST(Geomax, TellsOnceThatConnectingHasEndedABase)
+{
+    for (const quint32 model : {s9, zenith}) {
+        ReceiverRig rig(model, InstrumentKind::GnssReference);
+        rig.setup.Profile.CorrectionMsg = FormatRtcm3;
+        const auto countNotices = [&] { return rig.messages.count(CLoadStr(text::BaseEndedByConnecting)); };
+        ASSERT_EQ(rig.connect(), accepted);
+        EXPECT_EQ(countNotices(), 0);
+        ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
+        for (int connections = 0; connections < 2; ++connections) {
+            rig.leaveDriver();
+            ASSERT_EQ(rig.connect(), accepted);
+            EXPECT_FALSE(rig.receiver.world().broadcast);
+            EXPECT_EQ(countNotices(), 1);
+        }
+    }
 }
 
 TEST(Geomax, KeepsItsCalibrationWhileNoneIsEntered)
