@@ -33,6 +33,8 @@ InternetWorker::~InternetWorker()
     m_waker.wake();
     m_passThroughPort.Interrupt();
     m_thread->wait();
+    // The thread sanitizer cannot see through wait(), but it can follow the mutex.
+    const std::lock_guard lock(m_mutex);
 }
 
 InternetWorker::News InternetWorker::takeNews()
