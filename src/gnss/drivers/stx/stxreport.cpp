@@ -168,9 +168,9 @@ void ReportReader::readRecord(int type, QByteArrayView record, G2Data &data)
         data.Position.VectorCovariance
             = {single(4), single(8), single(12), single(8), single(16), single(20), single(12), single(20), single(24)};
         return;
-    case Deviations: // that north comes before east is unproven
-        place.SigmaLatitude = bytes.GetFloat32(4);
-        place.SigmaLongitude = bytes.GetFloat32(8);
+    case Deviations: // east comes before north
+        place.SigmaLongitude = bytes.GetFloat32(4);
+        place.SigmaLatitude = bytes.GetFloat32(8);
         place.SigmaHeight = bytes.GetFloat32(16);
         return;
     case GpsSatellites:

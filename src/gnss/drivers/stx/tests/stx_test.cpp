@@ -74,6 +74,7 @@ TEST(Stx, LostAndSwappedPagesGiveNoPosition)
         ASSERT_TRUE(next);
         EXPECT_NEAR(next->geodetic.Height, world.antenna().height, 1e-9);
         EXPECT_EQ(data.Satellites.GetCount(), 9);
+        EXPECT_GT(next->geodetic.SigmaLatitude, next->geodetic.SigmaLongitude);
     }
     EXPECT_EQ(data.Satellites.List[6], (G2DataSatellite{2, 150, 55, {45}, 1, SYSTEM_GLONASS}));
 }
