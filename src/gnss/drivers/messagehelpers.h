@@ -29,6 +29,9 @@ private:
     int m_count = 0;
 };
 
+/// A position sentence has all its fields and its check value. Some receivers put more fields between them.
+inline bool isWholeGga(const MessageFields &fields) { return fields.CountFields() >= 16; }
+
 std::optional<double> toNumber(QByteArrayView text);
 
 /// Appends "*", the check value and the line end to a sentence that begins with "$".

@@ -177,13 +177,13 @@ void G2CHC::readOemLog(const QByteArray &frame)
 
 void G2CHC::readSentence(const QByteArray &line)
 {
-    constexpr int ggaFields = 16, ageField = 14;
+    constexpr int ageField = 14;
     if (!ValidateMessageChecksum(line)) {
         DropDamaged();
         return;
     }
     const MessageFields fields(line);
-    if (fields.GetField(1) == "$GPGGA" && fields.CountFields() == ggaFields && BoardType == StxBoard) {
+    if (fields.GetField(1) == "$GPGGA" && isWholeGga(fields) && BoardType == StxBoard) {
         WorkingData.Correction.CorrectionAge = fields.GetFieldDouble(ageField).value_or(noCorrections);
         PublishData(false);
     } else if (m_satellites.read(fields, WorkingData.Satellites) == SatelliteSentences::ListIsWhole) {

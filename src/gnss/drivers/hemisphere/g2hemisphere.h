@@ -24,5 +24,5 @@ private:
     G2Verdict runRadioTask(const G2LinkRequest &request);
     Reply readReply(const QByteArray &line);
 
-    NmeaDecoder m_decoder{NmeaDecoder::AwaitsEveryGst};
+    NmeaDecoder m_decoder{NmeaDecoder::NeverEstimates};
 };

@@ -127,7 +127,7 @@ NmeaDecoder::News NmeaDecoder::ParseGsaGsv(QByteArrayView sentence, G2Data &data
 NmeaDecoder::News NmeaDecoder::receiveGga(
     QByteArrayView sentence, const Fields &fields, const Circumstances &circumstances, G2Data &data)
 {
-    if (fields.CountFields() != 16)
+    if (!isWholeGga(fields))
         return Nothing;
     // Some receivers send the same position for several talkers.
     const QByteArrayView time = fields.GetField(2);
@@ -139,17 +139,10 @@ NmeaDecoder::News NmeaDecoder::receiveGga(
     if (!std::exchange(m_waitingGga, {}).isEmpty())
         m_deviations.missed();
     const std::optional<int> epoch = millisecondsOfDay(time);
-    if (!epoch || !awaitsGst(*epoch) || fields.GetFieldInt(7).value_or(0) == 0)
+    if (!epoch || !m_deviations.awaitsGst(*epoch) || fields.GetFieldInt(7).value_or(0) == 0)
         return decodeGga(fields, circumstances, data);
     m_waitingGga = sentence.toByteArray();
     return Information;
-}
-
-bool NmeaDecoder::awaitsGst(int epoch)
-{
-    if (m_start == AwaitsEveryGst)
-        return !m_gstTime || !NmeaDeviations::isSameEpoch(*m_gstTime, epoch);
-    return m_deviations.awaitsGst(epoch);
 }
 
 NmeaDecoder::News NmeaDecoder::decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data)
@@ -191,8 +184,10 @@ void NmeaDecoder::assignDeviations(std::optional<int> time, double sigmaFactor, 
 {
     const G2DataSatelliteList &dilutions = data.Satellites;
     const double horizontal = dilutions.HDOP * sigmaFactor;
-    const NmeaDeviations::Sigmas estimate{
-        horizontal, horizontal, dilutions.VDOP == 0 ? horizontal : dilutions.VDOP * sigmaFactor};
+    const double vertical = dilutions.VDOP == 0 ? horizontal : dilutions.VDOP * sigmaFactor;
+    const NmeaDeviations::Sigmas estimate = m_start == NeverEstimates
+        ? NmeaDeviations::Sigmas()
+        : NmeaDeviations::Sigmas{horizontal, horizontal, vertical};
     const auto sigmas = time ? m_deviations.of(*time, data.Position.SolutionType).value_or(estimate) : estimate;
     G2DataPosGeod &geodetic = data.Position.Geodetic;
     geodetic.SigmaLatitude = sigmas.north;
@@ -236,7 +231,6 @@ NmeaDecoder::News NmeaDecoder::decodeGst(const Fields &fields, const Circumstanc
     const std::optional<int> time = millisecondsOfDay(fields.GetField(2));
     if (!time)
         return Information;
-    m_gstTime = time;
     const auto sigma = [&fields](int field) { return fields.GetFieldDouble(field).value_or(0); };
     const NmeaDeviations::Sigmas sigmas{sigma(7), sigma(8), sigma(9)};
     m_deviations.told(

@@ -22,8 +22,9 @@ public:
         QDate todayUtc; // until the receiver tells the date
     };
 
-    /// Waiting for a first GST costs a receiver that sends none its first position.
-    enum Start { TakesFirstPosition, AwaitsFirstGst, AwaitsEveryGst };
+    /// Waiting for a first GST costs a receiver that sends none its first position. Its deviations are then estimated,
+    /// or with NeverEstimates left empty.
+    enum Start { TakesFirstPosition, AwaitsFirstGst, NeverEstimates };
     explicit NmeaDecoder(Start start = TakesFirstPosition) : m_start(start), m_deviations(start != TakesFirstPosition)
     {
     }
@@ -41,7 +42,6 @@ private:
     using Fields = class MessageFields;
 
     News receiveGga(QByteArrayView sentence, const Fields &fields, const Circumstances &circumstances, G2Data &data);
-    bool awaitsGst(int epoch);
     void assignDeviations(std::optional<int> time, double sigmaFactor, G2Data &data);
     News decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data);
     News decodeRmc(const Fields &fields, G2Data &data);
@@ -80,7 +80,6 @@ private:
     bool m_hasCheckValues = false; // then a sentence without one is a cut one
     Start m_start;
     NmeaDeviations m_deviations;
-    std::optional<int> m_gstTime; // milliseconds of the day
     QByteArray m_waitingGga; // for its GST
     bool m_lacksSeparation = false;
     bool m_hasGgaCount = false;

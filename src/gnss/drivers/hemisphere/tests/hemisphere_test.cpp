@@ -31,17 +31,22 @@ INSTANTIATE_TEST_SUITE_P(Hemisphere, EveryReceiver,
         ReceiverRow{.name = "WithCard", .model = withCard, .hasModem = true, .prepare = namePorts}),
     nameOfRow);
 
-TEST(Crescent, HasAPositionOnlyWithItsDeviations)
+TEST(Crescent, ShowsAPositionWithoutDeviationsUntilTheyCome)
 {
     ReceiverRig rig(crescent);
     ReceiverWorld world;
-    for (int epoch = 0; epoch < 20; ++epoch) {
+    for (int epoch = 0; epoch < 3; ++epoch) {
         world.utc = world.utc.addSecs(1);
         hear(rig, ggaOf(world, 2));
     }
-    EXPECT_TRUE(rig.positions.empty());
+    ASSERT_EQ(rig.positions.size(), 2u); // the first waited for them
+    EXPECT_EQ(rig.data.Position.SolutionType, SOLUTION_DGPS);
+    EXPECT_EQ(rig.data.Position.Geodetic.SigmaHeight, 0);
     hear(rig, gstOf(world));
-    ASSERT_EQ(rig.positions.size(), 1u);
+    world.utc = world.utc.addSecs(1);
+    hear(rig, ggaOf(world, 2));
+    hear(rig, gstOf(world));
+    ASSERT_EQ(rig.positions.size(), 3u);
     EXPECT_EQ(rig.data.Position.Geodetic.SigmaHeight, 0.015);
 }
 
