@@ -156,6 +156,7 @@ private:
     /// Stops tracking for the time of an operation, and starts it again whatever happens.
     Outcome withoutTracking(const std::function<Outcome()> &operation);
 
+    Outcome readFace();
     Outcome search(SearchKind kind);
     Outcome runSearch(const SearchPlan &plan);
 
@@ -187,6 +188,7 @@ private:
     bool m_isConstantZeroed = false;
     bool m_restartsRunning = true;
     std::pair<double, double> m_turnRates;
+    bool m_isOnFaceTwo = false; // when the telescope was last steered
 };
 
 } // namespace t2

@@ -61,11 +61,26 @@ Outcome Driver::SetHorizontalAngle(double angle)
     return during(text::T2CircleNotSet, error);
 }
 
+Outcome Driver::readFace()
+{
+    Shot now;
+    const Outcome error = MeasureAngles(now);
+    m_isOnFaceTwo = (error ? state.tracking : now).zenith > 180;
+    return whyStop();
+}
+
 Outcome Driver::Joystick(Direction direction, int speed)
 {
     if (!record().HasJoystick())
         return errorSaying(text::T2NotAvailable);
     speed = direction == Direction::None ? 0 : std::clamp(speed, 0, fastestSpeed);
+    // Instruments turn along the vertical circle, which runs the other way on face 2. A telescope that is already
+    // moving may have passed the zenith, and goes on as it does.
+    const bool isVertical = direction == Direction::Up || direction == Direction::Down;
+    if (auto error = isVertical && speed > 0 && !state.isSteered ? readFace() : Outcome())
+        return during(text::T2NotTurned, error);
+    if (isVertical && m_isOnFaceTwo)
+        direction = direction == Direction::Up ? Direction::Down : Direction::Up;
     // While an answer is outstanding the instrument may still hear, so the stop is first said without waiting for it.
     if (speed == 0 && m_answerMayComeUntilMs) {
         const QScopedValueRollback atOnce(m_awaitsNothing, true);
