@@ -35,11 +35,23 @@ void addUserTarget(StationRig &rig, const QString &name, double constantMm)
 
 } // namespace
 
-TEST(Measuring, EveryGeoComModelGetsTheTrueShotWithEveryTarget)
+class EveryGeneration : public testing::TestWithParam<GeoComFront::Build> {
+protected:
+    bool knowsPrismNames() const { return GetParam().generation >= GeoComGeneration::Tps1200; }
+    bool isOldest() const { return GetParam().generation == GeoComGeneration::Tps1000; }
+};
+
+INSTANTIATE_TEST_SUITE_P(, EveryGeneration,
+    testing::Values(GeoComFront::Build{.name = "TCA1800", .generation = GeoComGeneration::Tps1000},
+        GeoComFront::Build{.name = "TCRA1102", .generation = GeoComGeneration::Tps1100},
+        GeoComFront::Build{.name = "TCRP1203", .generation = GeoComGeneration::Tps1200}, GeoComFront::Build{}),
+    [](const auto &row) { return row.param.name.split(' ').first().toStdString(); });
+
+TEST_P(EveryGeneration, MeasuresEveryTargetAndSetsItsCircleWithEveryModel)
 {
     for (const ModelId id : geoComModels) {
         SCOPED_TRACE(GetModelName(id).toStdString());
-        StationRig rig(id, StationRig::geoCom(id), Sim::Pty);
+        StationRig rig(id, StationRig::geoCom(id, GetParam()), Sim::Pty);
         ASSERT_TRUE(rig.connect().isGood());
         const bool isLeica = GetGeoComFamily(id) == GeoComFamily::Leica;
         rig.sightPrism(90, 90, 100);
@@ -47,26 +59,42 @@ TEST(Measuring, EveryGeoComModelGetsTheTrueShotWithEveryTarget)
         rig.useTarget(isLeica ? "Leica 360 Prism" : "360 Prism");
         rig.sightPrism(90, 90, 100, StationWorld::prism360Mm);
         expectShot(rig.measure(), 90, 90, 100);
-        rig.useTarget("Reflectorless");
-        rig.sim.change([](StationWorld &world) { world.prisms = {}, world.sightWall(90, 90, 100); });
+        rig.useTarget(isLeica ? "Leica Mini Zero" : "Mini Zero");
+        rig.sightPrism(90, 90, 100);
         expectShot(rig.measure(), 90, 90, 100);
-        rig.useTarget(isLeica ? "Leica Round Prism" : "Circular Prism");
-        rig.sightPrism(271.5, 265.25, 43.21);
-        expectShot(rig.measure(), 271.5, 265.25, 43.21);
+        if (!isOldest()) {
+            rig.useTarget("Reflectorless");
+            rig.sim.change([](StationWorld &world) { world.prisms = {}, world.sightWall(90, 90, 100); });
+            expectShot(rig.measure(), 90, 90, 100);
+        }
         EXPECT_EQ(rig.notices, QStringList());
+        addUserTarget(rig, "Pole", 4.4);
+        rig.sightPrism(271.5, 265.25, 43.21, -30);
+        expectShot(rig.measure(), 271.5, 265.25, 43.21);
+        EXPECT_EQ(rig.notices.size(), knowsPrismNames());
+        EXPECT_TRUE(rig.run(&T2::SetHorizontalAngle, 10.0).isGood());
+        EXPECT_NEAR(rig.sim.world().circle(), 10, 1e-4);
     }
 }
 
-TEST(Measuring, TheOlderCommandSetKeepsThePrismConstant)
+TEST_P(EveryGeneration, FindsItsPrismAndTellsWhatItIs)
 {
-    StationRig rig(model::TpsRobot, {.name = "TCA1800", .isOld = true});
+    StationRig rig(model::TpsRobot, GetParam());
     ASSERT_TRUE(rig.connect().isGood());
-    EXPECT_EQ(rig.station.model().GetEDMModeName(3), "IR Tracking");
-    rig.useTarget("Leica 360 Prism");
-    rig.sightPrism(90, 90, 100, StationWorld::prism360Mm);
-    expectShot(rig.measure(), 90, 90, 100);
-    EXPECT_TRUE(rig.run(&T2::SearchPrism, SearchKind::Search).isGood());
-    EXPECT_EQ(rig.station.state().lock, Lock::Locked);
+    EXPECT_EQ(rig.station.model().GetEDMModeName(3), isOldest() ? "IR Tracking" : "IR Tape");
+    for (const SearchMode mode : {SearchAroundTelescope, PowerSearchRight}) {
+        if (!rig.station.model().SupportsSearchMode(mode))
+            continue;
+        rig.station.GetProfile().Search.Mode = mode;
+        rig.sim.change([](StationWorld &world) { world.sightPrism(100, 90, 50), world.turnTo(105, 90); });
+        ASSERT_TRUE(rig.run(&T2::SearchPrism, SearchKind::Search).isGood()) << mode;
+        EXPECT_EQ(rig.station.state().lock, Lock::Locked);
+        EXPECT_NEAR(rig.sim.world().circle(), 100, 1e-3);
+    }
+    ASSERT_TRUE(rig.run(&T2::SetGuideLight, true).isGood());
+    ASSERT_TRUE(rig.run(&T2::GetInstrumentInfo).isGood());
+    for (const QString &part : {QString(GetParam().name), QString(isOldest() ? "6.4 V" : "80 %")})
+        EXPECT_TRUE(rig.station.infoText().contains(part)) << rig.station.infoText().toStdString();
 }
 
 TEST(Measuring, APrismThatTheInstrumentLacksIsDefinedOnceAndTold)
@@ -203,8 +231,13 @@ TEST(Measuring, TheCircleIsSetOrItsRefusalTold)
     ASSERT_TRUE(rig.connect().isGood());
     EXPECT_TRUE(rig.run(&T2::SetHorizontalAngle, -90.0).isGood());
     EXPECT_NEAR(rig.sim.world().circle(), 270, 1e-4);
-    rig.sim.fail("%R1Q,2113", Sim::Refuse);
-    expectFailure(rig.run(&T2::SetHorizontalAngle, 10.0), text::T2CircleNotSet);
+    rig.sightPrism(10, 90, 50);
+    ASSERT_TRUE(rig.measure().isGood());
+    rig.sim.change([](StationWorld &world) { world.setCircle(270); });
+    for (const char *step : {"%R1Q,2008,2008:3,1", "%R1Q,2113"}) { // the distance is cleared first
+        rig.sim.fail(step, Sim::Refuse);
+        expectFailure(rig.run(&T2::SetHorizontalAngle, 10.0), text::T2CircleNotSet);
+    }
     expectFailure(rig.run(&T2::SetHorizontalAngle, undefined), text::T2AngleMissing);
     EXPECT_NEAR(rig.sim.world().circle(), 270, 1e-4);
 }

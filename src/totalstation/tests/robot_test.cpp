@@ -133,6 +133,11 @@ TEST_F(Robot, TurnsAndIsSteeredAndStopsWhenDisconnected)
     ASSERT_TRUE(rig.run(&T2::TurnByAngles, 100.0, 5.0, false).isGood());
     EXPECT_NEAR(rig.sim.world().circle(), 10, 1e-4);
     EXPECT_NEAR(rig.sim.world().zenith, 85, 1e-4);
+    ASSERT_TRUE(rig.run(&T2::TurnToAngles, 10.0, 275.0, false).isGood());
+    ASSERT_TRUE(rig.run(&T2::Joystick, Direction::Up, 1).isGood());
+    EXPECT_GT(rig.sim.world().zenithPerSecond, 0); // on face 2 the circle runs the other way round
+    ASSERT_TRUE(rig.run(&T2::Joystick, Direction::None, 0).isGood());
+    ASSERT_TRUE(rig.run(&T2::TurnToAngles, 10.0, 85.0, false).isGood());
     rig.sim.fail("%R1Q,9027", Sim::Refuse);
     EXPECT_TRUE(rig.run(&T2::TurnToAngles, 0.0, 90.0, false).message.startsWith(CLoadStr(text::T2NotTurned)));
 

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr double perDegree = std::numbers::pi / 180;
-constexpr int procedureUnavailable = 3081; // a communication code
+constexpr int unknownProcedure = 3081; // a communication code
 
 enum ReturnCode {
     Ok = 0,
@@ -16,6 +16,7 @@ enum ReturnCode {
     DeviceNotInstalled = 778,
     AccuracyNotGuaranteed = 1284,
     DistanceError = 1292,
+    StillMeasuring = 1293,
     ControllerNotReady = 1792,
     NoTarget = 8710,
     NotEnabled = 8714,
@@ -38,6 +39,7 @@ struct GeoComFront::Call {
     QByteArray id;
     QByteArrayList parameters;
 
+    int valueCount() const { return parameters == QByteArrayList{{}} ? 0 : int(parameters.size()); }
     int whole(int i) const { return parameters.value(i).toInt(); }
     double number(int i) const { return parameters.value(i).toDouble(); }
     double degrees(int i) const { return number(i) / perDegree; }
@@ -60,13 +62,15 @@ QByteArray GeoComFront::answer(const QByteArray &command, StationWorld &world)
     const auto call = read(command);
     if (!call)
         return refusal(command);
+    if (const int code = geoComRefusal(m_build.generation, call->procedure, call->valueCount()))
+        return line(code, call->id, Ok);
     MaybeReply reply = identify(*call);
     for (const auto group : {&GeoComFront::light, &GeoComFront::choosePrism})
         reply = reply ? reply : (this->*group)(*call);
     reply = reply ? reply : measure(*call, world);
     for (const auto group : {&GeoComFront::switchAutomation, &GeoComFront::move, &GeoComFront::search})
         reply = reply || !m_build.isRobot ? reply : (this->*group)(*call, world);
-    return reply ? line(0, call->id, reply->code, reply->values) : line(procedureUnavailable, call->id, Ok);
+    return reply ? line(0, call->id, reply->code, reply->values) : line(unknownProcedure, call->id, Ok);
 }
 
 QByteArray GeoComFront::refusal(const QByteArray &command) const
@@ -78,13 +82,13 @@ QByteArray GeoComFront::refusal(const QByteArray &command) const
 void GeoComFront::restart()
 {
     settings = {};
-    m_isDistanceStarted = m_isControllerOn = false;
+    m_isDistanceStarted = m_holdsDistance = m_isControllerOn = false;
 }
 
 GeoComFront::MaybeReply GeoComFront::identify(const Call &call) const
 {
     const int options = (m_build.hasGuideLight ? 0x10 : 0) | (m_build.hasLaser ? 0x200 : 0)
-        | (m_build.isReflectorless ? 0x400 : 0) | (m_build.hasPowerSearch ? 0x800 : 0);
+        | (isReflectorless() ? 0x400 : 0) | (hasPowerSearch() ? 0x800 : 0);
     switch (call.procedure) {
     case 0: // nothing
     case 109: // no delay before answers
@@ -98,20 +102,20 @@ GeoComFront::MaybeReply GeoComFront::identify(const Call &call) const
     case 5004:
         return Reply{Ok, {quoted(m_build.name)}};
     case 5009:
-        return m_build.isOld ? Reply{Ok, {"6.4", "3.0", "0"}} : MaybeReply();
+        return Reply{Ok, {"6.4"}};
     case 5034:
         return Reply{Ok, {"5", "60", "2"}};
     case 5035:
         return Reply{Ok, {"100", QByteArray::number(options)}};
     case 5039:
-        return m_build.isOld ? MaybeReply() : Reply{Ok, {"80", "2", "2"}};
+        return Reply{Ok, {"80", "2", "2"}};
     }
     return std::nullopt;
 }
 
 GeoComFront::MaybeReply GeoComFront::light(const Call &call)
 {
-    if (call.procedure == (m_build.isOld ? 1031 : 1059)) {
+    if (call.procedure == 1031 || call.procedure == 1059) {
         settings.guideLight = m_build.hasGuideLight ? call.whole(0) : 0;
         return Reply{m_build.hasGuideLight ? Ok : DeviceNotInstalled};
     }
@@ -138,7 +142,8 @@ std::optional<GeoComFront::Prism> GeoComFront::standardPrism(int type) const
 {
     const QMap<int, Prism> known{{0, {0, 1}}, {1, {0.0175, 1}}, {2, {0.0344, 2}}, {3, {0.0231, 1}}, {7, {0.030, 1}},
         {8, {0, 1}}, {10, {0.0344, 2}}, {12, {0.0281, 1}}};
-    if (!known.contains(type) || m_build.unknownPrismTypes.contains(type))
+    const int last = m_build.generation == GeoComGeneration::Tps1100 ? 3 : 12;
+    if (!known.contains(type) || type > last || m_build.unknownPrismTypes.contains(type))
         return std::nullopt;
     return known[type];
 }
@@ -177,16 +182,20 @@ GeoComFront::MaybeReply GeoComFront::choosePrism(const Call &call)
 
 bool GeoComFront::measuresWithoutPrism() const
 {
-    return !m_build.isOld && (settings.edmMode == 5 || settings.edmMode == 8);
+    const bool countsAnew = m_build.generation > GeoComGeneration::Tps1000; // there 5 is a way to track a prism
+    return countsAnew && (settings.edmMode == 5 || settings.edmMode == 8);
 }
 
 GeoComFront::Reply GeoComFront::setEdmMode(int mode)
 {
-    const bool isReflectorless = !m_build.isOld && (mode == 5 || mode == 8);
-    if (isReflectorless && !m_build.isReflectorless)
-        return {InvalidResult};
-    settings.edmMode = mode;
-    return {};
+    const bool isOldest = m_build.generation == GeoComGeneration::Tps1000;
+    if (mode < (isOldest ? 0 : 1) || mode > (isOldest ? 5 : 9))
+        return {InvalidParameter};
+    const int before = std::exchange(settings.edmMode, mode);
+    if (!measuresWithoutPrism() || isReflectorless())
+        return {};
+    settings.edmMode = before;
+    return {InvalidResult};
 }
 
 std::optional<double> GeoComFront::distanceToPrism(const StationWorld &world) const
@@ -201,6 +210,12 @@ GeoComFront::Reply GeoComFront::observation(const StationWorld &world, std::opti
     return {code, {radians(world.circle()), radians(world.zenith), real(distance.value_or(0))}};
 }
 
+GeoComFront::Reply GeoComFront::measured(const StationWorld &world, std::optional<double> distance)
+{
+    m_holdsDistance |= distance.has_value();
+    return observation(world, distance);
+}
+
 GeoComFront::MaybeReply GeoComFront::measure(const Call &call, StationWorld &world)
 {
     const int levelCode = world.isLevel() ? Ok : AccuracyNotGuaranteed;
@@ -212,6 +227,7 @@ GeoComFront::MaybeReply GeoComFront::measure(const Call &call, StationWorld &wor
                 radians(world.lengthTilt), accuracy, "123456", world.zenith > 180 ? "1" : "0"}};
     case 2008: // 1 starts a distance, 0 stops, 3 clears
         m_isDistanceStarted = call.whole(0) == 1;
+        m_holdsDistance &= call.whole(0) != 3;
         return Reply{};
     case 2020:
         return setEdmMode(call.whole(0));
@@ -221,23 +237,27 @@ GeoComFront::MaybeReply GeoComFront::measure(const Call &call, StationWorld &wor
         const bool isContinuous = settings.edmMode == 8;
         if (!std::exchange(m_isDistanceStarted, m_isDistanceStarted && isContinuous))
             return observation(world, std::nullopt);
-        return observation(world, measuresWithoutPrism() ? world.distanceToWall() : distanceToPrism(world));
+        return measured(world, measuresWithoutPrism() ? world.distanceToWall() : distanceToPrism(world));
     }
+    case 2026:
+        return Reply{Ok, {world.zenith > 180 ? "1" : "0"}};
     case 2113:
+        if (m_holdsDistance)
+            return Reply{StillMeasuring};
         world.setCircle(call.degrees(0));
         return Reply{};
     case 2117:
-        return observation(world, distanceToPrism(world));
+        return measured(world, distanceToPrism(world));
     }
     return std::nullopt;
 }
 
 GeoComFront::MaybeReply GeoComFront::switchAutomation(const Call &call, StationWorld &world)
 {
-    if (call.procedure == (m_build.isOld ? 9018 : 18005)) {
+    if (call.procedure == 9018 || call.procedure == 18005) {
         settings.isAtrOn = call.whole(0);
         settings.isLockModeOn &= settings.isAtrOn;
-    } else if (call.procedure == (m_build.isOld ? 9020 : 18007)) {
+    } else if (call.procedure == 9020 || call.procedure == 18007) {
         settings.isLockModeOn = call.whole(0);
     } else if (call.procedure == 9013) {
         return Reply{!settings.isLockModeOn ? NotEnabled : world.lockOn() ? Ok : NoTarget};
@@ -278,7 +298,7 @@ GeoComFront::MaybeReply GeoComFront::move(const Call &call, StationWorld &world)
 GeoComFront::MaybeReply GeoComFront::search(const Call &call, StationWorld &world)
 {
     const auto found = [](bool isFound) { return Reply{isFound ? Ok : NoTarget}; };
-    if (call.procedure >= 9043 && call.procedure <= 9052 && !m_build.hasPowerSearch)
+    if (call.procedure >= 9043 && call.procedure <= 9052 && !hasPowerSearch())
         return Reply{NotImplemented};
     StationWorld::Window &window = m_searchWindow;
     switch (call.procedure) {
@@ -289,7 +309,7 @@ GeoComFront::MaybeReply GeoComFront::search(const Call &call, StationWorld &worl
     case 9043:
         window = {call.degrees(0), call.degrees(1), call.degrees(2), call.degrees(3), window.nearest, window.farthest};
         return Reply{};
-    case 9047:
+    case 9044:
         window.nearest = call.number(0);
         window.farthest = call.number(1);
         return Reply{window.nearest >= 0 && window.farthest <= 400 ? Ok : InvalidParameter};

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "geocomprocedures.h"
 #include "stationfront.h"
 #include <QList>
 #include <QMap>
 
-/// A total station that speaks GeoCOM. Its prism constants are counted from that of the round prism.
+/// A total station that speaks GeoCOM as its generation does. Its prism constants are counted from that of the round
+/// prism.
 class GeoComFront : public StationFront {
 public:
     struct Build {
@@ -14,7 +16,7 @@ public:
         bool isReflectorless = true;
         bool hasLaser = true;
         bool hasGuideLight = true;
-        bool isOld = false; // other numbers for lock, light and EDM modes
+        GeoComGeneration generation = GeoComGeneration::Viva;
         QList<int> unknownPrismTypes = {};
     };
     struct Prism {
@@ -62,12 +64,16 @@ private:
     MaybeReply search(const Call &call, StationWorld &world);
     Reply observation(const StationWorld &world, std::optional<double> distance) const;
     Reply setEdmMode(int mode);
+    Reply measured(const StationWorld &world, std::optional<double> distance);
+    bool isReflectorless() const { return m_build.isReflectorless && m_build.generation > GeoComGeneration::Tps1000; }
+    bool hasPowerSearch() const { return m_build.hasPowerSearch && m_build.generation > GeoComGeneration::Tps1100; }
     bool measuresWithoutPrism() const;
     std::optional<double> distanceToPrism(const StationWorld &world) const;
     std::optional<Prism> standardPrism(int type) const;
 
     Build m_build;
     bool m_isDistanceStarted = false;
+    bool m_holdsDistance = false; // until it is cleared, the circle cannot be set
     bool m_isControllerOn = false;
     StationWorld::Window m_searchWindow;
 };

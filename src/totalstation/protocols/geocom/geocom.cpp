@@ -21,11 +21,20 @@ QByteArray lockModeOn(const ModelRecord &record)
     return GeoCom::request(isOlder ? GeoCom::OldLockMode : GeoCom::LockMode, "1");
 }
 
-QByteArray powerSearchRange(const CProfileT2 &profile)
+/// Instruments differ in the form that they take, so one that refuses the usual form gets the other.
+Outcome sendEither(Driver &driver, const QByteArray &usual, const QByteArray &other)
 {
+    const Outcome error = driver.SendCommand({usual});
+    return error && error->detail != 0 ? driver.SendCommand({other}) : error;
+}
+
+Outcome limitPowerSearch(Driver &driver)
+{
+    const CProfileT2 &profile = driver.settings.profile;
     const QByteArray range
         = compose("%.0f,%.0f", std::max(profile.EDMDistMin, 0.0), std::min(profile.EDMDistMax, farthestPowerSearch));
-    return GeoCom::request(GeoCom::SearchRange, range) + GeoCom::request(GeoCom::UseSearchRange, "1");
+    return sendEither(
+        driver, GeoCom::request(GeoCom::SearchRange, range), GeoCom::request(GeoCom::OtherSearchRange, range));
 }
 
 } // namespace
@@ -55,10 +64,12 @@ int GeoCom::longestAnswerSeconds(const QByteArray &part) const
 
 void GeoCom::finishInfo(Driver &driver)
 {
-    if (!isGeoComRobot(driver.record().id)
-        || driver.SendCommand({.text = request(LicenceCheck, "0"), .manner = Command::Lenient}))
+    if (!isGeoComRobot(driver.record().id))
         return;
-    const bool hasLicence = driver.state.statusDetail != noLicence;
+    const Outcome error = sendEither(driver, request(LicenceCheck, "0"), request(LicenceCheck));
+    if (error && error->detail == 0)
+        return;
+    const bool hasLicence = !error || error->detail != noLicence;
     driver.state.info[5]
         = CLoadStr(text::T2InfoLicence) + CLoadStr(hasLicence ? text::T2InfoPresent : text::T2InfoMissing);
 }
@@ -98,8 +109,8 @@ Outcome GeoCom::turn(Driver &driver, double horizontal, double zenith, bool isPr
 
 Outcome GeoCom::setCircle(Driver &driver, double angle)
 {
-    // The instrument takes a new circle only after its last distance is cleared; if that failed, it refuses.
-    if (auto error = driver.SendCommand({.text = request(DoMeasure, "3")}); error && error->detail == 0)
+    // The instrument takes a new circle only after its last distance is cleared.
+    if (auto error = sendEither(driver, request(DoMeasure, "3"), request(DoMeasure, "3,1")))
         return error;
     return driver.SendCommand({request(SetCircle, compose("%f", degToRad(angle)))});
 }
@@ -113,17 +124,20 @@ Outcome GeoCom::planSearch(Driver &driver, SearchKind kind, SearchPlan &plan)
         if (!error || error->detail == 0) // locked, or no answer at all
             return error;
     }
-    const CProfileT2 &profile = driver.settings.profile;
-    const T2SearchSettings &window = profile.Search;
+    const T2SearchSettings &window = driver.settings.profile.Search;
     const QByteArray size = compose("%f,%f", degToRad(window.RangeHorz), degToRad(window.RangeVert));
     if (window.Mode == SearchAroundTelescope) {
         plan.search = request(SpiralSearch, size + ",0");
-    } else if (window.Mode == PowerSearchWindow) {
+        return driver.SetATR(false);
+    }
+    if (auto error = limitPowerSearch(driver))
+        return error;
+    plan.prepare += request(UseSearchRange, "1");
+    if (window.Mode == PowerSearchWindow) {
         const QByteArray centre = compose("%f,%f,", degToRad(window.CenterHorz), degToRad(window.CenterVert));
-        plan.prepare += powerSearchRange(profile) + request(SearchArea, centre + size + ",1");
+        plan.prepare += request(SearchArea, centre + size + ",1");
         plan.search = request(PowerSearchArea);
     } else {
-        plan.prepare += powerSearchRange(profile);
         plan.search = request(PowerSearchNext, window.Mode == PowerSearchRight ? "1,1" : "-1,1");
     }
     return driver.SetATR(false);

@@ -16,6 +16,7 @@ public:
         AnglesAndTilts = 2003,
         DoMeasure = 2008,
         EdmMode = 2020,
+        PrismConstant = 2024,
         Angles = 2107,
         Observation = 2108,
         SetCircle = 2113,
@@ -38,6 +39,7 @@ public:
         Position = 9027,
         SpiralSearch = 9029,
         SearchArea = 9043,
+        OtherSearchRange = 9044,
         SearchRange = 9047,
         UseSearchRange = 9048,
         PowerSearchNext = 9051,
@@ -77,6 +79,7 @@ public:
     Outcome joystick(Driver &driver, Direction direction, int speed) override;
 
 private:
+    Outcome useNamedPrism(Driver &driver);
     Outcome choosePrism(Driver &driver);
     Outcome readPrismBack(Driver &driver);
     Outcome defineUserPrism(Driver &driver, bool wasChosen);

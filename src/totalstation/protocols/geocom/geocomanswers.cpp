@@ -184,6 +184,8 @@ void takeInformation(const Reply &reply, int procedure, DriverState &state)
         state.info[1] = CLoadStr(text::T2InfoSerial).arg(first);
     if (reply.valueCount() == 1 && procedure == GetPlummet)
         state.plummetPercent = reply.whole(0).value_or(-1);
+    if (procedure == BatteryVoltage && reply.number(0))
+        state.info[4] = CLoadStr(text::T2InfoBatteryVolts).arg(*reply.number(0), 0, 'f', 1);
     if (reply.valueCount() != 3)
         return;
     if (procedure == ServerVersion)
@@ -192,8 +194,6 @@ void takeInformation(const Reply &reply, int procedure, DriverState &state)
         state.info[3] = CLoadStr(text::T2InfoFirmware).arg(first).arg(second);
     if (procedure == BatteryCharge)
         state.info[4] = CLoadStr(text::T2InfoBatteryPercent).arg(first);
-    if (procedure == BatteryVoltage)
-        state.info[4] = CLoadStr(text::T2InfoBatteryVolts).arg(reply.number(0).value_or(0), 0, 'f', 1);
 }
 
 GeoCom::ReportedPrism readPrism(const Reply &reply, int value)

@@ -15,6 +15,12 @@ constexpr double sameConstantMetres = 0.000001;
 
 bool isRefusal(const Outcome &outcome) { return outcome && outcome->detail != 0; }
 
+bool isUnknownCommand(const Outcome &outcome)
+{
+    constexpr int unknownProcedure = 3081;
+    return outcome && outcome->detail == unknownProcedure;
+}
+
 bool isBuiltIn(const CTarget &target) { return target.GetKind() != CTarget::OfTheSurveyor; }
 
 bool isStandard(const CTarget &target) { return isBuiltIn(target) && !target.IsLeicaStyle(); }
@@ -95,6 +101,26 @@ Outcome GeoCom::defineUserPrism(Driver &driver, bool wasChosen)
     return error;
 }
 
+Outcome GeoCom::useNamedPrism(Driver &driver)
+{
+    m_prism = {};
+    Outcome error = choosePrism(driver);
+    const bool wasChosen = !error;
+    error = error ? error : readPrismBack(driver);
+    const CTarget &target = driver.settings.target;
+    if (!error && hasConstantOf(m_prism, target) && target.IsReflectorKind(m_prism.reflectorCode))
+        return {};
+    if (isUnknownCommand(error) || (error && !isRefusal(error)))
+        return error;
+    // The instrument lacks the standard type, or has another constant for it.
+    const bool isNewClone = isStandard(target);
+    driver.settings.target.SetLeicaStyle(target.IsLeicaStyle() || isNewClone);
+    error = defineUserPrism(driver, wasChosen);
+    if (isNewClone && !isUnknownCommand(error))
+        driver.markTargetCloned();
+    return error;
+}
+
 Outcome GeoCom::definePrism(Driver &driver)
 {
     const CTarget &target = driver.settings.target;
@@ -103,17 +129,12 @@ Outcome GeoCom::definePrism(Driver &driver)
         return errorSaying(text::T2TargetNeedsReflectorless);
     if (nameOnInstrument(target).isEmpty())
         return errorSaying(text::T2TargetNameForbidden);
-    m_prism = {};
-    Outcome error = choosePrism(driver);
-    const bool wasChosen = !error;
-    error = error ? error : readPrismBack(driver);
-    if (!error && hasConstantOf(m_prism, target) && target.IsReflectorKind(m_prism.reflectorCode))
-        return {};
-    if (error && !isRefusal(error))
-        return during(text::T2PrismNotSet, error);
-    if (isStandard(target))
-        driver.markTargetCloned(); // the instrument lacks the standard type, or has another constant for it
-    return during(text::T2PrismNotSet, defineUserPrism(driver, wasChosen));
+    Outcome error = useNamedPrism(driver);
+    if (isUnknownCommand(error)) { // older instruments know no names of prisms, or only their own
+        const QByteArray metres = compose("%f", target.GetPrismConstant() / 1000);
+        error = driver.SendCommand({request(PrismConstant, metres), 0, text::T2ChoosingPrism});
+    }
+    return during(text::T2PrismNotSet, error);
 }
 
 } // namespace t2
