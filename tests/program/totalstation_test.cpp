@@ -253,6 +253,24 @@ TEST_F(TotalStationInTheProgram, AnotherMakersZeroIsToldOfWhileAnOwnPrismIsInUse
     EXPECT_TRUE(program.run());
 }
 
+TEST(GsiInTheProgram, APrismOfAnAbsoluteConstantIsMeasuredWhateverTheKeyboardSays)
+{
+    Program program;
+    StandardStation station(program, t2::model::TpsGsi, makeFront(t2::GetModelName(t2::model::TpsGsi).toLatin1()));
+    station.sim.withFront<PlainFront>([](PlainFront &front) { front.isInGons = front.hasLongWords = true; });
+    program.newProject("Yard");
+    station.connect();
+    station.setUp();
+    station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, -30); });
+    SurveyorHand &hand = program.hand;
+    hand.at({}).tap("Target").at("Targets").tap("List").at("Target list").tap("New").at("New target");
+    hand.enter("Name", "Old prism").enter("Absolute constant", "-30").tap("Save").at("Target list").tap("Done");
+    hand.at("Targets").select("Target", "Old prism").enter("Target height", "2 m").tap("Use");
+    hand.at({}).tap("Measure").at("New point").tap("Store").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_LT(dist(*program.bench().points.pointRecord("2"), station.inProject(standardShot)), 0.001);
+}
+
 TEST(UnitsInTheProgram, AnInstrumentThatDoesNotTellItsUnitIsToHaveTheProjects)
 {
     Program program;

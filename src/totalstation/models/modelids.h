@@ -22,6 +22,7 @@ inline constexpr ModelId ApL1a = 0x20008;
 inline constexpr ModelId Srx = 0x40001;
 inline constexpr ModelId Robot5600 = 0x80001;
 inline constexpr ModelId TpsGsi = 0x10002;
+inline constexpr ModelId WildGsi = 0x10004;
 inline constexpr ModelId NonRoboticDelay = 0x20004;
 inline constexpr ModelId R300 = 0x8000001;
 inline constexpr ModelId Rts350 = 0x4000008;
@@ -49,6 +50,12 @@ constexpr GeoComFamily GetGeoComFamily(ModelId id)
 }
 
 constexpr bool isGeoCom(ModelId id) { return GetGeoComFamily(id) != GeoComFamily::None; }
+
+/// The make from whose round prism the model counts prism constants; none when it counts them from zero.
+constexpr GeoComFamily roundPrismOf(ModelId id)
+{
+    return id == model::TpsGsi || id == model::WildGsi ? GeoComFamily::Leica : GetGeoComFamily(id);
+}
 
 constexpr bool isGeoComRobot(ModelId id)
 {

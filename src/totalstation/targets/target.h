@@ -55,7 +55,7 @@ public:
     bool IsDefault() const;
     bool suits(t2::GeoComFamily family) const;
 
-    /// Millimetres. For GeoCOM instruments it is counted from the round prism, whose own constant is -34.4 mm.
+    /// Millimetres, as the instrument counts them: some do so from the round prism, whose own constant is -34.4 mm.
     double GetPrismConstant() const { return m_constantMm; }
     void SetPrismConstant(double millimetres) { m_constantMm = millimetres; }
     double GetLeicaConstant() const { return m_constantMm - roundPrismMm; }

@@ -16,12 +16,36 @@ namespace {
 constexpr double second = 1.0 / 3600;
 constexpr double prismMm = -30;
 
+/// What may be set on the instrument's keyboard.
+struct Keyboard {
+    bool isAwkward = false; // feet and gons
+    bool hasLongWords = false;
+};
+
+QList<Keyboard> keyboardsOf(ModelId id)
+{
+    const Family family = findModel(id)->family;
+    const QList<Keyboard> all{{}, {.isAwkward = true}, {.hasLongWords = true}, {true, true}};
+    return family == Family::Gsi || family == Family::Gsi8 ? all : all.first(2);
+}
+
 struct Rig : StationRig {
     explicit Rig(ModelId id, int connection = CRadio::OwnLink) : StationRig(id, makeFront(GetModelName(id).toLatin1()))
     {
         station.GetProfile().Radio.SetConnection(connection);
-        station.targets().Add({"Minus 30", {}, CTarget::Prism, CTarget::UserDefined, prismMm, CTarget::OfTheSurveyor});
+        CTarget target{"Minus 30", {}, CTarget::Prism, CTarget::UserDefined, prismMm, CTarget::OfTheSurveyor};
+        if (roundPrismOf(id) == GeoComFamily::Leica)
+            target.SetFromLeicaConstant(prismMm);
+        station.targets().Add(target);
         useTarget("Minus 30");
+    }
+    Rig(ModelId id, Keyboard keyboard) : Rig(id)
+    {
+        station.setLengthUnit(keyboard.isAwkward ? unit::Foot : unit::Metre);
+        sim.withFront<PlainFront>([&](PlainFront &front) {
+            front.isInFeet = front.isInGons = keyboard.isAwkward;
+            front.hasLongWords = keyboard.hasLongWords;
+        });
     }
     /// Lets time pass until the request has ended, for those that are to wait in vain.
     T2Result outwait(const Pending &pending)
@@ -79,10 +103,8 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_P(EveryStation, MeasuresTheWorldInEveryUnitWithTheConstantOnce)
 {
-    for (const bool isAwkward : {false, true}) {
-        Rig rig(GetParam());
-        rig.station.setLengthUnit(isAwkward ? unit::Foot : unit::Metre);
-        rig.sim.withFront<PlainFront>([&](PlainFront &front) { front.isInFeet = front.isInGons = isAwkward; });
+    for (const Keyboard keyboard : keyboardsOf(GetParam())) {
+        Rig rig(GetParam(), keyboard);
         ASSERT_GOOD(rig.connect());
         rig.expectTrueShot(123.456789, 87.654321, 100.1234);
         rig.expectTrueShot(359.99999, 271.5, 7.5);
@@ -100,35 +122,37 @@ TEST_P(EveryStation, MeasuresTheWorldInEveryUnitWithTheConstantOnce)
 
 TEST_P(EveryStation, TurnsSetsItsCircleAndTellsWhatItIs)
 {
-    Rig rig(GetParam());
-    ASSERT_GOOD(rig.connect());
-    const ModelRecord &model = rig.station.model();
-    if (model.CanSetHorizontalAngle()) {
-        ASSERT_GOOD(rig.run(&T2::SetHorizontalAngle, 29.99999));
-        EXPECT_NEAR(rig.sim.world().circle(), 30, second);
+    for (const Keyboard keyboard : keyboardsOf(GetParam())) {
+        Rig rig(GetParam(), keyboard);
+        ASSERT_GOOD(rig.connect());
+        const ModelRecord &model = rig.station.model();
+        if (model.HasLevel()) {
+            rig.sim.change(
+                [](StationWorld &world) { std::tie(world.crossTilt, world.lengthTilt) = std::pair(0.01, -0.02); });
+            ASSERT_GOOD(rig.run(&T2::ReadLevelOnce));
+            EXPECT_NEAR(rig.station.GetLevelReading().crossTilt, 0.01, second);
+            EXPECT_NEAR(rig.station.GetLevelReading().lengthTilt, -0.02, second);
+        }
+        if (model.CanSetHorizontalAngle()) {
+            ASSERT_GOOD(rig.run(&T2::SetHorizontalAngle, 29.99999));
+            EXPECT_NEAR(rig.sim.world().circle(), 30, second);
+        }
+        for (const auto &[circle, zenith] : {std::pair(-90.0, 80.25), {100.016, 275.5}}) {
+            if (!model.IsMotorised())
+                break;
+            ASSERT_GOOD(rig.run(&T2::TurnToAngles, circle, zenith, true));
+            EXPECT_NEAR(rig.sim.world().circle(), normang(circle), second);
+            EXPECT_NEAR(rig.sim.world().zenith, zenith, second);
+        }
+        if (model.HasEGL()) {
+            ASSERT_GOOD(rig.run(&T2::SetGuideLight, true));
+        }
+        if (model.HasInstrumentInfo()) {
+            ASSERT_GOOD(rig.run(&T2::GetInstrumentInfo));
+            EXPECT_FALSE(rig.station.infoText().isEmpty());
+        }
+        rig.expectTrueShot(45, 90, 20);
     }
-    for (const auto &[circle, zenith] : {std::pair(-90.0, 80.25), {100.016, 275.5}}) {
-        if (!model.IsMotorised())
-            break;
-        ASSERT_GOOD(rig.run(&T2::TurnToAngles, circle, zenith, true));
-        EXPECT_NEAR(rig.sim.world().circle(), normang(circle), second);
-        EXPECT_NEAR(rig.sim.world().zenith, zenith, second);
-    }
-    if (model.HasLevel()) {
-        rig.sim.change(
-            [](StationWorld &world) { std::tie(world.crossTilt, world.lengthTilt) = std::pair(0.01, -0.02); });
-        ASSERT_GOOD(rig.run(&T2::ReadLevelOnce));
-        EXPECT_NEAR(rig.station.GetLevelReading().crossTilt, 0.01, second);
-        EXPECT_NEAR(rig.station.GetLevelReading().lengthTilt, -0.02, second);
-    }
-    if (model.HasEGL()) {
-        ASSERT_GOOD(rig.run(&T2::SetGuideLight, true));
-    }
-    if (model.HasInstrumentInfo()) {
-        ASSERT_GOOD(rig.run(&T2::GetInstrumentInfo));
-        EXPECT_FALSE(rig.station.infoText().isEmpty());
-    }
-    rig.expectTrueShot(45, 90, 20);
 }
 
 TEST_P(EveryFamily, NoMishapGivesAWrongShotOrAFalseSuccess)
@@ -176,6 +200,13 @@ TEST_P(EveryRobot, SearchesLocksFollowsAndIsSteered)
     ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.world().circle() < 139.9; }));
     ASSERT_GOOD(rig.run(&T2::Joystick, Direction::None, 0));
     EXPECT_EQ(rig.sim.world().azimuthPerSecond, 0);
+    for (const double zenith : {90.0, 270.0}) { // the circle runs the other way round on face 2
+        rig.sim.change([=](StationWorld &world) { world.turnTo(140, zenith); });
+        ASSERT_GOOD(rig.run(&T2::Joystick, Direction::Up, 1));
+        ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.world().zenith != zenith; }));
+        EXPECT_EQ(rig.sim.world().zenith < zenith, zenith < 180) << zenith;
+        ASSERT_GOOD(rig.run(&T2::Joystick, Direction::None, 0));
+    }
 
     rig.sim.change([](StationWorld &world) { world.turnTo(110, 90); });
     ASSERT_GOOD(rig.run(&T2::SearchPrism, SearchKind::Search));

@@ -9,7 +9,7 @@ std::optional<double> PlainFront::metres(const StationWorld &world) const
     if (isReflectorless)
         return world.distanceToWall();
     const auto path = world.pathToPrism();
-    return path ? std::optional(*path + ownConstant) : std::nullopt;
+    return path ? std::optional(*path + constantOriginMm() / 1000 + ownConstant) : std::nullopt;
 }
 
 QByteArray PlainFront::print(const char *format, ...)

@@ -4,12 +4,13 @@
 #include <QByteArrayList>
 #include <memory>
 
-/// What the fronts of all families but GeoCOM share. Their prism constants are counted from zero.
+/// What the fronts of all families but GeoCOM share.
 class PlainFront : public StationFront {
 public:
     // What the surveyor could change on the instrument's keyboard. A front whose protocol lacks a unit ignores it.
     bool isInFeet = false;
     bool isInGons = false;
+    bool hasLongWords = false; // GSI words of sixteen digits in place of eight
     double ownConstant = 0; // metres; fronts that can be told to zero it begin with the last user's
     bool isReflectorless = false;
     int temperature = 20;
@@ -21,6 +22,8 @@ public:
 protected:
     static constexpr double lastUsersConstant = 0.0175;
 
+    /// What the maker counts its prism constants from, in millimetres.
+    virtual double constantOriginMm() const { return 0; }
     /// With the instrument's own constant.
     std::optional<double> metres(const StationWorld &world) const;
     /// In the instrument's unit; 0 when there is no target.

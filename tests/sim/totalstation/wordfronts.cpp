@@ -10,15 +10,23 @@ public:
     QByteArray refusal(const QByteArray &) const override { return "@W127\r\n"; }
 
 protected:
+    double constantOriginMm() const override { return StationWorld::roundPrismMm; }
+    /// The index of two digits, and four characters up to the sign.
+    QByteArray word(const QByteArray &head, const QByteArray &value) const
+    {
+        return head + value.rightJustified(hasLongWords ? 16 : 8, '0') + ' ';
+    }
     QByteArray angleWord(int index, double degrees) const
     {
-        return isInGons ? print("%d.102+%08.0f ", index, degrees / 0.9 * 1e5)
-                        : print("%d.104%c", index, degrees < 0 ? '-' : '+') + dms(degrees, 1) + ' ';
+        const QByteArray head = print("%d.10%c%c", index, isInGons ? '2' : '4', degrees < 0 ? '-' : '+');
+        return word(head, isInGons ? print("%.0f", std::abs(degrees) / 0.9 * 1e5) : dms(degrees, 1));
     }
     QByteArray slopeWord(const StationWorld &world) const
     {
-        return print("31..0%c+%08.0f ", isInFeet ? '1' : '6', distance(world) * (isInFeet ? 1e3 : 1e4));
+        return word(isInFeet ? "31..01+" : "31..06+", print("%.0f", distance(world) * (isInFeet ? 1e3 : 1e4)));
     }
+    /// Only the first word of a line tells that all are long.
+    QByteArray reply(const QByteArray &words) const { return (hasLongWords ? "*" : "") + words + "\r\n"; }
 };
 
 class GsiFront : public WordFront {
@@ -27,28 +35,39 @@ public:
 
     QByteArray answer(const QByteArray &command, StationWorld &world) override
     {
-        isInGons = false;
-        const QByteArray line = command.chopped(2);
-        if (const QByteArray word = read(line, world); !word.isEmpty())
-            return word + "\r\n";
-        if (line.startsWith("POSIT/S/")) {
-            const QByteArrayList size = line.split('/');
-            return world.search(world.around(size[2].toDouble(), size[3].toDouble())) ? "?\r\n" : refusal(line);
+        const QByteArray text = command.chopped(2);
+        if (text == "GET/M/WI22" && !world.isLevel())
+            return "@E158\r\n";
+        if (text == "GET/M/WI31" && !aimAndMeasure(world))
+            return "@E139\r\n";
+        if (text.startsWith("CONF/"))
+            return text == "CONF/90" ? "0090/0009\r\n" : text == "CONF/151" ? "0151/0001\r\n" : refusal(text);
+        if (text == "GET/I/WI13")
+            return "*13....+000000TCRA1105p0 \r\n"; // eight characters could not hold it
+        if (const QByteArray word = read(text, world); !word.isEmpty())
+            return reply(word);
+        if (text.startsWith("POSIT/S/")) {
+            const QByteArrayList size = text.split('/');
+            return world.search(world.around(size[2].toDouble(), size[3].toDouble())) ? "?\r\n" : refusal(text);
         }
-        return set(line, world) ? "?\r\n" : refusal(line);
+        return set(text, world) ? "?\r\n" : refusal(text);
     }
 
 private:
-    QByteArray read(const QByteArray &line, StationWorld &world) const
+    bool aimAndMeasure(StationWorld &world) const
     {
-        if (m_isAtrOn && line == "GET/M/WI31")
+        if (m_isAtrOn)
             world.centreOnPrism();
+        return metres(world).has_value();
+    }
+
+    QByteArray read(const QByteArray &text, const StationWorld &world) const
+    {
         const QMap<QByteArray, QByteArray> words{{"GET/M/WI21", angleWord(21, world.circle())},
-            {"GET/M/WI22", world.isLevel() ? angleWord(22, world.zenith) : "@E158"},
-            {"GET/M/WI31", metres(world) ? slopeWord(world) : "@E139"}, {"GET/I/WI12", "12....+00640123 "},
-            {"GET/I/WI13", "*13....+000000TCRA1105p0 "}, {"GET/I/WI61", angleWord(61, world.crossTilt)},
-            {"GET/I/WI62", angleWord(62, world.lengthTilt)}, {"CONF/90", "0090/0009"}, {"CONF/151", "0151/0001"}};
-        return words.value(line);
+            {"GET/M/WI22", angleWord(22, world.zenith)}, {"GET/M/WI31", slopeWord(world)},
+            {"GET/I/WI12", word("12....+", "640123")}, {"GET/I/WI61", angleWord(61, world.crossTilt)},
+            {"GET/I/WI62", angleWord(62, world.lengthTilt)}};
+        return words.value(text);
     }
 
     bool set(const QByteArray &line, StationWorld &world)
@@ -61,12 +80,14 @@ private:
             world.setCircle(m[1].toInt() / 1e5);
         else if (line == "PUT/58...8+00000000 ")
             ownConstant = 0;
+        else if (line.startsWith("SET/40/"))
+            isInGons = line.endsWith('0');
         else if (line.startsWith("SET/161/"))
             isReflectorless = line.mid(8).toInt() >= 6;
         else if (line.startsWith("SET/158/"))
             m_isAtrOn = line.endsWith('1');
         else // of the two sets of commands for the guide light it knows the second
-            return !match(line, R"(a|c|PASSWORD|GSI/EXTEND|SET/(35|36|40|102|160)/\d)").isEmpty();
+            return !match(line, R"(a|c|PASSWORD|GSI/EXTEND|SET/(35|36|102|160)/\d)").isEmpty();
         return true;
     }
 
@@ -80,7 +101,7 @@ public:
         if (command != "p\r\n" && command != "u\r\n")
             return refusal(command);
         const QByteArray angles = angleWord(21, world.circle()) + angleWord(22, world.zenith);
-        return (world.isLevel() ? angles + (command[0] == 'u' ? slopeWord(world) : "") : "@E158") + "\r\n";
+        return world.isLevel() ? reply(angles + (command[0] == 'u' ? slopeWord(world) : "")) : "@E158\r\n";
     }
 };
 

@@ -37,16 +37,21 @@ struct Word {
     }
 };
 
-/// A word of eight digits, or behind "*" one of sixteen. Its index is 0 when it is none.
-Word readWord(const QByteArray &text)
+/// Words of eight characters each, or of sixteen where the line begins with "*". A line that is neither has none: its
+/// first digits alone would be a believable wrong number.
+QList<Word> readWords(const QByteArray &line)
 {
     constexpr int head = 7;
-    const bool isLong = text.startsWith('*');
-    const QByteArray word = text.mid(isLong);
-    const int digits = isLong ? 16 : 8;
-    if (word.size() < head + digits || !isDefined(digitsAt(word, 0, 2)))
-        return {};
-    return {word.left(2).toInt(), word[5], word[6], word.mid(head, digits)};
+    const bool isLong = line.startsWith('*');
+    const int digits = isLong ? 16 : 8, wordAndBlank = head + digits + 1;
+    QList<Word> words;
+    for (qsizetype at = isLong; at < line.size(); at += wordAndBlank) {
+        const QByteArray word = line.mid(at, wordAndBlank).leftJustified(wordAndBlank, ' ');
+        if (!word.endsWith(' ') || !isDefined(digitsAt(word, 0, 2)))
+            return {};
+        words.append({word.left(2).toInt(), word[5], word[6], word.mid(head, digits)});
+    }
+    return words;
 }
 
 void removeAutomation(ModelRecord &record)
@@ -57,6 +62,7 @@ void removeAutomation(ModelRecord &record)
 
 void takeType(QByteArray type, DriverState &state)
 {
+    type = type.trimmed();
     while (type.startsWith('0'))
         type.remove(0, 1);
     state.info[0] = CLoadStr(text::T2InfoModel) + QString::fromLatin1(type);
@@ -115,7 +121,7 @@ Verdict Gsi::takeError(int number, const QByteArray &command, DriverState &state
 
 Verdict Gsi::takeWord(const Answer &answer, int wantedIndex, DriverState &state) const
 {
-    const Word word = readWord(answer.text);
+    const Word word = readWords(answer.text).value(0);
     if (word.index != wantedIndex)
         return {};
     if (word.index == Serial)
@@ -123,7 +129,7 @@ Verdict Gsi::takeWord(const Answer &answer, int wantedIndex, DriverState &state)
     if (word.index == Type)
         takeType(word.value, state);
     if (word.index == CrossTilt || word.index == LengthTilt) {
-        if (word.unit != Dms || !isDefined(word.angle()))
+        if (!isDefined(word.angle()))
             return {};
         (word.index == CrossTilt ? state.level.crossTilt : state.level.lengthTilt)
             = word.sign == '-' ? -word.angle() : word.angle();
@@ -131,7 +137,7 @@ Verdict Gsi::takeWord(const Answer &answer, int wantedIndex, DriverState &state)
     }
     if (word.index != Horizontal && word.index != Vertical && word.index != Slope)
         return {true};
-    const double value = word.index == Slope ? word.metres() : word.unit == Gon ? undefined : word.reading();
+    const double value = word.index == Slope ? word.metres() : word.reading();
     if (!isDefined(value))
         return {};
     Shot &shot = state.single;
@@ -173,8 +179,7 @@ Verdict Gsi8::ParseGSI8(const Answer &answer, DriverState &state)
         return {true};
     }
     Shot shot;
-    for (const QByteArray &text : answer.text.split(' ')) {
-        const Word word = readWord(text);
+    for (const Word &word : readWords(answer.text)) {
         if (word.index == Horizontal)
             shot.horizontal = word.reading();
         if (word.index == Vertical)

@@ -9,15 +9,16 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
-CNewTargetDlg::CNewTargetDlg(const CTargetCollection &others, t2::GeoComFamily family, const CTarget &target, Use use)
+CNewTargetDlg::CNewTargetDlg(const CTargetCollection &others, t2::ModelId model, const CTarget &target, Use use)
     : m_others(others),
-      m_family(family),
+      m_family(t2::GetGeoComFamily(model)),
+      m_roundPrism(t2::roundPrismOf(model)),
       m_target(target)
 {
     SetTitle(CLoadStr(use == Edit ? text::TargetEditTitle : text::TargetNewTitle));
-    SetHelpPage(use == New ? byMake<QString>(family, "Screen-TM-NewTarget-Leica.htm", "Screen-TM-NewTarget-Geomax.htm",
-                    "Screen-TM-NewTarget.htm")
-                           : byMake<QString>(family, "Screen-EditTarget-Leica.htm", "Screen-EditTarget-Geomax.htm",
+    SetHelpPage(use == New ? byMake<QString>(m_family, "Screen-TM-NewTarget-Leica.htm",
+                    "Screen-TM-NewTarget-Geomax.htm", "Screen-TM-NewTarget.htm")
+                           : byMake<QString>(m_family, "Screen-EditTarget-Leica.htm", "Screen-EditTarget-Geomax.htm",
                                "Screen-EditTarget.htm"));
     SetOkButton(CLoadStr(text::TargetSave));
     m_name = form()->addText(CLoadStr(text::TargetName), target.GetName());
@@ -50,12 +51,12 @@ void CNewTargetDlg::addKinds()
 void CNewTargetDlg::addConstants()
 {
     const QString millimetres = QStringLiteral("mm");
-    m_constant = form()->addNumber(
-        CLoadStr(byMake(m_family, text::TargetConstantRelative, text::TargetConstantRelative, text::TargetConstant)),
+    m_constant = form()->addNumber(CLoadStr(byMake(m_roundPrism, text::TargetConstantRelative,
+                                       text::TargetConstantRelative, text::TargetConstant)),
         constantText(m_target.GetPrismConstant()), millimetres);
-    if (m_family != t2::GeoComFamily::None)
+    if (m_roundPrism != t2::GeoComFamily::None)
         form()->addNote(CLoadStr(text::TargetConstantInfo));
-    if (m_family != t2::GeoComFamily::Leica)
+    if (m_roundPrism != t2::GeoComFamily::Leica)
         return;
     m_absolute = form()->addNumber(
         CLoadStr(text::TargetConstantAbsolute), constantText(m_target.GetLeicaConstant()), millimetres);

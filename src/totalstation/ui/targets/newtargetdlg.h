@@ -11,7 +11,7 @@ class CNewTargetDlg : public CXGDialog {
 public:
     enum Use { New, Edit, Copy };
     /// The collection is only asked whether a name is taken.
-    CNewTargetDlg(const CTargetCollection &others, t2::GeoComFamily family, const CTarget &target, Use use);
+    CNewTargetDlg(const CTargetCollection &others, t2::ModelId model, const CTarget &target, Use use);
 
     const CTarget &GetTarget() const { return m_target; }
 
@@ -23,6 +23,7 @@ private:
 
     const CTargetCollection &m_others;
     t2::GeoComFamily m_family;
+    t2::GeoComFamily m_roundPrism; // whose constants are counted from
     CTarget m_target;
     CEditEx *m_name;
     CComboEx *m_kind = nullptr;

@@ -11,17 +11,17 @@
 
 #include <QBoxLayout>
 
-CTargetListDlg::CTargetListDlg(CTargetCollection &targets, int selected, t2::GeoComFamily family)
+CTargetListDlg::CTargetListDlg(CTargetCollection &targets, int selected, t2::ModelId model)
     : m_targets(targets),
-      m_family(family)
+      m_model(model)
 {
     SetTitle(CLoadStr(text::TargetListTitle));
-    SetHelpPage(byMake<QString>(
-        family, "screen_target_list_Leica.htm", "screen_target_list_Geomax.htm", "screen_target_list.htm"));
+    SetHelpPage(byMake<QString>(t2::GetGeoComFamily(model), "screen_target_list_Leica.htm",
+        "screen_target_list_Geomax.htm", "screen_target_list.htm"));
     SetHeaderStyle(OkOnly);
     SetOkButton(CLoadStr(text::StationDone));
     QStringList columns{CLoadStr(text::TargetName), CLoadStr(text::TargetColumnConstant)};
-    if (family == t2::GeoComFamily::Leica)
+    if (showsAbsolutes())
         columns += CLoadStr(text::TargetColumnAbsolute);
     if (Theme::current().screen() != Theme::Portrait) // there the names need the room
         columns << CLoadStr(text::TargetReflector) << CLoadStr(text::TargetPrismType);
@@ -56,11 +56,11 @@ void CTargetListDlg::FillGrid(int selected)
     for (int index = 0; index < m_targets.GetCount(); ++index) {
         const CTarget &target = *m_targets.GetAt(index);
         QStringList texts{target.GetName(), constantText(target.GetPrismConstant())};
-        if (m_family == t2::GeoComFamily::Leica)
+        if (showsAbsolutes())
             texts += constantText(target.GetLeicaConstant());
         texts << CTarget::GetReflectorKindName(target.GetReflectorKind())
               << CTarget::GetPrismTypeName(target.GetPrismType());
-        if (target.suits(m_family))
+        if (target.suits(t2::GetGeoComFamily(m_model)))
             rows.append({texts, index});
     }
     m_rows->setRows(rows);
@@ -85,7 +85,7 @@ void CTargetListDlg::Refresh()
 
 void CTargetListDlg::add(const CTarget &proposed, bool isCopy)
 {
-    CNewTargetDlg dialog(m_targets, m_family, proposed, isCopy ? CNewTargetDlg::Copy : CNewTargetDlg::New);
+    CNewTargetDlg dialog(m_targets, m_model, proposed, isCopy ? CNewTargetDlg::Copy : CNewTargetDlg::New);
     if (dialog.DoModal() == Ok && m_targets.Add(dialog.GetTarget()))
         FillGrid(m_targets.GetCount() - 1);
 }
@@ -93,7 +93,7 @@ void CTargetListDlg::add(const CTarget &proposed, bool isCopy)
 void CTargetListDlg::edit()
 {
     const int index = selectedIndex();
-    CNewTargetDlg dialog(m_targets, m_family, *selectedTarget(), CNewTargetDlg::Edit);
+    CNewTargetDlg dialog(m_targets, m_model, *selectedTarget(), CNewTargetDlg::Edit);
     if (dialog.DoModal() == Ok && m_targets.SetAt(dialog.GetTarget(), index))
         FillGrid(index);
 }

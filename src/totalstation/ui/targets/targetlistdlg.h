@@ -9,13 +9,14 @@ class GridView;
 /// The targets that suit the instrument's make. Every change goes into the collection at once.
 class CTargetListDlg : public CXGDialog {
 public:
-    CTargetListDlg(CTargetCollection &targets, int selected, t2::GeoComFamily family);
+    CTargetListDlg(CTargetCollection &targets, int selected, t2::ModelId model);
 
     /// The indices that were deleted, each as it was at that moment.
     const std::vector<int> &removed() const { return m_removed; }
 
 private:
     void FillGrid(int selected);
+    bool showsAbsolutes() const { return t2::roundPrismOf(m_model) == t2::GeoComFamily::Leica; }
     void Refresh();
     /// Null when no row is selected.
     const CTarget *selectedTarget() const;
@@ -26,7 +27,7 @@ private:
     void copy();
 
     CTargetCollection &m_targets;
-    t2::GeoComFamily m_family;
+    t2::ModelId m_model;
     std::vector<int> m_removed;
     RowModel *m_rows;
     GridView *m_list;

@@ -107,9 +107,10 @@ void CTargetManager::showTargets()
         if (m_targets.GetAt(index)->suits(family))
             m_target->AddItem(m_targets.GetAt(index)->GetName(), index);
     m_target->SelectData(currentIndex());
-    m_constant->setRows(
-        {{CLoadStr(byMake(family, text::TargetConstantRelative, text::TargetConstantRelative, text::TargetConstant)),
-            constantText(current().GetPrismConstant()), QStringLiteral("mm")}});
+    const t2::GeoComFamily roundPrism = t2::roundPrismOf(m_station.model().id);
+    m_constant->setRows({{CLoadStr(byMake(roundPrism, text::TargetConstantRelative, text::TargetConstantRelative,
+                              text::TargetConstant)),
+        constantText(current().GetPrismConstant()), QStringLiteral("mm")}});
     showEDMModes();
 }
 
@@ -150,7 +151,7 @@ void CTargetManager::takeDefaultHeight()
 void CTargetManager::showList()
 {
     const t2::GeoComFamily family = m_station.GetGeoComFamily();
-    CTargetListDlg list(m_targets, currentIndex(), family);
+    CTargetListDlg list(m_targets, currentIndex(), m_station.model().id);
     list.DoModal();
     for (const int removed : list.removed()) {
         m_station.RemoveTarget(removed);
