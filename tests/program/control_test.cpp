@@ -27,9 +27,9 @@ struct ControlInTheProgram : SetupInTheProgram {
     {
         const double scale = bench.job.scale.cogoCalc_getScaleFactor();
         const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
-        EXPECT_NEAR(point.x, corner.x + length(metres.x) * scale, 0.001) << qPrintable(name);
-        EXPECT_NEAR(point.y, corner.y + length(metres.y) * scale, 0.001) << qPrintable(name);
-        EXPECT_NEAR(point.z, corner.z + length(metres.z), 0.001) << qPrintable(name);
+        EXPECT_NEAR(point.x, corner.x + length(metres.x) * scale, 2 * length(sightNoise)) << qPrintable(name);
+        EXPECT_NEAR(point.y, corner.y + length(metres.y) * scale, 2 * length(sightNoise)) << qPrintable(name);
+        EXPECT_NEAR(point.z, corner.z + length(metres.z), 2 * length(sightNoise)) << qPrintable(name);
     }
     void selectRecord(const char *start)
     {
@@ -103,7 +103,7 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
         storeStandardShot("51");
         ASSERT_TRUE(run());
         EXPECT_THAT(records(), HasSubstr("RS,PN3,CR"));
-        expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}, {"3", east}}, 0.0005);
+        expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}, {"3", east}});
         EXPECT_EQ(bench.points.pointRecord("3")->code, "NAIL, old");
     }
 }
@@ -135,7 +135,7 @@ TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
     hand.at("Backsight summary").tap("Accept");
     storeStandardShot("61");
     ASSERT_TRUE(run());
-    expectForGood({{"S50", {1000, 2000, 100}}, {"60", standardShot}, {"61", standardShot}}, 0.0005);
+    expectForGood({{"S50", {1000, 2000, 100}}, {"60", standardShot}, {"61", standardShot}});
 }
 
 TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
@@ -160,7 +160,7 @@ TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
         storeStandardShot("61");
         ASSERT_TRUE(run());
         EXPECT_THAT(records(), testing::ContainsRegex("RB,OP1,BP2.*RB,OP1,BP2.*RF,OP1,FP60.*RF,OP1,FP60.*SS,OP1,FP60"));
-        expectForGood({{"60", standardShot}, {"61", standardShot}}, 0.0005);
+        expectForGood({{"60", standardShot}, {"61", standardShot}});
     }
 }
 
@@ -260,7 +260,7 @@ TEST_F(ControlInTheProgram, ARenamedStationStaysInTheTraverseAndTheNextNameOutla
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Legs: 4.*AP,PNT1,.*AP,PNT2,"));
     EXPECT_EQ(bench.project.nextPointId().GetNextPointIdString(), "500");
-    expectForGood({{"T1", {1000.01, 2100, 100}}, {"T2", {1200.03, 2100, 100}}, {"14", {1000, 2000, 100}}});
+    expectForGood({{"T1", {1000.01, 2100, 100}}, {"T2", {1200.03, 2100, 100}}, {"14", {1000, 2000, 100}}}, 0.0002);
 }
 
 TEST_F(ControlInTheProgram, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
@@ -342,7 +342,7 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
         const double east = standardShot.x - 1000, north = standardShot.y - 2000;
         const PntXYZ right{1003 + east * std::cos(turn) + north * std::sin(turn),
             2001 + north * std::cos(turn) - east * std::sin(turn), standardShot.z - 2 + 0.1};
-        expectForGood({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}, {"12", right}}, 0.0005);
+        expectForGood({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}, {"12", right}});
         station.setTargetHeight(2);
         station.sim.change([](StationWorld &world) { world.circleZero = 45; });
     }
@@ -359,12 +359,12 @@ TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjus
     selectRecord("TR,OP1,FP11");
     hand.tap("Heights").enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
     hand.see("with the old numbers: 11").picture("raw-held").tap("Change").tap("Recompute");
-    hand.then([this] { expectAt("11", {1000, 2100, 100}); });
+    hand.then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
     selectRecord("AP,PN11");
     hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
-    expectForGood({{"11", {1000, 2100, 99.5}}});
+    expectForGood({{"11", {1000, 2100, 99.5}}}, 0.0002);
 }
 
 TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
@@ -387,6 +387,7 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
     const std::pair<const char *, PntXYZ> known[]
         = {{"3", {1080, 1930, 103}}, {"4", {900, 1950, 97}}, {"5", {960, 2100, 101}}, {"2", backsightMark}};
     const PntXYZ first{1100, 2000, 102}, second{1100, 2100, 104}, end{1000, 2100, 103};
+    station.measureExactly(); // angles alone magnify the noise
     begin("Quarry", Trial::Awkward);
     program.addPoint("END", station.inProject(end));
     for (const auto &[name, place] : std::span(known).first(3))
@@ -503,7 +504,7 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     EXPECT_EQ(written.count("RF,OP1,FP60"), 2);
     EXPECT_EQ(written.count("RB,OP1,BP2"), 4);
     EXPECT_EQ(written.count("(over tolerance)"), 2) << "of point 61: the angle and the distance";
-    expectForGood({{"60", standardShot}, {"61", {standardShot.x + 0.05, standardShot.y, standardShot.z}}}, 0.0005);
+    expectForGood({{"60", standardShot}, {"61", {standardShot.x + 0.05, standardShot.y, standardShot.z}}});
 }
 
 TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustments)

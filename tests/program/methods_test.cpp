@@ -67,8 +67,7 @@ TEST_F(Methods, OffsetShotsOnEitherFace)
         hand.tap("Use").at("New point").tap("Store");
         ASSERT_TRUE(run());
         expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1050, 2000, 119.6985}},
-                          {"5", {1069.6500, 1927.5216, 99.5}}, {"6", {1010, 2000, 101.2633}}},
-            0.0003);
+            {"5", {1069.6500, 1927.5216, 99.5}}, {"6", {1010, 2000, 101.2633}}});
         EXPECT_THAT(records(), HasSubstr("--Vert Angle Offset"));
     }
 }
@@ -86,13 +85,14 @@ TEST_F(Methods, AWallTakesSightsInFrontOnly)
     sight(0, 80, 10, 2);
     hand.at("New point").enter("Name", "W").tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"W", {1020, 2020, 106.4873}}}, 0.0003);
+    expectForGood({{"W", {1020, 2020, 106.4873}}});
     EXPECT_THAT(records(), HasSubstr("VS,PAA,PBB"));
 }
 
 TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
 {
     const PntXYZ corner{1040, 2030, 102}, first{1010, 2030, 100.5}, second{1020, 2030, 101};
+    station.measureExactly(); // short lines magnify the noise
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         standAt(QString::number(int(trial)), trial);
         chooseMode("Corner of two lines");
@@ -186,7 +186,7 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
         .enter("Sideways", "2 m");
     hand.tap("Use").at("New point").tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 99.5}}}, 0.0003);
+    expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 99.5}}});
     EXPECT_EQ(bench.points.pointRecord("3").value().note, "oak, hollow");
 }
 

@@ -337,6 +337,7 @@ INSTANTIATE_TEST_SUITE_P(, MeasuredRoadStakes, testing::Values(Trial::Plain, Tri
 TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
 {
     StandardStation station(program);
+    station.measureExactly();
     station.origin = stationInMetres;
     program.newProject("Yard", GetParam());
     load(referenceRoad({}, {1000, 5000, 44}, isInFeet));
@@ -371,6 +372,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
 TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
 {
     StandardStation station(program);
+    station.measureExactly();
     station.origin = stationInMetres;
     program.newProject("Yard", GetParam());
     load(referenceRoad({}, {1000, 5000, 44}, isInFeet));

@@ -240,7 +240,7 @@ TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)
     const PntXYZ wanted = f.station.inProject(
         {1000 + level * std::sin(azimuth), 2000 + level * std::cos(azimuth), 101.5 + level / std::tan(zenith)});
     const Pnt first = *f.bench.points.pointRecord("2");
-    EXPECT_LT(std::hypot(first.x - wanted.x, first.y - wanted.y, first.z - wanted.z), 0.002);
+    EXPECT_LT(std::hypot(first.x - wanted.x, first.y - wanted.y, first.z - wanted.z), 0.004);
 }
 
 TEST(RobotInTheProgram, SearchesAboutASightedCentre)
@@ -271,7 +271,7 @@ TEST(RobotInTheProgram, TheInstrumentsOwnKeyMeasures)
     f.hand.then([&] { f.station.sim.withFront<PlainFront>([](PlainFront &front) { front.isKeyPressed = true; }); });
     f.hand.at("New point").tap("Store").at({});
     ASSERT_TRUE(f.program.run());
-    EXPECT_LT(dist(*f.bench.points.pointRecord("2"), f.station.inProject({1070.7107, 1929.2893})), 0.002);
+    EXPECT_LT(dist(*f.bench.points.pointRecord("2"), f.station.inProject({1070.7107, 1929.2893})), 0.01); // feet
 }
 
 TEST(RobotInTheProgram, TheLevelWithTheInstrumentsOwnSettingsSwitchesThePlummet)

@@ -32,7 +32,7 @@ TEST_F(SetupInTheProgram, EveryCircleChoiceOnEitherFaceGivesTheSamePoint)
         shoot(standardShot);
         hand.enter("Target height", "3.6 m").tap("Store").at({}).picture("setup-bar");
         ASSERT_TRUE(run());
-        EXPECT_NEAR(difazm(station.sim.world().circleZero, row.circleZero), 0, 1e-4);
+        EXPECT_NEAR(difazm(station.sim.world().circleZero, row.circleZero), 0, 2.0 / 3600);
         EXPECT_NEAR(station.station().GetTargetHeight(), 3.6, 1e-9);
         expectForGood({{"3", standardShot}, {"4", {standardShot.x, standardShot.y, 97.9}}});
         EXPECT_TRUE(station.manager().IsInstrumentOriented());
@@ -45,6 +45,7 @@ TEST_F(SetupInTheProgram, QuickShotsNeedOneTapAndCountCurvature)
 {
     bench.settings->defaults.correction = true;
     begin("Yard");
+    station.measureExactly(); // curvature is smaller than the noise
     station.setUp();
     station.sight(90, 90, 100);
     chooseMode("Quick shot").tap("Measure").until("stored", [this] { return bench.points.PointExists("3"); });
@@ -104,7 +105,7 @@ TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
     shoot(standardShot);
     hand.tap("Store");
     ASSERT_TRUE(run());
-    EXPECT_THAT(records(), testing::ContainsRegex("Difference of the readings: 0.*00'30\""));
+    EXPECT_THAT(records(), testing::ContainsRegex("Difference of the readings: 0.*00'(2[89]|3[0-2])\""));
     expectForGood({{"3", standardShot}});
 }
 
@@ -154,6 +155,7 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
 TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
 {
     begin("Yard");
+    station.measureExactly();
     station.setUp();
     chooseMode("Check shot").type("1").press(Qt::Key_Return).at("No check shot").tap("Continue");
     hand.at({}).type("2").press(Qt::Key_Return);
@@ -257,7 +259,7 @@ TEST_F(SetupInTheProgram, ASecondStationInASecondProjectOwesNothingToTheFirst)
     hand.tap("Store");
     ASSERT_TRUE(run());
     ASSERT_FALSE(bench.points.RenamePoint("3", "T1"));
-    expectForGood({{"T1", leg}, {"4", corner}}, 0.0005);
+    expectForGood({{"T1", leg}, {"4", corner}});
 
     chooseMode("Set up").at("Set up").tap("Accept").at({}).then([&] {
         station.aimAt(station.inProject({1000, 2000, 100}));

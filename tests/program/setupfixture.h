@@ -11,6 +11,8 @@
 
 using testing::HasSubstr;
 
+/// In metres, what the noise of a shot and of its backsight comes to at a hundred metres.
+inline constexpr double sightNoise = 0.002;
 inline const PntXYZ standardShot{1070.7107, 1929.2893, 99.5};
 inline const PntXYZ backsightMark{1035.355339, 2035.355339, 100.25}; // at the azimuth 45, 50 m away
 
@@ -57,7 +59,7 @@ struct SetupInTheProgram : testing::Test {
         EXPECT_TRUE(result);
         return result;
     }
-    void expectAt(const QString &name, const PntXYZ &metres, double tolerance = 0.0002)
+    void expectAt(const QString &name, const PntXYZ &metres, double tolerance = sightNoise)
     {
         const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
         const PntXYZ wanted = station.inProject(metres);
@@ -67,7 +69,7 @@ struct SetupInTheProgram : testing::Test {
         EXPECT_NEAR(point.z, wanted.z, tolerance) << qPrintable(name);
     }
     /// Live, after reopening and after recomputing.
-    void expectForGood(const std::vector<std::pair<QString, PntXYZ>> &points, double tolerance = 0.0002)
+    void expectForGood(const std::vector<std::pair<QString, PntXYZ>> &points, double tolerance = sightNoise)
     {
         for (const char *stage : {"live", "reopened", "recomputed"}) {
             SCOPED_TRACE(stage);

@@ -18,6 +18,7 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
     StakeDoors()
     {
         begin("Yard", GetParam());
+        station.measureExactly(); // read-outs are compared to the word, and near the stake noise chooses it
         station.setUp();
         program.addPoint("25", station.inProject(design));
         settings.roboticMode = false;

@@ -360,6 +360,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
     program.addPoint("1", {1000, 2000, 100});
     program.addPoint("2", {1035.355339, 2035.355339, 100});
     program.addPoint("25", {1052, 1986, 99.5});
+    station.measureExactly();
     station.connect();
     settings.roboticMode = false;
     settings.addToId = "1000";

@@ -56,6 +56,11 @@ void StandardStation::setTargetHeight(double metres)
     station().ApplyTargetEDMMode();
 }
 
+void StandardStation::measureExactly()
+{
+    sim.change([](StationWorld &world) { world.measureExactly(); });
+}
+
 void StandardStation::sight(double circle, double zenith, double slopeMetres)
 {
     sim.change([&](StationWorld &world) { world.sightPrism(circle, zenith, slopeMetres); });

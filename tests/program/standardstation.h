@@ -34,6 +34,8 @@ public:
     /// Of the foresight and the backsight, which share one target.
     void setTargetHeight(double metres);
 
+    /// Without the noise of real sights, where a test compares the last digit.
+    void measureExactly();
     /// Leaves one prism, at the end of this sight, and aims at it. Degrees and metres.
     void sight(double circle, double zenith, double slopeMetres);
     /// The same for the target's height above this place of the project.

@@ -19,6 +19,7 @@ struct StationRig {
           station(
               {.clock = clock, .portNames = [this](int) { return sim.name(); }, .tracePath = {}, .isTraceWanted = {}})
     {
+        sim.change([](StationWorld &world) { world.measureExactly(); }); // drivers are judged by the last digit
         clock.hurryPauses(25);
         station.SelectModel(model, true);
         station.GetProfile().Ports[0].Port = 1;

@@ -44,8 +44,8 @@ void StationWorld::turnTo(double circleReading, double zenithAngle)
 void StationWorld::aimAt(Place place, int face)
 {
     const Place ray = between(axis(), place);
-    azimuth = face == 1 ? azimuthOf(ray) : withinTurn(azimuthOf(ray) + 180);
-    zenith = face == 1 ? zenithOf(ray) : 360 - zenithOf(ray);
+    azimuth = withinTurn(azimuthOf(ray) + (face == 1 ? 0 : 180) + upTo(noise.seconds) / 3600);
+    zenith = (face == 1 ? zenithOf(ray) : 360 - zenithOf(ray)) + upTo(noise.seconds) / 3600;
 }
 
 Place StationWorld::placeAt(double circleReading, double zenithAngle, double slope) const
@@ -58,7 +58,7 @@ Place StationWorld::placeAt(double circleReading, double zenithAngle, double slo
 void StationWorld::sightPrism(double circleReading, double zenithAngle, double slope, double constantMm)
 {
     prisms = {{placeAt(circleReading, zenithAngle, slope), constantMm}};
-    turnTo(circleReading, zenithAngle);
+    turnTo(circleReading + upTo(noise.seconds) / 3600, zenithAngle + upTo(noise.seconds) / 3600);
 }
 
 void StationWorld::sightWall(double circleReading, double zenithAngle, double slope)
@@ -87,7 +87,8 @@ std::optional<double> StationWorld::pathToPrism() const
     const auto hit = prismWithin(beamDegrees);
     if (!hit)
         return std::nullopt;
-    return length(between(axis(), prisms[*hit].centre)) - prisms[*hit].constantMm / 1000;
+    return length(between(axis(), prisms[*hit].centre)) - prisms[*hit].constantMm / 1000
+        + upTo(noise.millimetres) / 1000;
 }
 
 std::optional<double> StationWorld::distanceToWall() const
@@ -99,7 +100,7 @@ std::optional<double> StationWorld::distanceToWall() const
         if (along > 0 && along < nearest.value_or(2000))
             nearest = along;
     }
-    return nearest;
+    return nearest ? std::optional(*nearest + upTo(noise.millimetres) / 1000) : std::nullopt;
 }
 
 StationWorld::Window StationWorld::around(double width, double height) const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <random>
 #include <vector>
 
 /// What is true around a simulated total station, whatever protocol it speaks. Metres and degrees.
@@ -19,6 +20,11 @@ struct StationWorld {
         Place point;
         Place normal;
     };
+    /// Each pointing at a prism and each distance is off by up to this, since no real sight repeats itself.
+    struct Noise {
+        double seconds = 1;
+        double millimetres = 1;
+    };
     enum class Lock { None, Following, Lost };
 
     static constexpr double roundPrismMm = -34.4;
@@ -32,6 +38,7 @@ struct StationWorld {
     double circleZero = 45; // the azimuth at which the circle reads 0
     double crossTilt = 0;
     double lengthTilt = 0;
+    Noise noise;
     std::vector<Prism> prisms;
     std::vector<Wall> walls;
 
@@ -41,6 +48,9 @@ struct StationWorld {
     double azimuthPerSecond = 0;
     double zenithPerSecond = 0;
     Lock lock = Lock::None;
+
+    /// For a test that proves arithmetic or a protocol to the last digit.
+    void measureExactly() { noise = {.seconds = 0, .millimetres = 0}; }
 
     double circle() const;
     void setCircle(double reading);
@@ -76,8 +86,10 @@ struct StationWorld {
 
 private:
     Place axis() const;
+    double upTo(double most) const { return std::uniform_real_distribution(-most, most)(m_random); }
     int face() const { return zenith > 180 ? 2 : 1; }
     std::optional<std::size_t> prismWithin(double degrees) const;
 
     std::size_t m_followed = 0;
+    mutable std::minstd_rand m_random; // each world begins with the same seed
 };
