@@ -388,7 +388,8 @@ QString G2::GetSolutionStatusText() const
     const int solution = GetSolutionStatus();
     if (solution > SOLUTION_NONE && Config.Profile.GNSSMode == InstrumentKind::GnssReference) {
         const BaseCheck base = Base();
-        return CLoadStr(base.isSending() ? text::BaseSolution : base.isLeft() ? text::BaseMaySend : text::BaseIsSilent);
+        const bool mayStillSend = base.isRunning() && !DriverState().Given; // from an earlier connection
+        return CLoadStr(base.isSending() ? text::BaseSolution : mayStillSend ? text::BaseMaySend : text::BaseIsSilent);
     }
     return GetSolutionText(solution, Config.Model);
 }

@@ -21,8 +21,7 @@ BaseCheck::BaseCheck(const CGPSConfig &config, const G2DriverState &state, const
     : m_config(config),
       m_given(state.Given),
       m_epoch(epoch),
-      m_isLinkClosed(state.LinkState == LinkIsClosed),
-      m_isLinkUp(state.Responding && !m_isLinkClosed
+      m_isLinkUp(state.Responding && state.LinkState != LinkIsClosed
           && (config.Profile.CorrectionMode != LinkInternet || state.Internet == InternetState::Working))
 {
 }

@@ -43,8 +43,6 @@ public:
     const std::optional<G2GivenPosition> &given() const { return m_given; }
     /// Its corrections go out.
     bool isSending() const { return isRunning() && m_isLinkUp; }
-    /// It ran when an earlier connection ended, and may still do so.
-    bool isLeft() const { return isRunning() && m_isLinkClosed; }
     /// It runs, and its antenna is no longer the one that the surveyor has entered.
     bool isOutdated() const;
 
@@ -52,6 +50,5 @@ private:
     const CGPSConfig &m_config;
     std::optional<G2GivenPosition> m_given;
     std::optional<G2Data> m_epoch;
-    bool m_isLinkClosed = true;
     bool m_isLinkUp = false;
 };
