@@ -32,6 +32,7 @@ QByteArray streamOfKnownBase()
     base.hand.at("Base on a known position").picture("base-known").tap("Use");
     base.startBase();
     base.hand.until("the stream", [&] { return std::lock_guard(mutex), stream.size() > 100; });
+    base.hand.then([&] { EXPECT_EQ(base.gnss.GetSolutionStatusText(), "Base"); });
     EXPECT_TRUE(base.program.run());
     EXPECT_TRUE(base.records().contains("BP,PN1,LA51.0"));
 
@@ -166,13 +167,13 @@ TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
 
 namespace {
 
-/// A base on its mark, which is point 1. Point 2 lies 60 m north of it.
+/// A base on its mark, which is point 1. Point 2 is the rover's, 89 m away.
 struct KnownBase : Crew {
     explicit KnownBase(quint32 model = aps3) : Crew(InstrumentKind::GnssReference, model)
     {
         describeAntenna();
         program.addPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
-        program.addPoint("2", {baseGrid.x * feet, (baseGrid.y + 60) * feet, baseGrid.z * feet});
+        program.addPoint("2", {roverGrid.x * feet, roverGrid.y * feet, roverGrid.z * feet});
     }
     SurveyorHand &usePoint(const QString &name)
     {
@@ -230,10 +231,32 @@ TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)
     base.connect();
     base.awaitPosition().tap("Measure");
     base.usePoint("2").at("Antenna").enter("Antenna height", "2 m").tap("Done");
-    base.hand.at("Base on a known position").tap("Use").see("196.9").tap("Check");
+    base.hand.at("Base on a known position").tap("Use").see("another site").tap("Check");
     base.usePoint("1");
     base.startBase();
+
+    // Carried on, it reports the position that it was given until it is asked to measure.
+    base.hand.then([&] { base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); }).tap("Measure");
+    base.usePoint("1").see("another site").tap("Check");
+    base.usePoint("2");
+    base.startBase();
     ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, OnAnAverageIsEndedWhenItsHeightIsCorrected)
+{
+    KnownBase base;
+    base.connect();
+    base.awaitPosition().tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+    base.hand.at("Base on an averaged position").see("Epochs: ").tap("Use").see("Store the averaged").tap("Skip");
+    base.startBase();
+    base.hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
+    base.hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done");
+    base.hand.at("GNSS base").see("no longer fits the antenna").press(Qt::Key_Return);
+    base.hand.at("GNSS configuration").tap("Back");
+    base.seeBar("Silent");
+    ASSERT_TRUE(base.program.run());
+    EXPECT_FALSE(base.receiver.world().broadcast);
 }
 
 TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
@@ -248,6 +271,19 @@ TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
     base.startBase();
     base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, SaysThatItIsSilentWhenAChangeHasClosedItsLink)
+{
+    KnownBase base;
+    base.profile.CorrectionMsg = 2; // RTCM 3
+    base.start();
+    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").select("Format", "CMR");
+    base.hand.tap("Done").at("GNSS base").see("no longer sends").tap("Start again");
+    base.seeBar("Base").then([&] { base.expectTrueAntenna(); });
+    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect").tap("Done");
+    base.seeBar("Silent"); // it was meant, so nothing is asked
     ASSERT_TRUE(base.program.run());
 }
 

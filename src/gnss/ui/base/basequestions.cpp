@@ -70,10 +70,9 @@ void FollowAntenna(GnssDesk &desk)
     CPrompt(CLoadStr(text::KindBase)).ShowMessage(CLoadStr(text::BaseMustBeSetUp));
 }
 
-void OfferToStartAgain(GnssDesk &desk)
+bool AskToStartAgain()
 {
-    if (CPrompt(CLoadStr(text::KindBase))
-            .AskYesNo(CLoadStr(text::BaseMustBeStarted), 1, {}, CLoadStr(text::BaseStartAgain),
-                CLoadStr(text::BaseStartLater)))
-        ShowLinkPage(desk);
+    return CPrompt(CLoadStr(text::KindBase))
+        .AskYesNo(
+            CLoadStr(text::BaseMustBeStarted), 1, {}, CLoadStr(text::BaseStartAgain), CLoadStr(text::BaseStartLater));
 }

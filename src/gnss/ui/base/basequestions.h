@@ -14,4 +14,4 @@ bool ConfirmBaseSite(GnssDesk &desk, const QString &title, BaseSite &site);
 void FollowAntenna(GnssDesk &desk);
 
 /// For a window that has ended a base and is left without another.
-void OfferToStartAgain(GnssDesk &desk);
+bool AskToStartAgain();

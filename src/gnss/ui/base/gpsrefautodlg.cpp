@@ -3,6 +3,7 @@
 #include "coordsys/localtransformation.h"
 #include "foundation/text.h"
 #include "gnss/ui/base/basequestions.h"
+#include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
 #include "text_answers.h"
@@ -131,8 +132,8 @@ void CGPSDlgRefAuto::OnOK()
 void CGPSDlgRefAuto::OnCancel()
 {
     CXGDialog::OnCancel();
-    if (m_wasRunning && !m_gnss.Base().isRunning())
-        OfferToStartAgain(m_setup.desk);
+    if (m_wasRunning && !m_gnss.Base().isRunning() && AskToStartAgain())
+        ShowLinkPage(m_setup.desk);
 }
 
 bool CGPSDlgRefAuto::settle(BaseSite &site, const KnownPosition &position)

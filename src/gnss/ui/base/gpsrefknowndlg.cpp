@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/ui/base/basequestions.h"
+#include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
 #include "job/points/pointstore.h"
@@ -120,6 +121,6 @@ void CGPSDlgRefKnown::OnOK()
 void CGPSDlgRefKnown::OnCancel()
 {
     CXGDialog::OnCancel();
-    if (m_wasRunning && !m_gnss.Base().isRunning())
-        OfferToStartAgain(m_setup.desk);
+    if (m_wasRunning && !m_gnss.Base().isRunning() && AskToStartAgain())
+        ShowLinkPage(m_setup.desk);
 }

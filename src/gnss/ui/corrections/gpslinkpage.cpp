@@ -19,7 +19,11 @@
 
 #include <QScopedValueRollback>
 
-CPageGPSCfgLnk::CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss)
+CPageGPSCfgLnk::CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_page(desk.gnss),
+      m_wasBaseRunning(desk.gnss.Base().isRunning())
 {
     SetTitle(CLoadStr(text::LinkPageTitle));
     SetHelpPage(QStringLiteral("gps_correction_link.htm"));
@@ -134,6 +138,7 @@ void CPageGPSCfgLnk::OnOK()
 {
     bool isDone = false;
     if (m_page.IsLinkOpen()) {
+        m_wasBaseRunning = false; // its end is meant
         CloseLinkIfOpen();
     } else if (!m_page.MaySetUp()) { // a base that does not know where it stands
         CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
@@ -150,6 +155,9 @@ void CPageGPSCfgLnk::OnOK()
 void CPageGPSCfgLnk::OnCancel()
 {
     save();
+    const bool hasEndedBase = std::exchange(m_wasBaseRunning, false) && !m_desk.gnss.Base().isRunning();
+    if (hasEndedBase && AskToStartAgain()) // by a change of its link
+        return OnOK();
     CXGDialog::OnCancel();
 }
 

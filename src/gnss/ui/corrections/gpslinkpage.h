@@ -31,6 +31,7 @@ private:
     LinkPage m_page;
     std::array<CComboEx *, LinkPage::RowCount> m_rows;
     CBtn *m_settings = nullptr;
+    bool m_wasBaseRunning;
 };
 
 /// Opens the page, unless it is open already.
