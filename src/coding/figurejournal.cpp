@@ -1,4 +1,4 @@
-// Renaming and deleting points changes two tables: that of the figures, then that of the points. Should the program end
+// A step may change two tables: that of the figures, then that of the points. Should the program end
 // in between, a file beside the figures tells how they were, so that no line is lost for a change that never happened.
 #include "coding/figures.h"
 #include "foundation/files/wholefile.h"
@@ -59,9 +59,12 @@ QString CFigures::journalPath() const { return m_tablePath + QStringLiteral(".un
 
 std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news)
 {
-    // A figure that only grows needs none: without its point the new vertex is dropped when the project is opened.
+    // A figure that only grows by new points needs none: without its point a vertex is dropped when the project is
+    // opened.
     const bool isNeeded
-        = std::any_of(m_step.begin(), m_step.end(), [](const auto &entry) { return entry.second.before != nullptr; });
+        = std::any_of(m_step.begin(), m_step.end(), [](const auto &entry) { return entry.second.before != nullptr; })
+        || std::any_of(
+            news.begin(), news.end(), [](const PointNews &point) { return point.kind == PointNews::Changed; });
     if (!isNeeded)
         return std::nullopt;
     QStringList gone;
@@ -81,6 +84,9 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(streamVersion);
     out << journalMark << gone << packed(before) << packed(after);
+    const StepInDoubt step = m_points.witnessOf(news);
+    const Pnt former = step.before.value_or(Pnt());
+    out << step.witness << step.before.has_value() << former.x << former.y << former.z << former.code;
     m_hasJournal = true;
     return writeWholeFile(journalPath(), bytes);
 }
@@ -106,8 +112,17 @@ bool CFigures::settleJournal()
     for (in >> mark >> count; count > 0 && in.status() == QDataStream::Ok; --count)
         in >> gone.emplace_back();
     in >> before >> after;
-    const bool isLeftOver = in.status() == QDataStream::Ok && mark == journalMark && !gone.isEmpty()
-        && std::all_of(gone.begin(), gone.end(), [this](const QString &name) { return m_points.PointExists(name); });
+    const bool isWhole = in.status() == QDataStream::Ok && mark == journalMark;
+    StepInDoubt step; // earlier versions did not name it
+    bool wasThere = false;
+    Pnt former;
+    in >> step.witness >> wasThere >> former.x >> former.y >> former.z >> former.code;
+    if (wasThere)
+        step.before = former;
+    const bool isLeftOver = isWhole
+        && (gone.isEmpty() ? !step.witness.isEmpty() && step.isUnchanged(m_points.pointRecord(step.witness))
+                           : std::all_of(gone.begin(), gone.end(),
+                               [this](const QString &name) { return m_points.PointExists(name); }));
     // The file may have outlived its step by a loss of power. Then the figures have gone on since.
     // Those of both sides count: a figure that the step was to remove may be there still.
     Figures present;

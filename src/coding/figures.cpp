@@ -192,6 +192,7 @@ figure_rec *CFigures::add(std::unique_ptr<figure_rec> figure, int wantedId, int 
     renumber(*figure);
     changeOf(*figure) = {.before = nullptr, .removed = nullptr, .isNew = true, .kept = 0};
     m_byId.insert(id, figure.get());
+    remember(*figure, 0);
     return m_figures.emplace_back(std::move(figure)).get();
 }
 
@@ -216,6 +217,7 @@ void CFigures::append(figure_rec &figure, const Pnt &point, int kind)
 {
     changeOf(figure);
     figure.vertices.push_back(vertexOf(figure, ++m_lastVertexId, point, kind));
+    remember(figure, figure.vertices.size() - 1);
 }
 
 void CFigures::restore(Step &step)
@@ -263,7 +265,6 @@ std::optional<Failure> CFigures::commit()
             continue;
         figure->recorded = int(figure->vertices.size());
         figure->isAsRecorded = true;
-        remember(*figure, change.before ? 0 : change.kept);
     }
     drawStep(m_step);
     m_hasNews = true;
@@ -353,7 +354,7 @@ figure_rec *CFigures::joinPoint(
     case DrawSpline:
         if (isSame || step < shortestSplineStep)
             return figure;
-        kind = SplineCurve;
+        kind = last && isArcKind(last->kind) ? Straight : SplineCurve; // the smooth line begins behind the arc's end
         break;
     case DrawArcThrough:
     case DrawArcAbout:
@@ -432,6 +433,7 @@ const FigureVertex *CFigures::ReverseFigure(const figure_rec &figure, const Figu
         m_byId.remove(turned.id);
         turned.id = id;
         m_byId.insert(id, &turned);
+        remember(turned, 0);
     }
     finish();
     const FigureVertex *end = this->vertex(given);
@@ -597,19 +599,18 @@ void CFigures::renamePoint(const QString &oldName, const QString &newName)
             if (vertex.point.name == oldName)
                 vertex.point.name = newName;
         }
+        remember(*figure, 0);
     }
 }
 
-void CFigures::removePoint(const QString &name)
+void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone)
 {
-    std::vector<figure_rec *> users = usersOf(name);
-    while (!users.empty()) {
-        figure_rec &figure = *users.back();
+    while (!figures.empty()) {
+        figure_rec &figure = *figures.back();
         auto &vertices = figure.vertices;
-        const auto found = std::find_if(
-            vertices.begin(), vertices.end(), [&](const FigureVertex &vertex) { return vertex.point.name == name; });
+        const auto found = std::ranges::find_if(vertices, isGone);
         if (found == vertices.end()) {
-            users.pop_back();
+            figures.pop_back();
             continue;
         }
         // The line being measured is then as it was before that point, also with one point or with half an arc.
@@ -621,26 +622,53 @@ void CFigures::removePoint(const QString &name)
         if (vertices.size() > 1) {
             const FigureVertex *start = GetSegmentStart(&*found);
             if (figure_rec *rest = removeSegment(figure, start ? std::size_t(start->number) - 1 : 0))
-                users.insert(users.begin(), rest);
+                figures.insert(figures.begin(), rest);
         }
         if (vertices.size() == 1) {
-            users.pop_back();
+            figures.pop_back();
             drop(figure);
         }
     }
 }
 
-void CFigures::joinStored(const QString &name)
+void CFigures::joinStored(const PointNews &point)
 {
-    if (m_join.point.isEmpty() || m_join.point != name)
+    if (m_join.point.isEmpty() || m_join.point != point.name)
         return;
     const FigureJoin join = std::exchange(m_join, {});
-    if (const FigureVertex *last = GetLastVertex(m_byId.value(join.figure)); last && last->point.name == name)
-        return; // measured again
-    const auto point = m_points.pointRecord(name);
-    if (figure_rec *figure
-        = point ? joinPoint(*point, join.command, join.feature, m_byId.value(join.figure), join.isLongWay) : nullptr)
-        m_active = figure;
+    figure_rec *line = m_byId.value(join.figure);
+    const auto record = m_points.pointRecord(point.name);
+    if (!record || (line && line->hasPoint(point.name)))
+        return;
+    const int status = line ? line->status : 0;
+    line = joinPoint(*record, join.command, join.feature, line, join.isLongWay);
+    if (!line)
+        return;
+    m_active = line;
+    if (point.step == 0 || line->last()->point.name != point.name)
+        return;
+    m_joined.push_front({point.step, line->last()->id, status});
+    m_joined.resize(std::min(m_joined.size(), CSvPnts::mostRecent));
+}
+
+/// The line is as it was before the point joined it, and goes on growing from there.
+void CFigures::takeBackJoin(std::uint16_t step)
+{
+    const auto joined = std::ranges::find(m_joined, step, &Joined::step);
+    const FigureVertex *vertex = joined == m_joined.end() ? nullptr : this->vertex(joined->vertex);
+    if (!vertex)
+        return;
+    figure_rec &line = own(*vertex->figure);
+    auto &vertices = line.vertices;
+    const std::size_t behind = vertices.size() - std::size_t(vertex->number);
+    if (behind > 1 || (behind == 1 && !line.isClosed()))
+        return removeVertices({&line}, [&](const FigureVertex &each) { return each.id == joined->vertex; });
+    touch(line);
+    vertices.resize(vertices.size() - behind - 1); // with the end of a loop that was closed since
+    line.status = joined->status;
+    m_active = &line;
+    if (vertices.empty())
+        drop(line);
 }
 
 std::optional<Failure> CFigures::addWaiting()
@@ -707,14 +735,17 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     m_movedFigures.clear();
     m_activeBefore = m_active ? m_active->id : 0;
     for (const PointNews &point : news) {
+        if (point.isUndo)
+            takeBackJoin(point.step);
         if (point.kind == PointNews::Renamed)
             renamePoint(point.oldName(), point.name);
-        if (point.kind == PointNews::Deleted)
-            removePoint(point.name);
-        else
-            movePoint(point.name);
-        if (point.kind != PointNews::Deleted)
-            joinStored(point.name);
+        if (point.kind == PointNews::Deleted) {
+            removeVertices(
+                usersOf(point.name), [&](const FigureVertex &each) { return each.point.name == point.name; });
+            continue;
+        }
+        movePoint(point.name);
+        joinStored(point);
     }
     auto failure = addWaiting();
     if (!m_step.empty() || m_isFull || failure) {

@@ -11,6 +11,8 @@
 #include <QHash>
 #include <QObject>
 
+#include <algorithm>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -51,11 +53,16 @@ struct figure_rec {
 
     const FigureVertex *first() const { return vertices.empty() ? nullptr : &vertices.front(); }
     const FigureVertex *last() const { return vertices.empty() ? nullptr : &vertices.back(); }
+    bool hasPoint(const QString &name) const
+    {
+        return std::ranges::any_of(vertices, [&](const FigureVertex &vertex) { return vertex.point.name == name; });
+    }
     /// It ends at the point where it began.
     bool isClosed() const { return vertices.size() > 1 && vertices.front().point.name == vertices.back().point.name; }
 };
 
-/// A point that is about to be stored joins a figure in the same step as it is stored.
+/// A point that is about to be stored joins a figure in the same step as it is stored. One that is measured again keeps
+/// its place in the figure.
 struct FigureJoin {
     QString point; // its name
     int command = NoLineCommand;
@@ -255,11 +262,13 @@ private:
     void tellNews();
 
     // Following the points
-    void removePoint(const QString &name);
+    using VertexTest = std::function<bool(const FigureVertex &)>;
+    void removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone);
+    void takeBackJoin(std::uint16_t step);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
     [[nodiscard]] std::optional<Failure> addWaiting();
-    void joinStored(const QString &name);
+    void joinStored(const PointNews &point);
     void remember(const figure_rec &figure, std::size_t from);
     std::vector<figure_rec *> usersOf(const QString &name) const;
 
@@ -310,6 +319,12 @@ private:
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
     FigureJoin m_join;
+    struct Joined {
+        std::uint16_t step; // of the point store
+        VertexId vertex;
+        int status; // of the line before
+    };
+    std::deque<Joined> m_joined; // by steps that can be taken back; newest first
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored
     Step m_step; // under way
     Step m_followed; // the one that takeBack() would take back

@@ -194,6 +194,7 @@ void CFigures::RemoveAll()
     m_active = nullptr;
     m_picked = 0;
     m_join = {};
+    m_joined.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();

@@ -158,8 +158,9 @@ void StakingListQM::OrderByNearest(const QString &start)
 
 void StakingListQM::MarkStaked(const QString &name)
 {
-    if (m_points.PointExists(name))
-        edit({name}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); });
+    const CgPointQM *point = m_points.FindPoint(name);
+    if (point && point->getRole() != EnumSurveyRoleType::stakedOut)
+        edit({name}, [](CgPointQM &staked) { staked.setRole(EnumSurveyRoleType::stakedOut); });
 }
 
 /// The instrument or its backsight target stands there.
@@ -209,12 +210,9 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
 
 void StakingListQM::follow(const std::vector<PointNews> &news)
 {
-    QStringList added;
-    for (const PointNews &point : news) {
-        const bool isStored = point.kind == PointNews::Added || point.kind == PointNews::Changed;
-        if (isStored && point.role == EnumSurveyRoleType::toStakeOut)
-            added << point.name;
-    }
-    if (!added.isEmpty())
-        AddPoints(added);
+    const auto isOfList = [](const PointNews &point) {
+        return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;
+    };
+    if (std::ranges::any_of(news, isOfList))
+        emit changed();
 }

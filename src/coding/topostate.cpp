@@ -6,6 +6,8 @@
 #include "text_coding.h"
 #include "text_datamodel.h"
 
+#include <algorithm>
+
 TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, CFigures &figures)
     : m_points(points),
       m_nextPoint(nextPoint),
@@ -16,16 +18,33 @@ TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, 
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, &TopoState::changed);
     connect(&m_figures, &CFigures::activeFigureChanged, this, &TopoState::followFigures);
     connect(&m_points, &CSvPnts::pointsReplaced, this, &TopoState::reset);
+    connect(&m_points, &CSvPnts::pointsChanged, this, &TopoState::followPoints);
+}
+
+void TopoState::followPoints(const std::vector<PointNews> &news)
+{
+    for (const PointNews &point : news) {
+        if (point.canBeUndone()) {
+            m_before.push_front({point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode});
+            m_before.resize(std::min(m_before.size(), CSvPnts::mostRecent));
+        } else if (point.isUndo) {
+            const auto before = std::ranges::find(m_before, point.step, &Before::step);
+            if (before == m_before.end())
+                continue;
+            m_description = before->description;
+            SetSelectionMode(before->mode);
+        }
+    }
+    m_hasBegunArc = false;
     // Whoever stored a point under the next name.
-    connect(&m_points, &CSvPnts::pointsChanged, this, [this] {
-        if (m_points.PointExists(pointId()))
-            m_nextPoint.SetNextPointIdText(pointId());
-    });
+    if (m_points.PointExists(pointId()))
+        m_nextPoint.SetNextPointIdText(pointId());
 }
 
 void TopoState::reset()
 {
     m_description.clear();
+    m_before.clear();
     SetSelectionMode(NoLineCommand);
 }
 
@@ -112,8 +131,8 @@ void TopoState::SetSelectionMode(int mode)
 // A figure became active elsewhere, grew, or is gone.
 void TopoState::followFigures()
 {
-    const bool hasArcBegun = m_mode == DrawArcThrough && !canDrawArc(); // the next point ends it
-    if (m_figures.activeFigure() && (m_mode == NoLineCommand || hasArcBegun))
+    m_hasBegunArc = m_mode == DrawArcThrough && !canDrawArc(); // the next point ends it
+    if (m_figures.activeFigure() && (m_mode == NoLineCommand || m_hasBegunArc))
         SetSelectionMode(DrawLine);
     m_figures.ShowActiveFigure(currentVertex());
     emit changed();
@@ -131,11 +150,10 @@ std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecord
     record.name = record.name.trimmed().isEmpty() ? pointId() : record.name.trimmed();
     if (record.code.isEmpty())
         record.code = GetDescription();
-    const FigureVertex *last = currentVertex();
-    const bool isLast = last && last->point.name == record.name; // measured again
-    if (m_mode != NoLineCommand && !isLast) {
+    const figure_rec *figure = m_mode == NoLineCommand ? nullptr : m_figures.activeFigure();
+    const bool isInLine = figure && figure->hasPoint(record.name); // measured again
+    if (m_mode != NoLineCommand && !isInLine) {
         point.figureCommand = m_mode;
-        const figure_rec *figure = m_figures.activeFigure();
         m_figures.JoinWhenStored({.point = record.name,
             .command = m_mode,
             .feature = &GetCurrentFeatureCode(),
@@ -145,7 +163,7 @@ std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecord
     m_figures.JoinWhenStored({});
     if (failure)
         return failure;
-    if (m_mode == DrawArcThrough && !isLast)
+    if (m_mode == DrawArcThrough && !isInLine)
         SetSelectionMode(DrawLine); // also after the first point of a line
     return std::nullopt;
 }

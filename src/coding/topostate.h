@@ -7,8 +7,9 @@
 class CEdFcfDoc;
 class NextPointId;
 
-/// What the next stored point gets: its name, its code, and the figure that it joins. The topo toolbars show it, and
-/// every tool that measures or computes points stores them through it.
+/// What the next stored point gets: its name, its code, and the figure that it joins. When a point is taken back, all
+/// of it is as it was before that point. The topo toolbars show it, and every tool that measures or computes points
+/// stores them through it.
 class TopoState : public QObject {
     Q_OBJECT
 
@@ -64,6 +65,7 @@ signals:
 private:
     void updateSelectionMode();
     void followFigures();
+    void followPoints(const std::vector<PointNews> &news);
     void reset();
 
     CSvPnts &m_points;
@@ -72,4 +74,11 @@ private:
     CFigures &m_figures;
     QString m_description; // empty for none
     int m_mode = NoLineCommand;
+    bool m_hasBegunArc = false; // with the point that was just stored
+    struct Before {
+        std::uint16_t step;
+        QString description;
+        int mode;
+    };
+    std::deque<Before> m_before; // the steps that can be taken back, newest first
 };

@@ -46,6 +46,9 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
       m_points(m_job, questions),
       m_nextPointId(m_points)
 {
+    m_points.recordedPositions = [this]() -> std::unique_ptr<PositionConverter> {
+        return m_dictionary ? std::make_unique<RecordedSystemConverter>(*m_dictionary, m_settings.datumShift) : nullptr;
+    };
 }
 
 CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }

@@ -23,7 +23,7 @@ void TruthDay::store(const PointToStore &point, const RawRecords &records, bool 
     const auto failure = project.points().AddOrReplacePoint(point, records);
     ASSERT_FALSE(failure) << qPrintable(failure->text);
     const QString &name = point.record.name;
-    undoable.emplace_front(name, points.contains(name) ? std::optional(points[name]) : std::nullopt);
+    undoable.push_front({name, points.contains(name) ? std::optional(points[name]) : std::nullopt});
     undoable.resize(std::min<std::size_t>(undoable.size(), 10));
     points[name] = {point.record, point.record.code, point.position.value_or(GnssPosition()).latitude, hasStatistics};
 }
@@ -31,6 +31,8 @@ void TruthDay::store(const PointToStore &point, const RawRecords &records, bool 
 void TruthDay::remove(const QString &name)
 {
     points.erase(name);
+    for (Stored &stored : undoable)
+        stored.isPast |= stored.name == name;
     if (setup && (setup->station == name || setup->backsight == name))
         setup.reset();
 }
@@ -156,8 +158,8 @@ void renamePoint(TruthDay &day)
     day.points[to] = day.points[from];
     day.points.erase(from);
     const auto follow = [&](QString &name) { name = name == from ? to : name; };
-    for (auto &[name, before] : day.undoable)
-        follow(name);
+    for (TruthDay::Stored &stored : day.undoable)
+        follow(stored.name);
     if (day.setup) {
         follow(day.setup->station);
         follow(day.setup->backsight);
@@ -178,8 +180,10 @@ void undo(TruthDay &day)
     if (day.undoable.empty())
         return;
     day.project.points().UndoLastPoint();
-    const auto [name, before] = day.undoable.front();
+    const auto [name, before, isPast] = day.undoable.front();
     day.undoable.pop_front();
+    if (isPast)
+        return;
     if (!before)
         day.remove(name);
     else if (day.points.contains(name))
@@ -195,6 +199,8 @@ void import(TruthDay &day)
         file.write(QString::asprintf(
             "%s,%.4f,%.4f,%.4f,%s\n", qPrintable(point.name), point.y, point.x, point.z, qPrintable(point.code))
                        .toUtf8());
+        for (TruthDay::Stored &stored : day.undoable)
+            stored.isPast |= stored.name == point.name && day.points.contains(point.name);
         day.points[point.name] = {point, point.code};
     }
     file.close();
@@ -215,6 +221,8 @@ void transform(TruthDay &day)
     const auto shifted = [](const PntXYZ &place) { return PntXYZ{place.x + 3, place.y - 4, place.z}; };
     EXPECT_EQ(day.project.points().TransformSelected({name}, shifted), 1);
     day.points[name].place = shifted(day.points[name].place);
+    for (TruthDay::Stored &stored : day.undoable)
+        stored.isPast |= stored.name == name && stored.before;
     day.setup.reset();
 }
 

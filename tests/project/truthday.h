@@ -44,7 +44,12 @@ struct TruthDay {
     double scale = 1;
 
     std::map<QString, TruePoint> points;
-    std::deque<std::pair<QString, std::optional<TruePoint>>> undoable; // newest first
+    struct Stored {
+        QString name;
+        std::optional<TruePoint> before = std::nullopt;
+        bool isPast = false; // the name stands for another point by now, or the one before was not moved along
+    };
+    std::deque<Stored> undoable; // newest first
     struct Setup {
         QString station;
         QString backsight; // empty: by azimuth

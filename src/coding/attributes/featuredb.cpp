@@ -218,7 +218,7 @@ std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
         const auto before = std::ranges::find(m_history, point.name, &Holding::point);
         return before == m_history.end() ? std::nullopt : give(point.name, *before);
     }
-    if (point.kind == PointNews::Changed && point.canBeUndone) {
+    if (point.kind == PointNews::Changed && point.canBeUndone()) {
         m_replaced.push_front(holdingOf(point.name));
         m_replaced.resize(std::min(m_replaced.size(), CSvPnts::mostRecent));
     }

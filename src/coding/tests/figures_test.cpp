@@ -115,6 +115,20 @@ TEST_F(Figures, LoseDeletedPoints)
     }
 }
 
+TEST_F(Figures, LoseSeveralPointsAtOnce)
+{
+    draw("1-2-3-4-5-6");
+    ASSERT_FALSE(points.DeletePoints({"2", "5"}, points.raw().records()));
+    const QStringList left("KERB:2 3-4");
+    EXPECT_EQ(drawn(), left);
+    put("5", 500, 500);
+    EXPECT_EQ(drawn(), left) << "another point of that name";
+    // What a step has cut off also follows the rest of the step.
+    draw("A-B-C-D");
+    ASSERT_FALSE(points.DeletePoints({"B", "C", "D"}, points.raw().records()));
+    EXPECT_EQ(drawn(), left);
+}
+
 TEST_F(Figures, FollowRenamedAndMovedPoints)
 {
     const figure_rec *ring = draw("1-2-3-1");

@@ -70,11 +70,56 @@ TEST_F(Topo, APointTakenBackLeavesItsLineAsItWasBefore)
     points.UndoLastPoint();
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3"));
     measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3-5"));
-    for (int i = 0; i < 3; ++i)
-        points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3-4")) << "its name is free again";
+    points.UndoLastPoint();
+    points.UndoLastPoint();
+    EXPECT_EQ(topo.selectionMode(), DrawArcThrough);
+    topo.SetDescription("TREE");
+    points.UndoLastPoint();
+    EXPECT_EQ(topo.code(), "KERB");
     measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-6"));
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+}
+
+TEST_F(Topo, TakingBackAPointThatReplacedAnotherTakesItOutOfTheLine)
+{
+    put("X", 50, 50);
+    topo.SetDescription("KERB");
+    measure(), measure();
+    PointToStore again{.record = Pnt(10, 9), .replace = true};
+    again.record.name = "X";
+    ASSERT_FALSE(topo.StorePoint(again));
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-X"));
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+    EXPECT_EQ(points.FindPoint("X")->getEasting(), 50);
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
+}
+
+TEST_F(Topo, ALoopOpensAgainWhenItsLastCornerIsTakenBack)
+{
+    topo.SetDescription("KERB");
+    measure(), measure(), measure(), measure();
+    ASSERT_TRUE(figures.CloseFigure(*figures.activeFigure()));
+    topo.SetSelectionMode(NoLineCommand);
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
+    EXPECT_EQ(figures.FindFigureById(1)->status, 0);
+    EXPECT_EQ(topo.selectionMode(), DrawLine);
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
+}
+
+TEST_F(Topo, ASmoothLineBeginsBehindTheArc)
+{
+    topo.SetDescription("KERB");
+    measure();
+    topo.SetSelectionMode(DrawArcThrough);
+    measure();
+    topo.SetSelectionMode(DrawSpline);
+    measure(), measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-(2-3~4"));
 }
 
 TEST_F(Topo, RefusedPointsJoinNothing)
@@ -84,12 +129,18 @@ TEST_F(Topo, RefusedPointsJoinNothing)
     EXPECT_TRUE(topo.StorePoint({.record = *points.pointRecord("1")}));
     put("7", 1, 1);
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
-    // The last point measured again moves, and the line does not go back to it.
-    PointToStore again{.record = *points.pointRecord("2"), .replace = true};
-    again.record.x = 77;
-    EXPECT_FALSE(topo.StorePoint(again));
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
-    EXPECT_EQ(figures.activeFigure()->last()->point.x, 77);
+    // A point measured again moves, and the line does not go back to it.
+    measure();
+    for (const char *name : {"3", "2", "1"}) {
+        PointToStore again{.record = *points.pointRecord(name), .replace = true};
+        again.record.x = 77;
+        EXPECT_FALSE(topo.StorePoint(again));
+        EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
+    }
+    for (const FigureVertex &vertex : figures.activeFigure()->vertices)
+        EXPECT_EQ(vertex.point.x, 77);
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
 }
 
 struct Staking : testing::Test, Coding {

@@ -45,7 +45,8 @@ std::optional<Failure> storeQuickly(
     return topo.StorePoint({.record = stored.point,
                                .role = entry.role,
                                .dtmAttribute = entry.dtmAttribute,
-                               .position = positionOf(stored.reading, points.job.units)},
+                               .position = positionOf(stored.reading, points.job.units),
+                               .staked = options.staked},
         &records);
 }
 
@@ -73,6 +74,7 @@ bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReadin
     };
     const QScopedValueRollback<std::function<double(double)>> antenna(points.tools.setAntennaHeight, moveAntenna);
     CDlgEditPnts dialog(points);
+    dialog.staked = options.staked;
     dialog.checkAntennaHeight = [&](double measured) { return instrument.checkAntennaHeight(measured); };
     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
         stored.point = point;

@@ -11,6 +11,27 @@ constexpr int longestName = 32;
 
 } // namespace
 
+NextPointId::NextPointId(const CSvPnts &points) : m_points(points)
+{
+    connect(&m_points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
+        for (const PointNews &point : news)
+            follow(point);
+    });
+}
+
+void NextPointId::follow(const PointNews &news)
+{
+    if (news.canBeUndone()) {
+        m_before.push_front({news.step, m_next});
+        if (m_before.size() > CSvPnts::mostRecent)
+            m_before.pop_back();
+    } else if (news.isUndo) {
+        const auto before = std::ranges::find(m_before, news.step, &Before::step);
+        if (before != m_before.end())
+            SetNextPointIdText(before->name);
+    }
+}
+
 void NextPointId::setRange(int lowest, bool alphaNumeric)
 {
     m_lowest = std::max(lowest, 1);

@@ -3,15 +3,20 @@
 #include <QObject>
 #include <QString>
 
-class CSvPnts;
+#include <cstdint>
+#include <deque>
 
-/// The name that the next point gets unless the surveyor types another.
+class CSvPnts;
+struct PointNews;
+
+/// The name that the next point gets unless the surveyor types another. When a point is taken back, it is the one that
+/// it was before that point.
 class NextPointId : public QObject {
     Q_OBJECT
 
 public:
     /// The store is borrowed and outlives this object.
-    explicit NextPointId(const CSvPnts &points) : m_points(points) { }
+    explicit NextPointId(const CSvPnts &points);
 
     /// Whole numbers begin here where names are numbers.
     void setRange(int lowest, bool alphaNumeric);
@@ -31,7 +36,14 @@ signals:
     void changed(const QString &name);
 
 private:
+    void follow(const PointNews &news);
+
     const CSvPnts &m_points;
+    struct Before {
+        std::uint16_t step;
+        QString name;
+    };
+    std::deque<Before> m_before; // the steps that can be taken back, newest first
     QString m_next;
     int m_lowest = 1;
     bool m_alphaNumeric = true;

@@ -163,7 +163,8 @@ std::optional<Failure> PointEntry::store(int figureCommand, const Records &write
         .clearsAttributes = isStored(),
         .geometry = geometry != m_proposedGeometry ? std::optional(geometry) : std::nullopt,
         .figureCommand = command,
-        .position = position};
+        .position = position,
+        .staked = staked};
     if (!writeRecords)
         return m_points.AddOrReplacePoint(stored);
     RawRecords records = m_points.raw().records();

@@ -63,6 +63,7 @@ public:
     int surveyKind = 0;
     int zone = 0;
     std::optional<GnssPosition> position; // lengths in the project's unit
+    QString staked; // the design point that this one stakes out
     QString timeStamp() const;
 
     /// A stored point within a millimetre; the scale turns grid distances into those on the ground.

@@ -9,6 +9,9 @@
 #include "text_job.h"
 #include "text_job_ui.h"
 
+#include <algorithm>
+#include <limits>
+
 namespace {
 
 constexpr int longestName = 32;
@@ -27,6 +30,12 @@ bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
     if (!a.hasGeodetic() || !b.hasGeodetic())
         return a.hasGeodetic() == b.hasGeodetic();
     return a.getLatitude() == b.getLatitude() && a.getLongitude() == b.getLongitude();
+}
+
+/// The table keeps more decimals than the records.
+bool isAsReplayed(const CgPointQM &point, const Pnt &replayed)
+{
+    return replayed.IsNear(point.NewPnt(), recordedPrecision) && point.getCode() == replayed.code;
 }
 
 std::shared_ptr<const Pnt> stateOf(const CgPointQM &point) { return std::make_shared<const Pnt>(point.NewPnt()); }
@@ -187,6 +196,8 @@ std::optional<Failure> CSvPnts::change(
     m_isChanging = true;
     std::vector<PointNews> news;
     m_stepRecent.clear();
+    m_outlived.clear();
+    m_lastListed = -1;
     m_points->beginStep();
     auto failure = change(news);
     const bool writesRecords = !failure && records && !records->isEmpty();
@@ -229,6 +240,11 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
 
 void CSvPnts::afterwards(const std::vector<PointNews> &news)
 {
+    for (Recent &recent : m_recent) {
+        const auto isGone
+            = [&](const PointNews &point) { return point.kind == PointNews::Deleted && point.name == recent.name; };
+        recent.isPast |= std::ranges::count(m_outlived, recent.step) > 0 || std::ranges::any_of(news, isGone);
+    }
     for (Recent &stored : m_stepRecent)
         m_recent.push_front(std::move(stored));
     m_stepRecent.clear();
@@ -245,11 +261,24 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
     emit pointsChanged(news);
 }
 
-void CSvPnts::remember(const PointToStore &point, const CgPointQM *before)
+void CSvPnts::outlive(const QString &name, bool isAdjusted)
+{
+    for (const Recent &recent : m_recent) {
+        if (recent.name == name && (recent.before || !isAdjusted))
+            m_outlived.push_back(recent.step);
+    }
+}
+
+/// Answers the number by which the step can be taken back; 0 for none.
+std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after)
 {
     if (!point.addToRecent)
-        return;
-    Recent recent{point.record.name.trimmed(), nullptr};
+        return 0;
+    m_lastStep = m_lastStep == std::numeric_limits<std::uint16_t>::max() ? 1 : m_lastStep + 1;
+    Recent recent{.name = point.record.name.trimmed(),
+        .step = m_lastStep,
+        .role = after.getRole(),
+        .listPlace = after.GetStakeOrder()};
     if (before) {
         recent.before = std::make_unique<CgPointQM>();
         recent.before->Assign(*before);
@@ -257,6 +286,35 @@ void CSvPnts::remember(const PointToStore &point, const CgPointQM *before)
     if (m_stepRecent.size() == mostRecent)
         m_stepRecent.erase(m_stepRecent.begin());
     m_stepRecent.push_back(std::move(recent));
+    return m_lastStep;
+}
+
+/// A point that is to be staked out has a place in the list, behind all others unless it has one already.
+void CSvPnts::joinStakingList(CgPointQM &point)
+{
+    if (point.getRole() != EnumSurveyRoleType::toStakeOut || point.GetStakeOrder() > 0)
+        return;
+    if (m_lastListed < 0) {
+        m_lastListed = 0;
+        for (const CgPoint *listed : m_points->points())
+            m_lastListed = std::max(m_lastListed, listed->GetStakeOrder());
+    }
+    point.SetStakeOrder(++m_lastListed);
+}
+
+std::optional<Failure> CSvPnts::markStaked(const PointToStore &stake, RawRecords &records, std::vector<PointNews> &news)
+{
+    const CgPointQM *design = stake.staked == stake.record.name.trimmed() ? nullptr : FindPoint(stake.staked);
+    if (!design)
+        return std::nullopt;
+    for (Recent &recent : m_stepRecent) {
+        if (recent.name == stake.record.name.trimmed()) {
+            recent.staked = stake.staked;
+            recent.stakedRole = design->getRole();
+        }
+    }
+    return edit(
+        stake.staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, news);
 }
 
 /// The point as it will be. What the surveyor does not give stays as it is.
@@ -347,18 +405,22 @@ std::optional<Failure> CSvPnts::store(
             return failure;
     }
     auto after = stateAfter(point, existing);
+    joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.updateSurface = point.updateSurface;
-    change.canBeUndone = point.addToRecent;
     change.role = after->getRole();
     if (existing) {
         change.before = stateOf(*existing);
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }
-    if (changes)
+    change.step = remember(point, existing, *after);
+    if (changes) {
         changes->push_back(changeOf(existing, *after));
-    remember(point, existing);
+        changes->back().canBeTakenBack = change.step != 0;
+        if (existing && !point.addToRecent)
+            outlive(name, point.isAdjusted);
+    }
     news.push_back(std::move(change));
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
 }
@@ -374,6 +436,10 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
                     return failure;
             }
             completeRecords(completed, 0, changes);
+            for (const PointToStore &point : points) {
+                if (auto failure = markStaked(point, completed, news))
+                    return failure;
+            }
             return std::nullopt;
         },
         &completed);
@@ -439,16 +505,15 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
 
 std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &points, const RawRecords *records)
 {
-    // The table keeps more decimals than the records.
-    const auto isSame = [](const CgPointQM *present, const Pnt &record) {
-        return present && record.IsNear(present->NewPnt(), recordedPrecision) && present->getCode() == record.code;
-    };
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            // An adjusted point takes its observations along, but not a point that had its name before.
+            for (const QString &name : records ? adjustedPoints(*records) : QStringList())
+                outlive(name, true);
             for (const ReplayedPoint &point : points) {
                 const CgPointQM *present = FindPoint(point.record.name);
                 const PointToStore replayed = replayedPoint(point, present);
-                if (isSame(present, replayed.record))
+                if (present && isAsReplayed(*present, replayed.record))
                     continue;
                 if (auto failure = store(replayed, news, nullptr))
                     return failure;
@@ -469,6 +534,7 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     edit(after);
     if (!isSamePlace(*point, after) && isSamePosition(*point, after))
         clearPosition(after);
+    joinStakingList(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
     const PointChange edited = changeOf(point, after);
@@ -527,6 +593,8 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
     for (Recent &recent : m_recent) {
         if (recent.name == oldName)
             recent.name = newName;
+        if (recent.staked == oldName)
+            recent.staked = newName;
     }
     return m_files.rename(oldName, newName);
 }
@@ -558,22 +626,22 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const Raw
     return failure;
 }
 
-bool CSvPnts::maySetUpGo(const QString &name) const
+std::optional<bool> CSvPnts::maySetUpGo(const QString &name, const QString &title) const
 {
     const auto station = m_job.orientation.GetOccupiedPoint(), backsight = m_job.orientation.GetBacksightPoint();
     const bool isStation = station && station->name == name;
     if (!isStation && !(backsight && backsight->name == name))
-        return true;
+        return std::nullopt;
     const QString code = isStation ? station->code : backsight->code;
     const int plain = isStation ? text::DeleteStationQuestion : text::DeleteBacksightQuestion;
     const int described = isStation ? text::DeleteStationQuestionDescribed : text::DeleteBacksightQuestionDescribed;
     const QString question = code.isEmpty() ? CLoadStr(plain).arg(name) : CLoadStr(described).arg(name, code);
-    return m_questions.askToDo(CLoadStr(text::DeletePointTitle), question, {text::AnswerDelete, text::AnswerKeep});
+    return m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep});
 }
 
 bool CSvPnts::DeletePoint(const QString &name, bool warn)
 {
-    if (warn && !maySetUpGo(name))
+    if (warn && !maySetUpGo(name, CLoadStr(text::DeletePointTitle)).value_or(true))
         return false;
     RawRecords records = m_raw.records();
     records.WriteDeletePoint(name);
@@ -590,8 +658,11 @@ std::optional<Failure> CSvPnts::MovePoints(const std::vector<Pnt> &places, RawRe
         const CgPointQM *point = FindPoint(place.name);
         if (!point)
             return problem(text::PointUnknown, place.name);
-        PointToStore change{
-            .record = point->NewPnt(), .replace = true, .pointSurvey = point->getPntSurv(), .addToRecent = false};
+        PointToStore change{.record = point->NewPnt(),
+            .replace = true,
+            .pointSurvey = point->getPntSurv(),
+            .addToRecent = false,
+            .isAdjusted = true};
         change.record.code = point->getCode();
         change.figureCommand = point->getPointGeometry() == EnumPointGeometryType::curve ? DrawSpline : NoLineCommand;
         static_cast<PntXYZ &>(change.record) = place;
@@ -656,30 +727,92 @@ std::optional<Failure> CSvPnts::StoreGeneratedPoint(Pnt &record, NextPointId &ne
 
 // Undo
 
+RawRecords CSvPnts::recordsOfUndo(const Recent &last, const CgPointQM &before) const
+{
+    RawRecords records = m_raw.records();
+    if (last.before) {
+        PointChange undone = changeOf(FindPoint(last.name), before);
+        undone.isTakenBack = true;
+        undone.formerTraits = traitsOf(*last.before); // which the records bring back by themselves
+        completeRecords(records, 0, {&undone, 1});
+    } else {
+        records.WriteNote({ReplayNote::TakeBack, last.name});
+        records.WriteDeletePoint(last.name);
+    }
+    return records;
+}
+
+/// Reads the records as they are without the step. Only they know what was corrected or adjusted since.
+std::optional<Failure> CSvPnts::findBefore(const Recent &last, CgPointQM &before) const
+{
+    before.Assign(*last.before);
+    before.setName(last.name); // it may have been renamed since
+    // The staking list stays as it has become since the step.
+    const CgPointQM &now = *FindPoint(last.name);
+    if (now.GetStakeOrder() != last.listPlace)
+        before.SetStakeOrder(now.GetStakeOrder());
+    if (now.getRole() != last.role)
+        before.setRole(now.getRole());
+    if (before.getRole() == EnumSurveyRoleType::toStakeOut && before.GetStakeOrder() == 0)
+        before.setRole(EnumSurveyRoleType::null);
+    const RawRecords records = recordsOfUndo(last, before);
+    const auto positions = recordedPositions ? recordedPositions() : nullptr;
+    ReplayResult told;
+    if (auto failure = m_raw.Replay(ReplayMode::RecomputeAll, told, positions.get(), {}, &records))
+        return failure;
+    const auto point
+        = std::ranges::find_if(told.points, [&](const ReplayedPoint &each) { return each.record.name == last.name; });
+    if (point == told.points.end() || isAsReplayed(before, point->record))
+        return std::nullopt;
+    PointToStore corrected = replayedPoint(*point, &before);
+    corrected.record.note = before.getNote();
+    before.Assign(*stateAfter(corrected, &before));
+    return std::nullopt;
+}
+
 std::optional<Failure> CSvPnts::undo(const Recent &last)
 {
     CgPointQM *point = FindPoint(last.name);
     if (!point)
         return std::nullopt;
-    RawRecords records = m_raw.records();
-    if (!last.before) {
-        records.WriteDeletePoint(last.name);
-        return DeletePoints({last.name}, records);
-    }
-    last.before->setName(last.name); // it may have been renamed since
-    const PointChange undone = changeOf(point, *last.before);
-    completeRecords(records, 0, {&undone, 1});
-    return change(
-        [&](std::vector<PointNews> &news) {
+    CgPointQM before(m_points.get());
+    if (auto failure = last.before ? findBefore(last, before) : std::nullopt)
+        return failure;
+    RawRecords records = recordsOfUndo(last, before);
+    const auto failure = change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             news.push_back({.name = last.name,
                 .before = stateOf(*point),
-                .role = last.before->getRole(),
-                .kind = PointNews::Changed,
-                .lookChanged = true,
-                .isUndo = true});
-            return m_points->ReplacePoint(*point, *last.before);
+                .role = last.before ? before.getRole() : point->getRole(),
+                .kind = last.before ? PointNews::Changed : PointNews::Deleted,
+                .lookChanged = last.before != nullptr,
+                .isUndo = true,
+                .step = last.step});
+            if (auto failure = last.before ? m_points->ReplacePoint(*point, before) : m_points->RemovePoint(*point))
+                return failure;
+            const CgPointQM *design = FindPoint(last.staked);
+            if (!design || design->getRole() != EnumSurveyRoleType::stakedOut)
+                return std::nullopt;
+            return edit(
+                last.staked, [&](CgPointQM &freed) { freed.setRole(last.stakedRole); }, records, news);
         },
         &records);
+    if (!failure && !last.before)
+        m_files.remove(last.name);
+    return failure;
+}
+
+bool CSvPnts::mayTakeBack(const Recent &last) const
+{
+    const QString title = CLoadStr(text::UndoPointTitle);
+    if (last.isPast && PointExists(last.name)) {
+        m_questions.tell(title, CLoadStr(text::UndoPointPast).arg(last.name));
+        return true;
+    }
+    const auto answer = last.before ? std::nullopt : maySetUpGo(last.name, title);
+    return answer ? *answer
+                  : m_questions.askToDo(title, CLoadStr(text::UndoPointQuestion).arg(last.name),
+                      {text::AnswerTakeBack, text::AnswerKeep});
 }
 
 void CSvPnts::UndoLastPoint()
@@ -689,12 +822,11 @@ void CSvPnts::UndoLastPoint()
         m_questions.tell(title, CLoadStr(text::NothingToUndo));
         return;
     }
-    if (!m_questions.askToDo(title, CLoadStr(text::UndoPointQuestion).arg(m_recent.front().name),
-            {text::AnswerTakeBack, text::AnswerKeep}))
+    if (!mayTakeBack(m_recent.front()))
         return;
     Recent last = std::move(m_recent.front());
     m_recent.pop_front();
-    if (const auto failure = undo(last)) {
+    if (const auto failure = last.isPast ? std::nullopt : undo(last)) {
         m_questions.tell(title, failure->text);
         m_recent.push_front(std::move(last));
     }

@@ -9,6 +9,7 @@
 
 #include <QObject>
 
+#include <cstdint>
 #include <deque>
 #include <memory>
 #include <vector>
@@ -30,6 +31,8 @@ struct PointToStore {
     int figureCommand = NoLineCommand;
     bool addToRecent = true; // "undo last point" can take it back
     std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
+    bool isAdjusted = false; // it stays the point that it was, at a better place
+    QString staked = {}; // the design point that this one stakes out: in the staking list it is done with
 };
 
 /// One point that changed. Deleted and renamed points are gone under their old name. Small: an import brings a million.
@@ -43,8 +46,9 @@ struct PointNews {
     Kind kind = Added;
     bool lookChanged : 1 = false; // code or surface attribute
     bool updateSurface : 1 = true;
-    bool canBeUndone : 1 = false; // by "undo last point",
-    bool isUndo : 1 = false; // which puts a changed point back as it was before the last such change
+    bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
+    std::uint16_t step = 0; // the number of a step that "undo last point" can take back; else 0
+    bool canBeUndone() const { return step != 0 && !isUndo; }
 };
 
 /// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.
@@ -172,8 +176,11 @@ public:
     /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
     void takePositions(const QHash<QString, GnssPosition> &positions);
 
-    /// Asks, then puts the last stored point back to what was there before.
+    /// Asks, then takes back the last stored point with all that came with it. What was there before returns as the
+    /// records tell it now, corrections and adjustments since then included.
     void UndoLastPoint();
+    /// Converts the positions of recorded offset points while a step is taken back.
+    std::function<std::unique_ptr<PositionConverter>()> recordedPositions;
     void ClearRecent() { m_recent.clear(); }
     /// The name that undo would take back, empty for none.
     QString lastStored() const { return m_recent.empty() ? QString() : m_recent.front().name; }
@@ -187,9 +194,16 @@ signals:
     void orientationLost();
 
 private:
+    /// A step that can be taken back. The records know what was there before; the copy has what no record tells.
     struct Recent {
         QString name;
         std::unique_ptr<CgPointQM> before; // none when the point was new
+        std::uint16_t step = 0;
+        int role = 0; // that it gave the point,
+        long listPlace = 0; // and the place in the staking list
+        bool isPast = false; // by now the name stands for another point, or the one before belongs elsewhere
+        QString staked = {};
+        int stakedRole = 0; // of that point before
     };
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 
@@ -206,10 +220,20 @@ private:
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
-    void remember(const PointToStore &point, const CgPointQM *before);
+    std::uint16_t remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after);
+    void joinStakingList(CgPointQM &point);
+    [[nodiscard]] std::optional<Failure> markStaked(
+        const PointToStore &stake, RawRecords &records, std::vector<PointNews> &news);
+    /// What was stored under this name cannot be taken back after this step; with `isAdjusted`, only where it replaced
+    /// another point.
+    void outlive(const QString &name, bool isAdjusted);
     void afterwards(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> undo(const Recent &last);
-    bool maySetUpGo(const QString &name) const;
+    [[nodiscard]] std::optional<Failure> findBefore(const Recent &last, CgPointQM &before) const;
+    RawRecords recordsOfUndo(const Recent &last, const CgPointQM &before) const;
+    bool mayTakeBack(const Recent &last) const;
+    /// Nothing when the set-up does not rest on the point.
+    std::optional<bool> maySetUpGo(const QString &name, const QString &title) const;
 
     JobState &m_job;
     JobQuestions &m_questions;
@@ -224,4 +248,7 @@ private:
     mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
     std::deque<Recent> m_recent; // newest first
     std::vector<Recent> m_stepRecent;
+    std::vector<std::uint16_t> m_outlived; // by the step under way
+    std::uint16_t m_lastStep = 0;
+    long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

@@ -39,9 +39,10 @@ void writeRole(RawRecords &records, const PointChange &change, int toldRole)
 void writeNote(RawRecords &records, const PointChange &change, bool recordBringsPosition)
 {
     const bool isCarried = !recordBringsPosition && change.keepsPosition;
-    const auto kind = isCarried && change.keepsPlace ? ReplayNote::Keep
-        : isCarried && change.position               ? ReplayNote::Move
-                                                     : ReplayNote::Replace;
+    const auto kind = change.isTakenBack ? ReplayNote::TakeBack
+        : isCarried && change.keepsPlace ? ReplayNote::Keep
+        : isCarried && change.position   ? ReplayNote::Move
+                                         : ReplayNote::Replace;
     records.WriteNote({kind, change.point.name});
 }
 
@@ -74,6 +75,16 @@ bool isMeasuredOrCalculated(int role)
     return role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::calculated;
 }
 
+QStringList adjustedPoints(const RawRecords &records)
+{
+    QStringList names;
+    for (const QByteArray &line : records.lines().split('\n')) {
+        if (line.startsWith("AP,"))
+            names << pointGivenBy(RawFields(line));
+    }
+    return names;
+}
+
 void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes)
 {
     QHash<QString, QList<std::size_t>> waiting;
@@ -81,7 +92,12 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
         waiting[inRecord(changes[i].point.name)] << i;
     std::vector<bool> isGiven(changes.size());
     std::vector<int> toldRoles(changes.size());
-    for (const QByteArray &line : records.takeLines(from)) {
+    const QList<QByteArray> lines = records.takeLines(from);
+    for (const PointChange &change : changes) {
+        if (change.canBeTakenBack && !change.isNew)
+            records.WriteNote({ReplayNote::Step, change.point.name});
+    }
+    for (const QByteArray &line : lines) {
         const RawFields fields(line);
         const auto named = waiting.find(pointGivenBy(fields));
         if (named != waiting.end() && !named->isEmpty()) {

@@ -14,6 +14,8 @@ struct PointChange {
     bool isNew = true;
     bool keepsPlace = false;
     bool keepsPosition = false; // the one it had, or none
+    bool canBeTakenBack = false;
+    bool isTakenBack = false; // the point is again what it was before its last step that could be
     int role = 0;
     PointTraits traits = {};
     PointTraits formerTraits = {};
@@ -22,6 +24,9 @@ struct PointChange {
 PointTraits traitsOf(const CgPoint &point);
 /// Whether an SP record alone would bring the point back as a typed one, which it is not.
 bool isMeasuredOrCalculated(int role);
+
+/// The points that AP records give better places.
+QStringList adjustedPoints(const RawRecords &records);
 
 /// Makes the records from this byte on replay to the changed points: a note goes before each record that replaces a
 /// point, and a point that no record gives gets its SP (EP and GS when it has a position).

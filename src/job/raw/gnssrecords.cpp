@@ -94,7 +94,22 @@ private:
             m_kept = note->text;
             if (m_points.contains(note->name))
                 m_points.insert(note->text, m_points.take(note->name));
+            m_former.insert(note->text, m_former.take(note->name));
+        } else if (note->kind == ReplayNote::Step) {
+            m_former[note->name].push_back(
+                m_points.contains(note->name) ? std::optional(m_points.value(note->name)) : std::nullopt);
+        } else if (note->kind == ReplayNote::TakeBack) {
+            takeBackStep(note->name);
         }
+    }
+
+    void takeBackStep(const QString &name)
+    {
+        m_points.remove(name);
+        auto &steps = m_former[name];
+        (steps.isEmpty() ? m_replaced : m_kept) = name;
+        if (const auto before = steps.isEmpty() ? std::nullopt : steps.takeLast())
+            m_points.insert(name, *before);
     }
 
     void readEpoch(const RawFields &fields)
@@ -110,7 +125,11 @@ private:
         if (!fields.text(1, "PN", name) && !fields.text(2, "FP", name))
             return;
         name = name.trimmed();
-        if (fields.is("GS") || (fields.is("GK") && name == m_replaced))
+        if (fields.is("DP"))
+            m_former.remove(name);
+        if (name == m_kept && fields.is("GS"))
+            m_current.reset();
+        else if (fields.is("GS") || (fields.is("GK") && name == m_replaced))
             readMeasured(fields, name);
         else if (name != m_kept
             && (fields.is("SP") || fields.is("DP") || fields.is("SS") || fields.is("TR") || fields.is("OB")))
@@ -136,6 +155,7 @@ private:
 
     QHash<QString, GnssStatistics> &m_points;
     QHash<QString, GnssStatistics> m_byPlace;
+    QHash<QString, QList<std::optional<GnssStatistics>>> m_former; // before each step that was not taken back
     std::optional<GnssStatistics> m_current;
     QString m_position; // of the last epoch
     QString m_kept; // the names that the last note spoke of

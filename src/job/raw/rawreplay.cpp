@@ -50,6 +50,7 @@ void RawReplay::beginPass()
     m_station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
     m_note.reset();
+    m_formerPositions.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_state.traverse.clear();
     TscStat::Traverse &traverse = m_state.station.traverse;

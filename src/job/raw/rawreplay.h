@@ -131,6 +131,8 @@ private:
     void storeObserved(const Pnt &point, int role);
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
+    void beginStep(const QString &name);
+    void takeBackStep(const QString &name);
     void finishPoints();
     void finishReprocessing();
     void setUp(QByteArrayView occupied, QByteArrayView backsight);
@@ -170,4 +172,10 @@ private:
         std::optional<PntXYZ> place = std::nullopt;
     };
     QHash<QString, Reprocessed> m_reprocessed;
+    struct Measured {
+        std::optional<GnssPosition> position;
+        std::optional<Reprocessed> reprocessed;
+    };
+    QHash<QString, QList<Measured>> m_formerPositions; // before each step that was not taken back
+    bool m_isAsBefore = false; // the last step taken back has brought its point back whole
 };

@@ -24,6 +24,10 @@ bool RawReplay::readNote(QByteArrayView line)
         m_points->setRole(m_note->name, EnumSurveyRoleType::measured);
     else if (m_note->kind == ReplayNote::Calculated && recomputes())
         m_points->setRole(m_note->name, EnumSurveyRoleType::calculated);
+    else if (m_note->kind == ReplayNote::Step)
+        beginStep(m_note->name);
+    else if (m_note->kind == ReplayNote::TakeBack)
+        takeBackStep(m_note->name);
     else if (m_note->kind == ReplayNote::Remember && recomputes())
         m_points->remember(m_note->name);
     else if (m_note->kind == ReplayNote::Restore && recomputes())
@@ -42,6 +46,7 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         m_result.positions.insert(newName, m_result.positions.take(oldName));
     if (m_reprocessed.contains(oldName))
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
+    m_formerPositions.insert(newName, m_formerPositions.take(oldName));
     followRenamedPoint(m_state, oldName, newName);
     for (QString *name : {&m_station, &m_backsight}) {
         if (*name == oldName)
@@ -56,6 +61,32 @@ void RawReplay::forgetPosition(const QString &name)
     m_reprocessed.remove(name);
 }
 
+void RawReplay::beginStep(const QString &name)
+{
+    const auto valueOf = [&name]<class T>(const QHash<QString, T> &values) {
+        const auto found = values.constFind(name);
+        return found == values.cend() ? std::nullopt : std::optional(*found);
+    };
+    m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_reprocessed)});
+    if (recomputes())
+        m_points->beginStep(name);
+}
+
+void RawReplay::takeBackStep(const QString &name)
+{
+    QList<Measured> &steps = m_formerPositions[name];
+    const bool isKnown = !steps.isEmpty();
+    const Measured before = isKnown ? steps.takeLast() : Measured();
+    m_isAsBefore = recomputes() ? m_points->takeBackStep(name) : isKnown;
+    if (!m_isAsBefore)
+        return;
+    forgetPosition(name);
+    if (before.position)
+        m_result.positions.insert(name, *before.position);
+    if (before.reprocessed)
+        m_reprocessed.insert(name, *before.reprocessed);
+}
+
 bool RawReplay::isNoted(ReplayNote::Kind kind, const QString &name) const
 {
     return m_note && m_note->kind == kind && m_note->name == name;
@@ -64,13 +95,16 @@ bool RawReplay::isNoted(ReplayNote::Kind kind, const QString &name) const
 // Without points of its own the replay takes the note's word that the point is there.
 bool RawReplay::keepsPoint(const Pnt &point)
 {
+    if (isNoted(ReplayNote::TakeBack, point.name) && m_isAsBefore)
+        return true;
     return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->setCode(point.name, point.code));
 }
 
 void RawReplay::storePoint(ReplayedPoint point)
 {
     const QString name = point.record.name;
-    const bool isMoved = isNoted(ReplayNote::Move, name), isReplaced = isNoted(ReplayNote::Replace, name);
+    const bool isMoved = isNoted(ReplayNote::Move, name),
+               isReplaced = isNoted(ReplayNote::Replace, name) || isNoted(ReplayNote::TakeBack, name);
     if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
         forgetPosition(name);
     if (point.position)
@@ -148,8 +182,11 @@ bool RawReplay::readDeleted(Fields fields)
         return true;
     }
     forgetPosition(name);
-    if (recomputes())
+    m_formerPositions.remove(name);
+    if (recomputes()) {
         m_points->remove(name);
+        m_points->forgetSteps(name);
+    }
     if (!name.isEmpty() && (name == m_station || name == m_backsight))
         endSetup();
     return true;

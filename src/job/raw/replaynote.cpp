@@ -12,7 +12,7 @@ namespace {
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList words{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore",
-    "Traits", "Measured", "Calculated"};
+    "Traits", "Measured", "Calculated", "Step", "TakeBack"};
 
 bool namesPoint(ReplayNote::Kind kind) { return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero; }
 bool hasText(ReplayNote::Kind kind)

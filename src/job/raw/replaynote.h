@@ -32,6 +32,9 @@ struct ReplayNote {
         Traits, ///< the text is the point's PointTraits from now on
         Measured, ///< the point just given was measured, which the kind of its record does not tell
         Calculated, ///< likewise
+        Step, ///< the point gives way to what follows, which can be taken back
+        TakeBack, ///< the last such step is taken back: the point is again what it was before, as the next record tells
+                  ///< readers that do not know the step; a DP where there was none
     };
     Kind kind = Replace;
     QString name = {};

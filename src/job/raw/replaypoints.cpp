@@ -61,6 +61,27 @@ void ReplayPoints::rename(const QString &oldName, const QString &newName)
     Entry entry = std::exchange(m_own[oldName], {});
     entry.point.record.name = newName;
     m_own[newName] = std::move(entry);
+    m_former[newName] = std::exchange(m_former[oldName], {});
+}
+
+void ReplayPoints::beginStep(const QString &name)
+{
+    const Entry *own = find(name);
+    m_former[name].push_back(own ? *own : Entry());
+}
+
+bool ReplayPoints::takeBackStep(const QString &name)
+{
+    std::vector<Entry> &steps = m_former[name];
+    if (steps.empty())
+        return false;
+    Entry before = std::move(steps.back());
+    steps.pop_back();
+    if (!before.exists)
+        return false;
+    before.point.record.name = name; // it may have been renamed since
+    m_own[name] = std::move(before);
+    return true;
 }
 
 void ReplayPoints::remember(const QString &name)

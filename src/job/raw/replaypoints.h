@@ -19,6 +19,12 @@ public:
     /// The point that has the name ends here.
     void remove(const QString &name);
     void rename(const QString &oldName, const QString &newName);
+    /// The point gives way to another one, or to itself with other attributes.
+    void beginStep(const QString &name);
+    /// The point is again what it was before its last step, whole. False when the records have not given that.
+    bool takeBackStep(const QString &name);
+    /// The point was deleted: what it was before is nobody's business any more.
+    void forgetSteps(const QString &name) { m_former.erase(name); }
     void remember(const QString &name);
     /// The point is again what was remembered, with the code and traits that it has now.
     void restore(const QString &name);
@@ -35,7 +41,11 @@ public:
     void preferProject();
     bool hasAdjustments() const { return !m_adjusted.empty() || !m_adjustedWithoutRecord.empty(); }
     /// Forgets the points, but not their adjustments.
-    void beginAgain() { m_own.clear(); }
+    void beginAgain()
+    {
+        m_own.clear();
+        m_former.clear();
+    }
     /// In the order in which they were first recorded.
     std::vector<ReplayedPoint> take();
 
@@ -50,6 +60,7 @@ private:
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;
+    std::unordered_map<QString, std::vector<Entry>> m_former; // before each step that was not taken back
     std::unordered_map<QString, Entry> m_remembered;
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before

@@ -116,7 +116,7 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
     store->UndoLastPoint();
     ASSERT_NE(store->FindPoint("5"), nullptr);
     EXPECT_DOUBLE_EQ(store->FindPoint("5")->getEasting(), 5);
-    EXPECT_TRUE(written().endsWith("--QM:Replace,PN5\nSP,PN5,N 5.0000,E 5.0000,EL1.0000,--\n"));
+    EXPECT_TRUE(written().endsWith("--QM:TakeBack,PN5\nSP,PN5,N 5.0000,E 5.0000,EL1.0000,--\n"));
     store->UndoLastPoint();
     EXPECT_EQ(store->FindPoint("11"), nullptr);
     EXPECT_TRUE(written().endsWith("DP,PN11\n"));
@@ -130,6 +130,67 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
     answers.told.clear();
     store->UndoLastPoint();
     EXPECT_EQ(answers.told.size(), 1);
+}
+
+// The instrument's height is corrected after the shot was replaced.
+TEST_F(PointStore, UndoTakesWhatTheRecordsSayByNow)
+{
+    add("1", 0, 0);
+    add("2", 0, 100);
+    const Shot sight{0, 90, 100, 1.5}, shot{90, 90, 50, 1.5};
+    store->raw().WriteHeights(1.5, 1.5, true);
+    store->raw().WriteSetup(*store->pointRecord("1"), store->pointRecord("2"), 0, sight);
+    job.orientation.instrumentHeight = 1.5;
+    job.orientation.SetOccupiedPoint("1");
+    RawRecords records = store->raw().records();
+    records.WriteSideshot(*store->pointRecord("1"), makePoint("5", 50, 0, 1), shot);
+    ASSERT_FALSE(
+        store->AddOrReplacePoint({.record = makePoint("5", 50, 0, 1), .role = EnumSurveyRoleType::measured}, records));
+    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("5", 70, 70, 7), .replace = true}));
+    QStringList lines = QString::fromUtf8(written()).split('\n', Qt::SkipEmptyParts);
+    lines.replaceInStrings("HI1.500", "HI1.700");
+    ASSERT_FALSE(store->raw().BackupFile(lines));
+    store->UndoLastPoint();
+    const CgPointQM *point = store->FindPoint("5");
+    EXPECT_NEAR(point->getEasting(), 50, 1e-4);
+    EXPECT_NEAR(point->getElevation(), 1.2, 1e-4);
+    EXPECT_EQ(point->getRole(), EnumSurveyRoleType::measured);
+    EXPECT_EQ(answers.told, QStringList());
+}
+
+TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
+{
+    add("7", 1, 1);
+    ASSERT_TRUE(store->DeletePoint("7", false));
+    const PointToStore imported{.record = makePoint("7", 2, 2), .replace = true, .addToRecent = false};
+    ASSERT_FALSE(store->AddOrReplacePoint(imported));
+    store->UndoLastPoint();
+    EXPECT_TRUE(store->PointExists("7"));
+    EXPECT_EQ(answers.told.size(), 1);
+    add("8", 1, 1);
+    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("8", 3, 3), .replace = true}));
+    ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records(), false));
+    store->UndoLastPoint();
+    EXPECT_DOUBLE_EQ(store->FindPoint("8")->getEasting(), 30) << "the one before was not moved along";
+}
+
+TEST_F(PointStore, UndoFreesTheStakedPoint)
+{
+    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("26", 1, 1), .role = EnumSurveyRoleType::toStakeOut}));
+    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("27", 2, 2), .role = EnumSurveyRoleType::toStakeOut}));
+    EXPECT_EQ(store->FindPoint("27")->GetStakeOrder(), 2);
+    ASSERT_FALSE(store->AddOrReplacePoint(
+        {.record = makePoint("1026", 1, 1.01), .role = EnumSurveyRoleType::storedDuringStakeOut, .staked = "26"}));
+    EXPECT_EQ(store->FindPoint("26")->getRole(), EnumSurveyRoleType::stakedOut);
+    store->UndoLastPoint();
+    EXPECT_EQ(store->FindPoint("26")->getRole(), EnumSurveyRoleType::toStakeOut);
+    // The list goes on without a point that was replaced meanwhile.
+    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("26", 9, 9), .replace = true}));
+    ASSERT_FALSE(store->EditPoint("26", [](CgPointQM &point) { point.SetStakeOrder(0), point.setRole(0); }));
+    ASSERT_FALSE(store->EditPoint("27", [](CgPointQM &point) { point.SetStakeOrder(1); }));
+    store->UndoLastPoint();
+    EXPECT_EQ(store->FindPoint("26")->getEasting(), 1);
+    EXPECT_EQ(store->FindPoint("26")->GetStakeOrder(), 0);
 }
 
 TEST_F(PointStore, PhotosFollowTheirPoint)

@@ -471,6 +471,7 @@ bool CDlgEditPnts::store()
     if (tools.prepareAttributes)
         tools.prepareAttributes(m_entry.point.name.trimmed());
     const int command = figureCommand();
+    m_entry.staked = staked;
     if (command && tools.joinFigure)
         tools.joinFigure(m_entry.point, command);
     const auto failure = m_entry.store(command, writeRecords);

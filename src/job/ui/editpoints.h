@@ -33,6 +33,7 @@ public:
     bool mayRename = false; // a stored point gets the name that was typed
     /// Words the raw records of the point to store, unless it is only typed. They are written together with it.
     PointEntry::Records writeRecords;
+    QString staked; // the design point that the new one stakes out
 
     /// Why a typed antenna height, in metres, is refused.
     std::function<std::optional<Failure>(double metres)> checkAntennaHeight;

@@ -53,6 +53,7 @@ private:
     void readCoordinates(const RawFields &fields, const QString &name, bool isEdited);
     void hold(const QString &name);
     void rename(const QString &oldName, const QString &newName);
+    void takeBackStep(const QString &name);
     bool isSetupChanged() const
     {
         return m_areHeightsChanged || m_isOrientationChanged || m_changed.contains(m_station)
@@ -61,6 +62,7 @@ private:
 
     const bool m_isInstrumentRaised; // and not only the target
     QSet<QString> m_changed;
+    QHash<QString, QList<bool>> m_wereChanged; // before each step that was not taken back
     QStringList m_held;
     QString m_station, m_backsight, m_editedPoint;
     bool m_areHeightsChanged = false, m_isOrientationChanged = false;
@@ -97,6 +99,19 @@ void Reach::rename(const QString &oldName, const QString &newName)
         m_held << newName;
     if (m_editedPoint == oldName)
         m_editedPoint = newName;
+    m_wereChanged.insert(newName, m_wereChanged.take(oldName));
+}
+
+void Reach::takeBackStep(const QString &name)
+{
+    QList<bool> &steps = m_wereChanged[name];
+    if (steps.isEmpty())
+        return;
+    m_isRepeated = true;
+    if (steps.takeLast())
+        m_changed << name;
+    else
+        m_changed.remove(name);
 }
 
 void Reach::readComment(const QString &comment)
@@ -153,6 +168,10 @@ void Reach::read(const QByteArray &line, bool isEdited)
             m_held.removeAll(note->name);
         else if (note->kind == ReplayNote::Rename)
             rename(note->name, note->text);
+        else if (note->kind == ReplayNote::Step)
+            m_wereChanged[note->name] << m_changed.contains(note->name);
+        else if (note->kind == ReplayNote::TakeBack)
+            takeBackStep(note->name);
     } else if (fields.is("LS")) {
         m_areHeightsChanged = isEdited;
     } else if (fields.is("BK") || fields.is("BR")) {

@@ -57,7 +57,7 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     const auto meaned = setup.storesTraversePoint ? UpdateTraverseStation(setup, records, points, job) : std::nullopt;
     if (meaned) {
         occupied = meaned;
-        stored.push_back({.record = *meaned, .replace = true, .addToRecent = false});
+        stored.push_back({.record = *meaned, .replace = true, .addToRecent = false, .isAdjusted = true});
     }
     records.WriteLine(CLoadStr(text::SetupNote));
     writeSetup(records, orientation, *occupied, backsight);

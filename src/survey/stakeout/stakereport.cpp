@@ -3,6 +3,7 @@
 #include "foundation/files/wholefile.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/replaynote.h"
 #include "text_stakeout.h"
 
 namespace {
@@ -121,6 +122,67 @@ private:
     bool m_hasDesign = false;
 };
 
+/// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
+/// the map, has been staked all the same.
+class StakeRows {
+public:
+    void add(const QString &staked, QByteArray row) { m_rows.push_back({staked.trimmed(), std::move(row)}); }
+
+    void follow(const RawFields &fields, QByteArrayView record)
+    {
+        if (const auto note = ReplayNote::isNote(record) ? ReplayNote::read(record) : std::nullopt)
+            return followNote(*note);
+        QString deleted;
+        if (fields.is("DP") && fields.text(1, "PN", deleted))
+            settle(deleted.trimmed());
+    }
+
+    QByteArray text() const
+    {
+        QByteArray text;
+        for (const Row &row : m_rows)
+            text += row.text;
+        return text;
+    }
+
+private:
+    struct Row {
+        QString staked; // empty once the stake stays for good
+        QByteArray text;
+    };
+
+    void followNote(const ReplayNote &note)
+    {
+        const QString name = inRecord(note.name);
+        if (note.kind == ReplayNote::Step) {
+            m_steps[name].push_back(m_rows.size());
+        } else if (note.kind == ReplayNote::TakeBack) {
+            // Only a step that put the point in another's place has said where it begins.
+            QList<std::size_t> &steps = m_steps[name];
+            const std::size_t kept = steps.isEmpty() ? 0 : std::min(steps.takeLast(), m_rows.size());
+            const auto isTakenBack = [&](const Row &row) { return row.staked == name; };
+            m_rows.erase(
+                std::remove_if(m_rows.begin() + std::ptrdiff_t(kept), m_rows.end(), isTakenBack), m_rows.end());
+        } else if (note.kind == ReplayNote::Rename) {
+            for (Row &row : m_rows)
+                row.staked = row.staked == name ? inRecord(note.text) : row.staked;
+            m_steps.insert(inRecord(note.text), m_steps.take(name));
+        }
+    }
+
+    void settle(const QString &name)
+    {
+        m_steps.remove(name);
+        for (Row &row : m_rows) {
+            if (row.staked == name)
+                row.staked.clear();
+        }
+    }
+
+    std::vector<Row> m_rows;
+    QHash<QString, QList<std::size_t>> m_steps; // rows before the steps that can be taken back, by point
+};
+
 QString fixed(double value, int decimals)
 {
     if (!isDefined(value))
@@ -214,16 +276,18 @@ std::optional<Failure> WriteStakeReport(
     const CTDSRaw &raw, StakeReportType type, const CSurveyUtility &units, const QString &path)
 {
     const int decimals = units.GetPlainDecimals();
-    QByteArray report = headerOf(type, units).toUtf8() + '\n';
     StakeReader reader;
+    StakeRows rows;
     const auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return reader.forget();
-        const auto stake = reader.read(RawFields(record));
+        const RawFields fields(record);
+        rows.follow(fields, record);
+        const auto stake = reader.read(fields);
         QStringList cells = stake ? cellsOf(*stake, type, decimals) : QStringList();
         std::ranges::transform(cells, cells.begin(), quoted);
         if (!cells.isEmpty())
-            report += cells.join(QLatin1Char(',')).toUtf8() + '\n';
+            rows.add(stake->staked.name, cells.join(QLatin1Char(',')).toUtf8() + '\n');
     });
-    return failure ? failure : writeWholeFile(path, report);
+    return failure ? failure : writeWholeFile(path, headerOf(type, units).toUtf8() + '\n' + rows.text());
 }

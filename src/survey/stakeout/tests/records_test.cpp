@@ -77,6 +77,27 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n");
 }
 
+TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
+{
+    add("25", 1052, 1986, 99.5);
+    const auto store = [&](const QString &name) {
+        Pnt staked(1052, 1986, 99.5);
+        staked.name = name;
+        RawRecords records = points.raw().records();
+        writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units), {.place = staked});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .replace = true}, records));
+    };
+    store("1025");
+    ASSERT_TRUE(points.DeletePoint("1025", false)); // it was staked all the same
+    store("1025");
+    store("1026");
+    store("1026");
+    points.UndoLastPoint();
+    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 3);
+    points.UndoLastPoint();
+    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
+}
+
 TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
 {
     for (const char *name : {"25", "26", "1026", "A7"})

@@ -39,6 +39,15 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     return answer == CXGDialog::Ok ? Keeping::PointAndRecords : Keeping::RecordsOnly;
 }
 
+/// The design point that leaves the staking list with this stake; empty for none.
+QString listedPoint(const Workbench &bench, const StakeTarget &target)
+{
+    const bool isPoint = target.kind == StakeTarget::Point && !target.hub && !target.isLinePoint() && !target.isRoad;
+    const CgPointQM *design
+        = isPoint && bench.settings->staking.useStakeList ? bench.points.FindPoint(target.design.name) : nullptr;
+    return design && design->getRole() != EnumSurveyRoleType::controlPoint ? design->getName() : QString();
+}
+
 bool writeRecordsOnly(Workbench &bench, const StakeResult &result, const Reading &reading)
 {
     RawRecords records = bench.points.raw().records();
@@ -70,6 +79,7 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
     };
     const StoreOptions options{
         .name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId, bench.points),
+        .staked = listedPoint(bench, guide.target()),
         .flags = PointEntry::DuringStakeOut | PointEntry::HasOneWay | PointEntry::HasPlainButtons,
         .writeRecords = writeRecords};
     return tools.store(reading, options) ? std::optional(result) : std::nullopt;

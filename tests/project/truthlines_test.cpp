@@ -1,0 +1,338 @@
+// A day with lines, stakes and second thoughts: all that hangs on the points is the same live, reopened and recomputed,
+// and taking back the last point leaves everything as it was before that point.
+#include "drawing/ndcmodel.h"
+#include "instrument/readingrecords.h"
+#include "project/perproject.h"
+#include "project/projectcoding.h"
+#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/stakeresult.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "truthday.h"
+
+#include <QFile>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const QString surface = QStringLiteral("Point Database");
+
+struct SiteDay : TruthDay {
+    using TruthDay::TruthDay;
+
+    /// Some point of the project; empty while there is none.
+    QString anyStored()
+    {
+        QStringList names;
+        for (const CgPoint *point : project.points().collection()->points())
+            names << point->getName();
+        names.sort();
+        return names.isEmpty() ? QString() : names[pick(int(names.size()))];
+    }
+    Pnt pointAt(const QString &name = {})
+    {
+        Pnt point(1000 + pick(400) / 4.0, 2000 + pick(400) / 4.0, 50 + pick(40) / 4.0);
+        point.name = name;
+        return point;
+    }
+
+    NDCModel model;
+    ProjectCoding coding{project, model, surveyor};
+    PerProject<ProjectSurfaces> surfaces{
+        project, [this] { return std::make_unique<ProjectSurfaces>(project, coding, model, surveyor); }};
+};
+
+// ---- What there is
+
+enum Part { Points = 1, Lines = 2, StakingList = 4, Stakes = 8, Surface = 16, NextPoint = 32, All = 63 };
+
+QStringList describePoints(SiteDay &day, bool hasList)
+{
+    QStringList texts;
+    for (const CgPoint *point : day.project.points().collection()->points()) {
+        // The list leaves its mark on other roles, and no record tells of it.
+        const int role = point->getRole();
+        const bool isRecorded = hasList || role == EnumSurveyRoleType::storedDuringStakeOut;
+        texts << QStringLiteral("%1: E %2 N %3 Z %4 code %5 note %6 surface %7 role %8 place %9")
+                     .arg(point->getName())
+                     .arg(point->getEasting(), 0, 'f', 4)
+                     .arg(point->getNorthing(), 0, 'f', 4)
+                     .arg(point->getElevation(), 0, 'f', 4)
+                     .arg(point->getCode(), point->getNote())
+                     .arg(point->getDTMAttribute() == EnumDTMAttributeType::determinebyfeature
+                             ? 0
+                             : point->getDTMAttribute())
+                     .arg(isRecorded ? role : 0)
+                     .arg(hasList ? point->GetStakeOrder() : 0);
+    }
+    texts.sort();
+    return texts;
+}
+
+QStringList describeLines(SiteDay &day)
+{
+    QStringList texts;
+    for (const auto &figure : day.coding.figures().figures()) {
+        QString text = day.coding.figures().GetFigureLabel(figure.get()) + (figure->status ? " finished" : "");
+        for (const FigureVertex &vertex : figure->vertices) {
+            const auto point = day.project.points().pointRecord(vertex.point.name);
+            EXPECT_TRUE(point && point->IsNear(vertex.point, 1e-6)) << qPrintable(text + vertex.point.name);
+            text += QStringLiteral(" %1/%2").arg(vertex.point.name).arg(vertex.kind);
+        }
+        texts << text;
+    }
+    texts.sort();
+    return texts;
+}
+
+QString describeStakes(SiteDay &day)
+{
+    const QString path = day.folder.filePath("stakes.csv");
+    EXPECT_FALSE(WriteStakeReport(day.project.rawFile(), StakeReportType::Points, day.project.job().units, path));
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+QString describeSurface(SiteDay &day)
+{
+    QString text = "surface";
+    for (int i = 0; i < 16; ++i)
+        text += QStringLiteral(" %1").arg(
+            day.surfaces->elevationAt(surface, 1013 + 23 * (i % 4), 2013 + 23 * (i / 4)), 0, 'f', 3);
+    return text;
+}
+
+QString describeNextPoint(SiteDay &day)
+{
+    const TopoState &topo = day.coding.topo();
+    return QStringLiteral("next %1 %2 %3 %4")
+        .arg(topo.pointId(), topo.code(), topo.figureText())
+        .arg(topo.selectionMode());
+}
+
+QString describe(SiteDay &day, int parts)
+{
+    QStringList texts = describePoints(day, parts & StakingList);
+    if (parts & Lines)
+        texts += describeLines(day);
+    if (parts & Stakes)
+        texts += describeStakes(day);
+    if (parts & Surface)
+        texts += describeSurface(day);
+    if (parts & NextPoint)
+        texts += describeNextPoint(day);
+    return texts.join(u'\n');
+}
+
+// ---- What the surveyor stores, one point at a time
+
+void measure(SiteDay &day)
+{
+    const Pnt point = day.pointAt(day.pick(4) ? QString() : day.anyStored());
+    EXPECT_FALSE(
+        day.coding.topo().StorePoint({.record = point, .replace = true, .role = EnumSurveyRoleType::measured}));
+}
+
+void type(SiteDay &day)
+{
+    Pnt point = day.pointAt(day.pick(3) ? day.coding.topo().pointId() : day.anyStored());
+    point.code = day.pick(2) ? "TREE" : "KERB, OLD";
+    const int role = day.pick(2) ? EnumSurveyRoleType::toStakeOut : EnumSurveyRoleType::userEnteredPoint;
+    if (!point.name.isEmpty())
+        EXPECT_FALSE(day.project.points().AddOrReplacePoint({.record = point, .replace = true, .role = role}));
+}
+
+void editTexts(SiteDay &day)
+{
+    auto point = day.project.points().pointRecord(day.anyStored());
+    if (!point)
+        return;
+    point->note = QString::number(day.pick(100));
+    EXPECT_FALSE(day.project.points().AddOrReplacePoint({.record = *point, .replace = true}));
+}
+
+void stake(SiteDay &day)
+{
+    const auto design = day.project.points().pointRecord(day.anyStored());
+    if (!design)
+        return;
+    Pnt staked = day.pointAt(QString::number(1000 + day.pick(5)));
+    const Guide guide(StakeTarget::ofPoint(*design));
+    RawRecords records = day.records();
+    writeStake(
+        records, day.project.job(), RecordStakeResult(staked, guide, {}, day.project.job().units), {.place = staked});
+    EXPECT_FALSE(day.project.points().AddOrReplacePoint(
+        {.record = staked, .replace = true, .role = EnumSurveyRoleType::storedDuringStakeOut, .staked = design->name},
+        records));
+}
+
+void storeOne(SiteDay &day)
+{
+    constexpr void (*ways[])(SiteDay &) = {measure, measure, measure, type, editTexts, stake};
+    ways[day.pick(std::size(ways))](day);
+}
+
+void closeLine(SiteDay &day)
+{
+    const figure_rec *figure = day.coding.figures().activeFigure();
+    if (figure && figure->vertices.size() > 2 && !figure->isClosed() && day.coding.figures().CloseFigure(*figure))
+        day.coding.topo().SetSelectionMode(NoLineCommand);
+}
+
+void expectOneStepBack(SiteDay &day)
+{
+    const QString before = describe(day, All);
+    const QStringList lines = describeLines(day);
+    const qint64 records = day.project.rawFile().size();
+    storeOne(day);
+    if (day.project.rawFile().size() == records) // there was no point to store
+        return;
+    if (day.pick(4) == 0 && describeLines(day) != lines) // a loop opens again with its last corner
+        closeLine(day);
+    day.project.points().UndoLastPoint();
+    EXPECT_EQ(describe(day, All).toStdString(), before.toStdString());
+}
+
+// ---- All else
+
+void chooseLine(SiteDay &day)
+{
+    TopoState &topo = day.coding.topo();
+    constexpr int modes[] = {NoLineCommand, DrawLine, DrawLine, DrawSpline, DrawArcThrough};
+    const auto &figures = day.coding.figures().figures();
+    if (day.pick(3) == 0 && !figures.empty())
+        topo.ContinueFigure(figures[std::size_t(day.pick(int(figures.size())))].get());
+    topo.SetDescription(QStringList{"KERB", "WALL", "TREE", ""}[day.pick(4)]);
+    const int mode = modes[day.pick(std::size(modes))];
+    if (mode != DrawArcThrough || topo.canDrawArc())
+        topo.SetSelectionMode(mode);
+}
+
+void undo(SiteDay &day)
+{
+    for (int i = 0; i <= day.pick(3); ++i)
+        day.project.points().UndoLastPoint();
+}
+
+void deleteSome(SiteDay &day)
+{
+    QStringList names;
+    for (int i = 0; i <= day.pick(3); ++i)
+        names << day.anyStored();
+    names.removeDuplicates();
+    names.removeAll(QString());
+    RawRecords records = day.records();
+    for (const QString &name : names)
+        records.WriteDeletePoint(name);
+    EXPECT_FALSE(day.project.points().DeletePoints(names, records));
+}
+
+void rename(SiteDay &day)
+{
+    const QString from = day.anyStored(), to = QString::number(500 + day.pick(9));
+    if (!from.isEmpty() && !day.project.points().PointExists(to))
+        EXPECT_FALSE(day.project.points().RenamePoint(from, to));
+}
+
+void arrangeList(SiteDay &day)
+{
+    StakingListQM &list = day.coding.stakingList();
+    const QString name = day.anyStored();
+    switch (day.pick(4)) {
+    case 0:
+        return list.RemovePoint(name);
+    case 1:
+        return list.MoveItem(name, true);
+    case 2:
+        return list.OrderByName();
+    default:
+        list.AddByName(name);
+    }
+}
+
+void move(SiteDay &day)
+{
+    const QString name = day.anyStored();
+    if (!name.isEmpty())
+        EXPECT_EQ(day.project.points().TransformSelected({name},
+                      [](const PntXYZ &place) {
+                          return PntXYZ{place.x + 3, place.y - 4, place.z};
+                      }),
+            1);
+}
+
+void expectListInOrder(SiteDay &day)
+{
+    long last = 0;
+    for (const CgPointQM *point : day.coding.stakingList().entries()) {
+        EXPECT_GT(point->GetStakeOrder(), last) << qPrintable(point->getName()) << " shares its place";
+        last = point->GetStakeOrder();
+    }
+}
+
+void openSurface(SiteDay &day) { day.surfaces->toggle(surface); }
+
+void reopen(SiteDay &day)
+{
+    ASSERT_TRUE(day.project.OnOpenDocument(day.place));
+    openSurface(day);
+}
+
+void recompute(SiteDay &day) { ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll)); }
+
+void loseTable(SiteDay &day)
+{
+    day.project.OnCloseDocument();
+    ASSERT_TRUE(QFile::remove(day.place + "/Site.dbf"));
+    reopen(day);
+}
+
+void expectSame(SiteDay &day, void (*step)(SiteDay &), int parts, const char *when)
+{
+    const QString before = describe(day, parts);
+    step(day);
+    EXPECT_EQ(describe(day, parts).toStdString(), before.toStdString()) << when;
+}
+
+const struct {
+    void (*run)(SiteDay &);
+    int weight;
+} actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {chooseLine, 5}, {closeLine, 1}, {undo, 3}, {deleteSome, 2},
+    {rename, 1}, {arrangeList, 3}, {move, 1}};
+
+TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
+{
+    std::vector<int> weights;
+    for (const auto &action : actions)
+        weights.push_back(action.weight);
+    std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
+    const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
+    constexpr int inRecords = Points | Lines | Stakes | Surface;
+    for (int seed = 0; seed < days && !testing::Test::HasFailure(); ++seed) {
+        SiteDay day(static_cast<unsigned>(seed));
+        ASSERT_TRUE(day.project.CreateProject(day.place));
+        for (const char *code : {"KERB", "WALL"})
+            ASSERT_FALSE(day.coding.codes().addToList(code));
+        openSurface(day);
+        std::vector<std::size_t> done;
+        for (int step = 0; step < 50 && !testing::Test::HasFailure(); ++step) {
+            done.push_back(anyAction(day.random));
+            actions[done.back()].run(day);
+            expectListInOrder(day);
+            describeLines(day);
+        }
+        if (!testing::Test::HasFailure())
+            expectSame(day, reopen, inRecords | StakingList, "reopened");
+        if (!testing::Test::HasFailure())
+            expectSame(day, recompute, inRecords | StakingList, "recomputed");
+        if (!testing::Test::HasFailure())
+            expectSame(day, loseTable, inRecords, "rebuilt");
+        QFile raw(day.project.rawFile().fileName());
+        if (testing::Test::HasFailure() && raw.open(QIODevice::ReadOnly))
+            ADD_FAILURE() << "day " << seed << ", the last of " << done.size() << " actions was " << done.back()
+                          << ":\n"
+                          << raw.readAll().constData();
+    }
+}
+
+} // namespace
