@@ -4,6 +4,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "foundation/geometry/arcs.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "text_answers.h"
 #include "text_coding.h"
@@ -95,6 +96,23 @@ int CFigures::NextIndexForCode(const QString &code) const
             highest = figure->index;
     }
     return highest + 1;
+}
+
+QString CFigures::warningOfDeletion(const QStringList &points) const
+{
+    QStringList labels;
+    for (const QString &name : points) {
+        for (const figure_rec *figure : usersOf(name)) {
+            // Without its last point a line is only shorter.
+            const auto runsThrough = [&](const FigureVertex &vertex) {
+                return vertex.point.name == name && ((vertex.previous() && vertex.next()) || figure->isClosed());
+            };
+            if (std::ranges::any_of(figure->vertices, runsThrough))
+                labels << GetFigureLabel(figure);
+        }
+    }
+    labels.removeDuplicates();
+    return labels.isEmpty() ? QString() : CLoadStr(text::LinesLoseCorner).arg(someNames(labels));
 }
 
 int CFigures::NextFreeFigureId(int start) const

@@ -119,6 +119,8 @@ public:
     QString GetFigureLabel(const figure_rec *figure) const;
     /// One more than the highest index among the figures of that code.
     int NextIndexForCode(const QString &code) const;
+    /// What to tell before these points are deleted: the lines that run through them. Empty when none does.
+    QString warningOfDeletion(const QStringList &points) const;
     /// The first free id from there on; 0 when all up to the highest are taken.
     int NextFreeFigureId(int start) const;
 

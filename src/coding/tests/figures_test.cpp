@@ -118,6 +118,8 @@ TEST_F(Figures, LoseDeletedPoints)
 TEST_F(Figures, LoseSeveralPointsAtOnce)
 {
     draw("1-2-3-4-5-6");
+    EXPECT_EQ(figures.warningOfDeletion({"1", "6"}), "") << "it is only shorter without its ends";
+    EXPECT_TRUE(figures.warningOfDeletion({"1", "5"}).contains("KERB:1"));
     ASSERT_FALSE(points.DeletePoints({"2", "5"}, points.raw().records()));
     const QStringList left("KERB:2 3-4");
     EXPECT_EQ(drawn(), left);

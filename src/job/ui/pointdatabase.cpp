@@ -331,8 +331,11 @@ void CCgPointDBFDlg::deleteChosen()
     const QStringList names = selectedNames();
     if (names.isEmpty())
         return;
-    const QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
-                                               : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
+    QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
+                                         : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
+    if (const QString loss = m_desk.tools.warningOfDeletion ? m_desk.tools.warningOfDeletion(names) : QString();
+        !loss.isEmpty())
+        question += "\n\n" + loss;
     if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::AnswerKeep)) == 1)
         DeleteSelectedPoints(names);
 }

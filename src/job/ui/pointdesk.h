@@ -57,6 +57,9 @@ struct PointTools {
     /// Before the point is stored: the line that it joins changes in the same step. Afterwards with command 0.
     std::function<void(const Pnt &point, int command)> joinFigure;
 
+    /// What lines lose when these points are deleted; empty for nothing.
+    std::function<QString(const QStringList &names)> warningOfDeletion;
+
     /// Another antenna height was typed. Returns by how much that lifts the point, in metres.
     std::function<double(double heightMetres)> setAntennaHeight;
     /// The target's height comes from the instrument's profile and is not typed.

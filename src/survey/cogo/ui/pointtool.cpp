@@ -169,8 +169,10 @@ void CPointTool::deletePoint(const Pnt &point)
     const COrientate &setup = m_bench.job.orientation;
     const auto isThis = [&](const std::optional<Pnt> &other) { return other && other->name == point.name; };
     const bool isOfSetup = isThis(setup.GetOccupiedPoint()) || isThis(setup.GetBacksightPoint());
-    const QString question = point.code.isEmpty() ? CLoadStr(text::PointToolDeleteQuestion).arg(point.name)
-                                                  : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
+    QString question = point.code.isEmpty() ? CLoadStr(text::PointToolDeleteQuestion).arg(point.name)
+                                            : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
+    if (const QString loss = m_bench.coding.figures().warningOfDeletion({point.name}); !loss.isEmpty())
+        question += "\n\n" + loss;
     if (!isOfSetup
         && !m_bench.questions.askToDo(
             CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep}))
