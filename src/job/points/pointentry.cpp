@@ -3,6 +3,7 @@
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/points/nextpointid.h"
+#include "job/raw/observedpoints.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -113,6 +114,15 @@ std::optional<Pnt> PointEntry::pointAtPlace(const CSurveyUtility &units, double 
         found = static_cast<const CgPointQM *>(stored);
     }
     return found ? std::optional(found->NewPnt()) : std::nullopt;
+}
+
+QStringList PointEntry::pointsLeftBehind() const
+{
+    const CgPointQM *stored = m_points.PointFromHandle(point.id);
+    QStringList observed;
+    if (stored && !stored->NewPnt().IsNear(point, recordedPrecision))
+        std::ignore = readPointsObservedFrom(m_points.raw(), stored->getName(), observed);
+    return observed;
 }
 
 std::optional<Failure> PointEntry::check() const

@@ -69,6 +69,9 @@ public:
     /// A stored point within a millimetre; the scale turns grid distances into those on the ground.
     std::optional<Pnt> pointAtPlace(const CSurveyUtility &units, double scale) const;
 
+    /// Points that were measured from this stored one. They stay where they are when it gets the place that was typed.
+    QStringList pointsLeftBehind() const;
+
     /// Why the entry cannot be taken as it is; its name is checked by ValidateName.
     [[nodiscard]] std::optional<Failure> check() const;
     struct NameVerdict {

@@ -122,3 +122,30 @@ TEST_F(PointEntries, GoIntoTheProjectWithTheirOwnRecords)
     EXPECT_TRUE(project.read("site.raw").endsWith("SS,OP7,FP101,AR10.00000,ZE90.00000,SD50.0000,--CURB\n"));
     EXPECT_EQ(project.points.FindPoint("101")->getRole(), EnumSurveyRoleType::measured);
 }
+
+TEST_F(PointEntries, AStationThatMovesLeavesItsShotsBehind)
+{
+    CSvPnts &points = project.points;
+    const Pnt station = *points.pointRecord("7");
+    const auto shoot = [&](const char *name) {
+        Pnt point(1, 2, 3);
+        point.name = name;
+        RawRecords records = points.raw().records();
+        records.WriteSideshot(station, point, {0, 90, 10, 0});
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = point, .replace = true}, records));
+    };
+    for (const char *name : {"12", "9", "10", "11"})
+        shoot(name);
+    ASSERT_FALSE(points.RenamePoint("9", "8"));
+    ASSERT_TRUE(points.DeletePoint("10", false));
+    for (const char *name : {"11", "12"}) { // typed over; one of them only for a moment
+        Pnt typed(5, 5);
+        typed.name = name;
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = typed, .replace = true}));
+    }
+    points.UndoLastPoint();
+    entry.begin(station, 0, {});
+    EXPECT_EQ(entry.pointsLeftBehind(), QStringList()) << "it has not moved";
+    entry.point.x += 0.01;
+    EXPECT_EQ(entry.pointsLeftBehind(), QStringList({"12", "8"}));
+}

@@ -1,5 +1,6 @@
 #include "job/ui/editpoints.h"
 
+#include "foundation/somenames.h"
 #include "job/points/pointreport.h"
 #include "job/reduction.h"
 #include "job/ui/codechoice.h"
@@ -364,7 +365,7 @@ void CDlgEditPnts::accept()
     }
     if (!m_entry.has(PointEntry::StoresNothing) && !isNameSettled())
         return;
-    if (!isCodeSettled())
+    if (!isCodeSettled() || !isMoveSettled())
         return;
     if (isNewPoint) // mending an old point must not change the code of the line that is being measured
         keepCodeForNextPoint();
@@ -457,6 +458,16 @@ bool CDlgEditPnts::isCodeSettled()
         return true;
     form()->refuse(m_code);
     return false;
+}
+
+/// Whoever corrects a station may expect its shots to follow.
+bool CDlgEditPnts::isMoveSettled()
+{
+    const QStringList observed = isNewPoint ? QStringList() : m_entry.pointsLeftBehind();
+    if (observed.isEmpty())
+        return true;
+    const QString question = CLoadStr(text::StationMoveQuestion).arg(m_entry.point.name, someNames(observed));
+    return CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::AnswerChange), CLoadStr(text::Cancel)) == 1;
 }
 
 bool CDlgEditPnts::store()

@@ -76,6 +76,7 @@ private:
     void keepCodeForNextPoint();
     bool isNameSettled();
     bool isCodeSettled();
+    bool isMoveSettled();
     bool store();
     bool rename();
     void refuse(QWidget *field, const QString &text);
