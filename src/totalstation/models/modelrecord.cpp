@@ -48,7 +48,12 @@ bool ModelRecord::IsReflectorlessEDMMode(int mode) const
     return id == model::Disto3D || (edmMode(mode) && edmMode(mode)->isReflectorless);
 }
 
-bool ModelRecord::IsTapeEDMMode(int mode) const { return GetEDMModeName(mode).contains(u"tape", Qt::CaseInsensitive); }
+/// Some makes say "Reflector" for a sheet, and "Prism" for a prism.
+bool ModelRecord::IsTapeEDMMode(int mode) const
+{
+    const QString name = GetEDMModeName(mode);
+    return name.contains(u"tape", Qt::CaseInsensitive) || name.startsWith(u"Reflector -");
+}
 
 bool ModelRecord::IsPolledEDMMode(int mode) const
 {

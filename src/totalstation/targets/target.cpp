@@ -90,7 +90,8 @@ int CTarget::FindMatchingEDMMode(const t2::ModelRecord &model) const
     const auto isMatch = [&](int mode) {
         if (IsPrism())
             return !model.IsReflectorlessEDMMode(mode) && !model.IsTapeEDMMode(mode);
-        return m_reflectorKind == Tape ? model.IsTapeEDMMode(mode) : model.IsReflectorlessEDMMode(mode);
+        return m_reflectorKind == Tape ? model.IsTapeEDMMode(mode)
+                                       : model.IsReflectorlessEDMMode(mode) && !model.IsTapeEDMMode(mode);
     };
     int mode = 0;
     while (model.edmMode(mode) && !isMatch(mode))
@@ -100,7 +101,8 @@ int CTarget::FindMatchingEDMMode(const t2::ModelRecord &model) const
 
 void CTarget::CheckEDMMode(const t2::ModelRecord &model)
 {
-    if (!model.edmMode(m_edmMode) || model.IsReflectorlessEDMMode(m_edmMode) == IsPrism())
+    const bool isForTape = m_reflectorKind == Reflectorless && model.IsTapeEDMMode(m_edmMode);
+    if (!model.edmMode(m_edmMode) || model.IsReflectorlessEDMMode(m_edmMode) == IsPrism() || isForTape)
         SetEDMMode(FindMatchingEDMMode(model));
 }
 

@@ -209,3 +209,27 @@ TEST_F(Targets, EveryProfileStaysOnItsTargetWhenAnotherIsDeleted)
     station.profiles().SelectProfile(0);
     EXPECT_EQ(station.GetCurrentTarget(T2::Foresight)->GetName(), "B");
 }
+
+// Some makes call the mode for a sheet "Reflector", and mark it as one without a prism.
+TEST(EdmModes, ABareSurfaceIsNotMeasuredAsASheet)
+{
+    const CTarget bare("Wall", {}, CTarget::Reflectorless, CTarget::NoPrism, 0, CTarget::OfTheSurveyor);
+    const CTarget tape("Sheet", {}, CTarget::Tape, CTarget::ReflectiveTape, 0, CTarget::OfTheSurveyor);
+    int models = 0;
+    for (const ModelRecord &model : modelTable()) {
+        const auto names = [&model](QStringView start) {
+            return std::ranges::any_of(model.edm,
+                [start](const EDMEntry &mode) { return mode.command.exists() && mode.name.startsWith(start); });
+        };
+        if (!names(u"Reflector -"))
+            continue;
+        ++models;
+        EXPECT_EQ(model.GetEDMModeName(bare.FindMatchingEDMMode(model)), "No Prism - Fine") << qPrintable(model.name);
+        EXPECT_EQ(model.GetEDMModeName(tape.FindMatchingEDMMode(model)), "Reflector - Fine") << qPrintable(model.name);
+        CTarget chosenBefore = bare;
+        chosenBefore.SetEDMMode(tape.FindMatchingEDMMode(model));
+        chosenBefore.CheckEDMMode(model);
+        EXPECT_EQ(model.GetEDMModeName(chosenBefore.GetEDMMode()), "No Prism - Fine");
+    }
+    EXPECT_GE(models, 3);
+}
