@@ -319,10 +319,17 @@ void NDCView::SetColorMode(int on, int apply)
 
 void NDCView::SetTitle(const QString &title, int mode)
 {
+    m_isTitlePassing = mode == 1 && !title.isEmpty();
     m_title = mode == 1 && title.isEmpty() ? m_rememberedTitle : title;
     if (mode == 0)
         m_rememberedTitle = title;
     UpdateSafe();
+}
+
+void NDCView::SetHint(const QString &hint)
+{
+    if (std::exchange(m_hint, hint) != hint)
+        UpdateSafe();
 }
 
 // --- position

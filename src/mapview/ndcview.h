@@ -87,7 +87,9 @@ public:
     int GetColorMode() const { return m_colorMode; }
     /// 0 sets it, 1 shows a passing one (an empty one brings the last set title back).
     void SetTitle(const QString &title, int mode = 0);
-    QString GetTitle() const { return m_title; }
+    /// What must be done before anything can be measured. It stands in place of the title, but not of a passing one.
+    void SetHint(const QString &hint);
+    QString GetTitle() const { return m_hint.isEmpty() || m_isTitlePassing ? m_title : m_hint; }
     void SetScaleBarShown(bool shown) { m_showsScaleBar = shown; }
     bool IsScaleBarShown() const { return m_showsScaleBar; }
     /// Empty unless the map is seen from above.
@@ -184,7 +186,8 @@ private:
     int m_colorMode = 1;
     double m_viewRotation = 0;
     QString m_rotationLabel;
-    QString m_title, m_rememberedTitle;
+    QString m_title, m_rememberedTitle, m_hint;
+    bool m_isTitlePassing = false;
     bool m_showsScaleBar = true;
     bool m_markersSelectable = true, m_linesSelectable = true;
 

@@ -71,9 +71,9 @@ QList<QRectF> NDCView::overlayAreas(const View &view) const
         const QSizeF bar(scaleBarPixels(view) + 24, 20 * m_theme.scale + 24);
         areas.append({QPointF(m_size.width() - bar.width(), m_size.height() - bar.height()), bar});
     }
-    if (!m_title.isEmpty()) {
-        const double width = QFontMetricsF(Labels::fontOf(textLook(titleSize, true))).size(0, m_title).width();
-        areas.append({0, 0, width + 24, 12 + 24 * m_theme.scale * double(m_title.count('\n') + 1)});
+    if (!GetTitle().isEmpty()) {
+        const double width = QFontMetricsF(Labels::fontOf(textLook(titleSize, true))).size(0, GetTitle()).width();
+        areas.append({0, 0, width + 24, 12 + 24 * m_theme.scale * double(GetTitle().count('\n') + 1)});
     }
     return areas;
 }
@@ -260,12 +260,12 @@ void NDCView::paintScaleBar(QPainter &painter, const View &view)
 
 void NDCView::paintTitle(QPainter &painter)
 {
-    if (m_title.isEmpty())
+    if (GetTitle().isEmpty())
         return;
     Labels::Look look = textLook(titleSize, true);
     look.alignment = {Alignment::Start, Alignment::Top};
     double y = 12;
-    for (const QString &line : m_title.split('\n')) {
+    for (const QString &line : GetTitle().split('\n')) {
         m_painter.labels().draw(painter, {12, y}, line, look);
         y += look.pixels * 1.3;
     }

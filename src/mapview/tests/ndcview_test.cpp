@@ -242,6 +242,13 @@ TEST_F(Map, ShowsThePassingTitleAndThenTheLastOne)
     EXPECT_EQ(view.GetTitle(), "Drag");
     view.SetTitle("", 1);
     EXPECT_EQ(view.GetTitle(), "Harbour Road");
+    view.SetHint("Tap Mode");
+    EXPECT_EQ(view.GetTitle(), "Tap Mode");
+    view.SetTitle("Tap a point", 1);
+    EXPECT_EQ(view.GetTitle(), "Tap a point");
+    view.SetTitle("", 1);
+    view.SetHint({});
+    EXPECT_EQ(view.GetTitle(), "Harbour Road");
 }
 
 TEST_F(Map, ShowsAScaleOnlyFromAbove)
