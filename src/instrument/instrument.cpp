@@ -33,7 +33,10 @@ bool Instrument::deliver(const Reading &reading)
     const Taker take = m_run->take; // it may cancel the measurement
     const QScopedValueRollback delivering(m_isDelivering, true);
     emit measured(reading);
-    return take(reading);
+    const bool isUsed = take(reading);
+    if (isUsed)
+        emit used();
+    return isUsed;
 }
 
 void Instrument::finish(const std::optional<Failure> &failure)

@@ -88,6 +88,8 @@ signals:
     void targetHeightChanged();
     /// Before the taker gets it.
     void measured(const Reading &reading);
+    /// The taker has used it.
+    void used();
 
 protected:
     /// Leads to deliver() and then to finish(), now or later. whyNot() has been asked.

@@ -1,6 +1,7 @@
 #include "instrument/instruments.h"
 
 #include "foundation/text.h"
+#include "instrument/heldwork.h"
 #include "text_instrument.h"
 
 #include <QScopedValueRollback>
@@ -28,15 +29,28 @@ Instruments::~Instruments() = default;
 
 void Instruments::setCurrent(Instrument *instrument)
 {
+    Instrument *const next = instrument ? instrument : m_none.get();
+    if (std::exchange(m_kind, next->kind()) == next->kind() && next == m_current) {
+        emit changed();
+        return;
+    }
     m_current->cancel();
     m_current->disconnect(this);
-    m_current = instrument ? instrument : m_none.get();
+    m_current = next;
     connect(m_current, &Instrument::changed, this, &Instruments::changed);
     connect(m_current, &Instrument::liveChanged, this, &Instruments::liveChanged);
     connect(m_current, &Instrument::targetHeightChanged, this, &Instruments::targetHeightChanged);
     connect(m_current, &Instrument::measured, this, &Instruments::measured);
     ResetMeasureMode();
     emit liveChanged();
+}
+
+void Instruments::resume()
+{
+    if (m_mode == MeasureMode::Idle)
+        return ResetMeasureMode();
+    m_current->prepareFor(tool() ? tool()->want() : Want());
+    emit changed();
 }
 
 // ---- Tools
@@ -77,9 +91,87 @@ std::vector<Instruments::OfferedMode> Instruments::offeredModes() const
 
 void Instruments::OnModeCommand(MeasureMode mode)
 {
+    const auto entry = m_entries.find(mode);
+    if (entry == m_entries.end())
+        return;
     m_current->cancel();
-    if (MeasureTool *chosen = toolOf(mode); chosen && chosen->enter())
+    MeasureTool &chosen = *entry->second.tool;
+    if (tool() && !tool()->unstored().isEmpty() && !entry->second.listing.isCommand) {
+        if (tool() == &chosen)
+            return chosen.goOn();
+        if (!LeaveMode())
+            return;
+    }
+    if (chosen.enter())
         SetMeasureMode(mode);
+}
+
+static QString titleOf(const MeasureTool &tool, const ModeListing &listing)
+{
+    return listing.title.isEmpty() ? tool.caption() : listing.title;
+}
+
+bool Instruments::mayLose(const Entry &entry) const
+{
+    const QString unstored = entry.tool->unstored();
+    return unstored.isEmpty()
+        || askToLose(titleOf(*entry.tool, entry.listing), CLoadStr(text::LeaveUnstored).arg(unstored));
+}
+
+bool Instruments::mayLeaveMode() const
+{
+    const auto entry = m_entries.find(m_mode);
+    return entry == m_entries.end() || mayLose(entry->second);
+}
+
+bool Instruments::LeaveMode()
+{
+    if (!mayLeaveMode())
+        return false;
+    RestoreMeasureMode();
+    return true;
+}
+
+bool Instruments::mayCloseProject() const
+{
+    return std::ranges::all_of(
+        m_entries, [this](const auto &entry) { return !isActive(entry.first, entry.second) || mayLose(entry.second); });
+}
+
+QJsonObject Instruments::heldWork() const
+{
+    QJsonObject held;
+    for (const auto &[mode, entry] : m_entries) {
+        if (!isActive(mode, entry) || entry.tool->unstored().isEmpty())
+            continue;
+        HeldWork work;
+        entry.tool->exchange(work);
+        held[QString::number(int(mode))] = work.object();
+    }
+    return held;
+}
+
+void Instruments::takeBack(const QJsonObject &held)
+{
+    for (const QString &key : held.keys()) {
+        const auto mode = MeasureMode(key.toInt());
+        const auto entry = m_entries.find(mode);
+        if (entry == m_entries.end())
+            continue;
+        MeasureTool &tool = *entry->second.tool;
+        if (!entry->second.listing.isCommand)
+            SetMeasureMode(mode);
+        HeldWork work(held[key].toObject());
+        tool.exchange(work);
+        const QString unstored = tool.unstored();
+        if (!unstored.isEmpty()
+            && askToGoOn(titleOf(tool, entry->second.listing), CLoadStr(text::GoOnUnstored).arg(unstored)))
+            tool.goOn();
+        else if (entry->second.listing.isCommand)
+            tool.leave();
+        else
+            RestoreMeasureMode();
+    }
 }
 
 void Instruments::SetMeasureMode(MeasureMode mode)
@@ -117,6 +209,15 @@ bool Instruments::canMeasure() const
     if (m_current->isMeasuring())
         return m_current->isMeasuringSeries();
     return tool() && tool()->isReady() && !m_current->whyNot(tool()->want());
+}
+
+QString Instruments::whyNot() const
+{
+    if (canMeasure() || m_current->isMeasuring())
+        return {};
+    if (const auto failure = m_current->whyNot(tool() ? tool()->want() : Want()))
+        return failure->text;
+    return tool() ? QString() : CLoadStr(text::ChooseMode);
 }
 
 void Instruments::Measure()

@@ -2,6 +2,8 @@
 
 #include "instrument/measuretool.h"
 
+#include <QJsonObject>
+
 #include <map>
 #include <memory>
 
@@ -15,8 +17,10 @@ public:
 
     /// Without an instrument it is one that is never connected.
     Instrument &current() const { return *m_current; }
-    /// The instrument is borrowed; null stands for none. The mode is reset.
+    /// The instrument is borrowed; null stands for none. The mode is reset when it is another one.
     void setCurrent(Instrument *instrument);
+    /// The instrument that was in use is connected again. A mode belongs to the work, so it goes on.
+    void resume();
 
     /// The tool is borrowed until it is removed.
     void addTool(MeasureMode mode, MeasureTool &tool, ModeListing listing = {});
@@ -33,6 +37,24 @@ public:
     MeasureTool *tool() const { return toolOf(m_mode); }
     /// The surveyor chose a mode, in the list or by a key; its tool is asked first.
     void OnModeCommand(MeasureMode mode);
+
+    /// Asks him. To be set by whoever shows windows.
+    std::function<bool(const QString &mode, const QString &question)> askToLose
+        = [](const QString &, const QString &) { return true; };
+    /// The surveyor wants to leave the present mode. What it holds is lost only when he agrees; false: he stays.
+    bool mayLeaveMode() const;
+    /// The same, and the mode ends.
+    bool LeaveMode();
+    /// The same for all that any tool holds, before the project is closed.
+    bool mayCloseProject() const;
+    /// What the tools hold, by their modes; empty when nothing is.
+    QJsonObject heldWork() const;
+    /// Gives it back to them, and lets the surveyor go on with it or give it up.
+    void takeBack(const QJsonObject &held);
+    /// Asks that: may the unfinished work go on?
+    std::function<bool(const QString &mode, const QString &question)> askToGoOn
+        = [](const QString &, const QString &) { return true; };
+
     /// A measurement that runs is cancelled, and the tool before is left.
     void SetMeasureMode(MeasureMode mode);
     /// Back to the last plain mode, when a method has ended. It does nothing within MeasureTool::leave().
@@ -41,6 +63,8 @@ public:
     void ResetMeasureMode();
 
     bool canMeasure() const;
+    /// What the surveyor must do before the large button can measure; empty when it can.
+    QString whyNot() const;
     /// The large button: measures for the tool, or ends a series.
     void Measure();
 
@@ -61,9 +85,13 @@ private:
         ModeListing listing;
     };
     MeasureTool *toolOf(MeasureMode mode) const;
+    bool mayLose(const Entry &entry) const;
+    /// It is in the present mode, or works beside all modes.
+    bool isActive(MeasureMode mode, const Entry &entry) const { return mode == m_mode || entry.listing.isCommand; }
 
     std::unique_ptr<Instrument> m_none;
     Instrument *m_current;
+    InstrumentKind m_kind = InstrumentKind::None; // one receiver may be rover and base
     std::map<MeasureMode, Entry> m_entries;
     MeasureMode m_mode = MeasureMode::Idle;
     MeasureMode m_savedMode = MeasureMode::Idle;

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+class HeldWork;
+
 /// What the large button of the measuring bar serves in one mode. Each subject adds its own to Instruments.
 class MeasureTool {
 public:
@@ -17,8 +19,15 @@ public:
 
     /// The surveyor chose the mode. With false the mode stays what it is: a command has run, or a dialog was cancelled.
     virtual bool enter() { return true; }
+    /// He chose it once more, while it holds something: it shows that, and goes on.
+    virtual void goOn() { }
     /// The mode has ended: another was set, or the instrument or the project changed.
     virtual void leave() { }
+    /// What was measured and would be lost with leave(), in a few words for the question that comes before. Empty when
+    /// nothing would.
+    virtual QString unstored() const { return {}; }
+    /// Writes that down, or takes it back after the program was cut off.
+    virtual void exchange(HeldWork &) { }
     /// The large button is off while this is false.
     virtual bool isReady() const { return true; }
     /// The large button was pressed. With false nothing is measured, as when a point must be picked first.
@@ -41,4 +50,6 @@ struct ModeListing {
     QString icon = {};
     /// Left out for a mode that only its tool sets, such as staking out.
     std::function<bool(Instrument &instrument)> isOffered = {};
+    /// It opens a window of its own, and the mode stays what it is.
+    bool isCommand = false;
 };

@@ -47,5 +47,6 @@ struct Want {
     bool needsSetup = false; // also for a shot; a place always does
     bool isSeries = false; // one reading after the other, as the instrument's profile says, until it is cancelled
     bool isForStaking = false; // a receiver must then check its real-time tolerances
+    bool isForScan = false; // one of very many: what was asked before the first is not asked again
     QString acceptCaption = {}; // of the button that ends an occupation; "Store" when empty
 };

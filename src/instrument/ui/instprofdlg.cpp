@@ -10,10 +10,12 @@
 #include "uikit/ui/forms/form.h"
 
 CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind type,
-    std::function<void(InstrumentKind)> setType, const std::function<bool()> &isAdministrator, QWidget *parent)
+    std::function<void(InstrumentKind)> setType, std::function<bool()> mayChange,
+    const std::function<bool()> &isAdministrator, QWidget *parent)
     : CXGDialog(parent),
       m_kinds(std::move(kinds)),
       m_setType(std::move(setType)),
+      m_mayChange(std::move(mayChange)),
       m_isAdministrator(isAdministrator())
 {
     SetTitle(CLoadStr(text::InstrumentTitle));
@@ -41,21 +43,29 @@ CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind ty
     connect(m_new, &CBtn::clicked, this, &CInstProfDlg::newProfile);
     connect(m_edit, &CBtn::clicked, this, &CInstProfDlg::editProfile);
     connect(m_delete, &CBtn::clicked, this, &CInstProfDlg::deleteProfile);
-    connect(m_profile, &QComboBox::activated, this, [this] {
-        kind().disconnect();
-        kind().select(m_profile->GetSelectedData());
-        UpdateConnectButton();
-    });
+    connect(m_profile, &QComboBox::activated, this, &CInstProfDlg::chooseProfile);
     setFirstField(okButton());
     Refresh();
 }
 
 void CInstProfDlg::choose(std::size_t index)
 {
-    if (index != m_kind) {
+    if (index != m_kind && m_mayChange()) {
         kind().disconnect();
         m_kind = index;
         m_setType(kind().type);
+    }
+    Refresh();
+}
+
+void CInstProfDlg::chooseProfile()
+{
+    const int chosen = m_profile->GetSelectedData();
+    if (chosen == kind().profiles().selected)
+        return;
+    if (m_mayChange()) {
+        kind().disconnect();
+        kind().select(chosen);
     }
     Refresh();
 }
@@ -101,6 +111,8 @@ void CInstProfDlg::newProfile()
                 name.isEmpty() ? CLoadStr(text::ProfileNameEmpty) : CLoadStr(text::ProfileNameTaken).arg(name));
             continue;
         }
+        if (!m_mayChange())
+            return;
         kind().disconnect();
         kind().add(name);
         Refresh();
@@ -115,7 +127,8 @@ void CInstProfDlg::deleteProfile()
         return;
     }
     const QString question = CLoadStr(text::DeleteProfileQuestion).arg(m_profile->currentText());
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DeleteProfile), CLoadStr(text::KeepProfile)) != 1)
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DeleteProfile), CLoadStr(text::KeepProfile)) != 1
+        || !m_mayChange())
         return;
     kind().disconnect();
     kind().remove(m_profile->GetSelectedData());

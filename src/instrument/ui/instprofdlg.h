@@ -13,9 +13,9 @@ class CComboEx;
 class CInstProfDlg : public CXGDialog {
     Q_OBJECT
 public:
-    /// `setType` hears of every choice of a kind.
+    /// `setType` hears of every choice of a kind. `mayChange` is asked before another instrument is chosen.
     CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind type, std::function<void(InstrumentKind)> setType,
-        const std::function<bool()> &isAdministrator, QWidget *parent = nullptr);
+        std::function<bool()> mayChange, const std::function<bool()> &isAdministrator, QWidget *parent = nullptr);
 
     /// Ok after a connection was made.
     int Run() { return DoModal(); }
@@ -26,6 +26,7 @@ protected:
 private:
     const InstrumentOffer &kind() const { return m_kinds[m_kind]; }
     void choose(std::size_t kind);
+    void chooseProfile();
     void Refresh();
     void UpdateConnectButton();
     void newProfile();
@@ -36,6 +37,7 @@ private:
     std::vector<InstrumentOffer> m_kinds;
     std::size_t m_kind = 0;
     std::function<void(InstrumentKind)> m_setType;
+    std::function<bool()> m_mayChange;
     bool m_isAdministrator;
     QList<CBtn *> m_kindButtons;
     CComboEx *m_profile;

@@ -2,6 +2,7 @@
 
 #include "instrument/ui/instprofdlg.h"
 #include "instrument/ui/t2dialogbar.h"
+#include "instrument/ui/unfinishedwork.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
@@ -14,8 +15,10 @@
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_instrument.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 namespace {
 
@@ -23,17 +26,26 @@ constexpr int showEveryMs = 100; // no eye follows a faster instrument
 const QString settingsGroup = QStringLiteral("INSTRUMENT");
 const QString kindKey = QStringLiteral("Type");
 
+/// A distance meter is a total station to the program, as older files have it apart.
+InstrumentKind storedKind(int type)
+{
+    return InstrumentKind(type) == InstrumentKind::DistanceMeter ? InstrumentKind::TotalStation : InstrumentKind(type);
+}
+
 } // namespace
 
 InstrumentTools::InstrumentTools(Workbench &bench) : m_bench(bench), m_position(bench.map, bench.units)
 {
-    m_offers[InstrumentKind::None] = {.caption = CLoadStr(text::KindNone), .icon = QStringLiteral("slash-circle")};
+    m_offers[InstrumentKind::None] = {.caption = CLoadStr(text::KindNone),
+        .icon = QStringLiteral("slash-circle"),
+        .modesTitle = CLoadStr(text::ModesWithoutInstrument),
+        .modesHelpPage = QStringLiteral("measurement_modes.htm")};
     buildBars();
     bindKeysAndMenu();
     followInstrument();
     followProject();
     bench.settings.addGroups(
-        this, [this](IniStore &file) { m_kind = InstrumentKind(file.config_getItemIntValue(settingsGroup, kindKey)); },
+        this, [this](IniStore &file) { m_kind = storedKind(file.config_getItemIntValue(settingsGroup, kindKey)); },
         [this](IniStore &file) { file.config_setItemIntValue(settingsGroup, kindKey, int(offer().type)); });
 }
 
@@ -41,6 +53,7 @@ void InstrumentTools::buildBars()
 {
     m_bar = new CT2DialogBar(m_instruments);
     m_bench.frame.setMeasuringBar(m_bar);
+    m_bar->CreateButtons(offer());
     connect(m_bar, &CT2DialogBar::connectionWanted, this, [this] {
         offer().disconnect(); // it may hold its port without answering
         ChooseInstrument();
@@ -77,11 +90,8 @@ void InstrumentTools::bindKeysAndMenu()
         return true;
     });
     m_bench.menu.bind(MenuId::Instrument, [this] { ChooseInstrument(); });
-    m_bench.menu.bindDeciding(MenuId::MeasuringModes, [this] {
-        if (!offer().instrument)
-            ChooseInstrument();
-        return offer().instrument && m_bar->ChooseMeasureMode() ? MenuThen::Closes : MenuThen::Stays;
-    });
+    m_bench.menu.bindDeciding(
+        MenuId::MeasuringModes, [this] { return m_bar->ChooseMeasureMode() ? MenuThen::Closes : MenuThen::Stays; });
 }
 
 void InstrumentTools::followInstrument()
@@ -92,6 +102,12 @@ void InstrumentTools::followInstrument()
     connect(&m_instruments, &Instruments::measured, this, &InstrumentTools::showSoon);
     connect(&m_instruments, &Instruments::failed, this,
         [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::InstrumentTitle), text); });
+    connect(&m_instruments, &Instruments::changed, this, &InstrumentTools::showWhyNot);
+    connect(&m_bench.frame, &CMainFrame::toolChanged, this, &InstrumentTools::showWhyNot);
+    m_instruments.askToLose = [](const QString &mode, const QString &question) {
+        return CPrompt(mode).AskYesNo(question, 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay)) == 1;
+    };
+    m_bench.frame.addHolder([this] { return m_instruments.mayCloseProject(); });
 }
 
 // A measurement, a series and a method all belong to the project in which they began.
@@ -161,6 +177,7 @@ void InstrumentTools::setKind(InstrumentKind kind)
     m_readout->SetDisplayMode(
         display, std::vector<CObservationToolbar::Labels>(chosen.readout ? chosen.readout().size() : 0));
     showReadout(chosen.readout && m_bench.frame.situation().wantsObservationBar);
+    showWhyNot();
 }
 
 void InstrumentTools::ChooseInstrument()
@@ -170,11 +187,12 @@ void InstrumentTools::ChooseInstrument()
         offers.push_back(offer);
     CInstProfDlg(
         std::move(offers), offer().type, [this](InstrumentKind kind) { setKind(kind); },
-        [this] { return isAdministrator(); })
+        [this] { return m_instruments.LeaveMode(); }, [this] { return isAdministrator(); })
         .Run();
     setKind(offer().type); // its profile may be another
     m_bench.settings.save();
     WriteSelectionNote();
+    emit instrumentChosen();
 }
 
 bool InstrumentTools::isAdministrator() const
@@ -189,9 +207,18 @@ void InstrumentTools::WriteSelectionNote()
         m_bench.project.rawFile().WriteLine(offer().selectionNote());
 }
 
+QString InstrumentTools::instrumentInUse() const
+{
+    return QString::number(int(offer().type)) + (offer().selectionNote ? offer().selectionNote() : QString());
+}
+
 void InstrumentTools::noteConnected()
 {
-    m_instruments.ResetMeasureMode();
+    const QString before = std::exchange(m_connected, instrumentInUse());
+    if (before == m_connected || !m_instruments.LeaveMode())
+        m_instruments.resume();
+    else
+        m_instruments.ResetMeasureMode();
     m_position.bringIntoView();
     showReadout(bool(offer().readout));
 }
@@ -204,6 +231,13 @@ void InstrumentTools::showReadout(bool isShown)
     m_bench.viewBar.button(CViewControlDlg::ObservationBar)->setChecked(isShown);
     fillReadout();
     m_bench.frame.RecalcBars();
+}
+
+/// A dashed button alone would not say it.
+void InstrumentTools::showWhyNot()
+{
+    const bool hasButton = barsFor(m_bench.frame.situation()).instrument;
+    m_bench.map.SetHint(hasButton ? m_instruments.whyNot() : QString());
 }
 
 void InstrumentTools::showSoon(const std::optional<Reading> &measured)
@@ -235,4 +269,9 @@ void InstrumentTools::fillReadout()
     }
 }
 
-InstrumentTools &installInstrumentTools(Workbench &bench) { return bench.subjects.make<InstrumentTools>(bench); }
+InstrumentTools &installInstrumentTools(Workbench &bench)
+{
+    InstrumentTools &tools = bench.subjects.make<InstrumentTools>(bench);
+    bench.subjects.make<UnfinishedWork>(bench, tools.instruments());
+    return tools;
+}

@@ -32,7 +32,9 @@ public:
     void addKind(InstrumentOffer offer);
     /// Before its instrument is destroyed.
     void removeKind(InstrumentKind kind);
-    /// The instrument in use was connected: the mode is reset, and read-out and map show it.
+    /// Its kind, profile and model; another text stands for another instrument.
+    QString instrumentInUse() const;
+    /// The instrument in use was connected: read-out and map show it, and the mode is reset if it is another one.
     void noteConnected();
     /// Profiles and tolerances are the administrator's to change.
     bool isAdministrator() const;
@@ -42,6 +44,10 @@ public:
     void setKind(InstrumentKind kind);
     /// Lets the surveyor choose and connect an instrument.
     void ChooseInstrument();
+
+signals:
+    /// The surveyor has left the choice of instruments, perhaps with another one.
+    void instrumentChosen();
 
 private:
     const InstrumentOffer &offer() const;
@@ -53,12 +59,14 @@ private:
     void WriteSelectionNote();
     void showSoon(const std::optional<Reading> &measured);
     void showReading();
+    void showWhyNot();
     void fillReadout();
 
     Workbench &m_bench;
     Instruments m_instruments;
     std::map<InstrumentKind, InstrumentOffer> m_offers; // in the order of the choice
     InstrumentKind m_kind = InstrumentKind::None;
+    QString m_connected; // the instrument, to know it again
     CT2DialogBar *m_bar = nullptr; // both are the frame's
     CObservationToolbar *m_readout = nullptr;
     LivePosition m_position;

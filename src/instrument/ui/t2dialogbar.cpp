@@ -88,9 +88,10 @@ void CT2DialogBar::arrangeForScreen()
 void CT2DialogBar::refresh()
 {
     const Instrument &instrument = m_instruments.current();
-    const MeasureTool *tool = m_instruments.tool();
+    MeasureTool *tool = m_instruments.tool();
     m_modeButton->setText(tool ? tool->caption() : CLoadStr(text::BarNoMode));
-    m_modeButton->setEnabled(instrument.isConnected());
+    // What a method holds can be seen and stored while the line is down.
+    m_modeButton->setEnabled(instrument.isConnected() || (tool && !tool->choices().empty()));
     m_tasks->setText(CLoadStr(instrument.isConnected() ? text::BarTasks : text::ConnectInstrument));
     const bool stops = instrument.isMeasuringSeries();
     m_measure->setText(CLoadStr(stops ? text::BarStop : text::BarMeasure));
@@ -115,7 +116,13 @@ bool CT2DialogBar::ChooseMeasureMode()
     std::vector<std::pair<QString, QString>> entries;
     for (const Instruments::OfferedMode &mode : modes)
         entries.emplace_back(mode.title, mode.icon);
+    if (!m_offer.instrument)
+        entries.emplace_back(CLoadStr(text::ChooseInstrumentFirst), QStringLiteral("total-station"));
     const auto chosen = chooseEntry(m_offer.modesTitle, m_offer.modesHelpPage, entries);
+    if (chosen == modes.size()) {
+        emit connectionWanted();
+        return m_offer.instrument && ChooseMeasureMode();
+    }
     if (chosen)
         m_instruments.OnModeCommand(modes[*chosen].mode);
     return chosen.has_value();

@@ -202,9 +202,14 @@ bool CMainFrame::event(QEvent *event)
 
 void CMainFrame::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground)); }
 
+bool CMainFrame::mayEndWork() const
+{
+    return std::ranges::all_of(m_holders, [](const auto &mayEnd) { return mayEnd(); });
+}
+
 void CMainFrame::closeEvent(QCloseEvent *event)
 {
-    if (!m_pages->confirmDroppingEdits())
+    if (!m_pages->confirmDroppingEdits() || !mayEndWork())
         return event->ignore();
     m_pages->cancelAll();
     emit closing();

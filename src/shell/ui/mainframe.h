@@ -47,6 +47,11 @@ public:
     /// The measuring bar stands at the right edge, else at the left.
     void setMeasuringBarRight(bool isRight);
 
+    /// Asked before the project is closed or the program ends, for what is under way and not stored. It may ask the
+    /// surveyor; with false he stays.
+    void addHolder(std::function<bool()> mayEnd) { m_holders.push_back(std::move(mayEnd)); }
+    bool mayEndWork() const;
+
     /// Sees the keys that no control used; true when one ran something. The code is that of KeyMap.
     std::function<bool(int key)> shortcut = [](int) { return false; };
 
@@ -143,6 +148,7 @@ private:
     std::vector<int> m_projectToolbars; // by their modes
     PageStack *m_pages;
 
+    std::vector<std::function<bool()>> m_holders;
     std::vector<PickReader> m_readers;
     PickReceiver m_receiver;
     int m_pickNumber = 0; // changes with the receiver

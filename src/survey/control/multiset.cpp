@@ -117,9 +117,19 @@ void MultiSet::pointRenamed(const QString &oldName, const QString &newName)
     }
 }
 
-bool MultiSet::hasUnstoredForesight() const
+QStringList MultiSet::unstoredTargets() const
 {
-    return std::ranges::any_of(targets, [](const auto &target) { return !target.isBacksight && !target.isStored; });
+    QStringList names;
+    bool isBacksightUsed = false;
+    for (const structMultiSetListRec &target : targets) {
+        isBacksightUsed |= target.isStored;
+        if (!target.isBacksight && !target.isStored)
+            names += target.name;
+    }
+    const std::size_t given = orientation.observationSet ? 1 : 0; // with the set-up
+    if (!targets.empty() && !isBacksightUsed && targets.front().observations.size() > given)
+        names.prepend(targets.front().name);
+    return names;
 }
 
 COrientate MultiSet::meanOrientation() const

@@ -2,6 +2,8 @@
 
 #include "job/orientate.h"
 
+#include <QStringList>
+
 #include <deque>
 #include <vector>
 
@@ -45,7 +47,8 @@ struct MultiSet {
     structMultiSetListRec *AddTarget(const QString &name);
     bool hasTarget(const QString &name) const;
     void pointRenamed(const QString &oldName, const QString &newName);
-    bool hasUnstoredForesight() const;
+    /// Foresights without a point; and the backsight, when it was observed and no point rests on it.
+    QStringList unstoredTargets() const;
     /// The set-up with the backsight's mean.
     COrientate meanOrientation() const;
     /// The set-up and the rounds; the point's own record follows them.

@@ -236,6 +236,27 @@ void CResection::computeResiduals(const ReductionRules &rules)
     }
 }
 
+std::vector<CResection::Misfit> CResection::misfits(double tolerance) const
+{
+    // Angles are against the first sight; against their mean it has its own share of what is wrong.
+    double sum = 0, count = 0;
+    const auto orZero = [](double value) { return isDefined(value) ? value : 0; };
+    for (const ResectionObs &observation : observations) {
+        sum += observation.useForPosition ? orZero(observation.angleResidual) : 0;
+        count += observation.useForPosition;
+    }
+    std::vector<Misfit> beyond;
+    for (const ResectionObs &observation : observations) {
+        const double aside
+            = dist(m_station, observation.point) * degToRad(orZero(observation.angleResidual) - sum / count);
+        const double inPlan = observation.useForPosition ? std::hypot(aside, orZero(observation.distanceResidual)) : 0;
+        const double inHeight = observation.useForElevation ? std::abs(orZero(observation.heightResidual)) : 0;
+        if (const double length = std::max(inPlan, inHeight); result && length >= tolerance)
+            beyond.push_back({observation.point.name, length});
+    }
+    return beyond;
+}
+
 void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) const
 {
     records.WriteLine(CLoadStr(text::ResectionNote));

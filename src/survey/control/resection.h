@@ -34,6 +34,13 @@ public:
     /// From scratch. The message tells the precision, or why there is no station.
     bool Compute(const ReductionRules &rules);
     Pnt GetStationPoint() const { return Pnt(m_station); }
+    /// How far each sight in use misses its known point, in position or in elevation, when that is beyond the
+    /// tolerance.
+    struct Misfit {
+        QString point;
+        double length;
+    };
+    std::vector<Misfit> misfits(double tolerance) const;
     /// What stands in the raw data file before the station's own record.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;
 

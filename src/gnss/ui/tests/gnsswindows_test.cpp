@@ -183,7 +183,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
                  .icon = "rover",
                  .profiles = profiles},
                 {.type = InstrumentKind::None, .caption = CLoadStr(text::KindNone), .icon = "slash-circle"}},
-            InstrumentKind::GnssRover, [](InstrumentKind) {}, [] { return true; })
+            InstrumentKind::GnssRover, [](InstrumentKind) {}, [] { return true; }, [] { return true; })
             .Run();
     });
 }

@@ -105,8 +105,9 @@ bool ConfirmExit(Workbench &bench)
 {
     const QString question = CLoadStr(text::ExitQuestion).arg(CLoadStr(text::ProgramName));
     if (CPrompt(bench.project.place().name)
-            .AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram))
-        != 1)
+                .AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram))
+            != 1
+        || !bench.frame.mayEndWork())
         return false;
     QuitFromStart(bench);
     return true;
@@ -135,6 +136,8 @@ int ShowProjectStart(Workbench &bench)
         QObject::connect(&dialog, &CDlgStart::administratorAsked, &dialog, [&bench] { ShowAdminDlg(bench); });
         const int result = dialog.DoModal();
         if (result != CDlgStart::CreateNew && result != CDlgStart::OpenExisting)
+            return 0;
+        if (bench.project.isOpen() && !bench.frame.mayEndWork())
             return 0;
         folder = bench.settings->program.projectsFolder = dialog.projectsFolder();
         bench.settings->program.recentProject = dialog.projectName();

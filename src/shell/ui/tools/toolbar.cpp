@@ -64,7 +64,8 @@ void ToolBar::refresh()
 void ToolBar::carryOut(int command)
 {
     if (command == Escape) {
-        end();
+        if (mayEnd())
+            end();
     } else if (command == Store) {
         refresh();
         if (m_outcome.canStore)

@@ -60,6 +60,8 @@ protected:
     /// Asks the map for what the tool wants, each time that it comes to the front. Without an override a tap fills the
     /// point field that had the focus last, and goes on to the next one.
     virtual void askMap();
+    /// Before Done or Escape ends the tool. It may ask the surveyor; with false he stays.
+    virtual bool mayEnd() { return true; }
     /// The tool has ended, in whichever way.
     virtual void ended() { }
 

@@ -29,7 +29,8 @@ public:
     {
         const auto isOffered
             = [](Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; };
-        instruments.addTool(mode, *this, {CLoadStr(title), icon, isOffered});
+        instruments.addTool(
+            mode, *this, {.title = CLoadStr(title), .icon = icon, .isOffered = isOffered, .isCommand = true});
     }
     ~BarAmongModes() override { m_instruments.removeTool(*this); }
 

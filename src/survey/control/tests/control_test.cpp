@@ -60,6 +60,21 @@ TEST(Resection, AdjustsDistancesAndAnglesOnEitherFace)
     }
 }
 
+TEST(Resection, NamesTheSightsThatDoNotFit)
+{
+    CResection resection = fourKnownPoints();
+    ASSERT_TRUE(resection.Compute({metres}));
+    EXPECT_TRUE(resection.misfits(0.02).empty());
+    resection.observations[1].point.x += 0.5;
+    ASSERT_TRUE(resection.Compute({metres}));
+    const auto beyond = resection.misfits(0.02);
+    ASSERT_FALSE(beyond.empty());
+    EXPECT_EQ(std::ranges::max(beyond, {}, &CResection::Misfit::length).point, "B");
+    resection.observations[1].useForPosition = false;
+    ASSERT_TRUE(resection.Compute({metres}));
+    EXPECT_TRUE(resection.misfits(0.02).empty()) << "it is not used any more";
+}
+
 TEST(Resection, TheReferenceMayBeMeasuredTwice)
 {
     for (const double apart : {3 * second, -3 * second}) {

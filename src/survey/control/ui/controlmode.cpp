@@ -21,6 +21,12 @@ MeasureTool::Choice ControlMode::dialogChoice(int caption)
     return {CLoadStr(caption), [this] { showDialogSoon(); }};
 }
 
+void ControlMode::begin()
+{
+    m_manager.instruments().SetMeasureMode(m_mode);
+    showDialog();
+}
+
 void ControlMode::awaitShot(const QString &title)
 {
     m_manager.instruments().SetMeasureMode(m_mode);
@@ -29,6 +35,6 @@ void ControlMode::awaitShot(const QString &title)
 
 void ControlMode::endMode()
 {
-    leave(); // also when no shot was asked for yet
-    m_manager.instruments().RestoreMeasureMode();
+    if (m_manager.instruments().mode() == m_mode)
+        m_manager.instruments().RestoreMeasureMode();
 }

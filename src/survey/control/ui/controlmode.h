@@ -10,9 +10,12 @@ public:
     ControlMode(CSetupManager &manager, MeasureMode mode, int caption) : SetupTool(manager, caption), m_mode(mode) { }
 
     Want want() const override { return {.quantity = Want::AnglesAndDistance}; }
+    void goOn() override { showDialog(); }
     void leave() override { setTitle({}); }
 
 protected:
+    /// From here on the mode is this one's.
+    void begin();
     virtual void showDialog() = 0;
     /// Once the measurement that is being delivered has ended.
     void showDialogSoon();

@@ -7,7 +7,6 @@
 #include "survey/control/ui/multisetobsdlg.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
-#include "text_answers.h"
 #include "text_control.h"
 #include "text_totalstation.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -43,7 +42,7 @@ void MultiSetWork::RestoreSearch(CSetupManager &manager)
 }
 
 CMultiSetListDlg::CMultiSetListDlg(CSetupManager &manager, MultiSetWork &work)
-    : m_manager(manager),
+    : MethodPage(manager),
       m_work(work),
       m_rows({CLoadStr(text::SetsColumnPoint), CLoadStr(text::SetsColumnKind), CLoadStr(text::SetsColumnFaceOne),
           CLoadStr(text::SetsColumnFaceTwo), CLoadStr(text::SetsColumnStored)}),
@@ -182,13 +181,4 @@ void CMultiSetListDlg::OnOK()
             [&](T2::Done done) { return station.TurnToAngles(to->horizontal, to->zenith, true, done); });
     }
     CXGDialog::OnOK();
-}
-
-void CMultiSetListDlg::OnCancel()
-{
-    if (!m_work.sets.hasUnstoredForesight()
-        || CPrompt(title()).AskYesNo(
-               CLoadStr(text::SetsLeaveUnstored), 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay))
-            == 1)
-        CXGDialog::OnCancel();
 }

@@ -1,11 +1,10 @@
 #pragma once
 
 #include "survey/control/multiset.h"
+#include "survey/setup/ui/methodpage.h"
 #include "uikit/rowmodel.h"
-#include "uikit/ui/dialogs/xgdialog.h"
 
 class CEditEx;
-class CSetupManager;
 class GridView;
 
 /// A measurement in sets, between one showing of its list and the next.
@@ -21,7 +20,7 @@ struct MultiSetWork {
 };
 
 /// The targets of a measurement in sets. Ok asks for a sight to the current one.
-class CMultiSetListDlg : public CXGDialog {
+class CMultiSetListDlg : public MethodPage {
 public:
     /// Both are borrowed.
     CMultiSetListDlg(CSetupManager &manager, MultiSetWork &work);
@@ -29,7 +28,6 @@ public:
 
 protected:
     void OnOK() override;
-    void OnCancel() override;
     void OnCommand(int) override { OnOpenObservations(); }
 
 private:
@@ -41,7 +39,6 @@ private:
     void ApplySetSearch();
     bool isNameTaken(const QString &name) const;
 
-    CSetupManager &m_manager;
     MultiSetWork &m_work;
     RowModel m_rows;
     GridView *m_grid;

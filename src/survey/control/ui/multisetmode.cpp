@@ -1,3 +1,4 @@
+#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "job/renamedpoint.h"
 #include "shell/ui/workbench.h"
@@ -6,6 +7,21 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
 #include "uikit/ui/dialogs/prompt.h"
+
+static void exchange(HeldWork &work, structMultiSetObsRec &observation)
+{
+    work.field("shot", observation.shot);
+    work.field("isFaceTwo", observation.isFaceTwo);
+    work.field("isActive", observation.isActive);
+}
+
+static void exchange(HeldWork &work, structMultiSetListRec &target)
+{
+    work.field("name", target.name);
+    work.field("isBacksight", target.isBacksight);
+    work.field("isStored", target.isStored);
+    work.field("observations", target.observations);
+}
 
 namespace {
 
@@ -44,7 +60,21 @@ public:
         showDialogSoon();
         return true;
     }
-    /// The way out leads through the list, which asks before observations are lost.
+    QString unstored() const override { return m_work.sets.unstoredTargets().join(QStringLiteral(", ")); }
+    void exchange(HeldWork &work) override
+    {
+        if (work.isReading())
+            m_work.sets.NewList(COrientate(&m_manager.bench().points));
+        work.field("setup", m_work.sets.orientation);
+        work.field("targets", m_work.sets.targets);
+        if (!work.isReading())
+            return;
+        if (m_work.sets.targets.empty()) // a damaged file
+            m_work.sets.NewList(m_work.sets.orientation);
+        m_work.current = 0;
+        m_wasOriented = m_manager.IsInstrumentOriented();
+    }
+    /// The way out leads through the list.
     std::vector<Choice> choices() override
     {
         std::vector<Choice> all = quantityChoices(m_quantity);
@@ -71,7 +101,7 @@ private:
         m_work.sets.NewList(setup->orientation);
         if (keepsSetup)
             m_work.target().AddObservation(setup->orientation.backsightShot);
-        showDialog();
+        begin();
     }
 
     void showDialog() override

@@ -129,6 +129,7 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
     if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = true;
+    m_manager.noteSetUp();
 }
 
 QString CMultiSetObsDlg::deviationNote(const Shot &deviation) const
@@ -176,6 +177,7 @@ void CMultiSetObsDlg::storeForesight()
         job.orientation = before;
         return;
     }
+    m_manager.noteSetUp();
     m_target.name = stored->point.name;
     m_target.isStored = true;
     EndDialog(Cancel);

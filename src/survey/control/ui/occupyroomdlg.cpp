@@ -1,8 +1,10 @@
+#include "instrument/heldwork.h"
 #include "job/ui/editpoints.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/localstation.h"
 #include "survey/control/ui/controlmode.h"
+#include "survey/setup/ui/methodpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_control.h"
@@ -38,9 +40,9 @@ void writeRoom(RawWriter &records, const Room &room)
 }
 
 /// The origin's coordinates and the baseline's direction. Ok asks for the two shots.
-class COccupyRoomDlg : public CXGDialog {
+class COccupyRoomDlg : public MethodPage {
 public:
-    COccupyRoomDlg(CSetupManager &manager, Room &room) : m_manager(manager), m_room(room)
+    COccupyRoomDlg(CSetupManager &manager, Room &room) : MethodPage(manager), m_room(room)
     {
         SetTitle(CLoadStr(text::RoomTitle));
         SetHelpPage(QStringLiteral("Occupy_Room.htm"));
@@ -97,12 +99,12 @@ private:
         setup.orientation.backsightAzimuth = normang(bench.units.ApplyDirectionType(azm(*place, m_room.origin)));
         setup.orientation.backsightShot = m_room.toOrigin;
         setup.orientation.instrumentHeight = m_room.instrumentHeight;
-        if (!m_manager.CommitSetup(setup, {.writeRecords = [this](RawWriter &records) { writeRoom(records, m_room); }}))
+        if (m_manager.CommitSetup(setup, {.writeRecords = [this](RawWriter &records) { writeRoom(records, m_room); }}))
+            EndDialog(Cancel);
+        else
             m_manager.ClearOrientation();
-        EndDialog(Cancel);
     }
 
-    CSetupManager &m_manager;
     Room &m_room;
     CComboEx *m_direction;
     QList<std::pair<DistanceField *, double *>> m_numbers;
@@ -121,6 +123,18 @@ public:
         ContinueOccupyRoom(*reading.shot);
         return true;
     }
+    QString unstored() const override
+    {
+        return shotsInWords(isDefined(m_room.toOrigin.slope) + isDefined(m_room.toBaseline.slope));
+    }
+    void exchange(HeldWork &work) override
+    {
+        work.field("origin", m_room.origin);
+        work.field("baseline", m_room.baselineAzimuth);
+        work.field("instrumentHeight", m_room.instrumentHeight);
+        work.field("toOrigin", m_room.toOrigin);
+        work.field("toBaseline", m_room.toBaseline);
+    }
     std::vector<Choice> choices() override { return {dialogChoice(text::RoomTitle), endChoice(text::ControlEnd)}; }
 
 private:
@@ -133,13 +147,14 @@ private:
                 != 1)
             return;
         m_room = {};
-        showDialog();
+        begin();
     }
 
     void ContinueOccupyRoom(const Shot &shot)
     {
-        if (!isDefined(m_room.toOrigin.slope)) {
+        if (std::exchange(m_isOriginNext, false)) {
             m_room.toOrigin = shot;
+            m_room.toBaseline = {};
             setTitle(CLoadStr(text::RoomMeasureBaseline));
         } else {
             m_room.toBaseline = shot;
@@ -151,12 +166,13 @@ private:
     {
         if (COccupyRoomDlg(m_manager, m_room).DoModal() != CXGDialog::Ok)
             return endMode();
-        m_room.toOrigin = m_room.toBaseline = {};
+        m_isOriginNext = true;
         awaitShot(CLoadStr(text::RoomMeasureOrigin));
         m_manager.measureIfQuick();
     }
 
     Room m_room;
+    bool m_isOriginNext = true;
 };
 
 } // namespace

@@ -1,16 +1,17 @@
 #include "datamodel/xml/enumerations.h"
 #include "foundation/pointnames.h"
+#include "instrument/heldwork.h"
 #include "mapview/ndcview.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
 #include "survey/control/localstation.h"
 #include "survey/control/ui/controlmode.h"
+#include "survey/setup/ui/methodpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/xgdialog.h"
 
 #include <QLabel>
 
@@ -32,12 +33,12 @@ struct ComingPoints : PointSource {
 };
 
 /// The line's direction and lengths, and how the measured marks fit them.
-class CReferenceLineDlg : public CXGDialog {
+class CReferenceLineDlg : public MethodPage {
 public:
     enum Wish { MeasureFirst = 3, MeasureSecond };
 
     CReferenceLineDlg(CSetupManager &manager, ReferenceLine &line)
-        : m_manager(manager),
+        : MethodPage(manager),
           m_bench(manager.bench()),
           m_line(line)
     {
@@ -146,7 +147,6 @@ private:
         return true;
     }
 
-    CSetupManager &m_manager;
     Workbench &m_bench;
     ReferenceLine &m_line;
     std::optional<ReferenceLayout> m_layout;
@@ -163,7 +163,7 @@ public:
     bool enter() override
     {
         m_line = {};
-        showDialog();
+        begin();
         return false;
     }
     void leave() override
@@ -178,6 +178,20 @@ public:
         (m_isMeasuringSecond ? m_line.secondShot : m_line.firstShot) = *reading.shot;
         showDialogSoon();
         return true;
+    }
+    QString unstored() const override
+    {
+        return shotsInWords(isDefined(m_line.firstShot.slope) + isDefined(m_line.secondShot.slope));
+    }
+    void exchange(HeldWork &work) override
+    {
+        work.field("direction", m_line.lineDirection);
+        work.field("toA", m_line.lengthToA);
+        work.field("AB", m_line.lengthAB);
+        work.field("fromB", m_line.lengthFromB);
+        work.field("instrumentHeight", m_line.instrumentHeight);
+        work.field("first", m_line.firstShot);
+        work.field("second", m_line.secondShot);
     }
     std::vector<Choice> choices() override { return {dialogChoice(text::RefLineTitle), endChoice(text::ControlEnd)}; }
 

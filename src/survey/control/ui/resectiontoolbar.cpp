@@ -1,4 +1,5 @@
 #include "drawing/ndcmodel.h"
+#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "job/renamedpoint.h"
 #include "job/ui/editpoints.h"
@@ -6,10 +7,22 @@
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/resectiondlg.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_control.h"
 #include "text_setup.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+static void exchange(HeldWork &work, ResectionObs &sight)
+{
+    work.field("point", sight.point);
+    work.field("shot", sight.shot);
+    work.field("useAsReference", sight.useAsReference);
+    work.field("useForPosition", sight.useForPosition);
+    work.field("useForElevation", sight.useForElevation);
+}
 
 namespace {
 
@@ -21,13 +34,16 @@ public:
     explicit CResectionToolbar(Workbench &bench)
         : ToolBar(bench, barMode),
           m_manager(*bench.subjects.find<CSetupManager>()),
-          m_status(new CStaticEx)
+          m_status(new CStaticEx),
+          m_misfit(new CStaticEx)
     {
-        m_status->setTextFormat(Qt::PlainText);
-        addRow(m_status);
+        for (CStaticEx *row : {m_status, m_misfit}) {
+            row->setTextFormat(Qt::PlainText);
+            addRow(row);
+        }
+        m_misfit->SetTextColor(Tone::Bad);
         m_point = addField<PointField>(CLoadStr(text::ResectionKnownPoint));
         m_height = addField<DistanceField>(CLoadStr(text::SetupInstrumentHeight));
-        m_height->setValue(0);
         breakRow();
         addStoreButton(CLoadStr(text::ResectionAccept));
         m_list = addButton(CLoadStr(text::ResectionSights), "table", Observations);
@@ -51,6 +67,15 @@ public:
     }
 
     bool HasPoint() const { return m_point->point().has_value(); }
+    int sightCount() const { return m_resection.GetCount(); }
+    void exchange(HeldWork &work)
+    {
+        work.field("sights", m_resection.observations);
+        double height = m_height->value().value_or(undefined);
+        work.field("instrumentHeight", height);
+        if (work.isReading())
+            m_height->setValue(height);
+    }
 
     void AddObservation(const Shot &shot)
     {
@@ -73,6 +98,8 @@ protected:
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
         m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
+        m_misfit->setText(canAccept ? misfitText() : QString());
+        m_misfit->setVisible(!m_misfit->text().isEmpty());
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
         if (std::exchange(m_hadPoint, HasPoint()) != HasPoint())
@@ -83,6 +110,7 @@ protected:
     void store() override { OnAccept(); }
     void run(int) override { CResectionDlg(m_resection, reductionRules(m_bench.job)).ShowObservations(); }
 
+    bool mayEnd() override { return m_manager.instruments().mayLeaveMode(); }
     void ended() override
     {
         if (m_manager.instruments().mode() == MeasureMode::Resection)
@@ -105,6 +133,17 @@ private:
         return gone;
     }
 
+    /// Names the sights beyond the tolerance; empty when all fit.
+    QString misfitText() const
+    {
+        const double metres = m_manager.station().station().GetProfile().ToleranceDistance;
+        QStringList sights;
+        for (const CResection::Misfit &misfit :
+            m_resection.misfits(m_bench.units.ConvertDistance(metres, unit::Metre, unit::Display)))
+            sights += CLoadStr(text::ResectionMisfit).arg(misfit.point, m_bench.units.FormatDistance(misfit.length));
+        return sights.isEmpty() ? QString() : CLoadStr(text::ResectionMisfits).arg(sights.join(QStringLiteral(", ")));
+    }
+
     void DrawResection(scene::Key sketch)
     {
         NDCModel &model = m_bench.model;
@@ -124,6 +163,12 @@ private:
 
     void OnAccept()
     {
+        if (const QString misfits = misfitText(); !misfits.isEmpty()
+            && CPrompt(CLoadStr(text::ResectionTitle))
+                    .AskYesNo(misfits + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},
+                        CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
+                != 1)
+            return;
         const CResection accepted = m_resection; // storing the station refreshes the bar
         CDlgEditPnts dialog(m_bench.pointDesk);
         dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
@@ -145,14 +190,16 @@ private:
         setup.orientation.heightSet = true;
         setup.orientation.backsightShot = reference->shot;
         setup.orientation.observationSet = true;
-        if (m_manager.ReviewSetup(setup, {.hasLeftBacksight = reference != &accepted.observations.back()})
-            == CSetupManager::MeasureAgain)
+        const auto review
+            = m_manager.ReviewSetup(setup, {.hasLeftBacksight = reference != &accepted.observations.back()});
+        if (review == CSetupManager::MeasureAgain || review == CSetupManager::Failed)
             m_manager.awaitBacksight(setup);
     }
 
     CSetupManager &m_manager;
     CResection m_resection;
     CStaticEx *m_status;
+    CStaticEx *m_misfit;
     PointField *m_point;
     DistanceField *m_height;
     CBtn *m_list;
@@ -179,10 +226,17 @@ public:
             bar().end();
     }
     bool isReady() const override { return isOpen() && bar().HasPoint(); }
+    QString unstored() const override { return isOpen() ? shotsInWords(bar().sightCount()) : QString(); }
     bool take(const Reading &reading) override
     {
         bar().AddObservation(*reading.shot);
         return true;
+    }
+    void exchange(HeldWork &work) override
+    {
+        bar().exchange(work);
+        if (work.isReading())
+            bar().open();
     }
     std::vector<Choice> choices() override
     {

@@ -1,14 +1,15 @@
 // A sight to the point and a shot to a prism beside or below it.
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "instrument/heldwork.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/offsetshots.h"
 #include "survey/methods/ui/modes.h"
+#include "survey/setup/ui/methodpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_methods.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QLabel>
@@ -23,10 +24,10 @@ struct OffsetShots {
     bool nextHasDistance = false;
 };
 
-class CAngleOffsetDlg : public CXGDialog {
+class CAngleOffsetDlg : public MethodPage {
 public:
     CAngleOffsetDlg(CSetupManager &manager, bool isRemoteHeight, OffsetShots &shots)
-        : m_manager(manager),
+        : MethodPage(manager),
           m_isRemoteHeight(isRemoteHeight),
           m_shots(shots),
           m_rows({{}, CLoadStr(text::AngleColumnSight), CLoadStr(text::AngleColumnPrism)})
@@ -120,7 +121,6 @@ private:
         okButton()->setEnabled(combined().has_value());
     }
 
-    CSetupManager &m_manager;
     const bool m_isRemoteHeight;
     OffsetShots &m_shots;
     RowModel m_rows;
@@ -137,6 +137,19 @@ public:
     Want want() const override
     {
         return {.quantity = m_shots.nextHasDistance ? Want::AnglesAndDistance : Want::AnglesOnly, .needsSetup = true};
+    }
+
+    QString unstored() const override
+    {
+        return shotsInWords(m_shots.angleShot.has_value() + m_shots.distanceShot.has_value());
+    }
+
+    void exchange(HeldWork &work) override
+    {
+        work.field("sight", m_shots.angleShot);
+        work.field("prism", m_shots.distanceShot);
+        work.field("heightAtSight", m_shots.shotHeights[0]);
+        work.field("heightAtPrism", m_shots.shotHeights[1]);
     }
 
 protected:

@@ -14,7 +14,7 @@
 #include "uikit/ui/theme/theme.h"
 
 LineMethodDlg::LineMethodDlg(CSetupManager &manager, LineShots &shots, const Texts &texts)
-    : m_manager(manager),
+    : MethodPage(manager),
       m_shots(shots),
       m_texts(texts),
       m_rows({{}, CLoadStr(text::ShotCircle), CLoadStr(text::ShotZenith), CLoadStr(text::ShotSlope),

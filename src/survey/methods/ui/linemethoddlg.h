@@ -1,10 +1,9 @@
 #pragma once
 
 #include "survey/methods/linemethods.h"
+#include "survey/setup/ui/methodpage.h"
 #include "uikit/rowmodel.h"
-#include "uikit/ui/dialogs/xgdialog.h"
 
-class CSetupManager;
 class GridView;
 class RawWriter;
 
@@ -25,7 +24,7 @@ struct LineShots {
 };
 
 /// The page of a method that constructs a point from shots on lines. Ok asks for the selected shot.
-class LineMethodDlg : public CXGDialog {
+class LineMethodDlg : public MethodPage {
 public:
     struct Texts {
         int title;
@@ -61,7 +60,6 @@ protected:
     MeasuredLine line(int number = 0) const;
     PntXYZ station() const;
 
-    CSetupManager &m_manager;
     LineShots &m_shots;
 
 private:

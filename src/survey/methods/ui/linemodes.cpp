@@ -1,5 +1,6 @@
 // The four methods that construct a point from shots on lines.
 #include "foundation/text.h"
+#include "instrument/heldwork.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/linemethoddlg.h"
 #include "survey/methods/ui/modes.h"
@@ -8,6 +9,13 @@
 #include "text_methods.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+
+static void exchange(HeldWork &work, LineShots::Slot &slot)
+{
+    work.field("shot", slot.shot);
+    work.field("place", slot.place);
+    work.field("instrumentHeight", slot.instrumentHeight);
+}
 
 namespace {
 
@@ -151,6 +159,19 @@ public:
     {
         const bool isSight = m_mode == MeasureMode::LineAngleOffset && m_shots.current == thirdSlot;
         return {.quantity = isSight ? Want::AnglesOnly : Want::Place, .needsSetup = true};
+    }
+
+    QString unstored() const override
+    {
+        return shotsInWords(std::ranges::count_if(m_shots.all, [](const auto &slot) { return slot.shot.has_value(); }));
+    }
+
+    void exchange(HeldWork &work) override
+    {
+        work.field("shots", m_shots.all);
+        work.field("current", m_shots.current);
+        work.field("thirdPoint", m_shots.thirdPoint);
+        m_shots.current = std::clamp(m_shots.current, 0, int(m_shots.all.size()) - 1);
     }
 
 protected:

@@ -29,7 +29,8 @@ public:
         add(LineDistanceOffset, makeLineTool(manager, LineDistanceOffset), text::LineDistTitle, "arrow-left-right");
         add(LinePerpendicular, makeLineTool(manager, LinePerpendicular), text::LinePerpTitle, "arrow-bar-down");
         add(PlanarProjection, makePlanarTool(manager), text::PlaneTitle, "bricks");
-        add(Trilateration, makeTrilaterationTool(manager), text::TrilatTitle, "triangle", isInTheField);
+        m_instruments.addTool(Trilateration, *m_tools.emplace_back(makeTrilaterationTool(manager)),
+            {.title = CLoadStr(text::TrilatTitle), .icon = "triangle", .isOffered = isInTheField, .isCommand = true});
     }
     ~MethodModes()
     {
@@ -39,10 +40,9 @@ public:
     }
 
 private:
-    void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, int title, const char *icon,
-        bool (*isOffered)(Instrument &) = isOrientedStation)
+    void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, int title, const char *icon)
     {
-        m_instruments.addTool(mode, *m_tools.emplace_back(std::move(tool)), {CLoadStr(title), icon, isOffered});
+        m_instruments.addTool(mode, *m_tools.emplace_back(std::move(tool)), {CLoadStr(title), icon, isOrientedStation});
     }
 
     Instruments &m_instruments;

@@ -12,6 +12,7 @@ public:
     PagedMethod(CSetupManager &manager, MeasureMode mode, int caption) : SetupTool(manager, caption), m_mode(mode) { }
 
     bool enter() override;
+    void goOn() override { showPage(); }
     void leave() override;
     bool take(const Reading &reading) override;
     std::vector<Choice> choices() override;

@@ -3,6 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "foundation/pointnames.h"
 #include "foundation/text.h"
+#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/ui/pointdesk.h"
@@ -44,6 +45,15 @@ struct Trilaterations {
     std::vector<structObsRec> records;
     bool nextIsOnTheRight = true;
 };
+
+void exchange(HeldWork &work, structObsRec &record)
+{
+    work.field("point", record.pnt);
+    work.field("fromA", record.distanceFromA);
+    work.field("fromB", record.distanceFromB);
+    work.field("isOnTheRight", record.isOnTheRight);
+    work.field("isStored", record.stored);
+}
 
 QString sideText(bool isOnTheRight) { return CLoadStr(isOnTheRight ? text::DistRight : text::DistLeft); }
 
@@ -186,6 +196,7 @@ void CTrilaterationDlg::fill(int selected)
     m_grid->fitColumns();
     m_grid->selectRow(selected);
     enableButtons();
+    emit m_manager.instruments().changed(); // what is held is another
 }
 
 void CTrilaterationDlg::enableButtons()
@@ -323,14 +334,35 @@ public:
                    CLoadStr(text::TrilatAnewQuestion), 0, {}, CLoadStr(text::AnswerAnew), CLoadStr(text::AnswerKeep))
                 == 1)
             work = {.nextIsOnTheRight = work.nextIsOnTheRight};
-        CTrilaterationDlg(m_manager, work).DoModal();
-        clearMethodSketch(m_manager.bench());
-        m_manager.instruments().RestoreMeasureMode();
+        showWork();
         return false;
+    }
+    void goOn() override { showWork(); }
+    void leave() override { m_work->records.clear(); }
+    void exchange(HeldWork &work) override
+    {
+        work.field("a", m_work->a);
+        work.field("b", m_work->b);
+        work.field("points", m_work->records);
+    }
+    QString unstored() const override
+    {
+        if (!m_work)
+            return {};
+        QStringList names;
+        for (const structObsRec &record : m_work->records)
+            names += record.stored ? QStringList() : QStringList{record.pnt.name};
+        return names.join(QStringLiteral(", "));
     }
     bool take(const Reading &) override { return false; }
 
 private:
+    void showWork()
+    {
+        CTrilaterationDlg(m_manager, *m_work).DoModal();
+        clearMethodSketch(m_manager.bench());
+    }
+
     PerProject<Trilaterations> m_work;
 };
 

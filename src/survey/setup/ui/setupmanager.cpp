@@ -24,6 +24,13 @@ constexpr int stationMarker = 2866, backsightMarker = 2867;
 const SketchLine sightLine{.colour = scene::Colour::Soft, .pattern = scene::linePattern(u"- -"), .weight = 2};
 constexpr double shortestDirectionMetres = 20;
 
+/// Modes that end with a new set-up, or without one.
+bool makesSetup(MeasureMode mode)
+{
+    using enum MeasureMode;
+    return mode == Backsight || mode == MultiSet || mode == Resection || mode == OccupyRoom || mode == ReferenceLine;
+}
+
 } // namespace
 
 bool isStation(Instrument &instrument) { return isTotalStationKind(instrument.kind()); }
@@ -43,6 +50,25 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
         });
     });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
+    connect(&instruments(), &Instruments::measured, this, [this] {
+        const MeasureMode mode = instruments().mode();
+        if (makesSetup(mode) && mode != MeasureMode::MultiSet) // sets may rest on the set-up in force
+            doubtSetup();
+    });
+    connect(&instruments(), &Instruments::changed, this, [this] {
+        if (m_isInDoubt)
+            QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
+    });
+    connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this] {
+        // The start of work asks by itself.
+        const bool isAnother = m_confirmedFor != m_station.instruments().instrumentInUse();
+        if (m_station.isInUse() && !m_confirmedFor.isEmpty() && isAnother)
+            confirmSetup();
+    });
+    connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
+        m_confirmedFor.clear();
+        m_isInDoubt = false;
+    });
 }
 
 Instruments &CSetupManager::instruments() const { return m_station.instruments().instruments(); }
@@ -75,23 +101,28 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
     if (!m_station.isInUse())
         return std::nullopt;
     m_bench.map.HideDirectionArrow();
-    COrientateSetupDlg dialog(*this, proposedSetup(m_bench.job, occupied, backsight));
+    const bool corrects = m_working && occupied.isEmpty() && backsight.isEmpty();
+    COrientateSetupDlg dialog(*this, corrects ? *m_working : proposedSetup(m_bench.job, occupied, backsight));
     if (!okCaption.isEmpty())
         dialog.SetOkButton(okCaption);
+    m_isAsking = true;
     const bool isAccepted = dialog.DoModal() == CXGDialog::Ok;
+    m_isAsking = false;
+    if (isAccepted)
+        doubtSetup();
+    QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     DrawSetupGraphics(isAccepted ? &dialog.setup().orientation : nullptr);
     return isAccepted ? std::optional(dialog.setup()) : std::nullopt;
 }
 
 void CSetupManager::StartSetup(const QString &occupied, const QString &backsight)
 {
-    m_working = AskSetup({}, occupied, backsight);
-    if (!m_working) {
-        if (instruments().mode() == MeasureMode::Backsight)
-            instruments().RestoreMeasureMode();
-        return endWorkingSetup(false);
-    }
-    awaitBacksight(*m_working);
+    if (const auto setup = AskSetup({}, occupied, backsight))
+        awaitBacksight(*setup);
+    else if (m_working) // it was to be corrected, and stays as it is
+        DrawSetupGraphics(&m_working->orientation);
+    else
+        endWorkingSetup(false);
 }
 
 void CSetupManager::awaitBacksight(const SetupRecord &setup)
@@ -196,20 +227,61 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
             ClearOrientation();
         tell(failure->text);
     }
-    if (isCommitted) {
-        const bool isBacksightNew = offerToStoreBacksight();
-        writeBacksightReport(m_bench.project.rawFile(), setup, m_bench.job, isBacksightNew);
-        T2 &station = m_station.station();
-        if (m_wasLocked)
-            m_station.run(CLoadStr(text::T2Locking),
-                [&station](T2::Done done) { return station.SearchPrism(t2::SearchKind::LockFirst, done); });
-        if (!isBacksightNew)
-            PassingNotice::say(CLoadStr(text::SetupDoneNotice).arg(setup.orientation.GetOccupiedPoint()->name));
-    }
+    if (!isCommitted)
+        return false;
+    noteSetUp();
+    const bool isBacksightNew = offerToStoreBacksight();
+    writeBacksightReport(m_bench.project.rawFile(), setup, m_bench.job, isBacksightNew);
+    T2 &station = m_station.station();
+    if (m_wasLocked)
+        m_station.run(CLoadStr(text::T2Locking),
+            [&station](T2::Done done) { return station.SearchPrism(t2::SearchKind::LockFirst, done); });
+    if (!isBacksightNew)
+        PassingNotice::say(CLoadStr(text::SetupDoneNotice).arg(setup.orientation.GetOccupiedPoint()->name));
     m_working.reset();
     instruments().ResetMeasureMode();
-    endWorkingSetup(isCommitted);
-    return isCommitted;
+    endWorkingSetup(true);
+    return true;
+}
+
+// ---- Whether the set-up in force still holds
+
+void CSetupManager::noteSetUp()
+{
+    m_confirmedFor = m_station.instruments().instrumentInUse();
+    m_isInDoubt = false;
+}
+
+void CSetupManager::doubtSetup() { m_isInDoubt = IsInstrumentOriented(); }
+
+/// The surveyor has begun a new set-up, perhaps on another point, and left it. The old one comes back only by his word.
+void CSetupManager::settleDoubt()
+{
+    if (m_isAsking || makesSetup(instruments().mode()) || !std::exchange(m_isInDoubt, false) || !IsInstrumentOriented())
+        return;
+    const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
+    if (CPrompt(CLoadStr(text::SetupCaption))
+            .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
+        != 1)
+        ClearOrientation();
+}
+
+void CSetupManager::confirmSetup()
+{
+    m_confirmedFor = m_station.instruments().instrumentInUse();
+    if (!IsInstrumentOriented() || !isStation(instruments().current()) || !m_bench.settings->program.showUseLastSetup)
+        return;
+    CPrompt box(CLoadStr(text::SetupCaption));
+    const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
+    const bool isKept
+        = box.AskYesNo(question, 1, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
+        == 1;
+    if (box.isChecked()) {
+        m_bench.settings->program.showUseLastSetup = false;
+        m_bench.settings.save();
+    }
+    if (!isKept)
+        ClearOrientation();
 }
 
 bool CSetupManager::offerToStoreBacksight()

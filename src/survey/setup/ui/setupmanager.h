@@ -36,8 +36,13 @@ public:
     enum Review { Committed, MeasureAgain, Cancelled, Failed };
     /// Shows how the backsight shot of the set-up fits, and commits it when the surveyor accepts.
     Review ReviewSetup(SetupRecord setup, const SetupSources &sources = {});
-    /// Every way to a set-up ends here: circle, records, orientation, and the usual mode. False: the surveyor was told.
+    /// Every way to a set-up ends here: circle, records, orientation, and the usual mode. False: the surveyor was told,
+    /// and the mode goes on.
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
+    /// A set-up has come into force, measured with the instrument in use.
+    void noteSetUp();
+    /// Asks whether the instrument in use stands where the set-up in force says.
+    void confirmSetup();
     /// The instrument is set up no longer.
     void ClearOrientation();
     /// Without an orientation, the one in force.
@@ -66,6 +71,8 @@ private:
     bool offerToStoreBacksight();
     void ReleaseLockForBacksight();
     void endWorkingSetup(bool isCommitted);
+    void doubtSetup();
+    void settleDoubt();
     PntXYZ directionEnd(const COrientate &orientation) const;
     void tell(const QString &text);
 
@@ -73,6 +80,9 @@ private:
     TotalStationTools &m_station;
     std::optional<SetupRecord> m_working;
     CircleChoice m_circleChoice = CircleChoice::Zero;
+    QString m_confirmedFor; // the instrument to which the set-up in force belongs; empty before work begins
+    bool m_isAsking = false; // for a new set-up
+    bool m_isInDoubt = false; // another set-up was begun, as where the instrument has been moved
     bool m_wasLocked = false;
     bool m_isDrawn = false;
 };

@@ -108,22 +108,9 @@ void offerOccupiedPoint(CSetupManager &manager)
 
 void OfferLastSetup(CSetupManager &manager)
 {
-    Workbench &bench = manager.bench();
-    if (!manager.IsInstrumentOriented())
+    manager.confirmSetup();
+    if (!manager.IsInstrumentOriented() || !isStation(manager.instruments().current()))
         return;
-    if (bench.settings->program.showUseLastSetup) {
-        CPrompt box(CLoadStr(text::SetupCaption));
-        const QString question = CLoadStr(text::SetupUseLast).arg(bench.job.orientation.GetOccupiedPoint()->name);
-        const bool isKept = box.AskYesNo(question, 1, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep),
-                                CLoadStr(text::SetupDrop))
-            == 1;
-        if (box.isChecked()) {
-            bench.settings->program.showUseLastSetup = false;
-            bench.settings.save();
-        }
-        if (!isKept)
-            manager.ClearOrientation();
-    }
     manager.instruments().ResetMeasureMode();
     manager.DrawSetupGraphics();
 }
@@ -137,8 +124,10 @@ CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
     installScanTool(manager);
     bindKeys(manager);
     QObject::connect(&bench.frame, &CMainFrame::workBegins, &manager, [&manager](bool isNewProject) {
-        if (isTotalStationKind(manager.station().instruments().kind()))
-            isNewProject ? offerOccupiedPoint(manager) : OfferLastSetup(manager);
+        if (!isNewProject)
+            OfferLastSetup(manager);
+        else if (isTotalStationKind(manager.station().instruments().kind()))
+            offerOccupiedPoint(manager);
     });
     return manager;
 }

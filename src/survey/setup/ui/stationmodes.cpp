@@ -14,7 +14,12 @@ QString SetupTool::caption() const { return CLoadStr(m_caption); }
 
 MeasureTool::Choice SetupTool::endChoice(int caption) const
 {
-    return {CLoadStr(caption), [this] { m_manager.instruments().RestoreMeasureMode(); }};
+    return {CLoadStr(caption), [this] { m_manager.instruments().LeaveMode(); }};
+}
+
+QString SetupTool::shotsInWords(qsizetype count)
+{
+    return count == 0 ? QString() : count == 1 ? CLoadStr(text::OneShot) : CLoadStr(text::SeveralShots).arg(count);
 }
 
 std::vector<MeasureTool::Choice> SetupTool::quantityChoices(Want::Quantity &quantity)
@@ -35,7 +40,7 @@ public:
     {
     }
     Want want() const override { return {.quantity = m_quantity}; }
-    bool take(const Reading &) override { return true; }
+    bool take(const Reading &) override { return false; } // it is only looked at
 
 private:
     Want::Quantity m_quantity;
@@ -62,10 +67,8 @@ public:
     explicit ManualShotTool(CSetupManager &manager) : SetupTool(manager, text::SetupBarManualShot) { }
     bool press() override
     {
-        if (const auto reading = m_manager.station().EnterManualShot()) {
-            take(*reading);
+        if (const auto reading = m_manager.station().EnterManualShot(); reading && take(*reading))
             m_manager.station().instrument().endTemporaryHeight();
-        }
         return false;
     }
     bool take(const Reading &reading) override { return m_manager.StoreMeasuredPoint(reading).has_value(); }

@@ -13,8 +13,10 @@ public:
     QString caption() const override;
 
 protected:
-    /// Goes back to the last plain mode.
+    /// Goes back to the last plain mode, when the surveyor agrees to lose what this one holds.
     Choice endChoice(int caption) const;
+    /// For unstored().
+    static QString shotsInWords(qsizetype count);
     /// With or without the distance, which the backsight and its check have in common.
     static std::vector<Choice> quantityChoices(Want::Quantity &quantity);
     void setTitle(const QString &title) const;

@@ -145,6 +145,8 @@ std::optional<Shot> CStakeBar::GetTurnTarget() const
 
 void CStakeBar::start(StakeTarget wanted, WhenStakeEnds ended, StakeMethod method)
 {
+    if (!m_isStaking && !m_tools.instruments().LeaveMode())
+        return;
     if (wanted.kind == StakeTarget::Point && method == StakeMethod::Points && !PrepareTurn(wanted.design))
         return end();
     m_guide = Guide(std::move(wanted), m_bench.units.ConvertDistance(1, unit::Metre, unit::Display));

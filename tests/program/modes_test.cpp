@@ -1,0 +1,263 @@
+// What a measuring mode holds outlasts the connection, the settings, the way out and a power cut.
+#include "instrument/ui/portaddresses.h"
+#include "mapview/ndcview.h"
+#include "setupfixture.h"
+#include "shell/ui/subjects/projecttools.h"
+
+namespace {
+
+struct HeldShots : SetupInTheProgram {
+    void shot(const PntXYZ &metres, int face = 1)
+    {
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
+        hand.then([=, this] { station.aimAt(station.inProject(metres), face); }).tap("Measure");
+    }
+    void dropTheLine()
+    {
+        hand.at({}).then([this] { station.sim.pullLine(); });
+        hand.until("the loss", [this] { return !station.station().IsConnected(); });
+    }
+    void connectAgain()
+    {
+        hand.then([this] {
+            station.sim.plugIn();
+            station.sim.restart();
+            EXPECT_TRUE(PortAddresses::of(bench).setAddress(1, station.sim.name()));
+        });
+        hand.tap("Connect").at("Instrument").tap("Connect").at("Level").tap("Done").at({});
+    }
+    QJsonObject held() { return instruments().heldWork(); }
+};
+
+/// Each mode that can hold shots.
+struct Holder {
+    const char *name;
+    std::vector<const char *> before; // taps on its first pages, each "page: button"
+    const char *ask; // the button of its page that leads to the map; none for a bar
+    int shots;
+    const char *held; // as the question says it
+    const char *wayOut = "Done";
+};
+
+const Holder holders[] = {
+    {"Multiple sets", {"Set-up for the sets: Use it"}, "Observe", 1, "60"},
+    {"Resection", {}, nullptr, 1, "1 shot"},
+    {"Angle offset", {}, "Prism", 1, "1 shot"},
+    {"Remote height", {}, "Prism", 1, "1 shot"},
+    {"Corner of two lines", {}, "Measure", 2, "2 shots"},
+    {"Line and sight", {}, "Measure", 2, "2 shots"},
+    {"Occupy room", {"Occupy room: Set up"}, "Observe", 1, "1 shot", "Cancel"},
+    {"Reference line", {}, "First point", 1, "1 shot", "Cancel"},
+};
+
+struct EachHolder : HeldShots, testing::WithParamInterface<Holder> {
+    const Holder &row = GetParam();
+    const QString name = row.name;
+
+    void measure()
+    {
+        chooseMode(name);
+        for (const QString tap : row.before)
+            hand.at(tap.section(": ", 0, 0)).tap(tap.section(": ", 1));
+        if (row.ask)
+            hand.at(name);
+        if (name == "Multiple sets")
+            hand.enter("New target", "60").tap("Add");
+        if (name == "Occupy room" || name == "Resection")
+            hand.enter("Instrument height", "1.5 m");
+        if (name == "Resection")
+            hand.enter("Known point", "2");
+        const PntXYZ places[] = {backsightMark, {1020, 2030, 101}};
+        for (int number = 0; number < row.shots; ++number) {
+            if (row.ask)
+                hand.at(name).tap(row.ask);
+            shot(places[number]);
+        }
+        if (row.ask && name != "Occupy room") // that goes on by itself
+            hand.at(name).tap(row.ask);
+        hand.at({}).until("the shot", [this] { return !held().isEmpty() && !instruments().current().isMeasuring(); });
+    }
+    /// Two have taken its bar away.
+    bool hasMenu() const { return row.ask && name != "Reference line"; }
+    SurveyorHand &stay() { return hand.at(name).see(QString("Not stored yet: %1.").arg(row.held)).tap("Stay"); }
+};
+
+void PrintTo(const Holder &row, std::ostream *out) { *out << row.name; }
+
+INSTANTIATE_TEST_SUITE_P(, EachHolder, testing::ValuesIn(holders),
+    [](const auto &row) { return QString(row.param.name).remove(' ').toStdString(); });
+
+TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
+{
+    begin("Yard");
+    station.setUp();
+    measure();
+    ASSERT_TRUE(program.run());
+    const MeasureMode mode = instruments().mode();
+    const QJsonObject measured = held();
+    ASSERT_FALSE(measured.isEmpty());
+    const auto expectHeld = [&](const char *after) {
+        hand.then([=, this] {
+            EXPECT_EQ(instruments().mode(), mode) << after;
+            EXPECT_EQ(held(), measured) << after;
+        });
+    };
+
+    dropTheLine();
+    expectHeld("the drop");
+    connectAgain();
+    expectHeld("reconnecting");
+    if (hasMenu())
+        hand.menu("Settings", "Instrument").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
+    else
+        hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Done").at({});
+    expectHeld("a look at the settings");
+    if (hasMenu())
+        hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Show only");
+    else
+        hand.then([this] { instruments().OnModeCommand(MeasureMode::ShowOnly); });
+    stay().at({});
+    expectHeld("another mode");
+    hand.then([this] { QTimer::singleShot(0, &bench.frame, &QWidget::close); });
+    stay().at({});
+    expectHeld("closing the window");
+    if (hasMenu()) {
+        hand.tap("Menu").at("Menu").tap("Exit").at("*").tap("End").at(name);
+        stay().at("Menu").tap("Map").at({});
+        expectHeld("leaving the project");
+    }
+    ASSERT_TRUE(program.run());
+
+    // A power cut leaves the files as they are now.
+    QFile file(bench.project.MakeProjectPath("_measuring.json"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << "nothing was written down";
+    const QByteArray written = file.readAll();
+    file.close();
+    program.openProject("Yard");
+    EXPECT_FALSE(file.exists()) << "the shots were given up with the project";
+    EXPECT_TRUE(held().isEmpty());
+    bench.project.OnCloseDocument();
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(written) == written.size());
+    file.close();
+    hand.then(
+        [this] { QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Yard")); }); });
+    hand.at("Project files").tap("Start work").at(name).see(row.held).picture("held-again").tap("Go on");
+    row.ask ? hand.at(name) : hand.at({});
+    expectHeld("the power cut");
+
+    hand.tap(row.wayOut).at(name).see(row.held).picture("held").tap("End").at("*");
+    hand.until("the end", [this] { return held().isEmpty(); });
+    ASSERT_TRUE(program.run());
+    hand.at({}).until("the file to go", [&file] { return !file.exists(); });
+    ASSERT_TRUE(program.run());
+}
+
+// The instrument has been carried to another point, and only the surveyor knows it.
+TEST_F(HeldShots, AnOldSetupComesBackOnlyByTheSurveyorsWord)
+{
+    begin("Yard");
+    station.setUp();
+    const auto beginAnother = [this] {
+        chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.6 m");
+        hand.tap("Point").enter("Backsight point", "1").tap("Accept").at({});
+    };
+    beginAnother();
+    dropTheLine();
+    connectAgain();
+    hand.then([this] { EXPECT_EQ(instruments().mode(), MeasureMode::Backsight) << "it still awaits the backsight"; });
+    ASSERT_TRUE(program.run());
+
+    const struct {
+        const char *way;
+        bool isSetup; // else it has one of its own
+        std::function<void()> leave;
+    } rows[] = {
+        {"ended", true, [this] { hand.tap("Backsight").at("Backsight").tap("End the set-up"); }},
+        {"another mode", true,
+            [this] { hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Side shot"); }},
+        {"not accepted", true,
+            [this] {
+                hand.then([this] { station.aimAt(standardShot); }).tap("Measure").at("Backsight summary").tap("Cancel");
+            }},
+        {"a free station", false,
+            [this] {
+                chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
+                shot(backsightMark);
+                hand.until("the shot", [this] { return !held().isEmpty(); }).tap("Done").at("Resection").tap("End");
+            }},
+        {"sets", false,
+            [this] {
+                chooseMode("Multiple sets").at("Set-up for the sets").tap("New set-up").at("Set up").tap("Accept");
+                hand.at("Multiple sets").tap("Done");
+            }},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.way);
+        for (const bool stands : {true, false}) {
+            if (row.isSetup && instruments().mode() != MeasureMode::Backsight)
+                beginAnother();
+            row.leave();
+            hand.at("Set-up").see("last set up on 1").tap(stands ? "Keep" : "Drop").at({});
+            ASSERT_TRUE(program.run());
+            EXPECT_EQ(station.manager().IsInstrumentOriented(), stands);
+            EXPECT_EQ(instruments().canMeasure(), stands);
+        }
+        station.setUp();
+    }
+}
+
+// The typed readings may have come from any instrument.
+TEST_F(HeldShots, AnotherInstrumentTakesTheSetupOverOnlyByTheSurveyorsWord)
+{
+    begin("Yard");
+    station.tools().Disconnect();
+    station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
+    ASSERT_TRUE(station.tools().Connect());
+    station.setUp();
+    for (const char *answer : {"Keep", "Drop"}) {
+        hand.then([this] { station.tools().instruments().ChooseInstrument(); });
+        hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done");
+        hand.at("Set-up").see("last set up on 1").tap(answer).at({});
+        hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Done").at({});
+        ASSERT_TRUE(program.run());
+        EXPECT_EQ(station.manager().IsInstrumentOriented(), answer[0] == 'K');
+        if (answer[0] == 'K') {
+            station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
+            ASSERT_TRUE(station.tools().Connect());
+            station.setUp();
+        }
+    }
+}
+
+TEST_F(HeldShots, TheMapSaysWhyMeasureIsOff)
+{
+    begin("Yard");
+    const auto title = [this] { return bench.map.GetTitle(); };
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(title(), "Set up the instrument: tap Mode");
+    hand.at({}).picture("hint");
+    ASSERT_TRUE(program.run());
+    station.setUp();
+    EXPECT_EQ(title(), "");
+    dropTheLine();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(title(), "The total station is not connected: tap Connect");
+}
+
+TEST_F(HeldShots, ModesWithoutAnInstrumentAskForNone)
+{
+    program.newProject("Yard");
+    hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").picture("modes-none").tap("Trilateration");
+    hand.at("Trilateration").tap("Done").at({});
+    hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Choose an instrument");
+    hand.at("Instrument")
+        .tap("Typed shots")
+        .tap("Connect")
+        .at("Measuring modes")
+        .tap("Set up")
+        .at("Set up")
+        .tap("Cancel");
+    ASSERT_TRUE(program.run());
+}
+
+} // namespace
