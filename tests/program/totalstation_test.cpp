@@ -117,6 +117,79 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
     EXPECT_NEAR(used->GetLeicaConstant(), -30, 1e-9);
 }
 
+TEST_F(TotalStationInTheProgram, ANewPrismStaysWhenTheManagerIsCancelled)
+{
+    begin("Yard");
+    hand.tap("Target").at("Targets").enter("Target height", "1.7").tap("List").at("Target list").tap("New");
+    hand.at("New target").enter("Name", "New prism").enter("Absolute constant", "-30").tap("Save");
+    hand.at("Target list").tap("Done").at("Targets").tap("Cancel");
+    hand.at({}).tap("Target").at("Targets").tap("Use");
+    ASSERT_TRUE(run());
+    CTargetCollection saved;
+    ASSERT_TRUE(saved.Load(bench.folders.data + "/Settings.xml"));
+    EXPECT_TRUE(saved.FindByName("New prism"));
+    EXPECT_EQ(station.station().GetTargetHeight(), 2) << "the height was not used";
+}
+
+TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheShotThatIsStored)
+{
+    begin("Yard");
+    station.setUp();
+    station.sight(90, 90, 100);
+    hand.tap("Target")
+        .at("Targets")
+        .tap("Another height for one shot")
+        .enter("Height for one shot", "3.6 m")
+        .tap("Use");
+    hand.at({}).tap("Measure").at("New point").tap("Cancel").at({}).tap("Measure").at("New point").tap("Store");
+    hand.at({}).tap("Measure").at("New point").tap("Store");
+    ASSERT_TRUE(run());
+    expectAt("3", {standardShot.x, standardShot.y, 97.9});
+    expectAt("4", standardShot);
+}
+
+TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
+{
+    begin("Yard");
+    station.setUp();
+    CTargetCollection &targets = station.station().targets();
+    ASSERT_TRUE(targets.Add({"Old prism", {}, CTarget::Prism, CTarget::UserDefined, -30, CTarget::OfTheSurveyor}));
+    station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
+    ASSERT_TRUE(station.tools().Connect());
+    station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
+    station.setTargetHeight(2);
+    const auto type = [this] {
+        hand.tap("Measure").at("Type a shot").enter("Circle reading", "90").enter("Zenith angle", "90");
+        hand.enter("Slope distance", "100").tap("Use").at("New point").tap("Store").at({});
+    };
+    hand.at({});
+    type();
+    chooseMode("Typed shot");
+    type();
+    ASSERT_TRUE(run());
+    expectForGood({{"3", standardShot}, {"4", standardShot}});
+}
+
+TEST(InstrumentSettings, ADistanceMeterInAnOldFileIsATotalStation)
+{
+    QTemporaryDir home;
+    QString path;
+    {
+        Program first(home.path(), Program::NotStarted);
+        first.bench().subjects.find<InstrumentTools>()->setKind(InstrumentKind::TotalStation);
+        first.bench().settings.save();
+        path = first.bench().settings.file();
+    }
+    IniStore settings;
+    settings.config_setIniFileName(path);
+    ASSERT_TRUE(settings.config_openIniFile() && settings.config_loadAllGroups());
+    settings.config_setItemIntValue("INSTRUMENT", "Type", 256);
+    ASSERT_TRUE(settings.config_openIniFileForWrite() && settings.config_wrtAllGroupsToIniFile()
+        && !settings.config_closeFile());
+    Program second(home.path(), Program::NotStarted);
+    EXPECT_EQ(second.bench().subjects.find<InstrumentTools>()->kind(), InstrumentKind::TotalStation);
+}
+
 TEST_F(TotalStationInTheProgram, UsualHeightsAreTypedInTheProjectsUnit)
 {
     begin("Yard", Trial::Awkward);

@@ -61,8 +61,9 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
     });
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
         connect(instrument, &Instrument::measured, this, &TotalStationTools::noteMeasured);
+        connect(instrument, &Instrument::used, this, [this] { m_isHeightUsedUp = m_endsTemporaryHeight; });
         connect(instrument, &Instrument::changed, this, [this, instrument] {
-            if (!instrument->isMeasuring() && std::exchange(m_hasMeasured, false))
+            if (!instrument->isMeasuring() && std::exchange(m_isHeightUsedUp, false))
                 instrument->telescope()->endTemporaryHeight();
             keepTargets();
         });
@@ -149,6 +150,13 @@ void TotalStationTools::saveChoiceOfTargets()
         m_bench.settings->defaults.backsightIndex = m_station.GetProfile().CurrentBacksightIndex;
     }
     m_bench.settings.save();
+}
+
+void TotalStationTools::setTargetHeight(T2::Sight sight, double height)
+{
+    if (CTarget *target = m_station.GetCurrentTarget(sight))
+        target->SetHeight(m_bench.units.ConvertDistance(height, unit::Display, unit::Metre));
+    keepTargets();
 }
 
 /// A height that was corrected while storing a point must be that of the next run too.
@@ -343,7 +351,7 @@ void TotalStationTools::showReadout()
 
 void TotalStationTools::noteMeasured(const Reading &reading)
 {
-    m_hasMeasured = m_instruments.instruments().mode() != MeasureMode::StakeOut;
+    m_endsTemporaryHeight = m_instruments.instruments().mode() != MeasureMode::StakeOut;
     m_lastShot = *reading.shot;
     m_shownTypedShot = m_isTyped ? reading.shot : std::nullopt;
     KitServices::current().PlaySoundEvent(measuredSound);

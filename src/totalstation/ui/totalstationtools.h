@@ -86,6 +86,8 @@ public:
     /// The target manager for the present sight.
     void OnTarget();
     void ShowTargetManager(bool isForBacksight);
+    /// Of the target in use for that sight, in the project's unit.
+    void setTargetHeight(T2::Sight sight, double height);
     void ShowLevel();
     /// Searches the prism, or lets a locked one go; pressed twice, it searches for another.
     void OnSearch();
@@ -143,7 +145,8 @@ private:
     std::map<StationTask::Place, StationTask> m_tasks;
     bool m_isTyped = false;
     bool m_wasConnected = false;
-    bool m_hasMeasured = false;
+    bool m_endsTemporaryHeight = false; // it was entered for one shot, and staking takes several
+    bool m_isHeightUsedUp = false;
     int m_toldUnit = 0; // that the connected instrument must have been set to
     std::vector<CTarget> m_savedTargets;
     QString m_notedEdmMode; // in the open project's raw data file

@@ -1,6 +1,7 @@
 #include "totalstation/ui/typedinstrument.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "shell/ui/workbench.h"
 #include "text_totalstation.h"
 #include "totalstation/ui/connectedstation.h"
@@ -38,10 +39,10 @@ void TypedInstrument::startMeasuring(const Want &want)
         std::optional<Shot> shot = m_askShot(want.quantity != Want::AnglesOnly);
         if (!shot)
             return finish(Failure());
-        shot->slope += m_tools.station().GetPrismOffset();
         if (shot->slope < profile.EDMDistMin || shot->slope > profile.EDMDistMax)
             return finish(Failure{t2::GetErrorText({t2::Status::OutsideLimits}, profile.ModelId)});
         describeToRecords();
+        m_tools.bench().job.instrument.prismOffset = 0; // what is typed is the distance itself
         goesOn = deliver(toReading(*shot)) && want.isSeries;
     }
     finish();

@@ -146,8 +146,8 @@ void CTargetManager::takeDefaultHeight()
         ->setValue(m_tools.bench().units.ConvertDistance(metres, unit::Metre, unit::Display));
 }
 
-// The list saves its file whatever becomes of this dialog. Profiles name their targets by the place in that file, so
-// they must hear of a deleted one now.
+// What was done in the list stays done, whatever becomes of this dialog. Profiles name their targets by the place in
+// the list, so they must hear of a deleted one now.
 void CTargetManager::showList()
 {
     const t2::GeoComFamily family = m_station.GetGeoComFamily();
@@ -161,8 +161,20 @@ void CTargetManager::showList()
     for (int *index : {&m_foresight, &m_backsight})
         if (!m_targets.GetAt(*index)->suits(family))
             *index = m_targets.FindFirstForMake(family);
-    m_tools.saveTargets(m_targets);
+    keepList();
     m_tools.saveChoiceOfTargets();
+}
+
+/// Heights and EDM modes are this dialog's, and wait for its "Use".
+void CTargetManager::keepList()
+{
+    CTargetCollection kept = m_targets;
+    for (int index = 0; index < m_station.targets().GetCount(); ++index) {
+        kept.GetAt(index)->SetHeight(m_station.targets().GetAt(index)->GetHeight());
+        kept.GetAt(index)->SetEDMMode(m_station.targets().GetAt(index)->GetEDMMode());
+    }
+    m_station.targets() = kept;
+    m_tools.saveTargets(kept);
 }
 
 void CTargetManager::OnOK()

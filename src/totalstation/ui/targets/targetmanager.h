@@ -25,6 +25,7 @@ private:
     void showTargets();
     void showEDMModes();
     void showList();
+    void keepList();
     void takeDefaultHeight();
     int &currentIndex() { return m_isBacksight ? m_backsight : m_foresight; }
     CTarget &current() { return *m_targets.GetAt(currentIndex()); }
