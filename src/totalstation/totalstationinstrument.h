@@ -39,6 +39,11 @@ public:
     bool hasRunningMeasurement() const override;
     void stopFollowing() override;
 
+    /// The first shot of a scan is next.
+    virtual void beginScan() { }
+    /// During the scan the instrument has gone further out of level than the surveyor allowed.
+    virtual bool hasTilted() const { return false; }
+
     /// A shot of the driver in the project's unit, with its place when the instrument is set up.
     Reading toReading(Shot shotInMetres) const;
 

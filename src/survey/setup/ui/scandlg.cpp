@@ -74,7 +74,7 @@ void installScanTool(CSetupManager &manager)
         return isOrientedStation(instrument) && model.IsMotorised() && model.id != t2::model::Nova;
     };
     manager.instruments().addTool(MeasureMode::PointScanning, manager.bench().subjects.make<ScanTool>(manager),
-        {CLoadStr(text::ScanTitle), QStringLiteral("grid-3x3"), isOffered});
+        {.title = CLoadStr(text::ScanTitle), .icon = "grid-3x3", .isOffered = isOffered, .isCommand = true});
 }
 
 CT2ScanDlg::CT2ScanDlg(CSetupManager &manager) : m_manager(manager), m_tools(manager.station())
@@ -196,7 +196,8 @@ std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd
     const auto isStored = std::make_shared<bool>(false);
     const auto store = [&manager = m_manager, isStored](
                            const Reading &reading) { return *isStored = manager.StoreCheckObservation(reading); };
-    const auto failure = await(progress, [&](WhenEnded ended) { m_tools.instrument().measure({}, store, ended); });
+    const auto failure
+        = await(progress, [&](WhenEnded ended) { m_tools.instrument().measure({.isForScan = true}, store, ended); });
     m_tools.instrument().cancel();
     return *isStored ? std::nullopt : std::optional(failure.value_or(Failure()));
 }
@@ -218,6 +219,7 @@ void CT2ScanDlg::scan()
     CProgressWnd progress(this, CLoadStr(text::ScanProgressTitle));
     QElapsedTimer time;
     time.start();
+    m_tools.instrument().beginScan();
     bool passesFailures = m_passesFailures->isChecked();
     qint64 done = 0, failures = 0;
     while (done < grid.count() && m_tools.station().state().isOpen) {
@@ -228,6 +230,10 @@ void CT2ScanDlg::scan()
         const bool isCutShort = failure && progress.isCancelled();
         if (wantsToStop(progress))
             return;
+        if (failure && m_tools.instrument().hasTilted()) {
+            progress.Hide();
+            return CPrompt(title()).ShowMessage(failure->text);
+        }
         if (isCutShort) // this point once more
             continue;
         ++done;
