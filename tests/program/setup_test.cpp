@@ -1,6 +1,7 @@
 #include "gnss/g2.h"
 #include "gnssrover.h"
 #include "setupfixture.h"
+#include "uikit/ui/controls/btn.h"
 
 namespace {
 
@@ -76,9 +77,9 @@ TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSet
     hand.at("Set-up").see("has been turned").tap("Continue");
     ASSERT_TRUE(run());
     EXPECT_EQ(station.sim.world().circleZero, 45);
-    EXPECT_TRUE(station.manager().IsInstrumentOriented());
+    EXPECT_EQ(instruments().mode(), MeasureMode::Backsight) << "it is measured again";
 
-    measureBacksight();
+    hand.then([this] { station.aimAt(backsightMark); }).tap("Measure").at("Backsight summary");
     hand.then([this] { station.sim.fail("%R1Q,2113", SimulatedStation::Hold); }).tap("Accept");
     hand.at("Setting the circle").until("the command", [this] { return station.sim.isHolding(); }).then([this] {
         station.sim.setSilent(true);
@@ -87,9 +88,31 @@ TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSet
     });
     hand.at("Set-up").see("has ended too").tap("Continue");
     ASSERT_TRUE(run());
-    EXPECT_FALSE(instruments().canMeasure());
+    EXPECT_EQ(instruments().mode(), MeasureMode::Backsight);
     program.reopenProject();
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
+}
+
+// Half a metre is no error of measuring: it is another point.
+TEST_F(SetupInTheProgram, AWrongBacksightOffersToMeasureAgain)
+{
+    begin("Yard");
+    for (const double off : {0.0, 1.5}) {
+        chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+        hand.tap("Point").enter("Backsight point", "2").enter("Target height", "1.8 m").tap("Accept").at({});
+        hand.then([=, this] { station.aimAt({backsightMark.x + off, backsightMark.y + off, backsightMark.z}); });
+        hand.tap("Measure").at("Backsight summary").picture(off > 0 ? "setup-wrong" : "setup-right");
+        hand.then([=, this] {
+            CXGDialog *page = bench.frame.pages().top();
+            EXPECT_EQ(page->okButton()->role() == CBtn::Primary, off == 0);
+            EXPECT_EQ(page->extraButton()->role() == CBtn::Primary, off > 0);
+        });
+        hand.tap(off > 0 ? "Cancel" : "Accept").at({});
+        if (off > 0)
+            hand.at("Set-up").tap("Keep").at({});
+        ASSERT_TRUE(run());
+        EXPECT_EQ(station.station().GetTargetHeight(), 1.8);
+    }
 }
 
 TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
@@ -120,7 +143,8 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
         .tap("Typed shots")
         .tap("Connect");
     hand.at({}).then([this] { station.setTargetHeight(0); });
-    chooseMode("Set up").at("Set up").enter("Station point", "A").tap("Azimuth").tap("Accept");
+    chooseMode("Set up").at("Set up").enter("Station point", "A").enter("Instrument height", "0");
+    hand.tap("Azimuth").tap("Accept");
     hand.at({}).tap("Backsight").at("Backsight").tap("Angles only").at({}).tap("Measure");
     hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Backsight summary").tap("Accept");
     hand.at({}).tap("Measure").at("Type a shot").enter("Slope distance", "100").picture("setup-typed").tap("Use");
@@ -225,7 +249,7 @@ TEST_F(SetupInTheProgram, MovingTheInstrumentProposesTheNewStation)
         .tap("Continue")
         .at("Level")
         .tap("Done");
-    hand.at("Move the instrument").tap("Continue").at("Set up").tap("Accept");
+    hand.at("Move the instrument").tap("Continue").at("Set up").enter("Instrument height", "1.5").tap("Accept");
     hand.at({}).then([this] { station.sight(10, 90, 100); }).tap("Measure").at("Backsight summary").tap("Accept");
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name, "3");
@@ -237,7 +261,8 @@ TEST_F(SetupInTheProgram, ASecondStationInASecondProjectOwesNothingToTheFirst)
     const PntXYZ leg{940, 2080, 104}, corner{900, 2150, 97};
     bench.settings->program.traverseReciprocate = true;
     begin("Yard");
-    chooseMode("Set up").at("Set up").enter("Station point", "2").tap("Azimuth").tap("Accept"); // left half-way
+    chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.6");
+    hand.tap("Azimuth").tap("Accept"); // left half-way
     ASSERT_TRUE(run());
     begin("Quarry", Trial::Awkward);
     EXPECT_FALSE(instruments().canMeasure());

@@ -99,12 +99,10 @@ double wantedReading(const SetupRecord &setup)
     }
 }
 
-bool exceedsVerticalTolerance(const SetupRecord &setup, double seconds)
+double elevationTolerance(const SetupRecord &setup, double seconds)
 {
     const auto occupied = setup.orientation.GetOccupiedPoint(), backsight = setup.orientation.GetBacksightPoint();
-    return occupied && backsight
-        && cogo_radToDeg(std::atan2(std::abs(setup.elevationDifference), dist(*occupied, *backsight))) * 3600
-        >= seconds;
+    return occupied && backsight ? dist(*occupied, *backsight) * std::tan(degToRad(seconds / 3600)) : undefined;
 }
 
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest)

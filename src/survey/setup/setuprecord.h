@@ -38,8 +38,8 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);
 
-/// Whether a difference of the backsight's elevation is as large as this angle, seen from the station.
-bool exceedsVerticalTolerance(const SetupRecord &setup, double seconds);
+/// The difference of the backsight's elevation that looks as large as this angle from the station.
+double elevationTolerance(const SetupRecord &setup, double seconds);
 
 /// The end of the line that shows a backsight without a point: at the edge of the box, and at least `shortest` away.
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest);

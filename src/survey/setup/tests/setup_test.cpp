@@ -37,7 +37,8 @@ TEST(BacksightShot, IsComparedOnTheGroundWithCurvatureOnEitherFace)
         setup.orientation.backsightShot = shot;
         ComputeOrientationResult(setup, site.job);
         EXPECT_NEAR(setup.elevationDifference, bulge, 1e-6);
-        EXPECT_TRUE(exceedsVerticalTolerance(setup, 13) && !exceedsVerticalTolerance(setup, 15));
+        EXPECT_GT(setup.elevationDifference, elevationTolerance(setup, 13));
+        EXPECT_LT(setup.elevationDifference, elevationTolerance(setup, 15));
         if (isDefined(shot.slope))
             EXPECT_NEAR(setup.distanceDifference, -10 * 1.86 * 1000 / (2 * 6370000.0), 1e-6);
         else

@@ -39,6 +39,7 @@ private:
 class CDlgShootBm : public CXGDialog {
 public:
     CDlgShootBm(Workbench &bench, const Shot &shot);
+    bool hasOpenEdit() const override { return true; }
 
 private:
     void OnOK() override;

@@ -5,6 +5,7 @@
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/profile/profilet2.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/forms/form.h"
@@ -32,18 +33,23 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile)
 {
     const CSurveyUtility &units = m_job.units;
     auto *checks = new LimitsList;
-    const auto add = [&](int name, double difference, bool isOver) {
+    bool fits = true;
+    const auto add = [&](int name, double difference, double limit) {
+        const bool isOver = std::abs(difference) >= limit;
+        fits = fits && !isOver;
         if (isDefined(difference))
-            checks->addRow(
-                {CLoadStr(name), {}, units.FormatDistance(difference), isOver ? LimitsList::Bad : LimitsList::Good});
+            checks->addRow({CLoadStr(name), CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit)),
+                units.FormatDistance(difference), isOver ? LimitsList::Bad : LimitsList::Good});
         else
             checks->addRow({CLoadStr(name), {}, QStringLiteral("N/A")});
     };
-    const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
-    add(text::SummaryDistanceError, m_setup.distanceDifference, std::abs(m_setup.distanceDifference) >= tolerance);
+    add(text::SummaryDistanceError, m_setup.distanceDifference,
+        units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display));
     add(text::SummaryElevationError, m_setup.elevationDifference,
-        exceedsVerticalTolerance(m_setup, profile.ToleranceVertAngle));
+        elevationTolerance(m_setup, profile.ToleranceVertAngle));
     form()->addWidget(checks, true);
+    okButton()->setRole(fits ? CBtn::Primary : CBtn::Plain);
+    extraButton()->setRole(fits ? CBtn::Plain : CBtn::Primary);
 }
 
 void COrientateResultDlg::addCircleChoice(bool canSetCircle)

@@ -16,6 +16,8 @@ public:
     /// The surveyor's choices go into the set-up.
     COrientateResultDlg(SetupRecord &setup, const JobState &job, const CProfileT2 &profile, Offers offers);
 
+    bool hasOpenEdit() const override { return true; } // the backsight shot is nowhere else
+
 private:
     void OnCommand(int) override { EndDialog(MeasureAgain); }
     void addChecks(const CProfileT2 &profile);

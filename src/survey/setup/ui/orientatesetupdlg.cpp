@@ -27,12 +27,15 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
         {{CLoadStr(text::SetupByPoint), "backsight"}, {CLoadStr(text::SetupByAzimuth), "compass"}});
     m_backsight = addField<PointField>(*form(), CLoadStr(text::SetupBacksightPoint), units);
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::SetupBacksightAzimuth), units);
+    m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), units);
     m_values = form()->addValues({});
     CBtn *targets = form()->addButtons({{CLoadStr(text::StationTargets), "prism"}}).first();
 
     m_occupied->setText(orientation.GetOccupiedPoint().value_or(Pnt()).name);
     m_backsight->setText(orientation.GetBacksightPoint().value_or(Pnt()).name);
-    m_height->setValue(orientation.instrumentHeight);
+    // A height of 0 that was proposed would go unseen.
+    m_height->setValue(orientation.instrumentHeight > 0 ? orientation.instrumentHeight : undefined);
+    showTargetHeight();
     m_azimuth->setValue(normang(units.ApplyDirectionType(orientation.backsightAzimuth)));
     for (CBtn *way : m_ways) {
         way->setCheckable(true);
@@ -42,10 +45,15 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
         connect(field, &QLineEdit::textChanged, this, &COrientateSetupDlg::Refresh);
     connect(targets, &CBtn::clicked, this, [this] {
         m_manager.station().ShowTargetManager(true);
-        Refresh();
+        showTargetHeight();
     });
     setFirstField(m_occupied);
     chooseWay(m_setup.isByAzimuth);
+}
+
+void COrientateSetupDlg::showTargetHeight()
+{
+    m_targetHeight->setValue(m_manager.station().instrument().targetHeight(Want::Backsight));
 }
 
 void COrientateSetupDlg::chooseWay(bool isByAzimuth)
@@ -70,8 +78,6 @@ void COrientateSetupDlg::Refresh()
         rows += {CLoadStr(text::SetupByAzimuth), distance > 0 ? directionText(job.units, azm(from, to)) : QString()};
         rows += {CLoadStr(text::SetupDistance), job.units.FormatDistance(distance)};
     }
-    rows += {CLoadStr(text::SetupTargetHeight),
-        job.units.FormatDistance(m_manager.station().instrument().targetHeight(Want::Backsight))};
     m_values->setRows(rows);
 }
 
@@ -95,9 +101,11 @@ void COrientateSetupDlg::OnOK()
     if (backsight && !(dist(*occupied, *backsight) > 0.001))
         return refuse(m_backsight, CLoadStr(text::SetupSamePoints));
     COrientate &orientation = m_setup.orientation;
-    double azimuth = 0;
-    if (!m_height->readInto(orientation.instrumentHeight) || (m_setup.isByAzimuth && !m_azimuth->readInto(azimuth)))
+    double azimuth = 0, targetHeight = 0;
+    if (!m_height->readInto(orientation.instrumentHeight) || (m_setup.isByAzimuth && !m_azimuth->readInto(azimuth))
+        || !m_targetHeight->readInto(targetHeight))
         return;
+    m_manager.station().setTargetHeight(T2::Backsight, targetHeight);
     orientation.SetOccupiedPoint(occupied->name);
     orientation.SetBacksightPoint(backsight.value_or(Pnt()).name);
     orientation.backsightAzimuth = normang(units.ApplyDirectionType(azimuth));

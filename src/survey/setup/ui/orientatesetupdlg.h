@@ -18,6 +18,7 @@ public:
 private:
     void OnOK() override;
     void chooseWay(bool isByAzimuth);
+    void showTargetHeight();
     void Refresh();
     void refuse(QWidget *field, const QString &reason);
 
@@ -28,5 +29,6 @@ private:
     QList<CBtn *> m_ways;
     PointField *m_backsight;
     TypedField *m_azimuth;
+    TypedField *m_targetHeight;
     ValueCard *m_values;
 };
