@@ -32,8 +32,10 @@ CT2CfgRadioDlg::CT2CfgRadioDlg(TotalStationTools &tools) : m_tools(tools), m_rad
     SetOkButton(CLoadStr(text::RobotDone));
     const ModelId id = tools.station().GetProfile().ModelId;
     CComboEx *link = form()->addCombo(CLoadStr(text::RadioLinkLabel));
-    for (const auto &[kind, caption] : linksOf(id))
-        link->AddItem(CLoadStr(caption), kind);
+    for (const auto &[kind, caption] : linksOf(id)) {
+        if (CRadio::IsAvailable(kind) || kind == m_radio.GetConnection())
+            link->AddItem(CLoadStr(caption), kind);
+    }
     link->setCurrentIndex(link->findData(m_radio.GetConnection()));
     connect(link, &CComboEx::activated, this, [this, link] {
         m_radio.SetConnection(link->GetSelectedData());
