@@ -135,7 +135,7 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
 TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
 {
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
-    hand.at("Instrument").tap("Typed shots").tap("Connect");
+    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Keep");
     hand.at({}).then([this] { station.setTargetHeight(2); }).then([this] { station.setUp(); });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
     const auto angle = [this](double degrees) {
