@@ -17,6 +17,12 @@ static QDateTime lastChange(const QString &pathWithoutEnding)
     return newest;
 }
 
+/// Of a link only the link goes, never what it points to.
+static bool removeFolder(const QString &path)
+{
+    return QFileInfo(path).isSymLink() ? QFile::remove(path) : QDir(path).removeRecursively();
+}
+
 std::vector<ProjectEntry> projectsIn(const QString &projectsFolder)
 {
     std::vector<ProjectEntry> projects;
@@ -55,10 +61,8 @@ std::optional<Failure> deleteProject(const QString &projectsFolder, const QStrin
     // Out of the list as one step; an interruption never leaves half a project that looks whole.
     QDir projects(projectsFolder);
     const QString doomed = QStringLiteral(".%1.deleted").arg(name);
-    QDir(projects.filePath(doomed)).removeRecursively();
+    removeFolder(projects.filePath(doomed));
     if (!projects.rename(name, doomed))
         return failure;
-    if (!QDir(projects.filePath(doomed)).removeRecursively())
-        return failure;
-    return std::nullopt;
+    return removeFolder(projects.filePath(doomed)) ? std::nullopt : std::optional(failure);
 }

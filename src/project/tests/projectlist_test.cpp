@@ -63,3 +63,19 @@ TEST(ProjectList, DeletesAProjectWholeOrNotAtAll)
     EXPECT_EQ(
         QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList{"Road"});
 }
+
+TEST(ProjectList, DeletesOfALinkedProjectOnlyTheLink)
+{
+    const QTemporaryDir folder, card;
+    makeProject(folder, "Road", "Road.ini", 5);
+    makeProject(card, "Quay", "Quay.ini", 5);
+    ASSERT_TRUE(QFile::link(card.filePath("Quay"), folder.filePath("Quay")));
+    ASSERT_TRUE(QFile::link(".", folder.filePath("Holiday"))); // with its settings beside it, it looks like a project
+    ASSERT_TRUE(QFile::link(card.path(), folder.filePath(".Holiday.deleted")));
+    for (const char *name : {"Quay", "Holiday"})
+        EXPECT_FALSE(deleteProject(folder.path(), name));
+    EXPECT_EQ(
+        QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList{"Road"});
+    EXPECT_EQ(projectsIn(folder.path()).size(), 1U);
+    EXPECT_EQ(projectsIn(card.path()).size(), 1U);
+}
