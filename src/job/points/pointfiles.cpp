@@ -3,10 +3,23 @@
 #include "foundation/text.h"
 #include "text_job.h"
 
+#include <QDir>
 #include <QFile>
 
 #include <algorithm>
 #include <cstdio>
+
+/// One with a world file, which says where it lies under the map.
+static bool isMapPicture(const QString &path)
+{
+    const QFileInfo picture(path);
+    if (!picture.exists())
+        return false;
+    const QStringList worldFiles = picture.dir().entryList({QStringLiteral("*.jgw")}, QDir::Files);
+    return std::ranges::any_of(worldFiles, [&](const QString &name) {
+        return QFileInfo(name).completeBaseName().compare(picture.completeBaseName(), Qt::CaseInsensitive) == 0;
+    });
+}
 
 bool isSafePointName(const QString &name)
 {
@@ -32,7 +45,11 @@ QString PointFiles::path(const QString &fileName) const
     return staysInside && !m_folder.isEmpty() ? m_folder + fileName : QString();
 }
 
-QString PointFiles::photo(const QString &pointName) const { return path(pointName + QStringLiteral(".jpg")); }
+QString PointFiles::photo(const QString &pointName) const
+{
+    const QString file = path(pointName + QStringLiteral(".jpg"));
+    return isMapPicture(file) ? QString() : file;
+}
 
 QString PointFiles::voiceNote(const QString &pointName) const
 {

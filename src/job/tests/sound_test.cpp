@@ -67,6 +67,16 @@ TEST_F(VoiceNote, StaysInTheProjectAndPlaysNoOtherFile)
     EXPECT_TRUE(CSound(other.fileName(), *this).Play());
 }
 
+TEST_F(VoiceNote, AndPhotoGoWithTheirPointButNoMapPicture)
+{
+    for (const char *name : {"Gate.jpg", "Voice_Gate.wav", "Plan.jpg", "plan.JGW", "Voice_Plan.wav"})
+        ASSERT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
+    EXPECT_FALSE(files.rename("Plan", "Gable"));
+    files.remove("Gate");
+    files.remove("Gable");
+    EXPECT_EQ(filesThere(), QStringList({"plan.JGW", "Plan.jpg"}));
+}
+
 TEST_F(VoiceNote, OfANewPointWaitsForItsName)
 {
     CSound sound(files.ofNewPoint().voiceNote("5"), *this);
