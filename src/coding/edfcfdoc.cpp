@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "foundation/files/filetext.h"
+#include "foundation/files/smallfile.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "text_coding.h"
@@ -103,18 +104,17 @@ std::optional<Failure> CEdFcfDoc::OnOpenDocument(const QString &path)
 std::optional<Failure> CEdFcfDoc::readCodeList(const QString &path)
 {
     m_automap.SetListText(QString::fromLatin1(AutomapCollectionQM::standardHeader()));
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) {
+    const std::optional<QByteArray> bytes = readSmallFile(path);
+    if (!bytes) {
         // A list that is there but cannot be read must not be replaced by the next code.
-        if (!file.exists())
+        if (!QFile::exists(path))
             m_automap.setPath(path);
         return Failure{CLoadStr(text::CodeListNotOpened).arg(path)};
     }
-    const QByteArray bytes = file.readAll();
-    if (bytes.contains('\0'))
+    if (bytes->contains('\0'))
         return setAside(path);
     m_automap.setPath(path);
-    const QStringList lines = textFromFile(bytes).split(u'\n');
+    const QStringList lines = textFromFile(*bytes).split(u'\n');
     if (!lines.front().isEmpty())
         m_automap.SetListText(lines.front() + u'\n');
     const FEATURE_CONTROL *last = m_library.fcf_getFirstFeat();

@@ -1,5 +1,6 @@
 #include "coordsys/geocscollection.h"
 
+#include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
@@ -23,10 +24,7 @@ int positionIn(const QStringList &keys, const QString &key)
 
 std::optional<std::vector<UserDefinition>> readWhole(const QString &path)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return std::nullopt;
-    const QByteArray bytes = file.readAll();
+    const QByteArray bytes = readSmallFile(path).value_or(QByteArray());
     const auto systems = readCsmap(bytes);
     // A cut or damaged file would bring in half of what the surveyor expects.
     const bool isCurrent = bytes.size() > 4 && bytes[4] == char(0xFF);

@@ -1,6 +1,7 @@
 #include "coding/attributes/featuredb.h"
 
 #include "foundation/files/filetext.h"
+#include "foundation/files/smallfile.h"
 #include "foundation/text.h"
 #include "text_coding_files.h"
 
@@ -16,11 +17,12 @@ CFeatureDB::CFeatureDB(CSvPnts &points, JobQuestions &questions) : m_points(poin
 bool CFeatureDB::Load(const QString &library, const QString &projectFolder, const QString &projectName)
 {
     close();
-    QFile file(library);
-    const bool isRead = !library.isEmpty() && file.open(QIODevice::ReadOnly);
+    const std::optional<QByteArray> bytes = library.isEmpty() ? std::nullopt : readSmallFile(library);
     m_journalPath = projectFolder + projectName + QStringLiteral("_attributes.redo");
     QStringList remarks;
-    for (structFEAT &feature : readFeatures(isRead ? textFromFile(file.readAll()) : QString())) {
+    if (!bytes && QFile::exists(library))
+        remarks << CLoadStr(text::FeatureLibraryNotRead).arg(library);
+    for (structFEAT &feature : readFeatures(textFromFile(bytes.value_or(QByteArray())), &remarks)) {
         if (feature.tableName.endsWith(QLatin1String(".dbf"), Qt::CaseInsensitive))
             feature.tableName.chop(4);
         if (FeatureTable::isAllowedName(feature.tableName, projectName))
@@ -38,7 +40,7 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
     }
     if (!remarks.isEmpty())
         m_questions.tell(CLoadStr(text::AttributesTitle), remarks.join(u'\n'));
-    return m_isLoaded = isRead;
+    return m_isLoaded = bytes.has_value();
 }
 
 std::vector<FeatureTable *> CFeatureDB::allTables() const

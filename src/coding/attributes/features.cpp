@@ -15,6 +15,7 @@ constexpr int longestFieldName = 10;
 constexpr int widestField = 254;
 constexpr int mostDecimals = 15;
 constexpr int longestLine = 519;
+constexpr qsizetype mostMenuEntries = 100'000; // of a library; those in use have a few thousand
 
 enum LineKind {
     TextLine = 1,
@@ -56,8 +57,9 @@ structATTR numberAttribute(const QStringList &fields)
     return attribute;
 }
 
-// Each item has three fields. All items share one list of sub-entries, which stands behind them.
-structATTR menuAttribute(const QStringList &fields)
+// Each item has three fields. All items share one list of sub-entries, which stands behind them. So a short line can
+// mean very many entries, and once the library has had too many, its menus stay empty.
+structATTR menuAttribute(const QStringList &fields, qsizetype &entriesLeft)
 {
     constexpr int firstItem = 4, fieldsOfItem = 3;
     structATTR attribute = named(fields, structATTR::Menu);
@@ -66,6 +68,9 @@ structATTR menuAttribute(const QStringList &fields)
     for (int item = 0; item < items; ++item) {
         const int at = firstItem + fieldsOfItem * item;
         const qsizetype firstEntry = attribute.entries.size();
+        entriesLeft -= std::max(1, count(at + 1));
+        if (entriesLeft < 0)
+            return named(fields, structATTR::Menu);
         if (count(at + 1) == 0)
             attribute.entries << fields.value(at);
         for (int sub = 0; sub < count(at + 1); ++sub)
@@ -97,7 +102,7 @@ void addDetails(std::vector<structATTR> &attributes, structATTR::Kind kind, cons
         attribute.defaultValue = fields.value(3);
 }
 
-void readAttributeLine(std::vector<structATTR> &attributes, const QStringList &fields)
+void readAttributeLine(std::vector<structATTR> &attributes, const QStringList &fields, qsizetype &entriesLeft)
 {
     switch (tatoi(fields.value(0))) {
     case TextLine:
@@ -105,7 +110,7 @@ void readAttributeLine(std::vector<structATTR> &attributes, const QStringList &f
     case NumberLine:
         return attributes.push_back(numberAttribute(fields));
     case MenuLine:
-        return attributes.push_back(menuAttribute(fields));
+        return attributes.push_back(menuAttribute(fields, entriesLeft));
     case YesNoLine:
         return attributes.push_back(yesNoAttribute(fields));
     case TextDetails:
@@ -161,10 +166,11 @@ QStringList linesOf(const QString &library)
 
 } // namespace
 
-std::vector<structFEAT> readFeatures(const QString &library)
+std::vector<structFEAT> readFeatures(const QString &library, QStringList *remarks)
 {
     enum { Nothing, FeatureLine, AttributeLines } expected = Nothing;
     std::vector<structFEAT> features;
+    qsizetype entriesLeft = mostMenuEntries;
     for (const QString &line : linesOf(library)) {
         if (line.startsWith(QLatin1String("$F"))) {
             if (tatoi(line.mid(2)) == int(features.size()) + 1)
@@ -177,9 +183,11 @@ std::vector<structFEAT> readFeatures(const QString &library)
         } else if (line.startsWith(u'$')) {
             expected = Nothing;
         } else if (expected == AttributeLines) {
-            readAttributeLine(features.back().attributes, fieldsOf(line));
+            readAttributeLine(features.back().attributes, fieldsOf(line), entriesLeft);
         }
     }
+    if (entriesLeft < 0 && remarks)
+        *remarks << CLoadStr(text::FeatureMenusTooLong);
     std::ranges::for_each(features, makeFieldNamesDistinct);
     return features;
 }

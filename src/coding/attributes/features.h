@@ -44,8 +44,9 @@ struct structFEAT {
 /// The field of every attribute table that names the point.
 inline const QString pointNameField = QStringLiteral("NAME");
 
-/// The features of a library file, in its order. Within a feature no two attributes have the same field name.
-std::vector<structFEAT> readFeatures(const QString &library);
+/// The features of a library file, in its order. Within a feature no two attributes have the same field name. The
+/// remarks, if wanted, say what was left out.
+std::vector<structFEAT> readFeatures(const QString &library, QStringList *remarks = nullptr);
 
 /// "Pipe Dia." gives "PIPE_DIA".
 QString MakeFieldName(const QString &name);

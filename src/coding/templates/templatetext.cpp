@@ -2,11 +2,10 @@
 #include "coding/figures.h"
 #include "coding/templates/templatefile.h"
 #include "foundation/files/filetext.h"
+#include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_coding_files.h"
-
-#include <QFile>
 
 namespace {
 
@@ -179,11 +178,9 @@ QList<int> CTemplateFile::readText(const QString &text)
 
 std::optional<Failure> CTemplateFile::Read(const QString &path, QList<int> &unread)
 {
-    QFile file(path);
-    unread = readText(file.open(QIODevice::ReadOnly) ? textFromFile(file.readAll()) : QString());
-    if (file.error() == QFile::NoError)
-        return std::nullopt;
-    return Failure{CLoadStr(text::TemplateNotOpened).arg(path)};
+    const std::optional<QByteArray> bytes = readSmallFile(path);
+    unread = readText(textFromFile(bytes.value_or(QByteArray())));
+    return bytes ? std::nullopt : std::optional(Failure{CLoadStr(text::TemplateNotOpened).arg(path)});
 }
 
 std::optional<Failure> CTemplateFile::Write(const QString &path) const

@@ -76,6 +76,23 @@ TEST(FeatureLibraryFile, GivesFeaturesAndTheirFields)
     EXPECT_EQ(features[0].attributes[1].entries, QStringList({"Oak - young", "Oak - old", "Pine - young"}));
 }
 
+TEST(FeatureLibraryFile, ShortLinesCannotMeanMillionsOfEntries)
+{
+    QString library = "$F1\nTREE,,1,,,,,\n3,Kind,2,1,Oak,0,,Pine,0,,\n";
+    for (int line = 0; line < 300; ++line)
+        library += "3,M,83,1," + QString(",999,").repeated(83) + '\n';
+    QStringList remarks;
+    const auto features = readFeatures(library, &remarks);
+    ASSERT_EQ(features.size(), 1u);
+    EXPECT_EQ(features[0].attributes.size(), 301u);
+    EXPECT_EQ(features[0].attributes[0].entries, QStringList({"Oak", "Pine"}));
+    qsizetype entries = 0;
+    for (const structATTR &attribute : features[0].attributes)
+        entries += attribute.entries.size();
+    EXPECT_LE(entries, 100000);
+    EXPECT_EQ(remarks.size(), 1);
+}
+
 TEST(FeatureLibraryFile, ValuesAreChecked)
 {
     auto attributes = readFeatures(library)[tree].attributes;

@@ -2,11 +2,11 @@
 
 #include "foundation/baseapp.h"
 #include "foundation/files/filetext.h"
+#include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/portabletext.h"
 #include "text_datamodel.h"
 
-#include <QFile>
 #include <QStringList>
 
 #include <algorithm>
@@ -157,10 +157,10 @@ std::optional<Failure> readFeatures(QStringList lines, bool isFirstVersion, std:
 
 std::optional<Failure> FeatureLibrary::fcf_load(const QString &path)
 {
-    QFile file(path);
-    if (path.isEmpty() || !file.open(QIODevice::ReadOnly))
+    const std::optional<QByteArray> bytes = readSmallFile(path);
+    if (!bytes)
         return Failure{CLoadStr(text::FeatureFileNotRead).arg(path)};
-    QStringList lines = textFromFile(file.readAll()).split('\n');
+    QStringList lines = textFromFile(*bytes).split('\n');
     if (lines.back().isEmpty())
         lines.removeLast();
     static const QString mark = QStringLiteral("FCF Version ");

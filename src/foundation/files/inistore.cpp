@@ -1,6 +1,7 @@
 #include "foundation/files/inistore.h"
 
 #include "foundation/files/filetext.h"
+#include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/portabletext.h"
 #include "foundation/undefined.h"
@@ -57,13 +58,10 @@ bool IniStore::config_openIniFile()
 {
     if (config_closeFile())
         return false;
-    QFile file(path());
-    if (!file.open(QIODevice::ReadOnly))
+    const std::optional<QByteArray> bytes = readSmallFile(path());
+    if (!bytes)
         return false;
-    const QByteArray bytes = file.readAll();
-    if (file.error() != QFileDevice::NoError)
-        return false;
-    m_input = textFromFile(bytes).split('\n');
+    m_input = textFromFile(*bytes).split('\n');
     m_mode = Mode::Reading;
     return true;
 }

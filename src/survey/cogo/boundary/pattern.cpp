@@ -3,11 +3,11 @@
 #include "datamodel/xml/enumerations.h"
 #include "exchange/newpoints.h"
 #include "foundation/files/filetext.h"
+#include "foundation/files/smallfile.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "text_boundary.h"
 
-#include <QFile>
 #include <QRegularExpression>
 
 Pattern parsePattern(const QByteArray &bytes)
@@ -40,10 +40,10 @@ std::optional<Failure> readPattern(const QString &path, Pattern &pattern)
     pattern.clear();
     if (path.isEmpty())
         return std::nullopt;
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    const std::optional<QByteArray> bytes = readSmallFile(path);
+    if (!bytes)
         return Failure{CLoadStr(text::PatternNotRead).arg(path)};
-    pattern = parsePattern(file.readAll());
+    pattern = parsePattern(*bytes);
     return std::nullopt;
 }
 
