@@ -149,6 +149,12 @@ void CQuillmarkDoc::applyUnits()
     units.SetDistanceDecimals(m_settings.lengthDecimals.value_or(defaults.lengthDecimals));
     units.SetAngleUnits(m_settings.angleUnit.value_or(defaults.angleUnit));
     units.SetAngleDecimals(m_settings.angleDecimals.value_or(defaults.angleDecimals));
+    UnitChoice choice = UnitChoice::of(units, 0), usual = UnitChoice::of(units, 1);
+    usual.mend(UnitChoice());
+    if (choice.mend(usual)) { // a project may come from anywhere
+        choice.applyTo(units, 0);
+        m_report.notes << CLoadStr(text::OpeningUnitsWrong);
+    }
     m_job.projectName = m_place.name;
     m_job.programBanner = programBanner();
     m_job.instrument.curvature = defaults.correction;

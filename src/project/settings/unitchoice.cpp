@@ -1,5 +1,7 @@
 #include "project/settings/unitchoice.h"
 
+#include <algorithm>
+
 UnitChoice UnitChoice::of(const CSurveyUtility &units, int selector)
 {
     UnitChoice choice;
@@ -18,6 +20,23 @@ void UnitChoice::applyTo(CSurveyUtility &units, int selector) const
     units.SetAngleUnits(angleUnit, selector);
     units.SetAngleDecimals(angleDecimals, selector);
     units.SetDirectionType(directionType, selector);
+}
+
+bool UnitChoice::mend(const UnitChoice &usual)
+{
+    const UnitChoice before = *this;
+    const bool isLength = distanceUnit >= unit::Metre && distanceUnit <= unit::UsFootInches;
+    const bool isAngle = std::ranges::count(angleForms(), angleUnit) || angleUnit == angleFamily();
+    if (!isLength)
+        distanceUnit = usual.distanceUnit;
+    if (!isLength || distanceDecimals > mostDistanceDecimals)
+        distanceDecimals = usual.distanceDecimals;
+    if (!isAngle)
+        angleUnit = usual.angleUnit;
+    if (!isAngle || angleDecimals > mostAngleDecimals)
+        angleDecimals = usual.angleDecimals;
+    return std::tie(distanceUnit, distanceDecimals, angleUnit, angleDecimals)
+        != std::tie(before.distanceUnit, before.distanceDecimals, before.angleUnit, before.angleDecimals);
 }
 
 std::vector<int> UnitChoice::distanceForms() const

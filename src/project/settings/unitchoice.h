@@ -15,9 +15,14 @@ public:
     bool correction = false;
     double scaleFactor = 1;
 
+    static constexpr int mostDistanceDecimals = 6;
+    static constexpr int mostAngleDecimals = 8;
+
     /// Of the display settings (0) or those for new projects (1).
     static UnitChoice of(const CSurveyUtility &units, int selector);
     void applyTo(CSurveyUtility &units, int selector) const;
+    /// Puts the usual in place of what the surveyor could not have chosen. False when there was nothing to mend.
+    bool mend(const UnitChoice &usual);
 
     /// 1 metre, 2 international foot, 4 US survey foot.
     int distanceFamily() const { return CSurveyUtility::GetUnitCode(distanceUnit); }

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "kit/geodesy/dictionary.h"
+#include "text_app.h"
 #include "text_coordsys.h"
 
 namespace {
@@ -247,6 +248,27 @@ TEST_F(Session, EncipheredProjectsOpenWithTheirKey)
         surveyor.otherRawFile.reset();
     project.OnOpenDocument(folderOfProject());
     EXPECT_TRUE(read("Job7.rae").startsWith(before)) << "with a wrong key nothing is lost";
+}
+
+TEST_F(Session, UnitsThatNobodyCouldChooseAreReplacedAndTold)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    const struct {
+        const char *stored, *wrong;
+    } rows[] = {{"AnglePrec=0", "AnglePrec=2000000000"}, {"AngleUnit=8", "AngleUnit=99"},
+        {"LengthPrec=3", "LengthPrec=999"}, {"LengthUnit=1", "LengthUnit=-7"}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.wrong);
+        project.OnCloseDocument();
+        QByteArray file = read("Job7.ini");
+        ASSERT_TRUE(file.contains(row.stored)) << file.toStdString();
+        write("Job7.ini", file.replace(row.stored, row.wrong));
+        surveyor.told.clear();
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_EQ(surveyor.told, QStringList(CLoadStr(text::OpeningUnitsWrong)));
+        EXPECT_EQ(project.job().units.FormatAngle(30.5), u"30°30'00\"");
+        EXPECT_EQ(project.job().units.FormatDistance(1.5), u"1.500m");
+    }
 }
 
 TEST_F(Session, SettingsComeBack)

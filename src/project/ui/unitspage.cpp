@@ -89,7 +89,7 @@ void CPageSettingsMisc::refill()
     form()->setShown(m_distanceForm, m_distanceForm->count() > 0);
     if (m_distanceForm->count())
         m_distanceForm->SelectData(m_choice.distanceUnit);
-    fillDecimals(m_distanceDecimals, 6);
+    fillDecimals(m_distanceDecimals, UnitChoice::mostDistanceDecimals);
     m_distanceDecimals->SelectData(m_choice.distanceDecimals);
     form()->setShown(m_distanceDecimals, m_choice.hasDistanceDecimals());
 
@@ -101,7 +101,7 @@ void CPageSettingsMisc::refill()
     form()->setShown(m_angleForm, m_angleForm->count() > 0);
     if (m_angleForm->count())
         m_angleForm->SelectData(m_choice.angleUnit);
-    fillDecimals(m_angleDecimals, 8);
+    fillDecimals(m_angleDecimals, UnitChoice::mostAngleDecimals);
     m_angleDecimals->SelectData(m_choice.angleDecimals);
     m_directions->SelectData(m_choice.directionType);
 }
