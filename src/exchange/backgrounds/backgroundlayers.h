@@ -48,6 +48,7 @@ signals:
     void changed();
 
 private:
+    bool mayOpen(const QString &path) const;
     /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
     QString AddLayerFile(const QString &path, const QString &state);
     QString refusalOf(const RecTree &layer) const;

@@ -35,10 +35,15 @@ bool goesOn(const ExchangeProgress &progress, qint64 row, const QImage &picture)
     return !progress || progress(int(row * 100 / picture.height()));
 }
 
-/// libjpeg leaves by a long jump when it cannot go on.
+/// libjpeg leaves by a long jump when it cannot go on. A progressive picture is unpacked scan by scan before its first
+/// row comes, so the surveyor is asked during that too.
 struct JpegDecoder {
     jpeg_decompress_struct info{};
     jpeg_error_mgr errors{};
+    jpeg_progress_mgr monitor{};
+    const ExchangeProgress *progress = nullptr;
+    int watchCalls = 0;
+    Result reason = Result::Damaged;
     std::jmp_buf escape;
 
     JpegDecoder()
@@ -48,10 +53,23 @@ struct JpegDecoder {
         errors.error_exit
             = [](j_common_ptr common) { std::longjmp(static_cast<JpegDecoder *>(common->client_data)->escape, 1); };
         errors.output_message = [](j_common_ptr) {};
+        monitor.progress_monitor
+            = [](j_common_ptr common) { static_cast<JpegDecoder *>(common->client_data)->watchScans(); };
     }
     ~JpegDecoder() { jpeg_destroy_decompress(&info); }
 
-    Result readRows(std::FILE *file, QImage &picture, const ExchangeProgress &progress)
+    void watchScans()
+    {
+        constexpr int mostScans = 500; // cameras write about ten; each takes as long as the whole picture
+        constexpr int callsBetweenNews = 64;
+        const bool isCancelled = ++watchCalls % callsBetweenNews == 0 && *progress && !(*progress)(0);
+        if (!isCancelled && info.input_scan_number <= mostScans)
+            return;
+        reason = isCancelled ? Result::Cancelled : Result::Damaged;
+        std::longjmp(escape, 1);
+    }
+
+    Result readRows(std::FILE *file, QImage &picture)
     {
         jpeg_create_decompress(&info);
         jpeg_stdio_src(&info, file);
@@ -61,9 +79,11 @@ struct JpegDecoder {
         if (!allocate(picture, info.image_width, info.image_height, coefficients))
             return Result::TooLarge;
         errors.num_warnings = 0; // oddities of the header do no harm; from here on a warning means lost pixels
+        info.progress = &monitor;
         jpeg_start_decompress(&info);
+        info.progress = nullptr;
         while (info.output_scanline < info.output_height && errors.num_warnings == 0) {
-            if (info.output_scanline % rowsBetweenNews == 0 && !goesOn(progress, info.output_scanline, picture))
+            if (info.output_scanline % rowsBetweenNews == 0 && !goesOn(*progress, info.output_scanline, picture))
                 return Result::Cancelled;
             JSAMPROW row = picture.scanLine(int(info.output_scanline));
             jpeg_read_scanlines(&info, &row, 1);
@@ -78,9 +98,10 @@ Result readJpeg(const QString &path, QImage &picture, const ExchangeProgress &pr
     const auto decoder = std::make_unique<JpegDecoder>();
     if (!file)
         return Result::Damaged;
+    decoder->progress = &progress;
     if (setjmp(decoder->escape))
-        return Result::Damaged;
-    return decoder->readRows(file.get(), picture, progress);
+        return decoder->reason;
+    return decoder->readRows(file.get(), picture);
 }
 
 /// What is transparent becomes white.
@@ -91,6 +112,16 @@ void copyRow(const uint32_t *from, uchar *to, uint32_t width)
             *to++ = uchar(std::min(part + 255 - TIFFGetA(pixel), 255u));
 }
 
+/// The bytes that the library unpacks at once, a strip or a tile. Nothing when they are far more than the whole
+/// picture: a file of two megabytes can claim a tile of two gigabytes.
+std::optional<qint64> unpackedAtOnce(const TIFFRGBAImage &source)
+{
+    constexpr qint64 alwaysFine = 64 << 20;
+    const auto bytes = qint64(TIFFIsTiled(source.tif) ? TIFFTileSize64(source.tif) : TIFFStripSize64(source.tif));
+    const qint64 whole = qint64(source.width) * source.height * source.samplesperpixel * source.bitspersample / 8;
+    return bytes >= 0 && bytes <= std::max(alwaysFine, 2 * whole) ? std::optional(bytes) : std::nullopt;
+}
+
 /// In bands as high as the file's strips or tiles, so that each is unpacked once.
 Result readBands(TIFFRGBAImage &source, QImage &picture, const ExchangeProgress &progress)
 {
@@ -98,7 +129,9 @@ Result readBands(TIFFRGBAImage &source, QImage &picture, const ExchangeProgress 
     TIFFGetFieldDefaulted(source.tif, TIFFIsTiled(source.tif) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, &band);
     band = std::min(std::max(band, 1u), source.height);
     constexpr int bandBytesAPixel = 8; // ours and the library's
-    if (!allocate(picture, source.width, source.height, qint64(source.width) * band * bandBytesAPixel))
+    const std::optional<qint64> unpacked = unpackedAtOnce(source);
+    if (!unpacked
+        || !allocate(picture, source.width, source.height, qint64(source.width) * band * bandBytesAPixel + *unpacked))
         return Result::TooLarge;
     source.req_orientation = source.orientation; // a world file counts rows as they are stored
     std::vector<uint32_t> pixels(std::size_t(source.width) * band);

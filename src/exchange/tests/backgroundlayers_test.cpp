@@ -3,6 +3,7 @@
 #include "exchange/tests/openproject.h"
 #include "exchange/tests/samplefiles.h"
 
+#include <QImageWriter>
 #include <gmock/gmock.h>
 #include <tiffio.h>
 
@@ -153,6 +154,52 @@ TEST(LayersInFeet, ThePictureKeepsTheUnitThatTheSurveyorNamed)
         EXPECT_NEAR(job.layers.layers().back().topLeft.x, isInMetres ? 3937 : 1200, 1e-9);
         EXPECT_EQ(job.surveyor.asked.size(), 1);
     }
+}
+
+TEST_F(Layers, ADesignFromOutsideTheProjectIsCopiedOnlyAfterAQuestion)
+{
+    const QString secret = given("Secret.xml",
+        "<LandXML version=\"1.2\"><Units><Metric linearUnit=\"meter\"/></Units>"
+        "<CgPoints><CgPoint name=\"7\">1 2 3</CgPoint></CgPoints></LandXML>");
+    for (const bool isWanted : {false, true}) {
+        project.OnCloseDocument();
+        write("Job7.ini",
+            read("Job7.ini")
+                .replace("[FILES]", (isWanted ? "[FILES]\r\nLXML=" : "[FILES]\r\nLandXML=") + secret.toUtf8()));
+        surveyor.refuses = isWanted ? "" : "outside the project";
+        surveyor.asked.clear();
+        reopen();
+        EXPECT_EQ(surveyor.asked.size(), 1);
+        EXPECT_EQ(layers.layers().size(), isWanted ? 2u : 1u);
+        EXPECT_EQ(read("Job7.ini").contains("Secret.xml"), isWanted);
+    }
+}
+
+TEST_F(Layers, APictureThatUnpacksToFarMoreThanItShowsIsRefused)
+{
+    TIFF *tiff = TIFFOpen(qPrintable(file("bomb.tif")), "w");
+    for (const auto &[tag, value] :
+        {std::pair{TIFFTAG_IMAGEWIDTH, 16}, {TIFFTAG_IMAGELENGTH, 16}, {TIFFTAG_BITSPERSAMPLE, 8},
+            {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK}, {TIFFTAG_TILEWIDTH, 44800}, {TIFFTAG_TILELENGTH, 44800}})
+        TIFFSetField(tiff, tag, value);
+    QByteArray noPixels(1, 0);
+    TIFFWriteRawTile(tiff, 0, noPixels.data(), noPixels.size());
+    TIFFClose(tiff);
+    QImage picture;
+    EXPECT_THAT(readPicture(file("bomb.tif"), picture).text().toStdString(), HasSubstr("too large"));
+
+    // Each scan of a progressive picture takes as long as the whole.
+    QBuffer jpeg;
+    QImageWriter writer(&jpeg, "jpg");
+    writer.setProgressiveScanWrite(true);
+    ASSERT_TRUE(writer.write(QImage(100, 50, QImage::Format_Grayscale8)));
+    const QByteArray bytes = jpeg.data(), scan = bytes.mid(bytes.lastIndexOf("\xFF\xDA")).chopped(2);
+    int questions = 0;
+    const ExchangeOutcome outcome = readPicture(given("scans.jpg", bytes.chopped(2) + scan.repeated(5000) + "\xFF\xD9"),
+        picture, [&](int) { return ++questions > 0; });
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("damaged"));
+    EXPECT_GT(questions, 0);
+    EXPECT_LT(questions, 100);
 }
 
 TEST_F(Layers, PicturesAreReadTopRowFirst)
