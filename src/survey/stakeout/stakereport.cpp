@@ -193,8 +193,11 @@ QString fixed(double value, int decimals)
 
 QString ratio(double slope) { return isDefined(slope) ? fixed(slope, 2) + QStringLiteral(":1") : QString(); }
 
+/// A spreadsheet would compute a name that looks like a formula. The apostrophe tells it that this is text.
 QString quoted(QString cell)
 {
+    if (cell.startsWith(u'=') || cell.startsWith(u'@'))
+        cell.prepend(u'\'');
     if (!cell.contains(QLatin1Char('"')) && !cell.contains(QLatin1Char(',')))
         return cell;
     return QLatin1Char('"') + cell.replace(QLatin1String("\""), QLatin1String("\"\"")) + QLatin1Char('"');

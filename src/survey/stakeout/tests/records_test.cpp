@@ -44,6 +44,13 @@ struct Staking : testing::Test, PointProject {
     StakeTarget point(const QString &name) { return StakeTarget::ofPoint(*points.pointRecord(name)); }
 };
 
+TEST_F(Staking, ANameThatLooksLikeAFormulaStaysText)
+{
+    add("=1+1", 1052, 1986, 99.5, "@SUM(A1)");
+    stake(point("=1+1"), {1052, 1986, 99.5});
+    EXPECT_TRUE(rowsOf(StakeReportType::Deltas).starts_with("'=1+1,'@SUM(A1),0.000,0.000,"));
+}
+
 TEST_F(Staking, EachReportHoldsJustItsRows)
 {
     add("25", 1052, 1986, 99.5, "KERB");
