@@ -1,0 +1,1 @@
+quillmark_fuzzer(table LINK coding)
