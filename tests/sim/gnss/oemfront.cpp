@@ -46,9 +46,15 @@ bool hasAll(const QSet<QByteArray> &logs, const QByteArrayList &wanted)
     return logs.contains({wanted.begin(), wanted.end()});
 }
 
-/// A rover needs the station and its observations.
+/// A rover needs the station and its observations, and can read no mixture.
 WorldFormat formatOf(const QSet<QByteArray> &logs)
 {
+    QSet<char> kinds;
+    for (const QByteArray &log : logs)
+        if (log.startsWith("cmr") || log.startsWith("rtcm"))
+            kinds << (log.startsWith("cmr") ? 'c' : log.startsWith("rtcm10") ? '3' : '2');
+    if (kinds.size() > 1)
+        return WorldFormat::None;
     if (hasAll(logs, {"rtcm1006", "rtcm1004"}))
         return WorldFormat::Rtcm3;
     if (hasAll(logs, {"cmrobs", "cmrref"}) || hasAll(logs, {"cmrobs", "cmrplus"}))

@@ -149,9 +149,11 @@ TEST_P(EveryReceiver, AsABaseSendsNothingOfAnEarlierConnection)
     if (!GetParam().isBase)
         return;
     BaseRig rig(GetParam());
-    const int other = GetParam().format == FormatRtcm3 ? FormatCmr : FormatRtcm3;
-    if (!(rig.setup.Model.CorrectionFormats & other))
-        return;
+    const int own = GetParam().format == FormatCmrPlus ? FormatCmr : GetParam().format;
+    int other = own;
+    for (const int format : {FormatRtcm2, FormatRtcm3, FormatCmr})
+        if (format != own && rig.setup.Model.CorrectionFormats & format)
+            other = format;
     rig.setup.Profile.CorrectionMsg = other;
     ASSERT_EQ(rig.connect(), accepted);
     ASSERT_EQ(rig.driver().BecomeBase(rig.requestFor(north(rig.mark(), 800))), accepted);
