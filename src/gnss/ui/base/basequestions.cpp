@@ -62,12 +62,13 @@ void FollowAntenna(GnssDesk &desk)
     G2 &gnss = desk.gnss;
     if (!gnss.IsConnected() || !gnss.Base().isOutdated())
         return;
-    if (startAgain(desk))
+    const bool isStarted = startAgain(desk);
+    const BaseCheck base = gnss.Base();
+    if (isStarted || (base.isSending() && !base.isOutdated())) // its last wait may have been cut short
         return PassingNotice::say(CLoadStr(text::BaseFollowedAntenna));
-    if (gnss.Base().isRunning())
-        RunReceiverTask(gnss, g2tasks::closeCorrectionLink());
     gnss.Site.reset();
-    CPrompt(CLoadStr(text::KindBase)).ShowMessage(CLoadStr(text::BaseMustBeSetUp));
+    if (!base.isRunning() || RunReceiverTask(gnss, g2tasks::closeCorrectionLink())) // else it has told why
+        CPrompt(CLoadStr(text::KindBase)).ShowMessage(CLoadStr(text::BaseMustBeSetUp));
 }
 
 bool AskToStartAgain()
