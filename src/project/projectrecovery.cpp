@@ -136,6 +136,7 @@ bool CQuillmarkDoc::rebuildTable(const QString &path, const ProjectFiles &files)
         return false;
     }
     clearEditMark(m_place);
+    m_report.notes << CLoadStr(text::OpeningStakingLost);
     if (isThere)
         m_report.notes << CLoadStr(text::OpeningTableKept).arg(QFileInfo(kept).fileName());
     return true;
