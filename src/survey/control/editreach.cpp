@@ -237,7 +237,7 @@ QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit)
     for (qsizetype line = 0; line < lines.size(); ++line) {
         if (line == edit.line && edit.kind == RawEdit::InsertHeights)
             reach.read(edit.record().toUtf8(), true);
-        const bool isEdited = line == edit.line && edit.kind == RawEdit::Replace;
+        const bool isEdited = edit.changesLine(line);
         const bool isRepeat = changed[line] != lines[line] && !isOtherStation(changed[line], lines[line]);
         reach.read(changed[line].toUtf8(), isEdited || isRepeat);
     }

@@ -1,6 +1,9 @@
 #include "survey/control/editrepeats.h"
 
+#include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "job/raw/rawreplay.h"
+#include "survey/control/editheights.h"
 #include "text_setup.h"
 
 #include <algorithm>
@@ -9,7 +12,7 @@ namespace {
 
 using Fields = QStringList; // as they stand in the record, the code first
 
-constexpr int heightField = 1; // of LS
+constexpr int heightField = 1, targetField = 2; // of LS
 constexpr int stationField = 1, backsightField = 2; // of all that names a set-up
 constexpr int circleField = 4, shotCircleField = 3; // of BK and of BR
 
@@ -46,29 +49,70 @@ qsizetype setupOf(const QStringList &lines, qsizetype line)
     return -1;
 }
 
-Fields backsightShot(const QStringList &lines, qsizetype setup)
+QString fieldAbove(const QStringList &lines, qsizetype line, QLatin1String code, int field)
 {
-    const auto shot = std::find_if_not(lines.begin() + setup + 1, lines.end(), isAmongNotes);
-    return shot != lines.end() && is(*shot, "BR") ? shot->split(u',') : Fields();
+    return recordAbove(lines, line, code).split(u',').value(field).mid(2);
 }
 
-double instrumentHeight(const QStringList &lines, qsizetype setup)
+/// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. There the
+/// backsight is seen from the same place, as well as an instrument repeats its sights.
+class StandingInstrument {
+public:
+    StandingInstrument(const QStringList &lines, qsizetype setup) : m_lines(lines), m_setup(setup)
+    {
+        const int angles = fieldAbove(lines, setup, QLatin1String("MO"), 6).toInt();
+        m_units.SetAngleUnits(angles == 1 ? unit::Gon : angles == 2 ? unit::Radian : unit::Dms);
+        const QString lengths = fieldAbove(lines, setup, QLatin1String("MO"), 2);
+        m_centimetre = lengths == u"0" || lengths == u"2" ? 0.03 : 0.01;
+        m_sight = sightOf(setup);
+    }
+
+    bool isHereAt(qsizetype setup) const { return setup == m_setup || isAlike(sightOf(setup)); }
+    bool isOnStation(qsizetype setup) const
+    {
+        return m_lines[setup].section(u',', 1, 1) == m_lines[m_setup].section(u',', 1, 1);
+    }
+
+private:
+    struct Sight {
+        QString station, backsight;
+        Shot shot;
+        double instrumentHeight = undefined;
+    };
+    Sight sightOf(qsizetype setup) const;
+    bool isAlike(const Sight &other) const;
+
+    const QStringList &m_lines;
+    qsizetype m_setup;
+    CSurveyUtility m_units;
+    double m_centimetre;
+    Sight m_sight;
+};
+
+StandingInstrument::Sight StandingInstrument::sightOf(qsizetype setup) const
 {
-    return recordAbove(lines, setup, QLatin1String("LS")).split(u',').value(heightField).mid(2).toDouble();
+    const auto shot = std::find_if_not(m_lines.begin() + setup + 1, m_lines.end(), isAmongNotes);
+    const Fields fields = shot != m_lines.end() && is(*shot, "BR") ? shot->split(u',') : Fields();
+    if (fields.size() != 6)
+        return {};
+    const auto angle = [&](int field) { return recordedAngle(fields[field].mid(2).toDouble(), m_units); };
+    return {fields[stationField], fields[backsightField], {angle(3), angle(4), fields[5].mid(2).toDouble()},
+        fieldAbove(m_lines, setup, QLatin1String("LS"), heightField).toDouble()};
 }
 
-/// A set-up is recorded again before each target of a set, and when the circle was turned.
-bool isSameSetup(const QStringList &lines, qsizetype one, qsizetype other)
+bool StandingInstrument::isAlike(const Sight &other) const
 {
-    Fields a = backsightShot(lines, one), b = backsightShot(lines, other);
-    if (one == other || a.size() != 6 || b.size() != 6)
-        return one == other;
-    // Without a distance, the readings may be the same each morning.
-    if (a[5].mid(2).toDouble() > 0)
-        a[shotCircleField] = b[shotCircleField];
-    else if (instrumentHeight(lines, one) != instrumentHeight(lines, other))
+    const Shot &a = m_sight.shot, &b = other.shot;
+    if (m_sight.station.isEmpty() || m_sight.station != other.station || m_sight.backsight != other.backsight
+        || (a.slope > 0) != (b.slope > 0))
         return false;
-    return a == b;
+    if (a.slope > 0)
+        return std::abs(hdist(a) - hdist(b)) < m_centimetre
+            && std::abs(a.slope * std::cos(degToRad(a.zenith)) - b.slope * std::cos(degToRad(b.zenith))) < m_centimetre;
+    // Without a distance, the readings may be the same each morning.
+    constexpr double pointing = 20.0 / 3600;
+    return m_sight.instrumentHeight == other.instrumentHeight && std::abs(difazm(a.horizontal, b.horizontal)) < pointing
+        && std::abs(a.zenith - b.zenith) < pointing;
 }
 
 /// On the other face the reading is half a turn away, in whatever unit it is recorded.
@@ -106,7 +150,8 @@ public:
     Repeats(const QString &before, const QString &now) : m_before(before.split(u',')), m_now(now.split(u',')) { }
 
     bool isOfOneKind() const { return m_before.size() == m_now.size() && m_before.first() == m_now.first(); }
-    QString follow(const QStringList &lines, qsizetype at) const;
+    /// On another station only the target's height may go on.
+    QString follow(const QStringList &lines, qsizetype at, bool isOnStation = true);
 
 private:
     void take(Fields &fields, int field) const
@@ -115,8 +160,10 @@ private:
             fields[field] = m_now[field];
     }
     void followSetup(Fields &fields) const;
+    void followHeights(Fields &fields, bool isOfSetup, bool isOnStation);
 
     Fields m_before, m_now;
+    bool m_hasNewTarget = false; // the surveyor has set another target height since
 };
 
 void Repeats::followSetup(Fields &fields) const
@@ -134,13 +181,27 @@ void Repeats::followSetup(Fields &fields) const
         fields[circle] = circleLike(fields[circle], m_before[edited], m_now[edited]);
 }
 
-QString Repeats::follow(const QStringList &lines, qsizetype at) const
+void Repeats::followHeights(Fields &fields, bool isOfSetup, bool isOnStation)
+{
+    const auto isBefore
+        = [&](int field) { return fields.value(field).mid(2).toDouble() == m_before.value(field).mid(2).toDouble(); };
+    if (isBefore(targetField) && !m_hasNewTarget)
+        fields[targetField] = m_now[targetField];
+    else if (!isOfSetup) // there it may be the backsight's own
+        m_hasNewTarget = true;
+    if (isBefore(heightField) && isOnStation)
+        fields[heightField] = m_now[heightField];
+}
+
+QString Repeats::follow(const QStringList &lines, qsizetype at, bool isOnStation)
 {
     const QString &line = lines[at];
     Fields fields = line.split(u',');
     if (m_before.first() == u"LS") {
-        if (is(line, "LS") && fields.value(heightField).mid(2).toDouble() == m_before[heightField].mid(2).toDouble())
-            fields[heightField] = m_now[heightField];
+        if (is(line, "LS") && fields.size() > targetField)
+            followHeights(fields, beginningSetup(lines, at) >= 0, isOnStation);
+    } else if (!isOnStation) {
+        return line;
     } else if (is(line, "OC") && m_before[stationField] != m_now[stationField]) {
         const QString station = stationRecord(lines, at, m_now[stationField].mid(2));
         return station.isEmpty() || fields.value(1) != m_before[stationField] ? line : station;
@@ -170,31 +231,81 @@ QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &b
     return lines;
 }
 
+/// The records from an edited one on, and what becomes of them.
+class EditedRun {
+public:
+    EditedRun(const QStringList &lines, const RawEdit &edit) : m_lines(lines), m_changed(lines) { follow(edit); }
+
+    const QStringList &changed() const { return m_changed; }
+    const QStringList &leftBehind() const { return m_leftBehind; }
+
+private:
+    void follow(const RawEdit &edit);
+    void passBy(qsizetype line, qsizetype setup, Repeats &repeats, const StandingInstrument &instrument);
+
+    const QStringList &m_lines;
+    QStringList m_changed;
+    QStringList m_leftBehind;
+    bool m_isOnStation = true, m_keepsValue = false; // the set-up passed by
+};
+
+void EditedRun::follow(const RawEdit &edit)
+{
+    const bool isInserted = edit.kind == RawEdit::InsertHeights;
+    const QString before
+        = isInserted ? recordAbove(m_lines, edit.line - 1, QLatin1String("LS")) : m_lines.value(edit.line);
+    Repeats repeats(before, edit.record());
+    const bool isRepeated = is(before, "LS") || is(before, "BK") || is(before, "BR");
+    const qsizetype setup = isRepeated && edit.changesPoints() ? setupOf(m_lines, edit.line) : -1;
+    if (setup < 0 || !repeats.isOfOneKind())
+        return;
+    const StandingInstrument instrument(m_lines, setup);
+    qsizetype line = edit.line + !isInserted;
+    if (!is(before, "LS"))
+        for (line = setup; line > 0 && beginningSetup(m_lines, line - 1) == setup;)
+            --line;
+    for (bool isHere = true; line < m_lines.size(); ++line) {
+        const qsizetype next = beginningSetup(m_lines, line);
+        isHere = isHere && (next < 0 || instrument.isHereAt(next));
+        if ((line == edit.line && !isInserted) || isHeightsOfMeanLeg(m_lines, line))
+            continue;
+        if (isHere)
+            m_changed[line] = repeats.follow(m_lines, line);
+        else
+            passBy(line, next, repeats, instrument);
+    }
+}
+
+/// The value may have been true there, or copied with its fault.
+void EditedRun::passBy(qsizetype line, qsizetype setup, Repeats &repeats, const StandingInstrument &instrument)
+{
+    const QString &record = m_lines[line];
+    if (setup >= 0 && beginningSetup(m_lines, line - 1) != setup) {
+        m_isOnStation = instrument.isOnStation(setup);
+        m_keepsValue = false;
+    }
+    if (is(record, "LS") || is(record, "BK") || is(record, "BR"))
+        m_keepsValue |= repeats.follow(m_lines, line, m_isOnStation) != record;
+    else if (m_keepsValue && (is(record, "SS") || is(record, "TR")))
+        m_leftBehind << record.section(u',', 2, 2).mid(2);
+}
+
 } // namespace
 
 bool beginsMeanLeg(const QString &line) { return line == QLatin1String("--") + CLoadStr(text::SetupReciprocalNote); }
 
 QStringList withRepeats(const QStringList &lines, const RawEdit &edit)
 {
-    const bool isInserted = edit.kind == RawEdit::InsertHeights;
-    const QString before = isInserted ? recordAbove(lines, edit.line - 1, QLatin1String("LS")) : lines.value(edit.line);
+    const QString before = lines.value(edit.line);
     if (edit.kind == RawEdit::Replace && givesPlace(before) && givesPlace(edit.record()))
-        return withStationsMoved(lines, edit.line, before.split(u','), edit.record().split(u','));
-    const Repeats repeats(before, edit.record());
-    const bool isRepeated = is(before, "LS") || is(before, "BK") || is(before, "BR");
-    const qsizetype setup = isRepeated && edit.changesPoints() ? setupOf(lines, edit.line) : -1;
-    if (setup < 0 || !repeats.isOfOneKind())
-        return lines;
-    QStringList changed = lines;
-    qsizetype line = edit.line + !isInserted;
-    if (!is(before, "LS"))
-        for (line = setup; line > 0 && beginningSetup(lines, line - 1) == setup;)
-            --line;
-    for (; line < lines.size(); ++line) {
-        if (const qsizetype next = beginningSetup(lines, line); next >= 0 && !isSameSetup(lines, setup, next))
-            break;
-        if ((line != edit.line || isInserted) && !isHeightsOfMeanLeg(lines, line))
-            changed[line] = repeats.follow(lines, line);
-    }
-    return changed;
+        return withGnssHeights(
+            withStationsMoved(lines, edit.line, before.split(u','), edit.record().split(u',')), edit);
+    return withGnssHeights(EditedRun(lines, edit).changed(), edit);
+}
+
+QStringList pointsOfLaterSetups(const QStringList &lines, const RawEdit &edit)
+{
+    QStringList names = EditedRun(lines, edit).leftBehind();
+    names.removeDuplicates();
+    return names;
 }

@@ -5,6 +5,8 @@
 #include "survey/control/editrepeats.h"
 #include "text_control.h"
 
+#include <QFile>
+
 #include <algorithm>
 
 namespace {
@@ -23,11 +25,13 @@ qsizetype beforeNotes(const QStringList &lines, qsizetype line)
     return line;
 }
 
+QString editedMark() { return commentMark + CLoadStr(text::RawReplacedNote) + u' '; }
+
 /// The old record stays as a comment.
 void replaceRecord(QStringList &lines, qsizetype line, const QString &record)
 {
     lines.insert(line + 1, record);
-    lines[line].prepend(commentMark + CLoadStr(text::RawReplacedNote) + u' ');
+    lines[line].prepend(editedMark());
 }
 
 /// Returns where the edited record stands then.
@@ -63,7 +67,7 @@ std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines)
     return raw.readRecords([&lines](qint64, QByteArrayView record, bool) { lines.append(recordText(record)); });
 }
 
-std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines)
+std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup)
 {
     QStringList changed; // read again: records may have been added since the surveyor saw the file
     if (auto failure = readRawLines(raw, changed))
@@ -86,11 +90,38 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
         break;
     case RawEdit::AppendComment:
         changed.append(edit.record());
+        break;
+    case RawEdit::TakeOut:
+        for (qsizetype line = edit.line; line < std::min(edit.line + edit.count, changed.size()); ++line)
+            changed[line].prepend(editedMark());
     }
-    if (auto failure = raw.BackupFile(changed))
+    QString backup;
+    if (auto failure = raw.BackupFile(changed, &backup))
         return failure;
+    if (hasBackup)
+        QFile::remove(backup);
     lines = changed;
     return std::nullopt;
+}
+
+// Only an adjustment writes such records without a note, one after the other, for points that were there before.
+RawEdit wholeAdjustment(const QStringList &lines, qsizetype line)
+{
+    const auto isAdjusted
+        = [&lines](qsizetype at) { return at >= 0 && at < lines.size() && lines[at].startsWith(u"AP,"); };
+    RawEdit edit{.kind = RawEdit::TakeOut, .line = line};
+    if (!isAdjusted(line))
+        return edit;
+    while (isAdjusted(edit.line - 1))
+        --edit.line;
+    edit.count = line - edit.line + 1;
+    while (isAdjusted(edit.line + edit.count))
+        ++edit.count;
+    const QString name = lines[edit.line].section(u',', 1, 1).mid(2);
+    const bool isKnown = std::any_of(lines.begin(), lines.begin() + edit.line, [&name](const QString &record) {
+        return record.contains("FP" + name + u',') || record.contains("PN" + name + u',');
+    });
+    return isKnown ? edit : RawEdit{.kind = RawEdit::TakeOut, .line = line};
 }
 
 QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind)
@@ -105,6 +136,6 @@ QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind
 bool isEditableRecord(const QString &record)
 {
     constexpr const char *kinds[]
-        = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "TR", "EP", "CS"};
+        = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "TR", "EP", "AH", "CS"};
     return std::ranges::any_of(kinds, [&](const char *kind) { return record.startsWith(QLatin1String(kind)); });
 }

@@ -10,21 +10,31 @@ class CTDSRaw;
 
 /// One change to the raw data file.
 struct RawEdit {
-    enum Kind { Replace, InsertHeights, InsertComment, AppendComment };
+    enum Kind { Replace, InsertHeights, InsertComment, AppendComment, TakeOut };
     Kind kind = Replace;
     qsizetype line = 0; // counted from 0; what is inserted stands before it
     QString text = {};
+    qsizetype count = 1; // so many records from there on are taken out
 
     /// The text as it goes into the file: on one line, and a comment marked as such.
     QString record() const;
-    bool changesPoints() const { return kind == Replace || kind == InsertHeights; }
+    bool changesPoints() const { return kind == Replace || kind == InsertHeights || kind == TakeOut; }
+    /// Whether the record in this line is another one afterwards.
+    bool changesLine(qsizetype at) const
+    {
+        return (kind == Replace && at == line) || (kind == TakeOut && at >= line && at < line + count);
+    }
 };
 
 [[nodiscard]] std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines);
 
-/// Keeps the old file as a backup and writes the new one whole, with comments that tell of the change to this record
-/// and to those that repeat it. `lines` become those of the new file.
-[[nodiscard]] std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines);
+/// Writes the new file whole, with comments that tell of the change to this record and to those that repeat it. `lines`
+/// become those of the new file. The old one stays as a backup, unless an earlier change has made one.
+[[nodiscard]] std::optional<Failure> applyRawEdit(
+    CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup = false);
+
+/// All that the adjustment wrote that this record belongs to, to be taken out with it; a single record otherwise.
+RawEdit wholeAdjustment(const QStringList &lines, qsizetype line);
 
 /// The nearest record of this kind at or above the line; empty when there is none.
 QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind);

@@ -1,5 +1,6 @@
 #include "foundation/text.h"
 #include "job/tests/jobfixture.h"
+#include "survey/control/editheights.h"
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/localstation.h"
@@ -193,6 +194,11 @@ TEST(Traverse, CompassRuleAndElevations)
     EXPECT_TRUE(traverse.adjustedByAngles().empty());
     EXPECT_TRUE(Traverse(points, {.backsight = Pnt(1000, 2000)}).adjustedElevations().empty());
     EXPECT_TRUE(Traverse(loop({0, 0}), {.backsight = points.front()}).adjustedByCompassRule().empty());
+    EXPECT_FALSE(Traverse(loop({100}), {.backsight = points.front()}).hasClosingPoint()) << "there is no leg";
+    points.back().name = "END"; // the known point of that name gave way to the shot
+    const Traverse overKnown(points, {.kind = TraverseClosing::OnForesight, .backsight = points.back()});
+    EXPECT_FALSE(overKnown.hasClosingPoint());
+    EXPECT_EQ(overKnown.ownEnd(), "END");
 }
 
 TEST(Traverse, AnEqualErrorInEachAngleIsRemoved)
@@ -375,6 +381,85 @@ TEST(RawEdit, AnotherStationIsWhereItsRecordsPutItAndTheNextDayIsLeftAlone)
     EXPECT_EQ(changesWith(lines, edit), toKnownPoint);
     EXPECT_EQ(pointsOutOfReach(lines, edit), QStringList()) << "the station itself does not move";
     EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 4, "BK,OP4,BP0,BS45.00000,BC0.00000"}), toObservedPoint);
+}
+
+// No real sight repeats itself to the last digit, and not every file says that the instrument has stayed.
+TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
+{
+    const auto file = [](const QStringList &between, const char *secondSight) {
+        return QStringList{"MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0", "LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00000",
+                   "BR,OP1,BP2,AR0.00000,ZE89.59580,SD50.0000", "SS,OP1,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}
+        + between
+            + QStringList{"LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00010", secondSight,
+                "SS,OP1,FP11,AR1.00000,ZE90.00000,SD9.0000,--"};
+    };
+    const char *const alike = "BR,OP1,BP2,AR0.00010,ZE90.00010,SD50.0010",
+                      *const lower = "BR,OP1,BP2,AR0.00010,ZE89.53000,SD50.0010",
+                      *const noDistance = "BR,OP1,BP2,AR90.00000,ZE90.00000,SD0.0000";
+    const struct {
+        const char *what;
+        QStringList lines;
+        const char *heights; // of instrument and target, after the re-orientation
+        const char *left;
+    } rows[] = {
+        {"an older file", file({}, alike), "LS,HI1.7,HR1.8", ""},
+        {"another day", file({}, lower), "LS,HI1.500,HR2.000", "11"},
+        {"an older one, without a distance", file({}, noDistance), "LS,HI1.500,HR2.000", "11"},
+        {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.7,HR2.000", ""},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.7,HR1.8"};
+        EXPECT_EQ(withRepeats(row.lines, edit)[row.lines.size() - 4].toStdString(), row.heights);
+        EXPECT_EQ(pointsOfLaterSetups(row.lines, edit).join(' ').toStdString(), row.left);
+    }
+}
+
+TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+        "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--", "OC,OP1,N 1.0000,E 2.0000,EL450.0000,--",
+        "AP,PN1,N 1.0000,E 2.0000,EL453.0000,--", "--QM:Rename,PN1,--A", "OC,OPA,N 1.0000,E 2.0000,EL453.0000,--",
+        "EP,TM1,LA48,LN11,HT600.0000,RH0", "GS,PN2,N 1.0000,E 2.0000,EL550.0000,--", "--QM:Replace,PNA",
+        "SP,PNA,N 1.0000,E 2.0000,EL450.0000,--", "AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT700.0000,RH0",
+        "GS,PN3,N 1.0000,E 2.0000,EL650.0000,--"};
+    const auto heights = [](const QStringList &records) {
+        QStringList found;
+        for (const QString &record : records)
+            found << record.section(u',', 4, 4).mid(2);
+        return found;
+    };
+    const auto with = [&](std::map<int, const char *> changes) {
+        QStringList expected = heights(lines);
+        for (const auto &[line, height] : changes)
+            expected[line] = height;
+        return expected.join(' ').toStdString();
+    };
+    const struct {
+        RawEdit edit;
+        std::map<int, const char *> follow;
+    } rows[] = {
+        {{RawEdit::Replace, 1, "EP,TM1,LA48,LN11,HT500.5,RH0"},
+            {{2, "450.5000"}, {3, "450.5000"}, {4, "453.5000"}, {6, "453.5000"}}},
+        {{RawEdit::Replace, 2, "GS,PN1,N 1.0000,E 2.0000,EL449,--"},
+            {{1, "499.0000"}, {3, "449"}, {4, "452.0000"}, {6, "452.0000"}}},
+        {{RawEdit::Replace, 4, "AP,PN1,N 1.0000,E 2.0000,EL454,--"},
+            {{1, "501.0000"}, {2, "451.0000"}, {3, "451.0000"}, {6, "454.0000"}}},
+        {{RawEdit::Replace, 10, "SP,PNA,N 1.0000,E 2.0000,EL449,--"}, {}},
+        {{RawEdit::Replace, 2, "GS,PN7,N 1.0000,E 2.0000,EL449,--"}, {}},
+        {{RawEdit::Replace, 0, "AH,DC2,MA2.000,ME2,RA2.180"},
+            {{1, "499.9000"}, {2, "449.9000"}, {3, "449.9000"}, {4, "452.9000"}, {6, "452.9000"}, {7, "599.9000"},
+                {8, "549.9000"}}},
+        {{RawEdit::InsertHeights, 7, "AH,DC2,MA1.8,ME2,RA1.880"}, {{7, "600.2000"}, {8, "550.2000"}}},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(heights(withRepeats(lines, row.edit)).join(' ').toStdString(), with(row.follow))
+            << qPrintable(row.edit.text);
+
+    EXPECT_EQ(editOfHeights(lines, 8).text, lines[0]);
+    EXPECT_EQ(editOfHeights(lines, 8).line, 7);
+    EXPECT_EQ(editOfHeights(lines, 10).text, "LS,HI0.000,HR0.000");
+    EXPECT_EQ(withTrueHeight(lines[0], "AH,DC2,MA1.800,ME2,RA2.080"), "AH,DC2,MA1.800,ME2,RA1.880");
 }
 
 TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)

@@ -9,6 +9,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
+#include "survey/control/editheights.h"
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/ui/stackedpage.h"
@@ -221,9 +222,7 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
         if (!isEditableRecord(edit.text))
             CPrompt(title()).ShowNotice(CLoadStr(text::RawWithoutBearing));
     } else if (kind == RawEdit::InsertHeights) {
-        edit.text = recordAbove(lines, edit.line, QLatin1String("LS"));
-        if (edit.text.isEmpty())
-            edit.text = QStringLiteral("LS,HI0.000,HR0.000");
+        edit = editOfHeights(lines, edit.line);
     }
     m_edit = edit;
     m_text->setText(edit.text);
@@ -234,7 +233,7 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
 void CRawToolbar::applyEdit()
 {
     RawEdit edit = *m_edit;
-    edit.text = m_text->text();
+    edit.text = withTrueHeight(edit.text, m_text->text());
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     const QStringList before = m_lines.stringList();
@@ -242,31 +241,67 @@ void CRawToolbar::applyEdit()
         if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
             return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
     }
-    QString question = CLoadStr(text::RawAskChange).arg(edit.line + 1);
+    offerWholeAdjustment(before, edit);
+    if (CPrompt(title()).AskYesNo(
+            askChange(before, edit), 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
+            == 1
+        && !write(edit))
+        return;
+    endEdit();
+}
+
+void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const
+{
+    if (edit.kind != RawEdit::Replace || !edit.record().startsWith(u"--"))
+        return;
+    const RawEdit whole = wholeAdjustment(lines, edit.line);
+    if (whole.count > 1
+        && CPrompt(title()).AskYesNo(CLoadStr(text::RawAskAdjustment).arg(whole.count), 1, {},
+               CLoadStr(text::RawTakeAllOut), CLoadStr(text::RawTakeOneOut))
+            == 1)
+        edit = whole;
+}
+
+QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) const
+{
+    QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(edit.count)
+                                                     : CLoadStr(text::RawAskChange).arg(edit.line + 1);
     const QStringList after = withRepeats(before, edit);
     if (const auto repeats
         = std::inner_product(before.begin(), before.end(), after.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    QStringList held = pointsOutOfReach(before, edit);
-    held.removeIf(
-        [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
-    if (!held.isEmpty())
-        question += "\n\n" + CLoadStr(text::RawOutOfReach).arg(someNames(held));
+    const QStringList held = pointsOutOfReach(before, edit);
+    QStringList passedBy = pointsOfLaterSetups(before, edit);
+    passedBy.removeIf([&held](const QString &name) { return held.contains(name); });
+    for (const auto &[text, names] : {std::pair{text::RawOutOfReach, held}, {text::RawLaterSetups, passedBy}}) {
+        QStringList present = names;
+        present.removeIf(
+            [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
+        if (!present.isEmpty())
+            question += "\n\n" + CLoadStr(text).arg(someNames(present));
+    }
     if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
         question += "\n\n" + CLoadStr(text::RawWithoutRecord).arg(left);
-    if (CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel)) == 1) {
-        QStringList lines;
-        auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
-        if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines)))
-            return m_bench.questions.tell(title(), failure->text);
-        const qsizetype written = edit.kind == RawEdit::Replace
-            ? lines.indexOf(edit.record(), edit.line + 1)
-            : lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
-        showLines(lines, edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
-        if (edit.changesPoints())
-            replay(false); // the next shots must rest on the set-up that the file has now
+    return question;
+}
+
+/// False: the surveyor was told why nothing has changed.
+bool CRawToolbar::write(const RawEdit &edit)
+{
+    QStringList lines;
+    auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
+    if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, m_hasBackup))) {
+        m_bench.questions.tell(title(), failure->text);
+        return false;
     }
-    endEdit();
+    m_hasBackup = true;
+    const qsizetype written = edit.kind == RawEdit::Replace ? lines.indexOf(edit.record(), edit.line + 1)
+        : edit.kind == RawEdit::TakeOut                     ? edit.line
+                                        : lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
+    showLines(lines, edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
+    if (edit.changesPoints())
+        replay(false); // the next shots must rest on the set-up that the file has now
+    return true;
 }
 
 void CRawToolbar::endEdit()

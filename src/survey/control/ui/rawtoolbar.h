@@ -45,6 +45,9 @@ private:
     void clearDrawing();
     void beginEdit(RawEdit::Kind kind);
     void applyEdit();
+    void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
+    QString askChange(const QStringList &before, const RawEdit &edit) const;
+    bool write(const RawEdit &edit);
     void endEdit();
     void recompute();
     void replay(bool recomputesPoints);
@@ -52,6 +55,7 @@ private:
     CSetupManager &m_manager;
     Workbench &m_bench;
     bool m_showsMap = false;
+    bool m_hasBackup = false; // of the file before the changes of this visit
     std::optional<RawEdit> m_edit;
     Lines m_lines;
     ButtonGrid *m_actions;

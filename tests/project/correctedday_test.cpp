@@ -1,0 +1,371 @@
+// A surveyor types wrong heights, works on with them, and corrects them later in the raw data file. Then every point
+// must be where it truly is: live, reopened, recomputed, and computed anew into a lost table.
+#include "silentsurveyor.h"
+
+#include "project/projectfolder.h"
+
+#include "survey/control/multiset.h"
+#include "survey/control/rawedit.h"
+#include "survey/setup/setupcommit.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+
+namespace {
+
+struct FlatEarth : PositionConverter {
+    static constexpr double geoid = 47;
+    static double latitude(const PntXYZ &place) { return place.y / 1e5; }
+    static double longitude(const PntXYZ &place) { return place.x / 1e5; }
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        return PntXYZ{longitude * 1e5, latitude * 1e5, height * perMetre - geoid};
+    }
+    double perMetre = 1;
+};
+
+/// A value as the surveyor typed it into the program, and as it truly was.
+struct TypedHeight {
+    double truth = 0;
+    double typed = 0;
+    bool isWrong() const { return truth != typed; }
+};
+
+struct Day {
+    explicit Day(unsigned seed);
+
+    int pick(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
+    double within(double most) { return std::uniform_real_distribution(-most, most)(random); }
+    /// Three decimals, and no other value of the day: a record is found by it.
+    double anyHeight() { return 1 + 0.001 * ++heights * 7; }
+    TypedHeight typeHeight();
+    QString anyStation();
+    QString anyBacksight();
+    Shot sight(const QString &to, const TypedHeight &pole);
+    void store(const PointToStore &point, const RawRecords &records, const PntXYZ &truth);
+    void correct(const RawEdit &edit);
+    void correct(const QString &wrong, const QString &right);
+    void expectTruth(const char *when);
+
+    std::mt19937 random;
+    QTemporaryDir folder;
+    QString place = folder.filePath("Site");
+    ProgramSettings settings;
+    SilentSurveyor surveyor;
+    CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
+    FlatEarth earth;
+    double scale = 1;
+    int heights = 0;
+
+    std::map<QString, PntXYZ> truth;
+    std::map<QString, int> legs; // from a known point
+    QString station;
+    QString backsight;
+    double circleZero = 0;
+    TypedHeight instrument, pole{2, 2}, antenna{2, 2};
+    std::map<QString, QString> corrections; // wrong fields of records, each with what it should say
+};
+
+Day::Day(unsigned seed) : random(seed)
+{
+    const bool isAwkward = seed % 2;
+    scale = settings.defaults.scaleFactor = isAwkward ? 0.99960155 : 1;
+    settings.defaults.lengthUnit = isAwkward ? unit::UsFoot : unit::Metre;
+    settings.defaults.angleUnit = isAwkward ? unit::Gon : unit::Dms;
+    settings.program.timeStamp = isAwkward;
+    EXPECT_TRUE(project.CreateProject(place));
+    const CSurveyUtility &units = project.job().units;
+    earth.perMetre = units.ConvertDistance(1, unit::Metre, unit::Display);
+    project.rawFile().WriteUnits(
+        units.GetDirectionType(), units.GetDistanceUnits(), units.GetAngleUnits(), scale, false);
+    for (int corner = 0; corner < 4; ++corner) {
+        Pnt point(1000 + 300 * (corner % 2), 2000 + 300 * (corner / 2), 100 + corner);
+        point.name = 'C' + QString::number(corner);
+        store({.record = point}, project.rawFile().records(), point);
+    }
+}
+
+TypedHeight Day::typeHeight()
+{
+    const double height = anyHeight();
+    return {height, pick(3) ? height : anyHeight() + 0.5};
+}
+
+/// Errors grow from station to station, so none is far from the known corners.
+QString Day::anyStation()
+{
+    for (;;) {
+        const QString name = std::next(truth.begin(), pick(int(truth.size())))->first;
+        if (legs[name] < 2)
+            return name;
+    }
+}
+
+/// A known corner that is far enough away.
+QString Day::anyBacksight()
+{
+    for (;;) {
+        const QString corner = 'C' + QString::number(pick(4));
+        if (std::hypot(truth[corner].x - truth[station].x, truth[corner].y - truth[station].y) > 200)
+            return corner;
+    }
+}
+
+/// As the instrument sees it: the heights are the true ones, but for the pole's, which it was told.
+Shot Day::sight(const QString &to, const TypedHeight &aimed)
+{
+    const PntXYZ from = truth[station], target = truth[to];
+    const double across = std::hypot(target.x - from.x, target.y - from.y) / scale;
+    const double up = target.z + aimed.truth - from.z - instrument.truth;
+    constexpr double second = 1.0 / 3600;
+    const Shot shot{normang(azm(from, target) - circleZero + within(second)),
+        cogo_radToDeg(std::atan2(across, up)) + within(second), std::hypot(across, up) + within(0.001), aimed.typed};
+    return pick(2) ? shot : ToOtherFace(shot);
+}
+
+void Day::store(const PointToStore &point, const RawRecords &records, const PntXYZ &at)
+{
+    const auto failure = project.points().AddOrReplacePoint(point, records);
+    ASSERT_FALSE(failure) << qPrintable(failure->text);
+    truth[point.record.name] = at;
+}
+
+QString field(const char *key, double height) { return key + QString::number(height, 'f', 3); }
+
+// ---- What the surveyor does
+
+void orient(Day &day)
+{
+    if (day.station.isEmpty())
+        return;
+    if (day.pick(3) == 0)
+        day.backsight = day.anyBacksight();
+    SetupRecord setup{.orientation = COrientate(&day.project.points())};
+    setup.orientation.SetOccupiedPoint(day.station);
+    setup.orientation.SetBacksightPoint(day.backsight);
+    setup.orientation.instrumentHeight = day.instrument.typed;
+    setup.orientation.backsightShot = day.sight(day.backsight, day.pole);
+    if (day.pick(4) == 0)
+        setup.orientation.backsightShot.slope = 0;
+    const auto failure = putSetupInForce(setup, {}, day.project.points(), day.project.job());
+    ASSERT_FALSE(failure) << qPrintable(failure->text);
+}
+
+void moveInstrument(Day &day)
+{
+    if (!day.station.isEmpty())
+        endSetup(day.project.points(), day.project.job());
+    day.station = day.anyStation();
+    day.backsight = day.anyBacksight();
+    day.circleZero = day.pick(360);
+    day.instrument = day.typeHeight();
+    if (day.instrument.isWrong())
+        day.corrections[field("LS,HI", day.instrument.typed)] = field("LS,HI", day.instrument.truth);
+    orient(day);
+}
+
+void takeOtherPole(Day &day)
+{
+    day.pole = day.typeHeight();
+    if (day.pole.isWrong())
+        day.corrections[field("HR", day.pole.typed)] = field("HR", day.pole.truth);
+}
+
+/// As staking does it.
+void turnCircle(Day &day)
+{
+    if (day.station.isEmpty())
+        return;
+    day.circleZero += 10;
+    Shot &shot = day.project.job().orientation.backsightShot;
+    shot.horizontal = normang(shot.horizontal - 10);
+    day.project.rawFile().WriteSetupCheck();
+}
+
+Pnt newPoint(Day &day)
+{
+    Pnt point(1000 + day.pick(300000) / 1e3, 2000 + day.pick(300000) / 1e3, 100 + day.pick(5000) / 1e3);
+    point.name = QString::number(day.truth.size());
+    return point;
+}
+
+void shoot(Day &day)
+{
+    if (day.station.isEmpty())
+        return;
+    Pnt point = newPoint(day);
+    const PntXYZ truth = point;
+    day.truth[point.name] = truth;
+    day.legs[point.name] = day.legs[day.station] + 1;
+    const Shot shot = day.sight(point.name, day.pole);
+    JobState &job = day.project.job();
+    const auto observed = reduceObservation(shot, job.orientation, reductionRules(job));
+    ASSERT_TRUE(observed);
+    static_cast<PntXYZ &>(point) = *observed;
+    RawRecords records = day.project.rawFile().records();
+    const Pnt from = *job.orientation.GetOccupiedPoint();
+    day.pick(4) ? records.WriteSideshot(from, point, shot) : records.WriteTraverse(from, point, shot, true);
+    day.store({.record = point, .role = EnumSurveyRoleType::measured}, records, truth);
+}
+
+void measureByGnss(Day &day)
+{
+    if (day.pick(4) == 0) {
+        day.antenna = day.typeHeight();
+        if (day.antenna.isWrong())
+            day.corrections[field("ME2,RA", day.antenna.typed)] = field("ME2,RA", day.antenna.truth);
+    }
+    Pnt point = newPoint(day);
+    const PntXYZ truth = point;
+    point.z += day.antenna.truth - day.antenna.typed;
+    // Two records tell of a slip that concerns this point alone.
+    const double slip = day.pick(4) ? 0 : 0.3;
+    point.z += slip;
+    GnssPointRecord record;
+    record.latitude = FlatEarth::latitude(point);
+    record.longitude = FlatEarth::longitude(point);
+    record.height = (point.z + FlatEarth::geoid) / day.earth.perMetre;
+    record.measuredAntennaHeight = day.antenna.typed / day.earth.perMetre;
+    RawRecords records = day.project.rawFile().records();
+    records.WriteGnssStatistics(point, day.antenna.typed, record);
+    const GnssPosition position{record.latitude, record.longitude, point.z + FlatEarth::geoid};
+    day.store({.record = point, .role = EnumSurveyRoleType::measured, .position = position}, records, truth);
+    if (slip == 0)
+        return;
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+    const QString kind = day.pick(2) ? "GS," : "EP,";
+    qsizetype line = lines.size() - 1;
+    while (!lines[line].startsWith(kind))
+        --line;
+    QStringList fields = lines[line].split(u',');
+    fields[4] = fields[4].left(2) + QString::number(fields[4].mid(2).toDouble() - slip, 'f', 4);
+    day.correct({RawEdit::Replace, line, fields.join(u',')});
+}
+
+void applySiteFit(Day &day) { ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &day.earth)); }
+
+/// And takes it back.
+void adjust(Day &day)
+{
+    RawRecords records = day.project.rawFile().records();
+    records.WriteComment("An adjustment");
+    for (const auto &[name, place] : day.truth) {
+        Pnt point(place.x + 1, place.y, place.z);
+        point.name = name;
+        if (day.pick(2) || name == u"C1")
+            records.WriteAddPoint(point);
+    }
+    ASSERT_FALSE(day.project.Adjust(records));
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+    day.correct(wholeAdjustment(lines, lines.size() - 1));
+}
+
+void correctOne(Day &day)
+{
+    if (day.corrections.empty())
+        return;
+    const auto correction = std::next(day.corrections.begin(), day.pick(int(day.corrections.size())));
+    const auto [wrong, right] = *correction;
+    day.corrections.erase(correction);
+    day.correct(wrong, right);
+}
+
+void correctAll(Day &day)
+{
+    while (!day.corrections.empty())
+        correctOne(day);
+}
+
+/// Its records cannot be corrected any more where they lie in the last one.
+void beginNewRawFile(Day &day)
+{
+    correctAll(day);
+    day.surveyor.review = [](ProjectFiles &files) {
+        files.rawFile = freeName(files.place.folder, "Site.raw");
+        files.startsNewRawFile = true;
+    };
+    ASSERT_TRUE(day.project.OnOpenDocument(day.place));
+    day.surveyor.review = {};
+}
+
+// ---- What must come of it
+
+void Day::correct(const RawEdit &edit)
+{
+    QStringList lines;
+    ASSERT_FALSE(applyRawEdit(project.rawFile(), edit, lines, true));
+    ASSERT_FALSE(project.Replay(ReplayMode::RestoreState)); // the next shots rest on it
+    ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+}
+
+void Day::correct(const QString &wrong, const QString &right)
+{
+    for (TypedHeight *height : {&instrument, &pole, &antenna})
+        if (wrong.endsWith(field("", height->typed)))
+            height->typed = height->truth;
+    // Where the pole went on to other stations, each has to be corrected for itself.
+    for (QStringList lines; !testing::Test::HasFatalFailure();) {
+        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
+        const auto line = std::ranges::find_if(
+            lines, [&](const QString &record) { return !record.startsWith(u"--") && record.contains(wrong); });
+        if (line == lines.end())
+            return;
+        correct({RawEdit::Replace, line - lines.begin(), QString(*line).replace(wrong, right)});
+    }
+}
+
+void Day::expectTruth(const char *when)
+{
+    SCOPED_TRACE(when);
+    EXPECT_EQ(project.points().GetCount(), int(truth.size()));
+    for (const auto &[name, expected] : truth) {
+        const Pnt point = project.points().pointRecord(name).value_or(Pnt());
+        EXPECT_NEAR(point.x, expected.x, 0.05) << qPrintable(name);
+        EXPECT_NEAR(point.y, expected.y, 0.05) << qPrintable(name);
+        EXPECT_NEAR(point.z, expected.z, 0.05) << qPrintable(name);
+    }
+}
+
+const struct {
+    void (*run)(Day &);
+    int weight;
+} actions[] = {{moveInstrument, 3}, {orient, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10}, {measureByGnss, 4},
+    {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {beginNewRawFile, 1}};
+
+TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
+{
+    std::vector<int> weights;
+    for (const auto &action : actions)
+        weights.push_back(action.weight);
+    std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
+    const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS") / 4);
+    for (int seed = 0; seed < days && !HasFailure(); ++seed) {
+        Day day(static_cast<unsigned>(seed));
+        for (int step = 0; step < 40 && !HasFailure(); ++step)
+            actions[anyAction(day.random)].run(day);
+        correctAll(day);
+        day.expectTruth("corrected");
+        shoot(day);
+        day.expectTruth("the next shot");
+        ASSERT_TRUE(day.project.OnOpenDocument(day.place));
+        day.expectTruth("reopened");
+        applySiteFit(day);
+        day.expectTruth("after the site fit");
+        day.project.OnCloseDocument();
+        ASSERT_TRUE(QFile::remove(day.place + "/Site.dbf"));
+        ASSERT_TRUE(day.project.OnOpenDocument(day.place));
+        day.expectTruth("rebuilt");
+        QFile raw(day.project.rawFile().fileName());
+        if (HasFailure() && raw.open(QIODevice::ReadOnly))
+            ADD_FAILURE() << "day " << seed << ":\n" << raw.readAll().constData();
+    }
+}
+
+} // namespace
