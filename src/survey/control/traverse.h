@@ -27,6 +27,9 @@ public:
     int legs() const { return m_legs; }
     double length() const;
     bool hasClosingPoint() const { return crds_xyDefined(m_known); }
+    /// The point that the traverse was to close on, where its last shot was stored under that name: then nothing is
+    /// known of the end but that shot. Else empty.
+    const QString &ownEnd() const { return m_ownEnd; }
     const PntXYZ &known() const { return m_known; }
     const PntXYZ &computed() const { return m_computed; }
     /// Computed minus known; undefined without a closing station and direction.
@@ -48,6 +51,7 @@ private:
     double m_closingAzimuth = undefined;
     PntXYZ m_known;
     PntXYZ m_computed;
+    QString m_ownEnd;
 };
 
 /// The last traverse of the records, from its start station on. Its points lie where the project has them now, so that

@@ -75,6 +75,8 @@ void CTravCloseDlg::ComputeReport()
         {CLoadStr(text::TravHorizontalRatio), ratioText(length, miss)},
         {CLoadStr(text::TravVertical), units.FormatDistance(now.verticalMisclosure())},
         {CLoadStr(text::TravVerticalRatio), ratioText(length, now.verticalMisclosure())}};
+    if (!now.ownEnd().isEmpty())
+        m_report[Linear].value = CLoadStr(text::TravOwnEnd).arg(now.ownEnd());
     for (ValueCard::Row &row : m_report) {
         if (row.value.isEmpty())
             row.value = CLoadStr(now.hasClosingPoint() ? text::ControlMissing : text::TravNotClosed);
