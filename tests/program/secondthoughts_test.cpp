@@ -1,0 +1,160 @@
+// Changing one's mind: a point is taken back, replaced, deleted or corrected while lines hang on it.
+#include "setupfixture.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QLineEdit>
+
+namespace {
+
+struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
+    SecondThoughts()
+    {
+        begin("Yard", GetParam());
+        EXPECT_FALSE(bench.coding.codes().addToList("KERB"));
+        bench.coding.topo().SetDescription("KERB");
+        bench.coding.topo().SetSelectionMode(DrawLine);
+        station.setUp();
+    }
+    static PntXYZ corner(int number) { return {1020.0 + 5 * number, 1990.0 + 7 * (number % 2), 99.5}; }
+    /// Under its name, in place of what has it.
+    void shootAs(const QString &name, const PntXYZ &metres)
+    {
+        shoot(metres);
+        hand.enter("Name", name).tap("Store").at("New point").see("exists").tap("Replace").at({});
+    }
+    void shootCorners(int from, int to)
+    {
+        for (int number = from; number <= to; ++number) {
+            shoot(corner(number));
+            hand.tap("Store").at({});
+        }
+    }
+    SurveyorHand &takeBack()
+    {
+        hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
+        hand.then([this] { bench.keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode); });
+        return hand.at("Take back the last point");
+    }
+    std::string lines() const
+    {
+        QStringList texts;
+        for (const auto &figure : bench.coding.figures().figures()) {
+            QStringList names;
+            for (const FigureVertex &vertex : figure->vertices)
+                names << vertex.point.name;
+            texts << names.join('-');
+        }
+        return texts.join(", ").toStdString();
+    }
+    void changeRecord(const char *start, const QString &wrong, const QString &right)
+    {
+        hand.then([=, this] {
+            auto *grid = bench.frame.pages().top()->findChild<GridView *>();
+            grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, start).value(0).row());
+        });
+        hand.tap("Edit").then([=, this] {
+            for (auto *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
+                if (field->isVisible())
+                    field->setText(field->text().replace(wrong, right));
+        });
+        hand.tap("Apply").see("backup").tap("Change");
+    }
+};
+
+TEST_P(SecondThoughts, APointThatReplacedAnotherLeavesTheLineAgain)
+{
+    program.addPoint("50", station.inProject({1050, 1950, 99}));
+    shootCorners(3, 4);
+    shootAs("50", corner(5));
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-50");
+    takeBack().tap("Take back");
+    shootCorners(5, 5);
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5");
+    expectForGood({{"50", {1050, 1950, 99}}, {"5", corner(5)}}, 0.003);
+    EXPECT_EQ(lines(), "3-4-5");
+}
+
+TEST_P(SecondThoughts, ACornerMeasuredAgainKeepsItsPlace)
+{
+    shootCorners(3, 6);
+    shootAs("4", corner(9));
+    shootCorners(7, 7);
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5-6-7");
+    expectForGood({{"4", corner(9)}}, 0.003);
+}
+
+TEST_P(SecondThoughts, ALoopOpensAgainWithItsLastCorner)
+{
+    shootCorners(3, 6);
+    hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Cancel").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5-6-3");
+    takeBack().tap("Take back");
+    shootCorners(6, 6);
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5-6");
+}
+
+TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
+{
+    shootCorners(3, 3);
+    shootAs("3", corner(8));
+    const auto height = [this](double metres) {
+        const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+        return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
+    };
+    hand.at({}).menu("Survey", "Raw data").at("Raw data file");
+    changeRecord("LS,HI", height(1.5), height(1.7));
+    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    takeBack().tap("Take back");
+    ASSERT_TRUE(run());
+    expectForGood({{"3", {corner(3).x, corner(3).y, corner(3).z + 0.2}}}, 0.003);
+}
+
+TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
+{
+    measureBacksight(); // on the point that was stored last
+    hand.tap("Accept");
+    takeBack().see("is the backsight").picture("undo-backsight").tap("Keep").at({});
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(station.manager().IsInstrumentOriented());
+    takeBack().see("is the backsight").tap("Delete").at({});
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(station.manager().IsInstrumentOriented());
+}
+
+TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
+{
+    shootCorners(3, 8);
+    hand.at({}).menu("Data", "Points").at("Points").tap("Several").row("4").row("7").tap("Delete");
+    hand.at("*").see("lose a corner").picture("delete-corners").tap("Delete").at("Points").tap("Done");
+    hand.at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "5-6");
+    program.addPoint("7", station.inProject(corner(1)));
+    program.reopenProject();
+    EXPECT_EQ(lines(), "5-6");
+}
+
+TEST_P(SecondThoughts, AStationThatIsMovedNamesTheShotsThatStay)
+{
+    shootCorners(3, 4);
+    const auto openStation = [this] {
+        hand.at("Points").tap("Edit").at("Edit point").enter("Elevation", "99").tap("Store");
+        return &hand.at("*").see("stay where they are: 3, 4");
+    };
+    hand.at({}).menu("Data", "Points").at("Points").row("1");
+    openStation()->picture("move-station").tap("Cancel").at("Edit point").tap("Cancel");
+    openStation()->tap("Change").at("Points").tap("Done").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    EXPECT_NEAR(bench.points.pointRecord("1")->z, 99, 1e-9);
+    expectAt("3", corner(3), 0.003);
+}
+
+INSTANTIATE_TEST_SUITE_P(InBothProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward),
+    [](const auto &trial) { return trial.param == Trial::Plain ? "Plain" : "Awkward"; });
+
+} // namespace
