@@ -5,6 +5,7 @@
 #include "program.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
+#include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "standardstation.h"
 #include "support/fakeinstrument.h"
@@ -161,6 +162,28 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     reads("Direction 200.0000gon | Distance 0.090= | Fill 0.110!").tap("Stop");
     ASSERT_TRUE(run());
     EXPECT_NEAR(fake->turns.at(1).horizontal, fake->turns.at(0).horizontal, 1e-9);
+}
+
+TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(InstrumentKind::GnssRover, trial);
+        settings.showPointLayout = false;
+        settings.useStakeList = true;
+        ASSERT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
+        hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+        walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Store").at("New point").tap("Store");
+        hand.at({}).until("the next stake", [this] { return readout().contains("South 0.300"); }).tap("Stop");
+        hand.at({}).then([this] {
+            EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::stakedOut);
+            EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,"));
+            bench.keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode);
+        });
+        hand.at("Take back the last point").tap("Take back").at({});
+        ASSERT_TRUE(run());
+        EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::toStakeOut);
+        EXPECT_EQ(report(StakeReportType::Deltas), "");
+    }
 }
 
 TEST_F(StakeoutByFake, WalkingInSoundsOnceAndADeletedPointIsNotStored)
