@@ -2,6 +2,7 @@
 // and taking back the last point leaves everything as it was before that point.
 #include "drawing/ndcmodel.h"
 #include "instrument/readingrecords.h"
+#include "job/reduction.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"
 #include "survey/stakeout/stakereport.h"
@@ -133,6 +134,54 @@ void measure(SiteDay &day)
         day.coding.topo().StorePoint({.record = point, .replace = true, .role = EnumSurveyRoleType::measured}));
 }
 
+const QString stationName = QStringLiteral("900");
+
+/// The instrument stands on a point of its own. Its sights have round numbers, so that records hold them exactly.
+void setUp(SiteDay &day)
+{
+    Pnt station(950, 1950, 50);
+    station.name = stationName;
+    ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = station, .addToRecent = false}));
+    COrientate &setup = day.project.job().orientation;
+    setup.SetOccupiedPoint(stationName);
+    setup.backsightAzimuth = 0;
+    setup.backsightShot = {0, 90, 0, 0};
+    setup.instrumentHeight = 1.5;
+    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+    day.project.rawFile().WriteSetupCheck();
+}
+
+void shoot(SiteDay &day)
+{
+    JobState &job = day.project.job();
+    const auto station = job.orientation.GetOccupiedPoint();
+    const Shot shot{day.pick(5400) / 60.0, 85 + day.pick(600) / 60.0, 20 + day.pick(400) / 4.0, 0};
+    const auto place
+        = station ? reduceObservation(shot, job.orientation, ReductionRules{job.units, 1, false}) : std::nullopt;
+    if (!place)
+        return measure(day);
+    Pnt point(*place);
+    point.name = day.pick(4) ? day.coding.topo().pointId() : day.anyStored();
+    if (point.name == stationName)
+        return;
+    point.code = day.coding.topo().GetDescription();
+    RawRecords records = day.records();
+    records.WriteSideshot(*station, point, shot);
+    EXPECT_FALSE(day.coding.topo().StorePoint(
+        {.record = point, .replace = true, .role = EnumSurveyRoleType::measured}, &records));
+}
+
+/// As the editor of the raw data file does it.
+void correctInstrumentHeight(SiteDay &day, const char *wrong, const char *right)
+{
+    QFile file(day.project.rawFile().fileName());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    QStringList lines = QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
+    lines.replaceInStrings(wrong, right);
+    ASSERT_FALSE(day.project.rawFile().BackupFile(lines));
+    ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
+}
+
 void type(SiteDay &day)
 {
     Pnt point = day.pointAt(day.pick(3) ? day.coding.topo().pointId() : day.anyStored());
@@ -168,7 +217,7 @@ void stake(SiteDay &day)
 
 void storeOne(SiteDay &day)
 {
-    constexpr void (*ways[])(SiteDay &) = {measure, measure, measure, type, editTexts, stake};
+    constexpr void (*ways[])(SiteDay &) = {measure, measure, shoot, shoot, type, editTexts, stake};
     ways[day.pick(std::size(ways))](day);
 }
 
@@ -191,6 +240,21 @@ void expectOneStepBack(SiteDay &day)
         closeLine(day);
     day.project.points().UndoLastPoint();
     EXPECT_EQ(describe(day, All).toStdString(), before.toStdString());
+}
+
+/// What returns has been corrected meanwhile, and follows when the correction is corrected too.
+void expectCorrectedStepBack(SiteDay &day)
+{
+    constexpr int parts = All & ~NextPoint & ~StakingList;
+    const QString before = describe(day, parts);
+    const qint64 records = day.project.rawFile().size();
+    storeOne(day);
+    if (day.project.rawFile().size() == records)
+        return;
+    correctInstrumentHeight(day, ",HI1.500,", ",HI1.700,");
+    day.project.points().UndoLastPoint();
+    correctInstrumentHeight(day, ",HI1.700,", ",HI1.500,");
+    EXPECT_EQ(describe(day, parts).toStdString(), before.toStdString());
 }
 
 // ---- All else
@@ -297,8 +361,8 @@ void expectSame(SiteDay &day, void (*step)(SiteDay &), int parts, const char *wh
 const struct {
     void (*run)(SiteDay &);
     int weight;
-} actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {chooseLine, 5}, {closeLine, 1}, {undo, 3}, {deleteSome, 2},
-    {rename, 1}, {arrangeList, 3}, {move, 1}};
+} actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {expectCorrectedStepBack, 2}, {chooseLine, 5}, {closeLine, 1},
+    {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3}, {move, 1}};
 
 TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
 {
@@ -314,6 +378,7 @@ TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
         for (const char *code : {"KERB", "WALL"})
             ASSERT_FALSE(day.coding.codes().addToList(code));
         openSurface(day);
+        setUp(day);
         std::vector<std::size_t> done;
         for (int step = 0; step < 50 && !testing::Test::HasFailure(); ++step) {
             done.push_back(anyAction(day.random));
