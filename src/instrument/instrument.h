@@ -62,6 +62,8 @@ public:
 
     /// Asks for live readings. A receiver gives them anyway.
     virtual void track(bool) { }
+    /// It is connected again. What it was asked to track, it tracks again.
+    virtual void resume() { }
     /// The newest; nothing once lock or solution is lost.
     virtual std::optional<Reading> live() const = 0;
     virtual Telescope *telescope() { return nullptr; }

@@ -50,6 +50,7 @@ void Instruments::resume()
     if (m_mode == MeasureMode::Idle)
         return ResetMeasureMode();
     m_current->prepareFor(tool() ? tool()->want() : Want());
+    m_current->resume();
     emit changed();
 }
 

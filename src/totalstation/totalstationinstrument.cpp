@@ -172,6 +172,12 @@ void TotalStationInstrument::track(bool on)
     }
 }
 
+void TotalStationInstrument::resume()
+{
+    if (std::exchange(m_startedTracking, false))
+        track(true);
+}
+
 std::optional<Reading> TotalStationInstrument::live() const
 {
     const auto shot = m_station.liveShot();

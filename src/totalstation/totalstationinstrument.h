@@ -23,6 +23,7 @@ public:
     bool isConnected() const override;
     [[nodiscard]] std::optional<Failure> whyNot(const Want &want) const override;
     void track(bool on) override;
+    void resume() override;
     std::optional<Reading> live() const override;
     Telescope *telescope() override { return this; }
     MeasureMode defaultMode() const override { return MeasureMode::StorePoint; }

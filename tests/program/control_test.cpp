@@ -108,6 +108,32 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
     }
 }
 
+TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
+{
+    const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97}, north{960, 2100, 101};
+    begin("Yard");
+    program.addPoint("3", {east.x + 0.5, east.y, east.z});
+    program.addPoint("4", west);
+    program.addPoint("5", north);
+    chooseMode("Resection").enter("Instrument height", "1.5 m");
+    for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", east}, {"4", west}, {"5", north}}) {
+        hand.enter("Known point", name);
+        measureAndRest(place);
+    }
+    hand.see("Does not fit: ")
+        .picture("resection-misfit")
+        .tap("Accept")
+        .at("Resection")
+        .see("fit: 3 by 0.3")
+        .tap("Cancel");
+    hand.at({}).tap("Sights").at("Resection sights");
+    tick(1, 2);
+    hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
+    hand.at("Backsight summary").tap("Accept");
+    ASSERT_TRUE(run());
+    expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
+}
+
 TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
 {
     begin("Renamed", Trial::Awkward);

@@ -2,7 +2,11 @@
 #include "instrument/ui/portaddresses.h"
 #include "mapview/ndcview.h"
 #include "setupfixture.h"
+#include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
+
+#include <csignal>
+#include <sys/resource.h>
 
 namespace {
 
@@ -27,6 +31,24 @@ struct HeldShots : SetupInTheProgram {
         hand.tap("Connect").at("Instrument").tap("Connect").at("Level").tap("Done").at({});
     }
     QJsonObject held() { return instruments().heldWork(); }
+    QFileInfo keptFile() const { return QFileInfo(bench.project.MakeProjectPath("_measuring.json")); }
+    /// The files are found as they are now when the project is opened again.
+    void cutThePower()
+    {
+        QFile file(keptFile().filePath());
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << "nothing was written down";
+        const QByteArray written = file.readAll();
+        file.close();
+        program.openProject("Yard");
+        EXPECT_FALSE(file.exists()) << "the shots were given up with the project";
+        EXPECT_TRUE(held().isEmpty());
+        bench.project.OnCloseDocument();
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(written) == written.size());
+        file.close();
+        hand.then([this] {
+            QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Yard")); });
+        });
+    }
 };
 
 /// Each mode that can hold shots.
@@ -128,19 +150,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
     }
     ASSERT_TRUE(program.run());
 
-    // A power cut leaves the files as they are now.
-    QFile file(bench.project.MakeProjectPath("_measuring.json"));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << "nothing was written down";
-    const QByteArray written = file.readAll();
-    file.close();
-    program.openProject("Yard");
-    EXPECT_FALSE(file.exists()) << "the shots were given up with the project";
-    EXPECT_TRUE(held().isEmpty());
-    bench.project.OnCloseDocument();
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(written) == written.size());
-    file.close();
-    hand.then(
-        [this] { QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Yard")); }); });
+    cutThePower();
     hand.at("Project files").tap("Start work").at(name).see(row.held).picture("held-again").tap("Go on");
     row.ask ? hand.at(name) : hand.at({});
     expectHeld("the power cut");
@@ -148,8 +158,29 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
     hand.tap(row.wayOut).at(name).see(row.held).picture("held").tap("End").at("*");
     hand.until("the end", [this] { return held().isEmpty(); });
     ASSERT_TRUE(program.run());
-    hand.at({}).until("the file to go", [&file] { return !file.exists(); });
+    hand.at({}).until("the file to go", [this] { return !keptFile().exists(); });
     ASSERT_TRUE(program.run());
+}
+
+TEST_F(HeldShots, TapedDistancesOutlastAPowerCutToo)
+{
+    begin("Yard");
+    const QString page = "Trilateration";
+    chooseMode(page).at(page).enter("Point A", "1").enter("Point B", "2").tap("Add").at("Point to be taped");
+    hand.enter("Name", "T").tap("Use").at(page).tap("From A").at("Distance from A").type("40 m").tap("Use").at(page);
+    hand.tap("Done").at(page).tap("Leave").at({});
+    hand.then([this] { QTimer::singleShot(0, &bench.frame, &QWidget::close); });
+    hand.at(page).see("Not stored yet: T.").tap("Stay").at({});
+    ASSERT_TRUE(program.run());
+    const QJsonObject taped = held();
+    cutThePower();
+    hand.at("Project files").tap("Start work").at(page).see("T").tap("Go on").at(page).then([&] {
+        EXPECT_EQ(held(), taped);
+    });
+    hand.tap("From B").at("Distance from B").type("40 m").tap("Use").at(page).tap("Store").at("New point").tap("Store");
+    hand.at(page).tap("Done").at({}).until("the file to go", [this] { return !keptFile().exists(); });
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(bench.points.PointExists("T"));
 }
 
 // The instrument has been carried to another point, and only the surveyor knows it.
@@ -204,6 +235,71 @@ TEST_F(HeldShots, AnOldSetupComesBackOnlyByTheSurveyorsWord)
         }
         station.setUp();
     }
+}
+
+TEST_F(HeldShots, AFullDiskLeavesTheNewSetupToBeMeasuredAgain)
+{
+    begin("Yard");
+    station.setUp();
+    measureBacksight();
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    hand.then([&] {
+        const rlimit full{rlim_t(QFileInfo(bench.project.rawFile().fileName()).size()), before.rlim_max};
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &full);
+    });
+    hand.tap("Accept")
+        .at("Raw data file")
+        .tap("Continue")
+        .at("Set-up")
+        .then([&] { setrlimit(RLIMIT_FSIZE, &before); })
+        .tap("Continue")
+        .at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(instruments().mode(), MeasureMode::Backsight);
+    EXPECT_FALSE(station.manager().IsInstrumentOriented()) << "its circle has been turned";
+    hand.tap("Measure").at("Backsight summary").tap("Accept");
+    shoot(standardShot);
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"3", standardShot}});
+}
+
+TEST_F(HeldShots, SetsAreStoredWhileTheLineIsDown)
+{
+    begin("Yard");
+    station.setUp();
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    hand.enter("New target", "60").tap("Add").tap("Observe");
+    shot(standardShot);
+    hand.at("Multiple sets").tap("Observe");
+    dropTheLine();
+    hand.tap("Sets")
+        .at("Sets")
+        .tap("List of targets")
+        .at("Multiple sets")
+        .tap("Review")
+        .at("Observations")
+        .tap("Store point");
+    hand.at("New point").tap("Store").at("Multiple sets").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    expectForGood({{"60", standardShot}});
+}
+
+TEST_F(HeldShots, StakingFollowsThePoleAgainAfterABreak)
+{
+    begin("Yard");
+    station.setUp();
+    program.addPoint("25", {1052, 1986, 99.5});
+    bench.settings->staking.roboticMode = true;
+    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25").tap("Stake").at({});
+    hand.until("tracking", [this] { return station.station().state().isTracking; });
+    dropTheLine();
+    connectAgain();
+    hand.until("tracking again", [this] { return station.station().state().isTracking; });
+    hand.then([this] { EXPECT_EQ(instruments().mode(), MeasureMode::StakeOut); });
+    ASSERT_TRUE(program.run());
 }
 
 // The typed readings may have come from any instrument.

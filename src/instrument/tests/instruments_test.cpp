@@ -24,7 +24,12 @@ struct CountingTool : MeasureTool {
         whenLeaving();
     }
 
+    QString unstored() const override { return held; }
+    void goOn() override { ++goesOn; }
+
     Want wanted;
+    QString held;
+    int goesOn = 0;
     bool enters = true;
     bool usesReadings = true;
     std::function<void()> whenTaking = [] {};
@@ -61,6 +66,32 @@ TEST_F(Modes, AMethodReturnsToTheLastPlainMode)
     EXPECT_EQ(method.left, 1);
     EXPECT_EQ(instruments.mode(), ManualShot);
     EXPECT_FALSE(instruments.canMeasure()) << "it has no tool";
+}
+
+TEST_F(Modes, AMethodThatHoldsSomethingEndsByTheSurveyorsWord)
+{
+    QStringList questions;
+    bool agrees = false;
+    instruments.askToLose = [&](const QString &, const QString &question) {
+        questions += question;
+        return agrees;
+    };
+    instruments.OnModeCommand(AngleOffset);
+    method.held = "2 shots";
+    instruments.setCurrent(&station);
+    instruments.resume();
+    EXPECT_EQ(instruments.mode(), AngleOffset) << "the connection changes nothing";
+    instruments.OnModeCommand(AngleOffset);
+    EXPECT_EQ(method.goesOn, 1);
+    EXPECT_TRUE(questions.isEmpty());
+    instruments.OnModeCommand(StorePoint);
+    EXPECT_EQ(instruments.mode(), AngleOffset);
+    EXPECT_FALSE(instruments.mayCloseProject());
+    agrees = true;
+    instruments.OnModeCommand(StorePoint);
+    EXPECT_EQ(instruments.mode(), StorePoint);
+    ASSERT_EQ(questions.size(), 3);
+    EXPECT_TRUE(questions[0].contains("2 shots"));
 }
 
 TEST_F(Modes, AToolThatIsLeftDoesNotTakeTheModeFromTheNext)

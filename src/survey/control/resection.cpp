@@ -254,6 +254,7 @@ std::vector<CResection::Misfit> CResection::misfits(double tolerance) const
         if (const double length = std::max(inPlan, inHeight); result && length >= tolerance)
             beyond.push_back({observation.point.name, length});
     }
+    std::ranges::stable_sort(beyond, std::greater(), &Misfit::length);
     return beyond;
 }
 

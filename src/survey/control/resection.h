@@ -35,7 +35,7 @@ public:
     bool Compute(const ReductionRules &rules);
     Pnt GetStationPoint() const { return Pnt(m_station); }
     /// How far each sight in use misses its known point, in position or in elevation, when that is beyond the
-    /// tolerance.
+    /// tolerance; the worst first.
     struct Misfit {
         QString point;
         double length;

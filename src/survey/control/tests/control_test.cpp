@@ -70,7 +70,7 @@ TEST(Resection, NamesTheSightsThatDoNotFit)
     ASSERT_TRUE(resection.Compute({metres}));
     const auto beyond = resection.misfits(0.02);
     ASSERT_FALSE(beyond.empty());
-    EXPECT_EQ(std::ranges::max(beyond, {}, &CResection::Misfit::length).point, "B");
+    EXPECT_EQ(beyond.front().point, "B");
     resection.observations[1].useForPosition = false;
     ASSERT_TRUE(resection.Compute({metres}));
     EXPECT_TRUE(resection.misfits(0.02).empty()) << "it is not used any more";

@@ -117,7 +117,9 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
 
 void CSetupManager::StartSetup(const QString &occupied, const QString &backsight)
 {
-    if (const auto setup = AskSetup({}, occupied, backsight))
+    // Staking and others lead here as well, perhaps from the middle of a method.
+    const bool mayBegin = m_working || instruments().LeaveMode();
+    if (const auto setup = mayBegin ? AskSetup({}, occupied, backsight) : std::nullopt)
         awaitBacksight(*setup);
     else if (m_working) // it was to be corrected, and stays as it is
         DrawSetupGraphics(&m_working->orientation);
