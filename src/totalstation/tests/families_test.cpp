@@ -182,6 +182,7 @@ TEST_P(EveryFamily, NoMishapGivesAWrongShotOrAFalseSuccess)
     }
     rig.sim.change([](StationWorld &world) { world.prisms.clear(); });
     EXPECT_FALSE(rig.outwait(rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance)).isGood());
+    rig.clock.hurryPauses(5); // a busy machine answers late, and the driver's pause for that must last
     rig.expectTrueShot(77, 90, 77);
     rig.sim.setSilent(true);
     EXPECT_FALSE(rig.outwait(rig.begin(&T2::SetHorizontalAngle, 0.0)).isGood());
