@@ -220,6 +220,7 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Layers").tap("Done");
     tapMap({1060, 2020, 0}).tap("Stake").at("Stake out").tap("Store").at("New point").enter("Name", "V").tap("Store");
     hand.at("Stake points").tap("Stake").at("Turn to V").tap("Stake");
+    hand.at({}).until("the turn", [this] { return std::abs(station.sim.world().circle() - 26.5651) < 0.0003; });
     measureAt({1058, 2024, 99.8});
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).tap("Stop");
     tapMap({1060, 2045, 0}).tap("Stake").at("Stake line").tap("To the line").tap("Stake line");
