@@ -43,7 +43,8 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
     }
     SurveyorHand &measureAt(const PntXYZ &metres, int face = 1, double constantMm = StationWorld::roundPrismMm)
     {
-        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
+        // A turn that is still under way would take the telescope off the prism again.
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure() && !station.station().isBusy(); });
         return hand
             .then([=, this] {
                 station.aimAt(station.inProject(metres), face);
