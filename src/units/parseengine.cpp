@@ -112,9 +112,9 @@ std::optional<double> CParseEngine::ParseDirection(const QString &text, QString 
 {
     m_input = input != 0 ? input : m_utility.GetAngleUnits();
     m_output = output != 0 ? output : unit::Degrees;
-    m_isPlainAngle = azimuthOnly;
+    m_isPlainAngle = azimuthOnly || m_input == unit::Latitude || m_input == unit::Longitude;
     return Evaluate(
-        quadrantNumbers && !azimuthOnly ? Bearing : Direction, text, error, pointsAllowed, arithmeticAllowed);
+        quadrantNumbers && !m_isPlainAngle ? Bearing : Direction, text, error, pointsAllowed, arithmeticAllowed);
 }
 
 std::optional<double> CParseEngine::ParseDistance(
@@ -179,8 +179,7 @@ std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) c
 /// N45E points north-east in every project, so where azimuths count from south it is 225; as an angle it stays 45.
 std::optional<double> CParseEngine::readAzimuth(QStringView text) const
 {
-    const bool isOnEarth = m_input == unit::Latitude || m_input == unit::Longitude;
-    if (m_isPlainAngle || isOnEarth || m_utility.GetDirectionType() != SouthAzimuth || !namesCompassDirection(text))
+    if (m_isPlainAngle || m_utility.GetDirectionType() != SouthAzimuth || !namesCompassDirection(text))
         return readAngle(text, m_input, m_output);
     const auto fromNorth = readAngle(text, m_input, unit::Degrees);
     if (!fromNorth)

@@ -151,6 +151,9 @@ TEST_F(TypedText, DirectionsWithQuadrantNumbers)
         {"145-10", 145 + 10 / 60.0},
     });
     EXPECT_NEAR(*utility.RecallDirection("245", 0, 0, false, nullptr, true, true, true), 245, 1e-12) << "azimuth only";
+    // A latitude begins with no quadrant.
+    directions({{"18.3030", 18 + 30.5 / 60}, {"45.3015S", -typedDms}}, unit::Latitude);
+    directions({{"45.3015", typedDms}}, unit::Longitude);
 }
 
 TEST_F(TypedText, DistancesInFeet)
