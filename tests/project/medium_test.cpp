@@ -107,6 +107,49 @@ TEST_F(Medium, AFullCardForTheRecordsLeavesTheTableAlone)
     expectPoints(stored + 1);
 }
 
+TEST_F(Medium, AStickThatIsPutBackGoesOnWhereItWas)
+{
+    ASSERT_TRUE(project.CreateProject(place));
+    const auto store = [&](int number) { return project.points().AddOrReplacePoint(pointOf(number)); };
+    const QString aside = folder.filePath("aside");
+    const auto putBack = [&] {
+        QDir().mkdir(place);
+        for (const QString &name : QDir(aside).entryList(QDir::Files))
+            EXPECT_TRUE(QFile::copy(aside + '/' + name, place + '/' + name));
+    };
+    for (int stored = 1; stored <= 9; stored += 3) {
+        ASSERT_FALSE(store(stored));
+        ASSERT_TRUE(QDir().rename(place, aside));
+        const auto lost = store(stored + 1);
+        ASSERT_TRUE(lost);
+        EXPECT_TRUE(lost->text.contains("back in")) << qPrintable(lost->text);
+        EXPECT_TRUE(store(stored + 1));
+        putBack();
+        QDir(aside).removeRecursively();
+        const auto found = store(stored + 1);
+        ASSERT_FALSE(found) << qPrintable(found->text);
+        ASSERT_FALSE(store(stored + 2));
+        expectPoints(stored + 2);
+    }
+    project.OnCloseDocument();
+    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+    expectPoints(9);
+
+    // Somebody has worked on the stick meanwhile.
+    ASSERT_TRUE(QDir().rename(place, aside));
+    putBack();
+    QFile records(place + "/Site.raw");
+    ASSERT_TRUE(records.open(QIODevice::Append) && records.write("--office\n") > 0);
+    records.close();
+    const auto changed = store(10);
+    ASSERT_TRUE(changed);
+    EXPECT_TRUE(changed->text.contains("Open the project again"));
+    EXPECT_FALSE(project.rawFile().isInPlace());
+    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_FALSE(store(10));
+    expectPoints(10);
+}
+
 /// Runs the test's part as somebody who may not write everywhere. Answers what it answers.
 int asOrdinaryUser(const std::function<int()> &part)
 {

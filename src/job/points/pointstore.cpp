@@ -193,6 +193,8 @@ std::optional<Failure> CSvPnts::change(
     // A long step lets the windows breathe, and an instrument may have a point to store just then.
     if (m_isChanging)
         return Failure{CLoadStr(text::PointStoreBusy)};
+    if (auto lost = m_raw.findAgain())
+        return lost;
     m_isChanging = true;
     std::vector<PointNews> news;
     m_stepRecent.clear();

@@ -1,6 +1,7 @@
 #include "job/raw/appendfile.h"
 
 #include "foundation/text.h"
+#include "kit/table/openfile.h"
 #include "text_job.h"
 
 #include <QFile>
@@ -11,6 +12,12 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+namespace {
+
+constexpr qint64 endLength = 4096;
+
+} // namespace
 
 void syncFolder(const QString &folder)
 {
@@ -25,6 +32,7 @@ AppendFile::~AppendFile() { close(); }
 
 void AppendFile::close()
 {
+    dropLeftOver();
     if (m_file >= 0)
         ::close(m_file);
     m_file = -1;
@@ -46,6 +54,8 @@ std::optional<Failure> AppendFile::open(const QString &path)
         return failure();
     if (isNew)
         syncFolder(QFileInfo(path).path());
+    m_isMediumGone = false;
+    rememberEnd(size());
     return std::nullopt;
 }
 
@@ -57,21 +67,42 @@ qint64 AppendFile::size() const
     return m_file >= 0 && ::fstat(m_file, &status) == 0 ? status.st_size : 0;
 }
 
-bool AppendFile::isStillThere() const
+void AppendFile::rememberEnd(qint64 size)
 {
-    struct stat open {
-    }, named{};
-    return ::fstat(m_file, &open) == 0 && ::stat(QFile::encodeName(m_path).constData(), &named) == 0
-        && open.st_ino == named.st_ino && open.st_dev == named.st_dev;
+    const qint64 length = std::min<qint64>(size, endLength);
+    m_end.resize(length);
+    if (::pread(m_file, m_end.data(), static_cast<size_t>(length), size - length) != length)
+        m_end.clear();
+    m_endsAt = size;
+}
+
+bool AppendFile::isInPlace() const { return m_file >= 0 && !m_isMediumGone && isStillThere(m_file, m_path); }
+
+std::optional<Failure> AppendFile::findAgain()
+{
+    if (isInPlace())
+        return std::nullopt;
+    AppendFile found;
+    found.m_path = m_path;
+    found.m_file
+        = m_file < 0 ? -1 : ::open(QFile::encodeName(m_path).constData(), O_RDWR | O_APPEND | O_CLOEXEC | O_NOFOLLOW);
+    if (found.m_file < 0)
+        return Failure{CLoadStr(text::FileOutOfReach).arg(m_path)};
+    // Behind its end there may be what could not be taken back when the medium went.
+    const qint64 size = found.size();
+    found.rememberEnd(std::min(size, m_endsAt));
+    if (size < m_endsAt || (size > m_endsAt && !m_wantedSize) || !found.m_end.endsWith(m_end))
+        return Failure{CLoadStr(text::FileIsAnother).arg(m_path)};
+    std::swap(m_file, found.m_file);
+    m_isMediumGone = false;
+    return std::nullopt;
 }
 
 std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedium)
 {
     // A file that was moved away or whose card was pulled still takes bytes, and nobody would ever see them again.
-    if (m_file < 0 || !isStillThere()) {
-        errno = ENOENT;
-        return failure();
-    }
+    if (auto lost = findAgain())
+        return lost;
     if (!dropLeftOver())
         return failure();
     const qint64 before = size();
@@ -84,8 +115,12 @@ std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedi
             break;
         written += count;
     }
-    if (written == bytes.size() && (!waitForMedium || ::fdatasync(m_file) == 0))
+    if (written == bytes.size() && (!waitForMedium || ::fdatasync(m_file) == 0)) {
+        m_end = m_end.append(bytes.last(std::min<qsizetype>(bytes.size(), endLength))).right(endLength);
+        m_endsAt = before + written;
         return std::nullopt;
+    }
+    m_isMediumGone = isMediumGone();
     const Failure why = failure();
     shorten(before);
     return why;
@@ -102,6 +137,10 @@ bool AppendFile::shorten(qint64 size)
 {
     if (m_file < 0)
         return false;
+    if (size < m_endsAt) {
+        m_end.chop(std::min<qint64>(m_endsAt - size, m_end.size()));
+        m_endsAt = size;
+    }
     const bool isDone = ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
     m_wantedSize = isDone ? std::nullopt : std::optional(size);
     return isDone;

@@ -20,6 +20,11 @@ public:
     bool isOpen() const { return m_file >= 0; }
     void close();
 
+    /// False after it was moved or replaced, or its medium was taken out.
+    bool isInPlace() const;
+    /// After the medium was taken out and put back, opens the file there, if it is the same. Until then it says what to
+    /// do.
+    [[nodiscard]] std::optional<Failure> findAgain();
     [[nodiscard]] std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
     [[nodiscard]] std::optional<Failure> flush();
     qint64 size() const;
@@ -31,11 +36,15 @@ public:
 
 private:
     Failure failure() const;
-    bool isStillThere() const;
+    void rememberEnd(qint64 size);
 
     QString m_path;
     int m_file = -1;
     std::optional<qint64> m_wantedSize;
+    bool m_isMediumGone = false;
+    // What the file ended with, by which it is known again.
+    QByteArray m_end;
+    qint64 m_endsAt = 0;
 };
 
 /// Makes a created, renamed or removed entry of the folder durable.

@@ -106,6 +106,8 @@ std::optional<Failure> CTDSRaw::append(const QByteArray &bytes)
 {
     if (!m_file.isOpen())
         return Failure{CLoadStr(text::RawFileNotSet)};
+    if (auto lost = findAgain())
+        return lost;
     if (!finishTakingBack())
         return Failure{CLoadStr(text::RawFileNotCorrected).arg(m_path)};
     return m_file.append(bytes, m_flushEachLine);

@@ -53,6 +53,10 @@ public:
     /// cut leaves it, becomes a comment.
     [[nodiscard]] std::optional<Failure> OpenFile(const QString &path);
     bool IsOpen() const { return m_file.isOpen(); }
+    /// False after it was moved or replaced, or its medium was taken out.
+    bool isInPlace() const { return m_file.isInPlace(); }
+    /// Then opens it anew where it is back, and else says what to do.
+    [[nodiscard]] std::optional<Failure> findAgain() { return IsOpen() ? m_file.findAgain() : std::nullopt; }
     const QString &fileName() const { return m_path; }
     void Close();
 

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/raw/appendfile.h"
+#include "kit/table/openfile.h"
 #include "text_job.h"
 
 #include <QDataStream>
@@ -83,13 +84,28 @@ std::optional<StepInDoubt> StepMark::open(const QString &path)
 
 bool StepMark::write(const QByteArray &bytes)
 {
-    return ::pwrite(m_file, bytes.leftJustified(markSize, '\0', true).constData(), markSize, 0) == markSize;
+    const QByteArray sector = bytes.leftJustified(markSize, '\0', true);
+    const bool isWritten = ::pwrite(m_file, sector.constData(), markSize, 0) == markSize;
+    m_isMediumGone = !isWritten && isMediumGone();
+    return isWritten;
+}
+
+// The medium may have been taken out and put back. Whatever the mark says there is older than this session's.
+void StepMark::findAgain()
+{
+    if (m_file < 0 || (!m_isMediumGone && isStillThere(m_file, m_path)))
+        return;
+    const int found = ::open(QFile::encodeName(m_path).constData(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0644);
+    if (found >= 0)
+        ::close(std::exchange(m_file, found));
+    m_isMediumGone = false;
 }
 
 std::optional<Failure> StepMark::begin(const StepInDoubt &step)
 {
     if (m_file < 0)
         return std::nullopt;
+    findAgain();
     m_isSet = true;
     if (write(encode(step)) && ::fdatasync(m_file) == 0)
         return std::nullopt;
@@ -104,6 +120,7 @@ void StepMark::end()
 
 bool StepMark::cancel()
 {
+    findAgain();
     if (m_isSet)
         m_isSet = !write({}) || ::fdatasync(m_file) != 0;
     return !m_isSet;

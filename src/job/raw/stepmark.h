@@ -39,8 +39,10 @@ public:
 
 private:
     bool write(const QByteArray &bytes);
+    void findAgain();
 
     QString m_path;
     int m_file = -1;
     bool m_isSet = false;
+    bool m_isMediumGone = false;
 };

@@ -1,6 +1,7 @@
 #include "kit/table/table.h"
 
 #include "kit/table/codepage.h"
+#include "kit/table/openfile.h"
 
 #include <QDate>
 #include <QFile>
@@ -524,10 +525,17 @@ bool Table::readAt(char *bytes, std::size_t size, std::int64_t offset) const
 bool Table::writeAt(const char *bytes, std::size_t size, std::int64_t offset) const
 {
     m_block.clear();
-    return transferAll(::pwrite, m_file, bytes, size, offset);
+    const bool isWritten = transferAll(::pwrite, m_file, bytes, size, offset);
+    m_isMediumGone |= !isWritten && isMediumGone();
+    return isWritten;
 }
 
-bool Table::sync() const { return ::fdatasync(m_file) == 0; }
+bool Table::sync() const
+{
+    const bool isSafe = ::fdatasync(m_file) == 0;
+    m_isMediumGone |= !isSafe && isMediumGone();
+    return isSafe;
+}
 
 bool Table::writeMark(
     bool isOpen, std::uint32_t count, std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const
@@ -807,6 +815,8 @@ void Table::rollBack()
 // Undoes a failed batch in the file. Where the medium refuses that too, it is tried again before the next change.
 bool Table::restore()
 {
+    if (m_added == 0 && m_changes.empty() && !findAgain())
+        return false;
     if (!m_isBroken)
         return true;
     bool isRestored = true;
@@ -817,6 +827,44 @@ bool Table::restore()
     if (!m_isBroken)
         m_unrestored.clear();
     return !m_isBroken;
+}
+
+// A card that was taken out and put back brings another file, as the system sees it. Its records tell that it is this
+// one.
+bool Table::findAgain()
+{
+    if (!m_isMediumGone && isStillThere(m_file, m_path))
+        return true;
+    std::vector<TableOrder> orders;
+    for (const Order &order : m_orders)
+        orders.push_back(order.definition);
+    ::flock(m_file, LOCK_UN); // where the system takes it for the same file after all
+    Table found;
+    if (found.open(m_path, std::move(orders)) != TableError::None || !found.holdsTheSameAs(*this))
+        return false;
+    std::swap(m_file, found.m_file);
+    m_isMarked = std::exchange(found.m_isMarked, false);
+    m_isMarkedWithChanges = std::exchange(found.m_isMarkedWithChanges, false);
+    m_isForeign = found.m_isForeign;
+    m_isBroken = m_isMediumGone = false;
+    m_unrestored.clear();
+    m_block.clear();
+    return true;
+}
+
+bool Table::holdsTheSameAs(const Table &other) const
+{
+    const auto keys = [](const Table &table) {
+        std::vector<std::vector<int>> numbers;
+        for (int order = 0; order < int(table.m_orders.size()); ++order) {
+            auto &one = numbers.emplace_back();
+            for (int place = 0; place < table.orderCount(order); ++place)
+                one.push_back(table.at(order, place));
+        }
+        return numbers;
+    };
+    return m_count == other.m_count && m_layout->recordLength == other.m_layout->recordLength
+        && keys(*this) == keys(other);
 }
 
 // Writes the table anew, with more fields or fewer records, and opens the new one in place of the old.

@@ -146,11 +146,14 @@ private:
     bool settleMark();
     void rollBack();
     bool restore();
+    bool findAgain();
+    bool holdsTheSameAs(const Table &other) const;
     void forgetBatch();
 
     QString m_path;
     int m_file = -1;
     bool m_isReadOnly = false;
+    mutable bool m_isMediumGone = false;
     bool m_isBroken = false; // neither the new nor the old state could be written
     std::map<std::uint32_t, QByteArray> m_unrestored; // old records that are still to be put back then
     std::shared_ptr<TableLayout> m_layout = std::make_shared<TableLayout>();
