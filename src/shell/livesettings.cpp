@@ -15,7 +15,9 @@ bool LiveSettings::save()
 {
     const auto failure = saveProgramSettings(m_file, m_values, [this](IniStore &file) { emit writing(file); });
     emit changed();
-    if (failure)
+    if (failure && !std::exchange(m_isFailureTold, true))
         emit notSaved(failure->text);
+    if (!failure)
+        m_isFailureTold = false;
     return !failure;
 }

@@ -23,7 +23,8 @@ public:
     /// A subject's own groups in the file: read now, and written with each save for as long as the owner lives.
     void addGroups(QObject *owner, const std::function<void(IniStore &)> &read, WriteGroups write);
 
-    /// Writes the file and puts the values in force. False: the surveyor was told why they will not outlast the run.
+    /// Writes the file and puts the values in force. False: they will not outlast the run. The surveyor is told why,
+    /// once until it works again.
     bool save();
 
     /// Calls `apply` now, and after each save that changed what `watched` returns, such as a tuple of some values.
@@ -45,4 +46,5 @@ signals:
 private:
     QString m_file;
     ProgramSettings m_values;
+    bool m_isFailureTold = false;
 };

@@ -61,7 +61,7 @@ bool IniStore::config_openIniFile()
     const std::optional<QByteArray> bytes = readSmallFile(path());
     if (!bytes)
         return false;
-    m_input = textFromFile(*bytes).split('\n');
+    m_input = textFromFile(QByteArray(*bytes).replace('\0', QByteArrayView())).split('\n'); // zeros of a power cut
     m_mode = Mode::Reading;
     return true;
 }
@@ -270,6 +270,19 @@ bool IniStore::config_wrtAllGroupsToIniFile()
     for (const Group &group : m_groups)
         write(group);
     return true;
+}
+
+void IniStore::writeEndMark()
+{
+    if (m_mode == Mode::Writing)
+        m_output += endMark + '\n';
+}
+
+bool IniStore::hasEndMark() const
+{
+    const auto last
+        = std::find_if(m_input.rbegin(), m_input.rend(), [](const QString &line) { return !line.trimmed().isEmpty(); });
+    return last != m_input.rend() && last->trimmed() == endMark;
 }
 
 bool IniStore::config_wrtGroupToIniFile(const QString &group)

@@ -54,6 +54,11 @@ public:
     bool config_wrtAllGroupsToIniFile();
     bool config_wrtGroupToIniFile(const QString &group);
 
+    /// Closes what was written with a remark, by which a file that was cut short can be told.
+    void writeEndMark();
+    /// The file that is open for reading ends with that remark.
+    bool hasEndMark() const;
+
 private:
     struct Line {
         QString key; // empty for a line without '='
@@ -64,6 +69,7 @@ private:
         std::vector<Line> lines;
     };
     enum class Mode { Closed, Reading, Writing };
+    static inline const QString endMark = QStringLiteral("; End");
 
     QString path() const;
     Group *find(const QString &name);

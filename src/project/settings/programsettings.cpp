@@ -1,8 +1,12 @@
 #include "project/settings/programsettings.h"
 
 #include "foundation/files/wholefile.h"
+#include "foundation/text.h"
+#include "project/projectfolder.h"
 #include "project/settings/settingsfields.h"
+#include "text_app.h"
 
+#include <QFile>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -11,6 +15,8 @@ namespace {
 
 const QString shortcutGroup = QStringLiteral("SHORTCUTS");
 const QString systemsGroup = QStringLiteral("COORDSYSLIST");
+const QString versionGroup = QStringLiteral("VERSION");
+const QString markedKey = QStringLiteral("HasEndMark"); // files of older programs have none
 
 // The groups in the order of the file. Fields stands for the reader or the writer, Settings for the settings, constant
 // when written.
@@ -282,10 +288,30 @@ void writeShortcuts(IniStore &store, const ProgramSettings::Shortcuts &shortcuts
 void writeSystems(IniStore &store, QStringList systems)
 {
     if (systems.isEmpty())
-        systems << QStringLiteral("UTM83-11");
+        systems << shippedSystem;
     store.config_setItemIntValue(systemsGroup, QStringLiteral("CSListCount"), static_cast<int>(systems.size()));
     for (qsizetype i = 0; i < systems.size(); ++i)
         store.config_setItemValue(systemsGroup, systemKey(i), systems[i]);
+}
+
+/// A power cut may also empty a file, or leave zeros in it.
+bool isDamaged(const QString &path, const IniStore &store)
+{
+    QFile file(path);
+    const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    const bool isMarked = store.config_getItemBoolValue(versionGroup, markedKey) == 1;
+    return !bytes.endsWith('\n') || bytes.contains('\0') || (isMarked && !store.hasEndMark());
+}
+
+/// The next save replaces the file, and somebody may still find lost profiles in it.
+Failure keepDamaged(const QString &path)
+{
+    const QFileInfo file(path);
+    const QString kept = freeName(file.path() + '/', file.completeBaseName() + QStringLiteral("_damaged.ini"));
+    if (file.size() == 0 || !copyWhole(path, kept))
+        return Failure{CLoadStr(text::SettingsEmptied)};
+    makePrivate(kept);
+    return Failure{CLoadStr(text::SettingsDamaged).arg(kept)};
 }
 
 } // namespace
@@ -312,12 +338,15 @@ std::vector<ShortcutKey> ProgramSettings::Shortcuts::defaultKeys()
 
 std::optional<Failure> loadProgramSettings(const QString &path, ProgramSettings &settings, const ReadGroups &others)
 {
-    if (QFileInfo(path).size() == 0) // or there is none
+    if (!QFileInfo::exists(path))
         return saveProgramSettings(path, settings);
     makePrivate(path);
     IniStore store;
     store.config_setIniFileName(path);
+    std::optional<Failure> damage;
     if (store.config_openIniFile() && store.config_loadAllGroups()) {
+        if (isDamaged(path, store))
+            damage = keepDamaged(path);
         readProgram(store, settings);
         SettingsReader reader(store);
         dxfFields(reader, settings.dxf);
@@ -329,7 +358,8 @@ std::optional<Failure> loadProgramSettings(const QString &path, ProgramSettings 
         if (others)
             others(store);
     }
-    return store.config_freeAll();
+    std::ignore = store.config_freeAll();
+    return damage;
 }
 
 std::optional<Failure> saveProgramSettings(
@@ -339,6 +369,7 @@ std::optional<Failure> saveProgramSettings(
     store.config_setIniFileName(path);
     if (store.config_openIniFile())
         store.config_loadAllGroups();
+    store.config_setItemBoolValue(versionGroup, markedKey, true);
     SettingsWriter writer(store);
     programFields(writer, settings);
     dxfFields(writer, settings.dxf);
@@ -352,5 +383,6 @@ std::optional<Failure> saveProgramSettings(
     makePrivate(path); // instruments keep passwords in it
     store.config_openIniFileForWrite();
     store.config_wrtAllGroupsToIniFile();
+    store.writeEndMark();
     return store.config_closeFile();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordsys/shippedsystem.h"
 #include "foundation/failure.h"
 #include "foundation/undefined.h"
 
@@ -167,7 +168,7 @@ struct ProgramSettings {
         bool findNextNearest = false;
     } staking;
 
-    QStringList coordinateSystems{QStringLiteral("UTM83-11")};
+    QStringList coordinateSystems{shippedSystem};
 };
 
 /// Instruments keep groups of their own in the same file.

@@ -115,6 +115,35 @@ TEST_F(SettingsFile, IsReadableByItsOwnerAlone)
     EXPECT_FALSE(QFile::permissions(path) & others);
 }
 
+TEST_F(SettingsFile, ThatWasCutShortIsReadAsFarAsItGoesAndKept)
+{
+    ProgramSettings settings;
+    settings.program.recentProject = "Quay";
+    const WriteGroups profile = [](IniStore &store) { store.config_setItemValue("GNSS01", "Name", "Rover"); };
+    ASSERT_FALSE(saveProgramSettings(path, settings, profile));
+    const QByteArray whole = read();
+    ASSERT_FALSE(loadProgramSettings(path, settings)) << "it is whole";
+
+    const QByteArray withoutProfile = whole.first(whole.indexOf("[GNSS01]"));
+    for (const QByteArray &left : {withoutProfile, whole.first(whole.size() / 2), whole.first(5), QByteArray(),
+             whole.first(whole.size() / 2) + QByteArray(300, '\0')}) {
+        SCOPED_TRACE(left.size());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(left) == left.size());
+        file.close();
+        ProgramSettings read;
+        const auto damage = loadProgramSettings(path, read);
+        ASSERT_TRUE(damage);
+        EXPECT_EQ(read.program.recentProject, left.contains("RecentProject") ? "Quay" : "");
+        QFile kept(folder.filePath("Tarvesta_damaged.ini"));
+        EXPECT_EQ(damage->text.contains(kept.fileName()), !left.isEmpty());
+        EXPECT_TRUE(left.isEmpty() || (kept.open(QIODevice::ReadOnly) && kept.readAll() == left));
+        kept.remove();
+        ASSERT_FALSE(saveProgramSettings(path, read));
+        EXPECT_FALSE(loadProgramSettings(path, read)) << "told once";
+    }
+}
+
 TEST_F(SettingsFile, SaysWhenItCannotBeWritten)
 {
     EXPECT_TRUE(saveProgramSettings(folder.filePath("missing/Tarvesta.ini"), {}));
