@@ -21,10 +21,9 @@ public:
 
     /// As the project stores them, known or not; empty without a choice.
     virtual ProjectSystem GetProjectSystem() const = 0;
-    /// Stores the choice with the project. The raw data file gets its records by RecordProjectSystem.
-    virtual void SetProjectSystem(const ProjectSystem &names) = 0;
-    /// Writes the coordinate-system record (group description, key name) and the vertical-adjustment record (geoid).
-    virtual void RecordProjectSystem(const QString &groupDescription, const ProjectSystem &names) = 0;
+    /// The one way to another system, geoid or datum shift: asks what must be asked, records it, and only then is it in
+    /// force. On a failure nothing has changed; one without a text was the surveyor's own decision.
+    [[nodiscard]] virtual std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) = 0;
     /// Somewhere in the project, when it has a point or a receiver already.
     virtual std::optional<geodesy::LatLon> GetProjectPlace() const { return std::nullopt; }
     virtual bool HasMeasuredPoints() const = 0;

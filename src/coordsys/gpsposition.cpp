@@ -32,10 +32,15 @@ std::optional<Failure> CGPSPosition::SetCoordinateSystem(
     const auto opened = ProjectConverter::open(m_dictionary, names, place);
     if (const auto *failure = std::get_if<Failure>(&opened))
         return *failure;
-    const QMutexLocker lock(&m_mutex);
-    m_converter = std::get<std::shared_ptr<const ProjectConverter>>(opened);
-    m_lastError.clear();
+    PutInForce(std::get<std::shared_ptr<const ProjectConverter>>(opened));
     return std::nullopt;
+}
+
+void CGPSPosition::PutInForce(std::shared_ptr<const ProjectConverter> converter)
+{
+    const QMutexLocker lock(&m_mutex);
+    m_converter = std::move(converter);
+    m_lastError.clear();
 }
 
 void CGPSPosition::ClearCoordinateSystem(const QString &reason)

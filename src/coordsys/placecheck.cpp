@@ -1,32 +1,14 @@
 #include "coordsys/placecheck.h"
 
+#include "coordsys/systemchange.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 
-namespace {
-
-constexpr double goodEnoughMetres = 0.1;
-
-bool awaitsDatumShift(const CGPSPosition &positions, const CoordSysHost &host)
+bool PlaceCheck::awaitsDatumShift() const
 {
-    const auto converter = positions.Converter();
-    return converter && converter->system().definition().isOldDatum && host.GetProjectSystem().datumShift.isEmpty();
+    const auto converter = m_positions.Converter();
+    return converter && converter->system().definition().isOldDatum && m_host.GetProjectSystem().datumShift.isEmpty();
 }
-
-void tellIfCoarse(CoordSysHost &host, const ProjectConverter &converter)
-{
-    const geodesy::DatumShift &shift = converter.system().definition().statedShift;
-    if (shift.accuracyMetres <= goodEnoughMetres)
-        return;
-    const QString key = converter.names().systemKey;
-    const QString cause = shift.name.isEmpty() ? CLoadStr(text::DatumShiftMissingNotice).arg(key)
-        : isDefined(shift.accuracyMetres)
-        ? CLoadStr(text::DatumShiftCoarseNotice).arg(key, QString::number(shift.accuracyMetres), shownName(shift))
-        : CLoadStr(text::DatumShiftUnratedNotice).arg(key, shownName(shift));
-    host.ShowNotice(CLoadStr(text::DatumShiftTitle), cause + CLoadStr(text::DatumShiftWayOut));
-}
-
-} // namespace
 
 bool PlaceCheck::isOutside(geodesy::LatLon place) const
 {
@@ -36,7 +18,7 @@ bool PlaceCheck::isOutside(geodesy::LatLon place) const
 
 bool PlaceCheck::isDue(geodesy::LatLon place) const
 {
-    return isDefined(place.latitude) && (isOutside(place) || awaitsDatumShift(m_positions, m_host));
+    return isDefined(place.latitude) && (isOutside(place) || awaitsDatumShift());
 }
 
 bool PlaceCheck::confirm(geodesy::LatLon place)
@@ -48,33 +30,22 @@ bool PlaceCheck::confirm(geodesy::LatLon place)
         && !m_host.AskYesNo(CLoadStr(text::OutsideSystemTitle),
             CLoadStr(text::OutsideSystemQuestion).arg(m_host.GetProjectSystem().systemKey)))
         return false;
-    const bool isSettled = settleDatumShift(m_positions, m_host, place);
+    if (!settleDatumShift(place))
+        return false;
     if (wasOutside)
         m_acceptedOutside = m_positions.Converter();
-    return isSettled;
+    return true;
 }
 
-bool settleDatumShift(CGPSPosition &positions, CoordSysHost &host, geodesy::LatLon place)
+bool PlaceCheck::settleDatumShift(geodesy::LatLon place)
 {
-    if (!awaitsDatumShift(positions, host))
+    if (!awaitsDatumShift())
         return true;
-    ProjectSystem names = host.GetProjectSystem();
-    const auto system = positions.dictionary().find(names.systemKey);
-    const auto shifts = geodesy::datumShiftsAt(system ? system->epsg : 0, place);
-    if (shifts.size() > 1) {
-        const auto chosen = host.ChooseDatumShift(shifts);
-        if (!chosen)
-            return false;
-        names.datumShift = shifts[*chosen].name;
-    }
-    if (const auto failure = positions.SetCoordinateSystem(names, place)) {
-        host.ShowNotice(CLoadStr(text::DatumShiftTitle), failure->text);
-        return false;
-    }
-    const auto converter = positions.Converter();
-    host.SetProjectSystem(converter->names());
-    tellIfCoarse(host, *converter);
-    return true;
+    const auto names = withDatumShift(m_positions.dictionary(), m_host, m_host.GetProjectSystem(), place);
+    const auto failure = names ? changeProjectSystem(m_positions, m_host, *names) : Failure{};
+    if (failure && !failure->text.isEmpty())
+        m_host.ShowNotice(CLoadStr(text::DatumShiftTitle), failure->text);
+    return !failure;
 }
 
 QString shownName(const geodesy::DatumShift &shift) { return QString(shift.name).remove(QLatin1String("Inverse of ")); }

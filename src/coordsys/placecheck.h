@@ -12,19 +12,18 @@ public:
     bool confirm(geodesy::LatLon place);
     /// Whether confirm() has something to ask or tell.
     bool isDue(geodesy::LatLon place) const;
+    /// The system is on an old datum, and nobody has settled yet which shift leads to it here.
+    bool awaitsDatumShift() const;
 
 private:
     bool isOutside(geodesy::LatLon place) const;
+    /// False when the surveyor does not choose one, or it could not be recorded.
+    bool settleDatumShift(geodesy::LatLon place);
 
     CGPSPosition &m_positions;
     CoordSysHost &m_host;
     std::weak_ptr<const ProjectConverter> m_acceptedOutside; // the answer ends with the system that it was given for
 };
-
-/// In an old datum whose shift the project has not stored yet: chooses the one for the place, asking where those of
-/// several countries fit, puts it in force, stores it, and tells when it is too coarse for surveying. False when the
-/// surveyor does not choose.
-bool settleDatumShift(CGPSPosition &positions, CoordSysHost &host, geodesy::LatLon place);
 
 /// The shift's name without the register's words for its direction.
 QString shownName(const geodesy::DatumShift &shift);

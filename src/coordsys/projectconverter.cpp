@@ -35,10 +35,17 @@ std::variant<std::shared_ptr<const geodesy::GeoidModel>, Failure> openGeoidOf(
 
 QString storedGeoidName(const QString &shownName)
 {
+    if (shownName == CLoadStr(text::GeoidNone))
+        return englishText(text::EllipsoidHeights);
     for (const int number : {text::EllipsoidHeights, text::NoGeoidModel})
         if (shownName == CLoadStr(number))
             return englishText(number);
     return shownName;
+}
+
+QString shownGeoidName(const QString &storedName)
+{
+    return isNoGeoid(storedName) ? CLoadStr(text::GeoidNone) : storedName;
 }
 
 bool isNoGeoid(const QString &geoidName)

@@ -22,6 +22,8 @@ struct ProjectSystem {
     QString systemKey;
     QString geoidName; // a geoid file of the mapping folder, or one of the texts for "no geoid"
     QString datumShift; // the shift between WGS 84 and an old datum that the project began with; empty for most systems
+
+    bool operator==(const ProjectSystem &) const = default;
 };
 
 /// Grid coordinates in metres (degrees in a geographic system).
@@ -47,6 +49,7 @@ bool isNoGeoid(const QString &geoidName);
 /// The name to store for an entry of a list of geoids: those for "no geoid" are stored in English, so that a project
 /// opens in any language.
 QString storedGeoidName(const QString &shownName);
+QString shownGeoidName(const QString &storedName);
 
 /// One coordinate system with its geoid, for any thread. It never changes, but for one thing: in an old datum without a
 /// place or a stored shift, the first position inside the system's useful range chooses the datum shift, for good.

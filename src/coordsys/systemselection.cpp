@@ -1,6 +1,8 @@
 #include "coordsys/systemselection.h"
 
 #include "coordsys/placecheck.h"
+#include "coordsys/shippedsystem.h"
+#include "coordsys/systemchange.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 
@@ -14,6 +16,11 @@ SystemSelection::SystemSelection(CGPSPosition &positions, CoordSysHost &host)
         names = host.GetDefaultSystem();
     m_geoidName = names.geoidName.isEmpty() ? storedGeoidName(CLoadStr(text::EllipsoidHeights)) : names.geoidName;
     setKey(names.systemKey);
+}
+
+bool SystemSelection::hasNothingOwn() const
+{
+    return m_key.isEmpty() && m_host.GetProjectSystem().systemKey.isEmpty() && m_keys == QStringList(shippedSystem);
 }
 
 void SystemSelection::setKey(QString key)
@@ -35,17 +42,6 @@ QString SystemSelection::descriptionLines() const
             lines << CLoadStr(text::DatumShiftByPlace);
     }
     return lines.join(u'\n');
-}
-
-bool SystemSelection::mayChange() const
-{
-    const ProjectSystem present = m_host.GetProjectSystem();
-    const bool isSameGeoid = present.geoidName.compare(m_geoidName, Qt::CaseInsensitive) == 0
-        || (isNoGeoid(present.geoidName) && isNoGeoid(m_geoidName));
-    const bool isSame = present.systemKey.compare(m_key, Qt::CaseInsensitive) == 0 && isSameGeoid;
-    return isSame || m_key.isEmpty() || present.systemKey.isEmpty() || !m_host.HasMeasuredPoints()
-        || m_host.AskYesNo(
-            CLoadStr(text::ProjectSystemTitle), CLoadStr(text::ChangeSystemQuestion).arg(m_key, m_geoidName));
 }
 
 void SystemSelection::takeList(const CGeocsCollection &list, bool hasNewSystem)
@@ -81,22 +77,21 @@ std::optional<Failure> SystemSelection::confirm()
 {
     if (m_key.isEmpty())
         return Failure{CLoadStr(text::ChooseSystemFromList)};
-    const ProjectSystem chosen = names();
-    const auto place = m_host.GetProjectPlace();
-    if (const auto failure = m_positions.SetCoordinateSystem(chosen, place))
+    if (const auto failure = changeProjectSystem(m_positions, m_host, names()))
         return failure;
-    m_host.SetProjectSystem(chosen);
-    m_host.RecordProjectSystem(m_positions.FindGroupOfSystem(m_key, false).value_or(QString()), chosen);
     m_host.SetCoordSysList(m_keys);
     m_host.SaveSettings();
     carryOutDeletions();
-    if (place && m_positions.Converter()->system().isInUsefulRange(*place))
-        settleDatumShift(m_positions, m_host, *place);
     return std::nullopt;
 }
 
 void SystemSelection::carryOutDeletions()
 {
+    if (!m_needsBackup && m_pendingDeletions.isEmpty())
+        return;
+    // It comes first, since it keeps what is deleted now.
+    if (const auto failure = BackupUserCoordSys(m_positions.dictionary()))
+        return m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), failure->text);
     QStringList kept;
     for (const QString &key : std::as_const(m_pendingDeletions))
         if (CGeoCoordSys(m_positions.dictionary(), key).DeleteFromDictionaries())
@@ -104,9 +99,6 @@ void SystemSelection::carryOutDeletions()
     if (!kept.isEmpty())
         m_host.ShowNotice(
             CLoadStr(text::ProjectSystemTitle), CLoadStr(text::SystemNotDeleted).arg(kept.join(QStringLiteral(", "))));
-    if (m_needsBackup || !m_pendingDeletions.isEmpty())
-        if (const auto failure = BackupUserCoordSys(m_positions.dictionary()))
-            m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), failure->text);
 }
 
 void SystemSelection::setDefault()

@@ -10,6 +10,8 @@ public:
     SystemSelection(CGPSPosition &positions, CoordSysHost &host);
 
     const QStringList &keys() const { return m_keys; }
+    /// Neither the project nor the surveyor has chosen a system yet: the list has but what the program came with.
+    bool hasNothingOwn() const;
     /// Empty while the project's system is not in the list.
     const QString &key() const { return m_key; }
     void setKey(QString key);
@@ -24,9 +26,8 @@ public:
     /// The map rotation that shows the chosen system upright, when the map has another.
     std::optional<double> wantedMapRotation() const;
 
-    /// Asks when the choice differs from the system that the project's points were measured in.
-    bool mayChange() const;
-    /// Puts the choice in force, stores it with the project and records it. On a failure nothing has changed.
+    /// Changes the project to the choice. On a failure nothing has changed; one without a text was the surveyor's own
+    /// decision.
     [[nodiscard]] std::optional<Failure> confirm();
     /// Makes the choice the one for projects without a choice.
     void setDefault();

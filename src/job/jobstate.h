@@ -75,6 +75,8 @@ struct JobState {
 
     QString coordinateSystem;
     QString geoid;
+    /// Between WGS 84 and the system's old datum; nothing where the records are older than its note.
+    std::optional<QString> datumShift;
     std::vector<TscStat::LocalizationPoint> localizationPoints;
     GnssPosition position;
     QString lastPointName;

@@ -1,6 +1,8 @@
 #include "project/projectcoordsys.h"
 
+#include "coordsys/systemchange.h"
 #include "foundation/text.h"
+#include "project/basischange.h"
 #include "text_coordsys.h"
 
 ProjectCoordSys::ProjectCoordSys(
@@ -28,36 +30,51 @@ ProjectPositions ProjectCoordSys::positionsWith(const TscStat::Localization &loc
         m_positions.Converter(), localization, CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits())};
 }
 
-ProjectSystem ProjectCoordSys::GetProjectSystem() const
+std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem &names)
 {
-    const JobState &job = m_project.job();
-    return {job.coordinateSystem, job.geoid, m_project.settings().datumShift};
+    return m_project.changeBasis({.system = names});
 }
 
-void ProjectCoordSys::SetProjectSystem(const ProjectSystem &names)
+std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
 {
-    JobState &job = m_project.job();
-    job.coordinateSystem = names.systemKey;
-    job.geoid = names.geoidName;
-    if (m_project.settings().datumShift == names.datumShift)
-        return;
-    m_project.settings().datumShift = names.datumShift;
-    m_project.SaveProjectIni();
+    m_coming = nullptr;
+    if (!change.system)
+        return std::nullopt;
+    const auto opened = prepareProjectSystem(m_positions.dictionary(), *this, *change.system);
+    if (const auto *failure = std::get_if<Failure>(&opened))
+        return *failure;
+    m_coming = std::get<std::shared_ptr<const ProjectConverter>>(opened);
+    change.systemGroup = m_positions.FindGroupOfSystem(change.system->systemKey, false).value_or(QString());
+    return std::nullopt;
 }
 
-void ProjectCoordSys::RecordProjectSystem(const QString &groupDescription, const ProjectSystem &names)
+// Records that were edited may name another system. While the project is being opened, whoever opens it asks for that.
+void ProjectCoordSys::followBasis()
 {
-    CTDSRaw &raw = m_project.rawFile();
-    RawRecords records = raw.records();
-    records.WriteCoordSys(groupDescription, names.systemKey);
-    records.WriteVerticalAdjust(m_project.job().station.localization, names.geoidName);
-    if (const auto failure = raw.Append(records))
-        m_questions.tell(m_project.place().name, failure->text);
+    const auto coming = std::exchange(m_coming, nullptr); // its records may have been refused
+    if (coming && coming->names() == GetProjectSystem())
+        m_positions.PutInForce(coming);
+    else if (m_project.isOpen() && (converter() ? converter()->names() != GetProjectSystem() : hasSystem()))
+        apply(CGPSPosition::Silently);
+}
+
+const CgPointQM *ProjectCoordSys::measuredPoint() const
+{
+    const CgPointsQM *points = m_project.points().collection();
+    if (points) {
+        for (const CgPoint *point : points->points()) {
+            if (static_cast<const CgPointQM *>(point)->hasGeodetic())
+                return static_cast<const CgPointQM *>(point);
+        }
+    }
+    return nullptr;
 }
 
 std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
 {
-    const GnssPosition &last = m_project.job().position;
+    if (const CgPointQM *point = measuredPoint())
+        return geodesy::LatLon{point->getLatitude(), point->getLongitude()};
+    const GnssPosition &last = m_project.job().position; // of a point that is gone, or of a base
     if (!isDefined(last.latitude) || !isDefined(last.longitude))
         return std::nullopt;
     return geodesy::LatLon{last.latitude, last.longitude};
@@ -66,7 +83,7 @@ std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
 // Point pairs may have been measured without storing a point.
 bool ProjectCoordSys::HasMeasuredPoints() const
 {
-    return (m_project.points().GetCount() > 0 && GetProjectPlace()) || !m_project.job().localizationPoints.empty();
+    return measuredPoint() || !m_project.job().localizationPoints.empty();
 }
 
 bool ProjectCoordSys::hasEllipsoidalHeights() const

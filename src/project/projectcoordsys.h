@@ -39,9 +39,8 @@ public:
     bool hasEllipsoidalHeights() const;
 
     // CoordSysHost
-    ProjectSystem GetProjectSystem() const override;
-    void SetProjectSystem(const ProjectSystem &names) override;
-    void RecordProjectSystem(const QString &groupDescription, const ProjectSystem &names) override;
+    ProjectSystem GetProjectSystem() const override { return m_project.system(); }
+    std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override;
     std::optional<geodesy::LatLon> GetProjectPlace() const override;
     bool HasMeasuredPoints() const override;
     bool AskYesNo(const QString &title, const QString &text) override { return m_questions.askYesNo(title, text); }
@@ -68,7 +67,11 @@ public:
 
 private:
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override;
+    [[nodiscard]] std::optional<Failure> prepareBasis(BasisChange &change) override;
+    void followBasis() override;
     void close() override;
+    /// Some point that was measured by GNSS.
+    const CgPointQM *measuredPoint() const;
     ProjectPositions positionsWith(const TscStat::Localization &localization) const;
 
     CQuillmarkDoc &m_project;
@@ -76,4 +79,5 @@ private:
     ProjectQuestions &m_questions;
     std::function<void()> m_saveSettings;
     PlaceCheck m_placeCheck{m_positions, *this};
+    std::shared_ptr<const ProjectConverter> m_coming; // until its names are recorded
 };

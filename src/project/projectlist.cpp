@@ -3,9 +3,40 @@
 #include "text_app.h"
 
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 
 #include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace {
+
+/// The lock that an open project holds on its point table, in whatever program.
+class TableLock {
+public:
+    explicit TableLock(const QString &table)
+        : m_file(::open(QFile::encodeName(table).constData(), O_RDONLY | O_CLOEXEC | O_NONBLOCK))
+    {
+        m_isElsewhere = m_file >= 0 && ::flock(m_file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    }
+    ~TableLock()
+    {
+        if (m_file >= 0)
+            ::close(m_file);
+    }
+    TableLock(const TableLock &) = delete;
+    TableLock &operator=(const TableLock &) = delete;
+    bool isElsewhere() const { return m_isElsewhere; }
+
+private:
+    int m_file;
+    bool m_isElsewhere = false;
+};
+
+} // namespace
 
 /// Settings are written when a project closes, but points and observations at once.
 static QDateTime lastChange(const QString &pathWithoutEnding)
@@ -58,6 +89,9 @@ std::optional<Failure> deleteProject(const QString &projectsFolder, const QStrin
     const Failure failure{CLoadStr(text::ProjectNotDeleted).arg(QDir(projectsFolder).filePath(name))};
     if (name.isEmpty() || name.contains('/') || name.startsWith('.'))
         return failure;
+    const TableLock lock(projectsFolder + '/' + name + '/' + name + QStringLiteral(".dbf"));
+    if (lock.isElsewhere())
+        return Failure{CLoadStr(text::ProjectOpenElsewhere).arg(name)};
     // Out of the list as one step; an interruption never leaves half a project that looks whole.
     QDir projects(projectsFolder);
     const QString doomed = QStringLiteral(".%1.deleted").arg(name);

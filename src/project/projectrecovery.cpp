@@ -5,6 +5,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
+#include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/projectdesign.h"
 #include "project/projectfolder.h"
@@ -100,7 +101,7 @@ void CQuillmarkDoc::recoverUnits()
     CSvPnts points(job, m_questions);
     ReplayResult result;
     if (!replayAside(points, m_settings.rawFile, ReplayMode::RestoreState, result))
-        m_job.units.SetDistanceUnits(result.state.units.GetDistanceUnits());
+        UnitChoice::of(result.state.units, 0).applyTo(m_job.units, 0);
 }
 
 std::optional<Failure> CQuillmarkDoc::buildTable(const QString &path, const QString &rawFile)
@@ -173,16 +174,13 @@ void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
 void CQuillmarkDoc::recordPresentState()
 {
     RawRecords records = rawFile().records();
-    const CSurveyUtility &units = m_job.units;
-    records.WriteJob(true);
-    records.WriteUnits(units.GetDirectionType(), units.GetDistanceUnits(), units.GetAngleUnits(),
-        m_job.scale.cogoCalc_getScaleFactor(), m_job.instrument.curvature);
+    BasisChange present{.units = units()};
     if (!m_job.coordinateSystem.isEmpty())
-        records.WriteCoordSys({}, m_job.coordinateSystem);
-    if (!m_job.coordinateSystem.isEmpty() || !IsIdentity(m_job.station.localization)) {
-        records.WriteTransform2D(m_job.station.localization);
-        records.WriteVerticalAdjust(m_job.station.localization, m_job.geoid);
-    }
+        present.system = system();
+    if (present.system || !IsIdentity(m_job.station.localization))
+        present.fit = m_job.station.localization;
+    records.WriteJob(true);
+    writeBasis(records, present);
     for (const TscStat::LocalizationPoint &pair : m_job.localizationPoints) {
         records.WriteControlPoint(pair);
         records.WriteReferencePoint(pair);

@@ -6,6 +6,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
+#include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/programbanner.h"
 #include "project/projectdesign.h"
@@ -40,7 +41,6 @@ JobState emptyJob(const JobState &before, const PointSource &points)
 
 CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions)
     : m_program(settings),
-      m_settingsFile(settingsFile),
       m_questions(questions),
       m_design(std::make_unique<ProjectDesign>()),
       m_points(m_job, questions),
@@ -48,6 +48,10 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
 {
     m_points.recordedPositions = [this]() -> std::unique_ptr<PositionConverter> {
         return m_dictionary ? std::make_unique<RecordedSystemConverter>(*m_dictionary, m_settings.datumShift) : nullptr;
+    };
+    saveProgram = [this, settingsFile] {
+        if (const auto failure = saveProgramSettings(settingsFile, m_program))
+            tell(failure->text);
     };
 }
 
@@ -78,6 +82,14 @@ bool CQuillmarkDoc::CreateProject(const QString &folder)
     // The folder is new, so everything in it came from here; left behind it would be a project that nobody made.
     QDir(made).removeRecursively();
     return false;
+}
+
+void CQuillmarkDoc::DiscardNewProject()
+{
+    const QString made = m_place.folder;
+    emit closing();
+    DeleteContents();
+    QDir(made).removeRecursively();
 }
 
 bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
@@ -129,8 +141,7 @@ bool CQuillmarkDoc::RunProjectStart(ProjectFiles &files)
     m_settings.automapSource = files.automapSource;
     m_settings.featureLibrary = QFileInfo(files.featureLibrary).isFile() ? files.featureLibrary : QString();
     m_settings.rawMode = files.isEnciphered ? RawMode::Enciphered : RawMode::Plain;
-    if (const auto failure = saveProgramSettings(m_settingsFile, m_program))
-        tell(failure->text);
+    saveProgram();
     return true;
 }
 
@@ -281,7 +292,9 @@ void CQuillmarkDoc::checkCoordinateSystem()
         && m_questions.askToDo(CLoadStr(text::CoordinateSystemTitle),
             CLoadStr(text::RestoreSystemsQuestion).arg(name, backup), {text::AnswerRestore, text::AnswerNotNow})) {
         CGeocsCollection::Import import;
-        if (const auto failure = CGeocsCollection(*m_dictionary).ReadCsmapFile(backup, {}, import))
+        const auto isMissing
+            = [&name](const QString &key, bool) { return key.compare(name, Qt::CaseInsensitive) == 0; };
+        if (const auto failure = CGeocsCollection(*m_dictionary).ReadCsmapFile(backup, isMissing, import))
             tell(failure->text);
     }
     if (!m_dictionary->find(name)) {
@@ -289,8 +302,7 @@ void CQuillmarkDoc::checkCoordinateSystem()
         return;
     }
     m_program.coordinateSystems << name;
-    if (const auto failure = saveProgramSettings(m_settingsFile, m_program))
-        tell(failure->text);
+    saveProgram();
 }
 
 // The raw data file belongs into the project's folder, and a file that is there already is never taken for another one.
@@ -449,9 +461,7 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
 {
     const JobState &read = result.state;
     rawFile().takeOver(result);
-    m_job.units.SetDirectionType(read.units.GetDirectionType());
-    m_job.units.SetDistanceUnits(read.units.GetDistanceUnits());
-    m_job.units.SetAngleUnits(read.units.GetAngleUnits());
+    UnitChoice::of(read.units, 0).applyTo(m_job.units, 0);
     m_job.scale = read.scale;
     m_job.station = read.station;
     m_job.orientation = read.orientation;
@@ -459,10 +469,13 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
     m_job.traverse = read.traverse;
     m_job.coordinateSystem = read.coordinateSystem;
     m_job.geoid = read.geoid;
+    m_job.datumShift = read.datumShift;
     m_job.localizationPoints = read.localizationPoints;
     m_job.position = read.position;
     m_job.lastPointName = read.lastPointName;
     m_points.takePositions(result.positions);
+    for (ProjectPart *part : m_parts)
+        part->followBasis();
 }
 
 // The design's numbers are in the project's unit, whatever that is called.
@@ -472,16 +485,6 @@ void CQuillmarkDoc::followLengthUnit()
     if (const auto failure
         = hasChanged && QFileInfo::exists(m_design->designFile()) ? m_design->SaveDesign() : std::nullopt)
         tell(failure->text);
-}
-
-void CQuillmarkDoc::setUnits(const UnitChoice &choice)
-{
-    m_job.orientation.SetDirectionType(m_job.units, choice.directionType);
-    choice.applyTo(m_job.units, 0);
-    m_job.instrument.curvature = choice.correction;
-    m_job.scale.cogoCalc_setScaleFactor(choice.scaleFactor);
-    followLengthUnit();
-    SaveProjectIni();
 }
 
 void CQuillmarkDoc::setJobTexts(const decltype(ProjectSettings::jobTexts) &texts)
@@ -530,6 +533,7 @@ bool CQuillmarkDoc::SaveProjectIni()
     m_settings.angleUnit = m_job.units.GetAngleUnits();
     m_settings.angleDecimals = m_job.units.GetAngleDecimals();
     m_settings.jobTexts = m_job.station.jobTexts;
+    m_settings.datumShift = system().datumShift;
     const auto failure = saveProjectSettings(m_place, m_settings);
     if (failure)
         tell(failure->text);

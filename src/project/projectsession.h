@@ -56,6 +56,7 @@ class Dictionary;
 class CQuillmarkDoc;
 class ProjectDesign;
 class UnitChoice;
+struct BasisChange;
 
 /// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
 /// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
@@ -64,6 +65,10 @@ public:
     virtual ~ProjectPart() = default;
     /// The project's place and settings are known; its points and design are not loaded yet.
     [[nodiscard]] virtual std::optional<Failure> prepare(CQuillmarkDoc &) { return std::nullopt; }
+    /// Before a change of what coordinates depend on is recorded: the part may ask, complete it, and refuse it.
+    [[nodiscard]] virtual std::optional<Failure> prepareBasis(BasisChange &) { return std::nullopt; }
+    /// What coordinates depend on is recorded, or was read from the records, and holds from now on.
+    virtual void followBasis() { }
     /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the
     /// part.
     [[nodiscard]] virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
@@ -80,6 +85,8 @@ public:
     /// Settings and questions are borrowed. The settings are saved to their file when opening changes them.
     CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions);
     ~CQuillmarkDoc() override;
+    /// Does so, and tells when it cannot; another owner of the settings may take it over.
+    std::function<void()> saveProgram;
 
     void addPart(ProjectPart *part) { m_parts.push_back(part); }
     void removePart(ProjectPart *part) { std::erase(m_parts, part); }
@@ -90,6 +97,8 @@ public:
 
     /// Makes the folder and opens it as a project. What it made goes again when that fails.
     bool CreateProject(const QString &folder);
+    /// Closes the project that was just created, and removes its folder: it could not be begun.
+    void DiscardNewProject();
     /// False: the surveyor was told why, and no project is open.
     bool OnOpenDocument(const QString &folder);
     void OnCloseDocument();
@@ -114,8 +123,12 @@ public:
     bool SaveProjectIni();
     /// Puts in force those of the program's settings that hold for the open project too.
     void takeProgramSettings();
-    /// Puts the units in force for the job, its set-up and its design, and saves them. The caller records them.
-    void setUnits(const UnitChoice &choice);
+    /// The one way to other units, directions, scale factor, coordinate system, geoid, datum shift or local
+    /// transformation. It asks what must be asked and writes the records; only when they are on the disk is the change
+    /// in force, everywhere at once. On a failure nothing has changed; one without a text was the surveyor's answer.
+    [[nodiscard]] std::optional<Failure> changeBasis(BasisChange change);
+    UnitChoice units() const;
+    ProjectSystem system() const;
     /// Saves the job information, also while the project is being opened, and records it once that is possible.
     void setJobTexts(const decltype(ProjectSettings::jobTexts) &texts);
 
@@ -148,6 +161,8 @@ private:
     QString markPath() const { return m_place.file(QStringLiteral("_open.mark")); }
     void followLengthUnit();
     void recordJobTexts();
+    void writeBasis(RawRecords &records, const BasisChange &change) const;
+    void putInForce(const BasisChange &change);
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
@@ -176,7 +191,6 @@ private:
     void recordPresentState();
 
     ProgramSettings &m_program;
-    QString m_settingsFile;
     ProjectQuestions &m_questions;
     JobState m_job;
     std::unique_ptr<ProjectDesign> m_design; // outlives the points, which hang in it

@@ -20,7 +20,7 @@ struct Choices : testing::Test {
     geodesy::Dictionary dictionary;
     CGPSPosition positions{dictionary};
     CSurveyUtility utility;
-    FakeHost host;
+    FakeHost host{positions};
 
     void SetUp() override
     {
@@ -49,7 +49,6 @@ TEST_F(Choices, SelectionStoresWhatIsInForce)
     ASSERT_FALSE(selection.confirm());
     EXPECT_EQ(host.project.systemKey, "S-JTSK.KROVAK");
     EXPECT_FALSE(host.project.datumShift.isEmpty());
-    EXPECT_EQ(host.recorded, "Czechia and Slovakia|S-JTSK.KROVAK|Ellipsoidal");
     EXPECT_EQ(positions.Converter()->names().systemKey, "S-JTSK.KROVAK");
 
     // A geoid file that has gone keeps everything as it is.
@@ -85,7 +84,10 @@ TEST_F(Choices, DeletionsHappenOnConfirmation)
         EXPECT_EQ(dictionary.find("SITE:1").has_value(), !confirms);
         EXPECT_EQ(host.list.contains("SITE:1"), !confirms);
     }
-    EXPECT_TRUE(QFile::exists(folder.filePath("BackupUserCoordSys.csmap")));
+    CGeocsCollection backup(dictionary);
+    CGeocsCollection::Import import;
+    ASSERT_FALSE(backup.ReadCsmapFile(folder.filePath("BackupUserCoordSys.csmap"), {}, import));
+    EXPECT_EQ(backup.keys(), QStringList("SITE:1")) << "another project may use it";
 }
 
 TEST_F(Choices, EditorLeadsToTheFirstProblem)
@@ -180,20 +182,54 @@ TEST_F(Choices, SearchPutsTheSystemThatWasMeantFirst)
     }
 }
 
+TEST_F(Choices, ACountryOffersTheSystemsOfItsContinent)
+{
+    SystemListModel model(dictionary, false);
+    model.setGroup("GERMANY");
+    const int official = model.rowOf("ETRS89.UTM-32N"), zoned = model.rowOf("ETRS89.UTM-32N-Z");
+    ASSERT_GE(official, 0);
+    EXPECT_EQ(model.index(official, 0).data().toString(), "ETRS89 / UTM zone 32N");
+    EXPECT_EQ(model.index(official, 0).data(SystemListModel::DescriptionRole).toString(), "EPSG 25832, ETRS89.UTM-32N");
+    EXPECT_TRUE(model.index(zoned, 0).data().toString().contains("zone in the easting"));
+    EXPECT_EQ(model.rowOf("ETRS89.UTM-35N"), -1);
+    model.setSearch("germany utm 32");
+    EXPECT_EQ(model.keyAt(0), "ETRS89.UTM-32N");
+    EXPECT_FALSE(model.isUnmistakable());
+    model.setSearch("25832");
+    EXPECT_TRUE(model.isUnmistakable());
+}
+
+TEST_F(Choices, OnlyTheShippedSystemIsNoChoice)
+{
+    host.defaults = {};
+    EXPECT_FALSE(SystemSelection(positions, host).hasNothingOwn());
+    host.list = QStringList{"UTM83-11"};
+    EXPECT_TRUE(SystemSelection(positions, host).hasNothingOwn());
+    host.defaults = {"UTM83-11", "Ellipsoidal", {}};
+    EXPECT_FALSE(SystemSelection(positions, host).hasNothingOwn());
+    host.defaults = {};
+    host.project = {"UTM83-11", "Ellipsoidal", {}};
+    EXPECT_FALSE(SystemSelection(positions, host).hasNothingOwn());
+}
+
 TEST_F(Choices, ChangingTheSystemOfMeasuredPointsAsks)
 {
     host.project = {"UTM83-11", "Ellipsoidal", {}};
     host.saysYes = false;
     SystemSelection selection(positions, host);
-    selection.setKey("S-JTSK.KROVAK");
-    EXPECT_TRUE(selection.mayChange());
+    const auto isDeclined = [&] {
+        const auto failure = selection.confirm();
+        return failure && failure->text.isEmpty();
+    };
     host.hasMeasuredPoints = true;
-    EXPECT_FALSE(selection.mayChange());
+    selection.setKey("S-JTSK.KROVAK");
+    EXPECT_TRUE(isDeclined());
     selection.setKey("UTM83-11");
     selection.setGeoidName("No geoid model");
-    EXPECT_TRUE(selection.mayChange());
+    EXPECT_FALSE(isDeclined());
     selection.setGeoidName("egm96.gtx");
-    EXPECT_FALSE(selection.mayChange());
+    EXPECT_TRUE(isDeclined());
+    EXPECT_TRUE(isNoGeoid(host.project.geoidName));
 }
 
 TEST_F(Choices, TheFirstPlaceSettlesTheDatumShiftOnce)

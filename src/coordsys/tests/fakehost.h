@@ -1,18 +1,20 @@
 #pragma once
 
-#include "coordsys/coordsyshost.h"
+#include "coordsys/systemchange.h"
 
 #include <functional>
 
 /// A program of plain values.
 struct FakeHost : CoordSysHost {
+    explicit FakeHost(CGPSPosition &positions) : positions(positions) { }
+
+    CGPSPosition &positions;
     ProjectSystem project;
     ProjectSystem defaults;
     QStringList list;
     CalculatorSystems calculator;
     std::optional<geodesy::LatLon> place;
     double rotation = 0;
-    QString recorded;
     QString notice;
     QString question;
     std::function<void()> answer = [] {};
@@ -23,10 +25,15 @@ struct FakeHost : CoordSysHost {
     std::optional<std::size_t> chosenShift = 0;
 
     ProjectSystem GetProjectSystem() const override { return project; }
-    void SetProjectSystem(const ProjectSystem &names) override { project = names; }
-    void RecordProjectSystem(const QString &group, const ProjectSystem &names) override
+    std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override
     {
-        recorded = group + u'|' + names.systemKey + u'|' + names.geoidName;
+        ProjectSystem next = names;
+        const auto opened = prepareProjectSystem(positions.dictionary(), *this, next);
+        if (const auto *failure = std::get_if<Failure>(&opened))
+            return *failure;
+        project = next;
+        positions.PutInForce(std::get<std::shared_ptr<const ProjectConverter>>(opened));
+        return std::nullopt;
     }
     std::optional<geodesy::LatLon> GetProjectPlace() const override { return place; }
     bool HasMeasuredPoints() const override { return hasMeasuredPoints; }

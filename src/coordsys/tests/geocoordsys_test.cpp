@@ -204,7 +204,7 @@ TEST_F(GeoCoordSys, CsmapFilesCarryUserSystemsOnly)
 
     result = {};
     ASSERT_FALSE(imported.ReadCsmapFile(
-        path, [](const QString &key) { return key == "SITE:2"; }, result));
+        path, [](const QString &key, bool exists) { return exists && key == "SITE:2"; }, result));
     EXPECT_EQ(result.stored, 1) << "existing systems are replaced only when the surveyor agrees";
 
     // A cut file, and a record that would pose as a predefined system.

@@ -67,7 +67,7 @@ TEST_F(Position, TakesSystemAndGeoidTogetherOrNotAtAll)
 
 TEST_F(Position, NeverConvertsWithAnotherProjectsSystem)
 {
-    FakeHost host;
+    FakeHost host{position};
     host.project = {"UTM83-11", noGeoid, {}};
     EXPECT_TRUE(position.ApplyProjectSystem(host, CGPSPosition::WithSelection));
 

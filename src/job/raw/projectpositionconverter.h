@@ -23,7 +23,7 @@ protected:
 /// Converts with the coordinate system, geoid and local transformation that the records themselves have named so far.
 class RecordedSystemConverter : public ProjectPositionConverter {
 public:
-    /// The dictionary is borrowed; the datum shift is the project's, which the records don't name.
+    /// The dictionary is borrowed; the datum shift is that of the project's last system, for records without one.
     RecordedSystemConverter(geodesy::Dictionary &dictionary, const QString &datumShift)
         : ProjectPositionConverter(ProjectPositions(nullptr, {}, unit::Metre)),
           m_dictionary(dictionary),
@@ -33,23 +33,29 @@ public:
 
     void follow(const JobState &state) override
     {
-        if (state.coordinateSystem != m_system || state.geoid != m_geoid) {
-            m_system = state.coordinateSystem;
-            m_geoid = state.geoid;
-            const auto opened = ProjectConverter::open(m_dictionary, {m_system, m_geoid, m_datumShift},
-                geodesy::LatLon{state.position.latitude, state.position.longitude});
-            const auto *converter = std::get_if<std::shared_ptr<const ProjectConverter>>(&opened);
-            m_converter = converter ? *converter : nullptr;
+        const ProjectSystem names{state.coordinateSystem, state.geoid, state.datumShift.value_or(m_datumShift)};
+        if (names != m_names) {
+            m_names = names;
+            const geodesy::LatLon place{state.position.latitude, state.position.longitude};
+            m_converter = open(names, place);
+            if (!m_converter && !state.datumShift) // it belongs to a later system
+                m_converter = open({names.systemKey, names.geoidName, {}}, place);
         }
         m_positions = ProjectPositions(
             m_converter, state.station.localization, CSurveyUtility::GetUnitCode(state.units.GetDistanceUnits()));
     }
 
 private:
+    std::shared_ptr<const ProjectConverter> open(const ProjectSystem &names, geodesy::LatLon place) const
+    {
+        const auto opened = ProjectConverter::open(m_dictionary, names, place);
+        const auto *converter = std::get_if<std::shared_ptr<const ProjectConverter>>(&opened);
+        return converter ? *converter : nullptr;
+    }
+
     geodesy::Dictionary &m_dictionary;
     QString m_datumShift;
-    QString m_system;
-    QString m_geoid;
+    ProjectSystem m_names;
     std::shared_ptr<const ProjectConverter> m_converter;
 };
 

@@ -201,11 +201,15 @@ bool RawReplay::readUnits(Fields fields)
     CSurveyUtility &units = m_state.units;
     m_state.orientation.SetDirectionType(units, direction == 1 || direction == 2 ? direction : 0);
     const int lengthUnit = lengthUnitOfRecord(length);
-    if (CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != CSurveyUtility::GetUnitCode(lengthUnit))
+    if (CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != CSurveyUtility::GetUnitCode(lengthUnit)) {
         units.SetDistanceUnits(lengthUnit);
+        units.SetDistanceDecimals(-1);
+    }
     const int angles = angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms;
-    if (CSurveyUtility::GetAngleFamily(units.GetAngleUnits()) != CSurveyUtility::GetAngleFamily(angles))
+    if (CSurveyUtility::GetAngleFamily(units.GetAngleUnits()) != CSurveyUtility::GetAngleFamily(angles)) {
         units.SetAngleUnits(angles);
+        units.SetAngleDecimals(units.DefaultAngleDecimals());
+    }
     m_state.scale.cogoCalc_setScaleFactor(scale);
     m_state.instrument.curvature = curvature == 1;
     return true;
@@ -214,6 +218,7 @@ bool RawReplay::readUnits(Fields fields)
 bool RawReplay::readCoordinateSystem(Fields fields)
 {
     m_result.lostCoordinateSystem = false;
+    m_state.datumShift.reset(); // its note comes next
     return fields.text(3, "ZN", m_state.coordinateSystem);
 }
 

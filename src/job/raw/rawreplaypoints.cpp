@@ -34,6 +34,8 @@ bool RawReplay::readNote(QByteArrayView line)
         m_points->restore(m_note->name);
     else if (m_note->kind == ReplayNote::EndSetup)
         endSetup();
+    else if (m_note->kind == ReplayNote::DatumShift)
+        m_state.datumShift = m_note->text;
     return true;
 }
 

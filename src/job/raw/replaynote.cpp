@@ -12,12 +12,16 @@ namespace {
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList words{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore",
-    "Traits", "Measured", "Calculated", "Step", "TakeBack"};
+    "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift"};
 
-bool namesPoint(ReplayNote::Kind kind) { return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero; }
+bool namesPoint(ReplayNote::Kind kind)
+{
+    return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero && kind != ReplayNote::DatumShift;
+}
 bool hasText(ReplayNote::Kind kind)
 {
-    return kind == ReplayNote::Rename || kind == ReplayNote::Code || kind == ReplayNote::Traits;
+    return kind == ReplayNote::Rename || kind == ReplayNote::Code || kind == ReplayNote::Traits
+        || kind == ReplayNote::DatumShift;
 }
 
 /// What stands before the first comma; the rest stays.
@@ -45,9 +49,8 @@ PointTraits PointTraits::fromText(const QString &text)
 
 QString ReplayNote::line() const
 {
-    if (!namesPoint(kind))
-        return prefix + words[kind];
-    const QString named = prefix % words[kind] % QStringView(u",PN") % inRecord(name);
+    const QString named
+        = namesPoint(kind) ? prefix % words[kind] % QStringView(u",PN") % inRecord(name) : prefix + words[kind];
     return hasText(kind) ? QString(named % QStringView(u",--") % text) : named;
 }
 
@@ -61,7 +64,7 @@ std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)
     if (word < 0)
         return std::nullopt;
     const auto kind = static_cast<Kind>(word);
-    const QStringView name = takeField(text);
+    const QStringView name = namesPoint(kind) ? takeField(text) : QStringView();
     if ((namesPoint(kind) && !name.startsWith(u"PN")) || (hasText(kind) && !text.startsWith(u"--")))
         return std::nullopt;
     return ReplayNote{kind, name.mid(2).trimmed().toString(), text.mid(2).toString()};

@@ -35,6 +35,7 @@ struct ReplayNote {
         Step, ///< the point gives way to what follows, which can be taken back
         TakeBack, ///< the last such step is taken back: the point is again what it was before, as the next record tells
                   ///< readers that do not know the step; a DP where there was none
+        DatumShift, ///< the text is the shift that ties the coordinate system's old datum to WGS 84
     };
     Kind kind = Replace;
     QString name = {};

@@ -15,6 +15,8 @@ public:
     bool correction = false;
     double scaleFactor = 1;
 
+    bool operator==(const UnitChoice &) const = default;
+
     static constexpr int mostDistanceDecimals = 6;
     static constexpr int mostAngleDecimals = 8;
 

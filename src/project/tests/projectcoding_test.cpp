@@ -3,8 +3,8 @@
 #include "datamodel/xml/fstream.h"
 #include "document/landxml.h"
 #include "drawing/ndcmodel.h"
+#include "project/basischange.h"
 #include "project/projectdesign.h"
-#include "project/settings/unitchoice.h"
 #include "project/tests/projectfixture.h"
 
 #include <QCoreApplication>
@@ -168,7 +168,7 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
     UnitChoice feet = UnitChoice::of(project.job().units, 0);
     feet.distanceUnit = unit::UsFoot;
-    project.setUnits(feet);
+    ASSERT_FALSE(project.changeBasis({.units = feet}));
     EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
     measure("WALL", 2);
     EXPECT_TRUE(coding.figures().MakeFigureSpline(*coding.figures().figures().front()));

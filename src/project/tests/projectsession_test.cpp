@@ -2,6 +2,8 @@
 
 #include "foundation/text.h"
 #include "kit/geodesy/dictionary.h"
+#include "project/basischange.h"
+#include "project/projectlist.h"
 #include "text_app.h"
 #include "text_coordsys.h"
 
@@ -159,8 +161,31 @@ TEST_F(Session, ATableInUseElsewhereStaysAsItIs)
     EXPECT_FALSE(second.OnOpenDocument(folderOfProject()));
     EXPECT_EQ(other.told.size(), 1);
     EXPECT_TRUE(other.asked.isEmpty());
+    EXPECT_TRUE(deleteProject(folder.path(), "Job7"));
     add("2");
     EXPECT_EQ(project.points().GetCount(), 2);
+    project.OnCloseDocument();
+    EXPECT_FALSE(deleteProject(folder.path(), "Job7"));
+    EXPECT_FALSE(QDir(folderOfProject()).exists());
+}
+
+TEST_F(Session, LostSettingsComeFromTheRecordsWithTheDecimalsOfTheirUnits)
+{
+    settings.defaults.lengthUnit = unit::UsFoot;
+    settings.defaults.lengthDecimals = 2;
+    settings.defaults.angleUnit = unit::Gon;
+    settings.defaults.angleDecimals = 4;
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    ASSERT_FALSE(project.changeBasis({.units = project.units()}));
+    add("1");
+    project.OnCloseDocument();
+    write("Job7.ini", {});
+    settings.defaults = {};
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(project.units().angleUnit, unit::Gon);
+    EXPECT_EQ(project.units().angleDecimals, 4);
+    EXPECT_EQ(project.units().distanceUnit, unit::UsFoot);
+    EXPECT_EQ(project.units().distanceDecimals, 2);
 }
 
 TEST_F(Session, ForeignRawDataFilesAreCopiedUnderAFreeName)

@@ -38,11 +38,12 @@ QString withSeparator(const QString &folder)
 
 } // namespace
 
-CDlgStart::CDlgStart(const QString &projectsFolder, const QString &recentName, const QString &openName, QWidget *parent)
+CDlgStart::CDlgStart(
+    const QString &projectsFolder, const QString &recentName, const QString &openFolder, QWidget *parent)
     : CXGDialog(parent),
       m_folder(withSeparator(projectsFolder)),
       m_name(recentName.contains('/') ? QString() : recentName),
-      m_openName(openName),
+      m_openFolder(openFolder),
       m_projects(new RowModel({CLoadStr(text::ProjectColumn), CLoadStr(text::ProjectChangedColumn)}, this)),
       m_list(new GridView(m_projects)),
       m_folderButton(new CBtn({}, "folder2-open"))
@@ -50,7 +51,7 @@ CDlgStart::CDlgStart(const QString &projectsFolder, const QString &recentName, c
     SetTitle(CLoadStr(text::ProjectsTitle));
     SetHelpPage("project_manager.htm");
     SetOkButton(CLoadStr(text::OpenProject), "folder2-open");
-    SetCancelButton(CLoadStr(openName.isEmpty() ? text::ExitProgram : text::ExitProjects), "box-arrow-right");
+    SetCancelButton(CLoadStr(openFolder.isEmpty() ? text::ExitProgram : text::ExitProjects), "box-arrow-right");
     m_newButton = addButton(CLoadStr(text::NewProject), "plus-lg", New);
     m_deleteButton = addButton(CLoadStr(text::DeleteProject), "trash", Delete);
     addButton(CLoadStr(text::AdminTitle), "shield-lock", Admin)->hide(); // while nothing switches the mode off
@@ -105,12 +106,17 @@ QString CDlgStart::selectedName() const
     return row < 0 ? QString() : m_list->model()->index(row, 0).data(RowModel::DataRole).toString();
 }
 
+bool CDlgStart::isOpen(const QString &name) const
+{
+    return !m_openFolder.isEmpty() && QDir(m_folder + name) == QDir(m_openFolder);
+}
+
 void CDlgStart::OnOK()
 {
     const QString name = selectedName();
     if (name.isEmpty())
         return;
-    if (name == m_openName) {
+    if (isOpen(name) && !m_mayReopen) {
         CPrompt(title()).ShowMessage(CLoadStr(text::ProjectAlreadyOpen).arg(name));
         return;
     }
@@ -144,7 +150,7 @@ void CDlgStart::OnDeleteProject()
     const QString name = selectedName();
     if (name.isEmpty())
         return;
-    if (name == m_openName) {
+    if (isOpen(name)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::OpenProjectNotDeleted).arg(name));
         return;
     }

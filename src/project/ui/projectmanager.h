@@ -16,8 +16,10 @@ public:
 
     /// The open project cannot be opened again or deleted; empty while none is open.
     CDlgStart(
-        const QString &projectsFolder, const QString &recentName, const QString &openName, QWidget *parent = nullptr);
+        const QString &projectsFolder, const QString &recentName, const QString &openFolder, QWidget *parent = nullptr);
 
+    /// The open project's files were replaced, or are on a medium that was taken out: it can be opened again.
+    void setMayReopen(bool mayReopen) { m_mayReopen = mayReopen; }
     QString projectsFolder() const { return m_folder; } ///< ends with a separator
     QString projectName() const { return m_name; }
     QString projectPath() const { return m_folder + m_name; }
@@ -37,10 +39,13 @@ private:
     void OnDeleteProject();
     void OnBrowseFolder();
     QString selectedName() const;
+    /// A copy of it in another folder is another project.
+    bool isOpen(const QString &name) const;
 
     QString m_folder;
     QString m_name;
-    QString m_openName;
+    QString m_openFolder;
+    bool m_mayReopen = false;
     RowModel *m_projects;
     GridView *m_list;
     CBtn *m_folderButton;

@@ -4,6 +4,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/orientate.h"
+#include "shell/report.h"
 #include "text_localization.h"
 #include "units/surveyutility.h"
 
@@ -69,8 +70,8 @@ QStringList PointMove::description(const CSurveyUtility &units) const
     if (!pivot.isEmpty()) {
         add(text::MoveNotePivot, pivot);
         if (rotatesByAzimuths) {
-            add(text::MoveNoteFirstAzimuth, units.FormatAngle(firstAzimuth, true));
-            add(text::MoveNoteSecondAzimuth, units.FormatAngle(secondAzimuth, true));
+            add(text::MoveNoteFirstAzimuth, directionText(units, firstAzimuth));
+            add(text::MoveNoteSecondAzimuth, directionText(units, secondAzimuth));
         } else {
             add(text::MoveNoteRotation, units.FormatAngle(angle));
         }
@@ -89,7 +90,7 @@ QStringList PointMove::description(const CSurveyUtility &units) const
         }
     }
     if (orZero(polarDistance) != 0) {
-        add(text::MoveNotePolarAzimuth, units.FormatAngle(polarAzimuth, true));
+        add(text::MoveNotePolarAzimuth, directionText(units, polarAzimuth));
         add(text::MoveNotePolarDistance, units.FormatDistance(polarDistance));
     }
     if (!base.isEmpty()) {

@@ -3,6 +3,7 @@
 #include "coordsys/gpsposition.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
+#include "project/basischange.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
 
@@ -19,14 +20,6 @@ void writePair(RawRecords &records, const structPntPairs &pair)
 {
     records.WriteControlPoint(pair);
     records.WriteReferencePoint(pair);
-}
-
-ReprocessingConverter converterOf(const CGPSPosition &positions, CQuillmarkDoc &project)
-{
-    const JobState &job = project.job();
-    return ReprocessingConverter(
-        {positions.Converter(), job.station.localization, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())},
-        positions.dictionary(), project.settings().datumShift);
 }
 
 /// The stations of which either the station or its backsight moves, but not both.
@@ -53,8 +46,8 @@ ReprocessingConverter converterOf(const CGPSPosition &positions, CQuillmarkDoc &
 
 SiteFit::SiteFit(CQuillmarkDoc &project)
     : m_project(project),
-      m_transformation(*this, project.job().station.localization, project.job().localizationPoints),
-      m_recorded(project.job().station.localization)
+      m_parameters(project.job().station.localization),
+      m_transformation(*this, m_parameters, project.job().localizationPoints)
 {
 }
 
@@ -132,26 +125,29 @@ std::optional<Failure> SiteFit::recordParameters()
 {
     if (!m_transformation.isModified())
         return std::nullopt;
-    RawRecords records = m_project.rawFile().records();
+    BasisChange change{.fit = m_parameters};
     if (!m_scaleNote.isEmpty())
-        records.WriteLine(std::exchange(m_scaleNote, {}));
-    records.WriteTransform2D(m_transformation.parameters());
-    records.WriteVerticalAdjust(m_transformation.parameters(), m_project.job().geoid);
-    const auto failure = m_project.rawFile().Append(records);
-    if (failure)
-        m_transformation.SetParameters(m_recorded);
-    m_recorded = m_transformation.parameters();
+        change.notes << std::exchange(m_scaleNote, {});
+    const auto failure = m_project.changeBasis(change);
+    m_parameters = m_project.job().station.localization;
     m_transformation.SetModified(false);
     return failure;
+}
+
+ReprocessingConverter SiteFit::converter(const CGPSPosition &positions) const
+{
+    const int unit = CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
+    return ReprocessingConverter(
+        {positions.Converter(), m_parameters, unit}, positions.dictionary(), m_project.settings().datumShift);
 }
 
 std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &effect) const
 {
     if (!positions.Converter())
         return Failure{positions.LastError()};
-    ReprocessingConverter converter = converterOf(positions, m_project);
+    ReprocessingConverter present = converter(positions);
     std::vector<ReplayedPoint> points;
-    if (auto failure = m_project.previewReprocessing(converter, points))
+    if (auto failure = m_project.previewReprocessing(present, points))
         return failure;
     QHash<QString, double> moves;
     for (const ReplayedPoint &point : points) {
@@ -172,12 +168,12 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
 
 int SiteFit::pointsToApply(const CGPSPosition &positions) const
 {
-    ReprocessingConverter converter = converterOf(positions, m_project);
+    ReprocessingConverter present = converter(positions);
     const CSvPnts &points = m_project.points();
     int count = 0;
     for (const CgPoint *each : points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
-        const auto place = points.measuredPlace(point, converter);
+        const auto place = points.measuredPlace(point, present);
         count += place && !point.NewPnt().IsNear(*place, smallestTear);
     }
     return count;
@@ -191,6 +187,6 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
     records.WriteLine(CLoadStr(text::FitAppliedNote));
     if (auto failure = m_project.points().MovePoints({}, records, true))
         return failure;
-    ReprocessingConverter converter = converterOf(positions, m_project);
-    return m_project.Replay(ReplayMode::ReprocessPositions, &converter);
+    ReprocessingConverter present = converter(positions);
+    return m_project.Replay(ReplayMode::ReprocessPositions, &present);
 }

@@ -6,9 +6,10 @@
 
 class CGPSPosition;
 class CQuillmarkDoc;
+class ReprocessingConverter;
 
 /// The open project's local transformation while the surveyor works on it. Pairs go to the raw data file as they
-/// change, parameters with recordParameters(). What cannot be written does not stay in force.
+/// change, parameters with recordParameters(): only then are they in force.
 class SiteFit : private ControlPoints {
 public:
     explicit SiteFit(CQuillmarkDoc &project);
@@ -52,8 +53,10 @@ private:
     std::optional<Pnt> FindPoint(const QString &name) const override;
     std::vector<Pnt> AllPoints() const override;
 
+    ReprocessingConverter converter(const CGPSPosition &positions) const;
+
     CQuillmarkDoc &m_project;
+    TscStat::Localization m_parameters; // the project has them once they are recorded
     CLTParam m_transformation;
-    TscStat::Localization m_recorded;
     QString m_scaleNote;
 };

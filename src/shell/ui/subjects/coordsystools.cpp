@@ -48,7 +48,7 @@ void checkOwnSystems(Workbench &bench)
     else if (bench.questions.askToDo(CLoadStr(text::CoordinateSystemTitle),
                  message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup),
                  {text::AnswerRestore, text::AnswerNotNow}))
-        ImportUserCoordSys(bench.dictionary);
+        ImportUserCoordSys(bench.dictionary, bench.coordSys);
     for (const QString &key : missing) {
         if (!bench.dictionary.find(key))
             bench.settings->coordinateSystems.removeAll(key);
@@ -64,7 +64,7 @@ void installCoordSysTools(Workbench &bench)
     bench.menu.bind(MenuId::GeodeticCalculator,
         [&bench] { CGeoCalcDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).DoModal(); });
     bench.menu.bind(MenuId::ImportCoordinateSystems, [&bench] {
-        ImportUserCoordSys(bench.dictionary);
+        ImportUserCoordSys(bench.dictionary, bench.coordSys);
         takeChangedSystem(bench);
     });
     bench.menu.bind(MenuId::ExportCoordinateSystems,

@@ -3,6 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/ndcview.h"
+#include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -40,16 +41,26 @@ QString findProjectsFolder(Workbench &bench)
     return bench.folders.projects;
 }
 
-void PrepareProject(Workbench &bench)
+/// Each session begins with a job record.
+bool recordJob(Workbench &bench)
 {
     CTDSRaw &raw = bench.project.rawFile();
     RawRecords records = raw.records();
     records.WriteJob(true);
-    const JobState &job = bench.job;
-    records.WriteUnits(job.units.GetDirectionType(), job.units.GetDistanceUnits(), job.units.GetAngleUnits(),
-        job.scale.cogoCalc_getScaleFactor(), job.instrument.curvature);
-    if (const auto failure = raw.Append(records))
+    const auto failure = raw.Append(records);
+    if (failure)
         bench.questions.tell(bench.project.place().name, failure->text);
+    return !failure;
+}
+
+/// False when they were not recorded; then those of before hold.
+bool takeUnits(Workbench &bench, const UnitChoice &choice)
+{
+    const auto failure = bench.project.changeBasis({.units = choice});
+    if (failure && !failure->text.isEmpty())
+        bench.questions.tell(bench.project.place().name, failure->text);
+    bench.map.UpdateSafe();
+    return !failure;
 }
 
 void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject)
@@ -74,24 +85,39 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
     }
 }
 
-void ShowUnitSettings(Workbench &bench, bool isNewProject)
+UnitChoice defaultUnits(Workbench &bench)
 {
-    if (isNewProject && !bench.settings->program.showUnitSettings)
-        return;
-    JobState &job = bench.job;
-    UnitChoice choice = UnitChoice::of(job.units, isNewProject ? 1 : 0);
-    choice.correction = isNewProject ? bench.settings->defaults.correction : job.instrument.curvature;
-    choice.scaleFactor = isNewProject ? bench.settings->defaults.scaleFactor : job.scale.cogoCalc_getScaleFactor();
-    CPageSettingsMisc page(choice, isNewProject, &bench.frame);
+    UnitChoice choice = UnitChoice::of(bench.units, 1);
+    choice.correction = bench.settings->defaults.correction;
+    choice.scaleFactor = bench.settings->defaults.scaleFactor;
+    return choice;
+}
+
+/// Nothing when the surveyor keeps what is in force.
+std::optional<UnitChoice> askForUnits(Workbench &bench, const UnitChoice &present, bool isNewProject)
+{
+    CPageSettingsMisc page(present, isNewProject, &bench.frame);
     if (page.DoModal() != CXGDialog::Ok)
-        return;
-    choice = page.choice();
+        return std::nullopt;
     if (page.isDefault())
-        keepAsDefault(bench, choice, isNewProject);
-    bench.project.setUnits(choice);
-    if (!isNewProject)
-        PrepareProject(bench);
-    bench.map.UpdateSafe();
+        keepAsDefault(bench, page.choice(), isNewProject);
+    return page.choice();
+}
+
+void ShowUnitSettings(Workbench &bench)
+{
+    if (const auto choice = askForUnits(bench, bench.project.units(), false))
+        takeUnits(bench, *choice);
+}
+
+/// Records what the new project works with. Without that it would open with other units or another scale one day.
+bool beginNewProject(Workbench &bench)
+{
+    if (!recordJob(bench))
+        return false;
+    const bool asks = bench.settings->program.showUnitSettings;
+    const auto choice = asks ? askForUnits(bench, defaultUnits(bench), true) : std::nullopt;
+    return takeUnits(bench, choice.value_or(bench.project.units()));
 }
 
 void ShowJobInfo(Workbench &bench)
@@ -131,8 +157,9 @@ int ShowProjectStart(Workbench &bench)
     const NDCUpdateLock lock(bench.model.redrawSwitch());
     QString folder = findProjectsFolder(bench);
     for (;;) {
-        const QString openName = bench.project.isOpen() ? bench.project.place().name : QString();
-        CDlgStart dialog(folder, bench.settings->program.recentProject, openName, &bench.frame);
+        const QString openFolder = bench.project.isOpen() ? bench.project.place().folder : QString();
+        CDlgStart dialog(folder, bench.settings->program.recentProject, openFolder, &bench.frame);
+        dialog.setMayReopen(!bench.project.rawFile().isInPlace());
         QObject::connect(&dialog, &CDlgStart::administratorAsked, &dialog, [&bench] { ShowAdminDlg(bench); });
         const int result = dialog.DoModal();
         if (result != CDlgStart::CreateNew && result != CDlgStart::OpenExisting)
@@ -174,8 +201,10 @@ bool NewProject(Workbench &bench, const QString &folder)
 {
     if (!bench.project.CreateProject(folder))
         return false;
-    ShowUnitSettings(bench, true);
-    PrepareProject(bench);
+    if (!beginNewProject(bench)) {
+        bench.project.DiscardNewProject();
+        return false;
+    }
     if (CPrompt(bench.project.place().name)
             .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
                 CLoadStr(text::ChooseSystemLater))
@@ -191,7 +220,8 @@ bool OpenProject(Workbench &bench, const QString &folder)
 {
     if (!bench.project.OnOpenDocument(folder))
         return false;
-    PrepareProject(bench);
+    if (recordJob(bench))
+        takeUnits(bench, bench.project.units());
     // A project without GNSS needs no coordinate system; one with a system must have it in force.
     if (bench.coordSys.hasSystem())
         bench.coordSys.apply(CGPSPosition::WithNotice);
@@ -213,7 +243,7 @@ void QuitFromStart(Workbench &bench)
 void installProjectTools(Workbench &bench)
 {
     bench.menu.bindDeciding(MenuId::Projects, [&bench] { return ChangeProject(bench); });
-    bench.menu.bind(MenuId::Units, [&bench] { ShowUnitSettings(bench, false); });
+    bench.menu.bind(MenuId::Units, [&bench] { ShowUnitSettings(bench); });
     bench.menu.bind(MenuId::JobInformation, [&bench] { ShowJobInfo(bench); });
     bench.menu.setExit([&bench] { return ConfirmExit(bench); });
     new OpeningProgress(bench.project, bench.frame);

@@ -20,10 +20,7 @@ struct Site : testing::Test {
     void SetUp() override
     {
         ASSERT_TRUE(project.CreateProject(office.folderOfProject()));
-        const ProjectSystem system{"UTM83-11", "Ellipsoidal", {}};
-        coordSys.SetProjectSystem(system);
-        coordSys.RecordProjectSystem("UTM", system);
-        ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
+        ASSERT_FALSE(coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
     }
     void type(const QString &name, double east, double north, double elevation = undefined)
     {
@@ -176,7 +173,7 @@ TEST_F(Site, ApplyNamesTheSetupsThatItWouldTearApart)
     SiteFit::Effect unchanged, shifted;
     ASSERT_FALSE(fit.preview(positions, unchanged));
     EXPECT_TRUE(unchanged.tornSetups.isEmpty());
-    project.job().station.localization.shiftEast += 0.02;
+    fit.transformation().SetParameters({.shiftEast = 0.02});
     ASSERT_FALSE(fit.preview(positions, shifted));
     EXPECT_EQ(shifted.tornSetups.join(' ').toStdString(), "free G3");
 }

@@ -1,0 +1,89 @@
+#include "coordsys/systemchange.h"
+
+#include "coordsys/placecheck.h"
+#include "foundation/text.h"
+#include "text_coordsys.h"
+
+namespace {
+
+constexpr double goodEnoughMetres = 0.1;
+
+bool isSameSystem(const ProjectSystem &one, const ProjectSystem &other)
+{
+    return one.systemKey.compare(other.systemKey, Qt::CaseInsensitive) == 0;
+}
+
+bool isSameGeoid(const ProjectSystem &one, const ProjectSystem &other)
+{
+    return one.geoidName.compare(other.geoidName, Qt::CaseInsensitive) == 0
+        || (isNoGeoid(one.geoidName) && isNoGeoid(other.geoidName));
+}
+
+bool mayDiffer(CoordSysHost &host, const ProjectSystem &present, const ProjectSystem &next)
+{
+    const bool isSame = isSameSystem(present, next) && isSameGeoid(present, next)
+        && (present.datumShift.isEmpty() || present.datumShift == next.datumShift);
+    return isSame || present.systemKey.isEmpty() || !host.HasMeasuredPoints()
+        || host.AskYesNo(CLoadStr(text::ProjectSystemTitle),
+            CLoadStr(text::ChangeSystemQuestion).arg(next.systemKey, shownGeoidName(next.geoidName)));
+}
+
+void tellIfCoarse(CoordSysHost &host, const ProjectConverter &converter)
+{
+    const geodesy::DatumShift &shift = converter.system().definition().statedShift;
+    if (shift.accuracyMetres <= goodEnoughMetres)
+        return;
+    const QString key = converter.names().systemKey;
+    const QString cause = shift.name.isEmpty() ? CLoadStr(text::DatumShiftMissingNotice).arg(key)
+        : isDefined(shift.accuracyMetres)
+        ? CLoadStr(text::DatumShiftCoarseNotice).arg(key, QString::number(shift.accuracyMetres), shownName(shift))
+        : CLoadStr(text::DatumShiftUnratedNotice).arg(key, shownName(shift));
+    host.ShowNotice(CLoadStr(text::DatumShiftTitle), cause + CLoadStr(text::DatumShiftWayOut));
+}
+
+} // namespace
+
+std::optional<Failure> changeProjectSystem(CGPSPosition &positions, CoordSysHost &host, const ProjectSystem &names)
+{
+    const ProjectSystem before = host.GetProjectSystem();
+    if (auto failure = host.ChangeProjectSystem(names))
+        return failure;
+    const ProjectSystem now = host.GetProjectSystem();
+    if (!now.datumShift.isEmpty() && (before.datumShift.isEmpty() || !isSameSystem(before, now)))
+        tellIfCoarse(host, *positions.Converter());
+    return std::nullopt;
+}
+
+ProjectConverter::Opened prepareProjectSystem(geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem &names)
+{
+    if (!mayDiffer(host, host.GetProjectSystem(), names))
+        return Failure{};
+    const auto place = host.GetProjectPlace();
+    const auto system = place ? dictionary.open(names.systemKey) : nullptr;
+    if (system && system->isInUsefulRange(*place)) {
+        const auto settled = withDatumShift(dictionary, host, names, *place);
+        if (!settled)
+            return Failure{};
+        names = *settled;
+    }
+    return ProjectConverter::open(dictionary, names);
+}
+
+std::optional<ProjectSystem> withDatumShift(
+    geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem names, geodesy::LatLon place)
+{
+    const auto system = names.datumShift.isEmpty() ? dictionary.open(names.systemKey, {{}, place}) : nullptr;
+    if (!system || !system->definition().isOldDatum)
+        return names;
+    const auto entry = dictionary.find(names.systemKey);
+    const auto shifts = geodesy::datumShiftsAt(entry ? entry->epsg : 0, place);
+    const QString &best = system->definition().statedShift.name;
+    names.datumShift = best.isEmpty() ? geodesy::noDatumShift : best;
+    if (shifts.size() > 1) {
+        const auto chosen = host.ChooseDatumShift(shifts);
+        if (!chosen)
+            return std::nullopt;
+        names.datumShift = shifts[*chosen].name;
+    }
+    return names;
+}

@@ -1,0 +1,98 @@
+// What coordinates depend on is changed here and nowhere else, apart from replays, which read what was recorded.
+#include "project/basischange.h"
+#include "project/projectsession.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "foundation/text.h"
+#include "text_answers.h"
+#include "text_app.h"
+
+namespace {
+
+bool isReducedOtherwise(const UnitChoice &one, const UnitChoice &other)
+{
+    return one.scaleFactor != other.scaleFactor || one.correction != other.correction;
+}
+
+bool hasObservedPoints(const CSvPnts &points)
+{
+    for (const CgPoint *each : points.collection()->points()) {
+        const auto &point = static_cast<const CgPointQM &>(*each);
+        if (point.getRole() == EnumSurveyRoleType::measured && !point.hasGeodetic())
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+std::optional<Failure> CQuillmarkDoc::changeBasis(BasisChange change)
+{
+    if (change.units && isReducedOtherwise(units(), *change.units) && hasObservedPoints(m_points)
+        && !m_questions.askToDo(
+            m_place.name, CLoadStr(text::ReduceOtherwiseQuestion), {text::AnswerChange, text::AnswerKeep}))
+        return Failure{};
+    for (ProjectPart *part : m_parts) {
+        if (auto failure = part->prepareBasis(change))
+            return failure;
+    }
+    RawRecords records = rawFile().records();
+    for (const QString &note : change.notes)
+        records.WriteLine(note);
+    writeBasis(records, change);
+    if (auto failure = rawFile().Append(records))
+        return failure;
+    putInForce(change);
+    return std::nullopt;
+}
+
+void CQuillmarkDoc::writeBasis(RawRecords &records, const BasisChange &change) const
+{
+    if (const auto &units = change.units)
+        records.WriteUnits(
+            units->directionType, units->distanceUnit, units->angleUnit, units->scaleFactor, units->correction);
+    if (change.system)
+        records.WriteCoordSys(change.systemGroup, change.system->systemKey);
+    if (change.fit)
+        records.WriteTransform2D(*change.fit);
+    if (change.system || change.fit)
+        records.WriteVerticalAdjust(
+            change.fit.value_or(m_job.station.localization), change.system ? change.system->geoidName : m_job.geoid);
+    // Without its note the next opening would take the shift of the system before.
+    if (change.system && !(change.system->datumShift.isEmpty() && system().datumShift.isEmpty()))
+        records.WriteNote({ReplayNote::DatumShift, {}, change.system->datumShift});
+}
+
+UnitChoice CQuillmarkDoc::units() const
+{
+    UnitChoice choice = UnitChoice::of(m_job.units, 0);
+    choice.correction = m_job.instrument.curvature;
+    choice.scaleFactor = m_job.scale.cogoCalc_getScaleFactor();
+    return choice;
+}
+
+ProjectSystem CQuillmarkDoc::system() const
+{
+    return {m_job.coordinateSystem, m_job.geoid, m_job.datumShift.value_or(m_settings.datumShift)};
+}
+
+void CQuillmarkDoc::putInForce(const BasisChange &change)
+{
+    if (change.units) {
+        m_job.orientation.SetDirectionType(m_job.units, change.units->directionType);
+        change.units->applyTo(m_job.units, 0);
+        m_job.instrument.curvature = change.units->correction;
+        m_job.scale.cogoCalc_setScaleFactor(change.units->scaleFactor);
+    }
+    if (change.system) {
+        m_job.coordinateSystem = change.system->systemKey;
+        m_job.geoid = change.system->geoidName;
+        m_job.datumShift = change.system->datumShift;
+    }
+    if (change.fit)
+        m_job.station.localization = *change.fit;
+    for (ProjectPart *part : m_parts)
+        part->followBasis();
+    followLengthUnit();
+    SaveProjectIni();
+}

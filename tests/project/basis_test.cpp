@@ -1,0 +1,186 @@
+// A change of system, geoid, datum shift, units, scale or local transformation on a disk that fails at any moment, and
+// in any order after the first measurement.
+#include "coordsys/gpsposition.h"
+#include "faultydisk.h"
+#include "project/basischange.h"
+#include "project/projectcoordsys.h"
+#include "silentsurveyor.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+const QString noGeoid = QStringLiteral("Ellipsoidal"), geoid = QStringLiteral("egm96.gtx");
+constexpr GnssPosition mark{.latitude = 52.1, .longitude = 5.2, .height = 60};
+
+struct Asked : SilentSurveyor {
+    QStringList questions;
+    bool says = true;
+    bool askYesNo(const QString &, const QString &question) override
+    {
+        questions << question;
+        return says;
+    }
+};
+
+struct Site {
+    explicit Site(const QTemporaryDir &home) : home(home)
+    {
+        EXPECT_FALSE(positions.SetMappingFolder(home.path()));
+        project.setDictionary(&dictionary);
+        coordSys.chooseShift = [](const auto &) { return 0; };
+    }
+
+    bool open() { return project.OnOpenDocument(home.filePath("Site")) && coordSys.apply(CGPSPosition::Silently); }
+    PntXYZ place() { return coordSys.positions().toProject(mark.latitude, mark.longitude, mark.height).point; }
+    Pnt measure(const QString &name)
+    {
+        Pnt point(place());
+        point.name = name;
+        GnssPointRecord epoch;
+        epoch.latitude = mark.latitude, epoch.longitude = mark.longitude, epoch.height = mark.height;
+        RawRecords records = project.rawFile().records();
+        records.WriteGnssStatistics(point, 2, epoch);
+        EXPECT_FALSE(project.points().AddOrReplacePoint(
+            {.record = point, .replace = true, .role = EnumSurveyRoleType::measured, .position = mark}, records));
+        return point;
+    }
+    /// All that coordinates depend on, and what they make of the mark.
+    std::string state()
+    {
+        const UnitChoice units = project.units();
+        const PntXYZ at = place();
+        return QStringLiteral("%1 %2 %3 scale %4 directions %5, mark at %6 %7 %8")
+            .arg(project.system().systemKey, project.system().geoidName, project.system().datumShift)
+            .arg(units.scaleFactor)
+            .arg(units.directionType)
+            .arg(at.x, 0, 'f', 4)
+            .arg(at.y, 0, 'f', 4)
+            .arg(at.z, 0, 'f', 4)
+            .toStdString();
+    }
+
+    const QTemporaryDir &home;
+    ProgramSettings settings;
+    Asked surveyor;
+    geodesy::Dictionary dictionary;
+    CGPSPosition positions{dictionary};
+    CQuillmarkDoc project{settings, home.filePath("settings.ini"), surveyor};
+    ProjectCoordSys coordSys{project, positions, surveyor, [] {}};
+};
+
+struct Change {
+    const char *name;
+    std::function<std::optional<Failure>(Site &)> make;
+};
+
+const std::vector<Change> changes{
+    {"system",
+        [](Site &s) {
+            return s.coordSys.ChangeProjectSystem({"AMERSFOORT.RD-NEW", s.project.system().geoidName, {}});
+        }},
+    {"geoid",
+        [](Site &s) {
+            return s.coordSys.ChangeProjectSystem({s.project.system().systemKey, geoid, s.project.system().datumShift});
+        }},
+    {"scale and directions",
+        [](Site &s) {
+            UnitChoice units = s.project.units();
+            units.scaleFactor = 0.9996;
+            units.directionType = SouthAzimuth;
+            return s.project.changeBasis({.units = units});
+        }},
+    {"fit", [](Site &s) {
+         return s.project.changeBasis({.fit = TscStat::Localization{.shiftEast = 3, .heightShift = 1}});
+     }}};
+
+struct Basis : testing::Test {
+    QTemporaryDir home;
+
+    Basis()
+    {
+        EXPECT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", home.filePath(geoid)));
+        begin();
+    }
+    /// On an old datum, with one point measured.
+    void begin()
+    {
+        QDir(home.filePath("Site")).removeRecursively();
+        Site site(home);
+        ASSERT_TRUE(site.project.CreateProject(home.filePath("Site"))) << qPrintable(site.surveyor.told.join('\n'));
+        ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
+        ASSERT_TRUE(site.coordSys.placeCheck().confirm({mark.latitude, mark.longitude}));
+        site.measure("1");
+    }
+};
+
+TEST_F(Basis, IsInForceOnlyWhenItIsRecorded)
+{
+    for (const Change &change : changes) {
+        for (const bool fillsForGood : {false, true}) {
+            bool hasFailed = true;
+            for (int failing = 0; hasFailed; ++failing) {
+                SCOPED_TRACE(std::string(change.name) + ", call " + std::to_string(failing));
+                begin();
+                Site site(home);
+                ASSERT_TRUE(site.open());
+                const std::string before = site.state();
+                hasFailed = false;
+                std::optional<Failure> failure;
+                {
+                    int call = 0;
+                    const FaultyDisk disk([&] {
+                        const bool fails = fillsForGood ? call >= failing : call == failing;
+                        ++call;
+                        hasFailed |= fails;
+                        return !fails;
+                    });
+                    failure = change.make(site);
+                }
+                const std::string live = site.state();
+                EXPECT_EQ(live == before, failure.has_value());
+                ASSERT_FALSE(site.project.Replay(ReplayMode::RestoreState));
+                EXPECT_EQ(site.state(), live) << "read again";
+                const Pnt again = site.measure("2");
+                site.project.OnCloseDocument();
+                ASSERT_TRUE(site.open()) << qPrintable(site.surveyor.told.join('\n'));
+                EXPECT_EQ(site.state(), live) << "reopened";
+                ASSERT_FALSE(site.project.Replay(ReplayMode::RecomputeAll));
+                EXPECT_EQ(site.state(), live) << "recomputed";
+                EXPECT_TRUE(again.IsNear(*site.project.points().pointRecord("2"), 1e-4));
+                if (HasFailure())
+                    return;
+            }
+        }
+    }
+}
+
+TEST_F(Basis, GivesAMarkOneCoordinateOrTheSurveyorWasTold)
+{
+    std::vector<int> order{0, 1, 2};
+    do {
+        for (int answers = 0; answers < 8; ++answers) {
+            begin();
+            Site site(home);
+            ASSERT_TRUE(site.open());
+            Pnt stored = *site.project.points().pointRecord("1");
+            for (const int each : order) {
+                SCOPED_TRACE(changes[each].name);
+                site.surveyor.questions.clear();
+                site.surveyor.says = answers >> each & 1;
+                const auto failure = changes[each].make(site);
+                const bool isSame = stored.IsNear(site.place(), 1e-4);
+                EXPECT_TRUE(isSame || (!failure && site.surveyor.questions.size() == 1));
+                if (!isSame)
+                    stored = site.measure("1");
+            }
+        }
+    } while (std::ranges::next_permutation(order).found);
+}
+
+} // namespace
