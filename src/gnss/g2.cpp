@@ -296,7 +296,7 @@ void G2::onNewData(G2Data data)
         return;
     followAntenna(data.Position);
     const bool hasPosition = data.Position.SolutionType > SOLUTION_NONE;
-    if (hasPosition && !std::exchange(m_isConversionChecked, true))
+    if (hasPosition && m_host.Converter() && !std::exchange(m_isConversionChecked, true))
         checkConversion(data);
     if (DriverState().LinkState && !checkReferenceStation(data))
         emit notified(CLoadStr(text::ReferenceStation),

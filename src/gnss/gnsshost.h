@@ -13,7 +13,8 @@ public:
     // The open project
     /// Puts its coordinate system in force and tells the surveyor when that is not possible.
     virtual bool ApplyProjectSystem() = 0;
-    virtual std::shared_ptr<const ProjectConverter> Converter() const = 0; // null: no system in force
+    /// Null: no system in force, or only the surveyor knows yet which datum shift holds here.
+    virtual std::shared_ptr<const ProjectConverter> Converter() const = 0;
     virtual const TscStat::Localization &Localization() const = 0;
     virtual const CSurveyUtility &Units() const = 0;
     virtual const CogoScale &Scale() const = 0; // from lengths on the ground to those of coordinates

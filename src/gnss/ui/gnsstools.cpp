@@ -91,11 +91,13 @@ void GnssTools::watchReceiver()
 {
     connect(&m_gnss, &G2::notified, this, &GnssTools::tell);
     connect(&m_gnss, &G2::connected, this, [this](bool isConnected) {
+        m_settledSystem.clear();
         if (!isConnected)
             return;
         m_bench.project.rawFile().repeatToleranceNotes();
         m_tools.noteConnected();
     });
+    connect(&m_gnss, &G2::newData, this, &GnssTools::settlePlace);
     connect(&m_gnss, &G2::panned, &m_bench.map, &NDCView::CentreOn);
     connect(&m_gnss, &G2::recordingHeld, this, [&frame = m_bench.frame](const QString &reason) {
         if (!frame.pages().top()) // it comes each second, and would cover the page's title
@@ -188,6 +190,23 @@ void GnssTools::joinProject()
         m_gnss.Disconnect(); // as it would not have been connected
 }
 
+/// At the first position, so that staking and measuring use one datum shift. Not while the position is being handled:
+/// a question would hold that up.
+void GnssTools::settlePlace(const G2Data &data)
+{
+    const QString system = m_bench.coordSys.GetProjectSystem().systemKey;
+    if (data.Position.SolutionType <= SOLUTION_NONE || system == m_settledSystem
+        || !m_bench.coordSys.placeCheck().awaitsDatumShift())
+        return;
+    m_settledSystem = system;
+    const G2DataPosGeod here = data.Position.Geodetic;
+    const auto settle = [this, here] {
+        if (!ConfirmPlace(here.Latitude, here.Longitude))
+            PassingNotice::say(CLoadStr(text::PlaceNotSettled), PassingNotice::Caution);
+    };
+    QMetaObject::invokeMethod(this, settle, Qt::QueuedConnection);
+}
+
 // ---- What is seen of the receiver
 
 std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
@@ -228,7 +247,11 @@ void GnssTools::tellNotices()
 // ---- The open project and the program
 
 bool GnssTools::ApplyProjectSystem() { return m_bench.coordSys.apply(CGPSPosition::WithSelection); }
-std::shared_ptr<const ProjectConverter> GnssTools::Converter() const { return m_bench.coordSys.converter(); }
+std::shared_ptr<const ProjectConverter> GnssTools::Converter() const
+{
+    const bool isOpen = m_bench.coordSys.placeCheck().awaitsDatumShift() && m_gnss.GetSolutionStatus() > SOLUTION_NONE;
+    return isOpen ? nullptr : m_bench.coordSys.converter();
+}
 const TscStat::Localization &GnssTools::Localization() const { return m_bench.job.station.localization; }
 const CSurveyUtility &GnssTools::Units() const { return m_bench.units; }
 const CogoScale &GnssTools::Scale() const { return m_bench.job.scale; }

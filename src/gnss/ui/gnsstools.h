@@ -44,6 +44,7 @@ private:
     void offerKind(InstrumentKind kind, int caption, const QString &icon);
     void offerProfiles(InstrumentOffer &offer);
     void joinProject();
+    void settlePlace(const G2Data &data);
     std::vector<CObservationToolbar::Page> readoutPages() const;
     void tell(const QString &title, const QString &text, G2Remedy remedy);
     void tellNotices();
@@ -64,6 +65,7 @@ private:
         bool operator==(const Notice &) const = default;
     };
     QList<Notice> m_notices; // to be told one after the other
+    QString m_settledSystem; // for which the place was settled since connecting, or the surveyor declined
 };
 
 void installGnssTools(Workbench &bench, InstrumentTools &instruments);

@@ -89,7 +89,7 @@ std::vector<InfoRow> positionInfo(const G2Data &data, const CGPSConfig &config, 
         isLocal         ? CLoadStr(text::LocalSystem)
             : converter ? converter->names().systemKey
                         : QString());
-    add(CLoadStr(text::GeoidModel), converter ? converter->names().geoidName : QString(), true);
+    add(CLoadStr(text::GeoidModel), converter ? shownGeoidName(converter->names().geoidName) : QString(), true);
 
     addMeasured(CLoadStr(text::Solution), GetSolutionText(solution, config.Model, true));
     addMeasured(

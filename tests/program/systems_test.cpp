@@ -1,0 +1,105 @@
+// What is in force is what was recorded: systems, datum shifts and geoids, from the first position on.
+#include "gnssrover.h"
+#include "instrument/ui/instrumenttools.h"
+#include "project/projectcoordsys.h"
+#include "shell/livesettings.h"
+
+#include <cmath>
+
+namespace {
+
+const QString countryQuestion = "Which country is the site in?", systemTitle = "Coordinate system";
+
+struct Systems : testing::Test {
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+
+    Instrument &instrument() { return bench.subjects.find<InstrumentTools>()->instruments().current(); }
+    Pnt point(const QString &name) { return bench.points.pointRecord(name).value_or(Pnt()); }
+    void storeAs(const QString &name)
+    {
+        hand.tap("Store").at("New point").enter("Name", name).tap("Store").at({});
+        hand.until("the point " + name, [this, name] { return bench.points.PointExists(name); });
+    }
+    void measure(const QString &name)
+    {
+        hand.at({}).tap("Measure").at("Measure");
+        storeAs(name);
+        hand.until("the end", [this] { return !instrument().isMeasuring(); });
+    }
+    void changeSystem(const QString &name)
+    {
+        hand.menu("Settings", systemTitle).at(systemTitle).select("System", name).tap("Use");
+    }
+};
+
+} // namespace
+
+TEST_F(Systems, AnOldDatumIsSettledBeforeAnyCoordinateIsShown)
+{
+    GnssRover rover(program, {.latitude = 38.88, .longitude = -6.97, .rate = 20, .noiseFactor = 0}); // at the border
+    program.newProject("Site");
+    rover.useSystem("ED50.UTM-29N");
+    rover.connectByTaps();
+    hand.at(countryQuestion).picture("datum-shift").tap("Cancel");
+    hand.at({}).see("until you choose").then([this] { EXPECT_FALSE(instrument().live()) << "nobody knows where"; });
+    hand.tap("Measure").at(countryQuestion).row("Spain - mainland, Balearic Islands, Ceuta and Melila - onshore.");
+    hand.tap("Use").at("Datum shift").see("only to about").tap("Continue").at("Measure");
+    storeAs("1");
+    hand.until("the end", [this] { return !instrument().isMeasuring(); });
+    ASSERT_TRUE(program.run());
+    const QString shift = bench.coordSys.GetProjectSystem().datumShift;
+    EXPECT_FALSE(shift.isEmpty());
+    EXPECT_TRUE(point("1").IsNear(instrument().live()->place, 1e-3)) << "staking stands where measuring does";
+    program.reopenProject();
+    EXPECT_EQ(bench.coordSys.GetProjectSystem().datumShift, shift);
+    hand.at({}).then([this] { EXPECT_TRUE(instrument().live()); });
+    measure("2");
+    ASSERT_TRUE(program.run()) << "no further question";
+}
+
+TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
+{
+    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Site");
+    bench.settings->coordinateSystems << "UTM83-12";
+    rover.useSystem();
+    rover.connectByTaps();
+    measure("1");
+    changeSystem("NAD83 / UTM zone 12N");
+    hand.at(systemTitle).see("has measured points").tap("No").at(systemTitle).tap("Cancel").at("Menu").tap("Map");
+    measure("2");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(point("2").IsNear(point("1"), 1e-3));
+}
+
+// With two old datums in its records, a project has two datum shifts.
+TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
+{
+    GnssRover rover(program, {.latitude = 52.1, .longitude = 5.2, .rate = 20, .noiseFactor = 0});
+    program.newProject("Site");
+    bench.settings->coordinateSystems = QStringList{"ED50.UTM-31N", "AMERSFOORT.RD-NEW"};
+    rover.useSystem("ED50.UTM-31N");
+    rover.connectByTaps();
+    hand.at(countryQuestion).row("Netherlands - offshore North Sea.").tap("Use").at("Datum shift").tap("Continue");
+    measure("1");
+    hand.tap("Topo").at("Measure").tap("Offset point").at({}).tap("Measure").at("Measure").tap("Offset");
+    hand.at("Offset").enter("Azimuth to the point", "90").enter("Horizontal distance", "100");
+    hand.enter("Height difference", "0");
+    storeAs("2");
+    changeSystem("Amersfoort / RD New");
+    hand.at(systemTitle).see("has measured points").tap("Yes").at("Datum shift").tap("Continue");
+    hand.at("Menu").tap("Map");
+    hand.menu("Survey", "Local transformation").at("Local transformation").tap("Apply").see("will move").tap("Apply");
+    hand.tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    for (const char *when : {"live", "recomputed"}) {
+        SCOPED_TRACE(when);
+        // echo "52.1 5.2" | cs2cs EPSG:4326 EPSG:28992
+        EXPECT_NEAR(point("1").x, 141300, 2000);
+        EXPECT_NEAR(std::hypot(point("2").x - point("1").x, point("2").y - point("1").y), 100, 0.05);
+        EXPECT_NEAR(point("2").x - point("1").x, 100, 0.5) << "the grids' norths differ by a degree at most";
+        ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    }
+}
