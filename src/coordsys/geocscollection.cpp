@@ -95,8 +95,7 @@ std::optional<Failure> CGeocsCollection::WriteCsmapFile(const QString &path, int
     return writeWholeFile(path, writeCsmap(systems));
 }
 
-std::optional<Failure> CGeocsCollection::ReadCsmapFile(
-    const QString &path, const ReplaceQuestion &mayReplace, Import &import)
+std::optional<Failure> CGeocsCollection::ReadCsmapFile(const QString &path, const TakeQuestion &mayTake, Import &import)
 {
     const auto systems = readWhole(path);
     if (!systems)
@@ -110,7 +109,7 @@ std::optional<Failure> CGeocsCollection::ReadCsmapFile(
             import.refused.append(records.key());
             continue;
         }
-        if (existing && mayReplace && !mayReplace(records.key()))
+        if (mayTake && !mayTake(records.key(), existing.has_value()))
             continue;
         if (const auto failure = system.SaveToDictionaries())
             return failure;
@@ -122,8 +121,15 @@ std::optional<Failure> CGeocsCollection::ReadCsmapFile(
 
 std::optional<Failure> BackupUserCoordSys(Dictionary &dictionary)
 {
-    CGeocsCollection all(dictionary);
-    all.AddByNames(all.ListGroupSystems());
-    int written = 0;
-    return all.WriteCsmapFile(QDir(dictionary.folder()).filePath(QStringLiteral("BackupUserCoordSys.csmap")), written);
+    std::vector<UserDefinition> systems;
+    for (const QString &key : CGeocsCollection(dictionary).ListGroupSystems()) {
+        if (const auto records = CGeoCoordSys(dictionary, key).WriteDefinition())
+            systems.push_back(*records);
+    }
+    const QString path = QDir(dictionary.folder()).filePath(QStringLiteral("BackupUserCoordSys.csmap"));
+    for (const UserDefinition &before : readWhole(path).value_or(std::vector<UserDefinition>())) {
+        if (!dictionary.find(before.key()))
+            systems.push_back(before);
+    }
+    return writeWholeFile(path, writeCsmap(systems));
 }

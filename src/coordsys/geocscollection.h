@@ -34,11 +34,11 @@ public:
         int stored = 0;
         QStringList refused; // key names whose records cannot be computed, or may not be the surveyor's own
     };
-    /// Asked once for each system that exists already; without a question it is replaced.
-    using ReplaceQuestion = std::function<bool(const QString &key)>;
+    /// Asked once for each system of the file; without a question all are taken, also in the place of others.
+    using TakeQuestion = std::function<bool(const QString &key, bool exists)>;
     /// Every record is checked like a typed one before it is stored. A damaged file changes nothing.
     [[nodiscard]] std::optional<Failure> ReadCsmapFile(
-        const QString &path, const ReplaceQuestion &mayReplace, Import &import);
+        const QString &path, const TakeQuestion &mayTake, Import &import);
 
 private:
     geodesy::Dictionary &m_dictionary; // borrowed: the program outlives this object
@@ -46,5 +46,6 @@ private:
     QStringList m_pendingDeletions;
 };
 
-/// Writes all user-defined systems to BackupUserCoordSys.csmap in the mapping folder.
+/// Writes all user-defined systems to BackupUserCoordSys.csmap in the mapping folder. It keeps those that were deleted:
+/// other projects may use them.
 [[nodiscard]] std::optional<Failure> BackupUserCoordSys(geodesy::Dictionary &dictionary);

@@ -126,7 +126,7 @@ ChoiceList CGPSPosition::FillGeoidCombo(const QString &selectedName, bool isShor
     };
     if (!isShort)
         add(CLoadStr(text::NoGeoidModel), Qt::CaseSensitive);
-    add(CLoadStr(text::EllipsoidHeights), Qt::CaseSensitive);
+    add(CLoadStr(text::GeoidNone), Qt::CaseSensitive);
     const QDir folder(m_dictionary.folder());
     for (const char *pattern : {"*.byn", "*.bin", "*.geo", "*.gtx", "*.tif"})
         for (const QString &name :

@@ -1,21 +1,48 @@
 #include "coordsys/systemlistmodel.h"
 
+#include "foundation/text.h"
+#include "text_coordsys.h"
+
+#include <QCollator>
 #include <QRegularExpression>
 
 #include <algorithm>
+
+QString systemName(const geodesy::SystemEntry &system)
+{
+    return system.description.isEmpty() ? system.key : system.description;
+}
+
+QString systemNumbers(const geodesy::SystemEntry &system)
+{
+    const QString code = system.epsg == 0 ? QString() : QStringLiteral("EPSG %1, ").arg(system.epsg);
+    return code + system.key;
+}
 
 SystemListModel::SystemListModel(
     const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut, QObject *parent)
     : QAbstractTableModel(parent)
 {
+    QHash<QString, QString> countries;
+    for (const geodesy::Group &group : dictionary.groups())
+        countries.insert(group.name, group.description.toLower());
     for (const geodesy::Group &group : dictionary.groups()) {
         if (!withGeographic && group.name == QLatin1String("LL"))
             continue;
-        for (const geodesy::SystemEntry &system : dictionary.systemsOf(group.name))
-            if (!leaveOut.contains(system.key, Qt::CaseInsensitive))
-                m_systems.push_back(
-                    {system, (system.key + u' ' + system.description).toLower(), group.description.toLower()});
+        for (const geodesy::SystemEntry &system : dictionary.systemsOf(group.name)) {
+            if (leaveOut.contains(system.key, Qt::CaseInsensitive))
+                continue;
+            QString groupWords = countries.value(group.name);
+            for (const QString &covered : system.covers)
+                groupWords += u' ' + countries.value(covered);
+            m_systems.push_back({system, (system.key + u' ' + system.description).toLower(), groupWords});
+        }
     }
+    QCollator order;
+    order.setNumericMode(true); // zone 9 before zone 10
+    std::ranges::stable_sort(m_systems, [&order](const Entry &one, const Entry &other) {
+        return order.compare(systemName(one.system), systemName(other.system)) < 0;
+    });
     refresh();
 }
 
@@ -34,7 +61,7 @@ void SystemListModel::setSearch(const QString &words)
 SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
 {
     if (m_words.isEmpty())
-        return entry.system.group == m_group ? ByGroup : NoMatch;
+        return entry.system.group == m_group || entry.system.covers.contains(m_group) ? ByGroup : NoMatch;
     Match weakest = ByCode;
     for (const QString &word : m_words) {
         const Match match = entry.system.epsg != 0 && word.toInt() == entry.system.epsg ? ByCode
@@ -65,6 +92,13 @@ QString SystemListModel::keyAt(int row) const
     return row >= 0 && row < rowCount() ? m_systems[std::size_t(m_shown[std::size_t(row)])].system.key : QString();
 }
 
+bool SystemListModel::isUnmistakable() const
+{
+    const auto isByCode
+        = [this](int row) { return matchOf(m_systems[std::size_t(m_shown[std::size_t(row)])]) == ByCode; };
+    return rowCount() == 1 || (rowCount() > 1 && !m_words.isEmpty() && isByCode(0) && !isByCode(1));
+}
+
 int SystemListModel::rowOf(const QString &key) const
 {
     for (int row = 0; row < rowCount(); ++row)
@@ -78,5 +112,5 @@ QVariant SystemListModel::data(const QModelIndex &index, int role) const
     if (!index.isValid() || (role != Qt::DisplayRole && role != DescriptionRole))
         return {};
     const geodesy::SystemEntry &system = m_systems[std::size_t(m_shown[std::size_t(index.row())])].system;
-    return role == Qt::DisplayRole ? system.key : system.description;
+    return role == Qt::DisplayRole ? systemName(system) : systemNumbers(system);
 }

@@ -5,8 +5,13 @@
 #include <QAbstractTableModel>
 #include <QStringList>
 
-/// The systems of one group, or those of all groups that hold every searched word: first by EPSG code, then by key name
-/// and description, last with the help of their group's name. One column of key names; DescriptionRole tells the rest.
+/// How lists show a system: by its name, and below it by EPSG code and key name.
+QString systemName(const geodesy::SystemEntry &system);
+QString systemNumbers(const geodesy::SystemEntry &system);
+
+/// The systems of one group with those of its continent that are used there too, or those of all groups that hold every
+/// searched word: first by EPSG code, then by key name and name, last with the help of their countries. One column of
+/// names; DescriptionRole tells the rest.
 class SystemListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -20,6 +25,8 @@ public:
     void setSearch(const QString &words);
 
     QString keyAt(int row) const;
+    /// The first row is the only one, or the one whose EPSG code was typed.
+    bool isUnmistakable() const;
     /// -1 when the key is not listed.
     int rowOf(const QString &key) const;
 

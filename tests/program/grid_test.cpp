@@ -25,8 +25,8 @@ TEST(Grid, TheSystemJustChosenIsTheOneUsed)
     Program program;
     program.newProject("Site");
     SurveyorHand &hand = program.hand;
-    hand.menu("Settings", "Coordinate system").at("Coordinate system").tap("Use");
-    hand.at("No system chosen").tap("Continue");
+    hand.menu("Settings", "Coordinate system").at("Predefined systems").tap("Cancel");
+    hand.at("Coordinate system").tap("Use").at("No system chosen").tap("Continue");
     hand.at("Coordinate system").tap("Edit List");
     hand.at("My list of systems").tap("Add Predefined");
     hand.at("Predefined systems").type("32611").tap("Use");
@@ -47,12 +47,11 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     editor.setName("SITE:1");
     ASSERT_FALSE(editor.save());
     bench.settings->coordinateSystems << "SITE:1";
-    bench.coordSys.SetProjectSystem({"SITE:1", "Ellipsoidal", {}});
-    ASSERT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"SITE:1", "Ellipsoidal", {}}));
 
     SurveyorHand &hand = program.hand;
     hand.menu("Settings", "Coordinate system").at("Coordinate system").tap("Edit List");
-    hand.at("My list of systems").row("SITE:1").tap("Edit User-Defined").at("My coordinate system");
+    hand.at("My list of systems").row("WGS 84 / UTM zone 11N").tap("Edit User-Defined").at("My coordinate system");
     typeInTree(program, "Zone", "12").tap("Save").see("applies to positions from now on").tap("Continue");
     hand.at("My list of systems").tap("Cancel").at("Coordinate system").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());

@@ -41,7 +41,7 @@ TEST(Readme, AFirstDayWithTheDemoReceiver)
     SurveyorHand &hand = program.hand;
     beginProject(hand, "Demo");
     hand.at("Demo").tap("Choose");
-    hand.at("Coordinate system").select("System", "UTM83-11").tap("Use");
+    hand.at("Predefined systems").type("26911").tap("Use").at("Coordinate system").tap("Use");
     hand.at("Instrument").tap("GNSS demo").tap("Connect");
     hand.at({}).tap("Measure");
     hand.at("Antenna").type("2").tap("Done");

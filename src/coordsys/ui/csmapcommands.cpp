@@ -15,7 +15,7 @@ const QString pattern = QStringLiteral("*.csmap");
 
 } // namespace
 
-void ImportUserCoordSys(geodesy::Dictionary &dictionary)
+void ImportUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host)
 {
     const QString title = CLoadStr(text::ImportSystemsTitle);
     CFileBrowse browser;
@@ -27,7 +27,9 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary)
         return;
 
     std::optional<bool> answerForAll;
-    const auto mayReplace = [&answerForAll](const QString &key) {
+    const auto mayTake = [&answerForAll](const QString &key, bool exists) {
+        if (!exists)
+            return true;
         if (answerForAll)
             return *answerForAll;
         CPrompt question(CLoadStr(text::ReplaceSystemTitle));
@@ -39,8 +41,11 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary)
         return answer;
     };
     CGeocsCollection list(dictionary);
+    list.AddByNames(host.GetCoordSysList());
     CGeocsCollection::Import import;
-    auto failure = list.ReadCsmapFile(browser.GetPathName(), mayReplace, import);
+    auto failure = list.ReadCsmapFile(browser.GetPathName(), mayTake, import);
+    host.SetCoordSysList(list.keys());
+    host.SaveSettings();
     if (!failure && import.stored > 0)
         failure = BackupUserCoordSys(dictionary);
     if (failure)

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kit/geodesy/dictionary.h"
+#include "coordsys/coordsyshost.h"
 
-/// Lets the surveyor choose a .csmap file and takes its systems over, asking before it replaces one.
-void ImportUserCoordSys(geodesy::Dictionary &dictionary);
+/// Lets the surveyor choose a .csmap file and takes its systems over, also into his list; asks before it replaces one.
+void ImportUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host);
 /// Writes all systems of the surveyor's own to a .csmap file. It begins in this folder.
 void ExportUserCoordSys(geodesy::Dictionary &dictionary, const QString &folder);

@@ -1,5 +1,6 @@
 #include "coordsys/ui/geocslistdlg.h"
 
+#include "coordsys/systemlistmodel.h"
 #include "coordsys/ui/geocsdetailsdlg.h"
 #include "coordsys/ui/geopredefdlg.h"
 #include "coordsys/ui/systemrows.h"
@@ -69,10 +70,10 @@ void CGeocsListDlg::RefreshList(int selected)
 {
     QList<RowModel::Row> rows;
     for (const QString &key : m_collection.keys()) {
-        const CGeoCoordSys system(m_dictionary, key);
-        const QString kind = CLoadStr(system.IsUserDefined() ? text::UserDefinedKind : text::PredefinedKind);
-        const QString description = system.GetDescription();
-        rows.append({{key}, description.isEmpty() ? kind : kind + QStringLiteral(": ") + description});
+        const QString kind
+            = CLoadStr(CGeoCoordSys(m_dictionary, key).IsUserDefined() ? text::UserDefinedKind : text::PredefinedKind);
+        const geodesy::SystemEntry system = m_dictionary.find(key).value_or(geodesy::SystemEntry{key, {}, {}});
+        rows.append({{systemName(system)}, kind + QStringLiteral(", ") + systemNumbers(system)});
     }
     m_rows.setRows(rows);
     m_list->selectRow(std::min(selected, m_collection.GetCount() - 1));
@@ -122,6 +123,12 @@ void CGeocsListDlg::editSystem()
 void CGeocsListDlg::removeSystem(bool deletesSystem)
 {
     const int row = m_list->selectedRow();
+    const QString key = selectedKey();
+    if (deletesSystem && !key.isEmpty()
+        && CPrompt(title()).AskYesNo(CLoadStr(text::DeleteSystemQuestion).arg(key), 0, {}, CLoadStr(text::AnswerDelete),
+               CLoadStr(text::AnswerKeep))
+            != 1)
+        return;
     if (!m_collection.RemoveAt(row, deletesSystem))
         CPrompt(title()).ShowMessage(CLoadStr(text::SelectSystemFirst));
     RefreshList(row);

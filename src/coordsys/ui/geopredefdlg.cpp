@@ -73,10 +73,13 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &sel
         m_groups.push_back(group);
         m_group->AddItem(group.description.isEmpty() ? CLoadStr(text::UserDefinedGroup) : group.description,
             int(m_groups.size()) - 1);
-        if (present && present->group == group.name)
-            m_group->setCurrentIndex(m_group->count() - 1);
     }
+    m_group->setCurrentIndex(-1);
+    if (present)
+        showGroup(present->group);
     takeGroup();
+    if (!present)
+        m_list->setEmptyText(CLoadStr(text::SearchFirst));
 
     connect(m_search, &QLineEdit::textChanged, this, &CGeoPredefDlg::search);
     connect(m_group, &QComboBox::activated, this, [this] {
@@ -95,10 +98,20 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &sel
 void CGeoPredefDlg::search(const QString &words)
 {
     m_model.setSearch(words);
+    m_list->setEmptyText(CLoadStr(text::NoSystemFound));
     if (words.trimmed().isEmpty())
         return takeGroup(); // that of the system found last
-    m_key.clear(); // the best match, not the one that the first letters found
+    // Not what the first letters found, and not just the first of many.
+    m_key = m_model.isUnmistakable() ? m_model.keyAt(0) : QString();
     showSelection();
+}
+
+void CGeoPredefDlg::showGroup(const QString &name)
+{
+    for (std::size_t i = 0; i < m_groups.size(); ++i) {
+        if (m_groups[i].name == name)
+            m_group->setCurrentIndex(int(i));
+    }
 }
 
 void CGeoPredefDlg::takeGroup()
@@ -110,8 +123,7 @@ void CGeoPredefDlg::takeGroup()
 
 void CGeoPredefDlg::showSelection()
 {
-    const int row = m_model.rowOf(m_key);
-    m_list->selectRow(row >= 0 || m_model.rowCount() == 0 ? row : 0);
+    m_list->selectRow(m_model.rowOf(m_key));
     takeRow(m_list->selectedRow());
 }
 
@@ -119,10 +131,8 @@ void CGeoPredefDlg::takeRow(int row)
 {
     m_key = m_model.keyAt(row);
     // What was found by its words tells its group as well.
-    if (const auto system = m_dictionary.find(m_key))
-        for (std::size_t i = 0; i < m_groups.size(); ++i)
-            if (m_groups[i].name == system->group)
-                m_group->setCurrentIndex(int(i));
+    if (const auto system = m_dictionary.find(m_key); system && !m_search->text().trimmed().isEmpty())
+        showGroup(system->group);
     QString system, datum, ellipsoid;
     CGeoCoordSys(m_dictionary, m_key).GetDescriptions(system, datum, ellipsoid);
     QStringList facts{datum, ellipsoid};

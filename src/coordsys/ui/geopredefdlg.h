@@ -25,6 +25,7 @@ protected:
 private:
     void search(const QString &words);
     void takeGroup();
+    void showGroup(const QString &name);
     void takeRow(int row);
     void showSelection();
 

@@ -2,6 +2,8 @@
 
 #include "coordsys/ui/geocsdetailsdlg.h"
 #include "coordsys/ui/geocslistdlg.h"
+#include "coordsys/ui/geopredefdlg.h"
+#include "coordsys/ui/systemrows.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 #include "uikit/ui/controls/btn.h"
@@ -11,6 +13,12 @@
 
 #include <QLabel>
 #include <QSignalBlocker>
+
+namespace {
+
+constexpr int numbersRole = Qt::UserRole + 1; // the first is the list's own
+
+} // namespace
 
 CGeoSelectDlg::CGeoSelectDlg(
     CGPSPosition &positions, CoordSysHost &host, const CSurveyUtility &utility, QWidget *parent)
@@ -27,18 +35,21 @@ CGeoSelectDlg::CGeoSelectDlg(
     SetExtraButton(CLoadStr(text::SetAsDefault));
 
     m_system = form()->addCombo(CLoadStr(text::SystemLabel));
+    m_system->setItemDelegate(new SystemRows(m_system, numbersRole));
     m_geoid = form()->addCombo(CLoadStr(text::GeoidLabel));
     m_heightsNote = form()->addNote(CLoadStr(text::HeightsAreEllipsoidal));
-    const auto buttons
-        = form()->addButtons({{CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
-    m_details = buttons[0];
+    const auto buttons = form()->addButtons({{CLoadStr(text::FindSystem), "search"},
+        {CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
+    m_details = buttons[1];
     m_description = form()->addNote({});
     setFirstField(m_system);
 
-    connect(m_system, &QComboBox::activated, this, [this] { takeSystem(m_system->currentText()); });
+    connect(m_system, &QComboBox::activated, this,
+        [this] { takeSystem(m_selection.keys().value(m_system->GetSelectedData())); });
     connect(m_geoid, &QComboBox::activated, this, &CGeoSelectDlg::takeGeoid);
     connect(m_details, &QPushButton::clicked, this, &CGeoSelectDlg::showDetails);
-    connect(buttons[1], &QPushButton::clicked, this, &CGeoSelectDlg::editList);
+    connect(buttons[0], &QPushButton::clicked, this, &CGeoSelectDlg::findSystem);
+    connect(buttons[2], &QPushButton::clicked, this, &CGeoSelectDlg::editList);
     refresh();
 }
 
@@ -46,6 +57,8 @@ int CGeoSelectDlg::RunSelection(const QString &reason)
 {
     if (!reason.isEmpty())
         CPrompt(title()).ShowMessage(reason);
+    if (m_selection.hasNothingOwn())
+        findSystem();
     return DoModal();
 }
 
@@ -53,12 +66,15 @@ void CGeoSelectDlg::refresh()
 {
     const QSignalBlocker quiet(m_system);
     m_system->clear();
-    for (const QString &key : m_selection.keys())
-        m_system->AddItem(key, m_system->count());
+    for (const QString &key : m_selection.keys()) {
+        const auto system = m_positions.dictionary().find(key).value_or(geodesy::SystemEntry{key, {}, {}});
+        m_system->AddItem(systemName(system), m_system->count());
+        m_system->setItemData(m_system->count() - 1, systemNumbers(system), numbersRole);
+    }
     m_system->setCurrentIndex(int(m_selection.keys().indexOf(m_selection.key())));
 
     m_geoid->clear();
-    const ChoiceList geoids = m_positions.FillGeoidCombo(m_selection.geoidName(), false);
+    const ChoiceList geoids = m_positions.FillGeoidCombo(m_selection.geoidName(), true);
     for (const auto &geoid : geoids.choices)
         m_geoid->AddItem(geoid.text, geoid.data);
     m_geoid->setCurrentIndex(std::max(geoids.selected, 0));
@@ -93,6 +109,18 @@ void CGeoSelectDlg::showDetails()
     CGeocsDetailsDlg(m_positions.dictionary(), m_utility, SystemEditor::View, m_selection.key()).DoModal();
 }
 
+void CGeoSelectDlg::findSystem()
+{
+    CGeoPredefDlg search(m_positions.dictionary(), m_selection.key());
+    if (search.DoModal() != Ok)
+        return;
+    CGeocsCollection list(m_positions.dictionary());
+    list.AddByNames(m_selection.keys());
+    list.Add(search.GetSelectedKey());
+    m_selection.takeList(list, false);
+    takeSystem(search.GetSelectedKey());
+}
+
 void CGeoSelectDlg::editList()
 {
     CGeocsListDlg list(m_positions.dictionary(), m_utility, m_selection.keys(), m_selection.key());
@@ -107,10 +135,9 @@ void CGeoSelectDlg::editList()
 
 void CGeoSelectDlg::OnOK()
 {
-    if (!m_selection.mayChange())
-        return;
     if (const auto failure = m_selection.confirm()) {
-        CPrompt(CLoadStr(text::NoSystemChosenTitle)).ShowMessage(failure->text);
+        if (!failure->text.isEmpty())
+            CPrompt(CLoadStr(text::NoSystemChosenTitle)).ShowMessage(failure->text);
         return;
     }
     CXGDialog::OnOK();

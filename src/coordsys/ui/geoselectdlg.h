@@ -27,6 +27,7 @@ private:
     void takeSystem(const QString &key);
     void takeGeoid();
     void showDetails();
+    void findSystem();
     void editList();
 
     CGPSPosition &m_positions;

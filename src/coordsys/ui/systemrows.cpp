@@ -4,6 +4,11 @@
 
 #include <QPainter>
 
+QSize SystemRows::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    return {QStyledItemDelegate::sizeHint(option, index).width(), Theme::current().rowHeight()};
+}
+
 void SystemRows::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     const Theme &theme = Theme::current();
@@ -20,8 +25,8 @@ void SystemRows::paint(QPainter *painter, const QStyleOptionViewItem &option, co
         painter->drawText(place, alignment, painter->fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
     };
     const int middle = row.height() * 11 / 20;
-    draw(row.adjusted(16, 0, -16, middle - row.height()), Qt::AlignBottom, theme.font(18, isSelected ? 700 : 500),
-        Tone::Text, index.data().toString());
+    draw(row.adjusted(16, 0, -16, middle - row.height()), Qt::AlignBottom, theme.font(18, 700), Tone::Text,
+        index.data().toString());
     draw(row.adjusted(16, middle, -16, 0), Qt::AlignTop, theme.font(16), isSelected ? Tone::Text : Tone::Soft,
-        index.data(Qt::UserRole).toString());
+        index.data(m_detailRole).toString());
 }

@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QString>
+#include <QStringList>
 #include <vector>
 
 namespace geodesy {
@@ -13,6 +14,7 @@ struct SystemEntry {
     bool isGeographic = false; // in degrees, else in metres
     int epsg = 0; // 0 in a user-defined system
     bool hasDatumShift = true; // false: old coordinates are tens of metres off until the project is localised
+    QStringList covers = {}; // groups of countries where a system of the whole continent is used as well
 };
 
 struct Group {
@@ -23,7 +25,7 @@ struct Group {
 /// The predefined systems. Projects store their keys.
 class SystemTable {
 public:
-    /// Reads lines of key, group, group description, description, unit and EPSG code, parted by tabs.
+    /// Reads lines of key, group, group description, description, unit, EPSG code and further groups, parted by tabs.
     explicit SystemTable(const QByteArray &lines);
 
     /// The table that comes with the program.

@@ -19,9 +19,8 @@ void makeProject(Crew &crew)
         hand.select("Lengths", "US survey feet").select("Angles", "Gon").select("Directions", "Azimuth from south");
         hand.enter("Scale factor", "0.9996");
     }
-    hand.tap("Use").at(Site::projectName).tap("Choose").at("Coordinate system").tap("Edit List");
-    hand.at("My list of systems").tap("Add Predefined").at("Predefined systems").type("32611").tap("Use");
-    hand.at("My list of systems").tap("Use").at("Coordinate system").tap("Use");
+    hand.tap("Use").at(Site::projectName).tap("Choose").at("Predefined systems").type("32611").tap("Use");
+    hand.at("Coordinate system").tap("Use");
     hand.at("Instrument").tap("No instrument");
 }
 

@@ -27,7 +27,7 @@ struct CoordSysWindows : testing::Test {
     geodesy::Dictionary dictionary;
     CGPSPosition positions{dictionary};
     CSurveyUtility utility;
-    FakeHost host;
+    FakeHost host{positions};
 
     void SetUp() override
     {
