@@ -53,7 +53,8 @@ bool Site::begin()
     const int crew = m_seed % CrewCount;
     if (crew >= PlainRover)
         m_station.origin = {614924.579, 5661002.867, 1308};
-    m_program.newProject("Site", m_seed % 5 < 2 ? Trial::Awkward : Trial::Plain);
+    constexpr Trial trials[] = {Trial::Plain, Trial::Awkward, Trial::Bearings, Trial::Plain, Trial::Awkward};
+    m_program.newProject("Site", trials[m_seed % 5]);
     addWork();
     if (crew < PlainRover) {
         m_station.connect();

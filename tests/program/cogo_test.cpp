@@ -32,7 +32,18 @@ struct Cogo : testing::TestWithParam<Trial> {
     bool isAwkward() const { return GetParam() == Trial::Awkward; }
     double scale() const { return isAwkward() ? 0.9996 : 1; }
     QString angle(double degrees) const { return QString::number(isAwkward() ? degrees / 0.9 : degrees); }
-    QString direction(double azimuth) const { return angle(isAwkward() ? normang(azimuth + 180) : azimuth); }
+    QString direction(double azimuth) const
+    {
+        if (GetParam() != Trial::Bearings)
+            return angle(isAwkward() ? normang(azimuth + 180) : azimuth);
+        const bool isNorth = azimuth <= 90 || azimuth >= 270, isEast = azimuth <= 180;
+        const double fromBase = std::abs(std::remainder(azimuth, 180));
+        return (isNorth ? 'N' : 'S') + QString::number(fromBase) + (isEast ? 'E' : 'W');
+    }
+    QString seen(const char *plain, const char *awkward, const char *withBearings) const
+    {
+        return GetParam() == Trial::Plain ? plain : isAwkward() ? awkward : withBearings;
+    }
     QString ground(double gridLength) const { return QString::number(gridLength / scale(), 'f', 6); }
 
     void storeAs(const QString &name, const QString &dialog = "New point")
@@ -84,14 +95,14 @@ struct Cogo : testing::TestWithParam<Trial> {
     CFigures &figures = bench.coding.figures();
 };
 
-INSTANTIATE_TEST_SUITE_P(, Cogo, testing::Values(Trial::Plain, Trial::Awkward));
+INSTANTIATE_TEST_SUITE_P(, Cogo, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
 
 } // namespace
 
 TEST_P(Cogo, EachLegOfAnInverseEntersTheHistoryOnce)
 {
-    hand.menu("Calculations", "Inverse").tapMap(a).tapMap(b).see(isAwkward() ? "500.2" : "500.000");
-    hand.see(isAwkward() ? "240.9666" : "36°52'12").picture("inverse");
+    hand.menu("Calculations", "Inverse").tapMap(a).tapMap(b).see(seen("500.000", "500.2", "500'0\""));
+    hand.see(seen("36°52'12", "240.9666", "N36°52'12\"E")).picture("inverse");
     hand.enter("To", "C").press(Qt::Key_Return).see("B to C").tapMap(a).see("C to A");
     hand.tap("Report").at("Inverse").picture("inverse-report").tap("Back").at({});
     hand.select("Kind", "Arc right").tapMap(c).picture("inverse-arc").tapMap(b).see("A to B:  arc");
@@ -147,7 +158,7 @@ TEST_P(Cogo, FieldsFetchExactValuesFromTheMap)
 TEST_P(Cogo, AnInverseWithAFixedStartMeasuresEachLegFromIt)
 {
     hand.menu("Calculations", "Inverse").select("Legs", "Fixed start").tapMap(a).tapMap(b).see("A to B");
-    hand.tapMap(c).see("A to C").see(isAwkward() ? "300.12" : "300.000").picture("inverse-fixed");
+    hand.tapMap(c).see("A to C").see(seen("300.000", "300.12", "300'0\"")).picture("inverse-fixed");
     leaveTool();
     ASSERT_TRUE(program.run());
     EXPECT_EQ(readCogoHistory(bench.project.place()).count(", ground"), 2);
@@ -368,7 +379,12 @@ TEST_P(Cogo, TapsOnOpenGroundAddUp)
     storeAs("N");
     hand.then([this] { bench.points.DeletePoint("N", false); }).tap("Store");
     storeAs("P");
-    hand.tapMap(a).see("500000.0").tap("Distance").tapMap(b).tapMap(c).see(isAwkward() ? "900.36" : "900.000");
+    hand.tapMap(a)
+        .see(seen("500000.0", "500000.0", "500000'0\""))
+        .tap("Distance")
+        .tapMap(b)
+        .tapMap(c)
+        .see(seen("900.000", "900.36", "900'0\""));
     hand.picture("place").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_LT(dist(bench.points.pointRecord("P").value(), {500100, 5400300}), 3);
@@ -397,7 +413,7 @@ TEST_P(Cogo, ADistanceMeterDrawsALegWithEachDistance)
     });
     ASSERT_TRUE(program.run());
     EXPECT_EQ(lines(), "A1");
-    expectPoints({{"1", {a.x + (isAwkward() ? 39.37 * 0.9996 : 12), a.y, 10}}});
+    expectPoints({{"1", {a.x + (GetParam() == Trial::Plain ? 12 : 39.37 * scale()), a.y, 10}}});
 }
 
 TEST_P(Cogo, TheInstrumentTurnsToATappedPlace)

@@ -36,7 +36,7 @@ protected:
     {
         receiver.isReady = true;
         program.newProject("Mill Lane", Trial::Awkward);
-        program.bench().coordSys.SetProjectSystem({"UTM83-11", "Ellipsoidal", {}});
+        EXPECT_FALSE(program.bench().coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
         gnss.Clock.hurryPauses(30);
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.Profile.Tolerance = 2; // RTK fixed

@@ -116,7 +116,7 @@ TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
 
 TEST_P(Exchange, ADesignAndAPictureComeAndGo)
 {
-    const bool isInFeet = GetParam() == Trial::Awkward;
+    const bool isInFeet = GetParam() != Trial::Plain;
     given("air.jgw", "1 0 0 -1 1200.5 2424.5");
     hand.menu(exchangePage, "Import LandXML");
     choose("Add layer",
@@ -158,11 +158,12 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     ASSERT_TRUE(program.run());
 
     EXPECT_TRUE(written("Mill Lane.fbk")
-                    .contains(GetParam() == Trial::Plain ? "METER DMS\r\nSCALE FACTOR 1.0"
-                                                         : "USFOOT DMS\r\nSCALE FACTOR 0.9996"));
+                    .contains(GetParam() == Trial::Plain   ? "METER DMS\r\nSCALE FACTOR 1.0"
+                            : GetParam() == Trial::Awkward ? "USFOOT DMS\r\nSCALE FACTOR 0.9996"
+                                                           : "USFOOT DMS\r\nSCALE FACTOR 1.0"));
     EXPECT_TRUE(written("Mill Lane.sdr").contains("B2100000.2500    6500100.1250    11.0000"));
     EXPECT_FALSE(written("Mill Lane.xml").contains("CgPoint ")); // the project's own design is not the export
     EXPECT_EQ(bench.points.GetCount(), 4);
 }
 
-INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward));
+INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));

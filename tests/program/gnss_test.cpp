@@ -66,8 +66,11 @@ class GnssInUnits : public testing::TestWithParam<Units> { };
 
 INSTANTIATE_TEST_SUITE_P(Program, GnssInUnits,
     testing::Values(Units{Trial::Plain, 1, 1, "90.0000", "2.000", "1.8"},
-        Units{Trial::Awkward, usFoot, 0.9996, "300", "6.562", "5.9055"}),
-    [](const auto &row) { return row.param.trial == Trial::Plain ? "Metres" : "Feet"; });
+        Units{Trial::Awkward, usFoot, 0.9996, "300", "6.562", "5.9055"},
+        Units{Trial::Bearings, usFoot, 1, "N90E", "6'6 3/4\"", "5.9055"}),
+    [](const auto &row) {
+        return row.param.trial == Trial::Plain ? "Metres" : row.param.trial == Trial::Awkward ? "Feet" : "Inches";
+    });
 
 // The point beside the pole has its own place; the records keep both, and give the same points again.
 TEST_P(GnssInUnits, StoresAPointAndAnotherByOffset)

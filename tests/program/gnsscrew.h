@@ -23,10 +23,7 @@ struct Crew {
     explicit Crew(InstrumentKind kind, quint32 model = aps3) : receiver(model), kind(kind)
     {
         program.newProject("Mill Lane", Trial::Awkward);
-        const ProjectSystem names{"UTM83-11", "Ellipsoidal", {}};
-        bench.coordSys.SetProjectSystem(names);
-        bench.coordSys.RecordProjectSystem({}, names);
-        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+        EXPECT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
         gnss.Clock.hurryPauses(100);
         gnss.Config.FillProfileCombo(kind);
         gnss.Config.SetModel(profile.GNSSModel = model);

@@ -30,11 +30,7 @@ G2 &GnssRover::gnss() const { return m_program.bench().subjects.find<GnssTools>(
 
 void GnssRover::useSystem(const QString &key) const
 {
-    ProjectCoordSys &system = m_program.bench().coordSys;
-    const ProjectSystem names{key, QStringLiteral("Ellipsoidal"), {}};
-    system.SetProjectSystem(names);
-    system.RecordProjectSystem({}, names);
-    EXPECT_TRUE(system.apply(CGPSPosition::Silently));
+    EXPECT_FALSE(m_program.bench().coordSys.ChangeProjectSystem({key, QStringLiteral("Ellipsoidal"), {}}));
 }
 
 void GnssRover::connectByTaps() const

@@ -124,9 +124,7 @@ TEST_F(Map, IsTurnedForOneProjectAndNotForTheNext)
 
 TEST_F(Map, AProjectOfBeforeWithASouthernSystemAsksToBeTurned)
 {
-    const ProjectSystem southern{"HART94.LO29", "Ellipsoidal", {}};
-    bench.coordSys.SetProjectSystem(southern);
-    bench.coordSys.RecordProjectSystem({}, southern);
+    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"HART94.LO29", "Ellipsoidal", {}}));
     QFile settings(bench.project.place().file(".ini"));
     program.newProject("Local");
     ASSERT_TRUE(settings.open(QIODevice::ReadWrite));

@@ -27,7 +27,7 @@ struct Crew {
     explicit Crew(const Model &model) : receiver(model.code)
     {
         program.newProject("Quarry", Trial::Awkward);
-        program.bench().coordSys.SetProjectSystem({"UTM83-11", "Ellipsoidal", {}});
+        EXPECT_FALSE(program.bench().coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
         gnss.Clock.hurryPauses(100);
         gnss.SetPlaces(
             [main = receiver.portName(), data = receiver.dataPortName()](int port) { return port == 2 ? data : main; },

@@ -61,12 +61,12 @@ void Program::answerWhile(const std::function<void()> &work)
 
 void Program::newProject(const QString &name, Trial trial)
 {
-    const bool isAwkward = trial == Trial::Awkward;
+    const bool isAwkward = trial == Trial::Awkward, hasBearings = trial == Trial::Bearings;
     auto &defaults = bench().settings->defaults;
-    defaults.lengthUnit = isAwkward ? unit::UsFoot : unit::Metre;
+    defaults.lengthUnit = isAwkward ? unit::UsFoot : hasBearings ? unit::UsFootInches : unit::Metre;
     defaults.angleUnit = isAwkward ? unit::Gon : unit::Dms;
     defaults.angleDecimals = isAwkward ? 4 : 0;
-    defaults.directionType = isAwkward ? SouthAzimuth : NorthAzimuth;
+    defaults.directionType = isAwkward ? SouthAzimuth : hasBearings ? QuadrantBearing : NorthAzimuth;
     defaults.scaleFactor = isAwkward ? 0.9996 : 1;
     answerWhile([&] { EXPECT_TRUE(NewProject(bench(), projectFolder(name))); });
 }

@@ -13,10 +13,11 @@
 /// A dialog without a help page. Prompts, waits and the help itself need none.
 bool lacksHelp(const CXGDialog &page);
 
-/// The two projects in which every tool is tried.
+/// The projects in which every tool is tried.
 enum class Trial {
     Plain, // metres, degrees from north, scale 1
-    Awkward // US survey feet, gons from south, scale 0.9996
+    Awkward, // US survey feet, gons from south, scale 0.9996
+    Bearings // US survey feet and inches, quadrant bearings
 };
 
 /// The whole program in its real frame.

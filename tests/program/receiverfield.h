@@ -45,10 +45,7 @@ struct ReceiverField {
     void beginProject(const QString &name, Trial trial)
     {
         program.newProject(name, trial);
-        const ProjectSystem names{"UTM83-11", "Ellipsoidal", {}};
-        bench.coordSys.SetProjectSystem(names);
-        bench.coordSys.RecordProjectSystem({}, names);
-        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+        EXPECT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
     }
 
     SurveyorHand &chooseLink(const QString &link)

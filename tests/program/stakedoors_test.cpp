@@ -106,7 +106,11 @@ TEST_P(StakeDoors, APointThatIsReplacedWhileItIsOfferedIsStakedWhereItLiesNow)
     tapMap(design).tap("Stake").at("Stake points").tap("Fetch a value").choose("New point");
     hand.at("New point").enter("Name", "25").enter("Northing", length(moved.y)).enter("Easting", length(moved.x));
     hand.enter("Elevation", length(moved.z)).tap("Store").at("New point").tap("Replace");
-    hand.at("Stake points").enter("Offset direction", GetParam() == Trial::Plain ? "90" : "300");
+    hand.at("Stake points")
+        .enter("Offset direction",
+            GetParam() == Trial::Plain         ? "90"
+                : GetParam() == Trial::Awkward ? "300"
+                                               : "N90E");
     hand.enter("Offset distance", "1 m").tap("Stake").at("Turn to 25").tap("Stake");
     measureAt({1060, 1976, 98});
     reads({{"East", 1}, {"North", 0}, {"On grade", 0}}).tap("Stop");
@@ -118,8 +122,7 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
     settings.referenceModeTotalStation = 0;
     const auto work = [this](const QString &system, double mapRotation) {
         bench.coordSys.SetMapRotation(mapRotation);
-        bench.coordSys.SetProjectSystem({system, "Ellipsoidal", {}});
-        EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
+        EXPECT_FALSE(bench.coordSys.ChangeProjectSystem({system, "Ellipsoidal", {}}));
     };
     bench.coordSys.SetMapRotation(180);
     EXPECT_TRUE(bench.mapHost.SouthOriented()) << "without a system the surveyor says so by turning the map";
@@ -140,7 +143,7 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
     hand.at({}).then([this] { station.setTargetHeight(2); }).then([this] { station.setUp(); });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
     const auto angle = [this](double degrees) {
-        return GetParam() == Trial::Plain ? bench.units.FormatAngle(degrees) : QString::number(degrees / 0.9, 'f', 5);
+        return GetParam() == Trial::Awkward ? QString::number(degrees / 0.9, 'f', 5) : bench.units.FormatAngle(degrees);
     };
     hand.at({}).tap("Measure").at("Type a shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
     hand.enter("Zenith angle", angle(89.662905)).enter("Slope distance", "50.99108 m").tap("Use");
@@ -230,6 +233,6 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
     finish();
 }
 
-INSTANTIATE_TEST_SUITE_P(Projects, StakeDoors, testing::Values(Trial::Plain, Trial::Awkward));
+INSTANTIATE_TEST_SUITE_P(Projects, StakeDoors, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
 
 } // namespace

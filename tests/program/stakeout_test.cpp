@@ -240,10 +240,8 @@ TEST_F(StakeoutByFake, TheMapAgreesWithTheReadoutHoweverItLies)
         {"UTM84-11N", 180, 0, "South 4.000! | East 2.000! | Cut 0.300!", {1, 1}}};
     for (const auto &row : rows) {
         hand.at({}).then([&] {
-            if (*row.system) {
-                bench.coordSys.SetProjectSystem({row.system, "Ellipsoidal", {}});
-                EXPECT_TRUE(bench.coordSys.apply(CGPSPosition::Silently));
-            }
+            if (*row.system)
+                EXPECT_FALSE(bench.coordSys.ChangeProjectSystem({row.system, "Ellipsoidal", {}}));
             bench.settings->display.mapRotation = row.mapRotation;
             settings.referenceModeGnss = row.reference;
             bench.settings.save();
