@@ -4,6 +4,7 @@
 #include "scriptedcaster.h"
 #include "shell/mapcommands.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/typedfields.h"
 
 #include <QPlainTextEdit>
 
@@ -107,6 +108,28 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
     EXPECT_NEAR(measured->latitude, baseMark.latitude, 1e-8);
     const PntXYZ moved{baseOnSite.x, baseOnSite.y, baseOnSite.z + feet};
     EXPECT_NEAR(KnownPosition::ofPoint(host, moved, measured).geodetic.height, baseMark.height + 1, 0.001);
+}
+
+TEST(Base, ALatitudeIsNoBearing)
+{
+    Crew base(InstrumentKind::GnssReference);
+    base.program.newProject("Mill Lane 2", Trial::Bearings);
+    EXPECT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+    base.connect();
+    base.awaitPosition().tap("Measure").at("Base on a known position").select("Entry", "Geodetic");
+    double latitude = 0, longitude = 0;
+    base.hand.enter("Latitude", "18.3030").enter("Longitude", "115.2130W").then([&] {
+        for (const TypedField *field : base.bench.frame.pages().top()->findChildren<TypedField *>()) {
+            if (field->accessibleName() == "Latitude")
+                latitude = field->value().value_or(0);
+            else if (field->accessibleName() == "Longitude")
+                longitude = field->value().value_or(0);
+        }
+    });
+    base.hand.tap("Cancel");
+    ASSERT_TRUE(base.program.run());
+    EXPECT_NEAR(latitude, 18 + 30.5 / 60, 1e-9);
+    EXPECT_NEAR(longitude, -(115 + 21.5 / 60), 1e-9);
 }
 
 TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)

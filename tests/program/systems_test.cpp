@@ -3,6 +3,7 @@
 #include "instrument/ui/instrumenttools.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
+#include "uikit/ui/controls/passingnotice.h"
 
 #include <cmath>
 
@@ -17,6 +18,12 @@ struct Systems : testing::Test {
 
     Instrument &instrument() { return bench.subjects.find<InstrumentTools>()->instruments().current(); }
     Pnt point(const QString &name) { return bench.points.pointRecord(name).value_or(Pnt()); }
+    /// Up to the question that the first position brings.
+    void connectNearABorder()
+    {
+        hand.at({}).then([this] { emit bench.frame.workBegins(true); });
+        hand.at("Instrument").tap("GNSS rover").tap("Connect").at(countryQuestion);
+    }
     void storeAs(const QString &name)
     {
         hand.tap("Store").at("New point").enter("Name", name).tap("Store").at({});
@@ -41,10 +48,16 @@ TEST_F(Systems, AnOldDatumIsSettledBeforeAnyCoordinateIsShown)
     GnssRover rover(program, {.latitude = 38.88, .longitude = -6.97, .rate = 20, .noiseFactor = 0}); // at the border
     program.newProject("Site");
     rover.useSystem("ED50.UTM-29N");
-    rover.connectByTaps();
-    hand.at(countryQuestion).picture("datum-shift").tap("Cancel");
-    hand.at({}).see("until you choose").then([this] { EXPECT_FALSE(instrument().live()) << "nobody knows where"; });
-    hand.tap("Measure").at(countryQuestion).row("Spain - mainland, Balearic Islands, Ceuta and Melila - onshore.");
+    connectNearABorder();
+    hand.picture("datum-shift").tap("Cancel");
+    hand.at({}).until("the notice", [this] {
+        const auto *notice = bench.frame.findChild<PassingNotice *>();
+        return notice && notice->accessibleName().contains("until you choose");
+    });
+    hand.then([this] { EXPECT_FALSE(instrument().live()) << "nobody knows where"; });
+    hand.tap("Measure")
+        .at(countryQuestion)
+        .row("Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).");
     hand.tap("Use").at("Datum shift").see("only to about").tap("Continue").at("Measure");
     storeAs("1");
     hand.until("the end", [this] { return !instrument().isMeasuring(); });
@@ -81,8 +94,8 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     program.newProject("Site");
     bench.settings->coordinateSystems = QStringList{"ED50.UTM-31N", "AMERSFOORT.RD-NEW"};
     rover.useSystem("ED50.UTM-31N");
-    rover.connectByTaps();
-    hand.at(countryQuestion).row("Netherlands - offshore North Sea.").tap("Use").at("Datum shift").tap("Continue");
+    connectNearABorder();
+    hand.row("Netherlands - offshore North Sea.").tap("Use").at("Datum shift").tap("Continue");
     measure("1");
     hand.tap("Topo").at("Measure").tap("Offset point").at({}).tap("Measure").at("Measure").tap("Offset");
     hand.at("Offset").enter("Azimuth to the point", "90").enter("Horizontal distance", "100");

@@ -55,7 +55,7 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
     expectReadable("coordsys-predefined", [&] { CGeoPredefDlg(dictionary, "UTM83-11").DoModal(); });
     expectReadable("coordsys-search", [&] {
         CGeoPredefDlg dialog(dictionary, "UTM83-11");
-        dialog.findChild<CEditEx *>()->setText("france lambert");
+        dialog.findChild<CEditEx *>()->setText("lambert 93");
         dialog.DoModal();
     });
     expectReadable("coordsys-new", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::New).DoModal(); });
