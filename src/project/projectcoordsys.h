@@ -40,7 +40,7 @@ public:
 
     // CoordSysHost
     ProjectSystem GetProjectSystem() const override { return m_project.system(); }
-    std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override;
+    [[nodiscard]] std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override;
     std::optional<geodesy::LatLon> GetProjectPlace() const override;
     bool HasMeasuredPoints() const override;
     bool AskYesNo(const QString &title, const QString &text) override { return m_questions.askYesNo(title, text); }

@@ -25,7 +25,7 @@ struct FakeHost : CoordSysHost {
     std::optional<std::size_t> chosenShift = 0;
 
     ProjectSystem GetProjectSystem() const override { return project; }
-    std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override
+    [[nodiscard]] std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override
     {
         ProjectSystem next = names;
         const auto opened = prepareProjectSystem(positions.dictionary(), *this, next);

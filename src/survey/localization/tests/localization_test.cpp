@@ -211,6 +211,20 @@ TEST_F(Site, EachStepOfAMove)
     }
 }
 
+TEST_F(Site, TheNotesOfAMoveCountDirectionsAsTheProjectDoes)
+{
+    const PointMove move{.pivot = "P",
+        .rotatesByAzimuths = true,
+        .firstAzimuth = 30,
+        .secondAzimuth = 300,
+        .polarAzimuth = 90,
+        .polarDistance = 10};
+    project.job().units.SetDirectionType(SouthAzimuth);
+    const QString notes = move.description(project.job().units).join('\n');
+    for (const char *direction : {"210°00'00\"", "120°00'00\"", "270°00'00\""})
+        EXPECT_TRUE(notes.contains(direction)) << qPrintable(notes);
+}
+
 TEST_F(Site, AMoveThatCannotActChangesNothingAndKeepsTheUndo)
 {
     type("1", 100, 200, 10);
