@@ -11,13 +11,19 @@ void LiveSettings::addGroups(QObject *owner, const std::function<void(IniStore &
     connect(this, &LiveSettings::writing, owner, std::move(write), Qt::DirectConnection);
 }
 
-bool LiveSettings::save()
+bool LiveSettings::write()
 {
     const auto failure = saveProgramSettings(m_file, m_values, [this](IniStore &file) { emit writing(file); });
-    emit changed();
     if (failure && !std::exchange(m_isFailureTold, true))
         emit notSaved(failure->text);
     if (!failure)
         m_isFailureTold = false;
     return !failure;
+}
+
+bool LiveSettings::save()
+{
+    const bool isWritten = write();
+    emit changed();
+    return isWritten;
 }

@@ -26,6 +26,8 @@ public:
     /// Writes the file and puts the values in force. False: they will not outlast the run. The surveyor is told why,
     /// once until it works again.
     bool save();
+    /// Only writes the file, for a change that nobody has to follow.
+    bool write();
 
     /// Calls `apply` now, and after each save that changed what `watched` returns, such as a tuple of some values.
     template <class Watched, class Apply> void follow(QObject *owner, Watched watched, Apply apply)

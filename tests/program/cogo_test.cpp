@@ -351,7 +351,7 @@ TEST_P(Cogo, RoleAndZoneGoBackToNone)
 TEST_P(Cogo, TheMeanOfTheTickedPointsIsStored)
 {
     hand.menu("Data", "Points").at("Points").tap("Several").row("A").row("B").row("C").tap("More").tap("More");
-    hand.tap("Average").at("Average points").see("500200.0");
+    hand.tap("Average").at("Average points").see(seen("500200.0", "500200.0", "500200'0\""));
     hand.picture("average").then([&] {
         QAbstractItemModel *rows = bench.frame.pages().top()->findChild<QAbstractItemView *>()->model();
         rows->setData(rows->index(1, 0), Qt::Unchecked, Qt::CheckStateRole);

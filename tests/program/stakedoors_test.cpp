@@ -25,6 +25,7 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
         settings.addToId = "1000";
     }
     /// Waits for the read-out to show these words, with lengths given in metres on the ground.
+    const double tolerance = GetParam() == Trial::Bearings ? 0.0012 : 0.0007; // inches are shown in sixteenths
     SurveyorHand &reads(const std::vector<std::pair<QString, double>> &wanted)
     {
         return hand.at({}).until("the read-out " + wanted.front().first, [=, this] {
@@ -34,9 +35,9 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
                 lastRead += cell.label + ' ' + cell.value + " | ";
             return std::ranges::all_of(wanted, [&](const auto &words) {
                 return std::ranges::any_of(cells, [&](const Readout::Cell &cell) {
-                    const double metres
-                        = bench.units.ConvertDistance(cell.value.toDouble(), unit::Display, unit::Metre);
-                    return cell.label == words.first && std::abs(metres - words.second) < 0.0007;
+                    const double shown = bench.units.RecallDistance(cell.value, 0, 0, false).value_or(0);
+                    const double metres = bench.units.ConvertDistance(shown, unit::Display, unit::Metre);
+                    return cell.label == words.first && std::abs(metres - words.second) < tolerance;
                 });
             });
         });

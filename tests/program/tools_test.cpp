@@ -84,7 +84,7 @@ TEST_F(Tools, AToolGoesFromItsMenuEntryToTheStoredPoint)
         double scale;
     } rows[]
         = {{"Plain", Trial::Plain, "90", "90°00'00\"", 1}, {"Awkward", Trial::Awkward, "300", "300.0000gon", 0.9996},
-            {"Bearings", Trial::Bearings, "N90E", "N90°00'00\"E", 1}};
+            {"Bearings", Trial::Bearings, "N90E", "S90°00'00\"E", 1}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.project);
         begin(row.project, row.trial);

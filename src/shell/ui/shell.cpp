@@ -101,7 +101,7 @@ void Shell::connectProject()
 {
     m_surveyContext.withHelp = std::bind_front(&DialogQuestions::withHelp, &m_questions);
     m_bench.units.SetContext(&m_surveyContext);
-    m_project.saveProgram = [this] { m_bench.settings.save(); };
+    m_project.saveProgram = [this] { m_bench.settings.write(); };
     m_project.design().setScene(&m_model.scene());
     m_project.setDictionary(&m_dictionary);
     if (const auto failure = m_positions.SetMappingFolder(QDir(m_folders.data).filePath("mapping")))
