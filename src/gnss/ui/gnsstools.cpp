@@ -184,6 +184,7 @@ void GnssTools::offerProfiles(InstrumentOffer &offer)
 
 void GnssTools::joinProject()
 {
+    m_settledSystem.clear();
     if (ApplyProjectSystem())
         m_gnss.BeginProject();
     else
