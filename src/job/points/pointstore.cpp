@@ -280,7 +280,8 @@ std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *befo
     Recent recent{.name = point.record.name.trimmed(),
         .step = m_lastStep,
         .role = after.getRole(),
-        .listPlace = after.GetStakeOrder()};
+        .listPlace = after.GetStakeOrder(),
+        .recomputations = m_recomputations};
     if (before) {
         recent.before = std::make_unique<CgPointQM>();
         recent.before->Assign(*before);
@@ -507,6 +508,7 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
 
 std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &points, const RawRecords *records)
 {
+    ++m_recomputations;
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             // An adjusted point takes its observations along, but not a point that had its name before.
@@ -744,7 +746,8 @@ RawRecords CSvPnts::recordsOfUndo(const Recent &last, const CgPointQM &before) c
     return records;
 }
 
-/// Reads the records as they are without the step. Only they know what was corrected or adjusted since.
+/// Once points were computed anew, only the records know what was corrected or adjusted since the step. Until then the
+/// copy is what they say, and a large file need not be read.
 std::optional<Failure> CSvPnts::findBefore(const Recent &last, CgPointQM &before) const
 {
     before.Assign(*last.before);
@@ -757,6 +760,8 @@ std::optional<Failure> CSvPnts::findBefore(const Recent &last, CgPointQM &before
         before.setRole(now.getRole());
     if (before.getRole() == EnumSurveyRoleType::toStakeOut && before.GetStakeOrder() == 0)
         before.setRole(EnumSurveyRoleType::null);
+    if (last.recomputations == m_recomputations)
+        return std::nullopt;
     const RawRecords records = recordsOfUndo(last, before);
     const auto positions = recordedPositions ? recordedPositions() : nullptr;
     ReplayResult told;

@@ -201,6 +201,7 @@ private:
         std::uint16_t step = 0;
         int role = 0; // that it gave the point,
         long listPlace = 0; // and the place in the staking list
+        int recomputations = 0; // of the points, until then
         bool isPast = false; // by now the name stands for another point, or the one before belongs elsewhere
         QString staked = {};
         int stakedRole = 0; // of that point before
@@ -250,5 +251,6 @@ private:
     std::vector<Recent> m_stepRecent;
     std::vector<std::uint16_t> m_outlived; // by the step under way
     std::uint16_t m_lastStep = 0;
+    int m_recomputations = 0; // from the records, which may have been corrected
     long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

@@ -150,6 +150,9 @@ TEST_F(PointStore, UndoTakesWhatTheRecordsSayByNow)
     QStringList lines = QString::fromUtf8(written()).split('\n', Qt::SkipEmptyParts);
     lines.replaceInStrings("HI1.500", "HI1.700");
     ASSERT_FALSE(store->raw().BackupFile(lines));
+    ReplayResult recomputed;
+    ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, recomputed));
+    ASSERT_FALSE(store->takeOver(recomputed.points));
     store->UndoLastPoint();
     const CgPointQM *point = store->FindPoint("5");
     EXPECT_NEAR(point->getEasting(), 50, 1e-4);
