@@ -356,7 +356,7 @@ TEST_P(Cogo, TheMeanOfTheTickedPointsIsStored)
         QAbstractItemModel *rows = bench.frame.pages().top()->findChild<QAbstractItemView *>()->model();
         rows->setData(rows->index(1, 0), Qt::Unchecked, Qt::CheckStateRole);
     });
-    hand.see("500150.0").tap("Store mean");
+    hand.see(seen("500150.0", "500150.0", "500150'0\"")).tap("Store mean");
     hand.at("New point").enter("Name", "M").tap("Store").at("Points").row("M").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(rawFile().count(" dN "), 2);
