@@ -119,7 +119,7 @@ void GnssMeasure::show(const G2Data &data)
     G2Data shown = data; // old corrections change what is shown, not what was averaged
     shown.ApplyCorrectionAgeLimit(m_tolerance.Solution, m_gnss.Settings.GPSRealTimeMaxAge, false, false);
     // The worst of the averaged epochs is what will be stored. Until they are complete the present one counts too.
-    const bool isAveraged = s.RealTimeActive;
+    const bool isAveraged = s.RealTimeActive || s.LogActive;
     int solution = isAveraged ? s.SolutionType : shown.Position.SolutionType;
     double pdop = isAveraged ? s.PDOP : data.Satellites.PositionDilution();
     int satellites = isAveraged ? s.SatellitesUsed : data.Satellites.SatellitesUsed;

@@ -147,12 +147,47 @@ std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, s
     return average;
 }
 
+void OccupationMean::take(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid)
+{
+    G2DataStatistics summary = epoch.ToStatistics();
+    summary.Geodetic = mean;
+    summary.Grid.X = grid.east;
+    summary.Grid.Y = grid.north;
+    summary.Grid.Z = grid.elevation;
+    if (m_summary) {
+        summary.SolutionType = std::min(summary.SolutionType, m_summary->SolutionType);
+        summary.ReceiverSolutionCode = m_summary->ReceiverSolutionCode; // of the first epoch
+        summary.SatellitesUsed = std::min(summary.SatellitesUsed, m_summary->SatellitesUsed);
+        summary.PDOP = std::max(summary.PDOP, m_summary->PDOP);
+        summary.HDOP = std::max(summary.HDOP, m_summary->HDOP);
+        summary.VDOP = std::max(summary.VDOP, m_summary->VDOP);
+    }
+    m_summary = summary;
+}
+
+void OccupationMean::describe(G2DataStatistics &statistics) const
+{
+    if (!m_summary)
+        return;
+    statistics.Geodetic = m_summary->Geodetic;
+    statistics.Grid = m_summary->Grid;
+    statistics.AntennaHeight = m_summary->AntennaHeight;
+    statistics.AntennaHeightType = m_summary->AntennaHeightType;
+    statistics.SolutionType = m_summary->SolutionType;
+    statistics.ReceiverSolutionCode = m_summary->ReceiverSolutionCode;
+    statistics.SatellitesUsed = m_summary->SatellitesUsed;
+    statistics.PDOP = m_summary->PDOP;
+    statistics.HDOP = m_summary->HDOP;
+    statistics.VDOP = m_summary->VDOP;
+}
+
 void GnssOccupation::SetAveragingParameters(const structToleranceG2 &tolerance)
 {
     m_tolerance = tolerance;
     m_statistics = {};
     m_realTimeEpochs.clear();
     m_loggingEpochs.clear();
+    m_realTimeMean = m_loggingMean = {};
     m_isLoggingTimed = false;
 }
 
@@ -212,6 +247,7 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
         s.AverageCount = 0;
     if (hasOtherBase(data)) { // positions from two bases have neither a mean nor a baseline
         m_realTimeEpochs.clear();
+        m_realTimeMean = {};
         s.Obs = s.VectorValid = 0;
     }
     std::vector<G2DataPosGeod> epochs = m_realTimeEpochs;
@@ -226,10 +262,8 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
         return;
     }
     m_realTimeEpochs = std::move(epochs);
-    s.Geodetic = *average;
-    s.Grid.X = grid.east;
-    s.Grid.Y = grid.north;
-    s.Grid.Z = grid.elevation;
+    m_realTimeMean.take(data, *average, grid);
+    m_realTimeMean.describe(s);
     takeEpoch(data);
     if (s.Obs < m_tolerance.Observations) {
         s.Message = CLoadStr(text::EpochsNeeded).arg(m_tolerance.Observations - s.Obs);
@@ -251,23 +285,7 @@ bool GnssOccupation::hasOtherBase(const G2Data &data) const
 void GnssOccupation::takeEpoch(const G2Data &data)
 {
     G2DataStatistics &s = m_statistics;
-    const bool isFirst = ++s.Obs == 1;
-    s.AntennaHeight = data.Position.AntennaHeight;
-    s.AntennaHeightType = data.Position.AntennaHeightType;
-    if (isFirst) {
-        s.SolutionType = data.Position.SolutionType;
-        s.ReceiverSolutionCode = data.Position.ReceiverSolutionCode;
-        s.SatellitesUsed = data.Satellites.SatellitesUsed;
-        s.PDOP = data.Satellites.PositionDilution();
-        s.HDOP = data.Satellites.HDOP;
-        s.VDOP = data.Satellites.VDOP;
-    } else {
-        s.SolutionType = std::min(s.SolutionType, data.Position.SolutionType);
-        s.SatellitesUsed = std::min(s.SatellitesUsed, data.Satellites.SatellitesUsed);
-        s.PDOP = std::max(s.PDOP, data.Satellites.PositionDilution());
-        s.HDOP = std::max(s.HDOP, data.Satellites.HDOP);
-        s.VDOP = std::max(s.VDOP, data.Satellites.VDOP);
-    }
+    ++s.Obs;
     if (data.Position.SolutionType >= SOLUTION_FLOAT) {
         const auto join = [count = s.VectorValid](auto &means, const auto &values) {
             for (size_t i = 0; i < means.size(); ++i)
@@ -322,25 +340,19 @@ void GnssOccupation::updateLogging(const G2Data &data, const OccupationTerms &te
     s.AverageState = isLoggingWanted(terms);
     if (!s.AverageState)
         return;
-    const int satellites = data.Satellites.SatellitesUsed;
-    if (!s.RealTimeActive && data.Position.SolutionType >= SOLUTION_AUTONOMOUS) {
-        if (const auto average = AverageEpochs(data, m_loggingEpochs)) {
-            s.Geodetic = *average;
-            const GridPosition grid = toGrid(average->Latitude, average->Longitude, average->Height);
-            if (grid.result != PositionFailed) {
-                s.Grid.X = grid.east;
-                s.Grid.Y = grid.north;
-                s.Grid.Z = grid.elevation;
-            }
-        }
-        s.AntennaHeight = data.Position.AntennaHeight;
-        s.AntennaHeightType = data.Position.AntennaHeightType;
-        s.SolutionType = data.Position.SolutionType;
-        s.SatellitesUsed = satellites;
-        s.PDOP = data.Satellites.PositionDilution();
-        s.HDOP = data.Satellites.HDOP;
-        s.VDOP = data.Satellites.VDOP;
+    if (data.Position.SolutionType >= SOLUTION_AUTONOMOUS) {
+        if (const auto average = AverageEpochs(data, m_loggingEpochs))
+            m_loggingMean.take(data, *average, toGrid(average->Latitude, average->Longitude, average->Height));
     }
+    timeLogging(data.Satellites.SatellitesUsed, terms);
+    // Epochs for post-processing keep to no limit. Their mean only counts when there is no better one.
+    if (!s.RealTimeActive && (s.LogActive || s.Obs == 0))
+        m_loggingMean.describe(s);
+}
+
+void GnssOccupation::timeLogging(int satellites, const OccupationTerms &terms)
+{
+    G2DataStatistics &s = m_statistics;
     s.LogSatellitesMin = m_isLoggingTimed ? std::min(s.LogSatellitesMin, satellites) : satellites;
     if (!m_isLoggingTimed)
         s.LogStartTick = terms.nowMs;

@@ -191,6 +191,37 @@ TEST(Occupation, TimesTheReceiversRawData)
     EXPECT_EQ(s.AverageState, 0);
 }
 
+// The record of a point tells what the poorest epoch of its mean was, whichever track finishes first.
+TEST(Occupation, ItsQualityIsThePoorestOfWhatWasAveraged)
+{
+    G2Data poor = epoch(48.1, 500, SOLUTION_FLOAT);
+    poor.Satellites.SatellitesUsed = 6;
+    poor.Satellites.PDOP = 3.5;
+    structToleranceG2 tolerance = fixedTolerance();
+    tolerance.Solution = SOLUTION_FLOAT;
+    tolerance.PostProcess = true;
+    const struct {
+        const char *name;
+        int loggingMinutes, epochsNeeded;
+    } rows[] = {{"real time first", 10, 3}, {"raw data first", 0, 100}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        tolerance.Observations = row.epochsNeeded;
+        tolerance.PPTime6SV = row.loggingMinutes;
+        GnssOccupation occupation;
+        occupation.SetAveragingParameters(tolerance);
+        OccupationTerms terms{.nowMs = 1000};
+        EXPECT_FALSE(occupation.UpdateOccupation(poor, terms, flatGrid));
+        occupation.UpdateOccupation(epoch(), terms, flatGrid);
+        terms.nowMs += 1000;
+        EXPECT_TRUE(occupation.UpdateOccupation(epoch(), terms, flatGrid));
+        const G2DataStatistics &s = occupation.Statistics();
+        EXPECT_EQ(s.SolutionType, SOLUTION_FLOAT);
+        EXPECT_EQ(s.SatellitesUsed, 6);
+        EXPECT_NEAR(s.PDOP, 3.5, 1e-9);
+    }
+}
+
 TEST(AutoRecord, RecordsByDistanceOrTime)
 {
     const auto north = [](double metres) { return epoch(48 + metres / metresOfLatitude); };
