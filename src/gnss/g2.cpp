@@ -51,7 +51,7 @@ G2Setup G2::makeSetup() const
     setup.DemoFile = QFile::exists(ownDemo) ? ownDemo : QStringLiteral(":/gnss/DemoNMEA.txt");
     setup.TraceFile = m_startFolder + QStringLiteral("/TraceGPS.txt");
     setup.IsTraceWanted = m_isTraceWanted;
-    setup.PortNames = m_portNames;
+    setup.PortNames = Config.Profile.Devices.lookup(m_portNames);
     setup.Clock = Clock;
     return setup;
 }

@@ -45,8 +45,11 @@ public:
     BaseCheck Base() const;
     bool StaticInitOff = true; // of an L-band service
     InstrumentClock Clock; // the driver waits by it
-    /// Port names, demo recording and trace for the next connection.
+    /// Devices of profiles that name none, demo recording and trace for the next connection.
     void SetPlaces(CGPSSerial::PortNames portNames, const QString &startFolder, std::function<bool()> isTraceWanted);
+
+    /// What a number of the handheld's ports stands for in the working profile.
+    QString DeviceOf(int port) const { return Config.Profile.Devices.lookup(m_portNames)(port); }
 
     // Connection
     /// Begins to connect the working profile's receiver; connected() tells how it ended. False, with a notice, when

@@ -3,7 +3,6 @@
 #include "document/landxml.h"
 #include "gnss/ui/gnsstools.h"
 #include "instrument/ui/instrumenttools.h"
-#include "instrument/ui/portaddresses.h"
 #include "monkey.h"
 #include "project/projectdesign.h"
 #include "support/referenceroad.h"
@@ -104,7 +103,7 @@ void Site::addEvents(Monkey &monkey)
         if (mishap == 2) {
             m_station.sim.pullLine();
             m_station.sim.plugIn();
-            std::ignore = PortAddresses::of(m_program.bench()).setAddress(1, m_station.sim.name());
+            m_station.station().GetProfile().Devices.setAddress(1, m_station.sim.name());
         }
         if (!m_receiver)
             return;

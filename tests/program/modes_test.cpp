@@ -1,5 +1,4 @@
 // What a measuring mode holds outlasts the connection, the settings, the way out and a power cut.
-#include "instrument/ui/portaddresses.h"
 #include "mapview/ndcview.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
@@ -26,7 +25,8 @@ struct HeldShots : SetupInTheProgram {
         hand.then([this] {
             station.sim.plugIn();
             station.sim.restart();
-            EXPECT_TRUE(PortAddresses::of(bench).setAddress(1, station.sim.name()));
+            EXPECT_TRUE(station.station().GetProfile().Devices.setAddress(1, station.sim.name()));
+            station.station().profiles().StoreWorkingProfile();
         });
         hand.tap("Connect").at("Instrument").tap("Connect").at("Level").tap("Done").at({});
     }

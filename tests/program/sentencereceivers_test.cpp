@@ -1,5 +1,4 @@
 // The receivers that speak in sentences, from the choice of the model to a stored point.
-#include "instrument/ui/portaddresses.h"
 #include "receiverfield.h"
 
 namespace {
@@ -21,7 +20,9 @@ void serveMountpoint(ScriptedCaster::Caller &caller)
 /// Chooses the handheld's internet with a cable from its second port to the receiver.
 void chooseCable(ReceiverField &field, const QString &source, int port)
 {
-    PortAddresses::of(field.bench).setAddress(2, field.receiver.dataPortName());
+    field.hand.at("Correction link").then([&field] {
+        EXPECT_TRUE(field.gnss.Config.Profile.Devices.setAddress(2, field.receiver.dataPortName()));
+    });
     field.chooseSource("Handheld's internet", source);
     selectInTree(field.program, "Data Port", "COM2");
     field.enterServer("127.0.0.1", port);

@@ -1,7 +1,6 @@
 #include "standardstation.h"
 
 #include "instrument/ui/instrumenttools.h"
-#include "instrument/ui/portaddresses.h"
 #include "support/stationrig.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -11,8 +10,8 @@ StandardStation::StandardStation(Program &program, t2::ModelId model, std::uniqu
       m_program(program)
 {
     tools().clock().hurryPauses(25);
-    EXPECT_TRUE(PortAddresses::of(program.bench()).setAddress(1, sim.name()));
     station().SelectModel(model, true);
+    EXPECT_TRUE(station().GetProfile().Devices.setAddress(1, sim.name()));
     station().GetProfile().Ports[0].Port = 1;
     station().SelectForModel();
     station().profiles().StoreWorkingProfile();

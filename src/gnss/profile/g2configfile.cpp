@@ -10,6 +10,7 @@ namespace {
 const QString instrumentGroup = QStringLiteral("INSTRUMENT");
 const QString servicesGroup = QStringLiteral("GNSSSERVICES");
 const QString otherDimensionsKey = QStringLiteral("AntUserOthers");
+const QString devicesKey = QStringLiteral("Devices");
 constexpr int mostProfiles = 999;
 constexpr InstrumentKind deletedMode{0};
 
@@ -111,6 +112,7 @@ void writeProfile(const Writer &write, const structProfileG2 &profile)
             write(key, value);
     };
     replace(otherDimensionsKey, dimensionsText(profile.Antenna.OtherDimensions));
+    replace(devicesKey, profile.Devices.text());
     // The access point of older files has moved to its new keys, and its password must not stay behind in the clear.
     for (const char *key : {"InternetAPN", "InternetUsername", "InternetPassword"})
         replace(QLatin1String(key), {});
@@ -123,6 +125,7 @@ void readProfile(const Reader &read, structProfileG2 &profile)
         profile.GNSSModel = 0x400001;
     profile.Antenna.FollowAntenna(profile.GNSSModel);
     profile.Antenna.OtherDimensions = dimensionsOf(read.settings.config_getItemValue(read.group, otherDimensionsKey));
+    profile.Devices = DevicePorts::fromText(read.settings.config_getItemValue(read.group, devicesKey));
     // Older files have the access point under other keys.
     QString apn, username, password;
     read(QStringLiteral("InternetAPN"), apn);

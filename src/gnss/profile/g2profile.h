@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/instrumentkind.h"
+#include "kit/device/deviceports.h"
 #include "link/serialportsettings.h"
 #include <QByteArray>
 #include <QList>
@@ -223,6 +224,7 @@ struct structProfileG2 {
     InstrumentKind GNSSMode = InstrumentKind::NotChosen;
     int GNSSPort = 0; // the receiver's port towards the handheld
     SerialPortSettings ReceiverPort;
+    DevicePorts Devices; // behind the numbers of the handheld's ports
     structAntennaSetupG2 Antenna;
     structReferenceG2 Reference;
     int CorrectionMode = LinkNone;

@@ -9,10 +9,6 @@ struct GnssDesk {
     G2 &gnss;
     GnssHost &host;
 
-    /// What a port number stands for on this machine: a device, or tcp:HOST:PORT.
-    std::function<QString(int port)> portAddress = [](int) { return QString(); };
-    /// False, and nothing changes, when it is neither.
-    std::function<bool(int port, const QString &address)> setPortAddress = [](int, const QString &) { return false; };
     /// Tolerances and profiles are the administrator's. Tells the surveyor when he is not.
     std::function<bool()> isAdministrator = [] { return true; };
     /// Name and description alone, for the receiver's log. False: cancelled.

@@ -8,6 +8,7 @@
 #include "gnss/ui/services/gpsradiodlg.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "gnss/viewmodels/inforows.h"
+#include "instrument/shareddevices.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/ui/editpoints.h"
 #include "kit/device/devicefolders.h"
@@ -59,13 +60,6 @@ GnssTools::~GnssTools()
 
 void GnssTools::buildDesk()
 {
-    m_desk.portAddress = [this](int port) { return m_ports.address(port); };
-    m_desk.setPortAddress = [this](int port, const QString &address) {
-        if (!m_ports.setAddress(port, address))
-            return false;
-        takePlaces();
-        return true;
-    };
     m_desk.isAdministrator = [this] {
         if (!m_tools.isAdministrator())
             m_bench.questions.tell(CLoadStr(text::GnssConfiguration), CLoadStr(text::AdministratorOnly));
@@ -126,11 +120,10 @@ void GnssTools::takeSettings()
     m_gnss.Config.SetViewDebug(program.viewDebug);
 }
 
-/// Where the next connection finds its port; the driver asks on its own thread and so gets a copy.
 void GnssTools::takePlaces()
 {
-    m_gnss.SetPlaces(
-        m_ports.lookup(), m_bench.folders.data, [isTraced = m_bench.settings->program.traceLog] { return isTraced; });
+    m_gnss.SetPlaces(sharedDevices(m_bench.settings.file()), m_bench.folders.data,
+        [isTraced = m_bench.settings->program.traceLog] { return isTraced; });
 }
 
 // ---- In the choice of instruments

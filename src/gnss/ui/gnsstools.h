@@ -3,7 +3,6 @@
 #include "gnss/ui/gnssinstrument.h"
 #include "gnss/ui/measure/gnssmodes.h"
 #include "instrument/ui/instrumentoffer.h"
-#include "instrument/ui/portaddresses.h"
 
 class IniStore;
 class InstrumentTools;
@@ -52,7 +51,6 @@ private:
 
     Workbench &m_bench;
     InstrumentTools &m_tools;
-    PortAddresses &m_ports = PortAddresses::of(m_bench);
     G2 m_gnss{*this};
     GnssDesk m_desk{m_gnss, *this};
     GnssInstrument m_instrument{m_desk};

@@ -1,6 +1,7 @@
 #include "kit/device/deviceports.h"
 
 #include <QDir>
+#include <QUrl>
 
 static const char *const usualDevices[DevicePorts::count] = {"/dev/ttyS0", "/dev/ttyS1", "/dev/ttyS2", "/dev/ttyS3",
     "/dev/ttyUSB0", "/dev/ttyUSB1", "/dev/ttyACM0", "/dev/ttyACM1", "/dev/rfcomm0", "/dev/rfcomm1"};
@@ -32,8 +33,34 @@ bool DevicePorts::setAddress(int number, const QString &address)
 {
     if (!isPort(number) || (!address.isEmpty() && std::holds_alternative<std::monostate>(parse(address))))
         return false;
-    m_addresses[number - 1] = address;
+    m_addresses[number - 1] = address.isEmpty() ? QString::fromLatin1(usualDevices[number - 1]) : address;
     return true;
+}
+
+DevicePorts::Lookup DevicePorts::lookup(const Lookup &others) const
+{
+    return [*this, others](int number) {
+        const bool isSet = isPort(number) && !m_addresses[number - 1].isEmpty();
+        return isSet || !others ? address(number) : others(number);
+    };
+}
+
+/// Entries such as 1=/dev/ttyUSB0 stand apart by "|".
+QString DevicePorts::text() const
+{
+    QStringList entries;
+    for (int number = 1; number <= count; ++number)
+        if (const QString &address = m_addresses[number - 1]; !address.isEmpty())
+            entries += QString::number(number) + '=' + QString::fromLatin1(address.toUtf8().toPercentEncoding("/:"));
+    return entries.join('|');
+}
+
+DevicePorts DevicePorts::fromText(const QString &text)
+{
+    DevicePorts ports;
+    for (const QString &entry : text.split('|', Qt::SkipEmptyParts))
+        ports.setAddress(entry.section('=', 0, 0).toInt(), QUrl::fromPercentEncoding(entry.section('=', 1).toLatin1()));
+    return ports;
 }
 
 DevicePorts::Place DevicePorts::place(int number) const { return parse(address(number)); }

@@ -3,6 +3,7 @@
 #include <QString>
 
 #include <array>
+#include <functional>
 #include <variant>
 
 /// An instrument that is reached through the network.
@@ -12,8 +13,8 @@ struct NetworkAddress {
     bool operator==(const NetworkAddress &) const = default;
 };
 
-/// The ports 1 to 10 that instruments are connected to. Each number stands for a device, such as /dev/ttyUSB0, or for
-/// tcp:HOST:PORT.
+/// The ports 1 to 10 that one instrument's profile can name. Each number stands for a device, such as /dev/ttyUSB0, or
+/// for tcp:HOST:PORT.
 class DevicePorts {
 public:
     static constexpr int count = 10;
@@ -23,6 +24,15 @@ public:
     /// An empty address brings back the usual device. False, and nothing changes, for anything but a device or a
     /// network address.
     bool setAddress(int number, const QString &address);
+
+    /// What a number stands for, for a driver: it may be called on any thread. Others answer for a number that was
+    /// never set here.
+    using Lookup = std::function<QString(int number)>;
+    Lookup lookup(const Lookup &others) const;
+
+    /// All that were set, as one value of a settings file.
+    QString text() const;
+    static DevicePorts fromText(const QString &text);
 
     /// Nothing, the path of a device, or a network address.
     using Place = std::variant<std::monostate, QString, NetworkAddress>;

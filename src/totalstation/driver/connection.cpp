@@ -76,6 +76,7 @@ Outcome Driver::openPort(bool second, const SerialPortSettings &line)
     CGPSSerial &opened = port(second);
     opened.SetFramingMode(second ? FRAMING_TEXT_RAW : record().framing);
     opened.SetTerminators(record().terminators);
+    opened.SetPortNames(settings.profile.Devices.lookup(m_setup.portNames));
     const std::optional<Failure> failure = opened.OpenSerial(line);
     if (isCancelled())
         return Error{Status::Cancelled};

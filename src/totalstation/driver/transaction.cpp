@@ -39,7 +39,6 @@ Driver::Driver(WorkerThread &thread, DriverSetup setup, DriverListeners listener
       m_nextPoll(Deadline::pause(m_setup.clock, 0))
 {
     for (CGPSSerial &port : m_ports) {
-        port.SetPortNames(m_setup.portNames);
         port.SetCancelQuestion([this] { return isCancelled(); });
         port.SetInactivityReporting(false); // silence only counts while an answer is due
     }

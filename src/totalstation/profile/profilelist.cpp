@@ -81,6 +81,9 @@ void pinField(const GroupWriter &file, const QString &key, const QString &pin)
 
 template <class Group> void portFields(const Group &file, CProfileT2 &profile)
 {
+    QString devices = profile.Devices.text();
+    file.field("Devices", devices, std::numeric_limits<int>::max());
+    profile.Devices = DevicePorts::fromText(devices);
     for (int number = 1; SerialPortSettings & port : profile.Ports) {
         const QString prefix = "Port" + QString::number(number++);
         lineFields(file, prefix, port);

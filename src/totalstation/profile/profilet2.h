@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/device/deviceports.h"
 #include "link/serialportsettings.h"
 #include "totalstation/models/modelids.h"
 #include "totalstation/profile/radio.h"
@@ -26,6 +27,7 @@ public:
     QString Name;
     t2::ModelId ModelId = t2::model::None;
     std::array<SerialPortSettings, 2> Ports; // the instrument, and a remote-control unit
+    DevicePorts Devices; // behind the numbers of the handheld's ports
     double PrismOffsetFS = 0; // only kept for the file: a shot takes the constant of its target
     double PrismOffsetBS = 0;
     double PrismOffsetRL = 0; // added in reflectorless modes, except on GeoCOM instruments

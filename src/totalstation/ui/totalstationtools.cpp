@@ -1,7 +1,7 @@
 #include "totalstation/ui/totalstationtools.h"
 
+#include "instrument/shareddevices.h"
 #include "instrument/ui/instrumenttools.h"
-#include "instrument/ui/portaddresses.h"
 #include "kit/device/devicefolders.h"
 #include "link/ui/bluetoothchoice.h"
 #include "project/projectsession.h"
@@ -41,8 +41,9 @@ QString selectionNote(const QString &profile, const QString &model)
 TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instruments)
     : m_bench(bench),
       m_instruments(instruments),
+      m_sharedDevices(sharedDevices(bench.settings.file())),
       m_station({.clock = m_clock,
-          .portNames = PortAddresses::of(bench).lookup(),
+          .portNames = m_sharedDevices,
           .tracePath = QDir(bench.folders.data).filePath(T2::traceFileName),
           .isTraceWanted = [isTraced = m_isTraced] { return isTraced->load(); }})
 {

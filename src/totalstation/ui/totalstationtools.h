@@ -59,6 +59,8 @@ public:
     InstrumentClock &clock() { return m_clock; }
     /// The device, or the typed-in instrument while that is chosen.
     TotalStationInstrument &instrument() const;
+    /// What a number of the handheld's ports stands for in the working profile.
+    QString deviceOf(int port) { return m_station.GetProfile().Devices.lookup(m_sharedDevices)(port); }
     bool isTyped() const { return m_isTyped; }
     /// One of the two is the instrument in use, and connected.
     bool isInUse() const;
@@ -139,6 +141,7 @@ private:
     InstrumentTools &m_instruments;
     InstrumentClock m_clock;
     std::shared_ptr<std::atomic<bool>> m_isTraced = std::make_shared<std::atomic<bool>>();
+    DevicePorts::Lookup m_sharedDevices;
     T2 m_station;
     std::unique_ptr<ConnectedStation> m_device;
     std::unique_ptr<TypedInstrument> m_typed;

@@ -72,7 +72,7 @@ void CPageGPSCfgSen::FillControls()
     ShowChoices(*m_parity, lists.parities);
     ShowChoices(*m_dataBits, lists.dataBits);
     ShowChoices(*m_stopBits, lists.stopBits);
-    const QString address = m_desk.portAddress(m_desk.gnss.Config.Profile.ReceiverPort.Port);
+    const QString address = m_desk.gnss.DeviceOf(m_desk.gnss.Config.Profile.ReceiverPort.Port);
     if (!m_address->isModified())
         m_address->setText(address);
     form()->setShown(m_receiverPort, !lists.receiverPorts.choices.empty());
@@ -96,7 +96,8 @@ bool CPageGPSCfgSen::takeAddress()
 {
     if (!m_address->isModified())
         return true;
-    if (!m_desk.setPortAddress(m_desk.gnss.Config.Profile.ReceiverPort.Port, m_address->text().trimmed())) {
+    structProfileG2 &profile = m_desk.gnss.Config.Profile;
+    if (!profile.Devices.setAddress(profile.ReceiverPort.Port, m_address->text().trimmed())) {
         CPrompt(title()).ShowMessage(CLoadStr(text::PortAddressWrong).arg(m_address->text()));
         form()->refuse(m_address);
         return false;

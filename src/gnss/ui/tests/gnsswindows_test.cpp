@@ -87,13 +87,6 @@ struct GnssWindows : testing::Test {
         gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
         gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.SetPlaces([this](int) { return port.name(); }, host.folder.path(), [] { return false; });
-        desk.portAddress = [this](int) { return address; };
-        desk.setPortAddress = [this](int, const QString &typed) {
-            const bool isAddress = typed.startsWith("/dev/");
-            if (isAddress)
-                address = typed;
-            return isAddress;
-        };
         instruments.setCurrent(&rover);
     }
     CT2DialogBar *newBar()
@@ -138,7 +131,6 @@ struct GnssWindows : testing::Test {
     GnssInstrument rover{desk};
     Instruments instruments;
     GnssModes modes{instruments, desk, [](const Reading &, const StoreOptions &) { return false; }};
-    QString address = "/dev/ttyUSB0";
 };
 
 /// A bar as the main frame shows it.
@@ -331,12 +323,12 @@ TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
     QTimer::singleShot(0, &page, [&] {
         page.okButton()->click(); // refused
         EXPECT_FALSE(gnss.IsConnected());
-        edit->setText("/dev/ttyUSB3");
+        edit->setText(port.name());
         edit->setModified(true);
         page.okButton()->click();
     });
     page.DoModal();
-    EXPECT_EQ(address, "/dev/ttyUSB3");
+    EXPECT_EQ(gnss.Config.Profile.Devices.address(gnss.Config.Profile.ReceiverPort.Port), port.name());
     EXPECT_TRUE(gnss.IsReceiverResponding());
 }
 

@@ -39,6 +39,13 @@ TEST(DevicePorts, LeadToDevicesAndTheNetwork)
     EXPECT_EQ(ports.address(2), "/dev/ttyS1");
     EXPECT_EQ(ports.place(0), DevicePorts::Place());
     EXPECT_EQ(ports.place(11), DevicePorts::Place());
+
+    EXPECT_TRUE(ports.setAddress(3, "/dev/a|b=c"));
+    const auto others = [](int number) { return QString("other%1").arg(number); };
+    const DevicePorts::Lookup lookup = DevicePorts::fromText(ports.text()).lookup(others);
+    for (int number = 1; number <= 3; ++number)
+        EXPECT_EQ(lookup(number), ports.address(number)); // also the usual one, which was set
+    EXPECT_EQ(lookup(4), "other4");
 }
 
 TEST(Battery, IsTheMachinesOwn)

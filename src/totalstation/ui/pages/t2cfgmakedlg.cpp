@@ -1,7 +1,6 @@
 #include "totalstation/ui/pages/t2cfgmakedlg.h"
 
 #include "foundation/text.h"
-#include "instrument/ui/portaddresses.h"
 #include "link/ui/bluetoothchoice.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/ui/targets/targetwords.h"
@@ -124,7 +123,7 @@ bool CT2CfgMakeDlg::takeAddress()
 {
     if (!m_address->isModified())
         return true;
-    if (!PortAddresses::of(m_tools.bench()).setAddress(line().Port, m_address->text().trimmed())) {
+    if (!m_station.GetProfile().Devices.setAddress(line().Port, m_address->text().trimmed())) {
         CPrompt(title()).ShowMessage(CLoadStr(text::MakePageAddressWrong).arg(m_address->text()));
         form()->refuse(m_address);
         return false;
@@ -178,7 +177,7 @@ void CT2CfgMakeDlg::showPorts()
         form()->setShown(m_devices[port], isBluetooth);
         form()->setShown(m_search[port], isBluetooth);
     }
-    const QString address = PortAddresses::of(m_tools.bench()).address(line().Port);
+    const QString address = m_tools.deviceOf(line().Port);
     if (!m_address->isModified())
         m_address->setText(address);
     form()->setShown(m_address, line().Port > 0);
