@@ -82,7 +82,6 @@ std::optional<Failure> CGPSSerial::OpenPort(int baud, int dataBits, int stopBits
     settings.DataBits = dataBits;
     settings.StopBits = stopBits;
     settings.Parity = parity;
-    settings.Flow = 0;
     return OpenSerial(settings, m_keepsLineSettings);
 }
 

@@ -26,14 +26,13 @@ public:
         m_port.setDataBits(m_settings.DataBits == 7 ? QSerialPort::Data7 : QSerialPort::Data8);
         m_port.setStopBits(m_settings.StopBits == 2 ? QSerialPort::TwoStop : QSerialPort::OneStop);
         m_port.setParity(parityOf(m_settings.Parity));
-        m_port.setFlowControl(m_settings.Flow == 1 ? QSerialPort::HardwareControl : QSerialPort::NoFlowControl);
+        m_port.setFlowControl(QSerialPort::NoFlowControl); // cables to instruments often lack those wires
         if (!m_port.open(QIODevice::ReadWrite))
             return false;
         if (!keepLineSettings) {
             // A virtual port has no such lines, which is no reason to refuse it.
             m_port.setDataTerminalReady(true);
-            if (m_settings.Flow != 1)
-                m_port.setRequestToSend(true);
+            m_port.setRequestToSend(true);
             m_port.clear();
         }
         m_port.clearError();

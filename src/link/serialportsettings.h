@@ -11,7 +11,7 @@ struct SerialPortSettings {
     int DataBits = 8;
     int StopBits = 1;
     int Parity = 0; // 0 none, 1 odd, 2 even
-    int Flow = 0; // 1 hardware handshake
+    int Flow = 0; // of a receiver's port to other devices; the handheld's own ports have no handshake
     QString BluetoothName;
     QString BluetoothAddress;
     QString BluetoothPIN;

@@ -8,8 +8,11 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTemporaryDir>
+#include <fcntl.h>
 #include <future>
 #include <gtest/gtest.h>
+#include <termios.h>
+#include <unistd.h>
 
 TEST(PortTrace, WritesBytesReadablyAndSecretsNot)
 {
@@ -105,6 +108,21 @@ TEST(Port, ReportsSilenceAndLoss)
     port.SetPortNames([](int) { return QString(); });
     EXPECT_TRUE(port.OpenSerial({}));
     EXPECT_TRUE(port.OpenPlayback("/no/such/recording"));
+}
+
+// Older settings ask for a handshake that no page can switch off.
+TEST(Port, NeedsNoHandshake)
+{
+    SimulatedPort device(
+        SimulatedPort::Pty, [] { return QByteArray(); }, 1);
+    CGPSSerial port;
+    port.SetPortNames([&device](int) { return device.name(); });
+    ASSERT_FALSE(port.OpenSerial({.Flow = 1}));
+    const int sameDevice = ::open(qPrintable(device.name()), O_RDWR | O_NOCTTY);
+    termios line{};
+    EXPECT_EQ(tcgetattr(sameDevice, &line), 0);
+    EXPECT_EQ(line.c_cflag & CRTSCTS, 0u);
+    ::close(sameDevice);
 }
 
 TEST(Port, AChangeOfFramingHoldsForTheRestOfTheSameRead)
