@@ -43,6 +43,8 @@ public:
     /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
     void SelectFigure(const figure_rec *figure);
     const FigureVertex *ContinueFigure(const figure_rec *figure);
+    /// The figure ends where it is, and the next point begins another of its kind.
+    void BeginNextFigure() { m_figures.SetActiveFigure(0); }
 
     // How it joins
     /// DrawLine, DrawSpline, DrawArcThrough or NoLineCommand.

@@ -287,6 +287,9 @@ G2::Place G2::placeOf(const G2Data &data) const
     const ProjectPositions positions(m_host.Converter(), m_host.Localization(), unit);
     const G2DataPosGeod &geodetic = data.Position.Geodetic;
     const auto place = positions.toProject(geodetic.Latitude, geodetic.Longitude, geodetic.Height);
+        m_gate.SetWayUnknown(m_isRecording);
+        if (hasHandheldsLink() && state.LinkState != LinkIsClosed)
+            m_interruptedProfile = Config.Profile.GNSSProfile;
     return {place.result, place.point, place.error};
 }
 
@@ -501,9 +504,15 @@ void G2::recordWhenDue(const G2Data &data)
     const OccupationTerms terms = Terms();
     const AutoRecordGate::Decision decision = m_gate.CheckAutoRecord(data, terms, Conversion());
     if (decision.records) {
-        emit recordDue(data);
+        emit recordDue(data, decision.isWayUnknown);
     } else if (decision.isHeld && (!m_heldToldMs || terms.nowMs - *m_heldToldMs >= heldAgainMs)) {
         m_heldToldMs = terms.nowMs;
         emit recordingHeld(decision.message);
     }
 }
+void G2::SetMeasuring(bool on)
+{
+    m_isMeasuring = on;
+    m_gate.SetWayUnknown(false); // the surveyor decides from which point it goes on
+}
+

@@ -95,7 +95,7 @@ public:
     void StartRecording();
     void SetRecording(bool on);
     bool IsRecording() const { return m_isRecording; }
-    void SetMeasuring(bool on) { m_isMeasuring = on; }
+    void SetMeasuring(bool on);
     bool IsMeasuring() const { return m_isMeasuring; }
     ToGrid Conversion() const;
     OccupationTerms Terms() const;
@@ -112,7 +112,7 @@ signals:
     void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled
     void connected(bool isConnected, const G2ConnectionOffers &offers);
     void newData(const G2Data &data); // each position, speed and course completed
-    void recordDue(const G2Data &data);
+    void recordDue(const G2Data &data, bool isWayUnknown); // the way from the last point to this one
     void recordingHeld(const QString &reason); // once a second, while the position is not good enough
     void panned(const PntXYZ &point);
     void trackCleared();

@@ -4,6 +4,17 @@
 #include "text_gnss.h"
 #include <cmath>
 
+namespace {
+
+double distanceBetween(const GridPosition &from, const GridPosition &to)
+{
+    return std::hypot(to.north - from.north, to.east - from.east);
+}
+
+double secondsBetween(qint64 fromMs, qint64 toMs) { return (toMs - fromMs) * 0.001; }
+
+} // namespace
+
 void AutoRecordGate::SetAutoRecordParameters(const structToleranceG2 &tolerance, const structAutoRecordG2 &pace)
 {
     m_tolerance = tolerance;
@@ -12,32 +23,45 @@ void AutoRecordGate::SetAutoRecordParameters(const structToleranceG2 &tolerance,
 
 void AutoRecordGate::ForgetLastPoint()
 {
-    m_lastPosition.reset();
-    m_lastMs.reset();
+    m_lastPoint.reset();
+    m_lastGood.reset();
+    m_isHeld = false;
+}
+
+AutoRecordGate::Decision AutoRecordGate::hold(const QString &reason)
+{
+    m_isHeld = true;
+    return {.isHeld = true, .message = reason};
+}
+
+bool AutoRecordGate::isPaceBetween(const Place &before, const Place &now) const
+{
+    return m_pace.AutoRecordMode ? distanceBetween(before.position, now.position) >= m_pace.AutoRecordDistance
+                                 : secondsBetween(before.ms, now.ms) >= m_pace.AutoRecordTime;
 }
 
 AutoRecordGate::Decision AutoRecordGate::CheckAutoRecord(
     const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
 {
     if (const QString refusal = epochRefusal(data, m_tolerance, terms); !refusal.isEmpty())
-        return {.isHeld = true, .message = refusal};
-    const G2DataPosGeod &place = data.Position.Geodetic;
-    const GridPosition position = toGrid(place.Latitude, place.Longitude, place.Height);
-    if (position.result == PositionFailed)
-        return {.isHeld = true, .message = CLoadStr(text::PositionNotConverted)};
+        return hold(refusal);
+    const G2DataPosGeod &geodetic = data.Position.Geodetic;
+    const Place here{toGrid(geodetic.Latitude, geodetic.Longitude, geodetic.Height), terms.nowMs};
+    if (here.position.result == PositionFailed)
+        return hold(CLoadStr(text::PositionNotConverted));
 
-    if (m_pace.AutoRecordMode && m_lastPosition) {
-        const double distance
-            = std::hypot(position.north - m_lastPosition->north, position.east - m_lastPosition->east);
-        if (!(distance >= m_pace.AutoRecordDistance))
-            return {.message = CLoadStr(text::DistanceToGo).arg(m_pace.AutoRecordDistance - distance, 0, 'f', 2)};
+    m_isWayUnknown |= std::exchange(m_isHeld, false) && m_lastGood && isPaceBetween(*m_lastGood, here);
+    m_lastGood = here;
+    if (m_lastPoint && !isPaceBetween(*m_lastPoint, here)) {
+        const double distance = distanceBetween(m_lastPoint->position, here.position);
+        const double seconds = secondsBetween(m_lastPoint->ms, here.ms);
+        return {.message = m_pace.AutoRecordMode
+                ? CLoadStr(text::DistanceToGo).arg(m_pace.AutoRecordDistance - distance, 0, 'f', 2)
+                : CLoadStr(text::SecondsToGo).arg(m_pace.AutoRecordTime - seconds, 0, 'f', 1)};
     }
-    if (!m_pace.AutoRecordMode && m_lastMs) {
-        const double seconds = (terms.nowMs - *m_lastMs) * 0.001;
-        if (seconds < m_pace.AutoRecordTime)
-            return {.message = CLoadStr(text::SecondsToGo).arg(m_pace.AutoRecordTime - seconds, 0, 'f', 1)};
-    }
-    m_lastPosition = position;
-    m_lastMs = terms.nowMs;
-    return {.records = true, .position = position, .message = CLoadStr(text::RecordsNow)};
+    m_lastPoint = here;
+    return {.records = true,
+        .isWayUnknown = std::exchange(m_isWayUnknown, false),
+        .position = here.position,
+        .message = CLoadStr(text::RecordsNow)};
 }

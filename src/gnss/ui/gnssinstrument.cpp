@@ -147,7 +147,7 @@ bool GnssInstrument::occupy()
     return dialog.RunForKind(m_want, [this](const Reading &reading) { return deliver(reading); }) == CXGDialog::Ok;
 }
 
-void GnssInstrument::record(const G2Data &data)
+void GnssInstrument::record(const G2Data &data, bool isWayUnknown)
 {
     if (!m_isRecording || m_isTakingEpoch) // epochs go on arriving while a question is open
         return;
@@ -155,9 +155,10 @@ void GnssInstrument::record(const G2Data &data)
     const G2DataPosGeod &here = data.Position.Geodetic;
     if (!m_desk.host.ConfirmPlace(here.Latitude, here.Longitude))
         return cancel();
-    const std::optional<Reading> reading = readingOf(data.ToStatistics(), m_gnss.Config, m_desk.host);
+    std::optional<Reading> reading = readingOf(data.ToStatistics(), m_gnss.Config, m_desk.host);
     if (!reading)
         return;
+    reading->isWayUnknown = isWayUnknown;
     if (deliver(*reading))
         m_desk.host.PlaySoundEvent(recordingSound);
     else

@@ -34,7 +34,7 @@ private:
     void ShowMeasureDialog();
     bool isReadyToMeasure();
     bool occupy();
-    void record(const G2Data &data);
+    void record(const G2Data &data, bool isWayUnknown);
     void followReceiver();
 
     GnssDesk &m_desk;

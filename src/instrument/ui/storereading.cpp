@@ -98,6 +98,9 @@ std::optional<StoredReading> storeReading(
 {
     StoredReading stored{.point = proposedPoint(reading, options, topo), .reading = reading};
     std::optional<Failure> failure;
+    const bool beginsLine = reading.isWayUnknown && topo.currentVertex();
+    if (beginsLine) // a line to here would show a way that nobody went
+        topo.BeginNextFigure();
     if (!crds_xyDefined(reading.place))
         failure = Failure{CLoadStr(text::ReadingWithoutPlace)};
     else if (options.isQuick)
@@ -109,7 +112,8 @@ std::optional<StoredReading> storeReading(
         return std::nullopt;
     }
     if (options.isQuick)
-        PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(stored.point.name));
+        PassingNotice::say(
+            CLoadStr(beginsLine ? text::StoredOnNewLine : text::PointStoredNotice).arg(stored.point.name));
     if (!(options.flags & PointEntry::HasFixedHeight)) // that height is the method's, not the pole's
         instrument.noteStored(stored.reading, stored.point);
     return stored;
