@@ -255,6 +255,8 @@ void CGPSConfig::NormaliseProfile(InstrumentKind instrumentType)
     p.CorrectionPort.Flow = firstOption(Model.FlowOptions, 8, p.CorrectionPort.Flow);
     if (!Model.RawFormats && !m_viewDebug)
         p.activeTolerance().PostProcess = false;
+    if (!p.activeTolerance().PostProcess) // or no point would ever be complete
+        p.activeTolerance().RealTime = true;
     for (structToleranceG2 &tolerance : p.Tolerances) {
         if (p.GNSSMode == InstrumentKind::GnssReference) {
             tolerance.Solution = SOLUTION_AUTONOMOUS;

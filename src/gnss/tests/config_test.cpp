@@ -343,6 +343,16 @@ TEST(Profiles, AgreeWithWhatTheReceiverCanDo)
         m.PortOptions = "0011000000";
     }).GNSSPort,
         2);
+    // Without raw data nothing but real time is left to complete a point.
+    for (const int rawFormats : {0, 1})
+        EXPECT_EQ(normalised([rawFormats](P &p, M &m) {
+            p.activeTolerance().RealTime = false;
+            p.activeTolerance().PostProcess = true;
+            m.RawFormats = rawFormats;
+        })
+                      .activeTolerance()
+                      .RealTime,
+            rawFormats == 0);
 }
 
 TEST(Profiles, OfferWhatFitsTheirMode)

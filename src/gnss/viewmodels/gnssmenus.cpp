@@ -110,6 +110,7 @@ GnssMenu gnssmenus::toleranceModes(const G2 &gnss)
 void gnssmenus::selectToleranceMode(G2 &gnss, GnssHost &host, int set)
 {
     gnss.Config.Profile.Tolerance = set;
+    gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
     host.SaveSettings();
     gnss.ProfileChanged();
     gnss.Request([](G2Base &driver) { return driver.SetPositionMode(); });
