@@ -17,6 +17,17 @@ const char *intervalOf(int rate)
 
 } // namespace
 
+/// Its type, and the phase centres in metres. One without a type goes by its name.
+QString G2Altus::antennaInLog() const
+{
+    const G2Antenna antenna = Setup().Antenna.value_or(G2Antenna());
+    const QString type = antenna.NgsRecord.left(20);
+    return QStringLiteral("%1;%2;%3")
+        .arg(type.trimmed().isEmpty() ? harmlessText(antenna.Name, ";") : type)
+        .arg(antenna.PhaseCentreL1 * 0.001, 0, 'f', 3)
+        .arg(antenna.PhaseCentreL2 * 0.001, 0, 'f', 3);
+}
+
 G2Verdict G2Altus::ListLoggedFiles() { return Send("lstDiskInfo, DSK1"); }
 
 G2Verdict G2Altus::GetCurrentLogFile(QString &name)
@@ -32,7 +43,7 @@ G2Verdict G2Altus::StartLogging(const QString &name, int rate, int)
     return SendWhileAccepted(
         {"getFileNaming", {"setFileNaming, DSK1, FileName, %s", name}, {"setMarkerParameters, \"%s\"", name},
             {"setSBFOutput, Stream7, DSK1, Rinex+Support+PVTCartesian+PosCart+SatVisibility, %s", intervalOf(rate)},
-            {"setObserverComment, \"ANTENNA;%s;0.114;0.094\"", builtInAntenna}});
+            {"setObserverComment, \"ANTENNA;%s\"", antennaInLog()}});
 }
 
 G2Verdict G2Altus::StopLogging()

@@ -67,6 +67,7 @@ private:
 
     G2Verdict waitForStart();
     G2Verdict sendAntenna();
+    QString antennaInLog() const;
     G2Verdict SetElevationMask(int degrees);
     G2Verdict UpdateRoverModes(const QByteArray &add, const QByteArray &remove = {});
     bool parseBlock(const QByteArray &block);
