@@ -113,7 +113,7 @@ struct G2DataSatelliteList {
     double VDOP = 0;
     int SatellitesUsed = 0;
     int FigureOfMerit = 0;
-    int SignalMask = 1; // bit n: the receiver reports SNR n
+    int SignalMask = 1; // bit n: the receiver reports SNR n, of L1, L2, L2C, L5, and GLONASS G1 and G2
     std::vector<G2DataSatellite> List; // in view
 
     /// The PDOP, or the HDOP of a receiver that tells none.

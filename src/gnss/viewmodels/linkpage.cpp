@@ -27,12 +27,12 @@ struct Device {
     int bit;
 };
 constexpr Device modems[] = {{text::LinkMobile, 2}, {text::LinkGsmModem, 4}, {text::LinkCdmaModem, 8}};
-constexpr Device radios[] = {{text::LinkRadioMicrohard, 0x1000000}, {text::LinkRadioSatel, 2},
+constexpr Device radios[] = {{text::LinkRadioMicrohard, 0x1000000}, {text::LinkRadioPacificCrest, 2},
     {text::LinkRadioUhf, 0x2000000}, {text::LinkRadioRfm, 0x4000}, {text::LinkRadioPdl, 4},
     {text::LinkRadioUhf, 0x200000}, {text::LinkRadioSpread, 0x10000}, {text::LinkRadioSatelline, 8},
     {text::LinkRadioSatelline, 0x10}, {text::LinkRadioSatelline, 0x20}, {text::LinkRadioSatelline, 0x40},
-    {text::LinkRadioSatelline, 0x20000}, {text::LinkRadioPacificCrest, 0x800}, {text::LinkRadioPacificCrest, 0x1000},
-    {text::LinkRadioPacificCrest, 0x2000}, {text::LinkRadioIntuicom, 0x80}, {text::LinkRadioInternal, 0x100},
+    {text::LinkRadioSatelline, 0x20000}, {text::LinkRadioDigitalUhf, 0x800}, {text::LinkRadioDigitalUhf, 0x1000},
+    {text::LinkRadioDigitalUhf, 0x2000}, {text::LinkRadioIntuicom, 0x80}, {text::LinkRadioInternal, 0x100},
     {text::LinkRadioModule, 0x200}, {text::LinkRadioDigital, 0x400}, {text::LinkRadioTransceiver, 0x8000},
     {text::LinkRadioBuiltIn, 0x40000}, {text::LinkRadioBuiltIn, 0x80000}, {text::LinkRadioBuiltIn, 0x100000},
     {text::LinkRadioBuiltIn, 0x400000}, {text::LinkRadioBuiltIn, 0x800000}};

@@ -41,7 +41,7 @@ std::vector<int> systemsOf(int mask)
 SatelliteTable satelliteTable(G2DataSatelliteList satellites)
 {
     const int signalTexts[]
-        = {text::SignalL1, text::SignalL2, text::SignalL2C, text::SignalL5, text::SignalE5b, text::SignalE6};
+        = {text::SignalL1, text::SignalL2, text::SignalL2C, text::SignalL5, text::SignalG1, text::SignalG2};
     satellites.SortBySystemAndPrn();
     SatelliteTable table;
     table.headers = {CLoadStr(text::SatelliteNumber), CLoadStr(text::SatelliteSystem), CLoadStr(text::Azimuth),
