@@ -55,6 +55,7 @@ protected:
                     + ";Canmore;RTCM 3.2;1004(1);2;GPS;AB;CAN;51.1;-115.4;1;0;;;B;N\r\n";
             caller.send(table + "ENDSOURCETABLE\r\n");
         } else if (request.startsWith("GET /BASE2017 ") && request.contains(QByteArray("anna:sesame").toBase64())) {
+            ++streams;
             caller.send("ICY 200 OK\r\n");
             for (caller.readUntil("$GPGGA"); isCasterUp && caller.send("RTCM") && caller.stay(20);) {
             }
@@ -68,6 +69,25 @@ protected:
         hand.at({}).then([this] { program.bench().subjects.find<InstrumentTools>()->ChooseInstrument(); });
         hand.at("Instrument").tap("GNSS rover").tap("Edit");
         return hand.at("GNSS configuration").tap("Receiver").at("Receiver and port");
+    }
+
+    /// From the map to the caster's answer about the mountpoint.
+    SurveyorHand &chooseMountpoint(const QString &password)
+    {
+        openReceiverPage().enter("Device", receiver.port.name()).tap("Connect");
+        hand.at({});
+        untilSolution(SOLUTION_AUTONOMOUS).tap("Tasks");
+        hand.at("GNSS tasks").picture("tasks").tap("Correction link");
+        hand.at("Correction link").picture("link").tap("Settings").at("Correction source");
+        typeInTree(program, "Address", "localhost");
+        typeInTree(program, "Port", QString::number(caster.port()));
+        typeInTree(program, "User name", "anna");
+        hand.picture("source").tap("Done");
+        hand.at("Correction link").tap("Connect");
+        hand.at("Password").type(password).press(Qt::Key_Return);
+        hand.at("Mountpoint").tap("Choose from the caster's list");
+        hand.at("Mountpoints").picture("mountpoints").enter("Search", "2017").row("BASE2017").tap("Use");
+        return hand.see("(BASE2017)").picture("confirm").tap("Connect");
     }
 
     SurveyorHand &untilSolution(int solution)
@@ -88,6 +108,7 @@ protected:
 
     CorrectedReceiver receiver;
     std::atomic<bool> isCasterUp = true;
+    std::atomic<int> streams = 0; // that the caster has begun
     ScriptedCaster caster{[this](ScriptedCaster::Caller &caller) { serve(caller); }};
     Program program;
     SurveyorHand &hand = program.hand;
@@ -98,20 +119,7 @@ protected:
 
 TEST_F(Corrections, MakeTheRoverFixedAndComeBackByThemselves)
 {
-    openReceiverPage().enter("Device", receiver.port.name()).tap("Connect");
-    hand.at({});
-    untilSolution(SOLUTION_AUTONOMOUS).tap("Tasks");
-    hand.at("GNSS tasks").picture("tasks").tap("Correction link");
-    hand.at("Correction link").picture("link").tap("Settings").at("Correction source");
-    typeInTree(program, "Address", "localhost");
-    typeInTree(program, "Port", QString::number(caster.port()));
-    typeInTree(program, "User name", "anna");
-    hand.picture("source").tap("Done");
-    hand.at("Correction link").tap("Connect");
-    hand.at("Password").type("sesame").press(Qt::Key_Return);
-    hand.at("Mountpoint").tap("Choose from the caster's list");
-    hand.at("Mountpoints").picture("mountpoints").enter("Search", "2017").row("BASE2017").tap("Use");
-    hand.see("(BASE2017)").picture("confirm").tap("Connect").at({});
+    chooseMountpoint("sesame").at({});
     untilSolution(SOLUTION_FIXED).tap("Tasks");
     hand.at("GNSS tasks").tap("Link information");
     hand.at("Link information").picture("information").tap("Done");
@@ -124,6 +132,30 @@ TEST_F(Corrections, MakeTheRoverFixedAndComeBackByThemselves)
     EXPECT_EQ(gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint, "BASE2017");
     EXPECT_TRUE(anyFileHolds("NTRIPPassword=protected"));
     EXPECT_FALSE(anyFileHolds("sesame"));
+}
+
+TEST_F(Corrections, ComeBackWithAReceiverWhoseCableWasPulled)
+{
+    chooseMountpoint("sesame").at({});
+    untilSolution(SOLUTION_FIXED).then([this] { receiver.port.vanish(); });
+    hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([this] { receiver.port.returnAgain(); });
+    hand.then([this] { program.bench().subjects.find<InstrumentTools>()->ChooseInstrument(); });
+    hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).see("Corrections from BASE2017 again");
+    untilSolution(SOLUTION_FIXED);
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(streams, 2);
+}
+
+TEST_F(Corrections, ARefusedLoginLeadsToThePassword)
+{
+    chooseMountpoint("Sesame");
+    hand.at(SurveyorHand::anyPage).see("refused the login").press(Qt::Key_Return);
+    hand.at("Mountpoints").see("User name").picture("refused").tap("Cancel").at("Correction link").tap("Connect");
+    hand.at("Mountpoint").tap("Connect to 'BASE2017'").at(SurveyorHand::anyPage).see("refused the login");
+    hand.press(Qt::Key_Return).at("Mountpoints").enter("Password", "sesame").tap("Connect").at({});
+    untilSolution(SOLUTION_FIXED);
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(gnss.Config.Profile.Ntrip.NTRIPPassword, "sesame");
 }
 
 TEST_F(Corrections, TheReceiverIsFoundAndConnectedByBluetooth)

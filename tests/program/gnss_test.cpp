@@ -5,6 +5,7 @@
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -180,6 +181,36 @@ TEST(Gnss, RecordsNothingByItselfWhileCorrectionsAreOld)
     ASSERT_TRUE(field.program.run());
 }
 
+TEST(Gnss, EndsALineWhereTheFixWasLost)
+{
+    Rover field{.settings = {.rate = 20}};
+    const Workbench &bench = field.program.bench();
+    const auto &figures = bench.coding.figures().figures();
+    const G2 &gnss = field.rover.gnss();
+    field.begin("Kerb");
+    field.hand.then([&] { field.program.bench().coding.topo().SetSelectionMode(DrawLine); });
+    field.chooseMode("Topo", "Auto-record");
+    field.hand.tap("Measure").until("a point", [&] { return bench.points.GetCount() == 1; });
+    field.rover.walkTo(51.0891, -115.359); // 11 m
+    field.hand.until("a line", [&] { return bench.points.GetCount() == 2; }).then([&] {
+        field.rover.setCorrectionAge(90);
+    });
+    field.hand.until("old corrections", [&] { return gnss.GetSolutionStatus() == SOLUTION_AGED; });
+    field.rover.walkTo(51.0895, -115.359);
+    field.hand.then([&] { field.rover.setCorrectionAge(1); });
+    field.hand.until("a notice", [&] {
+        return field.program.app.frame().findChild<PassingNotice *>()->accessibleName().contains("new line begins");
+    });
+    EXPECT_TRUE(field.program.run());
+    EXPECT_EQ(bench.points.GetCount(), 3);
+    field.rover.walkTo(51.0896, -115.359);
+    field.hand.until("a line", [&] { return bench.points.GetCount() == 4; });
+    ASSERT_TRUE(field.program.run());
+    ASSERT_EQ(figures.size(), 2u);
+    for (const auto &figure : figures)
+        EXPECT_EQ(figure->vertices.size(), 2u);
+}
+
 // ---- One project after another
 
 /// The project's files without what depends on the moment: times, and the receiver's noise.
@@ -286,6 +317,30 @@ TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(config.Profile.GNSSProfile, "Second");
     EXPECT_EQ(config.Profile.Antenna.AntUser0OffsetDesc, "Bottom of the mount");
+}
+
+TEST(Gnss, TheDeviceOfOneProfileLeavesTheOthersAlone)
+{
+    Rover field;
+    SurveyorHand &hand = field.hand;
+    const G2 &gnss = field.rover.gnss();
+    const QString first = gnss.Config.Profile.GNSSProfile;
+    field.program.newProject("A");
+    field.rover.useSystem();
+    hand.at({}).then([&] { emit field.program.bench().frame.workBegins(true); });
+    hand.at("Instrument").tap("GNSS rover").tap("New").at("New profile").type("Second").tap("Add");
+    hand.at("Instrument").tap("Edit").at("GNSS configuration").tap("Receiver");
+    hand.at("Receiver and port").enter("Device", "/dev/ttyUSB7").tap("Done").at("GNSS configuration").tap("Back");
+    hand.at("Instrument").select("Profile", first).tap("Connect").at({});
+    hand.until("a fix", [&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; });
+    ASSERT_TRUE(field.program.run());
+    CGPSConfig saved;
+    IniStore file;
+    file.config_setIniFileName(field.program.bench().settings.file());
+    ASSERT_TRUE(file.config_openIniFile() && file.config_loadAllGroups());
+    saved.LoadProfiles(file);
+    EXPECT_EQ(saved.GetAt(saved.GetCount() - 1).Devices.address(1), "/dev/ttyUSB7");
+    EXPECT_NE(gnss.DeviceOf(1), "/dev/ttyUSB7");
 }
 
 TEST(Gnss, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)

@@ -113,7 +113,8 @@ std::optional<StoredReading> storeReading(
     }
     if (options.isQuick)
         PassingNotice::say(
-            CLoadStr(beginsLine ? text::StoredOnNewLine : text::PointStoredNotice).arg(stored.point.name));
+            CLoadStr(beginsLine ? text::StoredOnNewLine : text::PointStoredNotice).arg(stored.point.name),
+            beginsLine ? PassingNotice::Caution : PassingNotice::Done);
     if (!(options.flags & PointEntry::HasFixedHeight)) // that height is the method's, not the pole's
         instrument.noteStored(stored.reading, stored.point);
     return stored;

@@ -119,19 +119,17 @@ bool CPageGPSCfgLnk::StartLinkTask()
 bool CPageGPSCfgLnk::chooseMountpoint()
 {
     enum { FromList = 60000, AsLastTime }; // beyond the results of a page
-    const structNtripG2 last = m_desk.gnss.Config.Profile.Ntrip;
+    const QString last = m_desk.gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint;
     CMenuPage menu(CLoadStr(text::MountChoiceTitle));
     menu.SetHelpPage(QStringLiteral("gps_ntrip_mountpoint.htm"));
     menu.SetHeaderStyle(BackOnly);
     menu.addEntry(CLoadStr(text::MountFromList), QStringLiteral("list-ul"), FromList);
-    if (!last.NTRIPCasterMountpoint.isEmpty())
-        menu.addEntry(CLoadStr(text::MountAsLastTime) + last.NTRIPCasterMountpoint + u'\'', QStringLiteral("broadcast"),
-            AsLastTime);
+    if (!last.isEmpty())
+        menu.addEntry(CLoadStr(text::MountAsLastTime) + last + u'\'', QStringLiteral("broadcast"), AsLastTime);
     const int result = menu.DoModal();
     if (result == FromList)
         return CGPSDlgNTRIP(m_desk).DoModal() == Ok;
-    return result == AsLastTime
-        && ConnectToMountpoint(m_desk.gnss, last.NTRIPCasterMountpoint, last.NTRIPCasterFormat, last.NTRIPCasterNMEA);
+    return result == AsLastTime && CGPSDlgNTRIP(m_desk).ConnectAsLastTime();
 }
 
 void CPageGPSCfgLnk::OnOK()
@@ -145,6 +143,8 @@ void CPageGPSCfgLnk::OnOK()
     } else if (mayStart() && askForPassword() && StartLinkTask()) {
         FillControls();
         isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
+        if (!isDone) // a link that leads to no mountpoint is none
+            CloseLinkIfOpen();
     }
     if (isDone)
         CXGDialog::OnOK();

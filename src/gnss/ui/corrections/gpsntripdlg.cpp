@@ -15,6 +15,17 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+namespace {
+
+/// Keeps the choice in the profile and connects while the surveyor waits. A format of 0 stands for the profile's.
+bool ConnectToMountpoint(G2 &gnss, const QString &mountpoint, int format, bool sendPosition)
+{
+    gnss.SetModemNtripTarget(mountpoint, format > 0 ? format : gnss.Config.Profile.CorrectionMsg, sendPosition);
+    return RunReceiverTask(gnss, g2tasks::connectMountpoint());
+}
+
+} // namespace
+
 CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_gnss(desk.gnss),
@@ -59,6 +70,22 @@ int CGPSDlgNTRIP::DoModal()
     return CXGDialog::DoModal();
 }
 
+bool CGPSDlgNTRIP::ConnectAsLastTime()
+{
+    const structNtripG2 last = m_gnss.Config.Profile.Ntrip;
+    if (last.NTRIPCasterNMEA && !m_gnss.RequirePosition())
+        return false;
+    if (ConnectToMountpoint(m_gnss, last.NTRIPCasterMountpoint, last.NTRIPCasterFormat, last.NTRIPCasterNMEA))
+        return true;
+    G2DataNTRIPMountpoint entry;
+    entry.Mountpoint = last.NTRIPCasterMountpoint;
+    entry.FormatCode = last.NTRIPCasterFormat;
+    entry.Nmea = last.NTRIPCasterNMEA;
+    showConfirmation(entry);
+    showLogin();
+    return CXGDialog::DoModal() == Ok;
+}
+
 void CGPSDlgNTRIP::showConfirmation(const G2DataNTRIPMountpoint &entry)
 {
     m_chosen = entry.Mountpoint;
@@ -79,20 +106,40 @@ void CGPSDlgNTRIP::showConfirmation(const G2DataNTRIPMountpoint &entry)
     okButton()->setFocus();
 }
 
+/// Most refusals are about the login, or about a format or position that these lists change.
+void CGPSDlgNTRIP::showLogin()
+{
+    auto *confirmation = static_cast<CForm *>(content());
+    const structNtripG2 &caster = m_gnss.Config.Profile.Ntrip;
+    m_user = confirmation->addText(CLoadStr(text::SourceUser), caster.NTRIPUsername);
+    m_password = confirmation->addText(CLoadStr(text::SourcePassword), caster.NTRIPPassword);
+    m_password->SetPassword(true);
+    m_password->setFocus();
+}
+
 void CGPSDlgNTRIP::OnOK()
 {
     if (!m_chosen.isEmpty()) {
-        ConnectToMountpoint(m_gnss, m_chosen, m_format->GetSelectedData(), m_sendsPosition->GetSelectedData());
-        CXGDialog::OnOK();
+        const bool sendsPosition = m_sendsPosition->GetSelectedData();
+        if (sendsPosition && !m_gnss.RequirePosition())
+            return;
+        if (m_user) {
+            m_gnss.Config.Profile.Ntrip.NTRIPUsername = m_user->text();
+            m_gnss.Config.Profile.Ntrip.NTRIPPassword = m_password->text();
+        }
+        if (ConnectToMountpoint(m_gnss, m_chosen, m_format->GetSelectedData(), sendsPosition))
+            CXGDialog::OnOK();
+        else if (!m_user)
+            showLogin();
     } else if (const G2DataNTRIPMountpoint *entry = m_list.at(m_grid->selectedRow())) {
         showConfirmation(*entry);
     }
 }
 
-bool ConnectToMountpoint(G2 &gnss, const QString &mountpoint, int format, bool sendPosition)
+/// The mountpoint before has ended with the first attempt, so that a link without corrections would stay.
+void CGPSDlgNTRIP::OnCancel()
 {
-    if (sendPosition && !gnss.RequirePosition())
-        return false;
-    gnss.SetModemNtripTarget(mountpoint, format > 0 ? format : gnss.Config.Profile.CorrectionMsg, sendPosition);
-    return RunReceiverTask(gnss, g2tasks::connectMountpoint());
+    if (m_user)
+        RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
+    CXGDialog::OnCancel();
 }

@@ -5,6 +5,7 @@
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;
+class CEditEx;
 class GridView;
 
 /// The caster's mountpoints. The chosen one is confirmed with its format, and connected.
@@ -13,15 +14,19 @@ class CGPSDlgNTRIP : public CXGDialog {
 public:
     explicit CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent = nullptr);
 
-    /// Downloads the source table first; Cancel when that fails.
+    /// Downloads the source table first; Cancel when that fails. Ok: the mountpoint is connected.
     int DoModal() override;
+    /// Connects the mountpoint of the profile; only a refusal brings up the page, with the login.
+    bool ConnectAsLastTime();
 
 protected:
     void OnOK() override;
+    void OnCancel() override;
 
 private:
     bool DownloadSourceTable();
     void showConfirmation(const G2DataNTRIPMountpoint &entry);
+    void showLogin();
 
     G2 &m_gnss;
     MountpointList m_list;
@@ -29,7 +34,6 @@ private:
     QString m_chosen; // empty while choosing
     CComboEx *m_format = nullptr;
     CComboEx *m_sendsPosition = nullptr;
+    CEditEx *m_user = nullptr; // these two only after a refusal
+    CEditEx *m_password = nullptr;
 };
-
-/// Keeps the choice in the profile and connects while the surveyor waits. A format of 0 stands for the profile's.
-bool ConnectToMountpoint(G2 &gnss, const QString &mountpoint, int format, bool sendPosition);
