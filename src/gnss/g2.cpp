@@ -110,7 +110,8 @@ void G2::Disconnect()
     StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
-    m_linkQueryCounter = 0;
+    m_linkQueryCounter = m_resumeRequest = 0;
+    m_resumesCorrections = false;
     if (std::exchange(m_taskRequest, 0)) // somebody waits for it
         emit taskFinished(false, {});
     emit refreshed();
@@ -195,6 +196,8 @@ void G2::onReport(const G2Report &report)
 
 void G2::onFinished(const G2Result &result)
 {
+    if (m_resumeRequest && result.Request == m_resumeRequest)
+        return onResumed(result);
     if (result.Request != m_taskRequest)
         return;
     m_taskRequest = 0;
@@ -228,25 +231,57 @@ void G2::onConnected()
     offers.rawLogging = Settings.GPSPromptRawLogging && Config.Model.RawFormats;
     if (mode == InstrumentKind::GnssRover) {
         const int solution = m_receiver->GetDataSnapshot().Position.SolutionType;
-        const bool hasCorrections
-            = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED) && Settings.GPSSkipModemSetting;
+        // The handheld's own link went with the connection, however long the receiver keeps its solution.
+        const bool hasCorrections = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED)
+            && Settings.GPSSkipModemSetting && !hasHandheldsLink();
+        m_resumesCorrections
+            = hasHandheldsLink() && std::exchange(m_interruptedProfile, {}) == Config.Profile.GNSSProfile;
         if (hasCorrections)
             Request([](G2Base &driver) {
                 driver.SetLinkState(LinkIsFoundWorking);
                 return G2Verdict::Accepted;
             });
         const quint32 model = Config.Profile.GNSSModel;
-        offers.correctionLink
-            = model != plainNmea && model != lBandModel && !hasCorrections && DriverState().SupportsLinkSettings;
+        offers.correctionLink = model != plainNmea && model != lBandModel && !hasCorrections && !m_resumesCorrections
+            && DriverState().SupportsLinkSettings;
     }
     offers.baseSetup = mode == InstrumentKind::GnssReference && Settings.ShowGPSRefSetup;
     emit refreshed();
     emit connected(true, offers);
 }
 
+bool G2::hasHandheldsLink() const
+{
+    return Config.Profile.GNSSMode == InstrumentKind::GnssRover && Config.Profile.CorrectionMode == LinkInternet;
+}
+
+/// Nobody waits for it, so that measuring goes on meanwhile.
+void G2::resumeCorrections()
+{
+    m_resumesCorrections = false;
+    if (DriverState().LinkState == LinkIsClosed && !m_taskRequest)
+        m_resumeRequest = m_receiver->Request(g2tasks::resumeCorrections(Config.Profile).operation);
+}
+
+void G2::onResumed(const G2Result &result)
+{
+    m_resumeRequest = 0;
+    const structProfileG2 &profile = Config.Profile;
+    const bool hasMountpoint = profile.correctionSource() == SourceNtripClient;
+    const QString source = hasMountpoint ? profile.Ntrip.NTRIPCasterMountpoint : profile.Network.NetworkIPAddress;
+    if (isAccepted(result.Verdict))
+        emit correctionsResumed(source);
+    else
+        emit notified(CLoadStr(text::CorrectionsTitle),
+            CLoadStr(text::CorrectionsNotResumed).arg(source, result.Message), G2Remedy::CorrectionLink);
+}
+
 void G2::onState(const G2DriverState &state)
 {
     if (state.PortLost && m_isConnected && !std::exchange(m_isLossTold, true)) {
+        m_gate.SetWayUnknown(m_isRecording);
+        if (hasHandheldsLink() && state.LinkState != LinkIsClosed)
+            m_interruptedProfile = Config.Profile.GNSSProfile;
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
@@ -287,9 +322,6 @@ G2::Place G2::placeOf(const G2Data &data) const
     const ProjectPositions positions(m_host.Converter(), m_host.Localization(), unit);
     const G2DataPosGeod &geodetic = data.Position.Geodetic;
     const auto place = positions.toProject(geodetic.Latitude, geodetic.Longitude, geodetic.Height);
-        m_gate.SetWayUnknown(m_isRecording);
-        if (hasHandheldsLink() && state.LinkState != LinkIsClosed)
-            m_interruptedProfile = Config.Profile.GNSSProfile;
     return {place.result, place.point, place.error};
 }
 
@@ -299,6 +331,8 @@ void G2::onNewData(G2Data data)
         return;
     followAntenna(data.Position);
     const bool hasPosition = data.Position.SolutionType > SOLUTION_NONE;
+    if (hasPosition && m_resumesCorrections)
+        resumeCorrections();
     if (hasPosition && m_host.Converter() && !std::exchange(m_isConversionChecked, true))
         checkConversion(data);
     if (DriverState().LinkState && !checkReferenceStation(data))
@@ -477,6 +511,12 @@ void G2::SetRecording(bool on)
     emit refreshed();
 }
 
+void G2::SetMeasuring(bool on)
+{
+    m_isMeasuring = on;
+    m_gate.SetWayUnknown(false); // the surveyor decides from which point it goes on
+}
+
 ToGrid G2::Conversion() const
 {
     return [converter = m_host.Converter()](double latitude, double longitude, double height) {
@@ -510,9 +550,3 @@ void G2::recordWhenDue(const G2Data &data)
         emit recordingHeld(decision.message);
     }
 }
-void G2::SetMeasuring(bool on)
-{
-    m_isMeasuring = on;
-    m_gate.SetWayUnknown(false); // the surveyor decides from which point it goes on
-}
-

@@ -114,6 +114,7 @@ signals:
     void newData(const G2Data &data); // each position, speed and course completed
     void recordDue(const G2Data &data, bool isWayUnknown); // the way from the last point to this one
     void recordingHeld(const QString &reason); // once a second, while the position is not good enough
+    void correctionsResumed(const QString &source); // the link that a lost receiver had closed is open again
     void panned(const PntXYZ &point);
     void trackCleared();
     void terminalLine(const QByteArray &bytes);
@@ -128,6 +129,9 @@ private:
     G2Setup makeSetup() const;
     void onFinished(const G2Result &result);
     void onConnected();
+    bool hasHandheldsLink() const;
+    void resumeCorrections();
+    void onResumed(const G2Result &result);
     void onState(const G2DriverState &state);
     void onReport(const G2Report &report);
     void onNewData(G2Data data);
@@ -153,6 +157,9 @@ private:
     bool m_isRecording = false;
     bool m_isConversionChecked = false;
     bool m_isLossTold = false;
+    QString m_interruptedProfile; // it got corrections through the handheld when its receiver was lost
+    bool m_resumesCorrections = false; // at the first position, which a caster may ask for
+    int m_resumeRequest = 0;
     std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station of the last mismatch
     int m_dopKind = 0; // PDOP, HDOP, VDOP
     int m_linkQueryCounter = 0;

@@ -6,6 +6,7 @@
 #include "scriptedcaster.h"
 #include "simulatedport.h"
 #include "treesteps.h"
+#include "uikit/ui/controls/passingnotice.h"
 
 #include <QDirIterator>
 #include <QElapsedTimer>
@@ -140,7 +141,10 @@ TEST_F(Corrections, ComeBackWithAReceiverWhoseCableWasPulled)
     untilSolution(SOLUTION_FIXED).then([this] { receiver.port.vanish(); });
     hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([this] { receiver.port.returnAgain(); });
     hand.then([this] { program.bench().subjects.find<InstrumentTools>()->ChooseInstrument(); });
-    hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).see("Corrections from BASE2017 again");
+    hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).until("a notice", [this] {
+        const auto *notice = program.app.frame().findChild<PassingNotice *>();
+        return notice && notice->accessibleName() == "Corrections from BASE2017 again";
+    });
     untilSolution(SOLUTION_FIXED);
     ASSERT_TRUE(program.run());
     EXPECT_EQ(streams, 2);

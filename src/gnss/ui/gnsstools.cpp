@@ -23,6 +23,7 @@
 #include "text_coordsys.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
+#include "text_gnss_corrections.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/pagestack.h"
@@ -97,6 +98,8 @@ void GnssTools::watchReceiver()
         if (!frame.pages().top()) // it comes each second, and would cover the page's title
             PassingNotice::say(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);
     });
+    connect(&m_gnss, &G2::correctionsResumed, this,
+        [](const QString &source) { PassingNotice::say(CLoadStr(text::CorrectionsResumed).arg(source)); });
     connect(&m_gnss, &G2::trackCleared, &m_tools, &InstrumentTools::clearTrack);
 }
 

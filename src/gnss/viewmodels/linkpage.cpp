@@ -238,10 +238,3 @@ QString *LinkPage::MissingPassword()
     const bool isMissing = !network.NetworkUsername.isEmpty() && network.NetworkPassword.isEmpty();
     return source == SourceNetworkClient && isMissing ? &network.NetworkPassword : nullptr;
 }
-
-G2LinkRequest LinkPage::Request() const
-{
-    const structReferenceG2 &base = m_profile.Reference;
-    return {isReference() ? G2LinkTask::Reference : G2LinkTask::Rover, std::nullopt, base.ReferenceLatitude,
-        base.ReferenceLongitude, base.ReferenceHeight, base.ReferenceID};
-}

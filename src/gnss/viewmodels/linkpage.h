@@ -23,7 +23,6 @@ public:
     Settings GetSettings() const;
     /// The password of the link's source, when it has a user name but no password; else null.
     QString *MissingPassword();
-    G2LinkRequest Request() const;
 
 private:
     bool isReference() const { return m_profile.GNSSMode == InstrumentKind::GnssReference; }

@@ -33,7 +33,7 @@ bool startAgain(GnssDesk &desk)
     G2 &gnss = desk.gnss;
     // An averaged mark was reckoned down from the antenna, with the height that was wrong.
     return gnss.Site && !gnss.Site->isAveraged && desk.recordBaseAgain(*gnss.Site)
-        && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(LinkPage(gnss).Request()));
+        && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(gnss.Config.Profile)));
 }
 
 } // namespace

@@ -112,7 +112,7 @@ bool CPageGPSCfgLnk::mayStart()
 bool CPageGPSCfgLnk::StartLinkTask()
 {
     save();
-    return RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(m_page.Request()));
+    return RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_desk.gnss.Config.Profile)));
 }
 
 /// Returns true when the page has done its work.
