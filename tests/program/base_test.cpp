@@ -433,7 +433,7 @@ TEST(Rover, IsSeededWithATappedPoint)
     const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
     const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;
     EXPECT_NEAR(seed[latitude].toDouble(), baseMark.latitude, 1e-8);
-    EXPECT_NEAR(seed[latitude + 2].toDouble(), baseGrid.z + 2, 1e-3); // of the antenna, in metres
+    EXPECT_NEAR(seed[latitude + 2].toDouble(), baseGrid.z + 2.0905, 1e-3); // of the phase centre, in metres
 }
 
 TEST(Rover, IsSentToItsLogOnceWhenPointsAreToBeTagged)

@@ -316,7 +316,7 @@ TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
     field.hand.until("a fix", [&] { return field.rover.gnss().GetSolutionStatus() == SOLUTION_FIXED; });
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(config.Profile.GNSSProfile, "Second");
-    EXPECT_EQ(config.Profile.Antenna.AntUser0OffsetDesc, "Bottom of the mount");
+    EXPECT_TRUE(config.Profile.Antenna.LeavesOutPhaseCentre);
 }
 
 TEST(Gnss, TheDeviceOfOneProfileLeavesTheOthersAlone)

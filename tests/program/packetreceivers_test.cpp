@@ -40,7 +40,7 @@ struct Crew {
         profile.CorrectionMsg = 4; // CMR
         gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
         profile.Antenna.AntHeight = 2;
-        profile.Antenna.AntUser0OffsetDesc = "Bottom of the mount";
+        profile.Antenna.LeavesOutPhaseCentre = true;
     }
 
     /// Ends on the page of the correction link.

@@ -24,9 +24,11 @@ struct ReceiverField {
     {
         beginProject("Quarry", Trial::Awkward);
         gnss.Clock.hurryPauses(20);
+        const G2Antenna &antenna = *gnss.Config.Antennas.FindById(findReceiverModel(model.code)->AntennaIds[0]);
+        const bool isInCatalogue = !model.tellsAntenna && !antenna.TakesUserValues();
         receiver.with([&](ReceiverWorld &world) {
             world.knowsAntenna = model.knowsAntenna;
-            world.phaseCentre = 0.0804;
+            world.phaseCentre = isInCatalogue ? antenna.PhaseCentreL1 / 1000 : 0.0804;
             world.heardBase = {WorldFormat::Rtcm3, baseAntenna, 17};
         });
         hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
@@ -34,7 +36,7 @@ struct ReceiverField {
         hand.at("Receiver and port").select("Maker", model.maker).select("Model", model.name);
         hand.enter("Device", receiver.portName()).tap("Done").at("GNSS configuration").tap("Antenna");
         hand.at("Antenna").enter("Antenna height", "2 m");
-        if (!model.tellsAntenna)
+        if (!model.tellsAntenna && !isInCatalogue)
             hand.enter("Phase centre L1", "80.4");
         hand.picture("antenna").tap("Done");
         hand.at("GNSS configuration").tap("Receiver").at("Receiver and port").tap("Connect");

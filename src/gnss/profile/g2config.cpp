@@ -309,9 +309,14 @@ bool CGPSConfig::NeedsAntennaDimensions() const
     const structAntennaSetupG2 &own = Profile.Antenna;
     if (!(own.AntHeight >= antennaRadius(antenna, own) && own.AntHeight <= highestAntennaMetres))
         return true;
-    const bool hasOwn = own.AntUser0APCL1 != 0 || own.AntUser0OffsetHorz != 0 || own.AntUser0OffsetVert != 0
-        || !own.AntUser0OffsetDesc.isEmpty();
-    return antenna && antenna->TakesUserValues() && !antenna->FromReceiver && !hasOwn;
+    return LacksPhaseCentre();
+}
+
+bool CGPSConfig::LacksPhaseCentre() const
+{
+    const auto antenna = CurrentAntenna();
+    return antenna && antenna->TakesUserValues() && !antenna->FromReceiver && antenna->PhaseCentreL1 == 0
+        && !Profile.Antenna.LeavesOutPhaseCentre && Profile.GNSSMode != InstrumentKind::GnssDemo;
 }
 
 bool CGPSConfig::LacksAntenna() const

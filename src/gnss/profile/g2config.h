@@ -77,6 +77,8 @@ public:
     /// to see it once.
     bool LacksAntenna() const;
     void NoteAntennaSeen() { m_profileWithAntenna = Profile.GNSSProfile; }
+    /// Elevations will be off by the phase centre's height: nobody has entered it, or said that it can stay out.
+    bool LacksPhaseCentre() const;
     double GetAntennaHeight(int type) const { return antennaHeight(CurrentAntenna(), Profile.Antenna, type); }
 
     /// The tolerances as lines for the raw data file.

@@ -10,6 +10,7 @@ namespace {
 const QString instrumentGroup = QStringLiteral("INSTRUMENT");
 const QString servicesGroup = QStringLiteral("GNSSSERVICES");
 const QString otherDimensionsKey = QStringLiteral("AntUserOthers");
+const QString withoutCentreKey = QStringLiteral("AntUserWithoutPhaseCentre");
 const QString devicesKey = QStringLiteral("Devices");
 constexpr int mostProfiles = 999;
 constexpr InstrumentKind deletedMode{0};
@@ -38,7 +39,8 @@ QString dimensionsText(const QList<OwnAntennaDimensions> &list)
     for (const OwnAntennaDimensions &own : list)
         entries += QString::asprintf(
                        "%u,%d,%.3f,%.3f,%.3f,", own.model, own.antenna, own.phaseCentre, own.horizontal, own.vertical)
-            + QString::fromLatin1(own.description.toUtf8().toPercentEncoding());
+            + QString::fromLatin1(own.description.toUtf8().toPercentEncoding())
+            + (own.leavesOutPhaseCentre ? QStringLiteral(",1") : QString());
     return entries.join(u'|');
 }
 
@@ -46,11 +48,21 @@ QList<OwnAntennaDimensions> dimensionsOf(const QString &text)
 {
     QList<OwnAntennaDimensions> list;
     for (const QString &entry : text.split(u'|')) {
-        if (const QStringList v = entry.split(u','); v.size() == 6)
+        if (const QStringList v = entry.split(u','); v.size() >= 6)
             list.append({v[0].toUInt(), v[1].toInt(), v[2].toDouble(), v[3].toDouble(), v[4].toDouble(),
-                QString::fromUtf8(QByteArray::fromPercentEncoding(v[5].toLatin1()))});
+                QString::fromUtf8(QByteArray::fromPercentEncoding(v[5].toLatin1())), v.size() > 6});
     }
     return list;
+}
+
+/// The surveyor's own dimensions of an antenna that the catalogue has learnt since: they and the point that he measures
+/// to stay in force, as a user-defined antenna.
+void keepOwnDimensions(const G2AntennaList &antennas, structAntennaSetupG2 &setup)
+{
+    const G2Antenna *antenna = antennas.FindById(setup.AntModel);
+    const bool hasOwn = setup.AntUser0APCL1 != 0 || setup.AntUser0OffsetHorz != 0 || setup.AntUser0OffsetVert != 0;
+    if (antenna && antenna->HasLateDimensions && hasOwn)
+        setup.AntModel = userDefinedAntenna;
 }
 
 /// Reads what the file has; a missing key leaves the value as it is.
@@ -112,19 +124,26 @@ void writeProfile(const Writer &write, const structProfileG2 &profile)
             write(key, value);
     };
     replace(otherDimensionsKey, dimensionsText(profile.Antenna.OtherDimensions));
+    replace(withoutCentreKey, profile.Antenna.LeavesOutPhaseCentre ? QStringLiteral("YES") : QString());
     replace(devicesKey, profile.Devices.text());
     // The access point of older files has moved to its new keys, and its password must not stay behind in the clear.
     for (const char *key : {"InternetAPN", "InternetUsername", "InternetPassword"})
         replace(QLatin1String(key), {});
 }
 
-void readProfile(const Reader &read, structProfileG2 &profile)
+void readProfile(const Reader &read, const G2AntennaList &antennas, structProfileG2 &profile)
 {
     visitProfileSettings(profile, read);
     if (profile.GNSSModel == 0)
         profile.GNSSModel = 0x400001;
+    keepOwnDimensions(antennas, profile.Antenna);
+    profile.Antenna.LeavesOutPhaseCentre = !read.settings.config_getItemValue(read.group, withoutCentreKey).isEmpty();
     profile.Antenna.FollowAntenna(profile.GNSSModel);
     profile.Antenna.OtherDimensions = dimensionsOf(read.settings.config_getItemValue(read.group, otherDimensionsKey));
+    profile.Antenna.OtherDimensions.removeIf([&antennas](const OwnAntennaDimensions &own) {
+        const G2Antenna *antenna = antennas.FindById(own.antenna);
+        return antenna && antenna->HasLateDimensions; // or they would come into force when it is chosen again
+    });
     profile.Devices = DevicePorts::fromText(read.settings.config_getItemValue(read.group, devicesKey));
     // Older files have the access point under other keys.
     QString apn, username, password;
@@ -162,7 +181,7 @@ InstrumentKind CGPSConfig::LoadProfiles(IniStore &settings)
         if (!settings.config_loadGroupTest(groupOf(number)))
             continue;
         ResetProfile();
-        readProfile({settings, groupOf(number), Key}, Profile);
+        readProfile({settings, groupOf(number), Key}, Antennas, Profile);
         if (Profile.GNSSMode == deletedMode)
             continue;
         indexOfNumber[number] = GetCount();

@@ -99,7 +99,7 @@ TEST(Antennas, TheCatalogueIsWhole)
         known += antennas.GetAt(i)->HasKnownDimensions;
     }
     EXPECT_EQ(codes, 56);
-    EXPECT_EQ(known, 13);
+    EXPECT_EQ(known, 39);
     for (const ReceiverModelRecord &model : ReceiverModelTable())
         for (const int id : model.AntennaIds)
             EXPECT_TRUE(id == 0 || antennas.FindById(id)) << model.Name.toStdString();
@@ -145,6 +145,34 @@ TEST(Antennas, UnknownDimensionsMustBeEntered)
     config.Profile.Antenna.AntUser0APCL1 = 0;
     config.Profile.Antenna.AntModel = 101;
     EXPECT_FALSE(config.NeedsAntennaDimensions());
+}
+
+// What the surveyor entered, and the point that he measures to, hold on when the catalogue learns his antenna.
+TEST(Antennas, OwnDimensionsOutliveNewOnesOfTheCatalogue)
+{
+    constexpr int gr3 = 165;
+    const struct {
+        double phaseCentre, vertical;
+        double toPhaseCentre;
+    } rows[] = {{240, -30, 2.21}, {0, 0, 2.2338}};
+    for (const auto &row : rows) {
+        CGPSConfig before;
+        before.Profile.GNSSModel = 0x4000001;
+        before.Profile.Antenna.AntModel = gr3;
+        before.Profile.Antenna.AntHeight = 2;
+        before.Profile.Antenna.AntUser0APCL1 = row.phaseCentre;
+        before.Profile.Antenna.AntUser0OffsetVert = row.vertical;
+        before.AddProfile("Rover", InstrumentKind::GnssRover);
+        IniStore settings;
+        before.SaveProfiles(settings, InstrumentKind::GnssRover);
+        QTemporaryDir folder;
+        IniStore stored = reopened(settings, folder.filePath("Tarvesta.ini"));
+        CGPSConfig now;
+        now.LoadProfiles(stored);
+        now.LoadCurrentModel();
+        now.NormaliseProfile(InstrumentKind::GnssRover);
+        EXPECT_NEAR(now.GetAntennaHeight(HeightToPhaseCentre), row.toPhaseCentre, 1e-9);
+    }
 }
 
 TEST(Profiles, SurviveTheSettingsFile)

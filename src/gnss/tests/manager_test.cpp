@@ -98,7 +98,7 @@ struct Manager : testing::Test {
         gnss.Config.AddProfile("Rover", InstrumentKind::GnssRover);
         gnss.Config.Profile.Antenna.AntHeight = 2;
         gnss.Config.Profile.Antenna.AntModel = 100;
-        gnss.Config.Profile.Antenna.AntUser0OffsetDesc = "Bottom";
+        gnss.Config.Profile.Antenna.LeavesOutPhaseCentre = true;
         gnss.SetPlaces([this](int) { return port.name(); }, project.folder.path(), [] { return false; });
         QObject::connect(&gnss, &G2::notified, [this](const QString &, const QString &text) { notices += text; });
     }
@@ -255,10 +255,7 @@ TEST_F(Manager, PlaysTheDemoThatShipsWithTheProgram)
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Position.SolutionType == SOLUTION_FIXED; }));
     EXPECT_EQ(gnss.FormatSatelliteCount(), "21");
-    // The profile's antenna is the surveyor's own, and he has not measured it yet.
-    EXPECT_TRUE(gnss.Config.NeedsAntennaDimensions());
-    AntennaPage(gnss, project).Accept();
-    EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions());
+    EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions()); // there is no antenna to measure
 }
 
 TEST_F(Manager, RefusesWhatItCannotDrive)
@@ -355,7 +352,7 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_EQ(receiver.GetLists().ports.choices.size(), 11u); // a profile from elsewhere keeps its own
 
     AntennaPage antenna(gnss, project);
-    antenna.SetAntenna(127);
+    antenna.SetAntenna(125);
     EXPECT_TRUE(antenna.GetView().takesOwnValues); // its dimensions are not known here
     EXPECT_TRUE(antenna.SetPhaseCentre("85.5"));
     EXPECT_FALSE(antenna.SetHeight("1.8"));
@@ -363,9 +360,13 @@ TEST_F(Manager, EditsItsProfile)
         EXPECT_TRUE(antenna.SetHeight(refused)) << refused;
     EXPECT_NEAR(gnss.Config.GetAntennaHeight(HeightToPhaseCentre), 1.8855, 1e-9);
     EXPECT_EQ(antenna.GetView().phaseCentre, "85.5");
-    antenna.SetAntenna(128);
+    antenna.SetAntenna(126);
     EXPECT_TRUE(gnss.Config.NeedsAntennaDimensions());
-    antenna.Accept();
+    antenna.LeaveOutPhaseCentre();
+    EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions());
+    antenna.SetAntenna(121); // another one
+    EXPECT_TRUE(gnss.Config.NeedsAntennaDimensions());
+    antenna.SetAntenna(127);
     EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions());
 
     AutoRecordPage record(gnss.Config, project.job.units);

@@ -149,13 +149,6 @@ bool AntennaPage::setMillimetres(const QString &text, double &value)
     return read.has_value();
 }
 
-void AntennaPage::Accept()
-{
-    if (m_gnss.Config.NeedsAntennaDimensions())
-        SetDescription(CLoadStr(text::OwnMeasuringPoint));
-    m_gnss.Config.NoteAntennaSeen();
-}
-
 // ---- Auto-record
 
 ChoiceList AutoRecordPage::GetMethods() const

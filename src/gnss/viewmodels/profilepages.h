@@ -84,8 +84,11 @@ public:
     }
     void SetDescription(const QString &text) { m_gnss.Config.Profile.Antenna.AntUser0OffsetDesc = text.left(99); }
 
-    /// The surveyor closes the page: his own dimensions and the height count as entered, even when all are 0.
-    void Accept();
+    /// To be asked before the page closes; once the surveyor knows, it is not asked again.
+    bool LacksPhaseCentre() const { return m_gnss.Config.LacksPhaseCentre(); }
+    void LeaveOutPhaseCentre() { m_gnss.Config.Profile.Antenna.LeavesOutPhaseCentre = true; }
+    /// The surveyor closes the page: he has seen the height, even if it is 0.
+    void Accept() { m_gnss.Config.NoteAntennaSeen(); }
     /// Sends the antenna to a connected receiver; twice when it refuses. taskFinished() of the manager tells.
     void ApplyToReceiver() { m_gnss.SendAntenna(); }
 

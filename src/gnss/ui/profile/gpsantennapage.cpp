@@ -108,9 +108,24 @@ bool CPageGPSCfgAnt::takeDimensions()
     return m_page.SetHorizontal(m_horizontal->text()) || refuse(m_horizontal);
 }
 
+/// False: the surveyor wants to enter it.
+bool CPageGPSCfgAnt::settlePhaseCentre()
+{
+    if (!m_page.LacksPhaseCentre())
+        return true;
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::PhaseCentreQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre),
+            CLoadStr(text::LeaveOutPhaseCentre))) {
+        m_phaseCentre->setFocus();
+        m_phaseCentre->selectAll();
+        return false;
+    }
+    m_page.LeaveOutPhaseCentre();
+    return true;
+}
+
 void CPageGPSCfgAnt::OnOK()
 {
-    if (!take())
+    if (!take() || !settlePhaseCentre())
         return;
     m_page.Accept();
     ApplyToReceiver();
