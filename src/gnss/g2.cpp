@@ -16,7 +16,6 @@ constexpr qint64 doublePressMs = 750;
 constexpr qint64 heldAgainMs = 1000;
 constexpr int warningSound = 4;
 constexpr int measuresBetweenLinkQueries = 15;
-constexpr quint32 plainNmea = 0x400001, lBandModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
 
 } // namespace
 
@@ -241,9 +240,8 @@ void G2::onConnected()
                 driver.SetLinkState(LinkIsFoundWorking);
                 return G2Verdict::Accepted;
             });
-        const quint32 model = Config.Profile.GNSSModel;
-        offers.correctionLink = model != plainNmea && model != lBandModel && !hasCorrections && !m_resumesCorrections
-            && DriverState().SupportsLinkSettings;
+        offers.correctionLink = !Config.Model.has(Trait::PlainNmea) && !Config.Model.has(Trait::OmniStar)
+            && !hasCorrections && !m_resumesCorrections && DriverState().SupportsLinkSettings;
     }
     offers.baseSetup = mode == InstrumentKind::GnssReference && Settings.ShowGPSRefSetup;
     emit refreshed();
@@ -376,10 +374,9 @@ void G2::checkConversion(const G2Data &data)
 /// False when the corrections come from another station than the profile asks for; once for each pair of stations.
 bool G2::checkReferenceStation(const G2Data &data)
 {
-    const quint32 model = Config.Model.ModelCode;
     const QString &text = data.Correction.ReferenceId;
     if (Config.Profile.GNSSMode != InstrumentKind::GnssRover || Config.Profile.CorrectionMode == LinkNone
-        || text.isEmpty() || model == starFireModel || model == starFireModel2)
+        || text.isEmpty() || Config.Model.has(Trait::StarFire))
         return true;
     const std::pair stations(Config.Profile.Reference.ReferenceID, stationNumber(text));
     const bool isRight = stations.first == -1 || stations.first == stations.second || stations == m_lastReferenceCheck;
@@ -412,9 +409,9 @@ int G2::GetSolutionStatus() const
     if (!IsReceiverResponding())
         return SOLUTION_UNAVAILABLE;
     G2Data data = m_receiver->GetDataSnapshot();
-    const bool isStarFire = Config.Model.ModelCode == starFireModel;
+    const bool isService = Config.Model.has(Trait::ServiceOutlastsCorrections);
     data.ApplyCorrectionAgeLimit(
-        Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isStarFire, isStarFire);
+        Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isService, isService);
     return data.Position.SolutionType;
 }
 

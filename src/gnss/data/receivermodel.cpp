@@ -10,6 +10,41 @@ template <class Array, class List> void fill(Array &array, const List &list)
     std::copy_n(list.begin(), std::min<size_t>(array.size(), size_t(list.size())), array.begin());
 }
 
+constexpr std::pair<const char *, Trait> traitNames[] = {
+    {"BeamLock", Trait::BeamLock},
+    {"DataSocket", Trait::DataSocket},
+    {"HemisphereService", Trait::HemisphereService},
+    {"HiddenAntenna", Trait::HiddenAntenna},
+    {"ListsBeams", Trait::ListsBeams},
+    {"LogsByItsButton", Trait::LogsByItsButton},
+    {"MakersUtility", Trait::MakersUtility},
+    {"ManyPhones", Trait::ManyPhones},
+    {"MissingMedium", Trait::MissingMedium},
+    {"ModemCode", Trait::ModemCode},
+    {"NamesRinexLogs", Trait::NamesRinexLogs},
+    {"NetworkTypes", Trait::NetworkTypes},
+    {"OmniStar", Trait::OmniStar},
+    {"PlainNmea", Trait::PlainNmea},
+    {"PortSetup", Trait::PortSetup},
+    {"PreciseLBand", Trait::PreciseLBand},
+    {"RadioAntennas", Trait::RadioAntennas},
+    {"RadioDialog", Trait::RadioDialog},
+    {"SeedState", Trait::SeedState},
+    {"ServiceOutlastsCorrections", Trait::ServiceOutlastsCorrections},
+    {"SlowDialUp", Trait::SlowDialUp},
+    {"SlowFormatting", Trait::SlowFormatting},
+    {"StarFire", Trait::StarFire},
+    {"TelitModem", Trait::TelitModem},
+};
+
+Trait traitOf(const QString &name)
+{
+    for (const auto &[known, trait] : traitNames)
+        if (name == QLatin1String(known))
+            return trait;
+    qFatal("The table of receivers has an unknown trait: %s", qPrintable(name));
+}
+
 ReceiverModelRecord readModel(const ResourceTable &table, int row)
 {
     ReceiverModelRecord model;
@@ -68,6 +103,8 @@ ReceiverModelRecord readModel(const ResourceTable &table, int row)
     model.RoverReferenceId = int(table.number(row, "RoverReferenceId"));
     model.BaseReferenceId = int(table.number(row, "BaseReferenceId"));
     model.TaskMenuExtra = int(table.number(row, "TaskMenuExtra"));
+    for (const QString &trait : table.texts(row, "Traits"))
+        model.give(traitOf(trait));
     return model;
 }
 
@@ -103,4 +140,10 @@ const ReceiverModelRecord *findReceiverModel(quint32 modelCode)
     const auto found = std::find_if(
         models.begin(), models.end(), [modelCode](const auto &model) { return model.ModelCode == modelCode; });
     return found == models.end() ? nullptr : &*found;
+}
+
+bool hasTrait(quint32 modelCode, Trait trait)
+{
+    const ReceiverModelRecord *model = findReceiverModel(modelCode);
+    return model && model->has(trait);
 }

@@ -5,6 +5,34 @@
 #include <array>
 #include <vector>
 
+/// What is special about a receiver model, beyond what the numbers of its record say. The table names them.
+enum class Trait {
+    BeamLock, // tells for how long it has tracked the beam of a correction service
+    DataSocket, // takes corrections over its own network connection
+    HemisphereService, // tells its subscription to a correction service in another way
+    HiddenAntenna, // keeps the dimensions of its antenna to itself
+    ListsBeams, // tells which satellites of a correction service it can hear
+    LogsByItsButton, // and by nothing else
+    MakersUtility, // built into a handheld that may have the maker's program for it
+    ManyPhones, // knows several makes of mobile phones
+    MissingMedium, // tells by a failed question that it has nothing to log on
+    ModemCode, // its modem wants a code of the maker's
+    NamesRinexLogs,
+    NetworkTypes, // asks a network for a certain kind of corrections
+    OmniStar,
+    PlainNmea, // takes no commands
+    PortSetup, // can set up its port for the handheld
+    PreciseLBand,
+    RadioAntennas, // the radio has two
+    RadioDialog, // the radio is set in a dialog of its own
+    SeedState, // tells how its position engine was seeded
+    ServiceOutlastsCorrections, // a service's solution stays good when the corrections are old
+    SlowDialUp,
+    SlowFormatting, // of its storage
+    StarFire,
+    TelitModem,
+};
+
 /// What one receiver model is and can do. Masks hold the bits that a profile stores.
 struct ReceiverModelRecord {
     quint32 ModelCode = 0; // high 16 bits the maker, low 16 bits the model
@@ -62,6 +90,10 @@ struct ReceiverModelRecord {
     int RoverReferenceId = 0;
     int BaseReferenceId = 0;
     int TaskMenuExtra = 0;
+    quint32 Traits = 0; // a bit each
+
+    bool has(Trait trait) const { return Traits >> int(trait) & 1; }
+    void give(Trait trait) { Traits |= 1u << int(trait); }
 };
 
 struct ReceiverMaker {
@@ -75,3 +107,5 @@ const std::vector<ReceiverModelRecord> &ReceiverModelTable();
 const std::vector<ReceiverMaker> &receiverMakers();
 /// Null: the code belongs to no model.
 const ReceiverModelRecord *findReceiverModel(quint32 modelCode);
+/// False also for a code that belongs to no model.
+bool hasTrait(quint32 modelCode, Trait trait);

@@ -11,7 +11,6 @@ namespace {
 
 constexpr int anyBaud[] = {115200, 57600, 38400, 19200, 9600, 4800};
 constexpr int graceMs = 1000;
-constexpr quint32 plainNmeaModel = 0x400001;
 constexpr int readingMs = 2000;
 constexpr int positionComesMs = 10000;
 constexpr int linkShowsMs = 3000; // a working correction link shows in the solution within this time
@@ -134,7 +133,8 @@ G2Verdict G2Base::ConnectReceiver()
         return verdict;
     m_sincePosition.start();
     PublishState();
-    if (isRover && m_setup.Profile.GNSSModel != plainNmeaModel && SupportsLinkSettings() && m_setup.SkipModemSetting) {
+    if (isRover && !hasTrait(m_setup.Profile.GNSSModel, Trait::PlainNmea) && SupportsLinkSettings()
+        && m_setup.SkipModemSetting) {
         Progress(CLoadStr(text::WaitingForSolution));
         Pause(linkShowsMs);
     }

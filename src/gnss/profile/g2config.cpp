@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/data/g2data.h"
+#include "gnss/data/modelids.h"
 #include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
 #include "text_gnss_corrections.h"
@@ -10,9 +11,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr quint32 plainNmea = 0x400001;
-constexpr quint32 nmeaMaker = 0x400000;
 
 bool contains(int mask, int value) { return (value & mask) == value; }
 
@@ -66,11 +64,11 @@ void CGPSConfig::CreateDefaultProfiles(int handheldModel)
     if (handheldModel == 1) {
         for (const size_t set : {1, 2})
             resetTolerance(Profile.Tolerances[set], text::TolerancesDgps, SOLUTION_DGPS, 2.0);
-        addInternal(plainNmea, 4, 0);
+        addInternal(receiver::BasicNmea, 4, 0);
     } else if (handheldModel == 11) {
-        addInternal(0x200002, 2, 115200);
+        addInternal(receiver::ProMark100, 2, 115200);
     } else if (handheldModel == 16) {
-        addInternal(plainNmea, 3, 9600);
+        addInternal(receiver::BasicNmea, 3, 9600);
     }
     ResetProfile();
     AddProfile(QStringLiteral("Rover Sample"), InstrumentKind::GnssRover);
@@ -163,7 +161,7 @@ bool CGPSConfig::SetModel(quint32 modelCode)
 int CGPSConfig::modesOf(const ReceiverModelRecord &model) const
 {
     constexpr int roverAndReference = int(InstrumentKind::GnssRover) | int(InstrumentKind::GnssReference);
-    return m_viewDebug && GetManufacturerCode(model.ModelCode) == nmeaMaker ? roverAndReference : model.Modes;
+    return m_viewDebug && model.has(Trait::PlainNmea) ? roverAndReference : model.Modes;
 }
 
 ChoiceList CGPSConfig::FillManufacturerCombo() const

@@ -135,7 +135,7 @@ void readProfile(const Reader &read, const G2AntennaList &antennas, structProfil
 {
     visitProfileSettings(profile, read);
     if (profile.GNSSModel == 0)
-        profile.GNSSModel = 0x400001;
+        profile.GNSSModel = receiver::BasicNmea;
     keepOwnDimensions(antennas, profile.Antenna);
     profile.Antenna.LeavesOutPhaseCentre = !read.settings.config_getItemValue(read.group, withoutCentreKey).isEmpty();
     profile.Antenna.FollowAntenna(profile.GNSSModel);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/instrumentkind.h"
+#include "gnss/data/modelids.h"
 #include "kit/device/deviceports.h"
 #include "link/serialportsettings.h"
 #include <QByteArray>
@@ -222,7 +223,7 @@ struct structAutoRecordG2 {
 /// All that is needed to reach, set up and use one receiver in one role.
 struct structProfileG2 {
     QString GNSSProfile; // its name
-    quint32 GNSSModel = 0x400001;
+    quint32 GNSSModel = receiver::BasicNmea;
     InstrumentKind GNSSMode = InstrumentKind::NotChosen;
     int GNSSPort = 0; // the receiver's port towards the handheld
     SerialPortSettings ReceiverPort;

@@ -1,6 +1,7 @@
 #include "gnss/services/lbandrows.h"
 
 #include "foundation/text.h"
+#include "gnss/data/receivermodel.h"
 #include "gnss/drivers/radio/radiotypes.h"
 #include "text_gnss.h"
 #include "text_gnss_corrections.h"
@@ -55,19 +56,10 @@ ReceiverSettingRow caster(int label, int isAvailable)
 
 LBandPage::Family LBandPage::family() const
 {
-    switch (m_profile.GNSSModel) {
-    case 0x20000001:
-    case 0x20000002:
-        return StarFire;
-    case 0x800008:
-        return OmniStar;
-    case 0x10001:
-    case 0x10002:
-    case 0x40000001:
-    case 0x40000002:
-    case 0x40000004:
-        return Precise;
-    }
+    for (const auto &[trait, family] :
+        {std::pair(Trait::StarFire, StarFire), {Trait::OmniStar, OmniStar}, {Trait::PreciseLBand, Precise}})
+        if (hasTrait(m_profile.GNSSModel, trait))
+            return family;
     return None;
 }
 

@@ -274,7 +274,7 @@ Choices RadioPage::beamChoices() const
             {4, "1535.1050 MHz (POR)"}, {5, "1537.4600 MHz (25 East)"}, {6, "1535.1750 MHz (109 East)"},
             {7, "1535.1750 MHz (98 West)"}});
     Choices entries;
-    if (m_model.ModelCode == 0x40002 || m_model.ModelCode == 0x40004) {
+    if (m_model.has(Trait::ListsBeams)) {
         const auto &[frequencies, rates, longitudes] = beams.BeamTable;
         for (size_t slot = 0; slot < frequencies.size(); ++slot) {
             if (frequencies[slot] > 0)

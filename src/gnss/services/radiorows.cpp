@@ -1,6 +1,7 @@
 #include "gnss/services/radiorows.h"
 
 #include "foundation/text.h"
+#include "gnss/data/receivermodel.h"
 #include "text_gnss_services.h"
 
 using namespace settingrows;
@@ -96,7 +97,7 @@ Rows rowsOf(const structProfileG2 &profile, G2DataRadioConfig &radio)
         return {information(radio.Label1, radio.Value1), channel,
             list(CLoadStr(text::RadioRowAntenna), named({text::RadioAntennaInternal, text::RadioAntennaExternal}),
                 radio.Values[0])
-                .shownIf(profile.GNSSModel == 0x100040 || profile.GNSSModel == 0x100080)};
+                .shownIf(hasTrait(profile.GNSSModel, Trait::RadioAntennas))};
     switch (model) {
     case RadioSoh:
         return {channel, protocol, repeater(radio), squelch(radio), scrambling(radio, false)};
@@ -153,12 +154,10 @@ ReceiverSettingRow radiorows::squelch(G2DataRadioConfig &radio)
 
 bool hasRadioDialog(const structProfileG2 &profile)
 {
-    constexpr quint32 receivers[]
-        = {0x40000008, 0x200001, 0x80010002, 0x100040, 0x100100, 0x100080, 0x100200, 0x30004, 0x30008};
     const int model = profile.Radio.RadioModel;
     return (model & (RadioSoh | RadioSatel | RadioPacificCrest | RadioTwoTunings | RadioAdl))
         || (model == RadioPacificCrestByPort && profile.CorrectionPort.Port != frequencyPort)
-        || std::ranges::count(receivers, profile.GNSSModel) > 0;
+        || hasTrait(profile.GNSSModel, Trait::RadioDialog);
 }
 
 QString radioDialogTitle(int radioModel)

@@ -11,12 +11,9 @@ namespace {
 
 constexpr int rateBits = 11;
 constexpr int settlingMs = 1000;
-constexpr quint32 rinexNamingModel = 0x80010002;
 
-/// These tell by a failed question that they have no medium.
-bool tellsMissingMedium(quint32 model) { return model == 0x40002 || model == 0x40004; }
 /// These name their next log themselves, and none without a card.
-bool proposesName(quint32 model) { return model == 0x20000001 || model == 0x20000002; }
+bool proposesName(const ReceiverModelRecord &model) { return model.has(Trait::StarFire); }
 
 bool isSameLog(const QString &file, const QString &name)
 {
@@ -70,12 +67,12 @@ G2Task RawLogging::readState(bool isAfterAction)
 
 RawLogging::Controls RawLogging::UpdateLoggingState()
 {
-    const quint32 model = m_model.ModelCode;
+    const bool tellsMissingMedium = m_model.has(Trait::MissingMedium);
     Controls controls;
     if (!m_model.LogCurrentFile) {
         controls.isLogging = m_kept.RawLoggingActive;
         controls.name = controls.isLogging ? m_kept.RawLoggingFilename : QString();
-    } else if (m_found->isAnswered || tellsMissingMedium(model) || proposesName(model)) {
+    } else if (m_found->isAnswered || tellsMissingMedium || proposesName(m_model)) {
         controls.name = m_found->name;
         controls.isLogging = m_found->isAnswered && !controls.name.isEmpty();
     } else {
@@ -83,14 +80,14 @@ RawLogging::Controls RawLogging::UpdateLoggingState()
         controls.isLogging = !controls.name.isEmpty();
     }
     controls.mayChooseRate = !controls.isLogging;
-    controls.mayName = !controls.isLogging && m_model.LogFileNameLength != 0 && !proposesName(model);
-    controls.mayFormat = !tellsMissingMedium(model) && !(proposesName(model) && controls.isLogging);
-    const bool lacksFlash = tellsMissingMedium(model) && controls.name.contains(QLatin1String("flash"));
-    const bool lacksCard = tellsMissingMedium(model) ? controls.name.contains(QLatin1String("sd-card"))
-                                                     : proposesName(model) && controls.name.isEmpty();
+    controls.mayName = !controls.isLogging && m_model.LogFileNameLength != 0 && !proposesName(m_model);
+    controls.mayFormat = !tellsMissingMedium && !(proposesName(m_model) && controls.isLogging);
+    const bool lacksFlash = tellsMissingMedium && controls.name.contains(QLatin1String("flash"));
+    const bool lacksCard = tellsMissingMedium ? controls.name.contains(QLatin1String("sd-card"))
+                                              : proposesName(m_model) && controls.name.isEmpty();
     if (!controls.isLogging && (lacksFlash || lacksCard))
         return {false, CLoadStr(lacksFlash ? text::LogNoFlash : text::LogNoCard), false, false, false, false, false};
-    if (model == rinexNamingModel) {
+    if (m_model.has(Trait::NamesRinexLogs)) {
         if (controls.name == QLatin1String("RINEX"))
             format = Rinex3;
         controls.mayName &= format == OwnFormat;
@@ -170,7 +167,7 @@ G2Task RawLogging::unlessRunning(G2Task task, const QString &name) const
         if (model.LogCurrentFile) {
             running.clear();
             const G2Verdict asked = driver.GetCurrentLogFile(running);
-            const bool isIdle = asked == G2Verdict::Refused && proposesName(model.ModelCode);
+            const bool isIdle = asked == G2Verdict::Refused && proposesName(model);
             if (!isAccepted(asked) && !isIdle)
                 return refuse(driver, text::LogStateUnknown);
             isLogging = !isIdle && !running.isEmpty();

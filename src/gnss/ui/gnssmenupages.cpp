@@ -125,8 +125,7 @@ void ShowTaskMenu(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
     prepareServiceTasks(gnss);
-    const char *helpPage
-        = gnssmenus::hasStarFire(gnss.Config.Model) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
+    const char *helpPage = gnss.Config.Model.has(Trait::StarFire) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
     const int command = run(CLoadStr(text::GnssTasks), QLatin1String(helpPage), gnssmenus::taskMenu(gnss));
     switch (command) {
     case gnssmenus::Profiles:

@@ -7,8 +7,6 @@
 namespace {
 
 constexpr int chosenIcon = 594, otherIcon = 561;
-constexpr quint32 omniStarModel = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
-constexpr quint32 dataPortModel = 0x80010002, utilityModel = 0x200002;
 constexpr int highPrecisionService = 4;
 
 /// The entries of the correction services that come by satellite.
@@ -28,7 +26,7 @@ GnssMenu serviceEntries(const G2 &gnss)
         add(isOn, text::LBandStatus, LBandStatus, 3021);
         add(isOn, text::SeedLBand, Seed, 3025);
     }
-    if ((links & LinkLBand) && config.Model.ModelCode == omniStarModel) {
+    if ((links & LinkLBand) && config.Model.has(Trait::OmniStar)) {
         const bool isPrecise = isOn && (config.Profile.OmniStar.OmniStarMode & highPrecisionService);
         add(true, text::OmniStarService, LBandService, 3020);
         add(isOn, text::LBandInformation, OmniStarStatus, 3021);
@@ -36,7 +34,7 @@ GnssMenu serviceEntries(const G2 &gnss)
         add(isPrecise, gnss.StaticInitOff ? text::StaticInitialisationOn : text::StaticInitialisationOff, StaticInit,
             3025);
     }
-    if (hasStarFire(config.Model)) {
+    if (config.Model.has(Trait::StarFire)) {
         const QString quickStart = gnss.GetDataCopy().value_or(G2Data()).LBand.NumberText;
         const bool isStarting = quickStart == u'1' || quickStart == u'2';
         add(true, text::StarFireService, LBandService, 3020);
@@ -49,11 +47,6 @@ GnssMenu serviceEntries(const G2 &gnss)
 }
 
 } // namespace
-
-bool gnssmenus::hasStarFire(const ReceiverModelRecord &model)
-{
-    return model.ModelCode == starFireModel || model.ModelCode == starFireModel2;
-}
 
 GnssMenu gnssmenus::taskMenu(const G2 &gnss)
 {
@@ -81,9 +74,9 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss)
         CLoadStr(text::NtripMountpoint), Ntrip, 3044);
     std::ranges::copy(serviceEntries(gnss), std::back_inserter(menu));
     add(config.Model.TaskMenuExtra, CLoadStr(text::ReceiverTerminal), Terminal, 3126);
-    add(config.Model.ModelCode == utilityModel && !config.Services.ReceiverUtility.isEmpty(),
+    add(config.Model.has(Trait::MakersUtility) && !config.Services.ReceiverUtility.isEmpty(),
         CLoadStr(text::ReceiverUtility), Utility, 2994);
-    add(config.Model.ModelCode == dataPortModel, CLoadStr(text::ConfigureReceiverPort), PortSetup, 2994);
+    add(config.Model.has(Trait::PortSetup), CLoadStr(text::ConfigureReceiverPort), PortSetup, 2994);
     add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
     return menu;
 }

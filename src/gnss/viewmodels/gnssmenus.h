@@ -42,7 +42,6 @@ enum Task {
 
 /// What the connected receiver, its model and the profile offer, as far as the program has it.
 GnssMenu taskMenu(const G2 &gnss);
-bool hasStarFire(const ReceiverModelRecord &model);
 GnssMenu outputRates(const G2 &gnss); // the current one is marked by its icon
 GnssMenu toleranceModes(const G2 &gnss); // command: the set
 void selectToleranceMode(G2 &gnss, GnssHost &host, int set);

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr quint32 altus = 0x10000, hemisphere = 0x40000, novatel = 0x800000;
 constexpr int highPrecisionOption = 4; // of OmniStarMode
 constexpr unsigned subscriptionAndQuickStart = 6;
 constexpr double megahertz = 1e-6, kilohertz = 1e-3;
@@ -122,9 +121,9 @@ Section radioSection(const G2DataRadio &radio, int fields)
     return section;
 }
 
-void addBeam(Section &section, const G2DataLBand &band, quint32 maker)
+void addBeam(Section &section, const G2DataLBand &band, quint32 model)
 {
-    const bool tellsLock = maker == altus || maker == novatel;
+    const bool tellsLock = hasTrait(model, Trait::BeamLock);
     section.add(text::InfoBeamFrequency,
         band.Frequency < 1 ? CLoadStr(text::InfoBeamAuto)
                            : formatted(text::InfoBeamValue, band.Frequency * megahertz, 4));
@@ -139,10 +138,10 @@ void addBeam(Section &section, const G2DataLBand &band, quint32 maker)
     section.addKnown(text::InfoService, band.ServiceName);
 }
 
-void addSubscription(Section &section, const G2DataLBand &band, quint32 maker)
+void addSubscription(Section &section, const G2DataLBand &band, quint32 model)
 {
     section.add(text::InfoSerialNumber, band.SubscriberSerial);
-    if (maker != hemisphere) {
+    if (!hasTrait(model, Trait::HemisphereService)) {
         section.addKnown(text::InfoSubscription, band.Subscription1Text);
         section.add(text::InfoSubscriptionEnd, date(band.Subscription1End));
         return;
@@ -153,9 +152,9 @@ void addSubscription(Section &section, const G2DataLBand &band, quint32 maker)
     section.add(text::InfoExpires, date(band.Subscription1End));
 }
 
-void addHighPrecision(Section &section, const G2DataLBand &band, quint32 maker)
+void addHighPrecision(Section &section, const G2DataLBand &band, quint32 model)
 {
-    if (maker != hemisphere) {
+    if (!hasTrait(model, Trait::HemisphereService)) {
         section.add(text::InfoPreciseRemaining, band.Subscription1Remaining);
         section.add(text::InfoPreciseEnd, date(band.Subscription2End));
         section.add(text::InfoPreciseStatus, band.Subscription2Status);
@@ -166,7 +165,7 @@ void addHighPrecision(Section &section, const G2DataLBand &band, quint32 maker)
     for (const int station : band.BeamTable[0])
         section.rows.append(
             {CLoadStr(text::InfoServiceStation).arg(++number), unlessZero(station, QString::number(station))});
-    if (maker == hemisphere) {
+    if (hasTrait(model, Trait::HemisphereService)) {
         section.add(text::InfoHourglass, band.Subscription2Status);
         section.add(text::InfoExtension, band.Subscription2Text);
         section.add(text::InfoServiceStatus, band.Subscription1Remaining);
@@ -181,18 +180,18 @@ void addHighPrecision(Section &section, const G2DataLBand &band, quint32 maker)
 
 Section serviceSection(int linkKind, const G2DataLBand &band, const structProfileG2 &profile)
 {
-    const quint32 maker = profile.GNSSModel & 0xFFFF0000u;
+    const quint32 model = profile.GNSSModel;
     Section section;
-    addBeam(section, band, maker);
+    addBeam(section, band, model);
     if (linkKind == LinkPrecise) {
         section.addKnown(text::InfoAccess, band.Subscription1Status);
         section.addKnown(text::InfoExpires, licenceDate(band.Subscription2End));
     } else {
-        addSubscription(section, band, maker);
+        addSubscription(section, band, model);
         if (profile.OmniStar.OmniStarMode & highPrecisionOption)
-            addHighPrecision(section, band, maker);
+            addHighPrecision(section, band, model);
     }
-    if (maker == altus) {
+    if (hasTrait(model, Trait::SeedState)) {
         section.add(text::InfoSeedAge, formatted(text::InfoSecondsValue, band.DiffValue, 0));
         section.add(text::InfoSeedType, QStringList{"Not seeded", "Manual", "DGPS", "RTK Fixed"}.value(band.DiffCode));
     }

@@ -14,7 +14,6 @@ constexpr int radioCode = 0x10000000, modemCode = 0x20000000;
 constexpr int roverInternetSources = SourceNetworkClient | SourceNtripClient;
 constexpr int baseInternetSources = SourceNtripServer | SourceNetworkServer | SourcePentax;
 constexpr int baseModemSources = baseInternetSources | SourceDialUp;
-constexpr quint32 lBandByMenu = 0x800008, starFireModel = 0x20000001, starFireModel2 = 0x20000002;
 constexpr int bluetoothRouteOnly = 2;
 constexpr int rtcm2 = 1, rtkContent = 1;
 constexpr int receiverPortCount = 9;
@@ -104,7 +103,7 @@ Choices LinkPage::links() const
     for (const Device &radio : radios)
         add(model.RadioModels & radio.bit, LinkRadio, radio.name, radioCode + radio.bit);
     addPlain(isRover, LinkSbas, text::LinkBySbas);
-    addPlain(isRover && model.ModelCode != lBandByMenu, LinkLBand, text::LinkByLBand);
+    addPlain(isRover && !model.has(Trait::OmniStar), LinkLBand, text::LinkByLBand);
     addPlain(isRover, LinkOtherOwnService, text::LinkByOwnService);
     addPlain(isRover, LinkDirectPort, text::LinkByDirectPort);
     return list;
@@ -212,7 +211,7 @@ void LinkPage::Choose(Row row, int value)
     }
     if (row == Format && value == rtcm2)
         m_profile.CorrectionMsgRTCM = rtkContent;
-    const bool filtersItself = m_profile.GNSSModel == starFireModel || m_profile.GNSSModel == starFireModel2;
+    const bool filtersItself = m_config.Model.has(Trait::StarFire);
     if (row == ReferenceId && !isReference() && filtersItself) {
         m_gnss.ProfileChanged();
         m_gnss.Request([format = m_profile.CorrectionMsg](G2Base &driver) { return driver.StartRover(format); });

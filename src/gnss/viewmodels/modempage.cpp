@@ -24,15 +24,11 @@ enum Feature {
 };
 enum DataRoute { OverDataPort = 1, OverReceiverPort = 2 };
 constexpr int mobilePhone = 2, gsmModem = 4;
-constexpr quint32 leica = 0x100000, smartRover = 0x100001, gps1200 = 0x100002, gs15 = 0x100040, gs10 = 0x100080;
-constexpr quint32 zenith10 = 0x80010001, zenith25 = 0x80010002;
 constexpr int phonesWithAccessPoint[] = {9, 14, 51, 52, 53};
 constexpr int phonesWithLoginOnly[] = {12, 13, 15, 50};
 
 Row secret(int label, QString &value, bool isDigits = false) { return {CLoadStr(label), &value, {}, true, isDigits}; }
 Row portRow(quint16 &port) { return {CLoadStr(text::SourcePort), &port, {}, false, true}; }
-bool isLeica(quint32 model) { return CGPSConfig::GetManufacturerCode(model) == leica; }
-bool hasNetworkTypes(quint32 model) { return isLeica(model) || model == zenith25; }
 
 Row networkTypeRow(int &type)
 {
@@ -41,21 +37,22 @@ Row networkTypeRow(int &type)
             {"FKP", 5}}};
 }
 
-Choices subModels(quint32 model)
+Choices subModels(const ReceiverModelRecord &model)
 {
-    if (model == smartRover || model == gps1200)
+    if (model.has(Trait::ManyPhones))
         return {{"AirLink CDMA", 50}, {"Motorola", 51}, {"MultiTech Bell", 13}, {"MultiTech Verizon", 12},
             {"MultiTech AllTel", 15}, {"Nokia", 52}, {"Siemens MC45", 9}, {"Siemens MC75", 14}, {"Sony Ericsson", 53}};
-    if (model == gs15 || model == gs10)
+    if (model.has(Trait::TelitModem))
         return {{"Telit GSM (SLG1)", 16}};
     return {{CLoadStr(text::ModemUsualModel), 0}};
 }
 
-Choices dataRates(quint32 model)
+Choices dataRates(const ReceiverModelRecord &model)
 {
     Choices rates{{"Autobauding", 0}, {"2400", 5}, {"4800", 6}, {"9600", 7}};
-    const Choices faster = model == zenith10 ? Choices{{"14400", 17}}
-                                             : Choices{{"19200", 8}, {"38400", 9}, {"48000", 10}, {"56000", 11}};
+    const Choices faster = model.has(Trait::SlowDialUp)
+        ? Choices{{"14400", 17}}
+        : Choices{{"19200", 8}, {"38400", 9}, {"48000", 10}, {"56000", 11}};
     rates.insert(rates.end(), faster.begin(), faster.end());
     return rates;
 }
@@ -76,7 +73,7 @@ std::vector<ModemPage::Group> ModemPage::BuildTree()
 {
     std::vector<Group> groups;
     if (usesModem() && hasFeature(HasSubModels))
-        takeFirstUnlessOffered(subModels(m_model.ModelCode), m_profile.Modem.MobileModelSubType);
+        takeFirstUnlessOffered(subModels(m_model), m_profile.Modem.MobileModelSubType);
     if (usesModem())
         groups.push_back({CLoadStr(text::ModemGroup), modemRows()});
     else if (m_model.InternetDataRoutes & OverDataPort)
@@ -133,8 +130,7 @@ std::vector<Row> ModemPage::modemRows() const
 {
     std::vector<Row> rows;
     if (hasFeature(HasSubModels))
-        rows.push_back(
-            {CLoadStr(text::ModemSubModel), &m_profile.Modem.MobileModelSubType, subModels(m_model.ModelCode)});
+        rows.push_back({CLoadStr(text::ModemSubModel), &m_profile.Modem.MobileModelSubType, subModels(m_model)});
     if (m_model.ModemAntennaExtOption)
         rows.push_back({CLoadStr(text::ModemExternalAntenna), &m_profile.MobileAntennaExt});
     structGsmG2 &gsm = m_profile.Gsm;
@@ -155,7 +151,7 @@ std::vector<Row> ModemPage::loginRows() const
 {
     const structModemG2 &modem = m_profile.Modem;
     const auto isPhoneOf = [&](const auto &phones) {
-        return modem.MobileModel == mobilePhone && isLeica(m_model.ModelCode)
+        return modem.MobileModel == mobilePhone && m_model.has(Trait::ManyPhones)
             && std::ranges::count(phones, modem.MobileModelSubType);
     };
     structGsmG2 &gsm = m_profile.Gsm;
@@ -189,11 +185,11 @@ std::vector<Row> ModemPage::dialRows() const
             {{"1", 1}, {"2", 2}, {"3", 3}, {"4", 4}, {"5", 5}}});
     if (hasFeature(HasProtocol)) {
         rows.push_back({CLoadStr(text::SourceProtocol), &gsm.GSMProtocol, {{"Analog", 0}, {"ISDN v.110", 1}}});
-        if (m_model.ModelCode != zenith10)
+        if (!m_model.has(Trait::SlowDialUp))
             rows.back().choices.push_back({"ISDN v.120", 2});
     }
     if (hasFeature(HasDataRate))
-        rows.push_back({CLoadStr(text::SourceDataRate), &gsm.GSMDataRate, dataRates(m_model.ModelCode)});
+        rows.push_back({CLoadStr(text::SourceDataRate), &gsm.GSMDataRate, dataRates(m_model)});
     if (hasFeature(HasElement))
         rows.push_back({CLoadStr(text::SourceElement), &gsm.GSMElement,
             {{CLoadStr(text::SourceTransparent), 0}, {CLoadStr(text::SourceNotTransparent), 1}}});
@@ -203,9 +199,8 @@ std::vector<Row> ModemPage::dialRows() const
 std::vector<Row> ModemPage::networkRows() const
 {
     structNetworkG2 &network = m_profile.Network;
-    return {usesModem() && hasNetworkTypes(m_model.ModelCode)
-            ? networkTypeRow(network.NetworkType)
-            : Row{CLoadStr(text::SourceSendGga), &network.NetworkNMEA},
+    return {usesModem() && m_model.has(Trait::NetworkTypes) ? networkTypeRow(network.NetworkType)
+                                                            : Row{CLoadStr(text::SourceSendGga), &network.NetworkNMEA},
         {CLoadStr(text::SourceAddress), &network.NetworkIPAddress}, portRow(network.NetworkPort),
         {CLoadStr(text::SourceUser), &network.NetworkUsername}, secret(text::SourcePassword, network.NetworkPassword)};
 }
@@ -217,7 +212,7 @@ std::vector<Row> ModemPage::casterRows() const
     std::vector<Row> rows{{CLoadStr(text::SourceAddress), &caster.NTRIPIPAddress}, portRow(caster.NTRIPPort),
         {CLoadStr(isBase ? text::SourceOwnMountpoint : text::SourceUser), &caster.NTRIPUsername},
         secret(text::SourcePassword, caster.NTRIPPassword)};
-    if (hasNetworkTypes(m_model.ModelCode))
+    if (m_model.has(Trait::NetworkTypes))
         rows.insert(rows.begin(), networkTypeRow(caster.NTRIPNetworkType));
     return rows;
 }

@@ -7,12 +7,6 @@
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
 
-namespace {
-
-constexpr quint32 geoMax = 0x80010000, prexiso = 0x80020000;
-
-} // namespace
-
 std::optional<double> typedLength(const CSurveyUtility &units, const QString &text, double before)
 {
     if (text == units.FormatDistance(before, false, unit::Metre))
@@ -94,12 +88,11 @@ AntennaPage::View AntennaPage::GetView() const
         if (const G2Antenna *antenna = config.Antennas.FindById(id))
             antennas.push_back({antenna->Name, id});
     view.antennas = choices(antennas, setup.AntModel);
-    const quint32 maker = CGPSConfig::GetManufacturerCode(config.Model.ModelCode);
     const auto antenna = config.CurrentAntenna();
     if (!antenna)
         return view;
     view.takesOwnValues = antenna->TakesUserValues();
-    view.hidesDimensions = (maker == geoMax || maker == prexiso) && !view.takesOwnValues;
+    view.hidesDimensions = config.Model.has(Trait::HiddenAntenna) && !view.takesOwnValues;
     std::vector<ChoiceList::Choice> points;
     for (int i = 0; i < antenna->GetOffsetCount(); ++i)
         points.push_back({antenna->GetOffsetAt(i)->Name, i});

@@ -2,6 +2,7 @@
 #include "foundation/text.h"
 #include "gnss/corrections/ntriprequests.h"
 #include "gnss/corrections/sourcetablereader.h"
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/altus/g2altus.h"
 #include "text_gnss_corrections.h"
 #include "text_gnss_drivers.h"
@@ -17,7 +18,10 @@ constexpr int mostMountpoints = 20000;
 
 } // namespace
 
-bool G2Altus::hasOlderModem() const { return Profile().GNSSModel == 0x10001 || Profile().GNSSModel == 0x40000001; }
+bool G2Altus::hasOlderModem() const
+{
+    return Profile().GNSSModel == receiver::Aps3 || Profile().GNSSModel == receiver::Smt888;
+}
 
 /// Runs the operation while the modem takes commands.
 G2Verdict G2Altus::withModem(const Operation &operation)

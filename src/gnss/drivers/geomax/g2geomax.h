@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/common/g2commanded.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
 
@@ -52,7 +53,7 @@ protected:
 private:
     using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
 
-    bool isZenith() const { return Setup().Model.ModelCode != 0x2000002; }
+    bool isZenith() const { return Setup().Model.ModelCode != receiver::StonexS9; }
     bool isCorrectedRover() const;
     bool isOnline() const { return m_networkStatus == 418 || m_networkStatus == 437; }
     /// Up to the point that the receiver measures: a Zenith knows its antenna and works with the reference point.

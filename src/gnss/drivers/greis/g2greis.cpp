@@ -2,12 +2,12 @@
 #include "gnss/drivers/greis/g2greis.h"
 
 #include "foundation/text.h"
+#include "gnss/data/modelids.h"
 #include "text_gnss_drivers.h"
 
 namespace {
 
 constexpr char separators[] = ",;{}%#&|";
-constexpr quint32 grx1 = 0x1000001, gr3 = 0x4000001;
 constexpr int glonassChannels = 20;
 constexpr int antennaNameLength = 20;
 
@@ -17,7 +17,10 @@ G2Greis::G2Greis(G2Setup setup, Dialect dialect) : G2Commanded(std::move(setup),
 {
 }
 
-bool G2Greis::HasTwoBatteries() const { return Profile().GNSSModel == grx1 || Profile().GNSSModel == gr3; }
+bool G2Greis::HasTwoBatteries() const
+{
+    return Profile().GNSSModel == receiver::Grx1 || Profile().GNSSModel == receiver::Gr3;
+}
 
 G2Verdict G2Greis::Transmit(const MarkedBytes &line, const Patience &patience)
 {

@@ -1,13 +1,13 @@
 #include "gnss/drivers/greis/g2topcon.h"
 
 #include "foundation/text.h"
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/radio/radiotypes.h"
 #include "text_gnss_drivers.h"
 #include "text_gnss_packet_drivers.h"
 
 namespace {
 
-constexpr quint32 hiper = 0x4000002;
 constexpr int firstPositionMs = 3000;
 constexpr int noSignal = 99;
 
@@ -116,7 +116,7 @@ void G2Topcon::powerPorts()
     const bool isFast = HasTwoBatteries()
         && (Profile().CorrectionMode == LinkModem
             || (isRadio && Profile().Radio.RadioModel == RadioPacificCrestDirect));
-    if (PortLetter != "c" || !(isFast || (isRadio && Profile().GNSSModel == hiper)))
+    if (PortLetter != "c" || !(isFast || (isRadio && Profile().GNSSModel == receiver::HiPer)))
         return;
     ReportProfile([isFast](structProfileG2 &profile) {
         SerialPortSettings &port = profile.CorrectionPort;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/hemisphere/hemispherecore.h"
 
 /// The second generation: RTK, binary positions, and in one model a modem, a radio and a card behind port C.
@@ -48,7 +49,7 @@ private:
         int error = -1;
     };
 
-    bool hasPortC() const { return Profile().GNSSModel == 0x40004; }
+    bool hasPortC() const { return Profile().GNSSModel == receiver::HemisphereWithPortC; }
     G2Verdict sendOwnBaud();
 
     const char *storage() const { return hasPortC() ? "$JRELAY,PORTC,$JSD" : "$JFLASH"; }

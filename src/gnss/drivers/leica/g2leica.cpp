@@ -1,9 +1,11 @@
 #include "gnss/drivers/leica/g2leica.h"
 
+#include "gnss/data/modelids.h"
+
 bool G2Leica::isSr500() const
 {
     const quint32 model = Profile().GNSSModel;
-    return model == 0x100008 || model == 0x100010 || model == 0x100020;
+    return model == receiver::Sr530 || model == receiver::Sr520 || model == receiver::Sr510;
 }
 
 G2Verdict G2Leica::Initialise()

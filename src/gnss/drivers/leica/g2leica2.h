@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/leica/leicacore.h"
 
 /// The GS10, GS14, GS15 and Zenith25. They stream their positions, and take the antenna height off themselves.
@@ -40,7 +41,6 @@ public:
     G2Verdict ConfigureReceiverPort() override;
 
 private:
-    static constexpr quint32 gs15 = 0x100040, gs14 = 0x100100, zenith25 = 0x80010002;
     static constexpr int throughDataPort = 1, throughDataSocket = 2; // a model's InternetDataRoutes
 
     /// What the receiver's messages have told of its modem.
@@ -52,7 +52,10 @@ private:
     };
 
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
-    bool hasInternalDevices() const { return Profile().GNSSModel == gs14 || Profile().GNSSModel == zenith25; }
+    bool hasInternalDevices() const
+    {
+        return Profile().GNSSModel == receiver::Gs14 || Profile().GNSSModel == receiver::Zenith25;
+    }
     double referencePointHeight() const { return Setup().GetAntennaHeight(HeightToReferencePoint); }
     G2Verdict identifyComponents();
     G2Verdict describeAntenna(G2Antenna antenna);

@@ -1,6 +1,7 @@
 // The operations of G2Base for the GPRS modem inside a receiver.
 #include "foundation/text.h"
 #include "gnss/corrections/ntriprequests.h"
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/g2bridge.h"
 #include "gnss/drivers/modem/modemreplies.h"
 #include "gnss/drivers/radio/devicepackets.h"
@@ -12,7 +13,6 @@ constexpr int switchMs = 750; // the receiver needs this around a change of its 
 constexpr int modemWakesMs = 10000, modemRestartsMs = 60000;
 constexpr int signalQuestions = 60;
 constexpr int sourceTableSeconds = 45, mountpointSeconds = 60;
-constexpr quint32 sharedPortModel = 0x10000001;
 constexpr char inputExternalPort = 5, inputHandheldPort = 6;
 
 /// None of the texts could end its field or its command.
@@ -244,7 +244,7 @@ G2Verdict G2Base::ModemConnectNtrip(const QString &mountpoint, bool sendPosition
 void G2Base::SetInternetCorrectionInput(bool on)
 {
     const bool isLinkOpen = Internet.State() != InternetState::Idle && Internet.State() != InternetState::Ended;
-    if (Profile().GNSSModel != sharedPortModel || Profile().InternetDataPort != 0 || !isLinkOpen
+    if (Profile().GNSSModel != receiver::Nv3 || Profile().InternetDataPort != 0 || !isLinkOpen
         || Internet.IsHeld() != on)
         return;
     Internet.SetHold(true);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/common/g2commanded.h"
 #include "gnss/drivers/navcom/navcomblocks.h"
 #include "gnss/drivers/navcom/navcomtext.h"
@@ -69,7 +70,7 @@ private:
     static inline const QByteArrayList biasModes{"UNKNOWN", "MANUAL", "NAV", "NOV", "TRI", "JVD", "TOP", "LEI"};
     static constexpr int manualBias = 2;
 
-    bool hasOwnHousing() const { return Setup().Model.ModelCode == 0x20000001; } // with batteries and a radio
+    bool hasOwnHousing() const { return Setup().Model.ModelCode == receiver::Sf3040; } // with batteries and a radio
     bool usesInternalRadio() const;
     void selectProfile();
     G2Verdict ApplyElevationMask();

@@ -1,12 +1,13 @@
 #include "gnss/drivers/nmea/g2nmea.h"
 
 #include "foundation/text.h"
+#include "gnss/data/modelids.h"
 #include "text_gnss.h"
 #include "text_gnss_corrections.h"
 
 namespace {
 
-constexpr quint32 builtIn = 0x200002; // into its handheld, whose port has settings of its own
+constexpr quint32 builtIn = receiver::ProMark100; // into its handheld, whose port has settings of its own
 constexpr int dataPortBaud = 19200;
 
 } // namespace

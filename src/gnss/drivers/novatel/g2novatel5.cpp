@@ -1,6 +1,7 @@
 #include "gnss/drivers/novatel/g2novatel5.h"
 
 #include "foundation/text.h"
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/modem/modemreplies.h"
 #include "gnss/drivers/radio/devicepackets.h"
 #include "text_gnss.h"
@@ -8,15 +9,13 @@
 
 namespace {
 
-constexpr quint32 packetModel = 0x20001, modemModel = 0x2000001, wakingModel = 0x800010;
-
 } // namespace
 
 G2Novatel5::G2Novatel5(G2Setup setup)
     : G2Novatel5(setup,
-        setup.Profile.GNSSModel == packetModel      ? Path::Packet
-            : setup.Profile.GNSSModel == modemModel ? Path::Modem
-                                                    : Path::Plain)
+        setup.Profile.GNSSModel == receiver::A20Novatel     ? Path::Packet
+            : setup.Profile.GNSSModel == receiver::StonexS8 ? Path::Modem
+                                                            : Path::Plain)
 {
 }
 
@@ -36,7 +35,7 @@ G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const Patience &patience
 G2Verdict G2Novatel5::Identify()
 {
     Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT);
-    if (Profile().GNSSModel == wakingModel)
+    if (Profile().GNSSModel == receiver::WakingNovatel)
         SendRaw(QByteArrayView("NOVATEL"));
     return askVersion();
 }

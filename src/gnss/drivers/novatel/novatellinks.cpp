@@ -1,5 +1,6 @@
 // Correction links, rover and base.
 #include "foundation/text.h"
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/modem/modemreplies.h"
 #include "gnss/drivers/novatel/g2novatel5.h"
 #include "gnss/drivers/radio/devicepackets.h"
@@ -8,7 +9,6 @@
 
 namespace {
 
-constexpr quint32 lBandModel = 0x800008;
 constexpr char inputModem = 4, inputExternalPort = 5;
 
 const char *protocolOf(int format)
@@ -172,7 +172,8 @@ G2Verdict G2Novatel5::StartRover(int correctionFormat)
 G2Verdict G2Novatel5::startBoardRover(int format)
 {
     const char *port = m_correctionPortName;
-    const bool hasLBand = Profile().GNSSModel == lBandModel, isByService = Profile().CorrectionMode == LinkLBand;
+    const bool hasLBand = Profile().GNSSModel == receiver::ProPakLb,
+               isByService = Profile().CorrectionMode == LinkLBand;
     G2Steps steps(Send("fix none")); // or it would go on telling the base's position as its own
     SendAll({"dgpstimeout 10", "rtktimeout 10", "rtksolution auto", "rtkbaseline unknown", "rtkdynamics dynamic",
         "rtknetwork auto"});

@@ -1,6 +1,7 @@
 #include "gnss/drivers/south/g2south.h"
 
 #include "foundation/text.h"
+#include "gnss/data/modelids.h"
 #include "text_gnss_corrections.h"
 #include "text_gnss_drivers.h"
 #include "text_gnss_radio.h"
@@ -8,7 +9,6 @@
 
 namespace {
 
-constexpr quint32 modelWithFrequencies = 0x30004;
 constexpr int formatScmrx = 4096;
 constexpr int externalLinkBaud = 19200;
 
@@ -147,7 +147,7 @@ G2Verdict G2South::readRadio()
 {
     Progress(CLoadStr(text::ReadingRadio));
     G2Steps steps;
-    if (Profile().GNSSModel == modelWithFrequencies) {
+    if (Profile().GNSSModel == receiver::S82Of2013) {
         steps.count(SendCommandLine("#sic,,get,radio.frequency"));
     } else {
         m_state.RadioConfig.RemoveAllChannels();

@@ -2,6 +2,7 @@
 #include "gnss/drivers/stx/g2tbd900.h"
 
 #include "foundation/text.h"
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/modem/modemreplies.h"
 #include "gnss/drivers/radio/devicepackets.h"
 #include "text_gnss.h"
@@ -13,17 +14,17 @@ using namespace stx;
 
 namespace {
 
-constexpr quint32 tko = 0x10000002, v30 = 0x80000001;
-constexpr quint32 switchingModels[] = {0x30001, 0x80030001, 0x80040001, 0x80100001}; // their work mode can be set
+constexpr quint32 switchingModels[]
+    = {receiver::S82V, receiver::K9T, receiver::R90T, receiver::K200}; // their work mode can be set
 constexpr int askSerialNumber = 1;
 
 } // namespace
 
 G2TBD900::G2TBD900(G2Setup setup)
     : G2Controlled(std::move(setup), {}),
-      m_path(is(a20) || is(a30)    ? Path::Controller
-              : is(tko) || is(v30) ? Path::ControlBoard
-                                   : Path::Modem)
+      m_path(is(receiver::A20Trimble) || is(receiver::A30) ? Path::Controller
+              : is(receiver::Tko) || is(receiver::V30)     ? Path::ControlBoard
+                                                           : Path::Modem)
 {
 }
 
@@ -46,13 +47,13 @@ G2Verdict G2TBD900::Identify()
 {
     Port.SetFramingMode(FRAMING_STX);
     Port.SetTerminators("\x03");
-    if (is(nv3))
+    if (is(receiver::Nv3))
         SendModemPacket(ModemPacketCorrectionInput, bytesOf({5}));
     else if (m_path == Path::Modem)
         SendModemPacket(ModemPacketTextCommands, bytesOf({0}));
     StopOutput();
     OutputStopCount = 0;
-    return is(a30) ? sendPacket(askSerialNumber) : SendPacket(AskIdentity);
+    return is(receiver::A30) ? sendPacket(askSerialNumber) : SendPacket(AskIdentity);
 }
 
 G2Verdict G2TBD900::Initialise()
@@ -65,7 +66,7 @@ G2Verdict G2TBD900::Initialise()
     SetPositionMode();
     if (m_path == Path::Controller) {
         sendPacket(PacketRadioKind);
-        if (is(a30) && !IsBase())
+        if (is(receiver::A30) && !IsBase())
             ReportModel([](ReceiverModelRecord &model) { model.LinkModes &= ~LinkDevice; });
     } else if (isAccepted(QueryReceiverInfo())) {
         checkWorkMode();
@@ -77,7 +78,7 @@ G2Verdict G2TBD900::Initialise()
 void G2TBD900::checkWorkMode()
 {
     const bool canSwitch = std::ranges::count(switchingModels, Profile().GNSSModel);
-    if ((!canSwitch && !is(nv3)) || WorkingData.Hardware.IdentTexts[3] == (IsBase() ? u"BASE" : u"ROVER"))
+    if ((!canSwitch && !is(receiver::Nv3)) || WorkingData.Hardware.IdentTexts[3] == (IsBase() ? u"BASE" : u"ROVER"))
         return;
     if (canSwitch && isAccepted(SendModemPacket(ModemPacketWorkMode, bytesOf({IsBase()}))))
         Notify(
@@ -147,7 +148,7 @@ G2Verdict G2TBD900::stopMessages(int port)
 
 G2Verdict G2TBD900::StopOutput()
 {
-    if (is(a30))
+    if (is(receiver::A30))
         return G2Verdict::Accepted;
     SetInternetCorrectionInput(false);
     ++OutputStopCount;

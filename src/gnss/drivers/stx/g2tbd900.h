@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/common/g2controlled.h"
 #include "gnss/drivers/stx/stxpackets.h"
 
@@ -40,7 +41,6 @@ protected:
 private:
     /// What is built around the board.
     enum class Path { Controller, Modem, ControlBoard };
-    static constexpr quint32 a20 = 0x20002, a30 = 0x20004, nv3 = 0x10000001;
     static constexpr int CorrectionPortIndex = 1;
 
     G2Verdict SendPacket(int type, const QByteArray &data = {}, Patience patience = {.attempts = 3});

@@ -3,6 +3,7 @@
 
 #include "foundation/geometry/angles.h"
 #include "foundation/text.h"
+#include "gnss/data/modelids.h"
 #include "gnss/drivers/modem/modemreplies.h"
 #include "gnss/drivers/radio/devicepackets.h"
 #include "gnss/drivers/radio/radiotypes.h"
@@ -138,7 +139,8 @@ G2Verdict G2TBD900::ConnectMountpoint(const QString &mountpoint, int, bool sendP
 G2Verdict G2TBD900::StartRover(int correctionFormat)
 {
     if (correctionFormat == FormatUnchanged)
-        return m_path == Path::Controller || is(nv3) ? G2Verdict::Accepted : stopMessages(CorrectionPortIndex);
+        return m_path == Path::Controller || is(receiver::Nv3) ? G2Verdict::Accepted
+                                                               : stopMessages(CorrectionPortIndex);
     if (m_path != Path::Controller)
         return G2Verdict::Accepted; // the board knows each format when it sees it
     return WithReceiverQuiet([&] {
@@ -150,7 +152,7 @@ G2Verdict G2TBD900::StartRover(int correctionFormat)
 
 G2Verdict G2TBD900::StartBase(double latitude, double longitude, double height, int stationId)
 {
-    if (is(nv3))
+    if (is(receiver::Nv3))
         return G2Verdict::NotSupported;
     height += PhaseCentreHeight();
     if (m_path == Path::Controller)

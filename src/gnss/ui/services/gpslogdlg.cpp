@@ -17,7 +17,6 @@
 namespace {
 
 constexpr int firstMemoryQuestionMs = 1000, nextMemoryQuestionMs = 30000;
-constexpr quint32 makerWithLogButton = 0x80080000, slowFormattingModel = 0x80010001;
 constexpr int noIsDefault = 0;
 
 } // namespace
@@ -61,7 +60,7 @@ CGPSDlgLogCtrl::CGPSDlgLogCtrl(GnssDesk &desk, QWidget *parent)
 
 int CGPSDlgLogCtrl::DoModal()
 {
-    if (CGPSConfig::GetManufacturerCode(m_gnss.Config.Profile.GNSSModel) == makerWithLogButton) {
+    if (m_gnss.Config.Model.has(Trait::LogsByItsButton)) {
         CPrompt(title()).ShowNotice(CLoadStr(text::LogByReceiverOnly), {}, CLoadStr(text::LogByReceiverButton));
         return Cancel;
     }
@@ -155,7 +154,7 @@ void CGPSDlgLogCtrl::OnFormatStorage()
 {
     m_memoryTimer.stop();
     QString question = CLoadStr(text::LogFormatQuestion);
-    if (m_gnss.Config.Profile.GNSSModel == slowFormattingModel)
+    if (m_gnss.Config.Model.has(Trait::SlowFormatting))
         question += CLoadStr(text::LogFormatTakesLong);
     if (CPrompt(title()).AskYesNo(question, noIsDefault, {}, CLoadStr(text::AnswerFormat), CLoadStr(text::AnswerCancel))
         && RunReceiverTask(m_gnss, m_logging.formatStorage()))

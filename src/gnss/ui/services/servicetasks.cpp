@@ -32,7 +32,7 @@ void seed(GnssDesk &desk)
 {
     const CGPSConfig &config = desk.gnss.Config;
     CGPSDlgSeed dialog(desk);
-    const bool takesSigmas = !(config.Model.LinkModes & LinkPrecise) && !gnssmenus::hasStarFire(config.Model);
+    const bool takesSigmas = !(config.Model.LinkModes & LinkPrecise) && !config.Model.has(Trait::StarFire);
     if (dialog.RunWithSigmas(takesSigmas) == CXGDialog::Ok)
         sendSeed(desk.gnss, text::SeedPosition, dialog.GetSeedPosition(), G2Seed::Position);
 }
@@ -76,7 +76,7 @@ void runUtility(const QString &path)
 
 void prepareServiceTasks(G2 &gnss)
 {
-    if (gnssmenus::hasStarFire(gnss.Config.Model) && gnss.DriverState().LBandConfig.PppEnabled)
+    if (gnss.Config.Model.has(Trait::StarFire) && gnss.DriverState().LBandConfig.PppEnabled)
         RunReceiverTask(gnss, {CLoadStr(text::GnssTasks), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {
                                    return driver.QueryServiceStatus(quickStartStatus);
                                }});
