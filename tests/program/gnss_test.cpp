@@ -343,7 +343,7 @@ TEST(Gnss, TheDeviceOfOneProfileLeavesTheOthersAlone)
     EXPECT_NE(gnss.DeviceOf(1), "/dev/ttyUSB7");
 }
 
-TEST(Gnss, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
+TEST(Gnss, HasTheDebugEntryOfTheSettingsAndTheMakersUtility)
 {
     constexpr quint32 proMark100 = 0x200002;
     Rover field;
@@ -352,13 +352,14 @@ TEST(Gnss, TheSettingsFileAddsTheDebugEntryAndTheMakersUtility)
     CGPSConfig &config = field.rover.gnss().Config;
     config.SetModel(config.Profile.GNSSModel = proMark100);
     config.StoreCurrentProfile();
-    const QString utility = config.Services.ReceiverUtility = bench.folders.data + "/a utility";
+    const QString utility = bench.folders.data + "/a utility";
     bench.settings->program.viewDebug = true;
     bench.settings.save();
     field.begin("A", Trial::Plain);
     const auto task
         = [&](const QString &name) -> SurveyorHand & { return hand.at({}).tap("Tasks").at("GNSS tasks").tap(name); };
-    task("Receiver utility").at("Receiver utility").see("could not be started").tap("Continue").at({}).then([&] {
+    task("Receiver utility").at("Receiver utility").see("Enter the path").type(utility).press(Qt::Key_Return);
+    hand.see("could not be started").tap("Continue").at({}).then([&] {
         QFile script(utility);
         ASSERT_TRUE(script.open(QIODevice::WriteOnly));
         script.write("#!/bin/sh\ntouch \"$0 ran\"\nexec sleep 600\n");

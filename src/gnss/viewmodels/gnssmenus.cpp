@@ -74,8 +74,7 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss)
         CLoadStr(text::NtripMountpoint), Ntrip, 3044);
     std::ranges::copy(serviceEntries(gnss), std::back_inserter(menu));
     add(config.Model.TaskMenuExtra, CLoadStr(text::ReceiverTerminal), Terminal, 3126);
-    add(config.Model.has(Trait::MakersUtility) && !config.Services.ReceiverUtility.isEmpty(),
-        CLoadStr(text::ReceiverUtility), Utility, 2994);
+    add(config.Model.has(Trait::MakersUtility), CLoadStr(text::ReceiverUtility), Utility, 2994);
     add(config.Model.has(Trait::PortSetup), CLoadStr(text::ConfigureReceiverPort), PortSetup, 2994);
     add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
     return menu;

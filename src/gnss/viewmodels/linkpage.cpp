@@ -226,14 +226,3 @@ LinkPage::Settings LinkPage::GetSettings() const
         return Settings::Radio;
     return m_profile.CorrectionMode & (LinkModem | LinkInternet) ? Settings::Modem : Settings::None;
 }
-
-QString *LinkPage::MissingPassword()
-{
-    const int source = m_profile.correctionSource();
-    structNtripG2 &caster = m_profile.Ntrip;
-    structNetworkG2 &network = m_profile.Network;
-    if (source & (SourceNtripClient | SourceNtripServer))
-        return !caster.NTRIPUsername.isEmpty() && caster.NTRIPPassword.isEmpty() ? &caster.NTRIPPassword : nullptr;
-    const bool isMissing = !network.NetworkUsername.isEmpty() && network.NetworkPassword.isEmpty();
-    return source == SourceNetworkClient && isMissing ? &network.NetworkPassword : nullptr;
-}

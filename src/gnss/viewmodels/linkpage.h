@@ -21,8 +21,6 @@ public:
     bool MaySetUp() const;
     enum class Settings { None, Radio, Modem };
     Settings GetSettings() const;
-    /// The password of the link's source, when it has a user name but no password; else null.
-    QString *MissingPassword();
 
 private:
     bool isReference() const { return m_profile.GNSSMode == InstrumentKind::GnssReference; }

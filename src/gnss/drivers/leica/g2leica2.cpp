@@ -50,8 +50,8 @@ G2Verdict G2Leica2::Initialise()
         QueryReceiverInfo();
         QString logFile;
         GetCurrentLogFile(logFile);
-        if (Setup().Services.DataSocketAddress.isEmpty()) // this handheld has no network to the receiver
-            ReportModel([](ReceiverModelRecord &model) { model.InternetDataRoutes = throughDataPort; });
+        if (Setup().Services.DataSocketAddress.isEmpty()) // there may be no network to the receiver
+            ReportModel([](ReceiverModelRecord &model) { model.InternetDataRoutes |= throughDataPort; });
         return hasInternalDevices() ? identifyComponents() : G2Verdict::Accepted;
     });
     Port.SetInactivityReporting(true);

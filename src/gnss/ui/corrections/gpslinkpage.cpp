@@ -4,6 +4,7 @@
 #include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/corrections/gpsmodempage.h"
 #include "gnss/ui/corrections/gpsntripdlg.h"
+#include "gnss/ui/missingvaluesprompt.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
 #include "text_gnss.h"
@@ -88,20 +89,6 @@ void CPageGPSCfgLnk::CloseLinkIfOpen()
         RunReceiverTask(m_desk.gnss, g2tasks::closeCorrectionLink());
 }
 
-/// A password is missing when it was never entered, and when the key that protected it is lost.
-bool CPageGPSCfgLnk::askForPassword()
-{
-    QString *password = m_page.MissingPassword();
-    if (!password)
-        return true;
-    CPrompt prompt(CLoadStr(text::SourcePassword));
-    prompt.inputField()->SetPassword(true);
-    if (!prompt.PromptInput(CLoadStr(text::LinkPasswordQuestion)))
-        return false;
-    *password = prompt.input();
-    return true;
-}
-
 /// The receiver may have been carried on since its position was chosen.
 bool CPageGPSCfgLnk::mayStart()
 {
@@ -111,8 +98,12 @@ bool CPageGPSCfgLnk::mayStart()
 
 bool CPageGPSCfgLnk::StartLinkTask()
 {
+    CGPSConfig &config = m_desk.gnss.Config;
+    if (!askForValues(missingForLink(config, m_hasFailed)))
+        return false;
     save();
-    return RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_desk.gnss.Config.Profile)));
+    m_hasFailed = !RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(config.Profile)));
+    return !m_hasFailed;
 }
 
 /// Returns true when the page has done its work.
@@ -140,7 +131,7 @@ void CPageGPSCfgLnk::OnOK()
         CloseLinkIfOpen();
     } else if (!m_page.MaySetUp()) { // a base that does not know where it stands
         CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
-    } else if (mayStart() && askForPassword() && StartLinkTask()) {
+    } else if (mayStart() && StartLinkTask()) {
         FillControls();
         isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
         if (!isDone) // a link that leads to no mountpoint is none

@@ -21,7 +21,6 @@ private:
     void choose(LinkPage::Row row);
     void showSettings();
     void CloseLinkIfOpen();
-    bool askForPassword();
     bool mayStart();
     bool StartLinkTask();
     bool chooseMountpoint();
@@ -29,6 +28,7 @@ private:
 
     GnssDesk &m_desk;
     LinkPage m_page;
+    bool m_hasFailed = false; // the last attempt to set the link up
     std::array<CComboEx *, LinkPage::RowCount> m_rows;
     CBtn *m_settings = nullptr;
     bool m_wasBaseRunning;

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "gnss/services/lbandrows.h"
 #include "gnss/services/radiorows.h"
+#include "gnss/ui/missingvaluesprompt.h"
 #include "gnss/ui/receiverwait.h"
 #include "gnss/ui/services/settingrowsdlg.h"
 #include "text_answers.h"
@@ -105,16 +106,20 @@ private:
             refuse(doubt->label);
             return false;
         }
+        if (!askForValues(missingForService(m_gnss.Config, m_page.settings, m_hasFailed)))
+            return false;
         m_gnss.ProfileChanged();
         m_gnss.Request([settings = m_page.settings](G2Base &driver) {
             driver.SetLBandConfig(settings);
             return G2Verdict::Accepted;
         });
-        return RunReceiverTask(m_gnss, g2tasks::configureLBand(title()));
+        m_hasFailed = !RunReceiverTask(m_gnss, g2tasks::configureLBand(title()));
+        return !m_hasFailed;
     }
 
     G2 &m_gnss;
     LBandPage m_page;
+    bool m_hasFailed = false;
 };
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "gnss/ui/services/servicetasks.h"
 
 #include "foundation/text.h"
+#include "gnss/ui/missingvaluesprompt.h"
 #include "gnss/ui/receiverwait.h"
 #include "gnss/ui/services/gpslogdlg.h"
 #include "gnss/ui/services/gpsradiodlg.h"
@@ -105,7 +106,10 @@ bool runServiceTask(GnssDesk &desk, int command)
         CGPSDlgTerminal(gnss, desk.terminal).DoModal();
         break;
     case gnssmenus::Utility:
-        runUtility(gnss.Config.Services.ReceiverUtility);
+        if (askForValues(missingForUtility(gnss.Config))) {
+            desk.host.SaveSettings();
+            runUtility(gnss.Config.Services.ReceiverUtility);
+        }
         break;
     case gnssmenus::LBandService:
         ShowLBandSettings(desk);

@@ -1,7 +1,9 @@
+#include "foundation/text.h"
 #include "gnss/drivers/common/tests/everyreceiver.h"
 #include "gnss/drivers/leica/leicareplies.h"
 #include "nmeasource.h"
 #include "scriptedcaster.h"
+#include "text_gnss_sentence_receivers.h"
 
 namespace {
 
@@ -288,7 +290,7 @@ TEST(Leica, CorrectionsArriveEqualOnTheDataSocket)
     rig.setup.Profile.Ntrip = {"localhost", caster.port(), "crew", "word", "HILL"};
     ASSERT_EQ(rig.connect(), accepted);
     EXPECT_EQ(rig.driver().SetupCorrectionLink({}), refused);
-    EXPECT_TRUE(rig.failures.value(0).contains("DataSocketAddress"));
+    EXPECT_EQ(rig.failures.value(0), CLoadStr(text::LeicaDataSocketUnknown));
 
     rig.setup.Services.DataSocketAddress = "127.0.0.1:" + QString::number(socket.port());
     rig.driver().SetSetup(rig.setup);

@@ -1,5 +1,7 @@
+#include "foundation/text.h"
 #include "gnss/drivers/common/tests/everyreceiver.h"
 #include "nmeasource.h"
+#include "text_gnss_sentence_receivers.h"
 
 namespace {
 
@@ -53,7 +55,7 @@ TEST(South, SaysWhyItsModemFails)
     useModem(rig);
     ASSERT_EQ(rig.connect(), accepted);
     EXPECT_EQ(rig.driver().SetupCorrectionLink({}), refused);
-    EXPECT_TRUE(rig.failures.last().contains("SouthModemCode"));
+    EXPECT_EQ(rig.failures.last(), CLoadStr(text::SouthModemCodeMissing));
     enterCode(rig);
     rig.driver().SetSetup(rig.setup);
     rig.receiver.with([](ReceiverWorld &world) { world.signalQuality = 99; });
