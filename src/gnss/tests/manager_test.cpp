@@ -258,6 +258,18 @@ TEST_F(Manager, PlaysTheDemoThatShipsWithTheProgram)
     EXPECT_FALSE(gnss.Config.NeedsAntennaDimensions()); // there is no antenna to measure
 }
 
+TEST_F(Manager, ReachesTheReceiverOfTheChosenProfile)
+{
+    const QString first = gnss.DeviceOf(1);
+    gnss.Config.AddProfile("Second", InstrumentKind::GnssRover);
+    EXPECT_TRUE(gnss.Config.Profile.Devices.setAddress(1, "/dev/ttyUSB7"));
+    gnss.Config.StoreCurrentProfile();
+    gnss.Config.SelectProfile(gnss.Config.GetCount() - 2);
+    EXPECT_EQ(gnss.DeviceOf(1), first);
+    gnss.Config.SelectProfile(gnss.Config.GetCount() - 1);
+    EXPECT_EQ(gnss.DeviceOf(1), "/dev/ttyUSB7");
+}
+
 TEST_F(Manager, RefusesWhatItCannotDrive)
 {
     gnss.Config.Profile.GNSSModel = 0x400009;
