@@ -319,6 +319,30 @@ TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
     EXPECT_TRUE(config.Profile.Antenna.LeavesOutPhaseCentre);
 }
 
+TEST(Gnss, TheDeviceOfOneProfileLeavesTheOthersAlone)
+{
+    Rover field;
+    SurveyorHand &hand = field.hand;
+    const G2 &gnss = field.rover.gnss();
+    const QString first = gnss.Config.Profile.GNSSProfile;
+    field.program.newProject("A");
+    field.rover.useSystem();
+    hand.at({}).then([&] { emit field.program.bench().frame.workBegins(true); });
+    hand.at("Instrument").tap("GNSS rover").tap("New").at("New profile").type("Second").tap("Add");
+    hand.at("Instrument").tap("Edit").at("GNSS configuration").tap("Receiver");
+    hand.at("Receiver and port").enter("Device", "/dev/ttyUSB7").tap("Done").at("GNSS configuration").tap("Back");
+    hand.at("Instrument").select("Profile", first).tap("Connect").at({});
+    hand.until("a fix", [&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; });
+    ASSERT_TRUE(field.program.run());
+    CGPSConfig saved;
+    IniStore file;
+    file.config_setIniFileName(field.program.bench().settings.file());
+    ASSERT_TRUE(file.config_openIniFile() && file.config_loadAllGroups());
+    saved.LoadProfiles(file);
+    EXPECT_EQ(saved.GetAt(saved.GetCount() - 1).Devices.address(1), "/dev/ttyUSB7");
+    EXPECT_NE(gnss.DeviceOf(1), "/dev/ttyUSB7");
+}
+
 TEST(Gnss, HasTheDebugEntryOfTheSettingsAndTheMakersUtility)
 {
     constexpr quint32 proMark100 = 0x200002;

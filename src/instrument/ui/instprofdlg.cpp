@@ -61,7 +61,8 @@ void CInstProfDlg::choose(std::size_t index)
 void CInstProfDlg::chooseProfile()
 {
     const int chosen = m_profile->GetSelectedData();
-    if (chosen == kind().profiles().selected)
+    const ChoiceList profiles = kind().profiles();
+    if (profiles.selected >= 0 && profiles.choices[std::size_t(profiles.selected)].data == chosen)
         return;
     if (m_mayChange()) {
         kind().disconnect();
