@@ -109,7 +109,14 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
         failure = Failure{CLoadStr(text::ProjectFolderReadOnly).arg(m_place.folder)};
     if (failure)
         tell(failure->text);
-    if (failure || !RunProjectStart(files) || !LoadProject(files)) {
+    m_isTableOld = false;
+    bool isLoaded = !failure && RunProjectStart(files) && LoadProject(files);
+    if (m_isTableOld) {
+        unload();
+        m_report = {};
+        isLoaded = LoadProject(files);
+    }
+    if (!isLoaded) {
         DeleteContents();
         return false;
     }
@@ -237,6 +244,8 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
             || !rebuildTable(path, files))
             return false;
     }
+    if (m_isTableOld && !rebuildTable(path, files))
+        return false;
     auto points = std::make_unique<CgPointsQM>(m_design.get());
     points->setRules(m_pointRules);
     points->setName(m_place.name);
@@ -355,6 +364,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
             return false;
         }
         m_settings.rawFile = next;
+        if (!files.recomputesPoints && wantsNewTable())
+            return false;
     } else if (isOther && !files.startsNewRawFile) {
         m_settings.rawFile = insideProject(m_settings.rawFile);
     }
@@ -374,6 +385,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         tell(failure->text);
         return false;
     }
+    if (!isOther && mode == ReplayMode::RestoreState && wantsNewTable())
+        return false;
     if (hasEditMark(m_place))
         m_report.notes << CLoadStr(text::OpeningEditsPending);
     if (isEmpty && (continuesLast || m_points.GetCount() > 0)) {
@@ -418,6 +431,7 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
         m_report.recomputedPoints = result.points.size();
     m_report.damagedRecords = result.damaged;
     m_report.lostCoordinateSystem = result.lostCoordinateSystem;
+    m_newestPoint = result.newestPoints.value(result.newestPoints.size() - 1);
     if (mode == ReplayMode::ReprocessPositions)
         return writeReprocessed(result);
     takeState(result);
@@ -551,6 +565,13 @@ void CQuillmarkDoc::OnCloseDocument()
 
 void CQuillmarkDoc::DeleteContents()
 {
+    unload();
+    m_place = {};
+    m_settings = {};
+}
+
+void CQuillmarkDoc::unload()
+{
     for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part)
         (*part)->close();
     m_isOpen = false;
@@ -558,7 +579,5 @@ void CQuillmarkDoc::DeleteContents()
     m_design->cgPoints().SetActiveSet(nullptr);
     m_points.ReleaseCollection();
     m_design->Reset();
-    m_place = {};
-    m_settings = {};
     m_job = emptyJob(m_job, m_points);
 }

@@ -176,12 +176,14 @@ private:
     void applyUnits();
     void takeState(const ReplayResult &result);
     void DeleteContents();
+    void unload();
     void tell(const QString &text) { m_questions.tell(m_place.name, text); }
 
     // Damage
     bool checkFolder();
     bool hasLostSettings() const;
     void recoverUnits();
+    bool wantsNewTable();
     bool mendTable(const QString &path, const TableProblem &problem, const ProjectFiles &files);
     bool rebuildTable(const QString &path, const ProjectFiles &files);
     [[nodiscard]] std::optional<Failure> buildTable(const QString &path, const QString &rawFile);
@@ -206,5 +208,7 @@ private:
     QString m_previousAutomap;
     bool m_hasLostSettings = false;
     bool m_hasNewJobTexts = false;
+    bool m_isTableOld = false; // and is to be computed anew
+    QString m_newestPoint; // that the records give
     bool m_isOpen = false;
 };

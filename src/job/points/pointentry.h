@@ -42,6 +42,7 @@ public:
         StoresNothing = 0x2000, // the entry goes back to the caller unchecked
         NeedsNoPlace = 0x4000, // likewise, even without coordinates
         HasFixedName = 0x8000, // and code
+        IsNextStation = 0x10000, // an observation is a traverse leg unless the surveyor says otherwise
     };
 
     /// Borrowed; both outlive the entry.

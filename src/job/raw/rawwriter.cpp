@@ -171,6 +171,8 @@ void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsi
 {
     const QString backsightName = hasName(backsight) ? inRecord(backsight->name) : QStringLiteral("0");
     const QString stations = QStringLiteral("OP%1,BP%2").arg(inRecord(occupied.name), backsightName);
+    if (!backsightOnly && standsOn(occupied))
+        WriteNote({ReplayNote::SameSetup});
     if (!backsightOnly)
         pointRecord("OC", occupied);
     if (hasName(backsight) && backsightName == u"0")
@@ -183,6 +185,14 @@ void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsi
                         .arg(stations, FormatAngle(shot.horizontal), FormatAngle(shot.zenith), number(shot.slope, 4)));
     m_memory.occupied = occupied;
     m_memory.backsight = hasName(backsight) ? *backsight : Pnt();
+}
+
+/// The set-up in force is on this station, at the height just written. Whoever carries the instrument away ends it.
+bool RawWriter::standsOn(const Pnt &station) const
+{
+    const COrientate &inForce = m_job.orientation;
+    const auto occupied = inForce.GetOccupiedPoint();
+    return occupied && occupied->name == station.name && !changed(inForce.instrumentHeight, m_memory.instrumentHeight);
 }
 
 void RawWriter::WriteSetupCheck()

@@ -97,6 +97,7 @@ protected:
     const JobState &m_job;
 
 private:
+    bool standsOn(const Pnt &station) const;
     void stamp();
     void heightsOf(const Shot &shot);
     void shotRecord(const char *code, const Pnt &occupied, const Pnt &foresight, const Shot &shot);

@@ -177,6 +177,13 @@ void CDlgEditPnts::setButtons()
     }
     SetCancelButton(CLoadStr(text::Cancel));
     SetHeaderStyle(isObserved && !(m_flags & PointEntry::HasOneWay) ? OkExtraCancel : OkCancel);
+    if (isObserved && (m_flags & PointEntry::IsNextStation)) {
+        SetOkButton(CLoadStr(text::StoreTraverse), QStringLiteral("signpost-split"));
+        SetOkTip(CLoadStr(text::StoreTraverseTip));
+        SetExtraButton(CLoadStr(text::StoreSideshot), QStringLiteral("geo-alt"));
+        SetExtraTip(CLoadStr(text::StoreSideshotTip));
+        return;
+    }
     SetOkButton(CLoadStr(isObserved                ? text::StoreSideshot
             : (m_flags & PointEntry::NeedsNoPlace) ? text::AnswerUse
                                                    : text::StorePointButton));
@@ -343,13 +350,13 @@ void CDlgEditPnts::refuse(QWidget *field, const QString &text)
 
 void CDlgEditPnts::OnOK()
 {
-    hasContinued = true;
+    hasContinued = !(m_flags & PointEntry::IsNextStation);
     accept();
 }
 
 void CDlgEditPnts::OnCommand(int)
 {
-    hasContinued = false;
+    hasContinued = m_flags & PointEntry::IsNextStation;
     accept();
 }
 

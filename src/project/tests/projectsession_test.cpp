@@ -126,6 +126,34 @@ TEST_F(Session, ALostTableNeverLooksLikeDeletedPoints)
     }
 }
 
+// As from a backup, or from a copy that was made while somebody worked.
+TEST_F(Session, AnOlderTableDoesNotHideThePointsSince)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    for (int i = 1; i <= 4; ++i)
+        add(QString::number(i), i, i);
+    const QByteArray older = read("Job7.dbf");
+    add("5", 5, 5);
+    add("6", 6, 6);
+    ASSERT_TRUE(project.points().DeletePoint("6", false));
+    for (const bool computes : {false, true}) {
+        SCOPED_TRACE(computes);
+        project.OnCloseDocument();
+        write("Job7.dbf", older);
+        surveyor.asked.clear();
+        surveyor.refuses = computes ? "" : "older than the raw data file: point 5 ";
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_EQ(surveyor.asked.size(), 1);
+        EXPECT_EQ(project.points().GetCount(), computes ? 5 : 4);
+        EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "6") << "5 is taken in the records";
+    }
+    EXPECT_TRUE(surveyor.told.join('\n').contains("staking list"));
+    EXPECT_EQ(read("Job7_damaged.dbf"), older);
+    surveyor.asked.clear();
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_TRUE(surveyor.asked.isEmpty());
+}
+
 // echo "649217.87496 5318235.61388 600" | cs2cs -f %.11f EPSG:32632 EPSG:4326
 TEST_F(Session, ARebuiltTableHasTheOwnPositionsOfOffsetPoints)
 {
