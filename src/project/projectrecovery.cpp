@@ -143,6 +143,19 @@ bool CQuillmarkDoc::rebuildTable(const QString &path, const ProjectFiles &files)
     return true;
 }
 
+/// A copy from an earlier time lacks the points that were stored since, and would let their names be given again.
+bool CQuillmarkDoc::wantsNewTable()
+{
+    if (m_isTableOld || m_newestPoint.isEmpty() || m_points.PointExists(m_newestPoint))
+        return false;
+    const QString table = QFileInfo(m_place.file(QStringLiteral(".dbf"))).fileName();
+    m_isTableOld = m_questions.askToDo(m_place.name, CLoadStr(text::TableOldQuestion).arg(table, m_newestPoint),
+        {text::AnswerCompute, text::AnswerNotNow});
+    if (QString next = m_newestPoint; !m_isTableOld && m_points.names().IncrementName(next))
+        m_nextPointId.SetNextPointIdText(next);
+    return m_isTableOld;
+}
+
 // Whatever is done, the table as it was found stays beside the new one: somebody may still save more from it.
 bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, const ProjectFiles &files)
 {

@@ -66,6 +66,7 @@ struct ReplayResult {
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
+    QStringList newestPoints = {}; ///< a few, the last one last, of those that no record has deleted since
 };
 
 /// Degrees from an angle as records carry it in the project's angle unit.
@@ -131,6 +132,7 @@ private:
     void storeObserved(const Pnt &point, int role);
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
+    void rememberNewest(const QString &name);
     void beginStep(const QString &name);
     void takeBackStep(const QString &name);
     void finishPoints();

@@ -50,11 +50,22 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
     m_formerPositions.insert(newName, m_formerPositions.take(oldName));
     followRenamedPoint(m_state, oldName, newName);
+    std::ranges::replace(m_result.newestPoints, oldName, newName);
     for (QString *name : {&m_station, &m_backsight}) {
         if (*name == oldName)
             *name = newName;
     }
     findSetupPoints();
+}
+
+void RawReplay::rememberNewest(const QString &name)
+{
+    constexpr qsizetype most = 10; // so many may be taken back
+    QStringList &newest = m_result.newestPoints;
+    newest.removeAll(name);
+    newest.append(name);
+    if (newest.size() > most)
+        newest.removeFirst();
 }
 
 void RawReplay::forgetPosition(const QString &name)
@@ -111,7 +122,10 @@ void RawReplay::storePoint(ReplayedPoint point)
         forgetPosition(name);
     if (point.position)
         m_result.positions.insert(name, *point.position);
-    if (!recomputes() || name.isEmpty())
+    if (name.isEmpty())
+        return;
+    rememberNewest(name);
+    if (!recomputes())
         return;
     if (isMoved || isReplaced)
         m_points->remove(name);
@@ -185,6 +199,7 @@ bool RawReplay::readDeleted(Fields fields)
     }
     forgetPosition(name);
     m_formerPositions.remove(name);
+    m_result.newestPoints.removeAll(name);
     if (recomputes()) {
         m_points->remove(name);
         m_points->forgetSteps(name);
