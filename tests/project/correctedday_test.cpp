@@ -1,5 +1,5 @@
 // A surveyor types wrong heights, works on with them, and corrects them later in the raw data file. Then every point
-// must be where it truly is: live, reopened, recomputed, and computed anew into a lost table.
+// must be where it truly is: live, reopened, recomputed, and computed anew into a lost or an older table.
 #include "silentsurveyor.h"
 
 #include "project/projectfolder.h"
@@ -295,6 +295,19 @@ void beginNewRawFile(Day &day)
     day.surveyor.review = {};
 }
 
+/// A copy from before the last points.
+void putBackOlderTable(Day &day)
+{
+    const QString table = day.place + "/Site.dbf", copy = day.folder.filePath("copy.dbf");
+    QFile::remove(copy);
+    ASSERT_TRUE(QFile::copy(table, copy));
+    measureByGnss(day);
+    shoot(day);
+    day.project.OnCloseDocument();
+    ASSERT_TRUE(QFile::remove(table) && QFile::copy(copy, table));
+    ASSERT_TRUE(day.project.OnOpenDocument(day.place));
+}
+
 // ---- What must come of it
 
 void Day::correct(const RawEdit &edit)
@@ -311,12 +324,14 @@ void Day::correct(const QString &wrong, const QString &right)
         if (wrong.endsWith(field("", height->typed)))
             height->typed = height->truth;
     // Where the pole went on to other stations, each has to be corrected for itself.
-    for (QStringList lines; !testing::Test::HasFatalFailure();) {
+    int edits = 0;
+    for (QStringList lines; !testing::Test::HasFatalFailure(); ++edits) {
         ASSERT_FALSE(readRawLines(project.rawFile(), lines));
         const auto line = std::ranges::find_if(
             lines, [&](const QString &record) { return !record.startsWith(u"--") && record.contains(wrong); });
         if (line == lines.end())
             return;
+        ASSERT_FALSE(wrong.startsWith("LS,HI") && edits > 0) << "one edit reaches all that was measured from there";
         correct({RawEdit::Replace, line - lines.begin(), QString(*line).replace(wrong, right)});
     }
 }
@@ -337,7 +352,7 @@ const struct {
     void (*run)(Day &);
     int weight;
 } actions[] = {{moveInstrument, 3}, {orient, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10}, {measureByGnss, 4},
-    {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {beginNewRawFile, 1}};
+    {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {beginNewRawFile, 1}, {putBackOlderTable, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {

@@ -12,11 +12,12 @@ namespace {
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList words{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore",
-    "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift"};
+    "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup"};
 
 bool namesPoint(ReplayNote::Kind kind)
 {
-    return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero && kind != ReplayNote::DatumShift;
+    return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero && kind != ReplayNote::DatumShift
+        && kind != ReplayNote::SameSetup;
 }
 bool hasText(ReplayNote::Kind kind)
 {

@@ -36,6 +36,7 @@ struct ReplayNote {
         TakeBack, ///< the last such step is taken back: the point is again what it was before, as the next record tells
                   ///< readers that do not know the step; a DP where there was none
         DatumShift, ///< the text is the shift that ties the coordinate system's old datum to WGS 84
+        SameSetup, ///< the next set-up is the one before, recorded again: the instrument has not moved
     };
     Kind kind = Replace;
     QString name = {};

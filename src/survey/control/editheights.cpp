@@ -51,11 +51,18 @@ QString foresightOf(const QString &line) { return line.section(u',', 2, 2).mid(2
 qsizetype measurementOf(const QStringList &lines, qsizetype line)
 {
     QString name = nameOf(lines[line]);
+    int takenBack = 0; // steps between which the point was another one
     for (; line >= 0; --line) {
         const QString &record = lines[line];
+        const auto note = ReplayNote::read(record.toUtf8());
+        if (note && note->name == name && note->kind == ReplayNote::TakeBack)
+            ++takenBack;
+        if (note && note->name == name && note->kind == ReplayNote::Step && --takenBack < 0)
+            return -1;
+        if (takenBack > 0)
+            continue;
         if (isMeasured(record) && nameOf(record) == name)
             return line;
-        const auto note = ReplayNote::read(record.toUtf8());
         if (note && note->kind == ReplayNote::Rename && note->text == name)
             name = note->name;
         else if ((note && note->kind == ReplayNote::Replace && note->name == name)
@@ -101,6 +108,8 @@ private:
     QStringList m_lines;
     const RawEdit &m_edit;
     QHash<QString, Raised> m_points;
+    QHash<QString, QList<Raised>> m_former; // before steps that may be taken back
+    QString m_takenBack; // the next record of this point only tells again what it was
     double m_byAntenna = 0;
     double m_byPosition = 0; // of the next point
 };
@@ -109,7 +118,7 @@ QStringList RaisedPoints::raise(qsizetype position, double by)
 {
     raiseLine(position, by);
     m_byPosition = by;
-    for (qsizetype line = position + 1; line < m_lines.size() && (m_byPosition != 0 || !m_points.isEmpty()); ++line)
+    for (qsizetype line = position + 1; line < m_lines.size(); ++line)
         read(line);
     return m_lines;
 }
@@ -136,6 +145,7 @@ void RaisedPoints::read(qsizetype line)
             raiseLine(line, m_byPosition);
     } else if (record.startsWith(u"DP,")) {
         m_points.remove(nameOf(record));
+        m_takenBack.clear();
     } else if (isObservation(record)) {
         m_points.remove(foresightOf(record));
         m_byPosition = 0;
@@ -146,16 +156,27 @@ void RaisedPoints::read(qsizetype line)
 
 void RaisedPoints::readNote(const ReplayNote &note)
 {
-    if (note.kind == ReplayNote::Replace)
+    if (note.kind == ReplayNote::Step) {
+        m_former[note.name] << m_points.take(note.name);
+    } else if (note.kind == ReplayNote::TakeBack) {
+        QList<Raised> &former = m_former[note.name];
+        const Raised before = former.isEmpty() ? Raised() : former.takeLast();
+        if (before.by != 0)
+            m_points[note.name] = before;
+        m_takenBack = note.name;
+    } else if (note.kind == ReplayNote::Replace) {
         m_points.remove(note.name);
-    else if (note.kind == ReplayNote::Rename && m_points.contains(note.name))
+    } else if (note.kind == ReplayNote::Rename && m_points.contains(note.name)) {
         m_points[note.text] = m_points.take(note.name);
+    }
 }
 
 void RaisedPoints::readPlace(qsizetype line)
 {
     const QString record = m_lines[line], name = nameOf(record);
-    if (isMeasured(record)) {
+    if (std::exchange(m_takenBack, {}) == name && !name.isEmpty()) {
+        m_byPosition = 0;
+    } else if (isMeasured(record)) {
         const double by = std::exchange(m_byPosition, 0);
         m_points.remove(name);
         if (by == 0)

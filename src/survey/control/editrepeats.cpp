@@ -54,8 +54,17 @@ QString fieldAbove(const QStringList &lines, qsizetype line, QLatin1String code,
     return recordAbove(lines, line, code).split(u',').value(field).mid(2);
 }
 
-/// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. There the
-/// backsight is seen from the same place, as well as an instrument repeats its sights.
+bool isNotedAsSame(const QStringList &lines, qsizetype setup)
+{
+    static const QString note = ReplayNote{ReplayNote::SameSetup}.line();
+    while (--setup >= 0 && (isAmongNotes(lines[setup]) || is(lines[setup], "LS") || is(lines[setup], "OC")))
+        if (lines[setup] == note)
+            return true;
+    return false;
+}
+
+/// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. Our files say so.
+/// In others the backsight tells: seen from the same place, as well as an instrument repeats its sights.
 class StandingInstrument {
 public:
     StandingInstrument(const QStringList &lines, qsizetype setup) : m_lines(lines), m_setup(setup)
@@ -67,7 +76,10 @@ public:
         m_sight = sightOf(setup);
     }
 
-    bool isHereAt(qsizetype setup) const { return setup == m_setup || isAlike(sightOf(setup)); }
+    bool isHereAt(qsizetype setup) const
+    {
+        return setup == m_setup || isNotedAsSame(m_lines, setup) || isAlike(sightOf(setup));
+    }
     bool isOnStation(qsizetype setup) const
     {
         return m_lines[setup].section(u',', 1, 1) == m_lines[m_setup].section(u',', 1, 1);

@@ -393,6 +393,7 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
             + QStringList{"LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00010", secondSight,
                 "SS,OP1,FP11,AR1.00000,ZE90.00000,SD9.0000,--"};
     };
+    const QString same = ReplayNote{ReplayNote::SameSetup}.line();
     const char *const alike = "BR,OP1,BP2,AR0.00010,ZE90.00010,SD50.0010",
                       *const lower = "BR,OP1,BP2,AR0.00010,ZE89.53000,SD50.0010",
                       *const noDistance = "BR,OP1,BP2,AR90.00000,ZE90.00000,SD0.0000";
@@ -405,6 +406,8 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         {"an older file", file({}, alike), "LS,HI1.7,HR1.8", ""},
         {"another day", file({}, lower), "LS,HI1.500,HR2.000", "11"},
         {"an older one, without a distance", file({}, noDistance), "LS,HI1.500,HR2.000", "11"},
+        {"our own file", file({same}, lower), "LS,HI1.7,HR1.8", ""},
+        {"our own file, without a distance", file({same}, noDistance), "LS,HI1.7,HR1.8", ""},
         {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.7,HR2.000", ""},
     };
     for (const auto &row : rows) {
