@@ -383,4 +383,58 @@ TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
     }
 }
 
+/// The same point told again is still a record that can be corrected.
+TEST(CorrectedDay, TheLastRecordOfAPointCanBeCorrected)
+{
+    const auto typeAgain = [](CSvPnts &points) {
+        Pnt other(5, 6, 7);
+        other.name = "5";
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = other, .replace = true}));
+    };
+    const struct {
+        const char *what;
+        std::function<void(CSvPnts &)> change;
+        QString name = "5";
+    } cases[] = {
+        {"typed", [](CSvPnts &) {}},
+        {"taken back",
+            [&](CSvPnts &points) {
+                typeAgain(points);
+                points.UndoLastPoint();
+            }},
+        {"another code",
+            [](CSvPnts &points) {
+                ASSERT_FALSE(points.EditPoints({"5"}, [](CgPointQM &point) { point.setCode("KERB"); }));
+            }},
+        {"renamed", [](CSvPnts &points) { ASSERT_FALSE(points.RenamePoint("5", "A")); }, "A"},
+    };
+    for (const bool isMeasured : {false, true}) {
+        for (const auto &[what, change, name] : cases) {
+            SCOPED_TRACE(std::string(what) + (isMeasured ? ", by GNSS" : ""));
+            Day day(0);
+            CSvPnts &points = day.project.points();
+            Pnt point(1000, 2000, 50);
+            point.name = "5";
+            PointToStore stored{.record = point};
+            if (isMeasured)
+                stored.position
+                    = GnssPosition{FlatEarth::latitude(point), FlatEarth::longitude(point), point.z + FlatEarth::geoid};
+            ASSERT_FALSE(points.AddOrReplacePoint(stored));
+            change(points);
+            const auto correctLast = [&](const QString &wrong, const QString &right) {
+                QStringList lines;
+                ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+                const auto last = std::find_if(lines.rbegin(), lines.rend(),
+                    [&](const QString &line) { return line.contains(",PN" + name + ",N "); });
+                ASSERT_NE(last, lines.rend());
+                day.correct({RawEdit::Replace, lines.rend() - last - 1, QString(*last).replace(wrong, right)});
+            };
+            correctLast(",--", ",--OLD ");
+            EXPECT_TRUE(points.pointRecord(name).value_or(Pnt()).code.startsWith("OLD"));
+            correctLast("EL50.", "EL51.");
+            EXPECT_NEAR(points.pointRecord(name).value_or(Pnt()).z, 51, 1e-6);
+        }
+    }
+}
+
 } // namespace

@@ -196,8 +196,9 @@ void Reach::read(const QByteArray &line, bool isEdited)
         m_isResectionChanged |= isEdited || m_areHeightsChanged || m_changed.contains(field(fields, 1, "PN"));
     } else if (fields.is("OC")) {
         readCoordinates(fields, field(fields, 1, "OP"), isEdited);
-    } else if ((fields.is("SP") || fields.is("GS") || fields.is("AP")) && !std::exchange(m_isRepeated, false)) {
-        readCoordinates(fields, field(fields, 1, "PN"), isEdited);
+    } else if (fields.is("SP") || fields.is("GS") || fields.is("AP")) {
+        if (!std::exchange(m_isRepeated, false) || isEdited)
+            readCoordinates(fields, field(fields, 1, "PN"), isEdited);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/replaynote.h"
 #include "survey/control/editrepeats.h"
 #include "text_control.h"
 
@@ -32,6 +33,46 @@ void replaceRecord(QStringList &lines, qsizetype line, const QString &record)
 {
     lines.insert(line + 1, record);
     lines[line].prepend(editedMark());
+}
+
+/// What the replay was told about the record in this line.
+std::optional<ReplayNote::Kind> noteAbove(const QStringList &lines, qsizetype line)
+{
+    bool isRenamed = false; // a point with another name has a DP under the old one first
+    while (--line >= 0) {
+        if (const auto note = ReplayNote::read(lines[line].toUtf8()))
+            return isRenamed && note->kind != ReplayNote::Rename ? std::nullopt : std::optional(note->kind);
+        if (lines[line].startsWith(u"DP,") && !isRenamed)
+            isRenamed = true;
+        else if (!lines[line].startsWith(u"JB") && !lines[line].startsWith(commentMark))
+            break;
+    }
+    return std::nullopt;
+}
+
+/// After another name or code, or a step taken back, a record only tells its point again, and the replay passes over
+/// its coordinates. Once they are corrected they hold, as if they had been typed for the point.
+void putInForce(QStringList &lines, qsizetype corrected)
+{
+    constexpr int firstCoordinate = 2, lastCoordinate = 4;
+    if (lines[corrected].startsWith(u"EP,")) { // whose height has corrected that of its point
+        const auto isComment = [](const QString &line) { return line.startsWith(commentMark); };
+        corrected = std::find_if_not(lines.begin() + corrected + 1, lines.end(), isComment) - lines.begin();
+        if (corrected == lines.size())
+            return;
+    }
+    const QString mark = editedMark(), &record = lines[corrected];
+    const auto note = noteAbove(lines, corrected);
+    const bool isToldAgain = note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
+    if (!isToldAgain || !lines[corrected - 1].startsWith(mark))
+        return;
+    const QString before = lines[corrected - 1].sliced(mark.size()), name = record.section(u',', 1, 1).mid(2);
+    const bool isMoved = before.section(u',', firstCoordinate, lastCoordinate)
+        != record.section(u',', firstCoordinate, lastCoordinate);
+    if (record.startsWith(commentMark) || before.section(u',', 1, 1).mid(2) != name)
+        return;
+    if (isMoved || note == ReplayNote::TakeBack)
+        lines.insert(corrected, ReplayNote{isMoved ? ReplayNote::Replace : ReplayNote::Keep, name}.line());
 }
 
 /// Returns where the edited record stands then.
@@ -78,6 +119,7 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
     switch (edit.kind) {
     case RawEdit::Replace:
         replaceRecord(changed, edited, edit.record());
+        putInForce(changed, edited + 1);
         break;
     case RawEdit::InsertHeights: {
         const qsizetype line = beforeNotes(changed, edited);
