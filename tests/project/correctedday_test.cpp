@@ -277,6 +277,17 @@ void correctOne(Day &day)
     day.correct(wrong, right);
 }
 
+/// Something else is stored under the name of a point, and taken back.
+void takeBack(Day &day)
+{
+    Pnt other(5, 6, 7);
+    other.name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
+    ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = other, .replace = true}));
+    if (day.pick(2))
+        correctOne(day);
+    day.project.points().UndoLastPoint();
+}
+
 void correctAll(Day &day)
 {
     while (!day.corrections.empty())
@@ -352,7 +363,7 @@ const struct {
     void (*run)(Day &);
     int weight;
 } actions[] = {{moveInstrument, 3}, {orient, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10}, {measureByGnss, 4},
-    {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {beginNewRawFile, 1}, {putBackOlderTable, 1}};
+    {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {takeBack, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {

@@ -47,28 +47,40 @@ QString raised(const QString &line, double by, int field = heightField)
 
 QString foresightOf(const QString &line) { return line.section(u',', 2, 2).mid(2).trimmed(); }
 
+/// Up from where a step was taken back to where it began. The point may have got another name meanwhile.
+qsizetype beginningOfStep(const QStringList &lines, qsizetype line, QString &name)
+{
+    for (int steps = 1; steps > 0 && --line >= 0;) {
+        const auto note = ReplayNote::read(lines[line].toUtf8());
+        if (note && note->kind == ReplayNote::Rename && note->text == name)
+            name = note->name;
+        else if (note && note->name == name)
+            steps += (note->kind == ReplayNote::TakeBack) - (note->kind == ReplayNote::Step);
+    }
+    return line;
+}
+
 /// The record by which the point of this one was measured; -1 when it was typed, computed or shot.
 qsizetype measurementOf(const QStringList &lines, qsizetype line)
 {
     QString name = nameOf(lines[line]);
-    int takenBack = 0; // steps between which the point was another one
-    for (; line >= 0; --line) {
+    for (qsizetype found = -1; line >= 0; --line) {
         const QString &record = lines[line];
         const auto note = ReplayNote::read(record.toUtf8());
-        if (note && note->name == name && note->kind == ReplayNote::TakeBack)
-            ++takenBack;
-        if (note && note->name == name && note->kind == ReplayNote::Step && --takenBack < 0)
-            return -1;
-        if (takenBack > 0)
-            continue;
-        if (isMeasured(record) && nameOf(record) == name)
-            return line;
-        if (note && note->kind == ReplayNote::Rename && note->text == name)
+        if (note && note->kind == ReplayNote::TakeBack && note->name == name) {
+            found = -1; // there it was only told again
+            line = beginningOfStep(lines, line, name);
+        } else if (found >= 0 && (note || !isNote(record))) {
+            return found;
+        } else if (isMeasured(record) && nameOf(record) == name) {
+            found = line;
+        } else if (note && note->kind == ReplayNote::Rename && note->text == name) {
             name = note->name;
-        else if ((note && note->kind == ReplayNote::Replace && note->name == name)
+        } else if ((note && note->kind == ReplayNote::Replace && note->name == name)
             || (record.startsWith(u"DP,") && nameOf(record) == name)
-            || (isObservation(record) && foresightOf(record) == name))
+            || (isObservation(record) && foresightOf(record) == name)) {
             return -1;
+        }
     }
     return -1;
 }
@@ -80,6 +92,16 @@ qsizetype positionOf(const QStringList &lines, qsizetype measurement)
         if (isPosition(lines[line]))
             return line;
     return -1;
+}
+
+/// Where the position was measured that this record may only tell again.
+qsizetype originOf(const QStringList &lines, qsizetype position)
+{
+    const auto point = std::find_if(lines.begin() + position, lines.end(), endsGroup);
+    if (point == lines.end() || !isMeasured(*point))
+        return position;
+    const qsizetype measurement = measurementOf(lines, point - lines.begin());
+    return measurement < 0 || measurement > position ? position : positionOf(lines, measurement);
 }
 
 /// Goes through the records and raises those of a point that was measured with a wrong height, until it ends.
@@ -94,6 +116,7 @@ public:
 private:
     void read(qsizetype line);
     void readNote(const ReplayNote &note);
+    void takeBackStep(const QString &name);
     void readPlace(qsizetype line);
     void raiseLine(qsizetype line, double by)
     {
@@ -108,16 +131,18 @@ private:
     QStringList m_lines;
     const RawEdit &m_edit;
     QHash<QString, Raised> m_points;
-    QHash<QString, QList<Raised>> m_former; // before steps that may be taken back
-    QString m_takenBack; // the next record of this point only tells again what it was
+    QHash<QString, QList<Raised>> m_former; // before each step that was not taken back
     double m_byAntenna = 0;
     double m_byPosition = 0; // of the next point
+    qsizetype m_position = -1; // of the next point
+    QString m_toldAgain; // the next point, after its step was taken back
 };
 
 QStringList RaisedPoints::raise(qsizetype position, double by)
 {
     raiseLine(position, by);
     m_byPosition = by;
+    m_position = position;
     for (qsizetype line = position + 1; line < m_lines.size(); ++line)
         read(line);
     return m_lines;
@@ -140,15 +165,18 @@ void RaisedPoints::read(qsizetype line)
     } else if (record.startsWith(roverAntenna)) {
         m_byAntenna = 0;
     } else if (isPosition(record)) {
+        m_position = line;
         m_byPosition = record.startsWith(u"EP") ? m_byAntenna : 0;
         if (m_byPosition != 0)
             raiseLine(line, m_byPosition);
     } else if (record.startsWith(u"DP,")) {
         m_points.remove(nameOf(record));
-        m_takenBack.clear();
+        m_former.remove(nameOf(record));
+        m_toldAgain.clear();
     } else if (isObservation(record)) {
         m_points.remove(foresightOf(record));
         m_byPosition = 0;
+        m_position = -1;
     } else if (endsGroup(record) || record.startsWith(u"OC,")) {
         readPlace(line);
     }
@@ -157,26 +185,38 @@ void RaisedPoints::read(qsizetype line)
 void RaisedPoints::readNote(const ReplayNote &note)
 {
     if (note.kind == ReplayNote::Step) {
-        m_former[note.name] << m_points.take(note.name);
+        m_former[note.name] << m_points.value(note.name);
     } else if (note.kind == ReplayNote::TakeBack) {
-        QList<Raised> &former = m_former[note.name];
-        const Raised before = former.isEmpty() ? Raised() : former.takeLast();
-        if (before.by != 0)
-            m_points[note.name] = before;
-        m_takenBack = note.name;
+        takeBackStep(note.name);
     } else if (note.kind == ReplayNote::Replace) {
         m_points.remove(note.name);
-    } else if (note.kind == ReplayNote::Rename && m_points.contains(note.name)) {
-        m_points[note.text] = m_points.take(note.name);
+    } else if (note.kind == ReplayNote::Rename) {
+        if (m_points.contains(note.name))
+            m_points[note.text] = m_points.take(note.name);
+        m_former[note.text] = m_former.take(note.name);
     }
+}
+
+/// The point is told again, with a position that was measured then.
+void RaisedPoints::takeBackStep(const QString &name)
+{
+    QList<Raised> &steps = m_former[name];
+    const Raised before = steps.isEmpty() ? Raised() : steps.takeLast();
+    if (m_position >= 0 && before.by != m_byPosition)
+        raiseLine(m_position, before.by - m_byPosition);
+    m_byPosition = 0;
+    m_toldAgain = name;
+    if (before.by != 0)
+        m_points[name] = before;
+    else
+        m_points.remove(name);
 }
 
 void RaisedPoints::readPlace(qsizetype line)
 {
     const QString record = m_lines[line], name = nameOf(record);
-    if (std::exchange(m_takenBack, {}) == name && !name.isEmpty()) {
-        m_byPosition = 0;
-    } else if (isMeasured(record)) {
+    m_position = -1;
+    if (std::exchange(m_toldAgain, {}) != name && isMeasured(record)) {
         const double by = std::exchange(m_byPosition, 0);
         m_points.remove(name);
         if (by == 0)
@@ -208,7 +248,9 @@ QStringList withGnssHeights(const QStringList &lines, const RawEdit &edit)
         return RaisedPoints(lines, edit).raiseAll(-by);
     const bool isPoint = (isMeasured(before) || before.startsWith(u"AP,")) && nameOf(before) == nameOf(now);
     const qsizetype measurement = isPoint ? measurementOf(lines, edit.line) : -1;
-    const qsizetype position = isPosition(before) ? edit.line : measurement < 0 ? -1 : positionOf(lines, measurement);
+    const qsizetype position = isPosition(before) ? originOf(lines, edit.line)
+        : measurement < 0                         ? -1
+                                                  : positionOf(lines, measurement);
     return position < 0 ? lines : RaisedPoints(lines, edit).raise(position, by);
 }
 
