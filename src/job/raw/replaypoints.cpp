@@ -1,5 +1,7 @@
 #include "job/raw/replaypoints.h"
 
+#include "job/raw/rawwriter.h"
+
 #include <algorithm>
 
 namespace {
@@ -45,6 +47,8 @@ void ReplayPoints::store(ReplayedPoint point, qint64 line)
         m_adjustedWithoutRecord[point.record.name] = point.record;
     if (!entry.exists)
         entry.firstLine = line;
+    else if (inRecord(entry.point.record.code) == point.record.code)
+        point.record.code = entry.point.record.code; // with its commas
     entry.point = std::move(point);
     entry.exists = true;
 }

@@ -256,6 +256,20 @@ TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
     EXPECT_NEAR(find(result, "S")->record.x, 200, 1e-4);
 }
 
+TEST(RawReplay, AnAdjustedPointKeepsTheCommasOfItsCode)
+{
+    Job job;
+    const Pnt point = makePoint("7", 1, 1, 1, "KERB, OLD");
+    RawRecords records = job.raw.records();
+    records.WriteStorePoint(point);
+    records.WriteNote({ReplayNote::Code, "7", point.code});
+    records.WriteAddPoint(point);
+    ASSERT_FALSE(job.raw.Append(records));
+    const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
+    ASSERT_EQ(result.points.size(), 1u);
+    EXPECT_EQ(result.points[0].record.code, point.code);
+}
+
 TEST(RawReplay, TheLastOfSeveralPointsOfOneNameRemains)
 {
     Job job;
