@@ -221,8 +221,11 @@ void transform(TruthDay &day)
     const auto shifted = [](const PntXYZ &place) { return PntXYZ{place.x + 3, place.y - 4, place.z}; };
     EXPECT_EQ(day.project.points().TransformSelected({name}, shifted), 1);
     day.points[name].place = shifted(day.points[name].place);
-    for (TruthDay::Stored &stored : day.undoable)
-        stored.isPast |= stored.name == name && stored.before;
+    bool isPast = false; // and the steps below it
+    for (TruthDay::Stored &stored : day.undoable) {
+        isPast |= stored.name == name && stored.before;
+        stored.isPast |= stored.name == name && isPast;
+    }
     day.setup.reset();
 }
 

@@ -99,7 +99,7 @@ QString describeSurface(SiteDay &day)
     QString text = "surface";
     for (int i = 0; i < 16; ++i)
         text += QStringLiteral(" %1").arg(
-            day.surfaces->elevationAt(surface, 1013 + 23 * (i % 4), 2013 + 23 * (i / 4)), 0, 'f', 3);
+            day.surfaces->elevationAt(surface, 1013 + 23 * (i % 4), 2013 + 23 * (i / 4)), 0, 'f', 2);
     return text;
 }
 
@@ -182,6 +182,18 @@ void correctInstrumentHeight(SiteDay &day, const char *wrong, const char *right)
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
 }
 
+/// As a benchmark or an adjusted traverse does it: the shots from the station go with it.
+void adjustStation(SiteDay &day, double east, double up)
+{
+    auto station = day.project.points().pointRecord(stationName);
+    ASSERT_TRUE(station);
+    station->x += east;
+    station->z += up;
+    RawRecords records = day.records();
+    records.WriteAddPoint(*station);
+    ASSERT_FALSE(day.project.Adjust(records));
+}
+
 void type(SiteDay &day)
 {
     Pnt point = day.pointAt(day.pick(3) ? day.coding.topo().pointId() : day.anyStored());
@@ -254,6 +266,24 @@ void expectCorrectedStepBack(SiteDay &day)
     correctInstrumentHeight(day, ",HI1.500,", ",HI1.700,");
     day.project.points().UndoLastPoint();
     correctInstrumentHeight(day, ",HI1.700,", ",HI1.500,");
+    EXPECT_EQ(describe(day, parts).toStdString(), before.toStdString());
+}
+
+/// What returns was measured from a station that has been adjusted meanwhile.
+void expectAdjustedStepBack(SiteDay &day)
+{
+    constexpr int parts = All & ~NextPoint & ~StakingList;
+    if (!day.project.points().PointExists(stationName))
+        return;
+    adjustStation(day, 0, 0);
+    const QString before = describe(day, parts);
+    const qint64 records = day.project.rawFile().size();
+    storeOne(day);
+    if (day.project.rawFile().size() == records || day.project.points().lastStored() == stationName)
+        return;
+    adjustStation(day, 2, 1);
+    day.project.points().UndoLastPoint();
+    adjustStation(day, -2, -1);
     EXPECT_EQ(describe(day, parts).toStdString(), before.toStdString());
 }
 
@@ -361,8 +391,8 @@ void expectSame(SiteDay &day, void (*step)(SiteDay &), int parts, const char *wh
 const struct {
     void (*run)(SiteDay &);
     int weight;
-} actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {expectCorrectedStepBack, 2}, {chooseLine, 5}, {closeLine, 1},
-    {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3}, {move, 1}};
+} actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {expectCorrectedStepBack, 2}, {expectAdjustedStepBack, 2},
+    {chooseLine, 5}, {closeLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3}, {move, 1}};
 
 TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
 {

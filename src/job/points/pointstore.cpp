@@ -265,8 +265,12 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
 
 void CSvPnts::outlive(const QString &name, bool isAdjusted)
 {
-    for (const Recent &recent : m_recent) {
-        if (recent.name == name && (recent.before || !isAdjusted))
+    bool isPast = !isAdjusted;
+    for (const Recent &recent : m_recent) { // from the newest: the steps below one that stays do not give the point
+        if (recent.name != name)
+            continue;
+        isPast |= recent.before != nullptr;
+        if (isPast)
             m_outlived.push_back(recent.step);
     }
 }

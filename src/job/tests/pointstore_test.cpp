@@ -175,6 +175,8 @@ TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
     ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records(), false));
     store->UndoLastPoint();
     EXPECT_DOUBLE_EQ(store->FindPoint("8")->getEasting(), 30) << "the one before was not moved along";
+    store->UndoLastPoint();
+    EXPECT_TRUE(store->PointExists("8")) << "nor is it taken from below the one that stays";
 }
 
 TEST_F(PointStore, UndoFreesTheStakedPoint)
