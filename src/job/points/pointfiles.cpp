@@ -89,11 +89,12 @@ std::optional<Failure> PointFiles::rename(const QString &oldName, const QString 
 {
     const std::pair<QString, QString> files[]
         = {{photo(oldName), photo(newName)}, {voiceNote(oldName), voiceNote(newName)}};
+    std::optional<Failure> failure; // of one does not keep the other from its point
     for (const auto &[from, to] : files) {
         if (from.isEmpty() || !QFile::exists(from))
             continue;
         if (to.isEmpty() || !QFile::rename(from, to))
-            return Failure{CLoadStr(text::PointFileNotMoved).arg(from)};
+            failure = Failure{CLoadStr(text::PointFileNotMoved).arg(from)};
     }
-    return std::nullopt;
+    return failure;
 }

@@ -75,6 +75,12 @@ TEST_F(VoiceNote, AndPhotoGoWithTheirPointButNoMapPicture)
     files.remove("Gate");
     files.remove("Gable");
     EXPECT_EQ(filesThere(), QStringList({"plan.JGW", "Plan.jpg"}));
+
+    for (const char *name : {"Post.jpg", "Voice_Post.wav"})
+        ASSERT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
+    EXPECT_TRUE(files.rename("Post", "Plan")) << "the photo has no place there";
+    EXPECT_TRUE(QFile::exists(folder.filePath("Post.jpg")));
+    EXPECT_TRUE(QFile::exists(folder.filePath("Voice_Plan.wav"))) << "another point named Post would get the note";
 }
 
 TEST_F(VoiceNote, OfANewPointWaitsForItsName)
