@@ -75,7 +75,9 @@ struct JpegDecoder {
         jpeg_stdio_src(&info, file);
         jpeg_read_header(&info, TRUE);
         info.out_color_space = JCS_RGB;
-        const qint64 coefficients = info.progressive_mode ? qint64(info.image_width) * info.image_height * 6 : 0;
+        const qint64 pixels = qint64(info.image_width) * info.image_height;
+        const qint64 coefficients
+            = jpeg_has_multiple_scans(&info) ? pixels * info.num_components * qint64(sizeof(JCOEF)) : 0;
         if (!allocate(picture, info.image_width, info.image_height, coefficients))
             return Result::TooLarge;
         errors.num_warnings = 0; // oddities of the header do no harm; from here on a warning means lost pixels
