@@ -282,6 +282,31 @@ TEST(Base, OnAnAverageIsEndedWhenItsHeightIsCorrected)
     EXPECT_FALSE(base.receiver.world().broadcast);
 }
 
+TEST(Base, StartsOnNothingThatWasReckonedWithAnotherHeight)
+{
+    KnownBase base;
+    base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
+    const auto correctHeight = [&](const QString &height) {
+        base.hand.at("Correction link").tap("Done").at({}).tap("Tasks").at("GNSS tasks").tap("GNSS profile");
+        base.hand.at("GNSS configuration").tap("Antenna").at("Antenna").enter("Antenna height", height).tap("Done");
+        base.hand.at("GNSS configuration").tap("Back").at({}).tap("Tasks").at("GNSS tasks").tap("Correction link");
+    };
+    base.connect();
+    base.awaitPosition().tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+    base.hand.at("Base on an averaged position").see("Epochs: ").tap("Use").see("Store the averaged").tap("Skip");
+    correctHeight("1.5 m");
+    base.hand.at("Correction link").tap("Connect").see("no longer fit").press(Qt::Key_Return);
+    base.hand.at("Correction link").tap("Done").at({}).tap("Average").at("Base position").tap("Known position");
+    base.hand.at({}).then([&] { EXPECT_FALSE(base.receiver.world().broadcast); }).tap("Measure");
+    base.hand.at("Base on a known position").tap("Antenna").at("Antenna").enter("Antenna height", "2 m").tap("Done");
+    base.usePoint("1");
+    correctHeight("1.5 m");
+    base.startBase();
+    ASSERT_TRUE(base.program.run());
+    const QByteArray records = base.records();
+    EXPECT_TRUE(records.mid(records.lastIndexOf("AH,")).startsWith("AH,DC1,MA4.921,")) << records.constData();
+}
+
 TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
 {
     KnownBase base;

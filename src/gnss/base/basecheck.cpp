@@ -47,8 +47,12 @@ std::vector<BaseDoubt> BaseCheck::doubtsAbout(
 
 bool BaseCheck::isOutdated() const
 {
-    return m_given
-        && (m_given->AntennaId != m_config.Profile.Antenna.AntModel
-            || !(
-                std::abs(m_given->AntennaHeight - m_config.GetAntennaHeight(HeightToPhaseCentre)) <= sameHeightMetres));
+    return m_given && (m_given->AntennaId != m_config.Profile.Antenna.AntModel || !isHeight(m_given->AntennaHeight));
+}
+
+bool BaseCheck::hasHeightOf(const BaseSite &site) const { return isHeight(site.antennaHeight); }
+
+bool BaseCheck::isHeight(double metres) const
+{
+    return std::abs(metres - m_config.GetAntennaHeight(HeightToPhaseCentre)) <= sameHeightMetres;
 }

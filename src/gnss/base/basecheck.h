@@ -24,6 +24,7 @@ struct BaseSite {
     GeodeticPosition mark;
     std::optional<Pnt> point; // stored there
     bool isAveraged = false; // the mark was reckoned down from the antenna
+    double antennaHeight = 0; // metres to the phase centre, as recorded with the mark
     std::vector<BaseDoubt> answered; // he uses it all the same
 };
 
@@ -45,8 +46,12 @@ public:
     bool isSending() const { return isRunning() && m_isLinkUp; }
     /// It runs, and its antenna is no longer the one that the surveyor has entered.
     bool isOutdated() const;
+    /// The antenna is as high as it was recorded with the site.
+    bool hasHeightOf(const BaseSite &site) const;
 
 private:
+    bool isHeight(double metres) const;
+
     const CGPSConfig &m_config;
     std::optional<G2GivenPosition> m_given;
     std::optional<G2Data> m_epoch;

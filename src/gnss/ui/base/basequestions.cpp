@@ -28,11 +28,20 @@ QString textOf(const BaseDoubt &doubt, const CSurveyUtility &units)
     return CLoadStr(text::BaseHeightDiffers).arg(length(doubt.misfit.rise));
 }
 
+/// Records the site with the antenna as it is now.
+bool recordAgain(GnssDesk &desk, BaseSite &site)
+{
+    // An averaged mark was reckoned down from the antenna, with the height that was wrong.
+    if (site.isAveraged || !desk.recordBaseAgain(site))
+        return false;
+    site.antennaHeight = desk.gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
+    return true;
+}
+
 bool startAgain(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
-    // An averaged mark was reckoned down from the antenna, with the height that was wrong.
-    return gnss.Site && !gnss.Site->isAveraged && desk.recordBaseAgain(*gnss.Site)
+    return gnss.Site && recordAgain(desk, *gnss.Site)
         && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(gnss.Config.Profile)));
 }
 
@@ -55,6 +64,20 @@ bool ConfirmBaseSite(GnssDesk &desk, const QString &title, BaseSite &site)
         site.answered.push_back(doubt);
     }
     return true;
+}
+
+bool MayStartOnSite(GnssDesk &desk, const QString &title)
+{
+    std::optional<BaseSite> &site = desk.gnss.Site;
+    if (!site)
+        return true;
+    const bool isOldAverage = site->isAveraged && !desk.gnss.Base().hasHeightOf(*site);
+    if (isOldAverage) {
+        site.reset();
+        CPrompt(title).ShowMessage(CLoadStr(text::BaseAverageIsOld));
+        return false;
+    }
+    return ConfirmBaseSite(desk, title, *site) && (desk.gnss.Base().hasHeightOf(*site) || recordAgain(desk, *site));
 }
 
 void FollowAntenna(GnssDesk &desk)

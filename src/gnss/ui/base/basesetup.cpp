@@ -92,6 +92,7 @@ void BaseSetup::start(const BaseSite &site)
     if (gnss.DriverState().LinkState != LinkIsClosed) // it would go on sending the position before
         RunReceiverTask(gnss, g2tasks::closeCorrectionLink());
     gnss.Site = site;
+    gnss.Site->antennaHeight = gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
     ShowLinkPage(desk);
 }
 

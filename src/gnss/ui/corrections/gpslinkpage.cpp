@@ -89,13 +89,6 @@ void CPageGPSCfgLnk::CloseLinkIfOpen()
         RunReceiverTask(m_desk.gnss, g2tasks::closeCorrectionLink());
 }
 
-/// The receiver may have been carried on since its position was chosen.
-bool CPageGPSCfgLnk::mayStart()
-{
-    std::optional<BaseSite> &site = m_desk.gnss.Site;
-    return !site || ConfirmBaseSite(m_desk, title(), *site);
-}
-
 bool CPageGPSCfgLnk::StartLinkTask()
 {
     CGPSConfig &config = m_desk.gnss.Config;
@@ -131,7 +124,7 @@ void CPageGPSCfgLnk::OnOK()
         CloseLinkIfOpen();
     } else if (!m_page.MaySetUp()) { // a base that does not know where it stands
         CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
-    } else if (mayStart() && StartLinkTask()) {
+    } else if (MayStartOnSite(m_desk, title()) && StartLinkTask()) {
         FillControls();
         isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
         if (!isDone) // a link that leads to no mountpoint is none
