@@ -166,12 +166,14 @@ void Instruments::takeBack(const QJsonObject &held)
         tool.exchange(work);
         const QString unstored = tool.unstored();
         if (!unstored.isEmpty()
-            && askToGoOn(titleOf(tool, entry->second.listing), CLoadStr(text::GoOnUnstored).arg(unstored)))
+            && askToGoOn(titleOf(tool, entry->second.listing), CLoadStr(text::GoOnUnstored).arg(unstored))) {
+            emit tookBack();
             tool.goOn();
-        else if (entry->second.listing.isCommand)
+        } else if (entry->second.listing.isCommand) {
             tool.leave();
-        else
+        } else {
             RestoreMeasureMode();
+        }
     }
 }
 

@@ -75,6 +75,8 @@ signals:
     /// current().live() is another one, or gone.
     void liveChanged();
     void targetHeightChanged();
+    /// The surveyor goes on with shots that were measured before the program was cut off.
+    void tookBack();
     void measured(const Reading &reading);
     /// A press of the large button failed; the surveyor is to be told.
     void failed(const QString &text);

@@ -302,6 +302,25 @@ TEST_F(HeldShots, StakingFollowsThePoleAgainAfterABreak)
     ASSERT_TRUE(program.run());
 }
 
+// Its shots are as good as they were, but the instrument may have been packed up since.
+TEST_F(HeldShots, ASetupFromShotsBeforeAPowerCutIsAskedAbout)
+{
+    begin("Yard");
+    station.setUp();
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    hand.enter("New target", "60").tap("Add").tap("Observe");
+    shot(standardShot);
+    hand.at("Multiple sets").tap("Observe").at({});
+    ASSERT_TRUE(program.run());
+    cutThePower();
+    hand.at("Project files").tap("Start work").at("Multiple sets").see("60").tap("Go on").at("Multiple sets");
+    hand.row("60").tap("Review").at("Observations").tap("Store point").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done").at("Set-up").see("last set up on 1").tap("Drop").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(instruments().canMeasure());
+    expectForGood({{"60", standardShot}});
+}
+
 // The typed readings may have come from any instrument.
 TEST_F(HeldShots, AnotherInstrumentTakesTheSetupOverOnlyByTheSurveyorsWord)
 {

@@ -59,6 +59,7 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
         if (m_isInDoubt)
             QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     });
+    connect(&instruments(), &Instruments::tookBack, this, [this] { m_isTakenBack = makesSetup(instruments().mode()); });
     connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this] {
         // The start of work asks by itself.
         const bool isAnother = m_confirmedFor != m_station.instruments().instrumentInUse();
@@ -67,7 +68,7 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
     });
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         m_confirmedFor.clear();
-        m_isInDoubt = false;
+        m_isInDoubt = m_isTakenBack = false;
     });
 }
 
@@ -108,8 +109,10 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
     m_isAsking = true;
     const bool isAccepted = dialog.DoModal() == CXGDialog::Ok;
     m_isAsking = false;
-    if (isAccepted)
+    if (isAccepted) {
+        m_isTakenBack = false;
         doubtSetup();
+    }
     QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     DrawSetupGraphics(isAccepted ? &dialog.setup().orientation : nullptr);
     return isAccepted ? std::optional(dialog.setup()) : std::nullopt;
@@ -251,7 +254,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 void CSetupManager::noteSetUp()
 {
     m_confirmedFor = m_station.instruments().instrumentInUse();
-    m_isInDoubt = false;
+    m_isInDoubt = m_isTakenBack;
 }
 
 void CSetupManager::doubtSetup() { m_isInDoubt = IsInstrumentOriented(); }
@@ -261,6 +264,7 @@ void CSetupManager::settleDoubt()
 {
     if (m_isAsking || makesSetup(instruments().mode()) || !std::exchange(m_isInDoubt, false) || !IsInstrumentOriented())
         return;
+    m_isTakenBack = false;
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     if (CPrompt(CLoadStr(text::SetupCaption))
             .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))

@@ -82,6 +82,7 @@ private:
     CircleChoice m_circleChoice = CircleChoice::Zero;
     QString m_confirmedFor; // the instrument to which the set-up in force belongs; empty before work begins
     bool m_isAsking = false; // for a new set-up
+    bool m_isTakenBack = false; // the next set-up rests on shots from before the program was cut off
     bool m_isInDoubt = false; // another set-up was begun, as where the instrument has been moved
     bool m_wasLocked = false;
     bool m_isDrawn = false;
