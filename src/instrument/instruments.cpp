@@ -154,23 +154,30 @@ QJsonObject Instruments::heldWork() const
 
 void Instruments::takeBack(const QJsonObject &held)
 {
+    // All have theirs before the first question: until that is answered, the program may be cut off again.
+    std::vector<std::pair<MeasureMode, Entry>> entries;
     for (const QString &key : held.keys()) {
         const auto mode = MeasureMode(key.toInt());
         const auto entry = m_entries.find(mode);
         if (entry == m_entries.end())
             continue;
-        MeasureTool &tool = *entry->second.tool;
         if (!entry->second.listing.isCommand)
             SetMeasureMode(mode);
         HeldWork work(held[key].toObject());
-        tool.exchange(work);
-        const QString unstored = tool.unstored();
+        entry->second.tool->exchange(work);
+        entries.push_back(*entry);
+    }
+    for (const auto &[mode, entry] : entries) {
+        if (!isActive(mode, entry)) // ended meanwhile
+            continue;
+        const QString unstored = entry.tool->unstored();
         if (!unstored.isEmpty()
-            && askToGoOn(titleOf(tool, entry->second.listing), CLoadStr(text::GoOnUnstored).arg(unstored))) {
-            emit tookBack();
-            tool.goOn();
-        } else if (entry->second.listing.isCommand) {
-            tool.leave();
+            && askToGoOn(titleOf(*entry.tool, entry.listing), CLoadStr(text::GoOnUnstored).arg(unstored))) {
+            if (!entry.listing.isCommand)
+                emit tookBack();
+            entry.tool->goOn();
+        } else if (entry.listing.isCommand) {
+            entry.tool->leave();
         } else {
             RestoreMeasureMode();
         }

@@ -4,6 +4,9 @@
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
 
+#include <QDirIterator>
+#include <QTest>
+
 #include <csignal>
 #include <sys/resource.h>
 
@@ -373,6 +376,55 @@ TEST_F(HeldShots, ModesWithoutAnInstrumentAskForNone)
         .at("Set up")
         .tap("Cancel");
     ASSERT_TRUE(program.run());
+}
+
+// What a power cut leaves: the files as they are at that moment.
+struct PowerCut : HeldShots {
+    QString folder() const { return bench.folders.projects + "/cut/Yard"; }
+    void cut()
+    {
+        hand.then([this] {
+            QTest::qWait(50); // the files are written a moment later
+            const QString from = program.projectFolder("Yard");
+            QDir(folder()).removeRecursively();
+            QDirIterator files(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+            while (files.hasNext()) {
+                const QString path = files.next(), copy = folder() + path.mid(from.size());
+                EXPECT_TRUE(QDir().mkpath(QFileInfo(copy).path()) && QFile::copy(path, copy));
+            }
+        });
+    }
+    SurveyorHand &startAgain()
+    {
+        hand.then([this] {
+            QTimer::singleShot(0, &bench.frame, [this] {
+                if (OpenProject(bench, folder()))
+                    emit bench.frame.workBegins(false);
+            });
+        });
+        return hand.at("Project files").tap("Start work");
+    }
+};
+
+TEST_F(PowerCut, LeavesWhatTwoModesHold)
+{
+    begin("Yard");
+    station.setUp();
+    const QString page = "Trilateration";
+    chooseMode(page).at(page).enter("Point A", "1").enter("Point B", "2").tap("Add").at("Point to be taped");
+    hand.enter("Name", "T").tap("Use").at(page).tap("From A").at("Distance from A").type("40 m").tap("Use").at(page);
+    hand.tap("Done").at(page).tap("Leave").at({});
+    chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
+    shot(backsightMark);
+    hand.until("the shot", [this] { return held().size() == 2; });
+    cut();
+    ASSERT_TRUE(program.run());
+    const QJsonObject before = held();
+    startAgain().at("Set-up").see("last set up on 1").tap("Drop");
+    hand.at(page).see("not stored: T").tap("Go on").at(page).tap("Done").at(page).tap("Leave");
+    hand.at("Resection").see("1 shot").tap("Go on").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(held(), before);
 }
 
 } // namespace

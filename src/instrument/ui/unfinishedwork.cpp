@@ -20,6 +20,8 @@ UnfinishedWork::UnfinishedWork(Workbench &bench, Instruments &instruments) : m_b
     m_keepTimer.setSingleShot(true);
     connect(&m_keepTimer, &QTimer::timeout, this, &UnfinishedWork::keep);
     connect(&instruments, &Instruments::changed, &m_keepTimer, qOverload<>(&QTimer::start));
+    // A method may show its page with the shot while the instrument is still busy.
+    connect(&instruments, &Instruments::measured, &m_keepTimer, qOverload<>(&QTimer::start));
     connect(&bench.project, &CQuillmarkDoc::opened, this, &UnfinishedWork::load);
     connect(&bench.project, &CQuillmarkDoc::closing, this, &UnfinishedWork::forget);
     connect(&bench.frame, &CMainFrame::closing, this, &UnfinishedWork::forget);
@@ -40,7 +42,7 @@ void UnfinishedWork::load()
 void UnfinishedWork::offer()
 {
     if (m_bench.project.isOpen() && !std::exchange(m_isOffered, true))
-        m_instruments.takeBack(m_kept);
+        m_instruments.takeBack(QJsonObject(m_kept)); // which keep() changes meanwhile
 }
 
 void UnfinishedWork::keep()
