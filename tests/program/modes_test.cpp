@@ -427,4 +427,52 @@ TEST_F(PowerCut, LeavesWhatTwoModesHold)
     EXPECT_EQ(held(), before);
 }
 
+struct CutLine : PowerCut, testing::WithParamInterface<const char *> { };
+INSTANTIATE_TEST_SUITE_P(, CutLine, testing::Values("Line and distances", "Line and sight"),
+    [](const auto &row) { return QString(row.param).remove(' ').toStdString(); });
+
+// The instrument has been packed up, but the last shot and the typed lengths are there, and count from where it stood.
+TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
+{
+    begin("Yard");
+    station.setUp();
+    station.measureExactly();
+    const QString page = GetParam();
+    const bool hasLengths = page == "Line and distances";
+    const auto measure = [&] {
+        hand.at(page);
+        if (hasLengths)
+            hand.enter("From point 1", "3 m").enter("From the line", "2 m");
+        for (const PntXYZ &place : {backsightMark, PntXYZ{1020, 2030, 101}, PntXYZ{1028, 2033, 101}}) {
+            if (hasLengths && place.x == 1028)
+                break;
+            hand.at(page).tap("Measure");
+            shot(place);
+        }
+        hand.at(page);
+    };
+    const auto store = [&](const char *name) {
+        hand.at(page).tap("Store").at("New point").enter("Name", name).tap("Store").at(page);
+    };
+    chooseMode(page);
+    if (hasLengths)
+        hand.at(page).tap("Behind");
+    measure();
+    store("A");
+    if (hasLengths)
+        hand.tap("Behind");
+    measure();
+    cut();
+    hand.tap("Done").at(page).tap("End").at({});
+    ASSERT_TRUE(program.run());
+    startAgain().at("Set-up").tap("Drop").at(page).see(hasLengths ? "2 shots" : "3 shots").tap("Go on");
+    store("B");
+    cut();
+    hand.tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    const Pnt a = bench.points.pointRecord("A").value_or(Pnt()), b = bench.points.pointRecord("B").value_or(Pnt());
+    EXPECT_TRUE(a.IsDefined());
+    EXPECT_LT(std::hypot(a.x - b.x, a.y - b.y, a.z - b.z), 0.0005) << a.x << ' ' << a.y << ", " << b.x << ' ' << b.y;
+}
+
 } // namespace

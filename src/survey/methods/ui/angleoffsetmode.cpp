@@ -2,6 +2,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "instrument/heldwork.h"
+#include "instrument/instruments.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/offsetshots.h"
 #include "survey/methods/ui/modes.h"
@@ -119,6 +120,7 @@ private:
         m_grid->fitColumns();
         m_status->setText(status());
         okButton()->setEnabled(combined().has_value());
+        emit m_manager.instruments().changed(); // what is held is another
     }
 
     const bool m_isRemoteHeight;

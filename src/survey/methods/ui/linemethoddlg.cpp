@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
+#include "instrument/instruments.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/modes.h"
@@ -45,8 +46,6 @@ MeasuredLine LineMethodDlg::line(int number) const
     return {m_shots.all[std::size_t(2 * number)].place, m_shots.all[std::size_t(2 * number + 1)].place};
 }
 
-PntXYZ LineMethodDlg::station() const { return m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()); }
-
 bool LineMethodDlg::isComplete() const
 {
     return std::all_of(m_shots.all.begin(), m_shots.all.begin() + slotCount(),
@@ -71,6 +70,7 @@ void LineMethodDlg::RefreshGrid()
     m_grid->fitColumns();
     m_grid->selectRow(current);
     extraButton()->setEnabled(isComplete());
+    emit m_manager.instruments().changed(); // what is held is another
 }
 
 void LineMethodDlg::ShowLineGraphics()

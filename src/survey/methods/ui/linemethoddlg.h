@@ -13,8 +13,10 @@ struct LineShots {
         std::optional<Shot> shot;
         PntXYZ place;
         double instrumentHeight = 0;
+        double azimuth = undefined;
     };
     std::array<Slot, 4> all;
+    PntXYZ station; // of the shots; its set-up may have been dropped since
     int current = 0;
 
     // What one method or another asks besides
@@ -58,7 +60,6 @@ protected:
     void RefreshGrid();
     void ShowLineGraphics();
     MeasuredLine line(int number = 0) const;
-    PntXYZ station() const;
 
     LineShots &m_shots;
 

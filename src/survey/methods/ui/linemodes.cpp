@@ -15,6 +15,7 @@ static void exchange(HeldWork &work, LineShots::Slot &slot)
     work.field("shot", slot.shot);
     work.field("place", slot.place);
     work.field("instrumentHeight", slot.instrumentHeight);
+    work.field("azimuth", slot.azimuth);
 }
 
 namespace {
@@ -33,7 +34,7 @@ public:
 protected:
     std::optional<PntXYZ> solve() const override
     {
-        return whereSightMeets(line(), station(), azimuthOfSight(m_manager.bench(), *m_shots.all[thirdSlot].shot));
+        return whereSightMeets(line(), m_shots.station, m_shots.all[thirdSlot].azimuth);
     }
 };
 
@@ -67,7 +68,7 @@ protected:
     {
         const auto &[right, behind, up] = m_shots.offsets;
         return offsetFromLine(
-            line(), station(), {right, behind, up}, m_manager.bench().job.scale.cogoCalc_getScaleFactor());
+            line(), m_shots.station, {right, behind, up}, m_manager.bench().job.scale.cogoCalc_getScaleFactor());
     }
     void writeOwnComments(RawWriter &records) const override
     {
@@ -170,16 +171,26 @@ public:
     {
         work.field("shots", m_shots.all);
         work.field("current", m_shots.current);
+        work.field("station", m_shots.station);
         work.field("thirdPoint", m_shots.thirdPoint);
+        const char *const offsets[] = {"right", "behind", "up"};
+        for (std::size_t i = 0; i < m_shots.offsets.size(); ++i)
+            work.field(offsets[i], m_shots.offsets[i]);
         m_shots.current = std::clamp(m_shots.current, 0, int(m_shots.all.size()) - 1);
+        if (work.isReading())
+            std::ranges::transform(
+                m_shots.offsets, m_shots.isPositive.begin(), [](double offset) { return offset >= 0; });
     }
 
 protected:
     void reset() override { m_shots = {}; }
     void SetObservation(const Reading &reading) override
     {
-        m_shots.all[std::size_t(m_shots.current)]
-            = {reading.shot, reading.place, m_manager.bench().job.orientation.instrumentHeight};
+        Workbench &bench = m_manager.bench();
+        const COrientate &setup = bench.job.orientation;
+        m_shots.station = setup.GetOccupiedPoint().value_or(Pnt());
+        m_shots.all[std::size_t(m_shots.current)] = {reading.shot, reading.place, setup.instrumentHeight,
+            reading.shot ? azimuthOfSight(bench, *reading.shot) : undefined};
         if (m_shots.current == thirdSlot)
             m_shots.thirdPoint.clear();
         m_shots.current = (m_shots.current + 1) % m_slotCount;
