@@ -475,4 +475,21 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
     EXPECT_LT(std::hypot(a.x - b.x, a.y - b.y, a.z - b.z), 0.0005) << a.x << ' ' << a.y << ", " << b.x << ' ' << b.y;
 }
 
+// "Do not ask again" speaks of the mornings, not of a set-up that was given up half-way.
+TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
+{
+    begin("Yard");
+    station.setUp();
+    bench.settings->program.showUseLastSetup = false;
+    chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.6 m");
+    hand.tap("Point").enter("Backsight point", "1").tap("Accept").at({});
+    hand.then([this] { station.aimAt(standardShot); }).tap("Measure").at("Backsight summary");
+    cut();
+    hand.tap("Cancel").at("Set-up").tap("Keep").at({});
+    ASSERT_TRUE(program.run());
+    startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(instruments().canMeasure());
+}
+
 } // namespace

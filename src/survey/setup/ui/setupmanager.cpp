@@ -1,5 +1,6 @@
 #include "survey/setup/ui/setupmanager.h"
 
+#include "foundation/files/wholefile.h"
 #include "instrument/readingrecords.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/renamedpoint.h"
@@ -17,6 +18,8 @@
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
+
+#include <QFile>
 
 namespace {
 
@@ -255,9 +258,21 @@ void CSetupManager::noteSetUp()
 {
     m_confirmedFor = m_station.instruments().instrumentInUse();
     m_isInDoubt = m_isTakenBack;
+    if (!m_isInDoubt)
+        QFile::remove(doubtMark());
 }
 
-void CSetupManager::doubtSetup() { m_isInDoubt = IsInstrumentOriented(); }
+void CSetupManager::doubtSetup()
+{
+    m_isInDoubt = IsInstrumentOriented();
+    if (!m_isInDoubt || QFile::exists(doubtMark()))
+        return;
+    if (const auto failure = writeWholeFile(doubtMark(), {}))
+        tell(failure->text);
+}
+
+/// An empty file in the project's folder, so that the doubt outlasts the program.
+QString CSetupManager::doubtMark() const { return m_bench.project.MakeProjectPath(QStringLiteral("_setup.mark")); }
 
 /// The surveyor has begun a new set-up, perhaps on another point, and left it. The old one comes back only by his word.
 void CSetupManager::settleDoubt()
@@ -270,12 +285,14 @@ void CSetupManager::settleDoubt()
             .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
         != 1)
         ClearOrientation();
+    QFile::remove(doubtMark());
 }
 
 void CSetupManager::confirmSetup()
 {
     m_confirmedFor = m_station.instruments().instrumentInUse();
-    if (!IsInstrumentOriented() || !isStation(instruments().current()) || !m_bench.settings->program.showUseLastSetup)
+    const bool isAsked = m_bench.settings->program.showUseLastSetup || QFile::exists(doubtMark());
+    if (!IsInstrumentOriented() || !isStation(instruments().current()) || !isAsked)
         return;
     CPrompt box(CLoadStr(text::SetupCaption));
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
@@ -288,6 +305,7 @@ void CSetupManager::confirmSetup()
     }
     if (!isKept)
         ClearOrientation();
+    QFile::remove(doubtMark());
 }
 
 bool CSetupManager::offerToStoreBacksight()

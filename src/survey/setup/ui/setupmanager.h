@@ -73,6 +73,7 @@ private:
     void endWorkingSetup(bool isCommitted);
     void doubtSetup();
     void settleDoubt();
+    QString doubtMark() const;
     PntXYZ directionEnd(const COrientate &orientation) const;
     void tell(const QString &text);
 
