@@ -492,4 +492,16 @@ TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
     EXPECT_FALSE(instruments().canMeasure());
 }
 
+TEST_F(HeldShots, ACarriedInstrumentHasLeftItsStation)
+{
+    begin("Yard");
+    station.setUp();
+    const QString page = "Move the instrument";
+    chooseMode(page).at(page).tap("Continue");
+    shot(standardShot);
+    hand.at("New point").tap("Store").at(page).see("Carry").tap("Continue").at(page).see("Level").tap("Cancel").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(instruments().canMeasure());
+}
+
 } // namespace

@@ -157,10 +157,10 @@ private:
     void MoveInstrument(const QString &station)
     {
         const QString before = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
-        if (!ask(text::MoveCarry) || !ask(text::MoveSwitchOn))
+        if (!ask(text::MoveCarry))
             return;
         m_manager.ClearOrientation(); // it has left its station
-        if (reconnect() && ask(text::MoveSetUp))
+        if (ask(text::MoveSwitchOn) && reconnect() && ask(text::MoveSetUp))
             m_manager.StartSetup(station, before);
     }
 };
