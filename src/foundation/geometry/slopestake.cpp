@@ -30,19 +30,29 @@ void SlopeStake::slopestk_activate(
     computeCatch(PntXYZ(m_catch));
 }
 
+/// Along the section; below 0 on the road's side of the hinge.
+double SlopeStake::distanceOut(const PntXYZ &position) const
+{
+    const double radians = degToRad(m_azimuth);
+    return (std::sin(radians) * (position.x - m_hinge.x) + std::cos(radians) * (position.y - m_hinge.y)) / m_scale;
+}
+
 bool SlopeStake::computeCatch(const PntXYZ &position)
 {
     m_catch = {};
     if (!crds_xyDefined(m_hinge) || !crds_xyDefined(position))
         return false;
-    if (!isDefined(m_last.x))
+    if (!isDefined(m_last.x)) {
         m_last = position;
+        m_groundSlope = 0;
+    }
 
-    // In the section: distance out from the hinge, and elevation.
-    const double last = dist(m_last, m_hinge, m_scale), here = dist(position, m_hinge, m_scale);
-    const double groundSlope = std::abs(here - last) < 0.01 ? 0 : (position.z - m_last.z) / (here - last);
-    const double cut = meetingDistance(m_hinge.z, m_cutSlope, last, m_last.z, groundSlope);
-    const double fill = meetingDistance(m_hinge.z, -m_fillSlope, last, m_last.z, groundSlope);
+    // Only a step that leads across the road tells how the ground runs there.
+    const double here = distanceOut(position), step = here - distanceOut(m_last);
+    if (std::abs(step) > dist(m_last, position, m_scale) / 2)
+        m_groundSlope = (position.z - m_last.z) / step;
+    const double cut = meetingDistance(m_hinge.z, m_cutSlope, here, position.z, m_groundSlope);
+    const double fill = meetingDistance(m_hinge.z, -m_fillSlope, here, position.z, m_groundSlope);
     if (!isDefined(cut) && !isDefined(fill))
         return false;
     // Of two slopes that meet the ground the nearer one is built: the other runs on through the air or the ground.
@@ -75,5 +85,5 @@ double SlopeStake::slopestk_getCutFillToSlope(const PntXYZ &position) const
     const double out = dist(m_catch, m_hinge, m_scale);
     if (out < 0.0001)
         return 0;
-    return (m_catch.z - m_hinge.z) / out * dist(position, m_hinge, m_scale) + m_hinge.z - position.z;
+    return (m_catch.z - m_hinge.z) / out * distanceOut(position) + m_hinge.z - position.z;
 }

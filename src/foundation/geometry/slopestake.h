@@ -26,6 +26,7 @@ public:
 
 private:
     bool computeCatch(const PntXYZ &position);
+    double distanceOut(const PntXYZ &position) const;
 
     double m_metre;
     bool m_isActive = false;
@@ -35,6 +36,7 @@ private:
     double m_fillSlope = 0;
     double m_scale = 1;
     PntXYZ m_last;
+    double m_groundSlope = 0; // rise over run, outwards
     PntXYZ m_catch;
     bool m_usesCut = false;
 };

@@ -53,6 +53,70 @@ TEST(SlopeStaking, GroundIsTheLineThroughTwoPositions)
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->z, 99, 1e-9);
 }
 
+TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
+{
+    // The catch points solve ground = slope by hand; the ground is a plane, so every step outwards finds the same.
+    const struct {
+        const char *name;
+        double ground, rise, out, z;
+        bool cut;
+    } rows[] = {
+        {"ground falls outwards into a cut", 103, -0.3, 3.75, 101.875, true},
+        {"ground rises outwards", 101, 0.3, 5, 102.5, true},
+        {"fill", 99, -0.3, 5, 97.5, false},
+    };
+    for (const auto &row : rows)
+        for (const double azimuth : {90.0, 270.0})
+            for (const double aside : {0.0, 0.5}) { // the surveyor drifts off the section by this much a metre
+                SCOPED_TRACE(testing::Message() << row.name << ' ' << azimuth << ' ' << aside);
+                SlopeStake stake;
+                stake.slopestk_activate(azimuth > 180 ? -1 : 1, {0, 0, 100}, azimuth, 0.5, 0.5);
+                for (int step = 0; step < 20; ++step) {
+                    const double out = -4 + 0.5 * step;
+                    PntXYZ pole = traversed({0, 0}, azimuth, out);
+                    pole.y += aside * out;
+                    pole.z = row.ground + row.rise * out;
+                    stake.slopestk_pnt(pole);
+                    if (step == 0)
+                        continue;
+                    const auto found = stake.slopestk_getCalcdCatchPnt();
+                    ASSERT_TRUE(found);
+                    EXPECT_NEAR(dist({0, 0}, *found), row.out, 1e-9) << out;
+                    EXPECT_NEAR(found->z, row.z, 1e-9) << out;
+                    EXPECT_EQ(stake.slopestk_getUsingCutSlope(), row.cut);
+                    const double slope = 100 + (row.cut ? 0.5 : -0.5) * out;
+                    EXPECT_NEAR(stake.slopestk_getCutFillToSlope(pole), slope - pole.z, 1e-9) << out;
+                }
+            }
+}
+
+TEST(SlopeStaking, ErrsByNoMoreThanTheGroundExplains)
+{
+    // From the axis outwards over ground that is rough by 2 cm: the line through two positions carries it on.
+    constexpr double rough = 0.02, rise = 0.1, step = 0.5, caught = 1.5 / 0.4;
+    SlopeStake stake;
+    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
+    for (int i = 0; i < 24; ++i) {
+        const double out = -6 + step * i;
+        stake.slopestk_pnt({out, 0, 101.5 + rise * out + rough * std::sin(i * 37.0)});
+        if (i == 0)
+            continue;
+        const double carriedOn = rough * (1 + 2 * std::abs(caught - out) / step);
+        const auto found = stake.slopestk_getCalcdCatchPnt();
+        ASSERT_TRUE(found) << out;
+        EXPECT_LE(std::abs(found->x - caught), carriedOn / (0.5 - rise - 2 * rough / step)) << out;
+    }
+}
+
+TEST(SlopeStaking, AStepAlongTheRoadSaysNothingAboutTheGroundAcrossIt)
+{
+    SlopeStake stake;
+    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
+    stake.slopestk_pnt({6, -20, 101}); // the road climbs by 5 %
+    EXPECT_TRUE(stake.slopestk_pnt({6.1, 0, 102}));
+    EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 4, 1e-9);
+}
+
 TEST(Splines, StepAcrossASpan)
 {
     SplineSpan span;
