@@ -20,40 +20,43 @@ void fillLinePoint(StakeResult &result, const StakeTarget &target)
     stake.offsetDifference = stake.offset - std::abs(target.offset);
 }
 
-void fillSlope(StakeResult &result, const Guide &guide)
+/// The place of a slope stake or its hub beside the road, and how far above or below the design it stands.
+void measureFromHinge(StakeResult &result, const StakeLine &line, const SlopeDesign &slope)
 {
-    const StakeTarget &target = guide.target();
-    const SlopeDesign &slope = *target.slope;
     const StationOffset &here = result.way.onLine;
     TscStat::Stake &stake = result.stake;
     result.kind = StakeResult::Slope;
-    stake.station = target.station;
-    stake.stationDifference = target.line->distanceBetween(target.station, here.station);
-    stake.side = here.offset > 0 ? Right : Left;
-    stake.offset = slope.hubOffset;
     stake.elevation = stake.staked.z;
-    stake.designElevation = stake.design.z;
-    stake.hingeDistance = dist(slope.hinge, stake.staked, target.line->scale());
+    stake.stationDifference = line.distanceBetween(stake.station, here.station);
+    stake.hingeDistance = dist(slope.hinge, stake.staked, line.scale());
     stake.hingeHeight = stake.staked.z - slope.hinge.z;
     stake.stakedOffset = std::abs(here.offset);
     stake.gradeDifference = stake.staked.z - slope.centreElevation;
+}
+
+void fillSlope(StakeResult &result, const Guide &guide)
+{
+    const StakeTarget &target = guide.target();
+    TscStat::Stake &stake = result.stake;
+    stake.station = target.station;
+    measureFromHinge(result, *target.line, *target.slope);
+    stake.side = result.way.onLine.offset > 0 ? Right : Left;
+    stake.offset = target.slope->hubOffset;
+    stake.designElevation = stake.design.z;
     stake.slopeKind = result.way.isCutSlope ? Cut : Fill;
     stake.designSlope = result.way.isCutSlope ? guide.cutSlope() : guide.fillSlope();
     stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
 }
 
-// A hub tells of its slope stake, and of its own place.
+// A hub tells which slope was staked, and of its own place.
 void fillHub(StakeResult &result, const StakeTarget::Hub &hub)
 {
     TscStat::Stake stake = hub.stake;
     stake.design = result.stake.design;
     stake.staked = result.stake.staked;
-    stake.elevation = stake.staked.z;
-    stake.hingeDistance = dist(hub.hinge, stake.staked, hub.line.scale());
-    result.way.onLine = hub.line.StationOffsetOfPoint(stake.staked, stake.station).value_or(StationOffset());
-    stake.stakedOffset = std::abs(result.way.onLine.offset);
-    result.kind = StakeResult::Slope;
     result.stake = stake;
+    result.way.onLine = hub.line.StationOffsetOfPoint(stake.staked, stake.station).value_or(StationOffset());
+    measureFromHinge(result, hub.line, hub.slope);
 }
 
 qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).toLatin1().constData(), nullptr, 10); }
@@ -129,6 +132,6 @@ std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &t
     hub.isRoad = true;
     hub.section = target.section;
     hub.exists = target.exists;
-    hub.hub = StakeTarget::Hub{stake, *target.line, target.slope->hinge};
+    hub.hub = StakeTarget::Hub{stake, *target.line, *target.slope};
     return hub;
 }

@@ -60,7 +60,7 @@ struct StakeTarget {
     struct Hub {
         TscStat::Stake stake;
         StakeLine line;
-        PntXYZ hinge;
+        SlopeDesign slope;
     };
     std::optional<Hub> hub = {};
 };

@@ -106,6 +106,18 @@ TEST(StakeLine, GivesStationAndOffsetBesideAFigure)
     EXPECT_TRUE(Pnt(onArc).IsNearXYZ(10, 140, 13, 1e-4)) << onArc.x << ' ' << onArc.y << ' ' << onArc.z;
 }
 
+TEST(StakeLine, PassesThePointThatWasMeasuredOnAnArc)
+{
+    const StakeTarget kerb = StakeTarget::ofLine(lineOf({{{0, 0, 10}}, {{5, 0.1, 9.7}, ArcThrough}, {{10, 0, 10}}}));
+    const NavigationRules rules{{Reference::AlongLine}};
+    EXPECT_EQ(read({5, 0.1, 9.7}, kerb, rules), "Station 0+005.001= | Right 0.000m= | On grade 0.000m=");
+    const Navigation quarter = ComputeNavigation({2.5, 0.075, 9.85}, kerb, rules);
+    EXPECT_NEAR(quarter.cutFill, 0, 1e-4);
+    // Between two levelled ends a point without elevation changes nothing.
+    const StakeLine level = lineOf({{{0, 0, 10}}, {{5, 0.1}, ArcThrough}, {{10, 0, 11}}});
+    EXPECT_NEAR(level.PointAtStation(level.length() / 2)->z, 10.5, 1e-9);
+}
+
 TEST(StakeLine, FindsThePlacesThatAScriptComputedBesideARoad)
 {
     LXDocQM document;
@@ -167,7 +179,8 @@ TEST(SlopeStake, CatchesSquareToTheLineAndLeadsOnToTheHub)
         int side, slopeKind;
     } rows[] = {{-5, 102, {40, -9, 102}, 1, 0}, {5, 102, {40, 9, 102}, 2, 0}, {5, 99, {40, 8, 99}, 2, 1}};
     for (const auto &row : rows) {
-        Guide guide(StakeTarget::ofSlope(road, 40, {.hinge = {40, row.hingeNorth, 100}, .hubOffset = 2}));
+        Guide guide(StakeTarget::ofSlope(
+            road, 40, {.hinge = {40, row.hingeNorth, 100}, .hubOffset = 2, .centreElevation = 100.1}));
         guide.setSlopes(2, 3);
         const Navigation way = guide.moveTo({40, row.hingeNorth * 2, row.ground}, {});
         EXPECT_TRUE(Pnt(way.aim).IsNear(row.caught, 1e-9)) << way.aim.x << ' ' << way.aim.y;
@@ -177,7 +190,17 @@ TEST(SlopeStake, CatchesSquareToTheLineAndLeadsOnToTheHub)
         EXPECT_EQ(result.stake.slopeKind, row.slopeKind);
         EXPECT_NEAR(result.stake.observedSlope, result.stake.designSlope, 1e-9);
         EXPECT_NEAR(result.way.cutFill, 0, 1e-9);
-        EXPECT_NEAR(hubOf(result, guide.target())->design.y, row.caught.y + std::copysign(2, row.hingeNorth), 1e-9);
+
+        // The hub stands on other ground than the slope stake, and whoever digs measures from the hub.
+        const StakeTarget hub = *hubOf(result, guide.target());
+        EXPECT_NEAR(hub.design.y, row.caught.y + std::copysign(2, row.hingeNorth), 1e-9);
+        Pnt place = hub.design;
+        place.z += 0.2;
+        const TscStat::Stake stake = RecordStakeResult(place, Guide(hub), {}, CSurveyUtility()).stake;
+        EXPECT_NEAR(stake.hingeDistance, std::abs(row.caught.y - row.hingeNorth) + 2, 1e-9);
+        EXPECT_NEAR(stake.hingeHeight, row.caught.z + 0.2 - 100, 1e-9);
+        EXPECT_NEAR(stake.gradeDifference, row.caught.z + 0.2 - 100.1, 1e-9);
+        EXPECT_NEAR(stake.observedSlope, result.stake.designSlope, 1e-9) << "the slope is that of the stake";
     }
 }
 
