@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawing/runs.h"
 #include "drawing/updatelock.h"
 #include "foundation/geometry/cogorecords.h"
 #include "kit/scene/scene.h"
@@ -130,6 +131,3 @@ private:
         PntXYZ last;
     } m_ink;
 };
-
-inline scene::Point scenePoint(const PntXYZ &p) { return {p.x, p.y, p.z}; }
-inline PntXYZ surveyPoint(const scene::Point &p) { return {p.x, p.y, p.z}; }

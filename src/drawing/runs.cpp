@@ -25,24 +25,32 @@ PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end,
     return middle;
 }
 
+std::vector<scene::Arc> arcsThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end)
+{
+    const auto whole = scene::Arc::through(scenePoint(start), scenePoint(middle), scenePoint(end));
+    if (!whole || !isBent(start, middle, end))
+        return {};
+    const double fullTurn = std::copysign(2 * std::numbers::pi, whole->sweepRadians);
+    const double atMiddle = std::atan2(middle.y - whole->centre.y, middle.x - whole->centre.x);
+    const double sweep = std::fmod(atMiddle - whole->startRadians + fullTurn, fullTurn);
+    const double z = isDefined(middle.z) ? middle.z : whole->at(sweep / whole->sweepRadians).z;
+    return {{whole->centre, whole->radius, whole->startRadians, sweep, start.z, z},
+        {whole->centre, whole->radius, atMiddle, whole->sweepRadians - sweep, z, end.z}};
+}
+
 std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int pieces)
 {
-    auto arc = scene::Arc::through({start.x, start.y}, {middle.x, middle.y}, {end.x, end.y});
-    if (!arc || !isBent(start, middle, end))
+    const std::vector<scene::Arc> halves = arcsThrough(start, middle, end);
+    if (halves.empty())
         return {start, middle, end};
-    const double fullTurn = std::copysign(2 * std::numbers::pi, arc->sweepRadians);
-    const auto angleOf = [&](const PntXYZ &p) { return std::atan2(p.y - arc->centre.y, p.x - arc->centre.x); };
-    std::vector<PntXYZ> vertices{start};
-    for (const PntXYZ &to : {middle, end}) {
-        const PntXYZ from = vertices.back();
-        const double sweep = std::fmod(angleOf(to) - angleOf(from) + fullTurn, fullTurn);
-        const scene::Arc half{arc->centre, arc->radius, angleOf(from), sweep, from.z, to.z};
-        for (int i = 1; i < pieces; ++i) {
-            const scene::Point p = half.at(double(i) / pieces);
-            vertices.push_back({p.x, p.y, p.z});
-        }
-        vertices.push_back(to);
+    std::vector<PntXYZ> vertices;
+    for (const scene::Arc &half : halves) {
+        const PntXYZ &from = vertices.empty() ? start : middle;
+        vertices.push_back({from.x, from.y, half.startZ});
+        for (int i = 1; i < pieces; ++i)
+            vertices.push_back(surveyPoint(half.at(double(i) / pieces)));
     }
+    vertices.push_back(end);
     return vertices;
 }
 

@@ -6,28 +6,37 @@
 
 namespace {
 
-std::optional<scene::Arc> arcOf(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int kind)
+/// The arc of a span; an arc through a measured point is two that meet there. None when it is straight.
+std::vector<scene::Arc> arcsOf(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int kind)
 {
     if (kind == ArcThrough)
-        return isBent(start, middle, end) ? scene::Arc::through(scenePoint(start), scenePoint(middle), scenePoint(end))
-                                          : std::nullopt;
+        return arcsThrough(start, middle, end);
     const PntXYZ halfway = middleOfArc(start, middle, end, kind == LongArc);
     if (!crds_xyDefined(halfway))
-        return std::nullopt;
-    return scene::Arc{.centre = scenePoint(middle),
+        return {};
+    return {{.centre = scenePoint(middle),
         .radius = dist(middle, start),
         .startRadians = std::atan2(start.y - middle.y, start.x - middle.x),
         .sweepRadians = -2 * degToRad(difazm(azm(middle, start), azm(middle, halfway))),
         .startZ = start.z,
-        .endZ = end.z};
+        .endZ = end.z}};
 }
 
-void addInnerPoints(std::vector<PntXYZ> &line, const scene::Arc &arc, double step)
+/// The steps count from the start of the first arc. Where two arcs meet there is a vertex as well.
+void addInnerPoints(std::vector<PntXYZ> &line, const std::vector<scene::Arc> &arcs, double step)
 {
     constexpr double rounding = 1e-4; // of a step: no chord is made of what rounded coordinates leave over
-    const double steps = std::abs(arc.sweepRadians) / degToRad(step);
-    for (int i = 1; i < steps - rounding; ++i)
-        line.push_back(surveyPoint(arc.at(i / steps)));
+    double next = 1;
+    for (const scene::Arc &arc : arcs) {
+        if (&arc != &arcs.front())
+            line.push_back(surveyPoint(arc.at(0)));
+        const double steps = std::abs(arc.sweepRadians) / degToRad(step);
+        for (; next < steps - rounding; ++next)
+            line.push_back(surveyPoint(arc.at(next / steps)));
+        next -= steps;
+        if (next < rounding)
+            ++next;
+    }
 }
 
 std::vector<PntXYZ> smoothed(const figure_rec &figure, const FigureSpan &span, int pieces)
@@ -76,9 +85,9 @@ std::vector<PntXYZ> flattened(const figure_rec &figure, double arcStep, int spli
             const std::vector<PntXYZ> curve = smoothed(figure, span, splinePieces);
             line.insert(line.end(), curve.begin() + 1, curve.end() - 1);
         } else if (isArcKind(span.kind)) {
-            if (const auto arc = arcOf(start, second, end, span.kind))
-                addInnerPoints(line, *arc, arcStep);
-            else if (span.kind == ArcThrough)
+            const std::vector<scene::Arc> arcs = arcsOf(start, second, end, span.kind);
+            addInnerPoints(line, arcs, arcStep);
+            if (arcs.empty() && span.kind == ArcThrough)
                 line.push_back(second);
         }
         line.push_back(end);

@@ -172,14 +172,21 @@ void CoordGeomQM::AddThreePointArc(const PntXYZ &start, const PntXYZ &onCurve, c
     ThreePointArc arc;
     const bool isArc = !arc.tsc3ptc_calc3PntCurve(start, onCurve, end);
     const auto info = arc.c3ptc_getCurveInfo();
-    // Three points on a line leave no gap in the alignment.
-    if (!isArc || !info)
-        return AddLine(start, end);
-    auto curve = std::make_unique<CurveQM>();
-    curve->Init(start, arc.centre(), end, info->direction > 0);
-    curve->Validate();
-    curve->setStaStart(NewElementStation());
-    GeomList().append(std::move(curve));
+    const auto add = [&](const PntXYZ &from, const PntXYZ &to) {
+        // Three points on a line leave no gap in the alignment.
+        if (!isArc || !info)
+            return AddLine(from, to);
+        auto curve = std::make_unique<CurveQM>();
+        curve->Init(from, arc.centre(), to, info->direction > 0);
+        curve->Validate();
+        curve->setStaStart(NewElementStation());
+        GeomList().append(std::move(curve));
+    };
+    // The grade breaks at the point on the curve, where it was measured.
+    if (!isDefined(onCurve.z))
+        return add(start, end);
+    add(start, onCurve);
+    add(onCurve, end);
 }
 
 void CoordGeomQM::AddSpline(std::span<const segment_pnt> run)

@@ -122,6 +122,33 @@ TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
     EXPECT_FALSE(QFile::exists(file("Shapefiles/Job7_PolyLine.shp")));
 }
 
+TEST_F(Exports, AnArcPassesThePointThatWasMeasuredOnIt)
+{
+    // A flat kerb of radius 126 that was measured 0.3 m below the line between its ends.
+    addFigure("KERB",
+        {{namedPoint("A", 0, 0, 10), Straight}, {namedPoint("B", 5, 0.1, 9.7), ArcThrough},
+            {namedPoint("C", 10, 0, 10), Straight}});
+    // Three quarters of a circle: steps of 6 degrees count from the start, and E lies on one.
+    addFigure("ISLAND",
+        {{namedPoint("D", 0, 10, 1), Straight}, {namedPoint("E", 10, 0, 3), ArcThrough},
+            {namedPoint("F", -10, 0, 1), Straight}});
+    ASSERT_TRUE(exportShapes().isDone());
+    SHPHandle lines = SHPOpen(qPrintable(file("Shapefiles/Job7_PolyLine.shp")), "rb");
+    const struct {
+        int vertices, middle;
+        double x, y, z;
+    } rows[] = {{3, 1, 5, 0.1, 9.7}, {46, 15, 10, 0, 3}};
+    for (int i = 0; i < 2; ++i) {
+        SHPObject *line = SHPReadObject(lines, i);
+        EXPECT_EQ(line->nVertices, rows[i].vertices);
+        EXPECT_NEAR(line->padfX[rows[i].middle], rows[i].x, 1e-9);
+        EXPECT_NEAR(line->padfY[rows[i].middle], rows[i].y, 1e-9);
+        EXPECT_NEAR(line->padfZ[rows[i].middle], rows[i].z, 1e-9);
+        SHPDestroyObject(line);
+    }
+    SHPClose(lines);
+}
+
 TEST_F(Exports, TheFieldBookFollowsEverySegment)
 {
     addFigure("KERB",
