@@ -161,9 +161,10 @@ QString CFigures::lineInfo(const FigureVertex &vertex) const
     const double length = GetSegmentLength(&vertex, true), rise = next.point.z - vertex.point.z;
     QString info = vertex.figure->type == 6 ? CLoadStr(text::InfoLine)
                                             : CLoadStr(text::InfoLineBetween).arg(vertex.point.name, next.point.name);
-    info += CLoadStr(text::InfoLineLength)
-                .arg(units.FormatDistance(length),
-                    units.FormatAngle(units.ApplyDirectionType(azm(vertex.point, next.point)), true))
+    info += QStringLiteral("\r\n")
+        + CLoadStr(text::InfoLineLength)
+              .arg(units.FormatDistance(length),
+                  units.FormatAngle(units.ApplyDirectionType(azm(vertex.point, next.point)), true))
         + QStringLiteral("\r\n");
     if (!isDefined(rise))
         return info;
@@ -204,12 +205,13 @@ QString CFigures::figureInfo(const figure_rec &figure) const
     const auto closed = GetClosedArea(&figure);
     if (!closed) {
         const double plan = GetFigureLength(&figure, true), inSpace = GetFigureLength(&figure, false);
-        const auto line = [&](int number, double length) {
-            return length > 0 ? CLoadStr(number).arg(
-                       figure.first()->point.name, figure.last()->point.name, units.FormatDistance(length))
-                              : QString();
-        };
-        return line(text::InfoFigureLength, plan) + line(text::InfoFigureLengthInSpace, inSpace);
+        const QString first = figure.first()->point.name, last = figure.last()->point.name;
+        QString info;
+        if (plan > 0)
+            info = CLoadStr(text::InfoFigureLength).arg(first, last, units.FormatDistance(plan));
+        if (inSpace > 0)
+            info += CLoadStr(text::InfoFigureLengthInSpace).arg(units.FormatDistance(inSpace));
+        return info;
     }
     const bool isMetric = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) == unit::Metre;
     const double large = closed->area / (isMetric ? squareMetresOfHectare : squareFeetOfAcre);

@@ -5,8 +5,8 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/resultpage.h"
 
-#include <QPlainTextEdit>
 #include <QTableView>
 #include <QTest>
 
@@ -37,7 +37,8 @@ struct SurfaceTools : testing::Test {
     SurveyorHand &read(const QString &title, const QString &text)
     {
         return hand.at(title).until("read " + text, [this, text] {
-            return bench.frame.pages().top()->findChild<QPlainTextEdit *>()->toPlainText().contains(text);
+            const auto *page = dynamic_cast<const ResultPage *>(bench.frame.pages().top());
+            return page->sheet().text().contains(QString(text).remove(u':'));
         });
     }
 

@@ -3,9 +3,9 @@
 #include "gnss/ui/gnsstools.h"
 #include "instrument/ui/instrumenttools.h"
 #include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/dialogs/resultpage.h"
 
 #include <QApplication>
-#include <QPlainTextEdit>
 #include <QRegularExpression>
 
 namespace week {
@@ -73,7 +73,7 @@ void Crew::note(const Mark &mark, const QString &code)
 SurveyorHand &Crew::expectFigure(const QString &label, double value, double tolerance)
 {
     return hand.then([=, this] {
-        const QString text = bench.frame.pages().top()->findChild<QPlainTextEdit *>()->toPlainText();
+        const QString text = dynamic_cast<const ResultPage *>(bench.frame.pages().top())->sheet().text();
         const QString figure = QRegularExpression(label + " *(-?[0-9.]+)").match(text).captured(1);
         EXPECT_NEAR(figure.isEmpty() ? undefined : figure.toDouble(), value, tolerance) << qPrintable(text);
     });

@@ -35,7 +35,7 @@ void computeVolume(Crew &crew)
     hand.tapMap(crew.site.inProject((marks::toe[0].spot + marks::toe[1].spot) * 0.5)).see("Boundary: ").tap("Done");
     hand.at("Volume").tap("Compute").at("Computed volume").picture("week-volume");
     const double cubicUnit = std::pow(crew.site.metresPerUnit, 3);
-    crew.expectFigure("Net:", 600 / cubicUnit, 0.2 / cubicUnit).tap("Back");
+    crew.expectFigure("Net", 600 / cubicUnit, 0.2 / cubicUnit).tap("Back");
     hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("week-surface");
 }
 

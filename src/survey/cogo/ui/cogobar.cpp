@@ -4,7 +4,7 @@
 #include "project/projectcoding.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/textpage.h"
+#include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/forms/formfield.h"
 
 #include <QTimer>
@@ -93,11 +93,12 @@ void CogoBar::setTitle(const QString &title)
     m_bench.map.UpdateSafe();
 }
 
-void CogoBar::showText(const QString &title, const QString &text)
+void CogoBar::showResult(const QString &title, const QString &report, const QStringList &figures)
 {
-    TextPage page(title, text, &m_bench.frame);
-    page.wrapLines();
-    page.DoModal();
+    ResultSheet sheet = ResultSheet::ofReport(report, title);
+    for (const QString &label : figures)
+        sheet.enlarge(label);
+    ResultPage(title, sheet, &m_bench.frame).DoModal();
 }
 
 QString CogoBar::entryProblem() const

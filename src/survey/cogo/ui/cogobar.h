@@ -39,7 +39,8 @@ protected:
     static void focus(CEditEx *field);
     /// Over the map, until the tool changes.
     void setTitle(const QString &title);
-    void showText(const QString &title, const QString &text);
+    /// The values with these labels are shown large.
+    void showResult(const QString &title, const QString &report, const QStringList &figures = {});
     /// What is wrong with the first shown field that holds something unusable; empty when there is none.
     QString entryProblem() const;
 

@@ -176,7 +176,11 @@ void CInverseToolbar::DrawSketch(scene::Key sketch, const std::vector<Path> &leg
         markResult(sketch, *third);
 }
 
-void CInverseToolbar::run(int) { showText(CLoadStr(text::InverseTitle), m_last.report); }
+void CInverseToolbar::run(int)
+{
+    showResult(CLoadStr(text::InverseTitle), m_last.report,
+        {CLoadStr(text::CogoDirection), CLoadStr(text::InverseHorizontal)});
+}
 
 void CInverseToolbar::ended()
 {

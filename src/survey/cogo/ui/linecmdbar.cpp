@@ -6,6 +6,7 @@
 #include "shell/ui/subjects/topotools.h"
 #include "survey/cogo/ui/drawtoolbar.h"
 #include "text_answers.h"
+#include "text_coding.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -158,7 +159,8 @@ void CLineCmdBar::runOnLine(int command, const MapPick &pick)
     case Info: {
         const auto copy = pick.path.toFigure();
         const FigureVertex *start = vertex() ? vertex() : &copy->vertices[pick.segment];
-        showText(CLoadStr(text::LineInfoTitle), figures().GetSegmentInfoText(start));
+        showResult(
+            CLoadStr(text::LineInfoTitle), figures().GetSegmentInfoText(start), {CLoadStr(text::InfoLineLength)});
     }
     }
 }

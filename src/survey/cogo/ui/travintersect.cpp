@@ -185,5 +185,5 @@ void CTravIntersect::OnReport()
     std::vector<Pnt> results;
     for (const PntXYZ &solution : m_solutions)
         results.emplace_back(solution);
-    showText(CLoadStr(text::TravReportTitle), travIntersectReport(m_input, results, m_bench.units, scale()));
+    showResult(CLoadStr(text::TravReportTitle), travIntersectReport(m_input, results, m_bench.units, scale()));
 }

@@ -5,7 +5,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/dialogs/textpage.h"
+#include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -116,7 +116,7 @@ void CTriangleDlg::OnOK()
         return CPrompt(title()).ShowMessage(CLoadStr(text::TriangleNotSolved));
     m_triangle = solutions.front();
     ShowCase();
-    TextPage(CLoadStr(text::TriangleSolved), resultText(solutions), this).DoModal();
+    ResultPage(CLoadStr(text::TriangleSolved), ResultSheet::ofReport(resultText(solutions), title()), this).DoModal();
 }
 
 QString CTriangleDlg::resultText(const std::vector<Triangle> &solutions) const

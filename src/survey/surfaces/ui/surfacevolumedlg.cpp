@@ -11,18 +11,18 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/dialogs/textpage.h"
+#include "uikit/ui/dialogs/resultpage.h"
 
 #include <QLabel>
-#include <QPlainTextEdit>
 #include <QPointer>
 
-void showSurfaceText(const QString &title, const QString &text, const QString &helpPage)
+void showSurfaceText(const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures)
 {
-    TextPage page(title, text);
+    ResultSheet sheet = ResultSheet::ofReport(text);
+    for (const int wording : figures)
+        sheet.enlarge(CLoadStr(wording));
+    ResultPage page(title, sheet);
     page.SetHelpPage(helpPage);
-    // These are sentences, not columns.
-    static_cast<QPlainTextEdit *>(page.content())->setLineWrapMode(QPlainTextEdit::WidgetWidth);
     page.DoModal();
 }
 
@@ -103,7 +103,8 @@ void CSurfaceVolumeDlg::OnOK()
     keepChoices();
     const auto result = m_surfaces.volumeReport(m_question);
     if (const auto report = std::get_if<QString>(&result))
-        showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage());
+        showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),
+            {text::VolumeCut, text::VolumeFill, text::VolumeNetCut});
     else if (const QString &reason = std::get<Failure>(result).text; !reason.isEmpty())
         CPrompt(title()).ShowMessage(reason);
 }

@@ -9,7 +9,9 @@ class SwitchBtn;
 struct VolumeQuestion;
 
 /// A report about a surface, with a way back.
-void showSurfaceText(const QString &title, const QString &text, const QString &helpPage);
+/// The values that begin with one of these texts are shown large.
+void showSurfaceText(
+    const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures = {});
 
 /// The volume between a surface and an elevation or a second surface, all over or inside a boundary.
 class CSurfaceVolumeDlg : public CXGDialog {

@@ -5,6 +5,8 @@
 
 #include <QPainter>
 
+static constexpr int highRow = 96;
+
 LimitsList::LimitsList(QWidget *parent) : QWidget(parent)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
@@ -12,6 +14,12 @@ LimitsList::LimitsList(QWidget *parent) : QWidget(parent)
         updateGeometry();
         update();
     });
+}
+
+void LimitsList::setLarge()
+{
+    m_isLarge = true;
+    updateGeometry();
 }
 
 int LimitsList::addRow(const Row &row)
@@ -36,7 +44,10 @@ void LimitsList::setValue(int row, const QString &value, State state)
     update();
 }
 
-QSize LimitsList::sizeHint() const { return {464, int(m_rows.size()) * Theme::current().rowHeight()}; }
+QSize LimitsList::sizeHint() const
+{
+    return {m_isLarge ? 224 : 464, int(m_rows.size()) * (m_isLarge ? highRow : Theme::current().rowHeight())};
+}
 
 // High rows, on a large screen, give their room to larger figures and put the limit below the name.
 LimitsList::Place LimitsList::place(int index) const
@@ -45,7 +56,7 @@ LimitsList::Place LimitsList::place(int index) const
     const Row &row = m_rows[index];
     const int tall = height() / int(m_rows.size()) / 4 * 4;
     const int top = index * tall;
-    const bool isHigh = tall >= 96;
+    const bool isHigh = tall >= highRow;
     const int icon = isHigh ? 48 : 28;
     Place place;
     place.icon = QRect(isHigh ? 24 : 12, top + (tall - icon) / 2, icon, icon);

@@ -19,6 +19,8 @@ public:
 
     explicit LimitsList(QWidget *parent = nullptr);
 
+    /// Every row is high, and has large figures, wherever the list stands.
+    void setLarge();
     int addRow(const Row &row);
     void setRow(int row, const Row &content);
     void setValue(int row, const QString &value, State state);
@@ -43,4 +45,5 @@ private:
     Place place(int row) const;
 
     QVector<Row> m_rows;
+    bool m_isLarge = false;
 };

@@ -1,0 +1,56 @@
+#include "uikit/ui/dialogs/resultpage.h"
+
+#include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/limitslist.h"
+#include "uikit/ui/theme/theme.h"
+
+#include <QVBoxLayout>
+
+ResultPage::ResultPage(const QString &title, const ResultSheet &sheet, QWidget *parent)
+    : CXGDialog(parent),
+      m_sheet(sheet)
+{
+    SetTitle(title);
+    SetHelpPage(QStringLiteral("report_view.htm"));
+    SetHeaderStyle(BackOnly);
+    if (!sheet.figures.isEmpty())
+        addFigures();
+    for (const ResultSheet::Group &group : sheet.groups)
+        addGroup(group);
+}
+
+void ResultPage::addFigures()
+{
+    constexpr LimitsList::State states[] = {LimitsList::Unlimited, LimitsList::Good, LimitsList::Bad};
+    auto *figures = new LimitsList;
+    figures->setLarge();
+    for (const ResultSheet::Row &row : m_sheet.figures)
+        figures->addRow({row.label, row.limit, row.value, states[row.verdict]});
+    form()->addWidget(figures, true);
+}
+
+void ResultPage::addGroup(const ResultSheet::Group &group)
+{
+    if (group.rows.isEmpty()) {
+        if (!group.heading.isEmpty())
+            form()->addNote(group.heading);
+        return;
+    }
+    auto *card = new ValueCard;
+    for (const ResultSheet::Row &row : group.rows)
+        card->addRow({row.label, row.value});
+    if (group.heading.isEmpty())
+        return form()->addWidget(card, true);
+    auto *block = new QWidget;
+    auto *column = new QVBoxLayout(block);
+    column->setContentsMargins({});
+    column->setSpacing(4);
+    auto *heading = new CStaticEx(group.heading, 18, 700, Tone::Text);
+    heading->setWordWrap(true);
+    heading->setContentsMargins(8, 0, 8, 0);
+    column->addWidget(heading);
+    column->addWidget(card);
+    column->addStretch();
+    form()->addWidget(block, true);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "uikit/resultsheet.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+/// Shows what was found: large figures with their verdicts, and cards with the rest.
+///     ResultPage(CLoadStr(text::InverseTitle), ResultSheet::ofReport(report)).DoModal();
+class ResultPage : public CXGDialog {
+    Q_OBJECT
+public:
+    ResultPage(const QString &title, const ResultSheet &sheet, QWidget *parent = nullptr);
+
+    const ResultSheet &sheet() const { return m_sheet; }
+
+protected:
+    void OnCommand(int command) override { EndDialog(command); }
+
+private:
+    void addFigures();
+    void addGroup(const ResultSheet::Group &group);
+
+    ResultSheet m_sheet;
+};
