@@ -295,7 +295,7 @@ TEST_P(Boundary, APatternIsMadeAndLaidOut)
     typeCell(0, 0, "2");
     typeCell(0, 1, "many");
     hand.tap("Continue");
-    typeCell(0, 1, "5");
+    typeCell(0, 1, "50");
     typeCell(1, 0, "7");
     hand.picture("pattern")
         .tap("Done")
@@ -306,8 +306,18 @@ TEST_P(Boundary, APatternIsMadeAndLaidOut)
         .tap("Save");
     hand.at("Pattern").tap("Done").at({}).tap("Open");
     hand.at("Open pattern").then([&] { program.chooseFile(path); }).tap("Open").at({}).tapMap(at(80, 40));
-    hand.see(isAwkward() ? "Lengths on the grid" : "posts.pattern");
-    hand.enter("Direction", direction(30)).picture("pattern-bar").tap("Store").tap("Done").at("Menu").tap("Map");
+    hand.see(isAwkward() ? "Lengths on the grid" : "posts.pattern").tap("Edit").at("Pattern");
+    typeCell(0, 1, "5");
+    hand.tap("Save").at("Save pattern").enter("File name", "posts").tap("Save").tap("Replace");
+    hand.at("Pattern")
+        .tap("Done")
+        .at({})
+        .enter("Direction", direction(30))
+        .picture("pattern-bar")
+        .tap("Store")
+        .tap("Done")
+        .at("Menu")
+        .tap("Map");
     ASSERT_TRUE(program.run());
     expectPoints({{"1", at(84.2321, 43.3301)}});
     EXPECT_EQ(bench.points.pointRecord("1")->note, "Pattern point");

@@ -72,6 +72,7 @@ void CPatternDlg::arrange()
 
 void CPatternDlg::open(const QString &path)
 {
+    m_path = path;
     m_pattern = openPattern(m_bench, path);
     m_isModified = false;
     SetSubtitle(path.isEmpty() ? CLoadStr(text::PatternHowToEdit) : QFileInfo(path).fileName());
@@ -85,6 +86,7 @@ void CPatternDlg::save()
         return;
     if (const auto failure = writeWholeFile(path, patternText(m_pattern)))
         return CPrompt(title()).ShowMessage(failure->text);
+    m_path = path;
     m_isModified = false;
     SetSubtitle(QFileInfo(path).fileName());
 }

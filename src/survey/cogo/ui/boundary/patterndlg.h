@@ -19,6 +19,8 @@ public:
     /// An empty path begins a new pattern.
     CPatternDlg(Workbench &bench, const QString &path);
 
+    /// Of the file that was opened or saved last; empty when there was none.
+    const QString &path() const { return m_path; }
     bool hasOpenEdit() const override { return m_isModified; }
 
 protected:
@@ -39,6 +41,7 @@ private:
     void drawPreview();
 
     Workbench &m_bench;
+    QString m_path;
     Pattern m_pattern;
     bool m_isModified = false;
     bool m_isWritingCell = false;

@@ -50,10 +50,16 @@ void CPatternToolbar::store()
 
 void CPatternToolbar::run(int command)
 {
+    QString path;
     if (command == Edit) {
-        CPatternDlg(m_bench, m_path).DoModal();
-    } else if (const QString path = command == Open ? choosePatternFile(m_bench, false) : QString(); !path.isEmpty()) {
-        m_path = path;
-        m_pattern = openPattern(m_bench, path);
+        CPatternDlg page(m_bench, m_path);
+        page.DoModal();
+        path = page.path();
+    } else if (command == Open) {
+        path = choosePatternFile(m_bench, false);
     }
+    if (path.isEmpty())
+        return;
+    m_path = path;
+    m_pattern = openPattern(m_bench, path); // it may have been edited
 }
