@@ -1,7 +1,9 @@
 #include "coding/stakinglist.h"
 
+#include "foundation/geometry/nearestpath.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
+#include "job/raw/rawfile.h"
 #include "text_coding.h"
 
 #include <algorithm>
@@ -86,17 +88,27 @@ bool StakingListQM::AddPoints(const QStringList &names)
     });
 }
 
-static void takeOff(CgPointQM &point)
+// What a point was before it was listed is what the raw data file says.
+void StakingListQM::takeOff(const QStringList &names)
 {
-    point.SetStakeOrder(0);
-    if (point.getRole() == EnumSurveyRoleType::toStakeOut)
-        point.setRole(EnumSurveyRoleType::null);
+    ReplayResult recorded;
+    if (!names.isEmpty() && m_points.raw().Replay(ReplayMode::RecomputeAll, recorded))
+        recorded.points.clear();
+    QHash<QString, int> roles;
+    for (const ReplayedPoint &point : recorded.points)
+        roles.insert(point.record.name, point.role);
+    edit(names, [&roles](CgPointQM &point) {
+        point.SetStakeOrder(0);
+        if (point.getRole() == EnumSurveyRoleType::toStakeOut)
+            point.setRole(roles.value(point.getName()));
+    });
 }
 
-void StakingListQM::RemovePoint(const QString &name)
+void StakingListQM::RemovePoints(const QStringList &names)
 {
-    if (GetStakeOrderOf(name) > 0)
-        edit({name}, takeOff);
+    QStringList listed = names;
+    listed.removeIf([this](const QString &name) { return GetStakeOrderOf(name) == 0; });
+    takeOff(listed);
 }
 
 void StakingListQM::ClearList()
@@ -104,7 +116,7 @@ void StakingListQM::ClearList()
     QStringList names;
     for (const CgPointQM *point : entries())
         names << point->getName();
-    edit(names, takeOff);
+    takeOff(names);
 }
 
 void StakingListQM::number(const std::vector<CgPointQM *> &order)
@@ -140,19 +152,16 @@ void StakingListQM::OrderByName()
 
 void StakingListQM::OrderByNearest(const QString &start)
 {
-    std::vector<CgPointQM *> order = entries();
-    auto next
-        = std::find_if(order.begin(), order.end(), [&](const CgPointQM *point) { return point->getName() == start; });
-    if (next == order.end())
+    const std::vector<CgPointQM *> listed = entries();
+    const auto first = std::ranges::find(listed, start, &CgPointQM::getName);
+    if (first == listed.end())
         return;
-    for (auto placed = order.begin(); placed != order.end(); ++placed) {
-        std::rotate(placed, next, next + 1);
-        const CgPointQM &from = **placed;
-        next = std::min_element(placed + 1, order.end(), [&](const CgPointQM *a, const CgPointQM *b) {
-            return distance(*a, from.getNorthing(), from.getEasting())
-                < distance(*b, from.getNorthing(), from.getEasting());
-        });
-    }
+    std::vector<PntXYZ> places;
+    for (const CgPointQM *point : listed)
+        places.push_back({point->getEasting(), point->getNorthing()});
+    std::vector<CgPointQM *> order;
+    for (const std::size_t next : nearestPath(places, std::size_t(first - listed.begin())))
+        order.push_back(listed[next]);
     number(order);
 }
 

@@ -27,7 +27,9 @@ public:
     /// At the end of the list. False when none of them exists or is new to it.
     bool AddPoints(const QStringList &names);
     bool AddByName(const QString &name) { return AddPoints({name}); }
-    void RemovePoint(const QString &name);
+    /// They are again what they were before.
+    void RemovePoints(const QStringList &names);
+    void RemovePoint(const QString &name) { RemovePoints({name}); }
     void ClearList();
     /// Changes places with the point before or behind it.
     void MoveItem(const QString &name, bool up);
@@ -56,6 +58,7 @@ private:
     bool isOfSetup(const CgPointQM &point, InstrumentKind instrument) const;
     std::optional<Pnt> neighbour(const QString &current, InstrumentKind instrument, bool forward) const;
     bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change);
+    void takeOff(const QStringList &names);
     void number(const std::vector<CgPointQM *> &order);
     void follow(const std::vector<PointNews> &news);
 

@@ -222,10 +222,8 @@ void CStakeListDlg::find()
 void CStakeListDlg::remove()
 {
     if (CPrompt(title()).AskYesNo(
-            CLoadStr(text::StkRemoveQuestion), 1, {}, CLoadStr(text::StkRemove), CLoadStr(text::StkCancel))) {
-        for (const QString &name : selectedNames())
-            m_list.RemovePoint(name);
-    }
+            CLoadStr(text::StkRemoveQuestion), 1, {}, CLoadStr(text::StkRemove), CLoadStr(text::StkCancel)))
+        m_list.RemovePoints(selectedNames());
 }
 
 void CStakeListDlg::clear()
