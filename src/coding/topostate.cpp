@@ -66,6 +66,11 @@ QString TopoState::GetDescription() const
     return m_description.isEmpty() ? CLoadStr(text::NoDescriptionCode) : m_description;
 }
 
+QString TopoState::codeFor(PointOrigin origin) const
+{
+    return m_mode == NoLineCommand || joinsLine(origin) ? m_description : QString();
+}
+
 void TopoState::SetDescription(const QString &code)
 {
     const bool isNone = code.trimmed().isEmpty() || code == CLoadStr(text::NoDescription)
@@ -144,7 +149,7 @@ bool TopoState::canDrawArc() const
     return !last || !isArcKind(last->kind);
 }
 
-std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecords *records)
+std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecords *records, PointOrigin origin)
 {
     Pnt &record = point.record;
     record.name = record.name.trimmed().isEmpty() ? pointId() : record.name.trimmed();
@@ -152,7 +157,8 @@ std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecord
         record.code = GetDescription();
     const figure_rec *figure = m_mode == NoLineCommand ? nullptr : m_figures.activeFigure();
     const bool isInLine = figure && figure->hasPoint(record.name); // measured again
-    if (m_mode != NoLineCommand && !isInLine) {
+    const bool joins = m_mode != NoLineCommand && !isInLine && joinsLine(origin);
+    if (joins) {
         point.figureCommand = m_mode;
         m_figures.JoinWhenStored({.point = record.name,
             .command = m_mode,
@@ -163,7 +169,7 @@ std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecord
     m_figures.JoinWhenStored({});
     if (failure)
         return failure;
-    if (m_mode == DrawArcThrough && !isInLine)
+    if (joins && m_mode == DrawArcThrough)
         SetSelectionMode(DrawLine); // also after the first point of a line
     return std::nullopt;
 }

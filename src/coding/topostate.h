@@ -1,6 +1,7 @@
 #pragma once
 
 #include "coding/figures.h"
+#include "datamodel/points/pointorigin.h"
 
 #include <QObject>
 
@@ -29,6 +30,8 @@ public:
     QString code() const { return m_description; }
     /// As points get it.
     QString GetDescription() const;
+    /// Empty when a new point gets none: one that does not join the line being drawn does not take its code either.
+    QString codeFor(PointOrigin origin) const;
     /// The surveyor has chosen a code. A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
     /// The one without code when the list does not have the code.
@@ -56,9 +59,10 @@ public:
     /// An arc that has only its middle point must be ended first.
     bool canDrawArc() const;
 
-    /// Stores a point, and joins it to the figure in the same step. A record without name or code gets those that stand
-    /// here; afterwards the next name does. Without records the store words them.
-    [[nodiscard]] std::optional<Failure> StorePoint(PointToStore point, const RawRecords *records = nullptr);
+    /// Stores a point, and joins it to the figure in the same step if its origin lets it. A record without name or code
+    /// gets those that stand here; afterwards the next name does. Without records the store words them.
+    [[nodiscard]] std::optional<Failure> StorePoint(
+        PointToStore point, const RawRecords *records = nullptr, PointOrigin origin = PointOrigin::Measured);
 
 signals:
     /// Any of it; to be shown anew.

@@ -5,9 +5,10 @@
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 
-NewPoints::NewPoints(CQuillmarkDoc &project, int role)
+NewPoints::NewPoints(CQuillmarkDoc &project, int role, int surfaceUse)
     : m_project(project),
       m_role(role),
+      m_surfaceUse(surfaceUse),
       m_name(project.nextPointId().GetNextPointIdString())
 {
 }
@@ -21,7 +22,7 @@ Pnt NewPoints::add(Pnt point)
         m_name.clear();
     point.name = m_name;
     point.flags = 0;
-    m_points.push_back({.record = point, .role = m_role, .addToRecent = false});
+    m_points.push_back({.record = point, .role = m_role, .dtmAttribute = m_surfaceUse, .addToRecent = false});
     return point;
 }
 

@@ -10,8 +10,8 @@ struct figure_rec;
 /// Points under the next free names, and figures through them, gathered to be stored as one step.
 class NewPoints {
 public:
-    /// The project is borrowed. The role is one of EnumSurveyRoleType.
-    explicit NewPoints(CQuillmarkDoc &project, int role = 0);
+    /// The project is borrowed. The role is one of EnumSurveyRoleType, the other one of EnumDTMAttributeType.
+    explicit NewPoints(CQuillmarkDoc &project, int role = 0, int surfaceUse = 0);
     ~NewPoints();
 
     /// Returns the point with its name.
@@ -25,6 +25,7 @@ public:
 private:
     CQuillmarkDoc &m_project;
     int m_role;
+    int m_surfaceUse;
     QString m_name; // given last; empty once the names have run out
     std::vector<PointToStore> m_points;
     std::vector<std::unique_ptr<figure_rec>> m_figures;

@@ -117,7 +117,7 @@ TEST_P(Codes, ALineTappedInThePointDialogOutlastsANewCode)
     keyIn("KERB", 0, 0);
     hand.tap("Line").tap("Store").tap("Add it");
     keyIn("KERB", 10, 0);
-    hand.tap("Store").at("New point").tap("Cancel");
+    hand.tap("Line").tap("Store").at("New point").tap("Cancel");
     ASSERT_TRUE(program.run());
     ASSERT_EQ(figures.GetFigureCount(), 1);
     EXPECT_EQ(figures.activeFigure()->vertices.size(), 2u);

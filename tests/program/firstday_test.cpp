@@ -34,7 +34,7 @@ TEST(Program, APointGoesAllTheWay)
             {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
             for (const QString &coordinate : point)
                 hand.type(coordinate).press(Qt::Key_Return);
-            hand.tap("Store");
+            hand.tap("Line").tap("Store");
         }
         hand.tap("Cancel");
         hand.at("Menu").tap("Import and export");

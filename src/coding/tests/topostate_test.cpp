@@ -186,7 +186,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     list.OrderByNearest("10");
     EXPECT_EQ(order(), "10 A D 2 9");
     list.RemovePoint("A");
-    EXPECT_EQ(points.FindPoint("A")->getRole(), 0);
+    EXPECT_EQ(points.FindPoint("A")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "as its record has it";
     EXPECT_EQ(order(), "10 D 2 9");
     // The points carry the list.
     auto again = std::make_unique<CgPointsQM>();

@@ -20,7 +20,7 @@ Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const Top
     };
     Pnt point(reading.place);
     point.name = firstOf(options.name, reading.name, topo.pointId());
-    point.code = firstOf(options.code, reading.code, topo.GetDescription());
+    point.code = firstOf(options.code, reading.code, topo.codeFor(PointEntry::originBy(options.flags)));
     return point;
 }
 
@@ -47,7 +47,7 @@ std::optional<Failure> storeQuickly(
                                .dtmAttribute = entry.dtmAttribute,
                                .position = positionOf(stored.reading, points.job.units),
                                .staked = options.staked},
-        &records);
+        &records, entry.originOfNew());
 }
 
 /// The dialog shows and stores the point's own place on the earth, not that of the pole beside it.
@@ -75,6 +75,7 @@ bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReadin
     const QScopedValueRollback<std::function<double(double)>> antenna(points.tools.setAntennaHeight, moveAntenna);
     CDlgEditPnts dialog(points);
     dialog.staked = options.staked;
+    dialog.SetSubtitle(options.subtitle);
     dialog.checkAntennaHeight = [&](double measured) { return instrument.checkAntennaHeight(measured); };
     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
         stored.point = point;

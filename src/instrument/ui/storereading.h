@@ -13,6 +13,7 @@ struct StoreOptions {
     QString name = {}; // empty: the reading's own, or else the next name
     QString code = {}; // likewise
     QString staked = {}; // the design point that this one stakes out
+    QString subtitle = {}; // of the dialog
     /// For the dialog. A tool that moved the place away from its shot adds HasFixedHeight; one that can go on from the
     /// new point leaves out HasOneWay, and the surveyor may then store a traverse leg.
     int flags = PointEntry::Measured | PointEntry::HasOneWay;

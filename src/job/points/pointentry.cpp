@@ -33,12 +33,15 @@ void partDescription(Pnt &point)
 
 } // namespace
 
-PointOrigin PointEntry::originOfNew() const
+PointOrigin PointEntry::originBy(int flags)
 {
-    constexpr std::pair<int, PointOrigin> origins[] = {{Measured, PointOrigin::Measured},
-        {Calculated, PointOrigin::Computed}, {UserEntered, PointOrigin::Typed}, {DuringStakeOut, PointOrigin::Staked}};
+    const bool isOnGround = !(flags & HasOtherHeight);
+    const std::pair<int, PointOrigin> origins[] = {{IsForSetup, PointOrigin::SetUp},
+        {Measured, isOnGround ? PointOrigin::Measured : PointOrigin::MeasuredAloft},
+        {Calculated, isOnGround ? PointOrigin::Computed : PointOrigin::ComputedInPlan},
+        {UserEntered, PointOrigin::Typed}, {DuringStakeOut, PointOrigin::Staked}};
     for (const auto &[flag, origin] : origins) {
-        if (has(flag))
+        if (flags & flag)
             return origin;
     }
     return PointOrigin::Unknown;
@@ -73,7 +76,7 @@ void PointEntry::begin(const Pnt &given, int flags, const PointHabits &habits, i
             point.code = habits.code;
         }
         point.note = habits.keepsNote ? habits.note : QString();
-        dtmAttribute = EnumDTMAttributeType::determinebyfeature;
+        dtmAttribute = surfaceUseOf(originOfNew());
         role = roleOf(originOfNew());
         geometry = isCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
         surveyKind = zone = 0;

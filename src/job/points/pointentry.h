@@ -43,6 +43,8 @@ public:
         NeedsNoPlace = 0x4000, // likewise, even without coordinates
         HasFixedName = 0x8000, // and code
         IsNextStation = 0x10000, // an observation is a traverse leg unless the surveyor says otherwise
+        HasOtherHeight = 0x20000, // its elevation is not that of the ground at its place
+        IsForSetup = 0x40000, // the instrument or a backsight stands on it
     };
 
     /// Borrowed; both outlive the entry.
@@ -52,8 +54,8 @@ public:
     void begin(const Pnt &given, int flags, const PointHabits &habits, int figureCommand = 0);
     bool has(int flag) const { return m_flags & flag; }
     bool isStored() const { return point.id != 0; }
-    /// By the flags.
-    PointOrigin originOfNew() const;
+    static PointOrigin originBy(int flags);
+    PointOrigin originOfNew() const { return originBy(m_flags); }
     /// Measured and computed coordinates are not typed over.
     bool isPlaceFixed() const;
 

@@ -47,6 +47,7 @@ void RawReplay::beginPass()
     m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
     m_state.orientation.setPoints(m_points.get());
     m_state.lastPointName.clear();
+    m_nameBefore.clear();
     m_station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
     m_note.reset();
@@ -384,7 +385,7 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(3, angleKey, shot.horizontal) || !fields.number(4, "ZE", shot.zenith)
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
-    observed.point.name = m_state.lastPointName = nameOf(name);
+    observed.point.name = takeLastName(name);
     if (!recomputes() && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};

@@ -94,6 +94,8 @@ private:
     bool interpret(Fields fields);
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
+    /// The next name goes on from it.
+    QString takeLastName(QByteArrayView recorded);
     bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
 
     bool readUnits(Fields fields);
@@ -159,6 +161,7 @@ private:
     // By name, since the project may have these points under other names by now, or not at all.
     QString m_station;
     QString m_backsight;
+    QString m_nameBefore; // the last one
     bool m_hasPosition = false; // for the next GNSS point
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was

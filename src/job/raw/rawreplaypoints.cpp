@@ -1,6 +1,7 @@
 // What the records of a replay do to points: storing, replacing, renaming, deleting, and GNSS positions.
 #include "job/raw/rawreplay.h"
 
+#include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/replaypoints.h"
@@ -14,6 +15,9 @@ bool RawReplay::readNote(QByteArrayView line)
     if (!m_note)
         return false;
     m_note->name = m_project.nameInRecords(m_note->name);
+    if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
+        && !movesNextName(originOf(PointTraits::fromText(m_note->text).role)))
+        m_state.lastPointName = m_nameBefore;
     if (m_note->kind == ReplayNote::Rename)
         rename(m_note->name, m_note->text);
     else if (m_note->kind == ReplayNote::Code && recomputes())
@@ -37,6 +41,14 @@ bool RawReplay::readNote(QByteArrayView line)
     else if (m_note->kind == ReplayNote::DatumShift)
         m_state.datumShift = m_note->text;
     return true;
+}
+
+QString RawReplay::takeLastName(QByteArrayView recorded)
+{
+    const QString name = nameOf(recorded);
+    if (name != m_state.lastPointName)
+        m_nameBefore = std::exchange(m_state.lastPointName, name);
+    return name;
 }
 
 void RawReplay::rename(const QString &oldName, const QString &newName)
@@ -140,7 +152,7 @@ bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
     if (!fields.text(1, nameKey, name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
         || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
         return false;
-    point.name = m_state.lastPointName = nameOf(name);
+    point.name = takeLastName(name);
     if (m_mode != ReplayMode::RestoreState)
         point.code = recordText(description);
     return true;

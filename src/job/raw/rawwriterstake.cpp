@@ -9,9 +9,9 @@ double orZero(double value) { return isDefined(value) ? value : 0; }
 
 double firstDefined(double value, double otherwise) { return isDefined(value) ? value : otherwise; }
 
-// Only slope stakes keep the two elevations beside the points.
+// Slope stakes keep the two elevations beside the points, and the design elevation may be that of a surface.
 double stakedElevation(const TscStat::Stake &stake) { return firstDefined(stake.staked.z, stake.elevation); }
-double designElevation(const TscStat::Stake &stake) { return firstDefined(stake.design.z, stake.designElevation); }
+double designElevation(const TscStat::Stake &stake) { return firstDefined(stake.designElevation, stake.design.z); }
 
 QString slopeStakeFields(const TscStat::Stake &s)
 {

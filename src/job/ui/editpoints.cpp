@@ -110,13 +110,15 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
 {
     m_flags = flags;
     m_storedName.clear();
-    m_tappedCommand.reset();
+    m_isCommandChosen = false;
     hasContinued = true;
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
+    const PointOrigin origin = PointEntry::originBy(flags);
     if (m_desk.tools.nextCode)
-        m_desk.habits.code = m_desk.tools.nextCode();
-    m_entry.begin(record, flags, m_desk.habits, figureCommand());
+        m_desk.habits.code = m_desk.tools.nextCode(origin);
+    m_command = joinsLine(origin) ? lineInForce() : 0;
+    m_entry.begin(record, flags, m_desk.habits, m_command);
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     if (flags & PointEntry::LooksForPoint) {
         const auto found = m_entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
@@ -256,15 +258,16 @@ void CDlgEditPnts::showFigureCommand()
 {
     constexpr int commands[] = {DrawLine, DrawSpline, DrawArcThrough};
     for (std::size_t i = 0; i < 3; ++i)
-        m_commands[i]->setChecked(figureCommand() == commands[i]);
+        m_commands[i]->setChecked(m_command == commands[i]);
     m_commands[2]->setEnabled(
         !m_desk.points.PointExists(m_entry.point.name) && (!m_desk.tools.canEndArc || m_desk.tools.canEndArc()));
 }
 
+// The choice is for this point. Without a line for one point, the line goes on with the next.
 void CDlgEditPnts::useFigureCommand(int command)
 {
-    m_tappedCommand = figureCommand() == command ? 0 : command;
-    m_desk.tools.setFigureCommand(*m_tappedCommand);
+    m_command = m_command == command ? 0 : command;
+    m_isCommandChosen = true;
     showFigureCommand();
 }
 
@@ -383,12 +386,16 @@ void CDlgEditPnts::accept()
 
 void CDlgEditPnts::keepCodeForNextPoint()
 {
+    const bool isBesideLine = m_command == 0 && lineInForce() != 0;
     const QString &code = m_entry.point.code;
-    if (std::exchange(m_desk.habits.code, code) == code || !m_desk.tools.setNextCode)
+    if (isBesideLine || std::exchange(m_desk.habits.code, code) == code || !m_desk.tools.setNextCode)
         return;
     m_desk.tools.setNextCode(code);
-    if (m_tappedCommand) // a new code brings its own kind of line, but not against the surveyor's choice
-        m_desk.tools.setFigureCommand(*m_tappedCommand);
+    // A new code brings its own kind of line, but not against the surveyor's choice.
+    if (m_isCommandChosen)
+        m_desk.tools.setFigureCommand(m_command);
+    else if (joinsLine(m_entry.originOfNew()))
+        m_command = lineInForce();
 }
 
 // A measurement that is not stored yet is lost like a typed value.
@@ -488,8 +495,10 @@ bool CDlgEditPnts::store()
     }
     if (tools.prepareAttributes)
         tools.prepareAttributes(m_entry.point.name.trimmed());
-    const int command = figureCommand();
     m_entry.staked = staked;
+    const int command = m_command;
+    if (command && command != lineInForce())
+        tools.setFigureCommand(command);
     if (command && tools.joinFigure)
         tools.joinFigure(m_entry.point, command);
     const auto failure = m_entry.store(command, writeRecords);
@@ -506,7 +515,7 @@ bool CDlgEditPnts::store()
     m_storedName = m_lastStored = m_entry.point.name;
     if (const auto lost = isNewPoint ? m_desk.points.files().giveNewVoiceNoteTo(m_storedName) : std::nullopt)
         CPrompt(title()).ShowMessage(lost->text);
-    if (isNewPoint)
+    if (isNewPoint && movesNextName(m_entry.originOfNew()))
         m_desk.nextName.SetNextPointIdText(m_storedName);
     ++storedCount;
     PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));

@@ -86,12 +86,14 @@ private:
     void editAdvanced();
     void showMeasurement();
     void useFigureCommand(int command);
-    int figureCommand() const { return isNewPoint && m_desk.tools.figureCommand ? m_desk.tools.figureCommand() : 0; }
+    /// Of the line that is being drawn, whether or not this point joins it.
+    int lineInForce() const { return isNewPoint && m_desk.tools.figureCommand ? m_desk.tools.figureCommand() : 0; }
 
     PointDesk &m_desk;
     PointEntry m_entry;
     int m_flags = 0;
-    std::optional<int> m_tappedCommand; // the kind of line that was chosen for this point
+    int m_command = 0; // how this point joins the line; 0: not at all
+    bool m_isCommandChosen = false; // by the surveyor
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;
     QString m_storedName; // in this run

@@ -34,8 +34,9 @@ struct PointTools {
     std::function<void(const QStringList &names)> average;
 
     // Feature codes
-    /// The code of the next point, which the topo bar shows: a new point begins with it, and leaves its own there.
-    std::function<QString()> nextCode;
+    /// The code of the next point, which the topo bar shows: a new point begins with it, and leaves its own there. One
+    /// that does not join the line being drawn does neither.
+    std::function<QString(PointOrigin origin)> nextCode;
     std::function<void(const QString &code)> setNextCode;
     std::function<QStringList()> codes; // proposed while typing
     std::function<bool(const QString &code)> isCode;

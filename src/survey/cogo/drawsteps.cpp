@@ -2,7 +2,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "coding/topostate.h"
-#include "datamodel/xml/enumerations.h"
+#include "datamodel/points/pointorigin.h"
 #include "foundation/geometry/cogocalc.h"
 #include "text_cogo.h"
 
@@ -20,8 +20,8 @@ std::vector<PointToStore> newPointsOf(const DrawStep &step)
         if (isNew(point)) {
             points.push_back({.record = point,
                 .replace = step.replaced.contains(point.name),
-                .role = EnumSurveyRoleType::calculated,
-                .dtmAttribute = EnumDTMAttributeType::determinebyfeature});
+                .role = roleOf(PointOrigin::ComputedInPlan),
+                .dtmAttribute = surfaceUseOf(PointOrigin::ComputedInPlan)});
         }
     }
     return points;

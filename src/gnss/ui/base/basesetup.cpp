@@ -58,7 +58,8 @@ std::optional<Pnt> BaseSetup::storePoint(const KnownPosition &position, const QS
         records.WriteGnssPoint(stored);
     };
     Pnt point(position.place);
-    constexpr int flags = PointEntry::Measured | PointEntry::HasFixedPlace | PointEntry::HasFixedHeight;
+    constexpr int flags
+        = PointEntry::Measured | PointEntry::IsForSetup | PointEntry::HasFixedPlace | PointEntry::HasFixedHeight;
     if (dialog.DoModal(point, flags, nullptr, &measured, title) != CXGDialog::Ok)
         return std::nullopt;
     return point;

@@ -89,7 +89,7 @@ void buildCodeTools(Workbench &bench)
     CFigures &figures = bench.coding.figures();
     TopoState &topo = bench.coding.topo();
     tools.codes = [&codes] { return codes.codes().mid(1); }; // without the one that stands for no code
-    tools.nextCode = [&topo] { return topo.code(); };
+    tools.nextCode = [&topo](PointOrigin origin) { return topo.codeFor(origin); };
     tools.setNextCode = [&topo](const QString &code) { topo.SetDescription(code); };
     tools.isCode = [&codes](const QString &code) { return codes.hasFeature(code); };
     tools.addCode = [&codes](const QString &code) { return addCodeToList(codes, code) != nullptr; };

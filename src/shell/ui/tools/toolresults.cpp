@@ -31,7 +31,7 @@ std::optional<QString> storeNew(Workbench &bench, const PntXYZ &place, const QSt
 
 std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QString &code)
 {
-    return storeNew(bench, place, code, PointEntry::Calculated);
+    return storeNew(bench, place, code, PointEntry::Calculated | PointEntry::HasOtherHeight);
 }
 
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)

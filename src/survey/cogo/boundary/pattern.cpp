@@ -1,5 +1,6 @@
 #include "survey/cogo/boundary/pattern.h"
 
+#include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
 #include "exchange/newpoints.h"
 #include "foundation/files/filetext.h"
@@ -54,7 +55,8 @@ PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth)
 
 std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base, double azimuth)
 {
-    NewPoints points(project, EnumSurveyRoleType::userEnteredPoint);
+    // All get the elevation of the base point.
+    NewPoints points(project, EnumSurveyRoleType::userEnteredPoint, surfaceUseOf(PointOrigin::ComputedInPlan));
     for (const PatternEntry &entry : pattern) {
         Pnt point(placed(entry, base, azimuth));
         point.code = base.code;

@@ -58,6 +58,7 @@ void CBaselineToolbar::StorePoint()
         records.WriteLine(line);
         records.WriteStorePoint(point);
     };
-    if (storeRecordedPoint(m_bench, m_result, PointEntry::Measured, write, CLoadStr(text::BaselineToolPoint)))
+    if (storeRecordedPoint(m_bench, m_result, PointEntry::Measured | PointEntry::HasOtherHeight, write,
+            CLoadStr(text::BaselineToolPoint)))
         focus(m_station);
 }

@@ -91,7 +91,8 @@ private:
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));
         Pnt station(*place);
         if (CDlgEditPnts(bench.pointDesk)
-                .DoModal(station, PointEntry::Measured, nullptr, nullptr, CLoadStr(text::RoomStation))
+                .DoModal(station, PointEntry::Measured | PointEntry::IsForSetup, nullptr, nullptr,
+                    CLoadStr(text::RoomStation))
             != Ok)
             return;
         SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = true};

@@ -176,7 +176,7 @@ private:
             records.WriteStorePoint(point);
         };
         Pnt station = accepted.GetStationPoint();
-        if (dialog.DoModal(station, PointEntry::Measured) != CXGDialog::Ok)
+        if (dialog.DoModal(station, PointEntry::Measured | PointEntry::IsForSetup) != CXGDialog::Ok)
             return;
         m_manager.ClearOrientation(); // the instrument stands on the new point, whatever follows
         end();

@@ -109,7 +109,9 @@ void LineMethodDlg::OnStore()
         writeComments(records);
         records.WriteStorePoint(point);
     };
-    if (!m_manager.StoreMeasuredPoint({.place = *place}, {.writeRecords = writeRecords}))
+    const StoreOptions options{.flags = PointEntry::Measured | PointEntry::HasOneWay | PointEntry::HasOtherHeight,
+        .writeRecords = writeRecords};
+    if (!m_manager.StoreMeasuredPoint({.place = *place}, options))
         return;
     m_shots = {};
     showFields();

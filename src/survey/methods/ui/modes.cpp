@@ -73,7 +73,7 @@ bool storeOffsetShot(CSetupManager &manager, const Shot &shot, const TscStat &ho
         .place = reduceObservation(shot, job.orientation, reductionRules(job)).value_or(PntXYZ()), .shot = shot};
     StoreOptions options;
     if (how.method == TscStat::VerticalAngleOffset || how.method == TscStat::VerticalPlane)
-        options.flags |= PointEntry::HasFixedHeight;
+        options.flags |= PointEntry::HasFixedHeight | PointEntry::HasOtherHeight;
     options.writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
         if (how.method == TscStat::SideShot)
             records.WriteLine(CLoadStr(text::ManualDistanceNote));

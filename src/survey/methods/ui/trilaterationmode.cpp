@@ -272,7 +272,7 @@ void CTrilaterationDlg::store()
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place},
         {.name = record->pnt.name,
             .code = record->pnt.code,
-            .flags = PointEntry::Measured | PointEntry::IsBrief,
+            .flags = PointEntry::Measured | PointEntry::HasOtherHeight | PointEntry::IsBrief,
             .writeRecords = writeRecords});
     if (stored) {
         record->pnt = stored->point;

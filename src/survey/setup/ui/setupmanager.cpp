@@ -327,7 +327,8 @@ bool CSetupManager::offerToStoreBacksight()
         writeSetup(records, withPoint, *withPoint.GetOccupiedPoint(), point);
     };
     m_station.station().SetSight(T2::Backsight); // a corrected height is that target's
-    const auto stored = m_station.instruments().store(reading, {.writeRecords = writeRecords});
+    const auto stored = m_station.instruments().store(
+        reading, {.flags = StoreOptions().flags | PointEntry::IsForSetup, .writeRecords = writeRecords});
     if (stored) {
         orientation.SetBacksightPoint(stored->point.name);
         orientation.backsightShot = *stored->reading.shot;

@@ -124,8 +124,8 @@ public:
     void leave() override { setTitle({}); }
     bool take(const Reading &reading) override
     {
-        const auto stored
-            = m_manager.StoreMeasuredPoint(reading, {.flags = PointEntry::Measured | PointEntry::IsNextStation});
+        const auto stored = m_manager.StoreMeasuredPoint(
+            reading, {.flags = PointEntry::Measured | PointEntry::IsNextStation | PointEntry::IsForSetup});
         m_manager.instruments().RestoreMeasureMode();
         if (stored) // once the measurement has ended, as the instrument is disconnected on the way
             QTimer::singleShot(0, &m_manager, [this, name = stored->point.name] { MoveInstrument(name); });
