@@ -242,8 +242,10 @@ void Instruments::Measure()
         return;
     m_current->measure(
         serving->want(), [serving](const Reading &reading) { return serving->take(reading); },
-        [this](const std::optional<Failure> &failure) {
+        [this, serving](const std::optional<Failure> &failure) {
             if (failure && !failure->text.isEmpty())
                 emit failed(failure->text);
+            if (std::ranges::any_of(m_entries, [serving](const auto &entry) { return entry.second.tool == serving; }))
+                serving->finished();
         });
 }

@@ -17,6 +17,9 @@ public:
     /// Returns whether the reading was used; see Instrument::Taker.
     virtual bool take(const Reading &reading) = 0;
 
+    /// The measurement that the large button began has ended, with or without a reading. The next one may begin.
+    virtual void finished() { }
+
     /// The surveyor chose the mode. With false the mode stays what it is: a command has run, or a dialog was cancelled.
     virtual bool enter() { return true; }
     /// He chose it once more, while it holds something: it shows that, and goes on.

@@ -365,7 +365,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Stake");
     measureAt({1010, 5210, 48});
-    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at("Stake points").tap("Cancel");
+    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at({});
     expectSheets("5.000");
 }
 
@@ -409,7 +409,7 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
     hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Stake");
     typeShotAt({1010, 5210, 48});
-    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at("Stake points").tap("Cancel");
+    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at({});
     expectSheets("5.000");
 }
 
@@ -436,7 +436,7 @@ TEST_P(MeasuredRoadStakes, AReceiverFillsTheCutSheets)
     record("0.000 | On grade 0.000", "Slope stake").at("Hub").tap("Stake hub");
     record("South 0.870 | East 1.801 | On grade 0.000", "Slope stake").at(page).tap("Done");
     hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
-    record("0.000 | On grade 0.000", "Staked point").at("Stake points").tap("Cancel");
+    record("0.000 | On grade 0.000", "Staked point").at({});
     expectSheets("9.000");
 }
 

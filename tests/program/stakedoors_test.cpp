@@ -191,19 +191,19 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     measureAt({900, 1950, 101.5});
     reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");
 
-    // The surface stays chosen for points, until the settings take it away. G is a part of it by now.
+    // Points have their own elevation until the settings choose a surface for them. The stake G is no part of it.
     tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Stake");
     measureAt({1050, 1980, 101.5});
     hand.select("Show", "Move");
-    reads({{"East", 50}, {"North", 20}, {"Cut to surface", 0.3}}).tap("Settings").at("Settings").then([this] {
+    reads({{"East", 50}, {"North", 20}, {"Fill", 0.5}}).tap("Settings").at("Settings").then([this] {
         COptionTreeModel &rows = bench.frame.findChild<CSettingsDlg *>()->tree()->model();
         for (const auto &row : rows.item(rows.index(0, 0))->children()) {
             if (row->GetLabelText() == "Stake to surface")
-                rows.enter(row.get(), 0);
+                rows.enter(row.get(), 1);
         }
     });
     hand.tap("Save");
-    reads({{"Fill", 0.5}}).tap("Stop");
+    reads({{"Cut to surface", 0.5}}).tap("Stop");
     finish();
     expectForGood({{"G", {1050, 1950, 101.5}}}, 0.0003);
 }

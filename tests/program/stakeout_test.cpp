@@ -14,10 +14,10 @@
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "treesteps.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
-
-#include <QPlainTextEdit>
 
 namespace {
 
@@ -37,8 +37,8 @@ struct Stakeout : testing::Test {
     SurveyorHand &shows(const QString &title, const QString &words)
     {
         return hand.at(title).until(words, [this, words] {
-            return (lastRead = bench.frame.pages().top()->findChild<QPlainTextEdit *>()->toPlainText().simplified())
-                .contains(words);
+            const auto *page = dynamic_cast<const ResultPage *>(bench.frame.pages().top());
+            return (lastRead = page->sheet().text().simplified()).contains(words);
         });
     }
     testing::AssertionResult run() { return program.run() << "\nLast read: " << lastRead.toStdString(); }
@@ -140,7 +140,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
         return !isOn("Store");
     });
     walk({1052.4, 1986.3, 99.8}).tap("Store");
-    shows("Staked point", "0.500m off").picture("stake-result").tap("Store");
+    shows("Staked point", "Off by 0.500m").picture("stake-result").tap("Store");
     hand.at("New point").enter("Target height", "2.1").picture("stake-store").tap("Store");
     hand.at("Stake points").tap("Cancel");
     hand.at("Menu").tap("Map");
@@ -300,7 +300,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     EXPECT_EQ(bench.coding.stakingList().GetStakeOrderOf("26"), 1);
     EXPECT_EQ(bench.coding.stakingList().entries().size(), 2u);
     EXPECT_EQ(report(StakeReportType::Points),
-        "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB,\n");
+        "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB; 1.000m at 90°,\n");
 }
 
 TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
@@ -346,6 +346,8 @@ TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
     walk({1050, 2000, 101.5});
     reads("Design 101.000 | Elevation 101.500! | Cut 0.500!").tap("Stop");
     hand.then([this] { bench.pointDesk.tools.stakeOut("26"); }).at("Stake points").tap("Stake");
+    reads("South 14.000! | East 12.000! | Cut or fill").tap("Settings").at("Settings");
+    selectInTree(program, "Stake to surface", "Point Database").at("Settings").tap("Save");
     reads("South 14.000! | East 12.000! | Cut to surface 0.500!");
     ASSERT_TRUE(run());
     EXPECT_EQ(report(StakeReportType::Stations), "-90.000,Right,2.000,-0.050,100.250,100.200,\n");
@@ -362,7 +364,7 @@ TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
     target.section = {{-5, 100}, {0, 100.1}, {5, 100}};
     std::optional<StakeEnd> end;
     walk({1049, 1990, 102}).then([&] { stakeoutOf(bench).stake(target, [&](StakeEnd how) { end = how; }); });
-    reads("Forward 1.000! | Left 1.000! | Fill 0.550!").tap("Section").picture("stake-section");
+    reads("Forward 1.000! | Left 1.000! | Fill 0.500!").tap("Section").picture("stake-section");
     walk({1050, 1991, 102}).tap("Store").at("Slope stake").picture("stake-slope").tap("Record only");
     hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
     reads("South 2.000! | East 0.000= | On grade 0.000=");
@@ -371,7 +373,7 @@ TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
     ASSERT_TRUE(run());
     EXPECT_EQ(report(StakeReportType::Slopes),
         "40.000,Right,Cut,2.00:1,2.000,,102.000,102.000,0.000,4.000,2.000,9.000,1.900,2.00:1,\n"
-        "40.000,Right,Cut,2.00:1,2.000,,102.200,102.000,0.000,6.000,2.000,11.000,1.900,2.00:1,\n");
+        "40.000,Right,Cut,2.00:1,2.000,,102.200,102.000,0.000,6.000,2.200,11.000,2.100,2.00:1,\n");
 }
 
 TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
@@ -381,6 +383,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
     program.addPoint("1", {1000, 2000, 100});
     program.addPoint("2", {1035.355339, 2035.355339, 100});
     program.addPoint("25", {1052, 1986, 99.5});
+    program.addPoint("30", {1200, 1986, 99.5});
     station.measureExactly();
     station.connect();
     settings.roboticMode = false;
@@ -408,7 +411,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
         reads("Away 2.746! | Left 3.530! | Cut 0.300!");
     }
     aimAt({1052.4, 1986.3, 99.8}).picture("stake-simulator").tap("Store");
-    shows("Staked point", "0.500m off").tap("Store").at("New point").tap("Store");
+    shows("Staked point", "Off by 0.500m").tap("Store").at("New point").tap("Store");
 
     hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Set to 0");
     hand.see("Set the circle").tap("Set to 0").tap("Stake");
@@ -428,6 +431,7 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     ASSERT_TRUE(run());
     const PntXYZ mark = tools.instruments().current().live()->place;
     program.addPoint("25", {mark.x + 2, mark.y - 4, mark.z - 0.3}, "KERB");
+    program.addPoint("30", {mark.x + 200, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-receiver").tap("Measure");
@@ -468,6 +472,7 @@ TEST_F(Stakeout, AReceiverStakesInFeet)
     const PntXYZ mark = tools.instruments().current().live()->place;
     EXPECT_NEAR(mark.z, 1308 * 3937.0 / 1200, 0.005);
     program.addPoint("25", {mark.x + 20 * 0.9996, mark.y - 40 * 0.9996, mark.z - 0.3});
+    program.addPoint("30", {mark.x + 2000, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     reads("South 40.000! | East 20.000! | Cut 0.300!").tap("Measure").at("Measure").tap("Store");

@@ -18,6 +18,7 @@ struct CountingTool : MeasureTool {
         whenTaking();
         return usesReadings;
     }
+    void finished() override { readingsWhenFinished.push_back(readings); }
     void leave() override
     {
         ++left;
@@ -35,6 +36,7 @@ struct CountingTool : MeasureTool {
     std::function<void()> whenTaking = [] {};
     std::function<void()> whenLeaving = [] {};
     int readings = 0;
+    std::vector<int> readingsWhenFinished;
     int left = 0;
 };
 
@@ -112,6 +114,7 @@ TEST_F(Modes, ALateReadingReachesNoTool)
     instruments.SetMeasureMode(AngleOffset);
     station.answer();
     EXPECT_EQ(plain.readings + method.readings, 0);
+    EXPECT_EQ(plain.readingsWhenFinished, std::vector{0});
     EXPECT_TRUE(failed.isEmpty()) << "a cancel is no failure";
 
     instruments.Measure();
@@ -130,6 +133,7 @@ TEST_F(Modes, ASeriesEndsByTheButtonOrWhenAReadingIsNotUsed)
     instruments.Measure();
     station.moveTo(somewhere);
     EXPECT_EQ(plain.readings, 2);
+    EXPECT_EQ(plain.readingsWhenFinished, std::vector{2});
 
     plain.usesReadings = false;
     instruments.Measure();

@@ -8,12 +8,13 @@ std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::option
 
 } // namespace
 
-DesignPoints::DesignPoints(
-    const CSvPnts &points, const StakingListQM &list, const JobState &job, InstrumentKind instrument)
+DesignPoints::DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job,
+    InstrumentKind instrument, QSet<QString> staked)
     : m_points(points),
       m_list(list),
       m_job(job),
-      m_instrument(instrument)
+      m_instrument(instrument),
+      m_staked(std::move(staked))
 {
 }
 
@@ -28,11 +29,18 @@ bool DesignPoints::isStaked(const QString &name) const
     return point && point->IsPointStaked(1);
 }
 
+/// Also true for the stakes themselves.
+bool DesignPoints::isDone(const CgPoint &point) const
+{
+    return point.IsPointStaked(1) || m_staked.contains(point.getName());
+}
+
 bool DesignPoints::isCandidate(const Pnt &point, bool usesList) const
 {
+    const CgPointQM &stored = *m_points.FindPoint(point.name);
     return crds_xyDefined(point) && !IsSetupPoint(point.name)
-        && !m_job.orientation.IsBacksightPoint(point.name, m_instrument)
-        && m_points.FindPoint(point.name)->IsPointStakable(usesList);
+        && !m_job.orientation.IsBacksightPoint(point.name, m_instrument) && stored.IsPointStakable(usesList)
+        && !isDone(stored);
 }
 
 /// From an empty name it begins at the end.
@@ -69,14 +77,14 @@ std::optional<Pnt> DesignPoints::PickPointToStake(
     return nearestTo(position, last);
 }
 
-// Without the list nothing marks the last point as staked, and the pole still stands on it.
+/// The last point is passed over even if it was left without a stake: the pole still stands on it.
 std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString &last) const
 {
     const CgPoint *nearest = nullptr;
     double shortest = std::numeric_limits<double>::infinity();
     for (const CgPoint *point : m_points.collection()->points()) {
         const double away = std::hypot(point->getEasting() - position.x, point->getNorthing() - position.y);
-        if (away < shortest && !point->IsPointStaked(1) && point->getName() != last && !IsSetupPoint(point->getName()))
+        if (away < shortest && !isDone(*point) && point->getName() != last && !IsSetupPoint(point->getName()))
             std::tie(nearest, shortest) = std::pair(point, away);
     }
     return recordOf(static_cast<const CgPointQM *>(nearest));

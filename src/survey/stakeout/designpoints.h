@@ -3,9 +3,11 @@
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/instrumentkind.h"
 
+#include <QSet>
+
 #include <optional>
 
-class CgPointQM;
+class CgPoint;
 class CSvPnts;
 class StakingListQM;
 struct JobState;
@@ -13,14 +15,15 @@ struct JobState;
 /// Chooses the point to stake next: from the staking list in its order, or from all points by name.
 class DesignPoints {
 public:
-    /// All borrowed.
-    DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job, InstrumentKind instrument);
+    /// All borrowed, but the names of the points that were staked since the project was opened.
+    DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job, InstrumentKind instrument,
+        QSet<QString> staked = {});
 
     /// The instrument stands on it.
     bool IsSetupPoint(const QString &name) const;
     bool isStaked(const QString &name) const;
 
-    /// Both go on from the other end, and pass over station and backsight.
+    /// Both go on from the other end, and pass over station and backsight, stakes, and what has been staked.
     std::optional<Pnt> FindNextPoint(const QString &from, bool usesList) const { return step(from, usesList, true); }
     std::optional<Pnt> FindPreviousPoint(const QString &from, bool usesList) const
     {
@@ -33,10 +36,12 @@ private:
     std::optional<Pnt> step(const QString &from, bool usesList, bool forward) const;
     std::optional<Pnt> walk(const QString &from, bool usesList, bool forward) const;
     std::optional<Pnt> nearestTo(const PntXYZ &position, const QString &last) const;
+    bool isDone(const CgPoint &point) const;
     bool isCandidate(const Pnt &point, bool usesList) const;
 
     const CSvPnts &m_points;
     const StakingListQM &m_list;
     const JobState &m_job;
     InstrumentKind m_instrument;
+    QSet<QString> m_staked;
 };

@@ -72,7 +72,10 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
     result.miss = result.way.missDistance;
     result.stake.staked = staked;
     result.stake.design = target.design;
-    result.stake.design.z = result.way.aim.z;
+    result.stake.designElevation = result.way.aim.z;
+    // A point keeps its own elevation in the records when it is staked to a surface.
+    if (target.kind != StakeTarget::Point || target.line || !isDefined(target.design.z))
+        result.stake.design.z = result.way.aim.z;
     if (target.slope) {
         fillSlope(result, guide);
     } else if (target.hub) {
@@ -110,12 +113,10 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
     }
 }
 
-QString MakeStakedPointName(const Pnt &design, const QString &addToId, const CSvPnts &points)
+QString MakeStakedPointName(const Pnt &design, const QString &addToId)
 {
-    if (design.id == 0 || addToId.isEmpty())
-        return {};
-    QString name = QString::number(leadingNumber(design.name) + leadingNumber(addToId));
-    return !points.PointExists(name) || points.MakeUniqueName(name) ? name : QString();
+    return design.id == 0 || addToId.isEmpty() ? QString()
+                                               : QString::number(leadingNumber(design.name) + leadingNumber(addToId));
 }
 
 std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &target)

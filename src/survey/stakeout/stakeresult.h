@@ -3,7 +3,6 @@
 #include "survey/stakeout/navigation.h"
 
 class CSurveyUtility;
-class CSvPnts;
 class RawWriter;
 struct JobState;
 struct Reading;
@@ -28,8 +27,8 @@ StakeResult RecordStakeResult(
 /// The stake records, closed by the reading's own. The staked point has no name when it is not stored.
 void writeStake(RawWriter &records, const JobState &job, const StakeResult &result, Reading reading);
 
-/// The design point's number plus `addToId`, or the next free name from there. Empty: the usual next name.
-QString MakeStakedPointName(const Pnt &design, const QString &addToId, const CSvPnts &points);
+/// The design point's number plus `addToId`, also when that name is taken. Empty: the usual next name.
+QString MakeStakedPointName(const Pnt &design, const QString &addToId);
 
 /// The hub behind a slope stake; nothing when the road has none.
 std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &target);

@@ -1,5 +1,23 @@
 #include "survey/stakeout/staketarget.h"
 
+#include "foundation/text.h"
+#include "text_stakeout.h"
+#include "units/surveyutility.h"
+
+Pnt besideDesign(const Pnt &design, const PointOffset &offset, const CSurveyUtility &units, double scale)
+{
+    if (offset.distance == 0)
+        return design;
+    Pnt beside = design;
+    dcalc_trav(design, offset.direction, offset.distance, beside, scale);
+    // "90°" in place of "90°00'00\"".
+    const QString direction = units.FormatAngle(units.ApplyDirectionType(offset.direction), true)
+                                  .replace(QStringLiteral("°00'00\""), QStringLiteral("°"));
+    const QString aside = CLoadStr(text::StkAside).arg(units.FormatDistance(offset.distance), direction);
+    beside.code = design.code.isEmpty() ? aside : design.code + QStringLiteral(", ") + aside;
+    return beside;
+}
+
 StakeTarget StakeTarget::ofPoint(const Pnt &design) { return {.design = design}; }
 
 std::optional<StakeTarget> StakeTarget::onLine(const StakeLine &line, double station, double offset)

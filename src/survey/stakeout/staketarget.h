@@ -4,8 +4,22 @@
 
 #include <functional>
 
+class CSurveyUtility;
+
 /// Undefined where there is none.
 using ElevationAt = std::function<double(double easting, double northing)>;
+
+/// From the design point to the stake. It holds from point to point until the surveyor changes it.
+struct PointOffset {
+    double direction = 0; // azimuth
+    double distance = 0; // on the ground
+
+    bool HasOffset() const { return std::abs(direction) >= 0.00001 || std::abs(distance) >= 0.00001; }
+};
+
+/// Where the stake beside a design point goes. Its code then says so, wherever the target is named: on the screen, in
+/// the records and in the reports.
+Pnt besideDesign(const Pnt &design, const PointOffset &offset, const CSurveyUtility &units, double scale);
 
 /// The side slope of a road, whose catch point is staked.
 struct SlopeDesign {

@@ -6,107 +6,114 @@
 
 namespace {
 
-/// Headings, and below them names with their values. What has no value is left out.
+/// Fills a sheet with values in the project's units. What has no value is left out.
 class Sheet {
 public:
     explicit Sheet(const CSurveyUtility &units) : units(units) { }
 
-    void heading(const QString &words)
-    {
-        if (!m_lines.isEmpty())
-            m_lines << QString();
-        m_lines << words;
-    }
-    void heading(int words) { heading(CLoadStr(words)); }
-    void line(const QString &words) { m_lines << words; }
-    void value(const QString &name, const QString &value)
-    {
-        constexpr int nameWidth = 14;
-        if (!value.isEmpty())
-            m_lines << QStringLiteral("  %1 %2").arg(name.leftJustified(nameWidth), value);
-    }
-    void value(int name, const QString &words) { value(CLoadStr(name), words); }
+    void group(const QString &heading) { sheet.addGroup(heading); }
+    void group(int heading) { sheet.addGroup(CLoadStr(heading)); }
+    void value(int name, const QString &value) { sheet.add(CLoadStr(name), value); }
     void length(int name, double length) { value(name, units.FormatDistance(length)); }
     void station(int name, double station) { value(name, units.FormatDistance(station, true)); }
     /// One of two names says the sign.
     void signedLength(double value, int above, int below) { length(value > 0 ? above : below, std::abs(value)); }
-    void cutFill(double aboveDesign) { signedLength(aboveDesign, text::StkCut, text::StkFill); }
-    QString text() const { return m_lines.join(QLatin1Char('\n')); }
+    void figure(int name, double length, double tolerance)
+    {
+        if (isDefined(length))
+            sheet.figures.append({CLoadStr(name), units.FormatDistance(length),
+                CLoadStr(text::StkAllowed).arg(units.FormatDistance(tolerance)),
+                isWithin(length, tolerance) ? ResultSheet::Good : ResultSheet::Bad});
+    }
 
     const CSurveyUtility &units;
-
-private:
-    QStringList m_lines;
+    ResultSheet sheet;
 };
 
-void addElevations(Sheet &sheet, const StakeResult &result)
+/// What counts most: is the stake where it belongs, and how deep is to be dug?
+void addFigures(Sheet &sheet, const StakeResult &result, double tolerance)
 {
-    sheet.heading(text::StkElevations);
-    sheet.cutFill(result.way.cutFill);
-    sheet.length(text::StkDesign, result.stake.design.z);
+    const double up = result.way.cutFill;
+    const bool isInPlan = result.kind != StakeResult::Line && isDefined(result.way.missDistance);
+    if (isInPlan) {
+        sheet.figure(text::StkOffBy, result.miss, tolerance);
+        // A stake at exactly the tolerance is outside.
+        sheet.sheet.figures.last().verdict = result.isInTolerance(tolerance) ? ResultSheet::Good : ResultSheet::Bad;
+    }
+    const bool isShownAsZero = sheet.units.FormatDistance(std::abs(up)) == sheet.units.FormatDistance(0);
+    sheet.figure(isShownAsZero ? text::StkOnGrade : up > 0 ? text::StkCut : text::StkFill, std::abs(up), tolerance);
+}
+
+void addElevations(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
+{
+    sheet.group(target.surface && target.kind != StakeTarget::Surface
+            ? CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName)
+            : CLoadStr(text::StkElevations));
+    sheet.length(text::StkDesign, result.way.aim.z);
     sheet.length(text::StkStaked, result.stake.staked.z);
 }
 
 void addStations(Sheet &sheet, const StakeResult &result)
 {
-    sheet.heading(text::StkStation);
+    sheet.group(text::StkStation);
     sheet.station(text::StkDesign, result.stake.station);
     sheet.station(text::StkStaked, result.way.onLine.station);
 }
 
-void addPoint(Sheet &sheet, const StakeResult &result)
+void addPoint(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
 {
     const TscStat::Stake &stake = result.stake;
-    sheet.heading(CLoadStr(text::StkDesignIs).arg(stake.design.name, stake.design.code).simplified());
-    addElevations(sheet, result);
-    if (!crds_xyDefined(stake.design))
-        return;
-    sheet.heading(text::StkDesignMinusStaked);
-    sheet.length(text::StkNorth, stake.design.y - stake.staked.y);
-    sheet.length(text::StkEast, stake.design.x - stake.staked.x);
+    if (crds_xyDefined(stake.design)) {
+        sheet.group(text::StkDesignMinusStaked);
+        sheet.length(text::StkNorth, stake.design.y - stake.staked.y);
+        sheet.length(text::StkEast, stake.design.x - stake.staked.x);
+    }
+    addElevations(sheet, result, target);
 }
 
-void addLine(Sheet &sheet, const StakeResult &result)
+void addLine(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
 {
-    sheet.heading(text::StkPosition);
+    sheet.group(text::StkPosition);
     sheet.station(text::StkStation, result.way.onLine.station);
     sheet.signedLength(result.way.onLine.offset, text::StkRight, text::StkLeft);
-    addElevations(sheet, result);
+    addElevations(sheet, result, target);
 }
 
 void addLinePoint(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
 {
     constexpr int sides[] = {text::StkOnTheLine, text::StkRight, text::StkLeft};
     addStations(sheet, result);
-    sheet.heading(text::StkOffset);
+    sheet.group(text::StkOffset);
     sheet.length(text::StkDesign, std::abs(target.offset));
     sheet.length(text::StkStaked, result.stake.offset);
     sheet.value(text::StkSide, CLoadStr(sides[result.stake.side]));
-    addElevations(sheet, result);
+    addElevations(sheet, result, target);
 }
 
 void addSlope(Sheet &sheet, const StakeResult &result)
 {
     const TscStat::Stake &stake = result.stake;
     const auto ratio = [](double slope) { return isDefined(slope) ? QString::number(slope, 'f', 4) : QString(); };
-    sheet.heading(CLoadStr(text::StkSlopeOf).arg(CLoadStr(stake.slopeKind == 0 ? text::StkCut : text::StkFill)));
+    const auto cutFill = [&sheet](double above) { sheet.signedLength(above, text::StkCut, text::StkFill); };
+    sheet.group(text::StkFromHinge);
+    sheet.length(text::StkHorizontal, stake.hingeDistance);
+    cutFill(stake.hingeHeight);
+    sheet.group(text::StkFromCentre);
+    sheet.length(text::StkHorizontal, stake.stakedOffset);
+    cutFill(stake.gradeDifference);
+    sheet.group(CLoadStr(text::StkSlopeOf).arg(CLoadStr(stake.slopeKind == 0 ? text::StkCut : text::StkFill)));
     sheet.value(text::StkDesign, ratio(stake.designSlope));
     sheet.value(text::StkStaked, ratio(stake.observedSlope));
     addStations(sheet, result);
-    sheet.heading(text::StkFromHinge);
-    sheet.length(text::StkHorizontal, stake.hingeDistance);
-    sheet.cutFill(stake.hingeHeight);
-    sheet.heading(text::StkFromCentre);
-    sheet.length(text::StkHorizontal, stake.stakedOffset);
-    sheet.cutFill(stake.gradeDifference);
 }
 
 void addWayAlongLine(Sheet &sheet, const Navigation &way, const StakeTarget &target)
 {
-    sheet.heading(text::StkPosition);
     if (!isDefined(way.onLine.station))
-        return sheet.line(CLoadStr(text::StkNoStationHere));
-    sheet.line(QStringLiteral("  ") + stationWords(way.onLine, sheet.units));
+        return sheet.group(text::StkNoStationHere);
+    sheet.group(text::StkPosition);
+    sheet.station(text::StkStation, way.onLine.station);
+    sheet.signedLength(way.onLine.offset, text::StkRight, text::StkLeft);
     const double ahead = target.line->distanceBetween(way.onLine.station, target.station);
     const double outwards = (target.offset - way.onLine.offset) * (target.offset < 0 ? -1 : 1);
     const bool hasOutside = std::abs(target.offset) > 0.05;
@@ -122,62 +129,63 @@ void addWayAlongLine(Sheet &sheet, const Navigation &way, const StakeTarget &tar
 
 void addDesignPoint(Sheet &sheet, const Pnt &design)
 {
-    sheet.heading(text::StkDesignPoint);
+    sheet.group(text::StkDesignPoint);
     sheet.value(text::StkName, design.name);
     sheet.value(text::StkCode, design.code);
     CSurveyUtility units = sheet.units;
     units.SetCurrentCoordsFromPnt(design);
     for (int which = 0; which < 3; ++which)
-        sheet.value(units.GetCoordinateLabel(which), units.FormatCoordinate(which));
+        sheet.sheet.add(units.GetCoordinateLabel(which), units.FormatCoordinate(which));
 }
 
 } // namespace
 
-StakePage resultPage(
-    const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units)
+QString resultTitle(const StakeResult &result)
 {
-    Sheet sheet(units);
-    if (!result.isInTolerance(tolerance) && target.kind != StakeTarget::Surface) {
-        sheet.heading(QStringLiteral("*** %1 ***").arg(CLoadStr(text::StkOutside)));
-        if (isDefined(result.miss))
-            sheet.line(
-                CLoadStr(text::StkOutsideBy).arg(units.FormatDistance(result.miss), units.FormatDistance(tolerance)));
-    }
-    if (target.surface && target.kind != StakeTarget::Surface)
-        sheet.heading(CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName));
     switch (result.kind) {
     case StakeResult::Line:
-        addLine(sheet, result);
-        return {CLoadStr(text::StkLineResult), sheet.text()};
+        return CLoadStr(text::StkLineResult);
     case StakeResult::LinePoint:
-        addLinePoint(sheet, result, target);
-        return {CLoadStr(text::StkOffsetResult), sheet.text()};
+        return CLoadStr(text::StkOffsetResult);
     case StakeResult::Slope:
-        addSlope(sheet, result);
-        return {CLoadStr(text::StkSlopeResult), sheet.text()};
+        return CLoadStr(text::StkSlopeResult);
     case StakeResult::Point:
         break;
     }
-    addPoint(sheet, result);
-    return {CLoadStr(text::StkPointResult), sheet.text()};
+    return CLoadStr(text::StkPointResult);
 }
 
-QString stakeInformation(
+ResultSheet resultSheet(
+    const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units)
+{
+    Sheet sheet(units);
+    addFigures(sheet, result, tolerance);
+    if (result.kind == StakeResult::Line)
+        addLine(sheet, result, target);
+    else if (result.kind == StakeResult::LinePoint)
+        addLinePoint(sheet, result, target);
+    else if (result.kind == StakeResult::Slope)
+        addSlope(sheet, result);
+    else
+        addPoint(sheet, result, target);
+    return sheet.sheet;
+}
+
+ResultSheet stakeInformation(
     const Navigation &way, const StakeTarget &target, const std::optional<Shot> &sight, const CSurveyUtility &units)
 {
     Sheet sheet(units);
-    sheet.heading(stakeTitle(target, units));
     if (target.isLinePoint() && way.hasPosition())
         addWayAlongLine(sheet, way, target);
     if (!target.slope)
         addDesignPoint(sheet, target.design);
     if (sight) {
-        sheet.heading(text::StkDesignShot);
+        sheet.group(text::StkDesignShot);
         sheet.value(text::StkCircle, units.FormatAngle(sight->horizontal));
         sheet.value(text::StkZenith,
             isDefined(target.design.z) ? units.FormatAngle(sight->zenith) : CLoadStr(text::StkNoElevation));
         sheet.length(text::StkSlopeDistance, sight->slope);
         sheet.length(text::StkHorizontal, hdist(*sight));
     }
-    return sheet.text();
+    return sheet.sheet;
 }

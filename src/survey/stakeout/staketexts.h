@@ -1,16 +1,15 @@
 #pragma once
 
 #include "survey/stakeout/stakeresult.h"
+#include "uikit/resultsheet.h"
 
-struct StakePage {
-    QString title;
-    QString text;
-};
+// Shown with stakeTitle() above them.
 
 /// What the surveyor checks before a stake is stored.
-StakePage resultPage(
+ResultSheet resultSheet(
     const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units);
+QString resultTitle(const StakeResult &result);
 
 /// All that is known of the target, with the total station's sight to it.
-QString stakeInformation(
+ResultSheet stakeInformation(
     const Navigation &way, const StakeTarget &target, const std::optional<Shot> &sight, const CSurveyUtility &units);

@@ -30,6 +30,10 @@ public:
     /// The surface to stake to; empty when there is none.
     QString selected() const { return names().contains(m_selected) ? m_selected : QString(); }
     void select(const QString &name);
+    /// The surface that points and lines are staked to in place of their own elevations, as the settings have it; empty
+    /// when there is none.
+    QString forPoints() const { return names().contains(m_forPoints) ? m_forPoints : QString(); }
+    void useForPoints(const QString &name) { m_forPoints = name; }
 
     /// Undefined off the surface, and when it is gone or switched off.
     double elevationAt(const QString &name, double easting, double northing);
@@ -89,6 +93,7 @@ private:
     SurfaceSources m_sources;
     std::vector<SurfacesQM> m_sets; // the points' first
     QString m_selected;
+    QString m_forPoints;
     QTimer m_catchUpTimer;
     std::optional<quint64> m_builtRevision; // of the points; none after a change to figures or codes
 };

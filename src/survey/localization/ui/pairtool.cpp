@@ -22,13 +22,6 @@ PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured 
             .isOffered = [](Instrument &instrument) {
                 return isGnssKind(instrument.kind()) && instrument.kind() != InstrumentKind::GnssReference;
             }});
-    QObject::connect(
-        &all, &Instruments::changed, &m_receiver,
-        [this, &all] {
-            if (m_grid && !all.current().isMeasuring())
-                m_measured(*std::exchange(m_grid, std::nullopt));
-        },
-        Qt::QueuedConnection);
 }
 
 PairTool::~PairTool() { m_instruments.instruments().removeTool(*this); }
@@ -36,6 +29,13 @@ PairTool::~PairTool() { m_instruments.instruments().removeTool(*this); }
 QString PairTool::caption() const { return CLoadStr(text::PairMode); }
 
 Want PairTool::want() const { return {.acceptCaption = CLoadStr(text::Accept)}; }
+
+void PairTool::finished()
+{
+    const auto handOn = [this] { m_measured(*std::exchange(m_grid, std::nullopt)); };
+    if (m_grid)
+        QMetaObject::invokeMethod(&m_receiver, handOn, Qt::QueuedConnection);
+}
 
 bool PairTool::take(const Reading &reading)
 {

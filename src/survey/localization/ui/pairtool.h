@@ -16,6 +16,7 @@ public:
     QString caption() const override;
     Want want() const override;
     bool take(const Reading &reading) override;
+    void finished() override;
 
 private:
     Workbench &m_bench;

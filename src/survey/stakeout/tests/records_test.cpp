@@ -5,6 +5,7 @@
 #include "support/fakeinstrument.h"
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/designpoints.h"
+#include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
 
@@ -105,16 +106,34 @@ TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
 }
 
+TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
+{
+    add("26", 1060, 1980, 99, "KERB");
+    StakeTarget beside = point("26");
+    beside.design = besideDesign(beside.design, {90, 1}, job.units, 1);
+    EXPECT_TRUE(beside.design.IsNear({1061, 1980, 99}, 1e-9));
+    EXPECT_EQ(stakeTitle(beside, job.units), "Stake 26 KERB, 1.000m at 90°");
+    stake(beside, {1061, 1980, 99});
+    EXPECT_EQ(rowsOf(StakeReportType::Deltas),
+        "26,KERB; 1.000m at 90°,0.000,0.000,1061.000,1980.000,99.000,1061.0000,1980.0000,99.0000\n");
+
+    // The point's own elevation stays in its record, and cut or fill is to the surface.
+    StakeTarget onPad = point("26");
+    onPad.surface = [](double, double) { return 98.2; };
+    stake(onPad, {1060, 1980, 98.5});
+    const QByteArray records = read("site.raw");
+    EXPECT_TRUE(records.contains("CF,EL98.5000,GD98.2000")) << records.constData();
+    EXPECT_TRUE(records.contains("DE,PN26,N 1980.000,E 1060.000,EL99.000,--KERB")) << records.constData();
+}
+
 TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
 {
-    for (const char *name : {"25", "26", "1026", "A7"})
+    for (const char *name : {"25", "1025", "A7"})
         add(name, 0, 0);
-    const auto nameFor
-        = [this](const char *design) { return MakeStakedPointName(point(design).design, "1000", points); };
-    EXPECT_EQ(nameFor("25"), "1025");
-    EXPECT_EQ(nameFor("26"), "1027");
+    const auto nameFor = [this](const char *design) { return MakeStakedPointName(point(design).design, "1000"); };
+    EXPECT_EQ(nameFor("25"), "1025") << "1026 would read as the stake of 26";
     EXPECT_EQ(nameFor("A7"), "1000");
-    EXPECT_EQ(MakeStakedPointName({1, 2}, "1000", points), "");
+    EXPECT_EQ(MakeStakedPointName({1, 2}, "1000"), "");
 }
 
 TEST_F(Staking, TheSightToAPointReducesToThatPoint)
@@ -176,6 +195,9 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_EQ(nameOf(design.FindPreviousPoint("2", false)), "10");
     EXPECT_EQ(nameOf(design.PickPointToStake({}, {}, false, false)), "2");
     EXPECT_EQ(nameOf(design.PickPointToStake({1009, 2000}, "9", true, false)), "10");
+    const DesignPoints rest(points, list, job, InstrumentKind::TotalStation, {"9", "10"});
+    EXPECT_EQ(nameOf(rest.FindNextPoint("2", false)), "2");
+    EXPECT_EQ(nameOf(rest.PickPointToStake({1009, 2000}, "9", true, false)), "3");
 
     list.AddPoints({"10", "2", "9"});
     list.MarkStaked("9");

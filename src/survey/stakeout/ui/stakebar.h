@@ -1,37 +1,24 @@
 #pragma once
 
-#include "instrument/measuretool.h"
 #include "shell/ui/tools/toolbar.h"
+#include "survey/stakeout/stakecourse.h"
 #include "survey/stakeout/stakereadout.h"
-#include "survey/stakeout/ui/stakeend.h"
-
-#include <QTimer>
 
 class InstrumentTools;
 class StakeCaption;
-struct StakeResult;
 
-/// The bar on the map while staking out. It listens to the instrument and shows the way to the target in the read-out
-/// and on the map. With a receiver the large button stores the stake; with a total station that button only measures,
-/// and Store takes a shot of its own.
-class CStakeBar : public ToolBar, private MeasureTool {
+/// The bar on the map while staking out. It shows the course of it: the way to the target in the read-out and on the
+/// map, and the buttons. With a receiver the large button stores the stake; with a total station that button only
+/// measures, and Store takes a shot of its own.
+class CStakeBar : public ToolBar, private StakeQuestions {
     Q_OBJECT
 public:
     static constexpr BarMode barMode = StakeMode;
     explicit CStakeBar(Workbench &bench);
 
-    void start(StakeTarget target, WhenStakeEnds ended, StakeMethod method = StakeMethod::Points);
-    void StopStaking(StakeEnd how);
-
+    StakeCourse &course() { return m_course; }
     /// It stakes to a surface.
-    bool IsElevationStaking() const { return m_isStaking && target().kind == StakeTarget::Surface; }
-    /// The total station's sight to the design point.
-    std::optional<Shot> GetTurnTarget() const;
-    /// In the project's unit.
-    double GetTolerance() const;
-    /// Undefined while the position is too coarse to say that the stake is reached.
-    double toleranceNow() const { return m_reading && m_reading->isCoarse ? undefined : GetTolerance(); }
-    PntXYZ lastMeasured() const { return m_lastMeasured; }
+    bool IsElevationStaking() const { return m_course.isUnderWay() && m_course.target().kind == StakeTarget::Surface; }
 
 protected:
     Outcome recompute(scene::Key sketch) override;
@@ -41,64 +28,29 @@ protected:
 private:
     enum Command { StoreStake = FirstOwnCommand, Info, Zoom, Section, Settings, Stop };
 
-    // MeasureTool
-    QString caption() const override;
-    Want want() const override { return {.isForStaking = true}; }
-    bool take(const Reading &reading) override;
-    void leave() override;
-    bool isReady() const override;
-    std::vector<Choice> choices() override;
+    // StakeQuestions
+    bool turnTo(const Pnt &design) override;
+    std::optional<StakeResult> storeStake(
+        const Reading &reading, Guide guide, NavigationRules rules, double tolerance) override;
+    bool wantsHub() override;
 
-    Instrument &instrument() const;
-    const StakeTarget &target() const { return m_guide.target(); }
+    void addButtons();
+    void followCourse();
     bool followsByItself() const;
-    bool PrepareTurn(const Pnt &design);
-    void BeginStaking();
+    void begin(bool wasUnderWay);
     void offerControls();
-    void ApplySettings();
-    void followProject();
-    void takeSurface();
-    void takeReference();
-
-    void followLive();
-    void SetMeasurement(const std::optional<Reading> &reading);
-    void navigate();
+    void showCourse();
     void UpdateReadout();
     void turnMap();
-    void soundTolerance();
     void zoom();
 
-    bool canStore() const;
-    void measureAndStore();
-    bool storeReading(const Reading &reading);
-    void endTemporaryHeight();
-    void AfterStakeStored(const StakeResult &result);
-
     InstrumentTools &m_tools;
-    bool m_isStaking = false;
-    bool m_isActive = false; // the start delay is over, and the stake is not stored yet
-    bool m_isStoring = false;
-    WhenStakeEnds m_ended;
-    StakeMethod m_method = StakeMethod::Points;
+    StakeCourse m_course;
     StakeDisplay m_display = StakeDisplay::Move; // as the surveyor chose it last
     bool m_hadReadout = false;
-
-    Guide m_guide;
-    NavigationRules m_rules;
-    bool m_isGone = false;
-    std::optional<Reading> m_reading;
-    bool m_isTracked = false; // the reading is a live one
-    double m_circle = undefined; // as last read
-    PntXYZ m_lastMeasured;
-    Navigation m_way;
-    bool m_isPlanGood = false;
-    std::optional<bool> m_wasReached;
     double m_mapFacing = undefined;
-
-    QTimer m_startDelay;
+    Reference::Mode m_facedMode = Reference::North;
     QTimer m_sketchDelay;
-    QTimer m_afterMeasuring;
-    std::function<void()> m_nextStep; // waits until the instrument has ended the measurement that was stored
 
     StakeCaption *m_caption;
     CComboEx *m_displays;

@@ -25,6 +25,7 @@
 #include "text_stakeout_ui.h"
 #include "totalstation/simulatedshot.h"
 #include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
 
@@ -38,6 +39,8 @@ struct StkManager::Memory : QObject {
     double elevation = undefined;
     std::unique_ptr<CFindDlg> find;
     std::function<void()> waitsForSetup;
+    /// The design points that were staked, each with the name of its stake; without a name it was only recorded.
+    QHash<QString, QString> staked;
 };
 
 StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
@@ -102,8 +105,10 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     if (!surfaces)
         return;
     const QStringList names = surfaces->names();
-    const auto chosen = std::make_shared<int>(int(names.indexOf(surfaces->selected())) + 1);
+    // While a surface is staked the choice is for that staking.
     const bool needsOne = m_bench.frame.isOpen(StakeMode) && ToolBar::of<CStakeBar>(m_bench).IsElevationStaking();
+    const QString present = needsOne ? surfaces->selected() : surfaces->forPoints();
+    const auto chosen = std::make_shared<int>(int(names.indexOf(present)) + 1);
     SettingRow &row = sheet.row(text::SettingStakeSurface);
     row.value = [chosen] { return *chosen; };
     row.take = [chosen](const QVariant &value) {
@@ -116,7 +121,10 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
             entries.append({names[i], i + 1});
         return entries;
     };
-    sheet.whenAccepted.push_back([=] { surfaces->select(names.value(*chosen - 1)); });
+    sheet.whenAccepted.push_back([=] {
+        const QString name = names.value(*chosen - 1);
+        needsOne ? surfaces->select(name) : surfaces->useForPoints(name);
+    });
 }
 
 // ---- Instrument and set-up
@@ -162,14 +170,14 @@ std::optional<Shot> StkManager::shotNearTarget() const
 {
     if (!m_bench.frame.isOpen(StakeMode))
         return std::nullopt;
-    const CStakeBar &bar = ToolBar::of<CStakeBar>(m_bench);
-    const auto sight = bar.GetTurnTarget();
-    return sight ? std::optional(simulatedShotNear(*sight, bar.GetTolerance(), *QRandomGenerator::global())) : sight;
+    const StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
+    const auto sight = course.GetTurnTarget();
+    return sight ? std::optional(simulatedShotNear(*sight, course.GetTolerance(), *QRandomGenerator::global())) : sight;
 }
 
 void StkManager::stake(StakeTarget target, WhenStakeEnds ended)
 {
-    ToolBar::of<CStakeBar>(m_bench).start(std::move(target), std::move(ended));
+    ToolBar::of<CStakeBar>(m_bench).course().start(std::move(target), std::move(ended));
 }
 
 // ---- Points
@@ -196,13 +204,19 @@ void StkManager::ChooseStakeMethod()
 
 DesignPoints StkManager::designPoints() const
 {
-    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind()};
+    QSet<QString> staked;
+    for (const auto &[design, stake] : m_memory->staked.asKeyValueRange()) {
+        if (stake.isEmpty() || m_bench.points.PointExists(stake))
+            staked.insert(design);
+    }
+    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), std::move(staked)};
 }
 
 PntXYZ StkManager::currentPosition() const
 {
     const PntXYZ live = m_tools.instruments().current().live().value_or(Reading()).place;
-    return crds_xyDefined(live) || isGnssKind(m_tools.kind()) ? live : ToolBar::of<CStakeBar>(m_bench).lastMeasured();
+    return crds_xyDefined(live) || isGnssKind(m_tools.kind()) ? live
+                                                              : ToolBar::of<CStakeBar>(m_bench).course().lastMeasured();
 }
 
 bool StkManager::CheckPointToStake(const Pnt &point, bool asksAgain)
@@ -240,11 +254,17 @@ void StkManager::stakePicked(const MapPick &pick)
         StakePoint(m_bench.points.pointRecord(*name));
 }
 
+std::optional<Pnt> StkManager::nextPoint() const
+{
+    const auto &settings = m_bench.settings->staking;
+    return designPoints().PickPointToStake(
+        currentPosition(), m_memory->lastPoint, settings.findNextNearest, settings.useStakeList);
+}
+
 std::optional<Pnt> StkManager::proposePoint()
 {
     auto &settings = m_bench.settings->staking;
-    if (auto point = designPoints().PickPointToStake(
-            currentPosition(), m_memory->lastPoint, settings.findNextNearest, settings.useStakeList))
+    if (auto point = nextPoint())
         return point;
 
     CPrompt prompt(CLoadStr(text::StkNothingToStake));
@@ -282,15 +302,22 @@ void StkManager::stakeDesignPoint(const Pnt &point)
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
     m_memory->lastPoint = point.name;
-    const auto goOn = [this, name = point.name](StakeEnd end) {
+    StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
+    const auto goOn = [this, &course](StakeEnd end) {
         if (end != StakeEnd::Stored)
             return;
+        const QString name = m_memory->lastPoint = course.target().design.name; // it may have been renamed
+        m_memory->staked.insert(name, course.result().stake.staked.name);
         const CgPointQM *design = m_bench.points.FindPoint(name);
         if (m_bench.settings->staking.useStakeList && design && design->getRole() != EnumSurveyRoleType::controlPoint)
             m_bench.coding.stakingList().MarkStaked(name);
-        StakePoint();
+        // The staking list has its own question at its end.
+        if (m_bench.settings->staking.useStakeList || isFreeMethod(m_method) || nextPoint())
+            StakePoint();
+        else
+            PassingNotice::say(CLoadStr(text::StkAllStaked));
     };
-    ToolBar::of<CStakeBar>(m_bench).start(StakeTarget::ofPoint(point), goOn, m_method);
+    course.start(StakeTarget::ofPoint(point), goOn, m_method);
 }
 
 // ---- The staking list

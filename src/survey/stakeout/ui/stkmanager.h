@@ -3,8 +3,8 @@
 #include "project/perproject.h"
 #include "shell/mappick.h"
 #include "survey/stakeout/designpoints.h"
+#include "survey/stakeout/stakeend.h"
 #include "survey/stakeout/staketarget.h"
-#include "survey/stakeout/ui/stakeend.h"
 
 class CSetupManager;
 class InstrumentTools;
@@ -49,6 +49,7 @@ private:
     DesignPoints designPoints() const;
     PntXYZ currentPosition() const;
     bool CheckPointToStake(const Pnt &point, bool asksAgain);
+    std::optional<Pnt> nextPoint() const;
     std::optional<Pnt> proposePoint();
     void offerPoint(const Pnt &point);
     void stakeDesignPoint(const Pnt &point);

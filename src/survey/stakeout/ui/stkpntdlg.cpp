@@ -97,9 +97,7 @@ PointOffset CStkPntDlg::typedOffset() const
 
 Pnt CStkPntDlg::target() const
 {
-    Pnt target = m_design;
-    if (const PointOffset offset = typedOffset(); offset.distance != 0)
-        dcalc_trav(m_design, offset.direction, offset.distance, target, m_bench.job.scale.cogoCalc_getScaleFactor());
+    Pnt target = besideDesign(m_design, typedOffset(), m_bench.units, m_bench.job.scale.cogoCalc_getScaleFactor());
     target.z = m_elevation->value().value_or(undefined);
     if (!target.IsNear(m_design, 1e-7))
         target.id = 0;

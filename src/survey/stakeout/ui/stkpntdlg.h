@@ -1,6 +1,7 @@
 #pragma once
 
 #include "survey/stakeout/designpoints.h"
+#include "survey/stakeout/staketarget.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class DirectionField;
@@ -9,14 +10,6 @@ class PointField;
 class SwitchBtn;
 class ValueCard;
 struct Workbench;
-
-/// From the design point to the stake. It holds from point to point until the dialog is cancelled.
-struct PointOffset {
-    double direction = 0; // azimuth
-    double distance = 0; // on the ground
-
-    bool HasOffset() const { return std::abs(direction) >= 0.00001 || std::abs(distance) >= 0.00001; }
-};
 
 /// Confirms or changes the design point before it is staked.
 class CStkPntDlg : public CXGDialog {

@@ -3,11 +3,15 @@
 #include "instrument/ui/instrumenttools.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/staketexts.h"
 #include "text_stakeout_ui.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/dialogs/textdlg.h"
+#include "uikit/ui/dialogs/resultpage.h"
+#include "uikit/ui/forms/form.h"
 
 namespace {
 
@@ -20,18 +24,19 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     if (isGood && !settings.showPointResults)
         return settings.storeStakePoint ? Keeping::PointAndRecords : Keeping::RecordsOnly;
 
-    const StakePage page = resultPage(result, target, tolerance, bench.units);
-    CTextDlg dialog;
-    dialog.SetHelpPage(QStringLiteral("stake_result.htm"));
-    dialog.SetHeaderStyle(CXGDialog::OkExtraCancel);
-    dialog.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
-    dialog.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));
-    dialog.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
-    const int answer
-        = dialog.DoModal(page.title, page.text, true, isGood ? CLoadStr(text::StkDoNotShowAgain) : QString());
+    ResultPage page(resultTitle(result), resultSheet(result, target, tolerance, bench.units));
+    page.SetSubtitle(stakeTitle(target, bench.units));
+    page.SetHelpPage(QStringLiteral("stake_result.htm"));
+    page.SetHeaderStyle(CXGDialog::OkExtraCancel);
+    page.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
+    page.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));
+    page.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
+    const SwitchBtn *staysAway = isGood ? page.form()->addSwitch(CLoadStr(text::StkDoNotShowAgain)) : nullptr;
+    page.setFirstField(page.okButton());
+    const int answer = page.DoModal();
     if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
         return Keeping::Nothing;
-    if (dialog.isChecked()) {
+    if (staysAway && staysAway->isChecked()) {
         settings.showPointResults = false;
         settings.storeStakePoint = answer == CXGDialog::Ok;
         bench.settings.save();
@@ -77,9 +82,9 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
         result = RecordStakeResult(point, guide, rules, bench.units);
         writeStake(records, bench.job, result, corrected);
     };
-    const StoreOptions options{
-        .name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId, bench.points),
+    const StoreOptions options{.name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId),
         .staked = listedPoint(bench, guide.target()),
+        .subtitle = stakeTitle(guide.target(), bench.units),
         .flags = PointEntry::DuringStakeOut | PointEntry::HasOneWay | PointEntry::HasPlainButtons,
         .writeRecords = writeRecords};
     return tools.store(reading, options) ? std::optional(result) : std::nullopt;

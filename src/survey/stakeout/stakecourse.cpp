@@ -1,0 +1,287 @@
+#include "survey/stakeout/stakecourse.h"
+
+#include "foundation/text.h"
+#include "job/reduction.h"
+#include "project/projectcoding.h"
+#include "shell/livesettings.h"
+#include "survey/stakeout/aiming.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "text_stakeout.h"
+
+namespace {
+
+constexpr int startDelayMs = 500;
+
+} // namespace
+
+StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk)
+{
+    m_startDelay.setSingleShot(true);
+    m_startDelay.setInterval(startDelayMs);
+    connect(&m_startDelay, &QTimer::timeout, this, [this] {
+        if (m_phase == Starting)
+            m_phase = Leading;
+        navigate();
+    });
+
+    const Instruments *instruments = &desk.instruments;
+    connect(instruments, &Instruments::liveChanged, this, &StakeCourse::followLive);
+    connect(instruments, &Instruments::measured, this, &StakeCourse::SetMeasurement);
+    connect(instruments, &Instruments::changed, this, [this] {
+        if (isUnderWay() && m_reading && instrument().telescope() && instrument().whyNot(want()))
+            SetMeasurement(std::nullopt);
+    });
+    connect(instruments, &Instruments::targetHeightChanged, this, [this] { SetMeasurement(std::nullopt); });
+    connect(&desk.settings, &LiveSettings::changed, this, &StakeCourse::ApplySettings);
+    connect(&desk.project, &CQuillmarkDoc::designChanged, this, &StakeCourse::followProject);
+    connect(&desk.project.points(), &CSvPnts::pointsChanged, this, &StakeCourse::followProject);
+    connect(&desk.coding.figures(), &CFigures::figuresChanged, this, &StakeCourse::followProject);
+}
+
+double StakeCourse::GetTolerance() const
+{
+    return m_desk.project.job().units.ConvertDistance(m_desk.settings->staking.tolerance, unit::Metre, unit::Display);
+}
+
+std::optional<Shot> StakeCourse::GetTurnTarget() const
+{
+    const Telescope *telescope = isUnderWay() ? instrument().telescope() : nullptr;
+    return telescope ? sightTo(target().design, telescope->targetHeight(Want::Foresight), m_desk.project.job())
+                     : std::nullopt;
+}
+
+// ---- Beginning and end
+
+void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod method)
+{
+    if (!isUnderWay() && !m_desk.instruments.LeaveMode())
+        return;
+    const bool hasPoint = target.kind == StakeTarget::Point && method == StakeMethod::Points;
+    if (hasPoint && !m_desk.questions.turnTo(target.design))
+        return breakOff();
+    m_guide = Guide(std::move(target), m_desk.project.job().units.ConvertDistance(1, unit::Metre, unit::Display));
+    m_ended = std::move(ended);
+    m_method = method;
+    BeginStaking();
+}
+
+void StakeCourse::BeginStaking()
+{
+    const bool wasUnderWay = isUnderWay();
+    m_phase = Starting;
+    m_isTracked = m_wasReached = false;
+    m_reading.reset();
+    m_way = {};
+    m_circle = undefined;
+    emit begins(wasUnderWay);
+    if (!wasUnderWay) {
+        m_desk.instruments.addTool(MeasureMode::StakeOut, *this);
+        m_desk.instruments.SetMeasureMode(MeasureMode::StakeOut);
+    }
+    if (m_desk.settings->staking.roboticMode)
+        instrument().track(true);
+    ApplySettings();
+    followLive();
+    m_startDelay.start();
+    emit m_desk.instruments.changed(); // Measure is off from a slope stake until its hub
+}
+
+void StakeCourse::StopStaking()
+{
+    if (m_phase == Starting || m_phase == Leading)
+        end(StakeEnd::Stopped);
+}
+
+void StakeCourse::end(StakeEnd how)
+{
+    const WhenStakeEnds then = m_ended;
+    breakOff();
+    if (then)
+        then(how);
+}
+
+void StakeCourse::breakOff()
+{
+    if (std::exchange(m_phase, AtRest) == AtRest)
+        return;
+    m_startDelay.stop();
+    m_desk.instruments.removeTool(*this);
+    instrument().track(false);
+    endTemporaryHeight();
+    emit ended();
+}
+
+// ---- What navigation rests on
+
+void StakeCourse::ApplySettings()
+{
+    if (!isUnderWay())
+        return;
+    const auto &settings = m_desk.settings->staking;
+    m_rules.scale = target().isRoad ? 1 : m_desk.project.job().scale.cogoCalc_getScaleFactor();
+    m_rules.lineMode = LineMode(settings.lineMode);
+    m_guide.setSlopes(settings.cutSlope, settings.fillSlope);
+    takeSurface();
+    followProject();
+}
+
+// The surface that is staked holds for that staking alone. Points have their own elevations unless the settings name a
+// surface for them.
+void StakeCourse::takeSurface()
+{
+    ProjectSurfaces *surfaces = m_desk.surfaces ? m_desk.surfaces() : nullptr;
+    StakeTarget &staked = m_guide.target();
+    if (!surfaces || staked.isRoad || staked.kind == StakeTarget::Elevation)
+        return;
+    const bool isSurface = staked.kind == StakeTarget::Surface;
+    const QString name = isSurface ? surfaces->selected() : surfaces->forPoints();
+    if (name.isEmpty() && isSurface)
+        return;
+    staked.surfaceName = name;
+    staked.surface = name.isEmpty() ? nullptr : surfaces->elevationFunction(name);
+}
+
+void StakeCourse::followProject()
+{
+    if (!isUnderWay())
+        return;
+    Pnt &design = m_guide.target().design;
+    const CgPointQM *point = design.id != 0 ? m_desk.project.points().PointFromHandle(design.id) : nullptr;
+    if (point)
+        design = point->NewPnt();
+    const bool isGone = (design.id != 0 && !point) || !target().exists();
+    if (std::exchange(m_isGone, isGone) != isGone)
+        emit m_desk.instruments.changed();
+    takeReference();
+    navigate();
+}
+
+void StakeCourse::takeReference()
+{
+    auto &settings = m_desk.settings->staking;
+    int &mode = instrument().telescope() ? settings.referenceModeTotalStation : settings.referenceModeGnss;
+    const auto station = instrument().telescope() ? m_desk.project.job().orientation.GetOccupiedPoint() : std::nullopt;
+    const auto reference = findReference(mode, settings, target(), m_desk.project.points(), station);
+    m_rules.reference = reference.value_or(Reference());
+    if (reference)
+        return;
+    mode = Reference::North;
+    m_desk.settings.save();
+    emit referenceLost();
+}
+
+// ---- Following the pole
+
+// A single shot stays until the next one. A live position goes with the lock or the solution.
+void StakeCourse::followLive()
+{
+    if (!isUnderWay())
+        return;
+    const std::optional<Reading> live = instrument().live();
+    const bool hasPlace = live && crds_xyDefined(live->place);
+    if (std::exchange(m_isTracked, hasPlace) || hasPlace || !instrument().telescope())
+        return SetMeasurement(live);
+    m_circle = live && live->shot ? onFaceOne(*live->shot).horizontal : m_circle;
+    emit changed();
+}
+
+void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
+{
+    const bool hasPlace = reading && crds_xyDefined(reading->place);
+    if (hasPlace)
+        m_lastMeasured = reading->place;
+    if (!isUnderWay())
+        return;
+    m_reading = hasPlace ? reading : std::nullopt;
+    m_circle = reading && reading->shot ? onFaceOne(*reading->shot).horizontal : undefined;
+    navigate();
+}
+
+void StakeCourse::navigate()
+{
+    if (!isUnderWay() || m_phase == Storing)
+        return;
+    m_way = m_guide.moveTo(isLeading() && m_reading && !m_isGone ? m_reading->place : PntXYZ(), m_rules);
+    emit changed();
+    const bool isReachedNow = isReached();
+    if (isLeading() && !isFreeMethod(m_method) && std::exchange(m_wasReached, isReachedNow) != isReachedNow)
+        emit reachedChanged(isReachedNow);
+}
+
+// ---- Storing
+
+QString StakeCourse::caption() const { return CLoadStr(text::StkStake); }
+
+std::vector<MeasureTool::Choice> StakeCourse::choices()
+{
+    return {{CLoadStr(text::StkEnd), [this] { StopStaking(); }}};
+}
+
+// Heights on floors and ceilings are marked where the plan is right.
+bool StakeCourse::canStore() const
+{
+    const bool isInPlace = m_method == StakeMethod::Points
+        || (isWithin(m_way.ahead, toleranceNow()) && isWithin(m_way.right, toleranceNow()));
+    return isReady() && m_way.hasPosition() && !isFreeMethod(m_method) && isInPlace;
+}
+
+bool StakeCourse::take(const Reading &reading) { return instrument().telescope() || storeReading(reading); }
+
+void StakeCourse::measureAndStore()
+{
+    if (!canStore() || instrument().isMeasuring())
+        return;
+    if (instrument().kind() == InstrumentKind::SimulatedTotalStation) { // a typed shot is not asked for twice
+        storeReading(Reading(*m_reading));
+        return finished();
+    }
+    instrument().measure(
+        want(), [this](const Reading &reading) { return storeReading(reading); },
+        [this](const std::optional<Failure> &failure) {
+            if (failure && !failure->text.isEmpty())
+                emit m_desk.instruments.failed(failure->text);
+            finished();
+        });
+}
+
+/// It holds until the stake is stored or left: Measure only shows the way.
+void StakeCourse::endTemporaryHeight()
+{
+    if (Telescope *telescope = instrument().telescope())
+        telescope->endTemporaryHeight();
+}
+
+bool StakeCourse::storeReading(const Reading &reading)
+{
+    if (!isReady() || isFreeMethod(m_method) || !crds_xyDefined(reading.place))
+        return false;
+    m_phase = Storing;
+    const auto result = m_desk.questions.storeStake(reading, m_guide, m_rules, GetTolerance());
+    if (result)
+        endTemporaryHeight();
+    if (m_phase != Storing) // broken off meanwhile
+        return result.has_value();
+    m_result = result.value_or(m_result);
+    m_phase = result && target().hasPlace() ? Stored : Leading;
+    navigate();
+    return result.has_value();
+}
+
+// What follows may open a window or begin the next measurement, so it waits until the instrument is through with this.
+void StakeCourse::finished()
+{
+    if (m_phase == Stored)
+        QMetaObject::invokeMethod(this, &StakeCourse::AfterStakeStored, Qt::QueuedConnection);
+}
+
+void StakeCourse::AfterStakeStored()
+{
+    if (m_phase != Stored)
+        return;
+    m_phase = Storing;
+    const auto hub = hubOf(m_result, target());
+    const bool goesOn = hub && m_desk.questions.wantsHub();
+    if (m_phase != Storing)
+        return;
+    goesOn ? start(*hub, m_ended) : end(StakeEnd::Stored);
+}

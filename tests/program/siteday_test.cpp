@@ -1,0 +1,127 @@
+// A kerb is being measured while the surveyor sets up anew, stakes and computes. Kerb, ground, names and the sheet for
+// the client hold only what belongs in them.
+#include "project/projectcoding.h"
+#include "setupfixture.h"
+#include "shell/livesettings.h"
+#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/ui/stakebar.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+
+namespace {
+
+struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
+    SiteDay()
+    {
+        begin("Yard", GetParam());
+        const std::pair<const char *, PntXYZ> marks[] = {{"3", {1080, 1930, 103}}, {"25", {1040, 1990, 100}},
+            {"26", {1045, 1990, 100}}, {"27", {1050, 1990, 100}}, {"28", {1055, 1990, 100}}};
+        for (const auto &[name, place] : marks)
+            program.addPoint(name, station.inProject(place), "PEG");
+        station.measureExactly(); // the free station stands just on point 1
+        station.setUp();
+        bench.settings->staking.roboticMode = false;
+        bench.settings->staking.addToId = "1000";
+    }
+    void measureAndRest(const PntXYZ &metres)
+    {
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
+        hand.then([=, this] { station.aimAt(station.inProject(metres)); }).tap("Measure");
+        hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
+    }
+    void moveToFreeStation()
+    {
+        chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
+        measureAndRest(backsightMark);
+        hand.enter("Known point", "3");
+        measureAndRest({1080, 1930, 103});
+        hand.tap("Accept").at("New point").enter("Name", "FREE").tap("Store").at("Backsight summary").tap("Accept");
+    }
+    /// The pole stands half a metre above the target.
+    void stakeTarget()
+    {
+        hand.tap("Stake").at("*").tap("Stake").at({});
+        hand.until("the bar", [this] { return instruments().canMeasure(); }).then([this] {
+            PntXYZ pole = ToolBar::of<CStakeBar>(bench).course().target().design;
+            pole.z += bench.units.ConvertDistance(0.5, unit::Metre, unit::Display);
+            station.aimAt(pole);
+        });
+        hand.tap("Measure").until("a position", [this] { return ToolBar::of<CStakeBar>(bench).course().canStore(); });
+        hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store").at("Stake points");
+    }
+    std::string kerb() const
+    {
+        QStringList names;
+        for (const auto &figure : bench.coding.figures().figures())
+            for (const FigureVertex &vertex : figure->vertices)
+                names << vertex.point.name;
+        return names.join(' ').toStdString();
+    }
+    double ground() const
+    {
+        const PntXYZ place = station.inProject({1047, 1990, 0});
+        return surfacesOf(program.bench())->elevationAt("Point Database", place.x, place.y);
+    }
+};
+
+TEST_P(SiteDay, EverythingStaysWhereItBelongs)
+{
+    hand.at({}).then([this] {
+        surfacesOf(bench)->toggle("Point Database");
+        std::ignore = bench.coding.codes().addToList("KERB");
+        bench.coding.topo().SetDescription("KERB");
+        bench.coding.topo().SetSelectionMode(DrawLine);
+    });
+    for (const auto &[name, east] : {std::pair{"101", 1070.0}, {"102", 1075.0}}) {
+        shoot({east, 1929, 99.5});
+        hand.enter("Name", name).tap("Store");
+    }
+    double before = undefined;
+    hand.at({}).then([&] { before = ground(); });
+    moveToFreeStation();
+
+    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25");
+    stakeTarget();
+    hand.enter("Point", "26").enter("Offset direction", "90").enter("Offset distance", "1 m");
+    for (const char *name : {"26", "27", "28"}) {
+        hand.enter("Point", name);
+        stakeTarget();
+    }
+    hand.tap("Cancel").at("Menu").tap("Map").at({});
+
+    hand.menu("Calculations", "Traverse and intersect").select("Method", "Two distances").enter("Point A", "1");
+    hand.enter("Distance A", "47 m").enter("Point B", "25").enter("Distance B", "10 m").tap("Store");
+    hand.at("*").tap("Solution 1").at("New point").enter("Name", "X").tap("Store").at({}).tap("Done");
+    hand.at("Menu").tap("Map").at({});
+    shoot({1080, 1929, 99.5});
+    hand.enter("Name", "103").tap("Store").at({});
+    ASSERT_TRUE(run());
+
+    EXPECT_EQ(bench.points.FindPoint("1025")->getCode(), "") << "the kerb keeps its code to itself";
+    EXPECT_EQ(bench.points.FindPoint("103")->getCode(), "KERB");
+    for (const char *stage : {"live", "reopened"}) {
+        SCOPED_TRACE(stage);
+        EXPECT_EQ(kerb(), "101 102 103");
+        EXPECT_NEAR(ground(), before, 1e-6);
+        EXPECT_EQ(bench.project.nextPointId().GetNextPointIdString(), "104");
+        const QString path = bench.project.place().file(".csv");
+        ASSERT_FALSE(WriteStakeReport(bench.points.raw(), StakeReportType::Deltas, bench.units, path));
+        QFile sheet(path);
+        ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
+        const QByteArrayList rows = sheet.readAll().trimmed().split('\n');
+        ASSERT_EQ(rows.size(), 5);
+        EXPECT_TRUE(rows[1].startsWith("25,PEG,0.00")) << rows[1].constData();
+        for (const QByteArray &row : rows.sliced(2))
+            EXPECT_TRUE(row.contains(",PEG; ")) << row.constData();
+        if (stage[0] == 'l') {
+            program.reopenProject();
+            hand.at({}).then([this] { surfacesOf(bench)->toggle("Point Database"); });
+            hand.at("Surfaces").see("at the place of an earlier one").tap("Continue");
+            ASSERT_TRUE(run());
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Projects, SiteDay, testing::Values(Trial::Plain, Trial::Awkward));
+
+} // namespace
