@@ -72,6 +72,25 @@ TEST_F(Systems, AnOldDatumIsSettledBeforeAnyCoordinateIsShown)
     ASSERT_TRUE(program.run()) << "no further question";
 }
 
+TEST_F(Systems, AnOldDatumThatComesBackIsSettledAgain)
+{
+    GnssRover rover(program, {.latitude = 38.88, .longitude = -6.97, .rate = 20, .noiseFactor = 0}); // at the border
+    program.newProject("Site");
+    bench.settings->coordinateSystems = QStringList{"ED50.UTM-29N", "UTM84-29N"};
+    rover.useSystem("ED50.UTM-29N");
+    const QString spain = "Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).";
+    connectNearABorder();
+    hand.row(spain).tap("Use").at("Datum shift").tap("Continue");
+    hand.at({}).until("a place", [this] { return instrument().live().has_value(); });
+    changeSystem("WGS 84 / UTM zone 29N");
+    hand.at("Menu").tap("Map").at({}).until("a place", [this] { return instrument().live().has_value(); });
+    changeSystem("ED50 / UTM zone 29N");
+    // Nothing was measured yet that could tell where the site is.
+    hand.at(countryQuestion).row(spain).tap("Use").at("Datum shift").tap("Continue");
+    hand.at("Menu").tap("Map").at({}).until("a place", [this] { return instrument().live().has_value(); });
+    ASSERT_TRUE(program.run());
+}
+
 TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
 {
     GnssRover rover(program, {.rate = 20, .noiseFactor = 0});

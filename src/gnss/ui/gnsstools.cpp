@@ -191,9 +191,12 @@ void GnssTools::joinProject()
 /// a question would hold that up.
 void GnssTools::settlePlace(const G2Data &data)
 {
+    if (!m_bench.coordSys.placeCheck().awaitsDatumShift()) {
+        m_settledSystem.clear(); // the project may come back to it
+        return;
+    }
     const QString system = m_bench.coordSys.GetProjectSystem().systemKey;
-    if (data.Position.SolutionType <= SOLUTION_NONE || system == m_settledSystem
-        || !m_bench.coordSys.placeCheck().awaitsDatumShift())
+    if (data.Position.SolutionType <= SOLUTION_NONE || system == m_settledSystem)
         return;
     m_settledSystem = system;
     const G2DataPosGeod here = data.Position.Geodetic;
