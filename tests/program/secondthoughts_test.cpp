@@ -114,6 +114,31 @@ TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
     expectForGood({{"3", {corner(3).x, corner(3).y, corner(3).z + 0.2}}}, 0.003);
 }
 
+TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight)
+{
+    const auto setUpAt = [this](double height) { // and type 1.5
+        station.sim.change([=](StationWorld &world) { world.height = height; });
+        measureBacksight();
+        hand.tap("Accept");
+    };
+    setUpAt(1.7);
+    shootCorners(3, 3);
+    ASSERT_TRUE(run());
+    program.reopenProject();
+    station.connect();
+    setUpAt(1.5);
+    shootCorners(4, 4);
+    const auto height = [this](double metres) {
+        const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+        return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
+    };
+    hand.at({}).menu("Survey", "Raw data").at("Raw data file");
+    changeRecord("LS,HI", height(1.5), height(1.7));
+    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
+}
+
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
     measureBacksight(); // on the point that was stored last

@@ -7,6 +7,7 @@
 #include "text_setup.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -63,8 +64,9 @@ bool isNotedAsSame(const QStringList &lines, qsizetype setup)
     return false;
 }
 
-/// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. Our files say so.
-/// In others the backsight tells: seen from the same place, as well as an instrument repeats its sights.
+/// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. Our files say so
+/// of all that have the station and the height, also of one on the next morning. In others, and there, the backsight
+/// tells: seen from the same place, as well as an instrument repeats its sights.
 class StandingInstrument {
 public:
     StandingInstrument(const QStringList &lines, qsizetype setup) : m_lines(lines), m_setup(setup)
@@ -73,13 +75,11 @@ public:
         m_units.SetAngleUnits(angles == 1 ? unit::Gon : angles == 2 ? unit::Radian : unit::Dms);
         const QString lengths = fieldAbove(lines, setup, QLatin1String("MO"), 2);
         m_centimetre = lengths == u"0" || lengths == u"2" ? 0.03 : 0.01;
-        m_sight = sightOf(setup);
+        m_sights = {sightOf(setup)};
     }
 
-    bool isHereAt(qsizetype setup) const
-    {
-        return setup == m_setup || isNotedAsSame(m_lines, setup) || isAlike(sightOf(setup));
-    }
+    /// To be asked of one set-up after the other.
+    bool isHereAt(qsizetype setup);
     bool isOnStation(qsizetype setup) const
     {
         return m_lines[setup].section(u',', 1, 1) == m_lines[m_setup].section(u',', 1, 1);
@@ -92,14 +92,37 @@ private:
         double instrumentHeight = undefined;
     };
     Sight sightOf(qsizetype setup) const;
-    bool isAlike(const Sight &other) const;
+    bool isAlike(const Sight &one, const Sight &other) const;
+    /// Whether one prism at one height was measured from two places.
+    bool isElsewhere(const Sight &one, const Sight &other) const
+    {
+        return !one.station.isEmpty() && one.station == other.station && one.backsight == other.backsight
+            && one.shot.slope > 0 && other.shot.slope > 0 && one.shot.targetHeight == other.shot.targetHeight
+            && !isAlike(one, other);
+    }
 
     const QStringList &m_lines;
-    qsizetype m_setup;
+    qsizetype m_setup, m_last = m_setup;
     CSurveyUtility m_units;
     double m_centimetre;
-    Sight m_sight;
+    std::vector<Sight> m_sights; // from here
 };
+
+bool StandingInstrument::isHereAt(qsizetype setup)
+{
+    if (setup == m_last)
+        return true;
+    const Sight sight = sightOf(setup);
+    const auto isAny = [&](bool (StandingInstrument::*is)(const Sight &, const Sight &) const) {
+        return std::ranges::any_of(m_sights, [&](const Sight &known) { return (this->*is)(known, sight); });
+    };
+    const bool isNoted = isNotedAsSame(m_lines, setup) && !isAny(&StandingInstrument::isElsewhere);
+    if (!isNoted && !isAny(&StandingInstrument::isAlike))
+        return false;
+    m_last = setup;
+    m_sights.push_back(sight);
+    return true;
+}
 
 StandingInstrument::Sight StandingInstrument::sightOf(qsizetype setup) const
 {
@@ -108,14 +131,15 @@ StandingInstrument::Sight StandingInstrument::sightOf(qsizetype setup) const
     if (fields.size() != 6)
         return {};
     const auto angle = [&](int field) { return recordedAngle(fields[field].mid(2).toDouble(), m_units); };
-    return {fields[stationField], fields[backsightField], {angle(3), angle(4), fields[5].mid(2).toDouble()},
-        fieldAbove(m_lines, setup, QLatin1String("LS"), heightField).toDouble()};
+    const auto height = [&](int field) { return fieldAbove(m_lines, setup, QLatin1String("LS"), field).toDouble(); };
+    return {fields[stationField], fields[backsightField],
+        {angle(3), angle(4), fields[5].mid(2).toDouble(), height(targetField)}, height(heightField)};
 }
 
-bool StandingInstrument::isAlike(const Sight &other) const
+bool StandingInstrument::isAlike(const Sight &one, const Sight &other) const
 {
-    const Shot &a = m_sight.shot, &b = other.shot;
-    if (m_sight.station.isEmpty() || m_sight.station != other.station || m_sight.backsight != other.backsight
+    const Shot &a = one.shot, &b = other.shot;
+    if (one.station.isEmpty() || one.station != other.station || one.backsight != other.backsight
         || (a.slope > 0) != (b.slope > 0))
         return false;
     if (a.slope > 0)
@@ -123,7 +147,7 @@ bool StandingInstrument::isAlike(const Sight &other) const
             && std::abs(a.slope * std::cos(degToRad(a.zenith)) - b.slope * std::cos(degToRad(b.zenith))) < m_centimetre;
     // Without a distance, the readings may be the same each morning.
     constexpr double pointing = 20.0 / 3600;
-    return m_sight.instrumentHeight == other.instrumentHeight && std::abs(difazm(a.horizontal, b.horizontal)) < pointing
+    return one.instrumentHeight == other.instrumentHeight && std::abs(difazm(a.horizontal, b.horizontal)) < pointing
         && std::abs(a.zenith - b.zenith) < pointing;
 }
 
@@ -271,7 +295,7 @@ void EditedRun::follow(const RawEdit &edit)
     const qsizetype setup = isRepeated && edit.changesPoints() ? setupOf(m_lines, edit.line) : -1;
     if (setup < 0 || !repeats.isOfOneKind())
         return;
-    const StandingInstrument instrument(m_lines, setup);
+    StandingInstrument instrument(m_lines, setup);
     qsizetype line = edit.line + !isInserted;
     if (!is(before, "LS"))
         for (line = setup; line > 0 && beginningSetup(m_lines, line - 1) == setup;)

@@ -406,7 +406,8 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         {"an older file", file({}, alike), "LS,HI1.7,HR1.8", ""},
         {"another day", file({}, lower), "LS,HI1.500,HR2.000", "11"},
         {"an older one, without a distance", file({}, noDistance), "LS,HI1.500,HR2.000", "11"},
-        {"our own file", file({same}, lower), "LS,HI1.7,HR1.8", ""},
+        {"our own file", file({same}, alike), "LS,HI1.7,HR1.8", ""},
+        {"our own file, on the next morning", file({same}, lower), "LS,HI1.500,HR2.000", "11"},
         {"our own file, without a distance", file({same}, noDistance), "LS,HI1.7,HR1.8", ""},
         {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.7,HR2.000", ""},
     };
