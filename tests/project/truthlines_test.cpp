@@ -302,6 +302,18 @@ void chooseLine(SiteDay &day)
         topo.SetSelectionMode(mode);
 }
 
+void editLine(SiteDay &day)
+{
+    CFigures &figures = day.coding.figures();
+    if (figures.figures().empty())
+        return;
+    const figure_rec &figure = *figures.figures()[std::size_t(day.pick(int(figures.figures().size())))];
+    if (day.pick(2))
+        figures.ReverseFigure(figure, nullptr);
+    else if (figure.vertices.size() > 1)
+        figures.RemoveSegment(figure.vertices[std::size_t(day.pick(int(figure.vertices.size()) - 1))]);
+}
+
 void undo(SiteDay &day)
 {
     for (int i = 0; i <= day.pick(3); ++i)
@@ -392,7 +404,8 @@ const struct {
     void (*run)(SiteDay &);
     int weight;
 } actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {expectCorrectedStepBack, 2}, {expectAdjustedStepBack, 2},
-    {chooseLine, 5}, {closeLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3}, {move, 1}};
+    {chooseLine, 5}, {closeLine, 1}, {editLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3},
+    {move, 1}};
 
 TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
 {
