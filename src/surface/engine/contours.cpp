@@ -9,6 +9,8 @@ namespace {
 /// More than this would fill the memory, and come from a wrong interval or a wrong elevation.
 constexpr std::size_t mostPieces = 10'000'000;
 constexpr double highestLevel = 1e9;
+/// Around a vertex at a contour's elevation the crossings differ by roundings alone.
+constexpr double sameCrossing = 1e-4;
 
 /// Level n is the contour at n times the interval. A triangle holds one piece of each level that passes through it.
 class ContourTracer {
@@ -63,8 +65,11 @@ private:
             ++entry;
         m_points.clear();
         addCrossing(entry, level);
-        if (follow(entry, level))
+        if (follow(entry, level)) {
+            if (m_points.size() > 1)
+                m_points.back() = m_points.front();
             return;
+        }
         std::ranges::reverse(m_points);
         follow(m_tin.twins[entry], level);
         std::ranges::reverse(m_points);
@@ -94,7 +99,7 @@ private:
         const double elevation = level * m_interval;
         PntXYZ point = pointBetween(*high, *low, std::clamp((high->z - elevation) / (high->z - low->z), 0.0, 1.0));
         point.z = elevation;
-        if (m_points.empty() || !isSamePlace(m_points.back(), point))
+        if (m_points.empty() || planDistanceSquared(m_points.back(), point) > sameCrossing * sameCrossing)
             m_points.push_back(point);
     }
 

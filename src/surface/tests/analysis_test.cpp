@@ -100,6 +100,20 @@ TEST(Contours, AreRingsAroundAPyramidAndWholeLinesAcrossASlope)
     EXPECT_EQ(std::get<ContourProblem>(contoursOf(slope, 1e-7)), ContourProblem::TooMany);
 }
 
+TEST(Contours, APeakOrPitAtAContoursElevationGivesNoLineOfItsOwn)
+{
+    for (int tenths = 1; tenths < 300; ++tenths) // tenths are no exact binary numbers
+        for (const double rim : {-3.05, 3.05}) {
+            const double tip = 100 + tenths / 10.0;
+            std::vector<PntXYZ> points{{0, 0}, {20, 0}, {20, 20}, {0, 20}, {9, 11, tip}};
+            for (int corner = 0; corner < 4; ++corner)
+                points[std::size_t(corner)].z = tip + rim;
+            const auto rings = std::get<0>(contoursOf(tinOf(points), 0.1));
+            for (const ContourLine &ring : rings)
+                EXPECT_GT(lengthOf(ring), 0.01) << tip;
+        }
+}
+
 TEST(Grids, KrigingTrendAndSlopes)
 {
     const std::vector<PntXYZ> points = pyramid();
