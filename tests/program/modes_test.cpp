@@ -504,4 +504,52 @@ TEST_F(HeldShots, ACarriedInstrumentHasLeftItsStation)
     EXPECT_FALSE(instruments().canMeasure());
 }
 
+// While its backsight is awaited, the set-up before is not the present one.
+struct NewSetup : HeldShots {
+    void await()
+    {
+        begin("Yard");
+        station.setUp();
+        chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.6 m");
+        hand.tap("Point").enter("Backsight point", "1").tap("Accept").at({});
+    }
+    SurveyorHand &choose(const QString &mode)
+    {
+        return hand.at({}).tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap(mode);
+    }
+};
+
+TEST_F(NewSetup, SetsDoNotRestOnTheOneBefore)
+{
+    await();
+    choose("Multiple sets").at("Set up").tap("Accept").at("Multiple sets").tap("Done");
+    hand.at("Set-up").see("last set up on 1").tap("Drop").at({});
+    ASSERT_TRUE(program.run());
+}
+
+TEST_F(NewSetup, NothingIsMeasuredFromTheOneBefore)
+{
+    await();
+    for (const char *mode : {"Point scanning", "Angle offset"})
+        choose(mode).at("No set-up").tap("Continue").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(instruments().mode(), MeasureMode::Backsight);
+}
+
+// The sights of a free station, given up for sets, leave it in doubt whether there is a present set-up.
+TEST_F(NewSetup, SetsAskAnewOnceThatIsDropped)
+{
+    begin("Yard");
+    station.setUp();
+    chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
+    shot(backsightMark);
+    hand.until("the shot", [this] { return !held().isEmpty() && !instruments().current().isMeasuring(); });
+    hand.then([this] {
+        QTimer::singleShot(0, &bench.frame, [this] { instruments().OnModeCommand(MeasureMode::MultiSet); });
+    });
+    hand.at("Resection").tap("End").at("Set-up").tap("Drop").at("Set-up for the sets").tap("Use it");
+    hand.at("Set up").tap("Cancel").at({});
+    ASSERT_TRUE(program.run());
+}
+
 } // namespace

@@ -86,12 +86,13 @@ public:
 private:
     void RunMultiSet()
     {
-        m_wasOriented = m_manager.IsInstrumentOriented();
-        const bool keepsSetup = m_wasOriented
+        const bool keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
             && CPrompt(CLoadStr(text::SetsUseSetupCaption))
                     .AskYesNo(CLoadStr(text::SetsUseSetup), 1, {}, CLoadStr(text::SetsKeepSetup),
                         CLoadStr(text::SetsNewSetup))
-                == 1;
+                == 1
+            && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
+        m_wasOriented = m_manager.IsInstrumentOriented();
         const auto setup
             = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
         if (!setup)

@@ -60,7 +60,12 @@ struct ScanTool : MeasureTool {
 
     QString caption() const override { return CLoadStr(text::ScanTitle); }
     bool take(const Reading &) override { return false; }
-    bool enter() override { return CT2ScanDlg(manager).DoModal(), false; }
+    bool enter() override
+    {
+        if (manager.CheckSetupComplete(true))
+            CT2ScanDlg(manager).DoModal();
+        return false;
+    }
 
     CSetupManager &manager;
 };

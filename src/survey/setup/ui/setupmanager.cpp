@@ -83,7 +83,8 @@ bool CSetupManager::IsInstrumentOriented() const { return m_bench.job.orientatio
 
 bool CSetupManager::CheckSetupComplete(bool informOnly)
 {
-    if (isGnssKind(m_station.instruments().kind()) || IsInstrumentOriented())
+    // While a backsight is awaited, the instrument has left the station of the set-up in force.
+    if (isGnssKind(m_station.instruments().kind()) || (IsInstrumentOriented() && !awaitsBacksight()))
         return true;
     CPrompt box(CLoadStr(text::SetupMissingCaption));
     if (informOnly)
