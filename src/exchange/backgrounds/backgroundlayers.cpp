@@ -6,6 +6,7 @@
 #include "exchange/backgrounds/worldfile.h"
 #include "exchange/companionfile.h"
 #include "exchange/dxf/dxfcollectionqm.h"
+#include "exchange/fileunit.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_answers.h"
@@ -224,10 +225,9 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, bool isNew, const 
     if (const ExchangeOutcome outcome = readPicture(layer.file, picture, progress); !outcome.isDone())
         return outcome;
 
+    if (isNew)
+        layer.isInMetres = askForFileUnit(m_project.job().units, m_questions, CLoadStr(text::LayersTitle), wanted) != 1;
     const double metre = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    if (isNew && metre != 1)
-        layer.isInMetres = m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::NumbersInMetres).arg(wanted),
-            {text::AnswerMetres, text::AnswerFeet});
     const auto corners = world->corners(picture.size(), layer.isInMetres ? metre : 1);
     layer.pixels = picture.size();
     layer.topLeft = corners[0];

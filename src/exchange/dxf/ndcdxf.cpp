@@ -3,6 +3,7 @@
 #include "exchange/exportedpoints.h"
 #include "exchange/exportfile.h"
 #include "exchange/figurespans.h"
+#include "exchange/fileunit.h"
 #include "exchange/textcodepage.h"
 #include "foundation/text.h"
 #include "project/projectcoding.h"
@@ -154,6 +155,8 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
         writeContours(file);
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
+    if (outcome.isDone())
+        outcome.remark(remarkOnUnit(m_project.job().units));
     if (outcome.isDone() && flatPoints)
         outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
     if (outcome.isDone() && flatFigures)

@@ -1,16 +1,19 @@
 #include "exchange/shapefile/importshape.h"
 
 #include "exchange/companionfile.h"
+#include "exchange/fileunit.h"
 #include "project/projectcoding.h"
+#include "text_answers.h"
 #include "text_exchange.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 namespace {
 
 constexpr int longestCode = 65, longestRingCode = 31, longestDescription = 50;
 constexpr int shapesBetweenNews = 64;
 constexpr int finished = 1; // figure_rec::status
+constexpr double nearZero = 1; // ground at sea level has heights in between
 
 /// Empty when there is no such file.
 QByteArray companion(const QString &path, const char *extension)
@@ -28,6 +31,21 @@ void dropElevations(ShapeReader::Shape &shape)
 
 bool isSamePlace(const PntXYZ &a, const PntXYZ &b) { return a.x == b.x && a.y == b.y; }
 
+/// A line that climbs back over its beginning is none.
+bool isLoop(const std::vector<PntXYZ> &line, ShapeReader::Kind kind)
+{
+    if (kind == ShapeReader::Points || line.size() < 2 || !isSamePlace(line.front(), line.back()))
+        return false;
+    const double first = line.front().z, last = line.back().z;
+    return kind == ShapeReader::Rings || first == last || (!isDefined(first) && !isDefined(last));
+}
+
+/// A shape cannot leave out its elevation, so where there is none the export writes 0 and leaves this field empty.
+int elevationFieldOf(const ShapeReader &reader)
+{
+    return int(reader.fieldNames().indexOf(QStringLiteral("ELEVATION")));
+}
+
 } // namespace
 
 ExchangeOutcome CImportShape::Import(
@@ -44,6 +62,8 @@ ExchangeOutcome CImportShape::Import(
     if (!field)
         return {ExchangeOutcome::Cancelled, {CLoadStr(text::ShapeNothingImported)}};
 
+    m_factor = askForFileUnit(
+        m_project.job().units, m_questions, CLoadStr(text::ShapeImportTitle), QFileInfo(path).fileName());
     ExchangeOutcome outcome = readShapes(reader, *field, progress);
     if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
         outcome = ExchangeOutcome::failed(*failure);
@@ -57,11 +77,31 @@ ExchangeOutcome CImportShape::Import(
     return outcome;
 }
 
+bool CImportShape::isZeroMissing(const ShapeReader &reader) const
+{
+    const bool hasField = elevationFieldOf(reader) >= 0;
+    int zeros = 0;
+    for (int record = 0; record < reader.count(); ++record) {
+        const auto shape = reader.shape(record);
+        if (!shape || (hasField && shape->kind == ShapeReader::Points))
+            return false;
+        for (const auto &part : shape->parts)
+            for (const PntXYZ &place : part) {
+                if (place.z != 0 && std::abs(place.z) < nearZero)
+                    return false;
+                zeros += place.z == 0;
+            }
+    }
+    return zeros
+        && m_questions.askToDo(CLoadStr(text::ShapeImportTitle), CLoadStr(text::ShapeZeroHeights).arg(zeros),
+            {text::AnswerNoElevation, text::AnswerZero});
+}
+
 ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
 {
     ExchangeOutcome outcome;
-    // A shape cannot leave out its elevation, so where there is none the export writes 0 and leaves this field empty.
-    const auto elevationField = int(reader.fieldNames().indexOf(QStringLiteral("ELEVATION")));
+    const int elevationField = elevationFieldOf(reader);
+    const bool isZeroNone = isZeroMissing(reader);
     int shapes = 0, withoutPlace = 0;
     for (int record = 0; record < reader.count(); ++record) {
         if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
@@ -75,7 +115,8 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
             ++withoutPlace;
             continue;
         }
-        if (elevationField >= 0 && shape->kind == ShapeReader::Points && reader.value(record, elevationField).isEmpty())
+        const bool hasField = elevationField >= 0 && shape->kind == ShapeReader::Points;
+        if (isZeroNone || (hasField && reader.value(record, elevationField).isEmpty()))
             dropElevations(*shape);
         const QString name = reader.value(record, field).simplified();
         addCode(name);
@@ -86,7 +127,7 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
     outcome.remark(CLoadStr(text::ShapeImported).arg(shapes).arg(reader.typeName()).arg(m_new.count()));
     if (withoutPlace)
         outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
-    outcome.remark(CLoadStr(text::ShapeCoordinatesAsTheyStand));
+    outcome.remark(CLoadStr(m_factor == 1 ? text::ShapeCoordinatesAsTheyStand : text::ShapeConvertedFromMetres));
     return outcome;
 }
 
@@ -101,25 +142,27 @@ void CImportShape::addCode(const QString &name)
 
 void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name)
 {
-    // A segment without length has no direction, and a ring repeats its first point.
+    // A segment without length has no direction, and what closes repeats its first point.
     if (kind != ShapeReader::Points)
         places.erase(std::unique(places.begin(), places.end(), isSamePlace), places.end());
-    if (kind == ShapeReader::Rings && places.size() > 1 && isSamePlace(places.front(), places.back()))
+    const bool closes = kind == ShapeReader::Rings || isLoop(places, kind);
+    if (isLoop(places, kind))
         places.pop_back();
     const QString code = name.left(kind == ShapeReader::Rings ? longestRingCode : longestCode);
     auto figure = CFigures::AllocFigure();
     for (const PntXYZ &place : places) {
-        Pnt point(place);
+        Pnt point(m_factor * place.x, m_factor * place.y, m_factor * place.z);
         point.code = code;
         CFigures::NewVertex(*figure, m_new.add(point), Straight);
     }
     if (kind == ShapeReader::Points || places.size() < 2)
         return;
     figure->code = lineCodeFor(m_coding, name);
-    if (kind == ShapeReader::Rings && places.size() > 2) {
+    if (closes && places.size() > 2) {
         CFigures::NewVertex(*figure, Pnt(figure->first()->point), Straight);
-        figure->name = code;
         figure->status = finished;
+        if (kind == ShapeReader::Rings)
+            figure->name = code;
     }
     m_new.add(std::move(figure));
 }

@@ -8,21 +8,32 @@
 /// a figure. One object reads one file.
 class CImportShape {
 public:
-    /// Both borrowed.
-    CImportShape(CQuillmarkDoc &project, ProjectCoding &coding) : m_coding(coding), m_new(project) { }
+    /// All borrowed.
+    CImportShape(CQuillmarkDoc &project, ProjectCoding &coding, JobQuestions &questions)
+        : m_project(project),
+          m_coding(coding),
+          m_questions(questions),
+          m_new(project)
+    {
+    }
 
     /// Asked when the file has a table: the field that becomes the code, -1 for none, nothing to cancel.
     using FieldChoice = std::function<std::optional<int>(const QStringList &fields, const QString &shapeType)>;
 
-    /// When the progress is cancelled, the shapes read until then are imported.
+    /// Asks in which unit the numbers are, in a project in feet, and whether height 0 stands for a missing elevation,
+    /// where the heights look so. When the progress is cancelled, the shapes read until then are imported.
     ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
 
 private:
+    bool isZeroMissing(const ShapeReader &reader) const;
     ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
     void addCode(const QString &name);
     void addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name);
 
+    CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
+    JobQuestions &m_questions;
     NewPoints m_new;
     QStringList m_newCodes;
+    double m_factor = 1; // from the file's numbers to the project's
 };

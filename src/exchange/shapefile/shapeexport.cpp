@@ -3,6 +3,7 @@
 #include "coding/attributes/featuredb.h"
 #include "exchange/exportedpoints.h"
 #include "exchange/figurespans.h"
+#include "exchange/fileunit.h"
 #include "foundation/text.h"
 #include "project/projectsession.h"
 #include "text_exchange.h"
@@ -143,6 +144,7 @@ ExchangeOutcome ExportShapefiles(CQuillmarkDoc &project, const CFigures &figures
     }
     outcome.remark(files.isEmpty() ? CLoadStr(text::ShapeNothingToExport)
                                    : CLoadStr(text::ShapeExported).arg(folder, files.join(u'\n')));
+    outcome.remark(files.isEmpty() ? QString() : remarkOnUnit(project.job().units));
     if (flatPoints)
         outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
     if (flatFigures)

@@ -38,7 +38,7 @@ struct WithShapefile : OpenProject {
     }
     ExchangeOutcome import(const ExchangeProgress &progress = {})
     {
-        return CImportShape(project, coding)
+        return CImportShape(project, coding, surveyor)
             .Import(
                 path, [](const QStringList &fields, const QString &) { return fields.indexOf("KIND"); }, progress);
     }
@@ -74,6 +74,42 @@ TEST_F(ImportShape, AMissingElevationComesBackMissing)
     ASSERT_TRUE(import().isDone());
     EXPECT_TRUE(point("1").Is2d());
     EXPECT_EQ(point("2").z, 0);
+}
+
+TEST_F(ImportShape, LinesOfAnExportComeBackClosedAndWithoutElevationWhereTheyHadNone)
+{
+    const Pnt first = namedPoint("A", 0, 0, 95), flat = namedPoint("B", 9, 0), last = namedPoint("C", 9, 9, 96);
+    addFigure("POND", {{first, Straight}, {flat, Straight}, {last, Straight}, {first, Straight}});
+    addFigure("EDGE", {{first, Straight}, {last, Straight}});
+    ASSERT_TRUE(ExportShapefiles(project, coding.figures(), folder.path()).isDone());
+    path = folder.filePath("Job7_PolyLine.shp");
+    for (const bool isNone : {true, false}) {
+        surveyor.asked.clear();
+        surveyor.yes = isNone;
+        ASSERT_TRUE(import().isDone());
+        EXPECT_EQ(surveyor.asked.size(), 1);
+        const auto &figures = coding.figures().figures();
+        const figure_rec &pond = *figures[figures.size() - 2], &edge = *figures.back();
+        EXPECT_EQ(pond.vertices.size(), 4u);
+        EXPECT_TRUE(pond.isClosed());
+        EXPECT_EQ(isDefined(pond.vertices[1].point.z), !isNone);
+        EXPECT_EQ(pond.vertices[2].point.z, 96);
+        EXPECT_FALSE(edge.isClosed());
+    }
+    EXPECT_EQ(project.points().GetCount(), 3 + 2 * (3 + 2));
+}
+
+TEST_F(ImportShape, HeightZeroIsAHeightWhereTheGroundIsNearIt)
+{
+    store(namedPoint("A", 0, 0, 0));
+    addFigure("SHORE", {{namedPoint("B", 5, 0, 0), Straight}, {namedPoint("C", 9, 0, -0.4), Straight}});
+    ASSERT_TRUE(ExportShapefiles(project, coding.figures(), folder.path()).isDone());
+    for (const char *name : {"Job7.shp", "Job7_PolyLine.shp"}) {
+        path = folder.filePath(name);
+        ASSERT_TRUE(import().isDone());
+    }
+    EXPECT_TRUE(surveyor.asked.isEmpty());
+    EXPECT_EQ(point("4").z, 0); // the second import's first point
 }
 
 TEST_F(ImportShape, EachRingIsAClosedFigureWithoutElevations)

@@ -15,6 +15,7 @@
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -97,7 +98,7 @@ void ImportShapefile(Workbench &bench)
         return dialog.DoModal() == CXGDialog::Ok ? std::optional(dialog.GetSelectedField()) : std::nullopt;
     };
     const auto import = [&](const ExchangeProgress &progress) {
-        return CImportShape(bench.project, bench.coding).Import(path, chooseField, progress);
+        return CImportShape(bench.project, bench.coding, bench.questions).Import(path, chooseField, progress);
     };
     if (runExchange(title, path, import).isDone())
         bench.view.ZoomExtents();

@@ -1,5 +1,6 @@
 #include "exchange/ui/exportxyzpage.h"
 
+#include "exchange/fileunit.h"
 #include "text_exchange.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/comboex.h"
@@ -71,6 +72,7 @@ bool CDlgExportXYZ::exportTo(const QString &path)
     QString result = exported == 1 && !isCancelled
         ? CLoadStr(text::ExportDoneOne).arg(path)
         : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path);
+    result += QStringLiteral("\n\n") + remarkOnUnit(m_desk.job.units);
     if (const int flat = exporter.withoutElevation())
         result += QStringLiteral("\n\n") + CLoadStr(text::ExchangeElevationsMissing).arg(flat);
     CPrompt(title()).ShowNotice(result);
