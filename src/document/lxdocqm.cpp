@@ -288,21 +288,26 @@ static void validateGeometry(const Element &parent)
             validateGeometry(*inner);
 }
 
-QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
+void LXDocQM::adaptUnits(LXDocQM &file)
 {
-    dropReferredPoints(*file);
-    if (const Units *fileUnits = file->units().first(); fileUnits && units().isEmpty()) {
+    if (const Units *fileUnits = file.units().first(); fileUnits && units().isEmpty()) {
         auto own = std::make_unique<Units>();
         own->Copy(*fileUnits);
         own->setAngularUnits(EnumAngularType::decimalDegrees);
         units().append(std::move(own));
     }
     if (const Units *own = units().first()) {
-        file->convertTo(*own);
-        for (const Element *collection : {static_cast<Element *>(file->m_alignments.get()),
-                 static_cast<Element *>(file->m_parcels.get()), static_cast<Element *>(file->m_planFeatures.get())})
+        file.convertTo(*own);
+        for (const Element *collection : {static_cast<Element *>(file.m_alignments.get()),
+                 static_cast<Element *>(file.m_parcels.get()), static_cast<Element *>(file.m_planFeatures.get())})
             validateGeometry(*collection);
     }
+}
+
+QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
+{
+    dropReferredPoints(*file);
+    adaptUnits(*file);
     if (file->edition().toDouble() > edition().toDouble())
         setEdition(file->edition());
 

@@ -58,6 +58,8 @@ public:
 
     /// What happens to an alignment, surface or other object whose name the project has already.
     enum class SameName { keepOurs, takeTheirs };
+    /// Brings a file's document to this document's units, which are the file's when there are none yet.
+    void adaptUnits(LXDocQM &file);
     /// Takes over everything from a file's document, in this document's units. Gives back the names that both had with
     /// different content, so that the surveyor hears of them.
     QStringList take(std::unique_ptr<LXDocQM> file, SameName sameName = SameName::keepOurs);

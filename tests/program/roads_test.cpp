@@ -214,6 +214,42 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
     EXPECT_TRUE(bench.project.design().gradeModels().isEmpty());
 }
 
+TEST_F(RoadTools, AKerbIsUprightAndTheTemplateStaysWhenTheOfficeRevisesTheRoad)
+{
+    typeRoad();
+    hand.tap("Template").choose("Edit").at(templatePage).tap("Add").at("Zone").enter("Width", "0");
+    hand.select("Given as", "Vertical distance").enter("Vertical distance", "0.125").picture("road-kerb").tap("Use");
+    hand.at(templatePage).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
+    QFile revised(program.projectFolder("Plain") + "/revised.xml");
+    ASSERT_TRUE(revised.open(QIODevice::WriteOnly));
+    revised.write(
+        "<LandXML><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Road 1' length='600' "
+        "staStart='1000'><CoordGeom><Line><Start>5000 1000</Start><End>5600 1000</End></Line></CoordGeom><Profile>"
+        "<ProfAlign name='Second'><PVI>1000 50</PVI><PVI>1600 56</PVI></ProfAlign></Profile></Alignment>"
+        "</Alignments></LandXML>");
+    revised.close();
+    hand.at({}).menu("Import and export", "Import LandXML").at("Add layer").then([&] {
+        program.chooseFile(revised.fileName());
+    });
+    hand.tap("Open").at("Layers").see("other versions").picture("road-revised").tap("Replace").at("Layers").tap("Done");
+    hand.at({});
+    ASSERT_TRUE(program.run());
+    for (int session = 0; session < 2; ++session) {
+        GradeSurfaceQM *kept = roadsOf(bench)->currentTemplate(road());
+        ASSERT_TRUE(kept);
+        const auto section = kept->BuildCrossSection(1590, false); // beyond the old end
+        std::vector<double> left;
+        for (int i = 0; i < section.surface->getCount(); ++i)
+            if (const auto pair = section.surface->getOffsetElevAt(i); pair->offset < 0)
+                left.insert(left.end(), {pair->offset, pair->elevation});
+        const double expected[] = {-5, 55.895, -5, 55.77, -3.5, 55.83};
+        ASSERT_EQ(left.size(), std::size(expected));
+        for (std::size_t i = 0; i < left.size(); ++i)
+            EXPECT_NEAR(left[i], expected[i], 1e-6) << i;
+        program.reopenProject();
+    }
+}
+
 TEST_F(RoadTools, CancelAndAFailedWriteLeaveTheDesignAsItWas)
 {
     typeRoad();

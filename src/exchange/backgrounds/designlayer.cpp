@@ -4,6 +4,8 @@
 #include "document/roads/coordgeomqm.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designdrawing.h"
+#include "exchange/backgrounds/revisedroads.h"
+#include "exchange/fileunit.h"
 #include "exchange/newpoints.h"
 #include "foundation/files/wholefile.h"
 #include "project/projectdesign.h"
@@ -141,11 +143,7 @@ double DesignLayer::factorOf(const LXDocQM &file, const QString &path) const
     const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
     if (theirs && ours)
         return theirs->getLinearScale() / ours->getLinearScale();
-    const double metre = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const bool isInMetres = metre != 1
-        && m_questions.askToDo(CLoadStr(text::LayersTitle),
-            CLoadStr(text::NumbersInMetres).arg(QFileInfo(path).fileName()), {text::AnswerMetres, text::AnswerFeet});
-    return isInMetres ? metre : 1;
+    return askForFileUnit(m_project.job().units, m_questions, CLoadStr(text::LayersTitle), QFileInfo(path).fileName());
 }
 
 ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)
@@ -163,11 +161,19 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     const double toOurs = storesPoints ? factorOf(file, path) : 1;
 
     const DesignMarks before = marksOf(design);
+    design.adaptUnits(file);
+    std::optional<RevisedRoads> revised(std::in_place, file, design);
+    if (const QStringList roads = revised->names(); !roads.isEmpty()
+        && m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DesignRoadsRevised).arg(shortList(roads)),
+            {text::AnswerReplace, text::AnswerKeep}))
+        revised->takeOver();
     const QStringList sameNames = design.take(reader.takeDocument());
     const DesignMarks brought = marksOf(design).subtract(before);
     ExchangeOutcome outcome;
-    if (const auto failure = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, outcome.remarks))
+    if (const auto failure
+        = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks))
         return ExchangeOutcome::failed(*failure);
+    revised.reset(); // the old roads leave the map
     if (!sameNames.isEmpty())
         outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames));
     for (const QString &name : alignments)
@@ -181,7 +187,7 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
 }
 
 std::optional<Failure> DesignLayer::keep(
-    const DesignMarks &brought, std::optional<double> pointFactor, QStringList &remarks)
+    const DesignMarks &brought, std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks)
 {
     LXDocQM &design = m_project.design();
     auto failure = design.SaveDesign();
@@ -192,6 +198,7 @@ std::optional<Failure> DesignLayer::keep(
         failure = storeHexagonPoints(*pointFactor, remarks);
     if (!failure)
         return std::nullopt;
+    revised.takeBack();
     removeMarked(design, brought);
     QFile::remove(marksFile());
     if (const auto notRestored = isSaved ? design.SaveDesign() : std::nullopt)

@@ -9,6 +9,7 @@
 class CQuillmarkDoc;
 class JobQuestions;
 class NDCModel;
+class RevisedRoads;
 
 /// The LandXML layer of the open project. A file is read aside and then taken over into the project's own design file,
 /// so it is not needed again. A list beside the design remembers which objects it brought.
@@ -19,7 +20,8 @@ public:
     /// All borrowed; the project is open, or being opened.
     DesignLayer(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions);
 
-    /// Asks when the file's length unit is not the project's, and converts. With `storesPoints` the points of a
+    /// Asks when the file's length unit is not the project's, and converts. Asks whether its roads replace those of the
+    /// same names. With `storesPoints` the points of a
     /// HexagonLandXML file become points of the project. The remarks name what cannot be staked.
     ExchangeOutcome bringIn(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
     /// Whether a file has been taken over, in this session or an earlier one.
@@ -37,7 +39,7 @@ private:
     double factorOf(const LXDocQM &file, const QString &path) const;
     /// Writes what was taken over, or takes it out again. Points are stored when their unit factor is given.
     [[nodiscard]] std::optional<Failure> keep(
-        const DesignMarks &brought, std::optional<double> pointFactor, QStringList &remarks);
+        const DesignMarks &brought, std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks);
     [[nodiscard]] std::optional<Failure> storeHexagonPoints(double factor, QStringList &remarks);
     Object *objectOf(Collection collection) const; // null for chains, which lie in several
     QString marksFile() const;

@@ -11,16 +11,6 @@ namespace {
 
 quint64 markOf(const QCryptographicHash &hash) { return qFromLittleEndian<quint64>(hash.resultView().data()); }
 
-quint64 markOf(const Object &object)
-{
-    QCryptographicHash hash(QCryptographicHash::Sha1);
-    {
-        FStream out([&](QByteArrayView bytes) { hash.addData(bytes); });
-        object.toXml(out);
-    }
-    return markOf(hash);
-}
-
 quint64 markOfPoint(const CgPoint &point)
 {
     const double place[]
@@ -112,6 +102,16 @@ void removePoints(CgPoints &set, const DesignMarks &marks, const References &use
 }
 
 } // namespace
+
+quint64 markOf(const Object &object)
+{
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    {
+        FStream out([&](QByteArrayView bytes) { hash.addData(bytes); });
+        object.toXml(out);
+    }
+    return markOf(hash);
+}
 
 DesignMarks marksOf(const LXDocQM &design)
 {

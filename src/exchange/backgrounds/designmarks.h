@@ -3,10 +3,12 @@
 #include <QSet>
 
 class LXDocQM;
+class Object;
 
 /// Objects of a design, each known by a checksum of all that it says. An object that was edited has another mark, so
 /// the marks of a file's objects never stand for work done in the field.
 using DesignMarks = QSet<quint64>;
+quint64 markOf(const Object &object);
 
 /// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring.
 DesignMarks marksOf(const LXDocQM &design);

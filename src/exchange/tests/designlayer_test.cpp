@@ -121,6 +121,51 @@ TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
     EXPECT_TRUE(project.points().PointExists("1"));
 }
 
+TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSurveyorWantsIt)
+{
+    const auto version = [](const QByteArray &end, const QByteArray &profile) {
+        return "<Alignments><Alignment name='Lane' staStart='0'><CoordGeom><Line><Start>0 0</Start><End>" + end
+            + "</End></Line></CoordGeom><Profile name='P'><ProfAlign name='P'><PVI>0 10</PVI><PVI>100 " + profile
+            + "</PVI></ProfAlign></Profile></Alignment></Alignments>";
+    };
+    const QByteArray roadTemplate = "<GradeModel name='Typical'><GradeSurface alignmentRef='Lane' "
+                                    "name='Typical'><Start/></GradeSurface></GradeModel>";
+    ASSERT_TRUE(layer->bringIn(given("first.xml", landXml(version("0 100", "12")))).isDone());
+    LandXML field;
+    ASSERT_FALSE(field.ParseFile(given("field.xml", landXml(roadTemplate))));
+    project.design().take(field.takeDocument());
+    ASSERT_FALSE(project.design().SaveDesign());
+    ASSERT_FALSE(layer->remove()); // a project has one design file at a time
+    const QString second = given("second.xml", landXml(version("0 140", "16")));
+
+    const auto expectRoad = [&](double length, double halfway) {
+        ASSERT_TRUE(road("Lane"));
+        EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), length);
+        EXPECT_DOUBLE_EQ(road("Lane")->currentProfile()->ElevationAtDistance(50), halfway);
+        EXPECT_FALSE(project.design().gradeModels().isEmpty());
+        EXPECT_EQ(project.design().alignments().first()->children().size(), 1u);
+    };
+    surveyor.yes = false;
+    EXPECT_THAT(layer->bringIn(second).text().toStdString(), HasSubstr("keeps its own: Lane"));
+    expectRoad(100, 11);
+    surveyor.yes = true;
+    const QString designFile = project.design().designFile();
+    project.design().setDesignFile(folder.filePath("no folder/design.xml"));
+    EXPECT_EQ(layer->bringIn(second).state, ExchangeOutcome::Failed);
+    expectRoad(100, 11);
+    project.design().setDesignFile(designFile);
+    ASSERT_TRUE(layer->bringIn(second).isDone());
+    expectRoad(140, 13);
+    reopenWithLayer();
+    expectRoad(140, 13);
+    surveyor.asked.clear();
+    ASSERT_TRUE(layer->bringIn(second).isDone());
+    EXPECT_TRUE(surveyor.asked.isEmpty()) << "the same version once more";
+    const QByteArray withoutProfile = alignment("Lane", "<Line><Start>0 0</Start><End>0 160</End></Line>");
+    ASSERT_TRUE(layer->bringIn(given("third.xml", landXml(withoutProfile))).isDone());
+    expectRoad(160, 13);
+}
+
 TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)
 {
     const QString path = given("feet.xml",

@@ -51,6 +51,7 @@ public:
         m_undo.push_back([&element, before] { swapContent(element, *before); });
     }
 
+    bool isEmpty() const { return m_undo.empty(); }
     [[nodiscard]] std::optional<Failure> save()
     {
         const auto failure = m_design.SaveDesign();
@@ -87,7 +88,10 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
     else
         m_untoldFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
     takeChoices();
+    noteLengths();
+    connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteLengths);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
+        followRevisions();
         takeChoices();
         emit changed();
     });
@@ -296,6 +300,28 @@ void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double 
         if (shortZones)
             *shortZones << stayed;
     }
+}
+
+void ProjectRoads::noteLengths()
+{
+    m_lengths.clear();
+    for (const Alignments *set : m_design.alignments())
+        for (const AlignmentQM *road : set->childList<AlignmentQM>())
+            if (!templatesOf(*road).empty())
+                m_lengths.insert(road->getName(), road->geometry().length());
+}
+
+void ProjectRoads::followRevisions()
+{
+    Change change(m_design);
+    QStringList shortZones;
+    for (const auto &[name, length] : std::as_const(m_lengths).asKeyValueRange())
+        if (const AlignmentQM *road = find(name))
+            followGrowth(change, *road, length, &shortZones);
+    if (!shortZones.isEmpty())
+        m_untoldFailure = Failure{CLoadStr(text::RoadZonesStayShort).arg(shortZones.join(QStringLiteral(", ")))};
+    if (auto failure = change.isEmpty() ? std::nullopt : change.save())
+        m_untoldFailure = std::move(failure);
 }
 
 std::optional<Failure> ProjectRoads::store(AlignmentQM &road, RoadDraft &draft, QStringList *shortZones)

@@ -12,7 +12,8 @@ struct PointNews;
 
 /// The roads of the open project, and the one way to change them. Each change is on the disk and on the map when it
 /// returns; after a failure the design is as it was. Roads that run through survey points follow these when they move
-/// or get another name. It is made when the project has opened and dies when it closes.
+/// or get another name, and templates reach as far as a road that the office has made longer. It is made when the
+/// project has opened and dies when it closes.
 class ProjectRoads : public QObject {
     Q_OBJECT
 
@@ -64,11 +65,14 @@ private:
     void takeChoices();
     void draw(AlignmentQM &road);
     void followPoints(const std::vector<PointNews> &news);
+    void noteLengths();
+    void followRevisions();
     void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones);
 
     CQuillmarkDoc &m_project;
     LXDocQM &m_design;
     NDCModel &m_model;
     ChoicesByRoad m_choices;
+    QHash<QString, double> m_lengths; // of the roads with templates
     std::optional<Failure> m_untoldFailure;
 };

@@ -129,6 +129,8 @@ QString takeNumber(const PropertyGrid::Number &number, const TypedField &field)
         = number.kind == Size || number.kind == SpiralRadius || number.kind == Angle || number.kind == SideSlope;
     if (isSize && !(*value > 0))
         return CLoadStr(text::RoadMustBePositive);
+    if (number.kind == Width && !(*value >= 0))
+        return CLoadStr(text::RoadWidthBelowZero);
     const QString refusal = number.refusal ? number.refusal(*value) : QString();
     if (refusal.isEmpty())
         number.set(*value);

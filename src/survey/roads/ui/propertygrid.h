@@ -16,6 +16,7 @@ public:
     enum Kind {
         Coordinate, // any length
         Size, // a length above 0
+        Width, // a length from 0: a kerb's face is upright
         SpiralRadius, // a size, or infinite when left empty
         Station,
         Direction,

@@ -260,7 +260,7 @@ bool CTemplateTool::edit(Zone &zone)
             },
             [=] { return type() == wanted; }});
     };
-    grid.add({text::ZoneWidthValue, Size, [&] { return zone.getStartWidth(); },
+    grid.add({text::ZoneWidthValue, Width, [&] { return zone.getStartWidth(); },
         [&](double width) {
             zone.setStartWidth(width);
             zone.setEndWidth(width);

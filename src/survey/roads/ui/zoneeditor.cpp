@@ -247,8 +247,8 @@ bool CZoneEditorDlg::edit(Element &element)
         addVerticals(grid, *slope);
     } else if (const auto width = dynamic_cast<ZoneWidth *>(&element)) {
         addStations(grid, *width);
-        grid.add(valueOf(text::ZoneStartWidth, Size, *width, &ZoneWidth::getStartWidth, &ZoneWidth::setStartWidth));
-        grid.add(valueOf(text::ZoneEndWidth, Size, *width, &ZoneWidth::getEndWidth, &ZoneWidth::setEndWidth));
+        grid.add(valueOf(text::ZoneStartWidth, Width, *width, &ZoneWidth::getStartWidth, &ZoneWidth::setStartWidth));
+        grid.add(valueOf(text::ZoneEndWidth, Width, *width, &ZoneWidth::getEndWidth, &ZoneWidth::setEndWidth));
     } else if (const auto sides = dynamic_cast<ZoneCutFill *>(&element)) {
         addStations(grid, *sides);
         grid.add(valueOf(text::ZoneCutSlope, SideSlope, *sides, &ZoneCutFill::getCutSlope, &ZoneCutFill::setCutSlope));
