@@ -225,6 +225,44 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     EXPECT_EQ(table.read(1)->text(0).toStdString(), "T1");
 }
 
+TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQuestion)
+{
+    write("library.txt", "$F1\nTREE,,1,,,,,\n2,Depth,2,10,0,1.5,\n$F2\nPOLE,\n1,Owner,9,\n100,OWNER,2,Council,\n");
+    bench.project.settings().featureLibrary = file("library.txt");
+    program.reopenProject();
+    for (const char *code : {"TREE", "POLE", "OAK"})
+        ASSERT_FALSE(bench.coding.codes().addToList(code));
+    const CFeatureDB &library = bench.coding.attributes();
+    const QString title = "Attributes of 1";
+    const auto held = [&] {
+        const auto values = library.FindRecord("1");
+        return values ? (library.GetFeature(values->feature).code + ' ' + values->values.join('|')).toStdString() : "";
+    };
+    const auto correct = [&](const QString &code) { hand.at({}).tap("Edit").at("Edit point").enter("Code", code); };
+
+    hand.menu("Survey", "Key in points");
+    keyIn("OAK", 1000, 2000); // the surveyor's own choice of a feature stays while the code has none
+    hand.tap("Attributes").at(title).select("Feature", "TREE").enter("Depth", "2").tap("Use");
+    hand.at("New point").enter("Code", "TREE").tap("Store").at("New point").tap("Cancel").at("Menu").tap("Map");
+    hand.at({}).tapMap({1000, 2000});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(held(), "TREE 2.00");
+    correct("POLE");
+    hand.tap("Store").at(title).see("TREE: Depth 2.00").picture("attributes-of-other-code").tap("Keep");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(held(), "TREE 2.00");
+    correct("TREE");
+    hand.tap("Store");
+    correct("OAK");
+    hand.tap("Store").at(title).tap("Remove");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(held(), "");
+    correct("POLE");
+    hand.tap("Attributes").at(title).see("Owner").tap("Use").at("Edit point").tap("Store").at({}).tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(held(), "POLE Council");
+}
+
 TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
 {
     program.addPoint("A", {950, 1980, 5});

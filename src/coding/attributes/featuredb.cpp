@@ -144,13 +144,28 @@ FeatureValues CFeatureDB::proposal(const QString &point, const QString &code) co
 {
     if (m_selection)
         return *m_selection;
-    if (m_points.PointExists(point))
-        return FindRecord(point).value_or(FeatureValues());
-    for (int feature = int(m_features.size()) - 1; feature >= 0 && !code.isEmpty(); --feature) {
-        if (m_features[std::size_t(feature)].code.compare(code, Qt::CaseInsensitive) == 0)
-            return defaultsOf(feature);
-    }
-    return {};
+    const auto stored = m_points.PointExists(point) ? FindRecord(point) : std::nullopt;
+    return stored ? *stored : defaultsOf(featureOfCode(code));
+}
+
+int CFeatureDB::featureOfCode(const QString &code) const
+{
+    const auto found = std::find_if(m_features.rbegin(), m_features.rend(), [&](const structFEAT &feature) {
+        return !code.isEmpty() && feature.code.compare(code, Qt::CaseInsensitive) == 0;
+    });
+    return found == m_features.rend() ? FeatureValues::noFeature : int(m_features.rend() - found) - 1;
+}
+
+std::optional<FeatureValues> CFeatureDB::valuesOfOtherCode(const QString &point, const QString &code) const
+{
+    const auto stored = m_points.pointRecord(point);
+    const auto held = m_selection ? m_selection : stored ? FindRecord(point) : std::nullopt;
+    const QString before = m_selection ? m_codeOfSelection : stored.value_or(Pnt()).code;
+    if (!held || held->feature == FeatureValues::noFeature || before.compare(code, Qt::CaseInsensitive) == 0)
+        return std::nullopt;
+    const int own = featureOfCode(code);
+    const bool isOfCodeBefore = GetFeature(held->feature).code.compare(before, Qt::CaseInsensitive) == 0;
+    return held->feature != own && (own != FeatureValues::noFeature || isOfCodeBefore) ? held : std::nullopt;
 }
 
 // Following the points

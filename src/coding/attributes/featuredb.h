@@ -43,11 +43,21 @@ public:
 
     // The point that is being entered
     void ResetSelection();
-    /// What was entered for it before; else what is stored for it; else the defaults of its code, if it is a new point.
+    /// What was entered for it before; else what is stored for it; else the defaults of its code.
     FeatureValues proposal(const QString &point, const QString &code) const;
     FeatureValues defaultsOf(int feature) const;
-    /// The values have passed their checks. With noFeature the point loses its record.
-    void SetSelectedFeature(const FeatureValues &entered) { m_selection = entered; }
+    /// The one with that code; the last, if there are several.
+    int featureOfCode(const QString &code) const;
+    /// What was entered or stored for the point while it had another code, and does not belong to this one. A feature
+    /// that the surveyor chose for a code without one stays until the code has its own.
+    std::optional<FeatureValues> valuesOfOtherCode(const QString &point, const QString &code) const;
+    /// The values have passed their checks, and belong to the point for as long as it has this code. With noFeature the
+    /// point loses its record.
+    void SetSelectedFeature(const FeatureValues &entered, const QString &code = {})
+    {
+        m_selection = entered;
+        m_codeOfSelection = code;
+    }
     /// The selection goes with the next point that is stored under this name, in the same step.
     void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
 
@@ -91,6 +101,7 @@ private:
     std::vector<std::unique_ptr<FeatureTable>> m_unlistedTables; // in the folder, but not in the library
 
     std::optional<FeatureValues> m_selection;
+    QString m_codeOfSelection;
     QString m_preparedPoint;
     std::deque<Holding> m_history; // of replaced points, for undo; newest first
 

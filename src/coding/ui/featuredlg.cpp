@@ -1,5 +1,6 @@
 #include "coding/ui/featuredlg.h"
 
+#include "text_answers.h"
 #include "text_coding_files.h"
 #include "text_coding_ui.h"
 #include "uikit/ui/controls/comboex.h"
@@ -8,18 +9,64 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
-void EditAttributes(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent)
+namespace {
+
+/// "Depth 2.25, Felled yes"
+QString inWords(const structFEAT &feature, const QStringList &values)
 {
-    if (library.isLoaded() && !point.isEmpty())
-        CFeatureDlg(library, CLoadStr(text::AttributesOfPoint) + point, library.proposal(point, code), parent)
-            .DoModal();
+    QStringList words;
+    for (std::size_t i = 0; i < feature.attributes.size(); ++i) {
+        const structATTR &attribute = feature.attributes[i];
+        const QString value = values.value(qsizetype(i));
+        if (attribute.kind == structATTR::YesNo)
+            words << attribute.name + u' '
+                    + CLoadStr(value == structATTR::yes() ? text::AttributeYes : text::AttributeNo);
+        else if (!value.isEmpty())
+            words << attribute.name + u' ' + value;
+    }
+    return words.join(u", ");
 }
 
-CFeatureDlg::CFeatureDlg(CFeatureDB &library, const QString &title, const FeatureValues &shown, QWidget *parent)
-    : CXGDialog(parent),
-      m_library(library)
+/// True when the surveyor gives up values that belong to a code which the point had before.
+bool dropsValuesOfOtherCode(CFeatureDB &library, const QString &point, const QString &code)
 {
-    SetTitle(title);
+    const auto values = library.valuesOfOtherCode(point, code);
+    if (!values)
+        return false;
+    const structFEAT feature = library.GetFeature(values->feature);
+    const QString question = CLoadStr(text::AttributesOfOtherCode).arg(feature.code, inWords(feature, values->values));
+    const bool isDropped = CPrompt(CLoadStr(text::AttributesOfPoint) + point)
+                               .AskYesNo(question, 0, {}, CLoadStr(text::AnswerRemove), CLoadStr(text::AnswerKeep))
+        == 1;
+    library.SetSelectedFeature(isDropped ? FeatureValues() : *values, code);
+    return isDropped;
+}
+
+} // namespace
+
+void EditAttributes(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent)
+{
+    if (!library.isLoaded() || point.isEmpty())
+        return;
+    const bool isAnew = dropsValuesOfOtherCode(library, point, code);
+    const FeatureValues shown
+        = isAnew ? library.defaultsOf(library.featureOfCode(code)) : library.proposal(point, code);
+    CFeatureDlg(library, point, code, shown, parent).DoModal();
+}
+
+void PrepareAttributes(CFeatureDB &library, const QString &point, const QString &code)
+{
+    dropsValuesOfOtherCode(library, point, code);
+    library.PrepareAttributes(point);
+}
+
+CFeatureDlg::CFeatureDlg(
+    CFeatureDB &library, const QString &point, const QString &code, const FeatureValues &shown, QWidget *parent)
+    : CXGDialog(parent),
+      m_library(library),
+      m_code(code)
+{
+    SetTitle(CLoadStr(text::AttributesOfPoint) + point);
     SetHelpPage(QStringLiteral("feature_attributes.htm"));
     SetOkButton(CLoadStr(text::CodeListUse));
     fill(shown);
@@ -93,6 +140,6 @@ void CFeatureDlg::OnOK()
         }
         entered.values << cell.value();
     }
-    m_library.SetSelectedFeature(entered);
+    m_library.SetSelectedFeature(entered, m_code);
     CXGDialog::OnOK();
 }

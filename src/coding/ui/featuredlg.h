@@ -5,14 +5,18 @@
 
 class CComboEx;
 
-/// Lets the surveyor fill in the attributes of a point. They are stored with the point (CFeatureDB::PrepareAttributes).
+/// Lets the surveyor fill in the attributes of a point. They are stored with the point (PrepareAttributes).
 void EditAttributes(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent);
+
+/// Before the point is stored with this code: its values go with it. Those of another code only go after a question.
+void PrepareAttributes(CFeatureDB &library, const QString &point, const QString &code);
 
 /// The feature of a point, and a field for each of its attributes. Cancel leaves what was entered before.
 class CFeatureDlg : public CXGDialog {
 public:
     /// The library is borrowed.
-    CFeatureDlg(CFeatureDB &library, const QString &title, const FeatureValues &shown, QWidget *parent);
+    CFeatureDlg(
+        CFeatureDB &library, const QString &point, const QString &code, const FeatureValues &shown, QWidget *parent);
 
 protected:
     void OnOK() override;
@@ -28,6 +32,7 @@ private:
     Cell addCell(const structATTR &attribute, const QString &value);
 
     CFeatureDB &m_library;
+    QString m_code;
     CComboEx *m_feature = nullptr;
     CForm *m_form = nullptr;
     std::vector<Cell> m_cells;

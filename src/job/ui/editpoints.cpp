@@ -494,7 +494,7 @@ bool CDlgEditPnts::store()
             shown(m_position->northDeviation), shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
     }
     if (tools.prepareAttributes)
-        tools.prepareAttributes(m_entry.point.name.trimmed());
+        tools.prepareAttributes(m_entry.point.name.trimmed(), m_entry.point.code);
     m_entry.staked = staked;
     const int command = m_command;
     if (command && command != lineInForce())

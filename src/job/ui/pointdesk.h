@@ -48,7 +48,7 @@ struct PointTools {
     std::function<void()> resetAttributes;
     std::function<void(const QString &point, const QString &code)> editAttributes;
     /// Before the point is stored: its attribute values go with it.
-    std::function<void(const QString &point)> prepareAttributes;
+    std::function<void(const QString &point, const QString &code)> prepareAttributes;
     std::function<bool(PointAttributes &attributes)> editAdvanced;
 
     // Figures. The commands are those of LineCommand.

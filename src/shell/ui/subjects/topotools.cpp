@@ -56,7 +56,8 @@ void buildAttributeTools(Workbench &bench)
     PointTools &tools = bench.pointDesk.tools;
     CFeatureDB &library = bench.coding.attributes();
     tools.resetAttributes = [&library] { library.ResetSelection(); };
-    tools.prepareAttributes = [&library](const QString &point) { library.PrepareAttributes(point); };
+    tools.prepareAttributes
+        = [&library](const QString &point, const QString &code) { PrepareAttributes(library, point, code); };
     QObject::connect(&bench.project, &CQuillmarkDoc::opened, &bench.frame, [&] {
         tools.editAttributes = nullptr;
         if (library.isLoaded())
