@@ -161,6 +161,28 @@ TEST_F(Doors, NoCalculationBreaksIntoAMethod)
         EXPECT_FALSE(bench.keys.RunAction(key, 0, TopoMode)) << int(key);
 }
 
+TEST_F(Doors, ATypedPointThatOnlyTheDesignKnowsIsOfferedForStoring)
+{
+    QFile file(program.projectFolder("Yard") + "/site.xml");
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(
+        "<LandXML><Units><Metric linearUnit='meter'/></Units><CgPoints><CgPoint name='K1' code='NAIL'>2050 1010 99"
+        "</CgPoint></CgPoints></LandXML>");
+    file.close();
+    hand.menu("Import and export", "Import LandXML").at("Add layer").then([&] { program.chooseFile(file.fileName()); });
+    hand.tap("Open").at("Layers").tap("Done");
+    chooseMode("Set up").at("Set up").enter("Station point", "K1").tap("Point").enter("Backsight point", "2");
+    hand.tap("Accept").at("Station point").see("design file").tap("Cancel");
+    hand.at("Set up").see("no point K1").tap("Continue").at("Set up").enter("Station point", "K1").tap("Accept");
+    hand.at("Station point").tap("Store").at("New point").picture("design-point-stored").tap("Store");
+    hand.see("NAIL is not in the list").tap("Only store");
+    hand.at({}).until("the wait for the backsight", [this] { return IsStoreMode(instruments().mode()); });
+    ASSERT_TRUE(run());
+    const Pnt stored = bench.points.pointRecord("K1").value_or(Pnt());
+    EXPECT_TRUE(stored.IsNearXYZ(1010, 2050, 99, 1e-6));
+    EXPECT_EQ(stored.code, "NAIL");
+}
+
 TEST_F(Doors, TheCommandBarAsksForAFirstPointToDrawFrom)
 {
     program.newProject("Empty");

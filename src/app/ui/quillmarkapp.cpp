@@ -9,6 +9,7 @@
 #include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/subjects/projecttools.h"
+#include "shell/ui/tools/toolresults.h"
 #include "text_app_ui.h"
 #include "text_foundation.h"
 #include "totalstation/ui/robot/rangefinderlink.h"
@@ -128,6 +129,10 @@ bool CQuillmarkApp::StartPointList(const QString &title, const QString &text, in
 
 std::optional<QString> CQuillmarkApp::ChoosePointName() { return ::ChoosePointName(bench()); }
 std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name) { return ::EnterNewPoint(bench(), name); }
+std::optional<QString> CQuillmarkApp::StoreDesignPoint(const QString &name, const QString &title)
+{
+    return storeDesignPoint(bench(), name, title);
+}
 
 void CQuillmarkApp::ShowAboutBox()
 {

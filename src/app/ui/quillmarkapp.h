@@ -37,6 +37,7 @@ public:
     bool StartPointList(const QString &title, const QString &text, int flag, CEditEx *edit) override;
     std::optional<QString> ChoosePointName() override;
     std::optional<QString> EnterNewPoint(const QString &name) override;
+    std::optional<QString> StoreDesignPoint(const QString &name, const QString &title) override;
     bool CannotReadInstrument() const override { return !m_shell; }
     QString GetInstrumentWaitText() const override;
     void SetInstrumentReceiver(QObject *edit) override;

@@ -58,6 +58,8 @@ public:
     virtual std::optional<QString> ChoosePointName() { return std::nullopt; }
     /// Lets the surveyor enter a new point; its name once it is stored.
     virtual std::optional<QString> EnterNewPoint(const QString &name);
+    /// Offers to store a point that the project lacks and its design has; its name once it is stored.
+    virtual std::optional<QString> StoreDesignPoint(const QString & /*name*/, const QString & /*title*/) { return {}; }
     virtual bool CannotReadInstrument() const;
     virtual QString GetInstrumentWaitText() const;
     /// The edit that is told of the next reading by CEditEx::ReadingReady, or none.

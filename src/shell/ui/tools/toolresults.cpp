@@ -2,6 +2,7 @@
 
 #include "job/ui/editpoints.h"
 #include "project/cogohistory.h"
+#include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
@@ -45,6 +46,22 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
     if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
     return storeNew(bench, pick.point, {}, PointEntry::UserEntered);
+}
+
+std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title)
+{
+    const auto found = dynamic_cast<const CgPointQM *>(
+        bench.project.isOpen() ? bench.project.design().FindDesignPoint(name) : nullptr);
+    if (!found || bench.points.PointExists(name)
+        || !bench.questions.askToDo(
+            title, CLoadStr(text::StoreDesignPointQuestion), {text::AnswerStore, text::AnswerCancel}))
+        return std::nullopt;
+    Pnt point = found->NewPnt();
+    point.id = 0; // not stored yet
+    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    const bool isStored
+        = dialog.DoModal(point, PointEntry::UserEntered | PointEntry::KeepsNameAndCode) == CXGDialog::Ok;
+    return isStored ? std::optional(dialog.lastStoredName()) : std::nullopt;
 }
 
 void AppendCogoHistory(Workbench &bench, const QString &report)

@@ -93,9 +93,10 @@ void COrientateSetupDlg::OnOK()
     const auto whyNot = [](const PointField *field, int missing, int unknown) {
         return field->name().isEmpty() ? CLoadStr(missing) : CLoadStr(unknown).arg(field->name());
     };
-    const auto occupied = m_occupied->point(), backsight = m_backsight->point();
+    const auto occupied = m_occupied->pointOrDesign();
     if (!occupied)
         return refuse(m_occupied, whyNot(m_occupied, text::SetupNeedsOccupied, text::SetupOccupiedUnknown));
+    const auto backsight = m_setup.isByAzimuth ? std::nullopt : m_backsight->pointOrDesign();
     if (!m_setup.isByAzimuth && !backsight)
         return refuse(m_backsight, whyNot(m_backsight, text::SetupNeedsBacksight, text::SetupBacksightUnknown));
     if (backsight && !(dist(*occupied, *backsight) > 0.001))

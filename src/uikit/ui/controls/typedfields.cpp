@@ -2,7 +2,10 @@
 
 #include "text_fields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/kitservices.h"
 #include "units/surveyutility.h"
+
+#include <QTimer>
 
 namespace {
 
@@ -174,6 +177,14 @@ PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
         if (!name().isEmpty() && !point())
             mark(this);
     });
+    connect(this, &QLineEdit::textEdited, this, [this] { m_declined.clear(); });
+    // Later: whoever hears of the key as well may close the window.
+    connect(this, &QLineEdit::returnPressed, this, [this] {
+        QTimer::singleShot(0, this, [this] {
+            if (isVisible())
+                pointOrDesign();
+        });
+    });
 }
 
 std::optional<Pnt> PointField::point() const
@@ -181,11 +192,23 @@ std::optional<Pnt> PointField::point() const
     return name().isEmpty() ? std::nullopt : m_units.FindPoint(name(), false);
 }
 
+std::optional<Pnt> PointField::pointOrDesign()
+{
+    const QString typed = name();
+    if (typed.isEmpty() || point() || std::exchange(m_declined, typed) == typed)
+        return point();
+    if (const auto stored = KitServices::current().StoreDesignPoint(typed, accessibleName())) {
+        m_declined.clear();
+        setText(*stored);
+    }
+    return point();
+}
+
 std::optional<Pnt> PointField::require()
 {
     if (name().isEmpty())
         CPrompt(accessibleName()).ShowMessage(CLoadStr(text::FieldNeedsValue));
-    const auto found = name().isEmpty() ? std::nullopt : m_units.FindPoint(name());
+    const auto found = name().isEmpty() || pointOrDesign() ? point() : m_units.FindPoint(name());
     if (!found)
         refuse(this);
     return found;

@@ -106,11 +106,14 @@ public:
 
     QString name() const { return text().trimmed(); }
     std::optional<Pnt> point() const;
+    /// Also a point that only the design knows, if the surveyor has it stored. To be asked when the entry is used.
+    std::optional<Pnt> pointOrDesign();
     /// Without the point the surveyor is told, and the field is marked.
     std::optional<Pnt> require();
 
 private:
     const CSurveyUtility &m_units;
+    QString m_declined; // a name of the design that is not to be stored
 };
 
 /// Adds one of these fields to a form.
