@@ -1,6 +1,7 @@
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 
 #include "foundation/text.h"
+#include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
@@ -11,6 +12,7 @@
 #include "text_surface.h"
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
@@ -179,6 +181,8 @@ void CSurfaceMgrDlg::openFile()
         return CPrompt(CLoadStr(text::SurfaceOpenTitle)).ShowMessage(failure->text);
     FillTree();
     m_list->scrollToBottom();
+    if (const Units *units = m_bench.project.design().units().first())
+        PassingNotice::say(CLoadStr(text::SurfaceFileUnit).arg(units->getLinearLongDesc()), PassingNotice::Caution);
 }
 
 /// Empty when the surveyor gives up.
