@@ -60,17 +60,25 @@ LimitsList::Place LimitsList::place(int index) const
     const int icon = isHigh ? 48 : 28;
     Place place;
     place.icon = QRect(isHigh ? 24 : 12, top + (tall - icon) / 2, icon, icon);
-    const int left = place.icon.right() + 1 + (isHigh ? 20 : 12);
+    const bool hasIcons = std::ranges::any_of(m_rows, [](const Row &each) { return each.state != Unlimited; });
+    const int left = hasIcons ? place.icon.right() + 1 + (isHigh ? 20 : 12) : place.icon.left();
     const int right = width() - (isHigh ? 24 : 16);
-    place.valueFont = theme.font(isHigh ? 36 : 22, 700);
-    const int value = QFontMetrics(place.valueFont).horizontalAdvance(row.value) + 1;
-    place.value = QRect(right - value, top, value, tall);
-
     const QFontMetrics small(theme.font(16));
     const QFontMetrics medium(theme.font(18, 500));
-    const int room = place.value.left() - 16 - left;
     const int limit = small.horizontalAdvance(row.limit) + 1;
     const int name = medium.horizontalAdvance(row.name) + 1;
+    // A figure is only as large as leaves its name whole.
+    int room = 0;
+    for (const int size : {36, 28, 22, 18}) {
+        if (size > 22 && !isHigh)
+            continue;
+        place.valueFont = theme.font(size, 700);
+        const int value = QFontMetrics(place.valueFont).horizontalAdvance(row.value) + 1;
+        place.value = QRect(right - value, top, value, tall);
+        room = place.value.left() - 16 - left;
+        if (!isHigh || std::max(name, limit) <= room)
+            break;
+    }
     // Limits stand in a column of their own if both texts fit beside each other.
     const int column = right - 112;
     const bool isBeside = !isHigh && name + 12 + limit <= qMin(room, column - 16 - left);
@@ -82,7 +90,9 @@ LimitsList::Place LimitsList::place(int index) const
         place.name = QRect(left, top + (tall - height) / 2, room, medium.height());
         place.limit = QRect(left, place.name.bottom() + 1, room, small.height());
     }
-    place.fits = name <= place.name.width() && limit <= place.limit.width();
+    const QRect needed = medium.boundingRect(place.name, Qt::TextWordWrap, row.name);
+    place.fits = needed.width() <= place.name.width() && needed.height() <= place.name.height()
+        && limit <= place.limit.width();
     return place;
 }
 
@@ -119,7 +129,7 @@ void LimitsList::paintEvent(QPaintEvent *)
                 icons::pixmap(QLatin1String(icon), at.icon.width(), theme.colour(tone), devicePixelRatioF()));
         painter.setPen(theme.colour(Tone::Text));
         painter.setFont(theme.font(18, 500));
-        painter.drawText(at.name, Qt::AlignLeft | Qt::AlignVCenter, row.name);
+        painter.drawText(at.name, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextWordWrap, row.name);
         painter.setFont(at.valueFont);
         painter.drawText(at.value, Qt::AlignRight | Qt::AlignVCenter, row.value);
         painter.setPen(theme.colour(Tone::Soft));

@@ -6,10 +6,12 @@
 #include "uikit/ui/controls/tipwnd.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
+#include "uikit/ui/screencheck.h"
 #include "uikit/ui/tests/kitfixture.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/screenbuffer.h"
@@ -276,4 +278,13 @@ TEST_F(Views, IconsAndBuffersKeepTheirColours)
     EXPECT_EQ(drawn.pixelColor(1, 1), QColor(Qt::red));
     EXPECT_EQ(drawn.pixelColor(5, 5), QColor(Qt::blue));
     EXPECT_TRUE(dc.Close().isNull());
+}
+
+TEST(ResultPages, ALargeFigureLeavesItsNameWhole)
+{
+    ResultSheet sheet = ResultSheet::ofReport("Top surface: Ground\nFill (top is below): 161.5 CubeFt(US)\nNet: 1 cut");
+    sheet.enlarge("Fill (top is below): %1");
+    ASSERT_EQ(sheet.figures.size(), 1);
+    const QStringList found = screencheck::run("result", [&] { ResultPage("Computed volume", sheet).DoModal(); });
+    EXPECT_EQ(found.join('\n').toStdString(), "");
 }
