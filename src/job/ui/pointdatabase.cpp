@@ -39,6 +39,20 @@ enum Command {
     NextPageCommand = 1739
 };
 
+void showInTwoLines(GridView &list, const PointListModel &model)
+{
+    QList<int> upper, lower;
+    int shown = 0;
+    for (const PointListModel::Column &column : model.GetColumnTable()) {
+        if (column.field == QLatin1String("NAME") || column.field == QLatin1String("CODE"))
+            upper << shown;
+        else if (column.coordinate >= 0)
+            lower << shown;
+        shown += column.isShown;
+    }
+    list.setTwoLines(upper, lower);
+}
+
 } // namespace
 
 CCgPointDBFDlg::CCgPointDBFDlg(PointDesk &desk, QWidget *parent)
@@ -78,6 +92,7 @@ void CCgPointDBFDlg::makeList()
         head->addWidget(button);
     }
     m_list = new GridView(&m_model);
+    showInTwoLines(*m_list, m_model);
     m_list->horizontalHeader()->setSortIndicator(0, Qt::AscendingOrder);
     m_list->setSortable(true);
     m_list->setEmptyText(CLoadStr(text::DatabaseEmpty));
@@ -431,6 +446,7 @@ std::optional<Pnt> PickPointFromList(
     dialog.SetOkButton(CLoadStr(text::ChoiceButton));
     dialog.SetCancelButton(CLoadStr(text::ChoiceCancel));
     auto *list = new SearchedList(&model);
+    showInTwoLines(*list->view(), model);
     list->setEmptyText(CLoadStr(text::DatabaseEmpty));
     dialog.setContent(list);
     dialog.setFirstField(list->view());

@@ -26,7 +26,9 @@ CCoordAveragerDlg::CCoordAveragerDlg(Workbench &bench, const QStringList &names)
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
     layout->setContentsMargins({});
-    layout->addWidget(new GridView(m_rows), 1);
+    auto *list = new GridView(m_rows);
+    list->setTwoLines({Name, Description}, {Distance, Direction, Rise});
+    layout->addWidget(list, 1);
     m_mean->setWordWrap(true);
     layout->addWidget(m_mean);
     setContent(page);

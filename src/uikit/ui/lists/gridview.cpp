@@ -24,6 +24,20 @@ constexpr int iconSize = 28;
 constexpr int boxSize = 28;
 constexpr int rowsMeasured = 100; // the look of a column shows in its first rows
 
+/// On which side of its place a column stands, unless the model says it: the first at the left, the last at the right.
+Qt::Alignment sideOf(const GridView &grid, const QModelIndex &index)
+{
+    const TwoLines &lines = grid.twoLines();
+    const int column = index.column();
+    if (const QVariant aligned = index.data(Qt::TextAlignmentRole); aligned.isValid())
+        return Qt::Alignment(aligned.toInt()) & Qt::AlignHorizontal_Mask;
+    if (lines.isUsed() && lines.holds(column))
+        return lines.isFirstOfLine(column) ? Qt::AlignLeft
+            : lines.isLastOfLine(column)   ? Qt::AlignRight
+                                           : Qt::AlignHCenter;
+    return column > 0 && column == index.model()->columnCount() - 1 ? Qt::AlignRight : Qt::AlignLeft;
+}
+
 class Cells : public QStyledItemDelegate {
 public:
     explicit Cells(GridView *grid) : QStyledItemDelegate(grid), m_grid(*grid) { }
@@ -34,14 +48,20 @@ public:
         return isMain ? theme.font(20, isSelected ? 700 : 500) : theme.font(18, isSelected ? 500 : 400);
     }
 
-    static int widthOf(const QModelIndex &index, bool isMain)
+    static int textWidthOf(const QModelIndex &index, bool isMain)
     {
-        int width = 2 * margin + QFontMetrics(fontOf(isMain, true)).horizontalAdvance(index.data().toString());
+        return QFontMetrics(fontOf(isMain, true)).horizontalAdvance(index.data().toString()) + 2;
+    }
+
+    /// What stands before the text.
+    static int leadOf(const QModelIndex &index)
+    {
+        int width = 0;
         if (!index.data(RowModel::IconRole).toString().isEmpty() || index.data(Qt::DecorationRole).isValid())
             width += iconSize + 12;
         if (index.data(Qt::CheckStateRole).isValid())
             width += boxSize + (index.data().toString().isEmpty() ? 0 : 12);
-        return width + 2;
+        return width;
     }
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
@@ -70,15 +90,12 @@ public:
             painter->drawPixmap(cell.x(), cell.center().y() - iconSize / 2, picture);
             cell.setLeft(cell.x() + iconSize + 12);
         }
-        const bool isMain = index.column() == m_grid.mainColumn();
-        painter->setFont(fontOf(isMain, isSelected));
-        painter->setPen(theme.colour(isMain || isSelected ? Tone::Text : Tone::Soft));
-        const QVariant aligned = index.data(Qt::TextAlignmentRole);
-        const bool isLast = index.column() == index.model()->columnCount() - 1 && index.column() > 0;
-        const int alignment
-            = aligned.isValid() ? aligned.toInt() : int(isLast ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter;
-        paintText(*painter, cell, alignment,
-            painter->fontMetrics().elidedText(index.data().toString(), option.textElideMode, cell.width()));
+        const TwoLines &lines = m_grid.twoLines();
+        if (!lines.carries(index.column()))
+            return paintValue(*painter, cell, index, isSelected, option.textElideMode);
+        for (const int column : lines.columns())
+            paintValue(*painter, lines.placeOf(column, option.rect), index.siblingAtColumn(column), isSelected,
+                option.textElideMode);
     }
 
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
@@ -114,6 +131,19 @@ protected:
     }
 
 private:
+    void paintValue(
+        QPainter &painter, const QRect &cell, const QModelIndex &index, bool isSelected, Qt::TextElideMode elide) const
+    {
+        const TwoLines &lines = m_grid.twoLines();
+        const int column = index.column();
+        const bool isInLines = lines.isUsed() && lines.holds(column);
+        const bool isMain = column == m_grid.mainColumn() || (isInLines && lines.isUpper(column));
+        painter.setFont(isMain && isInLines ? fontOf(true, true) : fontOf(isMain, isSelected));
+        painter.setPen(Theme::current().colour(isMain || isSelected || isInLines ? Tone::Text : Tone::Soft));
+        paintText(painter, cell, int(sideOf(m_grid, index) | Qt::AlignVCenter),
+            painter.fontMetrics().elidedText(index.data().toString(), elide, cell.width()));
+    }
+
     // A text that the edge of the grid cuts shows that: half a number would read as another.
     void paintText(QPainter &painter, const QRect &cell, int alignment, const QString &text) const
     {
@@ -149,31 +179,82 @@ private:
 
 class Headings : public QHeaderView {
 public:
-    explicit Headings(QWidget *parent) : QHeaderView(Qt::Horizontal, parent) { }
+    explicit Headings(GridView *grid) : QHeaderView(Qt::Horizontal, grid), m_grid(*grid) { }
 
 protected:
-    QSize sizeHint() const override { return {0, Theme::current().rowHeight() - 8}; }
+    QSize sizeHint() const override
+    {
+        return {0, Theme::current().rowHeight() + (m_grid.twoLines().isUsed() ? 8 : -8)};
+    }
 
     void paintSection(QPainter *painter, const QRect &rect, int section) const override
     {
         const Theme &theme = Theme::current();
         painter->fillRect(rect, theme.colour(Tone::Surface));
         painter->fillRect(rect.x(), rect.bottom(), rect.width(), 1, theme.colour(Tone::Hair));
-        const bool isSorted = isSortIndicatorShown() && sortIndicatorSection() == section;
-        QRect text = rect.adjusted(margin, 0, -margin, 0);
-        if (isSorted) {
-            const QString arrow = QLatin1String(sortIndicatorOrder() == Qt::AscendingOrder ? "arrow-up" : "arrow-down");
-            painter->drawPixmap(text.right() - 19, text.center().y() - 10,
-                icons::pixmap(arrow, 20, theme.colour(Tone::Text), painter->device()->devicePixelRatio()));
-            text.setRight(text.right() - 26);
-        }
-        painter->setFont(theme.font(18, isSorted ? 700 : 400));
-        painter->setPen(theme.colour(isSorted ? Tone::Text : Tone::Soft));
-        const QString caption = model()->headerData(section, Qt::Horizontal).toString();
-        const auto side = section > 0 && section == count() - 1 ? Qt::AlignRight : Qt::AlignLeft;
-        painter->drawText(
-            text, side | Qt::AlignVCenter, painter->fontMetrics().elidedText(caption, Qt::ElideRight, text.width()));
+        const TwoLines &lines = m_grid.twoLines();
+        if (!lines.carries(section))
+            return paintCaption(*painter, rect.adjusted(margin, 0, -margin, 0), section);
+        for (const int column : lines.columns())
+            paintCaption(*painter, lines.placeOf(column, rect), column);
     }
+
+    // Where one section has the captions of several columns, the touched one counts.
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        m_pressed = captionAt(event->position().toPoint());
+        if (m_pressed < 0)
+            QHeaderView::mousePressEvent(event);
+    }
+
+    void mouseReleaseEvent(QMouseEvent *event) override
+    {
+        if (m_pressed < 0)
+            return QHeaderView::mouseReleaseEvent(event);
+        const int column = std::exchange(m_pressed, -1);
+        if (!isSortIndicatorShown() || captionAt(event->position().toPoint()) != column)
+            return;
+        const bool isTurned = sortIndicatorSection() == column && sortIndicatorOrder() == Qt::AscendingOrder;
+        setSortIndicator(column, isTurned ? Qt::DescendingOrder : Qt::AscendingOrder);
+        viewport()->update();
+    }
+
+private:
+    void paintCaption(QPainter &painter, const QRect &place, int section) const
+    {
+        constexpr int arrowSize = 20, besideArrow = 6;
+        const Theme &theme = Theme::current();
+        const bool isSorted = isSortIndicatorShown() && sortIndicatorSection() == section;
+        painter.setFont(theme.font(18, isSorted ? 700 : 400));
+        painter.setPen(theme.colour(isSorted ? Tone::Text : Tone::Soft));
+        const int arrowRoom = isSorted ? arrowSize + besideArrow : 0;
+        const QString caption = painter.fontMetrics().elidedText(
+            model()->headerData(section, Qt::Horizontal).toString(), Qt::ElideRight, place.width() - arrowRoom);
+        const int width = painter.fontMetrics().horizontalAdvance(caption) + 1;
+        const auto side = model()->rowCount() ? sideOf(m_grid, model()->index(0, section)) : Qt::AlignLeft;
+        const QRect text
+            = QStyle::alignedRect(Qt::LeftToRight, side | Qt::AlignVCenter, {width + arrowRoom, place.height()}, place);
+        painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft, caption);
+        if (!isSorted)
+            return;
+        const QString arrow = QLatin1String(sortIndicatorOrder() == Qt::AscendingOrder ? "arrow-up" : "arrow-down");
+        painter.drawPixmap(text.right() + 1 - arrowSize, text.center().y() - arrowSize / 2,
+            icons::pixmap(arrow, arrowSize, theme.colour(Tone::Text), painter.device()->devicePixelRatio()));
+    }
+
+    /// The column whose caption lies there among others; -1 for a section of its own.
+    int captionAt(const QPoint &at) const
+    {
+        const TwoLines &lines = m_grid.twoLines();
+        const int section = logicalIndexAt(at);
+        if (!lines.carries(section))
+            return -1;
+        const QRect cell(sectionViewportPosition(section), 0, sectionSize(section), height());
+        return lines.columnAt(at, cell);
+    }
+
+    const GridView &m_grid;
+    int m_pressed = -1;
 };
 
 } // namespace
@@ -218,8 +299,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
 
 void GridView::applyTheme()
 {
-    verticalHeader()->setMinimumSectionSize(Theme::current().rowHeight());
-    verticalHeader()->setDefaultSectionSize(Theme::current().rowHeight());
+    layLines();
     fitColumns();
     viewport()->update();
 }
@@ -246,6 +326,12 @@ void GridView::setWideColumn(int column)
 void GridView::setMainColumn(int column)
 {
     m_mainColumn = column;
+    fitColumns();
+}
+
+void GridView::setTwoLines(const QList<int> &upper, const QList<int> &lower)
+{
+    m_lines = TwoLines(upper, lower);
     fitColumns();
 }
 
@@ -285,26 +371,69 @@ void GridView::fitColumns()
     const int columns = model()->columnCount();
     const int rows = qMin(rowsMeasured, model()->rowCount());
     const QFontMetrics heading(Theme::current().font(18, 700));
-    QList<int> widths;
-    int total = 0;
+    QList<int> texts, widths;
+    int total = 0, lead = 0;
     for (int column = 0; column < columns; ++column) {
-        int width = 2 * margin + 2
-            + (horizontalHeader()->isHidden()
-                    ? 0
-                    : heading.horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString()));
+        const bool isMain = column == m_mainColumn || m_lines.isUpper(column);
+        int text = horizontalHeader()->isHidden()
+            ? 0
+            : heading.horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString());
         if (horizontalHeader()->isSortIndicatorShown() && column == horizontalHeader()->sortIndicatorSection())
-            width += 26;
-        for (int row = 0; row < rows; ++row)
-            width = qMax(width, Cells::widthOf(model()->index(row, column), column == m_mainColumn));
-        widths.append(width);
-        total += width;
+            text += 26;
+        int width = text;
+        for (int row = 0; row < rows; ++row) {
+            const QModelIndex cell = model()->index(row, column);
+            const int ownText = Cells::textWidthOf(cell, isMain), ownLead = Cells::leadOf(cell);
+            text = qMax(text, ownText);
+            width = qMax(width, ownLead + ownText);
+            lead = column == 0 ? qMax(lead, ownLead) : lead;
+        }
+        texts.append(text);
+        widths.append(width + 2 * margin + 2);
+        total += widths.last();
     }
     const int room = viewport()->width();
+    m_lines.fit(texts, lead, 2 * margin, room);
+    layLines();
+    if (m_lines.isUsed()) {
+        for (int column = 0; column < columns; ++column)
+            setColumnWidth(column, m_lines.carries(column) ? room : widths[column]);
+        return;
+    }
     const int wide = qBound(0, m_wideColumn, columns - 1);
     // The wide column gives way too, down to a third of the room; beyond that the grid scrolls sideways.
     widths[wide] = qMax(qMin(widths[wide], room / 3), widths[wide] + room - total);
     for (int column = 0; column < columns; ++column)
         setColumnWidth(column, widths[column]);
+}
+
+void GridView::layLines()
+{
+    const bool areUsed = m_lines.isUsed();
+    for (const int column : m_lines.columns()) {
+        if (isColumnHidden(column) != (areUsed && !m_lines.carries(column)))
+            setColumnHidden(column, !isColumnHidden(column));
+    }
+    const int height = areUsed ? Theme::current().textSize(72) : Theme::current().rowHeight();
+    if (verticalHeader()->defaultSectionSize() == height)
+        return;
+    verticalHeader()->setMinimumSectionSize(height);
+    verticalHeader()->setDefaultSectionSize(height);
+    updateGeometries(); // the headings have two lines, too
+}
+
+// A column that shares the row of another one is found where its text stands.
+QRect GridView::visualRect(const QModelIndex &index) const
+{
+    if (!m_lines.isUsed() || !m_lines.holds(index.column()) || m_lines.carries(index.column()))
+        return QTableView::visualRect(index);
+    return m_lines.placeOf(index.column(), QTableView::visualRect(index.siblingAtColumn(m_lines.columns().first())));
+}
+
+void GridView::scrollTo(const QModelIndex &index, ScrollHint hint)
+{
+    const bool isCarried = m_lines.isUsed() && m_lines.holds(index.column());
+    QTableView::scrollTo(isCarried ? index.siblingAtColumn(m_lines.columns().first()) : index, hint);
 }
 
 void GridView::resizeEvent(QResizeEvent *event)

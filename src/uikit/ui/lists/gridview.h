@@ -1,5 +1,7 @@
 #pragma once
 
+#include "uikit/ui/lists/twolines.h"
+
 #include <QHeaderView>
 #include <QTableView>
 
@@ -21,6 +23,9 @@ public:
     /// The column that is written strongly; the first one unless said otherwise.
     void setMainColumn(int column);
     int mainColumn() const { return m_mainColumn; }
+    /// Where these columns do not fit side by side, they share rows of two lines; the others follow to the right.
+    void setTwoLines(const QList<int> &upper, const QList<int> &lower);
+    const TwoLines &twoLines() const { return m_lines; }
     /// A tap on a heading sorts by that column (the model must be able to).
     void setSortable(bool isSortable);
     void setHeadingsShown(bool isShown) { horizontalHeader()->setVisible(isShown); }
@@ -32,6 +37,9 @@ public:
     void selectRow(int row);
     /// Fits the columns to their texts again.
     void fitColumns();
+
+    QRect visualRect(const QModelIndex &index) const override;
+    void scrollTo(const QModelIndex &index, ScrollHint hint = EnsureVisible) override;
 
 signals:
     /// -1 when nothing is selected any more.
@@ -46,8 +54,10 @@ protected:
 
 private:
     void applyTheme();
+    void layLines();
     QTimer *m_fitTimer;
     QString m_emptyText;
     int m_wideColumn = 0;
     int m_mainColumn = 0;
+    TwoLines m_lines;
 };

@@ -20,6 +20,7 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QScrollBar>
+#include <QSortFilterProxyModel>
 #include <QTemporaryDir>
 #include <QToolButton>
 
@@ -66,6 +67,44 @@ TEST_F(Views, AGridSelectsRowsTurnsBoxesAndIsTypedInto)
     }});
     dialog.DoModal();
     grid->setModel(nullptr);
+}
+
+TEST_F(Views, ColumnsThatDoNotFitShareRowsOfTwoLines)
+{
+    RowModel rows({"Name", "Northing", "Easting", "Elevation", "Code", "Note"});
+    rows.addRow({"1001", "18572806.456", "2017469.123", "4291.339", "KERB", "by the gate"});
+    QSortFilterProxyModel sorted;
+    sorted.setSourceModel(&rows);
+    GridView grid(&sorted, &window);
+    grid.horizontalHeader()->setSortIndicator(0, Qt::AscendingOrder);
+    grid.setSortable(true);
+    grid.setTwoLines({0, 4}, {1, 2, 3});
+    grid.resize(480, 400);
+    grid.show();
+    QApplication::processEvents();
+    QRegion taken;
+    for (const int column : {4, 1, 2, 3}) {
+        const QRect place = grid.visualRect(sorted.index(0, column));
+        const QString text = rows.text(0, column);
+        EXPECT_TRUE(grid.viewport()->rect().contains(place)) << column;
+        EXPECT_FALSE(taken.intersects(place)) << column;
+        EXPECT_GE(place.width(), QFontMetrics(Theme::current().font(18)).horizontalAdvance(text)) << column;
+        taken += place;
+    }
+
+    // The caption that is touched counts, though one section has them all.
+    QHeaderView *headings = grid.horizontalHeader();
+    const QPoint easting(grid.visualRect(sorted.index(0, 2)).center().x(), headings->height() * 3 / 4);
+    for (const auto order : {Qt::AscendingOrder, Qt::DescendingOrder}) {
+        QTest::mouseClick(headings->viewport(), Qt::LeftButton, {}, easting);
+        EXPECT_EQ(sorted.sortColumn(), 2);
+        EXPECT_EQ(sorted.sortOrder(), order);
+    }
+
+    grid.resize(800, 400);
+    QApplication::processEvents();
+    EXPECT_EQ(grid.visualRect(sorted.index(0, 4)).y(), grid.visualRect(sorted.index(0, 1)).y());
+    EXPECT_FALSE(grid.isColumnHidden(4));
 }
 
 TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)

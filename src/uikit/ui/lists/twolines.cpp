@@ -1,0 +1,52 @@
+#include "uikit/ui/lists/twolines.h"
+
+#include <algorithm>
+
+void TwoLines::fit(const QList<int> &widths, int lead, int around, int room)
+{
+    int sideBySide = lead;
+    for (const int column : columns())
+        sideBySide += widths[column] + around;
+    m_isUsed = !m_upper.isEmpty() && sideBySide > room;
+    if (!m_isUsed)
+        return;
+    const int left = around / 2 + lead, inner = room - around - lead;
+    // A name may be longer than those that were measured; numbers are not.
+    spread(m_upper, widths, left, inner, int(m_upper.size()));
+    spread(m_lower, widths, left, inner, int(m_lower.size()) - 1);
+}
+
+// Spare room goes to so many columns from the right.
+void TwoLines::spread(const QList<int> &columns, const QList<int> &widths, int left, int room, int takers)
+{
+    int spare = room;
+    for (const int column : columns)
+        spare -= widths[column];
+    int right = left + room;
+    for (int i = int(columns.size()) - 1; i >= 0; --i) {
+        const int most = (right - left) / (i + 1); // where they are too wide, each gives way
+        const int wanted = widths[columns[i]] + (takers > 0 ? std::max(spare, 0) / takers : 0);
+        const int width = i == 0 ? right - left : spare < 0 ? std::min(wanted, most) : wanted;
+        m_spans[columns[i]] = {right - width, width};
+        right -= width;
+    }
+}
+
+QRect TwoLines::placeOf(int column, const QRect &cell) const
+{
+    const Span span = m_spans.value(column);
+    constexpr int edge = 6; // so that the two lines stand together
+    const int half = cell.height() / 2;
+    return {cell.x() + span.left, isUpper(column) ? cell.y() + edge : cell.y() + half, span.width, half - edge};
+}
+
+int TwoLines::columnAt(const QPoint &at, const QRect &cell) const
+{
+    const QList<int> &line = at.y() < cell.center().y() ? m_upper : m_lower;
+    int found = line.first();
+    for (const int column : line) {
+        if (at.x() >= placeOf(column, cell).x())
+            found = column;
+    }
+    return found;
+}
