@@ -5,29 +5,22 @@
 
 namespace {
 
-/// What marks the vertices of the active figure: the picture, and the category in which it is cleared.
-struct VertexMark {
-    int picture;
-    int category;
-};
-
 constexpr double activeLineWeight = 5; // the line being drawn is the strongest thing on the map
-constexpr int markCategories[] = {6, 11, 12, 13};
 
-VertexMark markOf(const FigureVertex &vertex, bool isGrowingEnd)
+Mark markOf(const FigureVertex &vertex, bool isGrowingEnd)
 {
     if (isGrowingEnd)
-        return {346, 6};
+        return Mark::GrowingEnd;
     switch (vertex.kind) {
     case ShortArc:
     case LongArc:
-        return {1978, 12};
+        return Mark::ArcCentre;
     case ArcThrough:
-        return {1972, 12};
+        return Mark::ArcPoint;
     case SplineCurve:
-        return {1975, 13};
+        return Mark::CurvePoint;
     default:
-        return {1969, 11};
+        return Mark::Corner;
     }
 }
 
@@ -160,8 +153,6 @@ void CFigures::ShowActiveFigure(const FigureVertex *vertex)
     scene::Scene &drawing = m_model.scene();
     const scene::Key mark = drawing.segment(m_model.WorkareaKey(), QStringLiteral("activefig"));
     drawing.clear(mark);
-    for (const int category : markCategories)
-        m_model.ClearMarkers(category);
     if (!vertex || !vertex->figure)
         return;
     scene::Attributes &look = drawing.attributes(mark);
@@ -178,8 +169,6 @@ void CFigures::ShowActiveFigure(const FigureVertex *vertex)
             drawing.attributes(segment).colour(scene::Geometry, 5);
         start = insert(figure, start, segment, false).second;
     }
-    for (const FigureVertex &each : figure.vertices) {
-        const VertexMark look = markOf(each, &figure == m_active && &each == figure.last());
-        m_model.InsertPointMarker(each.point, look.picture, look.category);
-    }
+    for (const FigureVertex &each : figure.vertices)
+        m_model.MarkPosition(mark, each.point, markOf(each, &figure == m_active && &each == figure.last()));
 }

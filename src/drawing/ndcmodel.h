@@ -16,13 +16,28 @@ struct SketchLine {
     bool hasArrow = false; // at the end; for arcs in the direction in which they run
 };
 
+/// What a symbol on the map stands for.
+enum class Mark {
+    Start, // the first or only point of a task
+    Further,
+    End,
+    Observed,
+    Place, // somewhere on the map, without a point
+    Station,
+    // Vertices of the figure being drawn
+    GrowingEnd,
+    ArcCentre,
+    ArcPoint,
+    CurvePoint,
+    Corner
+};
+
 /// The project's drawing: one scene that holds the project's objects ("model") and, in the work area, what the active
 /// tool shows. Coordinates go in as they are and come back exactly: there is no model origin and nothing to convert.
 /// An unknown elevation stays unknown. Insertions return the new item's key, or 0 when nothing was drawn.
 class NDCModel {
 public:
     using Key = scene::Key;
-    static constexpr int markerCategories = 14;
 
     NDCModel();
     /// Empties everything for another project.
@@ -56,8 +71,8 @@ public:
     /// The arc through three points; a bent line when they lie on a line.
     Key InsertCurveArc(Key segment, const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end);
     Key InsertShell(Key segment, scene::Net faces);
-    /// A point symbol and, when the record has a name, its name beside it.
-    Key MarkPosition(Key segment, const Pnt &point, int picture);
+    /// A symbol with a name beside it and a title above it, where they are given.
+    Key MarkPosition(Key segment, const PntXYZ &place, Mark mark, const QString &name = {}, const QString &title = {});
 
     // Runs of a figure. The direction tells whether an arc turns counter-clockwise.
     /// A smooth curve through all points. A closed figure gives its last vertex as `before` and its first following one
@@ -73,13 +88,15 @@ public:
     using BreakLineReceiver = std::function<void(const PntXYZ &vertex, bool startsLine)>;
     void CaptureBreakLines(BreakLineReceiver receiver);
 
-    // Markers of the active tool, in categories 0 to 13. The picture's number chooses symbol and colour.
+    // Marks and lines by numbers that all tools share. A tool marks in a sketch of its own instead, which no other
+    // empties.
+    /// Categories 0 to 13. The picture's number chooses the symbol.
     void InsertPointMarker(
         const Pnt &point, int picture, int category, bool showName = false, const QString &title = {});
     /// Of one category, or of all when it is negative.
     void ClearMarkers(int category);
 
-    // Construction lines, in numbered groups; 0 is no group. Types: 1 dashed, 2 dotted, 8 heavy, others plain.
+    /// In numbered groups; 0 is no group. Types: 1 dashed, 2 dotted, 8 heavy, others plain.
     Key InsertConstructionLine(const PntXYZ &from, const PntXYZ &to, scene::Colour colour, int type, int group = 0);
     Key InsertConstructionArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay,
         scene::Colour colour, int type, int group = 0);

@@ -2,99 +2,92 @@
 #include "drawing/runs.h"
 #include "foundation/geometry/cogocalc.h"
 
+#include <map>
+
 // What the active tool shows on the map: markers, construction lines and sketches.
 
 using scene::Colour;
 
 namespace {
 
-struct MarkerLook {
-    int picture;
+struct MarkLook {
     const char *symbol;
     double size;
-    Colour colour;
 };
 
-/// The first number of each pair is the picture's name on small screens, the second on large ones.
-MarkerLook lookOf(int picture)
+MarkLook lookOf(Mark mark)
 {
-    switch (picture) {
-    case 521:
-    case 3175:
-        return {picture, "(*)", 2, Colour::Accent}; // the first or only point of a task
-    case 1443:
-    case 3176:
-        return {picture, "(.)", 2, Colour::Accent}; // further points
-    case 1445:
-    case 3177:
-        return {picture, "[.]", 2, Colour::Accent}; // the end
-    case 1448:
-    case 3178:
-        return {picture, "<.>", 2, Colour::Accent}; // observed points
-    case 2742:
-    case 3186:
-        return {picture, "(x)", 3, Colour::Accent}; // a place on the map
-    case 2866:
-    case 2867:
-        return {picture, "/.\\", 3, Colour::Accent}; // instrument stations
-    // The vertices of the figure being drawn: the end that grows, centres, points on arcs and on curves, all others.
-    case 346:
-    case 3174:
-        return {picture, "(*)", 3, Colour::Accent};
-    case 1978:
-    case 3182:
-        return {picture, "(+)", 2, Colour::Accent};
-    case 1972:
-    case 3180:
-        return {picture, "<.>", 1, Colour::Accent};
-    case 1975:
-    case 3181:
-        return {picture, "()", 1, Colour::Accent};
-    case 1969:
-    case 3179:
-        return {picture, "(*)", 0.5, Colour::Accent}; // small, so that the line between them shows
-    default:
-        return {picture, "(.)", 2, Colour::Accent};
+    switch (mark) {
+    case Mark::Start:
+        return {"(*)", 2};
+    case Mark::Further:
+        return {"(.)", 2};
+    case Mark::End:
+        return {"[.]", 2};
+    case Mark::Observed:
+        return {"<.>", 2};
+    case Mark::Place:
+        return {"(x)", 3};
+    case Mark::Station:
+        return {"/.\\", 3};
+    case Mark::GrowingEnd:
+        return {"(*)", 3};
+    case Mark::ArcCentre:
+        return {"(+)", 2};
+    case Mark::ArcPoint:
+        return {"<.>", 1};
+    case Mark::CurvePoint:
+        return {"()", 1};
+    case Mark::Corner:
+        return {"(*)", 0.5}; // small, so that the line between them shows
     }
+    return {};
 }
+
+/// The first number of each pair is the picture's name on small screens, the second on large ones.
+Mark markOf(int picture)
+{
+    static const std::map<int, Mark> marks{{521, Mark::Start}, {3175, Mark::Start}, {1445, Mark::End},
+        {3177, Mark::End}, {1448, Mark::Observed}, {3178, Mark::Observed}, {2742, Mark::Place}, {3186, Mark::Place},
+        {2866, Mark::Station}, {2867, Mark::Station}, {346, Mark::GrowingEnd}, {3174, Mark::GrowingEnd},
+        {1978, Mark::ArcCentre}, {3182, Mark::ArcCentre}, {1972, Mark::ArcPoint}, {3180, Mark::ArcPoint},
+        {1975, Mark::CurvePoint}, {3181, Mark::CurvePoint}, {1969, Mark::Corner}, {3179, Mark::Corner}};
+    const auto found = marks.find(picture);
+    return found == marks.end() ? Mark::Further : found->second;
+}
+
+constexpr int markerCategories = 14;
 
 } // namespace
 
-NDCModel::Key NDCModel::MarkPosition(Key segment, const Pnt &point, int picture)
+NDCModel::Key NDCModel::MarkPosition(
+    Key segment, const PntXYZ &place, Mark mark, const QString &name, const QString &title)
 {
-    const Key item = m_scene.segment(segment);
-    if (!item)
+    if (!m_scene.exists(segment) || !crds_xyDefined(place))
         return 0;
-    const MarkerLook look = lookOf(picture);
-    scene::Attributes &attributes = m_scene.attributes(item);
+    const Key marks = m_scene.segment(segment, QStringLiteral("marks%1").arg(int(mark)));
+    const MarkLook look = lookOf(mark);
+    scene::Attributes &attributes = m_scene.attributes(marks);
     attributes.markerSymbol = scene::markerSymbol(QString(look.symbol));
     attributes.markerSize = look.size;
-    attributes.colour(scene::Markers, look.colour);
-    if (!point.name.isEmpty())
-        InsertText(item, point, "    " + point.name);
-    return InsertMarker(item, point);
+    attributes.colour(scene::Markers, Colour::Accent);
+    if (!name.isEmpty())
+        InsertText(marks, place, "    " + name);
+    if (!title.isEmpty()) {
+        const Key titles = m_scene.segment(marks, "title");
+        m_scene.attributes(titles).alignment = scene::alignment(u"<^");
+        InsertText(titles, place, "  " + title);
+    }
+    return InsertMarker(marks, place);
 }
 
 void NDCModel::InsertPointMarker(const Pnt &point, int picture, int category, bool showName, const QString &title)
 {
-    if (category < 0 || category >= markerCategories || !crds_xyDefined(point))
+    if (category < 0 || category >= markerCategories)
         return;
-    const Key group = m_scene.segment(m_workareaKey, {"markers", QString::number(category)});
-    const Key markers = m_scene.segment(group, QString::number(picture));
-    const MarkerLook look = lookOf(picture);
-    scene::Attributes &attributes = m_scene.attributes(markers);
-    attributes.markerSymbol = scene::markerSymbol(QString(look.symbol));
-    attributes.markerSize = look.size;
-    attributes.colour(scene::Markers, look.colour);
-    InsertMarker(markers, point);
-    if (showName && !point.name.isEmpty())
-        InsertText(markers, point, "    " + point.name);
-    if (!title.isEmpty()) {
-        const Key titles = m_scene.segment(markers, "title");
-        m_scene.attributes(titles).alignment = scene::alignment(u"<^");
-        InsertText(titles, point, "  " + title);
-    }
-    m_scene.bringToFront(group);
+    const Key markers = m_scene.segment(m_workareaKey, {"markers", QString::number(category)});
+    MarkPosition(markers, point, markOf(picture), showName ? point.name : QString(), title);
+    m_scene.bringToFront(markers);
 }
 
 void NDCModel::ClearMarkers(int category)

@@ -164,10 +164,8 @@ void NDCView::ZoomToPoint(const Pnt &point, bool mark)
     if (!crds_xyDefined(point))
         return;
     LookFromAbove(centredOn(m_camera, point));
-    if (mark) {
-        m_model.ClearMarkers(0);
-        m_model.InsertPointMarker(point, 521, 0);
-    }
+    if (mark)
+        m_model.MarkPosition(m_model.OpenSketch(QStringLiteral("zoomedpoint")), point, Mark::Start);
 }
 
 void NDCView::ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin)

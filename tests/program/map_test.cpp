@@ -49,6 +49,17 @@ struct Map : testing::Test {
         const auto items = drawing.items(drawing.find(bench.model.SceneKey(), grid));
         return items.empty() ? scene::Box() : drawing.extents(items.front());
     }
+    /// Below the segment, all that tools have marked.
+    std::size_t marksBelow(scene::Key segment) const
+    {
+        const scene::Scene &drawing = bench.model.scene();
+        std::size_t count = 0;
+        for (const scene::Key item : drawing.items(segment))
+            count += drawing.type(item) == scene::Type::Marker;
+        for (const scene::Key child : drawing.children(segment))
+            count += marksBelow(child);
+        return count;
+    }
     void open3D() { finger.touch("More buttons").touch("Turn the map"); }
 
     Program program;
@@ -58,6 +69,16 @@ struct Map : testing::Test {
 };
 
 } // namespace
+
+TEST_F(Map, ALineBeingDrawnKeepsItsMarksWhenAnotherToolClearsItsOwn)
+{
+    addSite(40);
+    const std::size_t before = marksBelow(bench.model.WorkareaKey());
+    EXPECT_EQ(before, 20u);
+    hand.menu("Survey", "Raw data").at("Raw data file").tap("Done").at("Menu").tap("Map").at({}).picture("active-line");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(marksBelow(bench.model.WorkareaKey()), before);
+}
 
 TEST_F(Map, OneFingerMovesItEvenFromAPoint)
 {

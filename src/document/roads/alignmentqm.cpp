@@ -14,8 +14,6 @@ namespace {
 
 constexpr double smoothJoint = 0.000001; // degree
 constexpr double samePlace = 0.0000001;
-constexpr int startMarks = 7, endMarks = 8;
-constexpr int startPicture = 1448, endPicture = 1443;
 
 } // namespace
 
@@ -183,22 +181,18 @@ void AlignmentQM::DrawStationLabels(NDCModel &model, bool clearsOnly) const
     const AlignmentGeometry line = geometry();
     if (line.isEmpty())
         return;
-    model.ClearMarkers(startMarks);
-    model.ClearMarkers(endMarks);
+    const scene::Key sketch = model.OpenSketch(QStringLiteral("stationlabels"));
     if (clearsOnly)
         return;
-    const auto mark = [&](double distance, int picture, int category) {
-        auto place = line.PointAtDistance(distance);
-        if (!place)
-            return;
-        place->z = undefined;
-        model.InsertPointMarker(
-            Pnt(*place), picture, category, false, stationText(*this, line.stations().DistanceToStation(distance)));
+    const auto label = [&](double distance, Mark mark) {
+        if (const auto place = line.PointAtDistance(distance))
+            model.MarkPosition(sketch, {place->x, place->y}, mark, {},
+                stationText(*this, line.stations().DistanceToStation(distance)));
     };
-    mark(0, startPicture, startMarks);
+    label(0, Mark::Observed);
     for (const AlignmentGeometry::Element &element : line.elements())
         if (element.length > 0)
-            mark(element.end(), endPicture, endMarks);
+            label(element.end(), Mark::Further);
 }
 
 void AlignmentQM::getHUDInfo(QString &info) const

@@ -271,12 +271,14 @@ TEST_F(Design, IsDrawnWhereItLies)
     EXPECT_GT(model.scene().items(axis.currentProfile()->segmentKey()).size(), 10u);
 
     axis.DrawStationLabels(model);
-    const auto markers = model.scene().find(model.WorkareaKey(), "markers");
-    EXPECT_EQ(model.scene().items(model.scene().find(markers, {"8", "1443"})).size(), 9u);
-    const auto titles = model.scene().find(markers, {"8", "1443", "title"});
+    const auto labels = model.scene().find(model.WorkareaKey(), {"sketch", "stationlabels"});
+    const auto marks = model.scene().children(labels);
+    ASSERT_EQ(marks.size(), 2u);
+    EXPECT_EQ(model.scene().items(marks[1]).size(), 9u);
+    const auto titles = model.scene().find(marks[1], "title");
     EXPECT_TRUE(model.scene().text(model.scene().items(titles)[3]).contains("21+60")) << "behind the station equation";
     axis.DrawStationLabels(model, true);
-    EXPECT_TRUE(model.scene().children(model.scene().find(markers, "8")).empty());
+    EXPECT_TRUE(model.scene().children(labels).empty());
 
     GradeModel *templates = document.gradeModels().first();
     templates->CreateNDCSegment({});

@@ -91,6 +91,17 @@ TEST_F(Drawing, BreakLinesGoToTheirReceiverInsteadOfTheScene)
     EXPECT_TRUE(model.scene().items(model.ModelKey()).empty());
 }
 
+TEST_F(Drawing, AMarkStaysUntilItsOwnSketchGoes)
+{
+    const Key figure = model.OpenSketch("figure"), record = model.OpenSketch("record");
+    for (const Key sketch : {figure, record})
+        EXPECT_TRUE(model.MarkPosition(sketch, {1, 2}, Mark::GrowingEnd, "1042", "Start"));
+    EXPECT_FALSE(model.MarkPosition(figure, {}, Mark::Start));
+    model.DeleteSketch("record");
+    model.ClearMarkers(-1);
+    EXPECT_EQ(itemsBelow(model.scene(), figure).size(), 3u);
+}
+
 TEST_F(Drawing, MarkersLiveInTheirCategory)
 {
     Pnt point(1, 2, 3);

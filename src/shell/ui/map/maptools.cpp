@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int selectionCategory = 0; // of the map's markers
-constexpr int selectionPicture = 521;
 constexpr int mostLabelled = 2000; // more than any screen has room for
 
 void Show3DCtrlBar(Workbench &bench)
@@ -25,10 +23,10 @@ void Show3DCtrlBar(Workbench &bench)
 scene::Box markPoints(Workbench &bench, const QStringList &names)
 {
     scene::Box box;
-    bench.model.ClearMarkers(selectionCategory);
+    const scene::Key sketch = bench.model.OpenSketch(QStringLiteral("shownpoints"));
     for (const QString &name : names) {
         if (const auto point = bench.points.pointRecord(name)) {
-            bench.model.InsertPointMarker(*point, selectionPicture, selectionCategory);
+            bench.model.MarkPosition(sketch, *point, Mark::Start);
             box.add(scenePoint(*point));
         }
     }

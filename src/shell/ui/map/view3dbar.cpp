@@ -8,11 +8,6 @@
 #include "text_map3d.h"
 #include "uikit/ui/controls/btn.h"
 
-namespace {
-constexpr int targetCategory = 7; // of the map's markers
-constexpr int targetPicture = 1448;
-} // namespace
-
 C3DCtrlBar::C3DCtrlBar(Workbench &bench) : ToolBar(bench, barMode), m_grids(std::make_unique<C3DSettingsDlg>(bench))
 {
     m_orbit = addTool(text::View3DOrbit, "arrow-repeat", text::View3DOrbitTip, Orbit, true);
@@ -37,8 +32,9 @@ CBtn *C3DCtrlBar::addTool(int caption, const char *icon, int tip, Command comman
     return button;
 }
 
-ToolBar::Outcome C3DCtrlBar::recompute(scene::Key)
+ToolBar::Outcome C3DCtrlBar::recompute(scene::Key sketch)
 {
+    m_bench.model.MarkPosition(sketch, m_targetPlace, Mark::Observed);
     JobState &job = m_bench.job;
     const bool hasPlane = job.station.referenceA.name != job.station.referenceB.name;
     m_vertical->setEnabled(hasPlane || m_vertical->isChecked());
@@ -107,9 +103,8 @@ void C3DCtrlBar::takePoint(const Pnt &point)
 void C3DCtrlBar::setTarget(const Pnt &point)
 {
     m_bench.map.CentreOn(point);
-    m_bench.model.ClearMarkers(targetCategory);
-    m_bench.model.InsertPointMarker(point, targetPicture, targetCategory);
-    m_bench.map.UpdateSafe();
+    m_targetPlace = point;
+    refresh();
 }
 
 void C3DCtrlBar::editGrids()
@@ -136,5 +131,5 @@ void C3DCtrlBar::ended()
     m_target->setChecked(false);
     m_bench.viewBar.setOrbitOn(false);
     m_bench.viewBar.setNavigationMode(0);
-    m_bench.model.ClearMarkers(targetCategory);
+    m_targetPlace = {};
 }

@@ -34,6 +34,7 @@ private:
 
     std::unique_ptr<C3DSettingsDlg> m_grids;
     Picking m_picking = Picking::Nothing;
+    PntXYZ m_targetPlace;
     CBtn *m_orbit;
     CBtn *m_level;
     CBtn *m_vertical;

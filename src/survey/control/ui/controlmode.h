@@ -35,6 +35,3 @@ std::unique_ptr<MeasureTool> makeResectionTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeMultiSetTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeOccupyRoomTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeReferenceLineTool(CSetupManager &manager);
-
-/// The picture of a station on the map.
-constexpr int stationMarker = 2866;

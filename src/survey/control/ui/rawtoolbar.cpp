@@ -32,8 +32,7 @@
 
 namespace {
 
-constexpr int markerCategory = 6, lineGroup = 98, shotMarker = 1448;
-constexpr int dashedLine = 1, plainLine = 3;
+const QString sketchName = QStringLiteral("rawdata");
 
 } // namespace
 
@@ -76,7 +75,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
 CRawToolbar::~CRawToolbar()
 {
     m_grid->disconnect(this);
-    clearDrawing();
+    m_bench.model.DeleteSketch(sketchName);
     m_manager.DrawSetupGraphics();
     m_bench.map.UpdateSafe();
 }
@@ -170,16 +169,9 @@ void CRawToolbar::showSelected()
     const int row = m_grid->selectedRow();
     m_record->setText(lines.value(row));
     SetSubtitle(row < 0 ? QString() : CLoadStr(text::RawLineOf).arg(row + 1).arg(lines.size()));
-    clearDrawing();
     drawRecord(lines.value(row), recordAbove(lines, row, QLatin1String("BK")));
     m_bench.map.UpdateSafe();
     m_preview->Redraw();
-}
-
-void CRawToolbar::clearDrawing()
-{
-    m_bench.model.ClearMarkers(markerCategory);
-    m_bench.model.ClearConstructionLines(lineGroup);
 }
 
 void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
@@ -194,13 +186,16 @@ void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
     orientation.backsightAzimuth = view.backsightAzimuth;
     m_manager.DrawSetupGraphics(&orientation);
 
+    using scene::LinePattern;
+    const scene::Key sketch = m_bench.model.OpenSketch(sketchName);
     std::optional<Pnt> centre = view.occupied;
-    for (const auto &[point, line] : {std::pair{view.foresight, plainLine}, {view.traverseForesight, dashedLine}}) {
+    for (const auto &[point, pattern] :
+        {std::pair{view.foresight, LinePattern::Solid}, {view.traverseForesight, LinePattern::Dashed}}) {
         if (!point || !crds_xyDefined(*point))
             continue;
-        m_bench.model.InsertPointMarker(*point, shotMarker, markerCategory);
+        m_bench.model.MarkPosition(sketch, *point, Mark::Observed);
         if (view.occupied)
-            m_bench.model.InsertConstructionLine(*view.occupied, *point, scene::Colour::Accent, line, lineGroup);
+            m_bench.model.InsertSketchLine(sketch, *view.occupied, *point, {.pattern = pattern});
         centre = point;
     }
     if (centre && crds_xyDefined(*centre)) {

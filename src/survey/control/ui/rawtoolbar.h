@@ -42,7 +42,6 @@ private:
     void showLines(const QStringList &lines, qsizetype selected);
     void showSelected();
     void drawRecord(const QString &record, const QString &setupRecord);
-    void clearDrawing();
     void beginEdit(RawEdit::Kind kind);
     void applyEdit();
     void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;

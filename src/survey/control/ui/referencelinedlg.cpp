@@ -130,7 +130,7 @@ private:
             model.InsertSketchMarker(sketch, place, scene::Colour::Accent, QStringLiteral("(*)"), 3);
         model.InsertSketchLine(sketch, m_layout->firstPoint, m_layout->secondPoint, {.weight = 3});
         if (m_layout->station)
-            model.MarkPosition(sketch, Pnt(*m_layout->station), stationMarker);
+            model.MarkPosition(sketch, *m_layout->station, Mark::Station);
         return sketch;
     }
 

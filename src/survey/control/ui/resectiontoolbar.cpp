@@ -149,7 +149,7 @@ private:
         NDCModel &model = m_bench.model;
         const Pnt station = m_resection.GetStationPoint();
         if (m_resection.result)
-            model.MarkPosition(sketch, station, stationMarker);
+            model.MarkPosition(sketch, station, Mark::Station);
         for (const ResectionObs &known : m_resection.usedPoints()) {
             if (m_resection.result)
                 model.InsertSketchLine(sketch, station, known.point,

@@ -76,14 +76,12 @@ void LineMethodDlg::RefreshGrid()
 void LineMethodDlg::ShowLineGraphics()
 {
     Workbench &bench = m_manager.bench();
-    clearMethodSketch(bench);
+    const scene::Key sketch = openMethodSketch(bench);
     for (int number = 0; number < lineCount(); ++number) {
         const MeasuredLine ends = line(number);
-        for (const PntXYZ &end : {ends.first, ends.second}) {
-            if (isDefined(end.x))
-                bench.model.InsertPointMarker(Pnt(end), methodMarker, methodSketch);
-        }
-        drawMethodLine(bench, ends.first, ends.second);
+        for (const PntXYZ &end : {ends.first, ends.second})
+            bench.model.MarkPosition(sketch, end, Mark::Start);
+        bench.model.InsertSketchLine(sketch, ends.first, ends.second, {.pattern = scene::LinePattern::Dashed});
     }
     bench.map.UpdateSafe();
 }

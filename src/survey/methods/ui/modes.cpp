@@ -1,6 +1,5 @@
 #include "survey/methods/ui/modes.h"
 
-#include "drawing/ndcmodel.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
@@ -84,18 +83,14 @@ bool storeOffsetShot(CSetupManager &manager, const Shot &shot, const TscStat &ho
     return manager.StoreMeasuredPoint(reading, options).has_value();
 }
 
+static const QString methodSketch = QStringLiteral("method");
+
+scene::Key openMethodSketch(Workbench &bench) { return bench.model.OpenSketch(methodSketch); }
+
 void clearMethodSketch(Workbench &bench)
 {
-    bench.model.ClearMarkers(methodSketch);
-    bench.model.ClearConstructionLines(methodSketch);
+    bench.model.DeleteSketch(methodSketch);
     bench.map.UpdateSafe();
-}
-
-void drawMethodLine(Workbench &bench, const PntXYZ &from, const PntXYZ &to)
-{
-    constexpr int dashed = 1;
-    if (isDefined(from.x + to.x))
-        bench.model.InsertConstructionLine(from, to, scene::Colour::Accent, dashed, methodSketch);
 }
 
 void pickPointFor(Workbench &bench, PointField &field, const QString &prompt)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawing/ndcmodel.h"
 #include "instrument/measuremode.h"
 #include "survey/setup/ui/stationmodes.h"
 
@@ -33,9 +34,9 @@ private:
 double azimuthOfSight(Workbench &bench, const Shot &sight);
 /// Stores the point of a shot that a method has made, after the records that tell how.
 bool storeOffsetShot(CSetupManager &manager, const Shot &shot, const TscStat &how);
-/// Markers and lines of the method under way.
+/// What the method under way shows on the map; it comes empty.
+scene::Key openMethodSketch(Workbench &bench);
 void clearMethodSketch(Workbench &bench);
-void drawMethodLine(Workbench &bench, const PntXYZ &from, const PntXYZ &to);
 /// The pages step aside until a point is chosen on the map.
 void pickPointFor(Workbench &bench, PointField &field, const QString &prompt);
 
@@ -45,6 +46,3 @@ std::unique_ptr<MeasureTool> makeManualDistanceTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeLineTool(CSetupManager &manager, MeasureMode mode);
 std::unique_ptr<MeasureTool> makePlanarTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeTrilaterationTool(CSetupManager &manager);
-
-constexpr int methodSketch = 1; // the group of lines and the category of markers
-constexpr int methodMarker = 3175;

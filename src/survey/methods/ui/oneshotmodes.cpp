@@ -148,7 +148,8 @@ private:
     }
     void pickInto(PointField *field, int prompt)
     {
-        drawMethodLine(m_bench, m_first->point().value_or(Pnt()), m_second->point().value_or(Pnt()));
+        m_bench.model.InsertSketchLine(openMethodSketch(m_bench), m_first->point().value_or(Pnt()),
+            m_second->point().value_or(Pnt()), {.pattern = scene::LinePattern::Dashed});
         pickPointFor(m_bench, *field, CLoadStr(prompt));
     }
 

@@ -283,29 +283,29 @@ void CTrilaterationDlg::store()
 
 void CTrilaterationDlg::DrawSketch()
 {
-    constexpr int markerOfA = 3186, markerOfB = 3187, dashed = 1;
-    clearMethodSketch(m_bench);
+    const SketchLine dashed{.pattern = scene::LinePattern::Dashed};
+    NDCModel &model = m_bench.model;
+    const scene::Key sketch = openMethodSketch(m_bench);
     const int row = m_grid->selectedRow();
     const structObsRec record = row < 0 ? structObsRec() : m_work.records[std::size_t(row)];
-    const auto drawCentre = [this](const std::optional<Pnt> &centre, int marker, double distance) {
+    const auto drawCentre = [&](const std::optional<Pnt> &centre, Mark mark, double distance) {
         if (!centre)
             return;
-        m_bench.model.InsertPointMarker(*centre, marker, methodSketch);
+        model.MarkPosition(sketch, *centre, mark);
         const double radius = distance * m_bench.job.scale.cogoCalc_getScaleFactor();
         const auto at = [&](double east, double north) {
             return PntXYZ{centre->x + east, centre->y + north, centre->z};
         };
         for (const double north : {radius, -radius}) {
             if (isDefined(radius))
-                m_bench.model.InsertConstructionArcThrough(
-                    at(-radius, 0), at(0, north), at(radius, 0), scene::Colour::Accent, dashed, methodSketch);
+                model.InsertLineWithArrows(sketch, at(-radius, 0), at(radius, 0), at(0, north), dashed);
         }
     };
-    drawCentre(m_a->point(), markerOfA, record.distanceFromA);
-    drawCentre(m_b->point(), markerOfB, record.distanceFromB);
-    drawMethodLine(m_bench, m_a->point().value_or(Pnt()), m_b->point().value_or(Pnt()));
+    drawCentre(m_a->point(), Mark::Place, record.distanceFromA);
+    drawCentre(m_b->point(), Mark::Further, record.distanceFromB);
+    model.InsertSketchLine(sketch, m_a->point().value_or(Pnt()), m_b->point().value_or(Pnt()), dashed);
     if (const auto place = ComputePoint(record))
-        m_bench.model.InsertPointMarker(Pnt(*place), methodMarker, methodSketch);
+        model.MarkPosition(sketch, *place, Mark::Start);
     m_bench.map.UpdateSafe();
 }
 

@@ -23,7 +23,6 @@
 
 namespace {
 
-constexpr int stationMarker = 2866, backsightMarker = 2867;
 const SketchLine sightLine{.colour = scene::Colour::Soft, .pattern = scene::linePattern(u"- -"), .weight = 2};
 constexpr double shortestDirectionMetres = 20;
 
@@ -354,9 +353,9 @@ void CSetupManager::DrawSetupGraphics(const COrientate *given)
     const auto occupied = m_station.instrument().isConnected() ? orientation.GetOccupiedPoint() : std::nullopt;
     if (occupied) {
         const auto backsight = orientation.GetBacksightPoint();
-        model.MarkPosition(sketch, Pnt(PntXYZ(*occupied)), stationMarker);
+        model.MarkPosition(sketch, *occupied, Mark::Station);
         if (backsight)
-            model.MarkPosition(sketch, Pnt(PntXYZ(*backsight)), backsightMarker);
+            model.MarkPosition(sketch, *backsight, Mark::Station);
         model.InsertSketchLine(
             sketch, *occupied, backsight ? PntXYZ(*backsight) : directionEnd(orientation), sightLine);
     }
