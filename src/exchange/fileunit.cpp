@@ -1,10 +1,55 @@
 #include "exchange/fileunit.h"
 
 #include "datamodel/units.h"
+#include "exchange/companionfile.h"
+#include "foundation/files/smallfile.h"
 #include "job/questions.h"
+#include "kit/geodesy/projectionfile.h"
 #include "text_answers.h"
 #include "text_exchange.h"
 #include "units/surveyutility.h"
+
+#include <QFileInfo>
+
+namespace {
+
+/// Files round the length of a foot. The two feet differ by 2e-6. Display for a unit that no project has.
+int unitOfLength(double metres)
+{
+    constexpr double rounding = 1e-7;
+    for (const int known : {unit::Metre, unit::Foot, unit::UsFoot})
+        if (std::abs(unit::convertDistance(metres, unit::Metre, known) - 1) < rounding)
+            return known;
+    return unit::Display;
+}
+
+double factorFrom(const CSurveyUtility &units, double metres)
+{
+    const int known = unitOfLength(metres);
+    return known == unit::Display ? units.ConvertDistance(metres, unit::Metre, unit::Display)
+                                  : units.ConvertDistance(1, known, unit::Display);
+}
+
+QString nameOfLength(double metres)
+{
+    const auto length = Units::forLengthUnit(unitOfLength(metres));
+    return length ? length->getLinearLongDesc() : QStringLiteral("%1 m").arg(metres);
+}
+
+/// One of the three units that files have.
+int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file)
+{
+    const int own = CSurveyUtility::GetUnitCode(units.GetDistanceUnits());
+    if (own != unit::Metre)
+        return askForFileUnit(units, questions, title, file) == 1 ? own : int(unit::Metre);
+    if (questions.askToDo(title, CLoadStr(text::NumbersWithoutUnit).arg(file), {text::AnswerMetres, text::AnswerFeet}))
+        return unit::Metre;
+    const bool isUsFoot = questions.askToDo(
+        title, CLoadStr(text::NumbersInWhichFeet), {text::AnswerUsFeet, text::AnswerInternationalFeet});
+    return isUsFoot ? unit::UsFoot : unit::Foot;
+}
+
+} // namespace
 
 double askForFileUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file)
 {
@@ -12,6 +57,24 @@ double askForFileUnit(const CSurveyUtility &units, JobQuestions &questions, cons
     const bool isInMetres = metre != 1
         && questions.askToDo(title, CLoadStr(text::NumbersInMetres).arg(file), {text::AnswerMetres, text::AnswerFeet});
     return isInMetres ? metre : 1;
+}
+
+std::variant<NumberFactors, Failure> factorsOfFile(
+    const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &path)
+{
+    const QString file = QFileInfo(path).fileName(), projection = companionFile(path, QStringLiteral("prj"));
+    const auto text = projection.isEmpty() ? std::nullopt : readSmallFile(projection);
+    auto stated = text ? geodesy::readProjectionFile(*text) : std::nullopt;
+    if (!stated) {
+        const double metres = unit::convertDistance(1, askForUnit(units, questions, title, file), unit::Metre);
+        stated = {metres, metres};
+    }
+    if (stated->areDegrees)
+        return Failure{CLoadStr(text::NumbersInDegrees).arg(file)};
+    NumberFactors factors{factorFrom(units, stated->metres), factorFrom(units, stated->metresOfHeight)};
+    if (factors.plan != 1 || factors.height != 1)
+        factors.unit = nameOfLength(stated->metres);
+    return factors;
 }
 
 QString remarkOnUnit(const CSurveyUtility &units)

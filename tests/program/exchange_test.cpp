@@ -154,8 +154,7 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     hand.menu(exchangePage, "Import shapefile");
     choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/Mill Lane.shp");
     hand.at("Code from shapefile").select("Field", "CODE").picture("shape-field").tap("Import");
-    if (GetParam() != Trial::Plain)
-        hand.at("Import shapefile").see("metres?").tap("Feet");
+    hand.at("Import shapefile").see("metres?").tap(GetParam() == Trial::Plain ? "Metres" : "Feet");
     hand.at("Import shapefile").see("Points stored: 2").tap("Continue").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 

@@ -1,12 +1,9 @@
 #include "exchange/shapefile/importshape.h"
 
 #include "exchange/companionfile.h"
-#include "exchange/fileunit.h"
 #include "project/projectcoding.h"
 #include "text_answers.h"
 #include "text_exchange.h"
-
-#include <QFileInfo>
 
 namespace {
 
@@ -62,8 +59,10 @@ ExchangeOutcome CImportShape::Import(
     if (!field)
         return {ExchangeOutcome::Cancelled, {CLoadStr(text::ShapeNothingImported)}};
 
-    m_factor = askForFileUnit(
-        m_project.job().units, m_questions, CLoadStr(text::ShapeImportTitle), QFileInfo(path).fileName());
+    const auto factors = factorsOfFile(m_project.job().units, m_questions, CLoadStr(text::ShapeImportTitle), path);
+    if (const auto failure = std::get_if<Failure>(&factors))
+        return ExchangeOutcome::failed(*failure);
+    m_factors = std::get<NumberFactors>(factors);
     ExchangeOutcome outcome = readShapes(reader, *field, progress);
     if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
         outcome = ExchangeOutcome::failed(*failure);
@@ -127,7 +126,8 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
     outcome.remark(CLoadStr(text::ShapeImported).arg(shapes).arg(reader.typeName()).arg(m_new.count()));
     if (withoutPlace)
         outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
-    outcome.remark(CLoadStr(m_factor == 1 ? text::ShapeCoordinatesAsTheyStand : text::ShapeConvertedFromMetres));
+    outcome.remark(m_factors.unit.isEmpty() ? CLoadStr(text::ShapeCoordinatesAsTheyStand)
+                                            : CLoadStr(text::ShapeConvertedFrom).arg(m_factors.unit));
     return outcome;
 }
 
@@ -151,7 +151,7 @@ void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, c
     const QString code = name.left(kind == ShapeReader::Rings ? longestRingCode : longestCode);
     auto figure = CFigures::AllocFigure();
     for (const PntXYZ &place : places) {
-        Pnt point(m_factor * place.x, m_factor * place.y, m_factor * place.z);
+        Pnt point(m_factors.plan * place.x, m_factors.plan * place.y, m_factors.height * place.z);
         point.code = code;
         CFigures::NewVertex(*figure, m_new.add(point), Straight);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "exchange/fileunit.h"
 #include "exchange/newpoints.h"
 #include "exchange/outcome.h"
 #include "exchange/shapefile/shapereader.h"
@@ -20,8 +21,8 @@ public:
     /// Asked when the file has a table: the field that becomes the code, -1 for none, nothing to cancel.
     using FieldChoice = std::function<std::optional<int>(const QStringList &fields, const QString &shapeType)>;
 
-    /// Asks in which unit the numbers are, in a project in feet, and whether height 0 stands for a missing elevation,
-    /// where the heights look so. When the progress is cancelled, the shapes read until then are imported.
+    /// Asks in which unit the numbers are, unless a .prj file says it, and whether height 0 stands for a missing
+    /// elevation, where the heights look so. When the progress is cancelled, the shapes read until then are imported.
     ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
 
 private:
@@ -35,5 +36,5 @@ private:
     JobQuestions &m_questions;
     NewPoints m_new;
     QStringList m_newCodes;
-    double m_factor = 1; // from the file's numbers to the project's
+    NumberFactors m_factors;
 };

@@ -17,6 +17,7 @@ struct Sample {
 };
 
 struct WithShapefile : OpenProject {
+    using OpenProject::OpenProject;
     /// Written by shapelib itself; the .shx file is thrown away.
     void writeShapes(int type, const std::vector<Sample> &samples, const char *codePage = nullptr) const
     {
@@ -85,9 +86,9 @@ TEST_F(ImportShape, LinesOfAnExportComeBackClosedAndWithoutElevationWhereTheyHad
     path = folder.filePath("Job7_PolyLine.shp");
     for (const bool isNone : {true, false}) {
         surveyor.asked.clear();
-        surveyor.yes = isNone;
+        surveyor.refuses = isNone ? "" : "height 0";
         ASSERT_TRUE(import().isDone());
-        EXPECT_EQ(surveyor.asked.size(), 1);
+        EXPECT_EQ(surveyor.asked.filter("height 0").size(), 1);
         const auto &figures = coding.figures().figures();
         const figure_rec &pond = *figures[figures.size() - 2], &edge = *figures.back();
         EXPECT_EQ(pond.vertices.size(), 4u);
@@ -108,7 +109,7 @@ TEST_F(ImportShape, HeightZeroIsAHeightWhereTheGroundIsNearIt)
         path = folder.filePath(name);
         ASSERT_TRUE(import().isDone());
     }
-    EXPECT_TRUE(surveyor.asked.isEmpty());
+    EXPECT_TRUE(surveyor.asked.filter("height 0").isEmpty());
     EXPECT_EQ(point("4").z, 0); // the second import's first point
 }
 
@@ -124,6 +125,41 @@ TEST_F(ImportShape, EachRingIsAClosedFigureWithoutElevations)
     EXPECT_DOUBLE_EQ(coding.figures().GetClosedArea(figures[0].get()).value().area, 81);
     EXPECT_DOUBLE_EQ(coding.figures().GetClosedArea(figures[1].get()).value().area, 2);
     EXPECT_EQ(figures[1]->name, "LOT");
+}
+
+TEST(ImportShapeUnit, IsThatOfTheProjectionFileElseTheAnswer)
+{
+    constexpr double foot = 0.3048, usFoot = 1200.0 / 3937;
+    const struct {
+        const char *name;
+        int project;
+        QByteArray unit;
+        QString refused;
+        int questions;
+        double metres, metresOfProject;
+    } rows[] = {{"stated", unit::Metre, "US survey foot\",0.3048006096", {}, 0, usFoot, 1},
+        {"stated as the project's", unit::UsFootInches, "Foot_US\",0.3048006096012192", {}, 0, usFoot, usFoot},
+        {"stated metres", unit::Foot, "metre\",1", {}, 0, 1, foot}, {"metres", unit::Metre, {}, {}, 1, 1, 1},
+        {"US feet", unit::Metre, {}, "metres?", 2, usFoot, 1}, {"own feet", unit::Foot, {}, "metres?", 1, foot, foot}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        WithShapefile job(row.project);
+        job.writeShapes(SHPT_POINTZ, {{"MH", {2'000'000}, {700'000}}});
+        job.surveyor.refuses = row.refused;
+        if (!row.unit.isEmpty())
+            job.write("given.prj", "LOCAL_CS[\"Site\",UNIT[\"" + row.unit + "]]");
+        ASSERT_TRUE(job.import().isDone());
+        EXPECT_EQ(job.surveyor.asked.size(), row.questions);
+        const double factor = row.metres / row.metresOfProject;
+        EXPECT_TRUE(job.point("1").IsNearXYZ(2'000'000 * factor, 700'000 * factor, factor, 1e-6));
+    }
+    WithShapefile job;
+    job.writeShapes(SHPT_POINT, {{"MH", {11.5}, {48.1}}});
+    job.write("given.prj",
+        "GEOGCS[\"WGS 84\",DATUM[\"WGS_1984\",SPHEROID[\"WGS 84\",6378137,298.257223563]],PRIMEM[\"Greenwich\",0],"
+        "UNIT[\"degree\",0.0174532925199433]]");
+    EXPECT_THAT(job.import().text().toStdString(), HasSubstr("latitudes"));
+    EXPECT_EQ(job.project.points().GetCount(), 0);
 }
 
 TEST(ImportShapeText, FollowsTheCodePageFileElseGuesses)

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QByteArray>
+
+#include <optional>
+
+namespace geodesy {
+
+/// What a .prj file says about the numbers of the file beside it.
+struct NumberUnits {
+    double metres = 1; // one unit of east and north
+    double metresOfHeight = 1; // the same, unless the file has an own unit for heights
+    bool areDegrees = false; // latitudes and longitudes
+};
+
+/// Nothing when the text describes no coordinate system.
+std::optional<NumberUnits> readProjectionFile(const QByteArray &text);
+
+} // namespace geodesy
