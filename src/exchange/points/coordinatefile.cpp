@@ -419,6 +419,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
         return refuseLine(text::CoordinateLineNoNumber, text(third));
     point.z = valueOf(third);
     const int code = hasElevation ? 4 : 3;
+    result.hasCode = m_count > code;
     if (!m_layout.isLong())
         return readCodeAndNote(rest(line, code), point);
     point.code = repeatedText(trimmed(field(code)));

@@ -22,6 +22,7 @@ struct CoordinateLayout {
 struct CoordinateLine {
     qint64 number = 0; // in the file, from 1
     Pnt point = {};
+    bool hasCode = false; // or an empty field for it
     GnssPosition position = {}; // what is missing is undefined; deviations are 0 then
     QString problem = {}; // why it is no point; empty for a good line
 

@@ -101,6 +101,15 @@ private:
     std::future<Group> m_coming;
 };
 
+/// A list of coordinates alone says nothing against the codes and notes of the points that it moves.
+void keepWords(const CgPointQM *before, CoordinateLine &line)
+{
+    if (!before || line.hasCode)
+        return;
+    line.point.code = before->getCode();
+    line.point.note = before->getNote();
+}
+
 bool isTooLong(const QString &text, qsizetype bytes) { return text.size() * 3 > bytes && text.toUtf8().size() > bytes; }
 
 } // namespace
@@ -165,6 +174,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         if (problem.isEmpty() && !convert(line))
             problem = CLoadStr(text::CoordinateLineNotConverted).arg(line.point.name);
         if (problem.isEmpty()) {
+            if (isExisting)
+                noteCode(line, plan.newCodes);
             if (plan.points++ < qint64(rowsShown))
                 plan.firstPoints.push_back(line.point);
             continue;
@@ -174,6 +185,17 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
             plan.problems.push_back({line.number, problem});
     }
     return plan;
+}
+
+/// The last line of a name holds.
+void CoordinateImport::noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const
+{
+    const CgPointQM *before = m_points.FindPoint(line.point.name);
+    keepWords(before, line);
+    if (before->getCode() == line.point.code)
+        newCodes.remove(before->getName());
+    else
+        newCodes.insert(before->getName(), line.point.code);
 }
 
 PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportOptions &options, Result &result) const
@@ -240,6 +262,7 @@ std::optional<Failure> CoordinateImport::run(
             const bool isExisting = m_points.PointExists(line.point.name);
             if (!problemOf(line, isExisting, options).isEmpty() || !convert(line))
                 continue;
+            keepWords(isExisting ? m_points.FindPoint(line.point.name) : nullptr, line);
             if (options.writesRecords)
                 writeRecords(line, records);
             point = pointOf(line, options, result);

@@ -26,6 +26,7 @@ struct ImportPlan {
     qint64 refused = 0; // lines that give no point, those of unwanted names among them
     std::vector<Problem> problems = {}; // the first of them
     std::vector<Pnt> firstPoints = {};
+    QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
 };
 
@@ -68,6 +69,7 @@ private:
     }
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line) const;
+    void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;
     PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options, Result &result) const;
     void writeRecords(const CoordinateLine &line, RawRecords &records) const;
 

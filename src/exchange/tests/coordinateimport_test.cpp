@@ -101,6 +101,20 @@ TEST_F(CoordinateExchange, NamesTheMovedPointsThatTheSetupRestsOn)
     }
 }
 
+TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
+{
+    project.add("1", 1, 1, 9, "TREE", "oak");
+    project.add("2", 1, 1, 9, "TREE", "elm");
+    open("1,5,6,7\n2,5,6,7,\n3,5,6,7\n");
+    EXPECT_EQ(import.plan({.replaces = true}).newCodes, (QHash<QString, QString>{{"2", ""}}));
+    EXPECT_EQ(run({.replaces = true}), 3);
+    const Pnt moved = points.pointRecord("1").value();
+    EXPECT_EQ(moved.code + moved.note, "TREEoak");
+    EXPECT_EQ(moved.y, 5);
+    EXPECT_TRUE(project.read("site.raw").contains("PN1,N 5.0000,E 6.0000,EL7.0000,--TREE"));
+    EXPECT_EQ(points.FindPoint("2")->getCode() + points.FindPoint("2")->getNote(), "");
+}
+
 TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
 {
     open("1,5,6,TREE\n2,5,6,,A\n3,5,6,0,A\n");
