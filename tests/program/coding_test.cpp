@@ -261,6 +261,23 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
     hand.tap("Attributes").at(title).see("Owner").tap("Use").at("Edit point").tap("Store").at({}).tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "POLE Council");
+
+    const struct {
+        const char *line, *answer, *held;
+    } files[] = {{"1,2000,1000,5", nullptr, "POLE Council"}, {"1,2000,1000,5,TREE", "Keep", "POLE Council"},
+        {"1,2000,1000,5,POLE", nullptr, "POLE Council"}, {"1,2000,1000,5,TREE", "Remove", ""}};
+    for (const auto &[line, answer, left] : files) {
+        SCOPED_TRACE(line);
+        write("office.csv", line);
+        hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+        hand.at("Import points").then([&] { program.chooseFile(file("office.csv")); }).tap("Open");
+        hand.at("Import points").tap("Replace points of the same name").tap("Import");
+        if (answer)
+            hand.at("Attributes").see("another code: 1 (1)").tap(answer);
+        hand.at("Import points").see("One point").tap("Continue").at("Menu").tap("Map");
+        ASSERT_TRUE(program.run());
+        EXPECT_EQ(held(), left);
+    }
 }
 
 TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)

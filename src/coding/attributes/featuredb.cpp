@@ -130,6 +130,7 @@ void CFeatureDB::ResetSelection()
 {
     m_selection.reset();
     m_preparedPoint.clear();
+    m_dropped.clear();
 }
 
 FeatureValues CFeatureDB::defaultsOf(int feature) const
@@ -241,7 +242,8 @@ std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
     }
     if (m_selection && point.name == m_preparedPoint)
         return storeSelection(point.name);
-    return point.kind == PointNews::Added ? give(point.name, {}) : std::nullopt;
+    const bool isEmptied = point.kind == PointNews::Added || m_dropped.contains(point.name);
+    return isEmptied ? give(point.name, {}) : std::nullopt;
 }
 
 std::optional<Failure> CFeatureDB::storeSelection(const QString &point)

@@ -58,6 +58,8 @@ public:
         m_selection = entered;
         m_codeOfSelection = code;
     }
+    /// The next step that stores these points takes their values away.
+    void dropValuesOf(const QSet<QString> &points) { m_dropped = points; }
     /// The selection goes with the next point that is stored under this name, in the same step.
     void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
 
@@ -103,6 +105,7 @@ private:
     std::optional<FeatureValues> m_selection;
     QString m_codeOfSelection;
     QString m_preparedPoint;
+    QSet<QString> m_dropped; // points that lose their values when they are stored
     std::deque<Holding> m_history; // of replaced points, for undo; newest first
 
     // The step under way

@@ -1,5 +1,6 @@
 #include "coding/ui/featuredlg.h"
 
+#include "foundation/somenames.h"
 #include "text_answers.h"
 #include "text_coding_files.h"
 #include "text_coding_ui.h"
@@ -58,6 +59,22 @@ void PrepareAttributes(CFeatureDB &library, const QString &point, const QString 
 {
     dropsValuesOfOtherCode(library, point, code);
     library.PrepareAttributes(point);
+}
+
+void PrepareAttributes(CFeatureDB &library, const QHash<QString, QString> &codes)
+{
+    library.ResetSelection();
+    QStringList points;
+    for (const auto &[point, code] : codes.asKeyValueRange())
+        if (library.valuesOfOtherCode(point, code))
+            points << point;
+    points.sort();
+    if (!points.isEmpty()
+        && CPrompt(CLoadStr(text::AttributesTitle))
+                .AskYesNo(CLoadStr(text::AttributesOfOtherCodes).arg(points.size()).arg(someNames(points)), 0, {},
+                    CLoadStr(text::AnswerRemove), CLoadStr(text::AnswerKeep))
+            == 1)
+        library.dropValuesOf({points.begin(), points.end()});
 }
 
 CFeatureDlg::CFeatureDlg(

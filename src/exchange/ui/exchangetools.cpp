@@ -1,5 +1,6 @@
 #include "exchange/ui/exchangetools.h"
 
+#include "coding/ui/featuredlg.h"
 #include "exchange/exportedpoints.h"
 #include "exchange/fieldbook/fbkwriter.h"
 #include "exchange/sdr/sdr33writer.h"
@@ -28,7 +29,10 @@ namespace {
 
 void ImportCoordinates(Workbench &bench)
 {
-    CDlgImportXYZ(bench.pointDesk, &bench.frame).DoModal();
+    CDlgImportXYZ page(bench.pointDesk, &bench.frame);
+    page.prepareAttributes
+        = [&bench](const QHash<QString, QString> &codes) { PrepareAttributes(bench.coding.attributes(), codes); };
+    page.DoModal();
     bench.view.ZoomExtents();
 }
 

@@ -189,10 +189,12 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine)
 {
     CoordinateImport::Result result;
     std::optional<Failure> failure;
+    prepareAttributes(m_plan.newCodes);
     {
         PatientProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
         failure = m_import.run(options(), result, upToLine, std::ref(progress));
     }
+    prepareAttributes({});
     m_stored = result.stored;
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
