@@ -1,8 +1,31 @@
 #include "foundation/geometry/slopestake.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
+
+// In metres. Over less than the shortest walk the roughness of the ground hides its slope.
+constexpr double step = 0.25, shortestWalk = 1, longestWalk = 3;
+
+struct Place {
+    double out, elevation;
+};
+
+/// Rise over run of the line that fits best.
+double slopeThrough(const std::vector<Place> &places)
+{
+    double out = 0, elevation = 0, square = 0, product = 0;
+    for (const Place &place : places) {
+        out += place.out / double(places.size());
+        elevation += place.elevation / double(places.size());
+    }
+    for (const Place &place : places) {
+        square += (place.out - out) * (place.out - out);
+        product += (place.out - out) * (place.elevation - elevation);
+    }
+    return product / square;
+}
 
 /// How far out a slope from the hinge meets the ground line; missing when it does not.
 double meetingDistance(
@@ -19,15 +42,17 @@ void SlopeStake::slopestk_activate(
 {
     if (side == 0)
         return;
-    if (!(dist(m_hinge, hinge, scale) <= 0.1))
-        m_last = {};
+    if (!(dist(m_hinge, hinge, scale) <= 0.1)) {
+        m_walk.clear();
+        m_groundSlope = 0;
+    }
     m_isActive = true;
     m_hinge = hinge;
     m_azimuth = azimuth;
     m_cutSlope = cutSlope;
     m_fillSlope = fillSlope;
     m_scale = scale;
-    computeCatch(PntXYZ(m_catch));
+    computeCatch(m_walk.empty() ? PntXYZ(m_catch) : m_walk.back());
 }
 
 /// Along the section; below 0 on the road's side of the hinge.
@@ -37,20 +62,35 @@ double SlopeStake::distanceOut(const PntXYZ &position) const
     return (std::sin(radians) * (position.x - m_hinge.x) + std::cos(radians) * (position.y - m_hinge.y)) / m_scale;
 }
 
+/// The ground is level until a walk across the road is long enough to tell, and goes on as it was after a turn.
+void SlopeStake::followGround(const PntXYZ &position)
+{
+    const double here = distanceOut(position);
+    const auto isAcross
+        = [&](const PntXYZ &last) { return std::abs(here - distanceOut(last)) > dist(last, position, m_scale) / 2; };
+    if (!m_walk.empty() && !isAcross(m_walk.back()))
+        m_walk.clear();
+    m_walk.push_back(position);
+    const auto isFar
+        = [&](const PntXYZ &earlier) { return std::abs(here - distanceOut(earlier)) >= longestWalk * m_metre; };
+    while (m_walk.size() > 2 && (m_walk.size() > size_t(longestWalk / step) || isFar(m_walk[1])))
+        m_walk.erase(m_walk.begin());
+
+    std::vector<Place> places;
+    for (const PntXYZ &place : m_walk)
+        places.push_back({distanceOut(place), place.z});
+    const auto [nearest, farthest] = std::ranges::minmax(places, {}, &Place::out);
+    if (farthest.out - nearest.out >= shortestWalk * m_metre)
+        m_groundSlope = slopeThrough(places);
+}
+
+/// The position lies on the ground.
 bool SlopeStake::computeCatch(const PntXYZ &position)
 {
     m_catch = {};
     if (!crds_xyDefined(m_hinge) || !crds_xyDefined(position))
         return false;
-    if (!isDefined(m_last.x)) {
-        m_last = position;
-        m_groundSlope = 0;
-    }
-
-    // Only a step that leads across the road tells how the ground runs there.
-    const double here = distanceOut(position), step = here - distanceOut(m_last);
-    if (std::abs(step) > dist(m_last, position, m_scale) / 2)
-        m_groundSlope = (position.z - m_last.z) / step;
+    const double here = distanceOut(position);
     const double cut = meetingDistance(m_hinge.z, m_cutSlope, here, position.z, m_groundSlope);
     const double fill = meetingDistance(m_hinge.z, -m_fillSlope, here, position.z, m_groundSlope);
     if (!isDefined(cut) && !isDefined(fill))
@@ -64,13 +104,13 @@ bool SlopeStake::computeCatch(const PntXYZ &position)
 
 bool SlopeStake::slopestk_pnt(const PntXYZ &position)
 {
-    if (crds_xyDefined(m_last) && dist(m_last, position, m_scale) < 0.25 * m_metre)
+    if (!m_walk.empty() && dist(m_walk.back(), position, m_scale) < step * m_metre)
         return m_isActive;
     if (!m_isActive)
         return false;
-    const bool isKnown = computeCatch(position);
-    m_last = position;
-    return isKnown;
+    if (crds_xyDefined(position) && isDefined(position.z))
+        followGround(position);
+    return computeCatch(position);
 }
 
 std::optional<PntXYZ> SlopeStake::slopestk_getCalcdCatchPnt() const

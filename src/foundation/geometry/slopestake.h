@@ -3,9 +3,11 @@
 #include "foundation/geometry/cogocalc.h"
 
 #include <optional>
+#include <vector>
 
 /// Finds where the side slope of a road, running out from a hinge point, meets the ground: the catch point. The ground
-/// is the straight line through the last two positions in the section.
+/// is the straight line through the last position, with the slope that the last metres of the walk have across the
+/// road: two positions close together would carry a few centimetres of roughness on by metres.
 class SlopeStake {
 public:
     /// `metre` is one metre in the project's length unit: positions a quarter of it apart count as one.
@@ -25,6 +27,7 @@ public:
     void slopestk_done() { *this = SlopeStake(m_metre); }
 
 private:
+    void followGround(const PntXYZ &position);
     bool computeCatch(const PntXYZ &position);
     double distanceOut(const PntXYZ &position) const;
 
@@ -35,7 +38,7 @@ private:
     double m_cutSlope = 0;
     double m_fillSlope = 0;
     double m_scale = 1;
-    PntXYZ m_last;
+    std::vector<PntXYZ> m_walk; // straight across the road, the last position at its end
     double m_groundSlope = 0; // rise over run, outwards
     PntXYZ m_catch;
     bool m_usesCut = false;

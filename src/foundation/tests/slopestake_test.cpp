@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 TEST(SlopeStaking, FindsTheCatchPoint)
 {
     SlopeStake stake;
@@ -51,6 +53,8 @@ TEST(SlopeStaking, GroundIsTheLineThroughTwoPositions)
     EXPECT_FALSE(stake.slopestk_getUsingCutSlope());
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 2, 1e-9);
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->z, 99, 1e-9);
+    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.2); // another slope, the same ground
+    EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 2.5, 1e-9);
 }
 
 TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
@@ -77,7 +81,7 @@ TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
                     pole.y += aside * out;
                     pole.z = row.ground + row.rise * out;
                     stake.slopestk_pnt(pole);
-                    if (step == 0)
+                    if (out < -3) // the ground is known after a metre
                         continue;
                     const auto found = stake.slopestk_getCalcdCatchPnt();
                     ASSERT_TRUE(found);
@@ -92,20 +96,36 @@ TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
 
 TEST(SlopeStaking, ErrsByNoMoreThanTheGroundExplains)
 {
-    // From the axis outwards over ground that is rough by 2 cm: the line through two positions carries it on.
-    constexpr double rough = 0.02, rise = 0.1, step = 0.5, caught = 1.5 / 0.4;
-    SlopeStake stake;
-    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
-    for (int i = 0; i < 24; ++i) {
-        const double out = -6 + step * i;
-        stake.slopestk_pnt({out, 0, 101.5 + rise * out + rough * std::sin(i * 37.0)});
-        if (i == 0)
-            continue;
-        const double carriedOn = rough * (1 + 2 * std::abs(caught - out) / step);
-        const auto found = stake.slopestk_getCalcdCatchPnt();
-        ASSERT_TRUE(found) << out;
-        EXPECT_LE(std::abs(found->x - caught), carriedOn / (0.5 - rise - 2 * rough / step)) << out;
-    }
+    // From the axis outwards and back over rough ground. A slope that leaves the ground by `apart` a metre carries
+    // each error of the ground on to the catch point by 1 / apart.
+    const struct {
+        const char *name;
+        double ground, rise, caught, apart;
+    } rows[] = {
+        {"a cut into level ground", 101.5, 0, 3, 0.5},
+        {"a cut into rising ground", 101, 0.3, 5, 0.2},
+        {"a cut into falling ground", 103, -0.3, 3.75, 0.8},
+        {"a fill on falling ground", 99, -0.25, 4, 0.25},
+    };
+    std::mt19937 dice(41);
+    for (const auto &row : rows)
+        for (const double rough : {0.01, 0.03})
+            for (const double step : {0.05, 0.26, 0.7}) {
+                SCOPED_TRACE(testing::Message() << row.name << ", " << rough << ", " << step);
+                std::normal_distribution<double> noise(0, rough);
+                SlopeStake stake;
+                stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
+                for (double walked = 0; walked < 20; walked += step) {
+                    const double out = 6 - std::abs(walked - 10);
+                    stake.slopestk_pnt({out, 0, row.ground + row.rise * out + noise(dice)});
+                    if (walked < 3)
+                        continue;
+                    const auto found = stake.slopestk_getCalcdCatchPnt();
+                    ASSERT_TRUE(found) << out;
+                    const double explained = rough * (3 + 1.5 * std::abs(row.caught - out)) / row.apart;
+                    EXPECT_LE(std::abs(found->x - row.caught), explained) << out;
+                }
+            }
 }
 
 TEST(SlopeStaking, AStepAlongTheRoadSaysNothingAboutTheGroundAcrossIt)

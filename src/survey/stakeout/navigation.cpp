@@ -128,7 +128,6 @@ void Guide::setSlopes(double cutSlope, double fillSlope)
     m_fillSlope = fill;
     const int side = m_target.offset < 0 ? -1 : 1;
     const double outwards = normang(m_target.line->forwardAt(m_target.station) + side * 90);
-    m_slope.slopestk_done();
     m_slope.slopestk_activate(side, m_target.slope->hinge, outwards, 1 / cut, 1 / fill, m_target.line->scale());
 }
 
