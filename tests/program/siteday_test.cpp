@@ -37,17 +37,19 @@ struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
         measureAndRest({1080, 1930, 103});
         hand.tap("Accept").at("New point").enter("Name", "FREE").tap("Store").at("Backsight summary").tap("Accept");
     }
-    /// The pole stands half a metre above the target.
-    void stakeTarget()
+    /// The pole stands half a metre above the target. Up to the button that stores the stake.
+    SurveyorHand &stakeTarget()
     {
         hand.tap("Stake").at("*").tap("Stake").at({});
-        hand.until("the bar", [this] { return instruments().canMeasure(); }).then([this] {
+        // A turn that is still under way would take the telescope off the prism again.
+        const auto isAtRest = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
+        hand.until("the bar", isAtRest).then([this] {
             PntXYZ pole = ToolBar::of<CStakeBar>(bench).course().target().design;
             pole.z += bench.units.ConvertDistance(0.5, unit::Metre, unit::Display);
             station.aimAt(pole);
         });
         hand.tap("Measure").until("a position", [this] { return ToolBar::of<CStakeBar>(bench).course().canStore(); });
-        hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store").at("Stake points");
+        return hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
     }
     std::string kerb() const
     {
@@ -81,11 +83,14 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
     moveToFreeStation();
 
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25");
-    stakeTarget();
-    hand.enter("Point", "26").enter("Offset direction", "90").enter("Offset distance", "1 m");
+    stakeTarget().at("Stake points").enter("Point", "25"); // once more, as the peg stood crooked
+    stakeTarget().see("Point 1025 exists").tap("Store as FREE1").at("Stake points");
+    hand.enter("Point", "26")
+        .enter("Offset direction", GetParam() == Trial::Bearings ? "N90E" : "90")
+        .enter("Offset distance", "1 m");
     for (const char *name : {"26", "27", "28"}) {
         hand.enter("Point", name);
-        stakeTarget();
+        stakeTarget().at("Stake points");
     }
     hand.tap("Cancel").at("Menu").tap("Map").at({});
 
@@ -99,7 +104,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
 
     EXPECT_EQ(bench.points.FindPoint("1025")->getCode(), "") << "the kerb keeps its code to itself";
     EXPECT_EQ(bench.points.FindPoint("103")->getCode(), "KERB");
-    for (const char *stage : {"live", "reopened"}) {
+    for (const char *stage : {"live", "reopened", "recomputed"}) {
         SCOPED_TRACE(stage);
         EXPECT_EQ(kerb(), "101 102 103");
         EXPECT_NEAR(ground(), before, 1e-6);
@@ -109,19 +114,23 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
         QFile sheet(path);
         ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
         const QByteArrayList rows = sheet.readAll().trimmed().split('\n');
-        ASSERT_EQ(rows.size(), 5);
-        EXPECT_TRUE(rows[1].startsWith("25,PEG,0.00")) << rows[1].constData();
-        for (const QByteArray &row : rows.sliced(2))
-            EXPECT_TRUE(row.contains(",PEG; ")) << row.constData();
+        ASSERT_EQ(rows.size(), 6);
+        for (const QByteArray &row : rows.sliced(1, 2))
+            EXPECT_TRUE(row.startsWith("25,PEG,0.00")) << row.constData();
+        for (const QByteArray &row : rows.sliced(3))
+            EXPECT_TRUE(row.contains("PEG; ")) << row.constData();
         if (stage[0] == 'l') {
             program.reopenProject();
             hand.at({}).then([this] { surfacesOf(bench)->toggle("Point Database"); });
-            hand.at("Surfaces").see("at the place of an earlier one").tap("Continue");
+            if (GetParam() != Trial::Bearings) // there the free station lies a hair beside point 1
+                hand.at("Surfaces").see("at the place of an earlier one").tap("Continue");
             ASSERT_TRUE(run());
+        } else {
+            ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
         }
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Projects, SiteDay, testing::Values(Trial::Plain, Trial::Awkward));
+INSTANTIATE_TEST_SUITE_P(Projects, SiteDay, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
 
 } // namespace

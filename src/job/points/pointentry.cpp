@@ -157,7 +157,9 @@ PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const Poin
             NameVerdict::Refused, CLoadStr(text::EntryNameOutOfRange).arg(name).arg(rules.lowest).arg(rules.highest)};
     if (!m_points.PointExists(name))
         return {};
-    QString freeName = name;
+    // Counted on from the name of a stake, it would read as the stake of the next design point.
+    const bool countsOn = !isNew || movesNextName(originOfNew());
+    QString freeName = countsOn ? name : m_nextName.GetNextPointIdString();
     if (!m_points.MakeUniqueName(freeName))
         freeName.clear();
     return {NameVerdict::Taken, CLoadStr(text::EntryNameTaken).arg(name, freeName), freeName};

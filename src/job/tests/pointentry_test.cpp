@@ -83,6 +83,8 @@ TEST_F(PointEntries, JudgeNames)
     EXPECT_EQ(verdict("1001").kind, Verdict::Valid);
     EXPECT_EQ(verdict("7").kind, Verdict::Taken);
     EXPECT_EQ(verdict("7").freeName, "8");
+    entry.begin(Pnt(1, 2), PointEntry::DuringStakeOut, habits);
+    EXPECT_EQ(verdict("7").freeName, "101") << "8 would be the stake of another point";
     entry.begin(project.points.FindPoint("7")->NewPnt(), 0, habits);
     EXPECT_EQ(verdict("7", false).kind, Verdict::Valid);
 }
