@@ -38,7 +38,10 @@ StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &quest
       m_questions(questions)
 {
     connect(&m_points, &CSvPnts::pointsChanged, this, &StakingListQM::follow);
-    connect(&m_points, &CSvPnts::pointsReplaced, this, &StakingListQM::changed);
+    connect(&m_points, &CSvPnts::pointsReplaced, this, [this] {
+        m_rolesBefore.clear();
+        emit changed();
+    });
 }
 
 std::vector<CgPointQM *> StakingListQM::entries() const
@@ -83,24 +86,32 @@ bool StakingListQM::AddPoints(const QStringList &names)
     const auto listed = added.isEmpty() ? std::vector<CgPointQM *>() : entries();
     long order = listed.empty() ? 0 : listed.back()->GetStakeOrder();
     return edit(added, [&](CgPointQM &point) {
+        m_rolesBefore.insert(point.getName(), point.getRole());
         point.SetStakeOrder(++order);
         point.setRole(EnumSurveyRoleType::toStakeOut);
     });
 }
 
-// What a point was before it was listed is what the raw data file says.
-void StakingListQM::takeOff(const QStringList &names)
+/// Of points that were listed before the project was opened the raw data file tells it.
+void StakingListQM::readRolesBefore()
 {
     ReplayResult recorded;
-    if (!names.isEmpty() && m_points.raw().Replay(ReplayMode::RecomputeAll, recorded))
-        recorded.points.clear();
-    QHash<QString, int> roles;
-    for (const ReplayedPoint &point : recorded.points)
-        roles.insert(point.record.name, point.role);
-    edit(names, [&roles](CgPointQM &point) {
+    if (m_points.raw().Replay(ReplayMode::RecomputeAll, recorded))
+        return;
+    for (const ReplayedPoint &point : recorded.points) {
+        if (GetStakeOrderOf(point.record.name) > 0 && !m_rolesBefore.contains(point.record.name))
+            m_rolesBefore.insert(point.record.name, point.role);
+    }
+}
+
+void StakingListQM::takeOff(const QStringList &names)
+{
+    if (!std::ranges::all_of(names, [this](const QString &name) { return m_rolesBefore.contains(name); }))
+        readRolesBefore();
+    edit(names, [this](CgPointQM &point) {
         point.SetStakeOrder(0);
         if (point.getRole() == EnumSurveyRoleType::toStakeOut)
-            point.setRole(roles.value(point.getName()));
+            point.setRole(m_rolesBefore.value(point.getName()));
     });
 }
 
@@ -219,6 +230,12 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
 
 void StakingListQM::follow(const std::vector<PointNews> &news)
 {
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Deleted)
+            m_rolesBefore.remove(point.name);
+        else if (point.kind == PointNews::Renamed && m_rolesBefore.contains(point.oldName()))
+            m_rolesBefore.insert(point.name, m_rolesBefore.take(point.oldName()));
+    }
     const auto isOfList = [](const PointNews &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;
     };

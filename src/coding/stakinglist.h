@@ -3,6 +3,7 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 
+#include <QHash>
 #include <QObject>
 
 #include <optional>
@@ -59,10 +60,12 @@ private:
     std::optional<Pnt> neighbour(const QString &current, InstrumentKind instrument, bool forward) const;
     bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change);
     void takeOff(const QStringList &names);
+    void readRolesBefore();
     void number(const std::vector<CgPointQM *> &order);
     void follow(const std::vector<PointNews> &news);
 
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
+    QHash<QString, int> m_rolesBefore; // of listed points, as far as they are known
 };
