@@ -4,17 +4,42 @@
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
-Pnt besideDesign(const Pnt &design, const PointOffset &offset, const CSurveyUtility &units, double scale)
+namespace {
+
+QString asideWords(const PointOffset &offset, const CSurveyUtility &units)
 {
-    if (offset.distance == 0)
-        return design;
-    Pnt beside = design;
-    dcalc_trav(design, offset.direction, offset.distance, beside, scale);
     // "90°" in place of "90°00'00\"".
     const QString direction = units.FormatAngle(units.ApplyDirectionType(offset.direction), true)
                                   .replace(QStringLiteral("°00'00\""), QStringLiteral("°"));
-    const QString aside = CLoadStr(text::StkAside).arg(units.FormatDistance(offset.distance), direction);
-    beside.code = design.code.isEmpty() ? aside : design.code + QStringLiteral(", ") + aside;
+    return CLoadStr(text::StkAside).arg(units.FormatDistance(offset.distance), direction);
+}
+
+/// Empty when the surveyor would read the same elevation.
+QString heightWords(double design, double elevation, const CSurveyUtility &units)
+{
+    if (!isDefined(elevation) || units.FormatDistance(elevation) == units.FormatDistance(design))
+        return {};
+    if (!isDefined(design))
+        return CLoadStr(text::StkTypedElevation);
+    return CLoadStr(elevation > design ? text::StkHigher : text::StkLower)
+        .arg(units.FormatDistance(std::abs(elevation - design)));
+}
+
+} // namespace
+
+Pnt besideDesign(
+    const Pnt &design, const PointOffset &offset, double elevation, const CSurveyUtility &units, double scale)
+{
+    Pnt beside = design;
+    QStringList words{design.code};
+    if (offset.distance != 0) {
+        dcalc_trav(design, offset.direction, offset.distance, beside, scale);
+        words << asideWords(offset, units);
+    }
+    beside.z = elevation;
+    words << heightWords(design.z, elevation, units);
+    words.removeAll(QString());
+    beside.code = words.join(QStringLiteral(", "));
     return beside;
 }
 

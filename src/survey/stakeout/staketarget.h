@@ -17,9 +17,10 @@ struct PointOffset {
     bool HasOffset() const { return std::abs(direction) >= 0.00001 || std::abs(distance) >= 0.00001; }
 };
 
-/// Where the stake beside a design point goes. Its code then says so, wherever the target is named: on the screen, in
-/// the records and in the reports.
-Pnt besideDesign(const Pnt &design, const PointOffset &offset, const CSurveyUtility &units, double scale);
+/// Where a stake goes that is not to stand on its design point, or has another elevation. Its code then says so,
+/// wherever the target is named: on the screen, in the records and in the reports.
+Pnt besideDesign(
+    const Pnt &design, const PointOffset &offset, double elevation, const CSurveyUtility &units, double scale);
 
 /// The side slope of a road, whose catch point is staked.
 struct SlopeDesign {

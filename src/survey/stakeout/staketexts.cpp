@@ -63,6 +63,9 @@ void addStations(Sheet &sheet, const StakeResult &result)
 void addPoint(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
 {
     const TscStat::Stake &stake = result.stake;
+    const bool isBesideDesign = target.kind == StakeTarget::Point && target.design.id == 0;
+    if (isBesideDesign) // the page's title may have no room for all of it
+        sheet.value(text::StkCode, target.design.code);
     if (crds_xyDefined(stake.design)) {
         sheet.group(text::StkDesignMinusStaked);
         sheet.length(text::StkNorth, stake.design.y - stake.staked.y);

@@ -110,12 +110,23 @@ TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
 {
     add("26", 1060, 1980, 99, "KERB");
     StakeTarget beside = point("26");
-    beside.design = besideDesign(beside.design, {90, 1}, job.units, 1);
+    beside.design = besideDesign(beside.design, {90, 1}, 99, job.units, 1);
     EXPECT_TRUE(beside.design.IsNear({1061, 1980, 99}, 1e-9));
     EXPECT_EQ(stakeTitle(beside, job.units), "Stake 26 KERB, 1.000m at 90°");
     stake(beside, {1061, 1980, 99});
     EXPECT_EQ(rowsOf(StakeReportType::Deltas),
         "26,KERB; 1.000m at 90°,0.000,0.000,1061.000,1980.000,99.000,1061.0000,1980.0000,99.0000\n");
+
+    const auto titleAt = [&](const char *name, double elevation, const PointOffset &offset = {}) {
+        const Pnt design = besideDesign(point(name).design, offset, elevation, job.units, 1);
+        return stakeTitle(StakeTarget::ofPoint(design), job.units).toStdString();
+    };
+    add("27", 1070, 1980, undefined, "KERB");
+    EXPECT_EQ(titleAt("26", 99.0004), "Stake 26 KERB");
+    EXPECT_EQ(titleAt("26", 100.5, {90, 1}), "Stake 26 KERB, 1.000m at 90°, 1.500m up");
+    EXPECT_EQ(titleAt("26", 98.9), "Stake 26 KERB, 0.100m down");
+    EXPECT_EQ(titleAt("27", 98.9), "Stake 27 KERB, typed elevation") << "the design has none";
+    EXPECT_EQ(titleAt("26", undefined), "Stake 26 KERB");
 
     // The point's own elevation stays in its record, and cut or fill is to the surface.
     StakeTarget onPad = point("26");

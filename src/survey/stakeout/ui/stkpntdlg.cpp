@@ -97,8 +97,8 @@ PointOffset CStkPntDlg::typedOffset() const
 
 Pnt CStkPntDlg::target() const
 {
-    Pnt target = besideDesign(m_design, typedOffset(), m_bench.units, m_bench.job.scale.cogoCalc_getScaleFactor());
-    target.z = m_elevation->value().value_or(undefined);
+    Pnt target = besideDesign(m_design, typedOffset(), m_elevation->value().value_or(undefined), m_bench.units,
+        m_bench.job.scale.cogoCalc_getScaleFactor());
     if (!target.IsNear(m_design, 1e-7))
         target.id = 0;
     return target;
