@@ -11,6 +11,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/resultpage.h"
 
 namespace {
 
@@ -159,8 +160,11 @@ void CLineCmdBar::runOnLine(int command, const MapPick &pick)
     case Info: {
         const auto copy = pick.path.toFigure();
         const FigureVertex *start = vertex() ? vertex() : &copy->vertices[pick.segment];
-        showResult(
-            CLoadStr(text::LineInfoTitle), figures().GetSegmentInfoText(start), {CLoadStr(text::InfoLineLength)});
+        ResultSheet sheet = ResultSheet::ofReport(figures().GetSegmentInfoText(start));
+        sheet.enlarge(CLoadStr(text::InfoLineLength));
+        if (!sheet.figures.isEmpty()) // the line has a length, too
+            sheet.figures.front().label = CLoadStr(text::LineSegmentLength);
+        ResultPage(CLoadStr(text::LineInfoTitle), sheet, &m_bench.frame).DoModal();
     }
     }
 }

@@ -27,7 +27,25 @@ void ResultPage::addFigures()
     figures->setLarge();
     for (const ResultSheet::Row &row : m_sheet.figures)
         figures->addRow({row.label, row.limit, row.value, states[row.verdict]});
-    form()->addWidget(figures, true);
+    addBlock(figures);
+}
+
+/// As high as it needs, also beside a higher one.
+void ResultPage::addBlock(QWidget *card, const QString &heading)
+{
+    auto *block = new QWidget;
+    auto *column = new QVBoxLayout(block);
+    column->setContentsMargins({});
+    column->setSpacing(4);
+    if (!heading.isEmpty()) {
+        auto *words = new CStaticEx(heading, 18, 700, Tone::Text);
+        words->setWordWrap(true);
+        words->setContentsMargins(8, 0, 8, 0);
+        column->addWidget(words);
+    }
+    column->addWidget(card);
+    column->addStretch();
+    form()->addWidget(block, true);
 }
 
 void ResultPage::addGroup(const ResultSheet::Group &group)
@@ -40,17 +58,5 @@ void ResultPage::addGroup(const ResultSheet::Group &group)
     auto *card = new ValueCard;
     for (const ResultSheet::Row &row : group.rows)
         card->addRow({row.label, row.value});
-    if (group.heading.isEmpty())
-        return form()->addWidget(card, true);
-    auto *block = new QWidget;
-    auto *column = new QVBoxLayout(block);
-    column->setContentsMargins({});
-    column->setSpacing(4);
-    auto *heading = new CStaticEx(group.heading, 18, 700, Tone::Text);
-    heading->setWordWrap(true);
-    heading->setContentsMargins(8, 0, 8, 0);
-    column->addWidget(heading);
-    column->addWidget(card);
-    column->addStretch();
-    form()->addWidget(block, true);
+    addBlock(card, group.heading);
 }

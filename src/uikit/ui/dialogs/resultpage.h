@@ -17,6 +17,7 @@ protected:
 
 private:
     void addFigures();
+    void addBlock(QWidget *card, const QString &heading = {});
     void addGroup(const ResultSheet::Group &group);
 
     ResultSheet m_sheet;

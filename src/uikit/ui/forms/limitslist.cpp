@@ -49,6 +49,22 @@ QSize LimitsList::sizeHint() const
     return {m_isLarge ? 224 : 464, int(m_rows.size()) * (m_isLarge ? highRow : Theme::current().rowHeight())};
 }
 
+/// Figures are only as large as leaves each name whole, and all alike: the largest would seem to matter most.
+int LimitsList::figureSize(int room) const
+{
+    const Theme &theme = Theme::current();
+    const auto fits = [&](const Row &row, int size) {
+        const int name = QFontMetrics(theme.font(18, 500)).horizontalAdvance(row.name);
+        const int limit = QFontMetrics(theme.font(16)).horizontalAdvance(row.limit);
+        return std::max(name, limit) + QFontMetrics(theme.font(size, 700)).horizontalAdvance(row.value) + 2 <= room;
+    };
+    for (const int size : {36, 28, 22}) {
+        if (std::ranges::all_of(m_rows, [&](const Row &row) { return fits(row, size); }))
+            return size;
+    }
+    return 18;
+}
+
 // High rows, on a large screen, give their room to larger figures and put the limit below the name.
 LimitsList::Place LimitsList::place(int index) const
 {
@@ -67,18 +83,10 @@ LimitsList::Place LimitsList::place(int index) const
     const QFontMetrics medium(theme.font(18, 500));
     const int limit = small.horizontalAdvance(row.limit) + 1;
     const int name = medium.horizontalAdvance(row.name) + 1;
-    // A figure is only as large as leaves its name whole.
-    int room = 0;
-    for (const int size : {36, 28, 22, 18}) {
-        if (size > 22 && !isHigh)
-            continue;
-        place.valueFont = theme.font(size, 700);
-        const int value = QFontMetrics(place.valueFont).horizontalAdvance(row.value) + 1;
-        place.value = QRect(right - value, top, value, tall);
-        room = place.value.left() - 16 - left;
-        if (!isHigh || std::max(name, limit) <= room)
-            break;
-    }
+    place.valueFont = theme.font(isHigh ? figureSize(right - 16 - left) : 22, 700);
+    const int value = QFontMetrics(place.valueFont).horizontalAdvance(row.value) + 1;
+    place.value = QRect(right - value, top, value, tall);
+    const int room = place.value.left() - 16 - left;
     // Limits stand in a column of their own if both texts fit beside each other.
     const int column = right - 112;
     const bool isBeside = !isHigh && name + 12 + limit <= qMin(room, column - 16 - left);

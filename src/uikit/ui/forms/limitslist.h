@@ -43,6 +43,7 @@ private:
         bool fits;
     };
     Place place(int row) const;
+    int figureSize(int room) const;
 
     QVector<Row> m_rows;
     bool m_isLarge = false;
