@@ -69,10 +69,8 @@ bool G2::Connect()
         return refuse(CLoadStr(text::ModelNotDriven).arg(Config.Model.Maker, Config.Model.Name));
     if (!m_host.ApplyProjectSystem())
         return false; // the surveyor was told
-    if (std::exchange(m_lastProfile, Config.Profile.GNSSProfile) != Config.Profile.GNSSProfile) {
+    if (std::exchange(m_lastProfile, Config.Profile.GNSSProfile) != Config.Profile.GNSSProfile)
         Site.reset();
-        m_leftBase.reset();
-    }
     BeginProject();
     m_isLossTold = false;
     m_dopKind = 0;
@@ -102,7 +100,10 @@ void G2::Disconnect()
 {
     if (!m_receiver)
         return;
-    m_leftBase = Base().given();
+    if (const auto given = Base().given())
+        Left = {m_lastProfile, *given, Site};
+    else if (Left && Left->profile == m_lastProfile)
+        Left.reset(); // it was ended
     m_receiver.reset();
     Config.ReportedAntenna.reset();
     Config.ReportedModel.reset();
@@ -307,9 +308,12 @@ G2DriverState G2::DriverState() const
 BaseCheck G2::Base() const
 {
     G2DriverState state = DriverState();
-    if (!state.Given && !state.Measures)
-        state.Given = m_leftBase;
-    return {Config, state, GetDataCopy()};
+    if (!state.Given && !state.Measures && Left && Left->profile == m_lastProfile)
+        state.Given = Left->given;
+    if (!Site)
+        return {Config, state, GetDataCopy()};
+    const SiteNews news = newsOf(*Site, m_host);
+    return {Config, state, GetDataCopy(), news.kind == SiteNews::None ? Site->mark : news.mark};
 }
 
 // ---- Every new position

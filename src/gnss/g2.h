@@ -43,6 +43,13 @@ public:
     GnssSettings Settings;
     std::optional<BaseSite> Site; // of the base, once the surveyor has set it up
     BaseCheck Base() const;
+    /// What a base may still send, since its connection ended while it did.
+    struct LeftBase {
+        QString profile;
+        G2GivenPosition given;
+        std::optional<BaseSite> site;
+    };
+    std::optional<LeftBase> Left;
     bool StaticInitOff = true; // of an L-band service
     InstrumentClock Clock; // the driver waits by it
     /// Devices of profiles that name none, demo recording and trace for the next connection.
@@ -167,7 +174,6 @@ private:
     std::optional<qint64> m_heldToldMs;
     QElapsedTimer m_clock;
     QString m_lastProfile; // that was connected
-    std::optional<G2GivenPosition> m_leftBase; // what it may still send, since its connection ended while it did
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;
     std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // metres, milliseconds

@@ -3,6 +3,7 @@
 #include "coordsys/projectposition.h"
 #include "foundation/geometry/cogocalc.h"
 #include "gnss/data/g2data.h"
+#include "job/jobstate.h"
 #include "units/surveyutility.h"
 
 /// What GNSS needs of the program around it: the open project and the surveyor. All on the window's thread.
@@ -18,6 +19,13 @@ public:
     virtual const TscStat::Localization &Localization() const = 0;
     virtual const CSurveyUtility &Units() const = 0;
     virtual const CogoScale &Scale() const = 0; // from lengths on the ground to those of coordinates
+    /// A stored point as it is by now, also under another name, and where it was measured.
+    struct StoredPoint {
+        Pnt record;
+        std::optional<GnssPosition> measured;
+    };
+    virtual std::optional<StoredPoint> FindPoint(const Pnt & /*asItWas*/) const { return std::nullopt; }
+    virtual QString ProjectFolder() const { return {}; }
     virtual QString GetNextPointId() const = 0;
     virtual QString GetTopoDescription() const = 0;
     /// Before a position is relied on; it may ask the surveyor. False: nothing measured there may be stored.

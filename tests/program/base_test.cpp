@@ -247,6 +247,127 @@ TEST(Base, IsStartedAgainWhenItsHeightIsCorrected)
     }
 }
 
+TEST(Base, FollowsItsPointWhenThatIsCorrected)
+{
+    for (const quint32 model : {aps3, oem4}) {
+        KnownBase base(model);
+        SurveyorHand &hand = base.hand;
+        const PntXYZ place{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
+        const auto correct = [&](const QString &name, double metres) {
+            hand.at("Points").row(name).tap("Edit").at("Edit point");
+            hand.enter("Elevation", QString::number(place.z + metres * feet, 'f', 4)).tap("Store");
+            return &hand;
+        };
+        const auto leavePoints = [&] { hand.at("Points").tap("Done").at("Menu").tap("Map").at({}); };
+        const auto seeSent = [&](double metres) {
+            hand.at("Points").until("the mark " + QString::number(metres), [&base, metres] {
+                const ReceiverWorld world = base.receiver.world();
+                const double misfit = world.broadcast ? world.broadcast->antenna.height - world.antenna().height : 99;
+                return std::abs(misfit - metres) < 0.001;
+            });
+        };
+        base.program.addPoint("3", {place.x, place.y, place.z - feet}); // a slip of 1 m
+        base.connect();
+        base.awaitPosition().tap("Measure");
+        base.usePoint("3").at("Correction link").tap("Done");
+        hand.at({}).menu("Data", "Points");
+        correct("3", 0);
+        leavePoints();
+        hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
+        base.startBase();
+        base.seeBar("Base");
+
+        // While it runs, also under another name; then with a slip that no correction is.
+        hand.at({}).menu("Data", "Points");
+        correct("3", 0.5);
+        seeSent(0.5);
+        hand.then([&] { EXPECT_FALSE(base.bench.points.RenamePoint("3", "30")); });
+        correct("30", 0);
+        seeSent(0);
+        correct("30", 500)->at("GNSS base").see("was moved by").picture("base-moved").tap("Keep");
+        correct("30", 0);
+        hand.at("Points").row("30").tap("Delete").at("*").tap("Delete");
+        hand.at("GNSS base").see("was deleted or has lost").picture("base-without-point").tap("Keep");
+        leavePoints();
+        base.seeBar("Base");
+        ASSERT_TRUE(base.program.run()) << model;
+        base.expectTrueAntenna();
+        EXPECT_EQ(base.records().count("BP,PN3,"), 3) << base.records().constData();
+        EXPECT_EQ(base.records().count("BP,PN30,"), 1);
+    }
+}
+
+TEST(Base, AsksWhenTheProjectPutsItsPointElsewhere)
+{
+    KnownBase base(oem4);
+    SurveyorHand &hand = base.hand;
+    base.start();
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+    const auto fitOffBy = [&](double metres) {
+        SiteFit fit(base.bench.project);
+        const double shift = metres * feet;
+        for (const auto &[name, grid] : {std::pair("1", baseGrid), {"2", roverGrid}})
+            EXPECT_FALSE(fit.storePair(name, {grid.x * feet + shift, grid.y * feet, grid.z * feet}, PairBoth));
+        EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
+        EXPECT_FALSE(fit.recordParameters());
+    };
+    // What was measured from this base leaves residuals. To follow them would carry them into each new point.
+    fitOffBy(0.03);
+    hand.until("the change", [&] { return base.gnss.Base().isSending() && !base.gnss.Base().isOutdated(); });
+    ASSERT_TRUE(base.program.run());
+    base.expectTrueAntenna();
+    fitOffBy(0.3);
+    hand.at("GNSS base").see("local transformation").picture("base-elsewhere").tap("Keep").at({});
+    ASSERT_TRUE(base.program.run());
+    base.expectTrueAntenna();
+}
+
+TEST(Base, IsEndedWhenAnotherCoordinateSystemPutsItOnAnotherSite)
+{
+    KnownBase base(oem4);
+    SurveyorHand &hand = base.hand;
+    base.start();
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+    ASSERT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-12", "Ellipsoidal", {}}));
+    hand.at("GNSS base").see("coordinate system").tap("New position").see("km from").press(Qt::Key_Return);
+    hand.see("no longer holds").press(Qt::Key_Return);
+    base.seeBar("Silent");
+    ASSERT_TRUE(base.program.run());
+    EXPECT_FALSE(base.receiver.world().broadcast);
+}
+
+TEST(Base, IsToldOfWhenItWasLeftRunningOnAPointThatIsCorrected)
+{
+    KnownBase base(oem4);
+    base.start();
+    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
+    ASSERT_TRUE(base.program.run());
+    Pnt corrected = *base.bench.points.pointRecord("1");
+    corrected.z += 1;
+    ASSERT_FALSE(base.bench.points.AddOrReplacePoint({.record = corrected, .replace = true}));
+    base.hand.at("GNSS base").see("changed by 1.000'").picture("base-left").press(Qt::Key_Return).at({});
+    ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, IsCheckedBeforeItIsStartedAgainAfterItsConnectionEnded)
+{
+    KnownBase base(oem4);
+    base.start();
+    base.seeBar("Base").then([&] {
+        base.gnss.Disconnect();
+        base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; });
+    });
+    base.connect();
+    base.hand.at({}).tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
+    base.hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done");
+    base.hand.at("GNSS base").see("another site").tap("Check").see("Set it up again").press(Qt::Key_Return);
+    base.hand.at("GNSS configuration").tap("Back").at({});
+    ASSERT_TRUE(base.program.run());
+    EXPECT_FALSE(base.receiver.world().broadcast);
+}
+
 TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)
 {
     KnownBase base;

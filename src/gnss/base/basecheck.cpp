@@ -6,6 +6,10 @@ namespace {
 
 constexpr double sameHeightMetres = 0.0005;
 constexpr double samePlaceMetres = 10; // to within a position without corrections
+constexpr double sameMarkMetres = 0.001; // more than the rounding of stored coordinates
+// A transformation that was measured from the base misses its point by this much at most. The base must not follow it,
+// or all that is measured from then on would be off by what the pairs were.
+constexpr double residualMetres = 0.05;
 
 bool isAnswered(const BaseDoubt &doubt, const std::vector<BaseDoubt> &answered)
 {
@@ -17,10 +21,54 @@ bool isAnswered(const BaseDoubt &doubt, const std::vector<BaseDoubt> &answered)
 
 } // namespace
 
-BaseCheck::BaseCheck(const CGPSConfig &config, const G2DriverState &state, const std::optional<G2Data> &epoch)
+bool SiteNews::isFar() const { return !(distance <= samePlaceMetres); }
+
+std::optional<GnssHost::StoredPoint> pointOf(const BaseSite &site, const GnssHost &host)
+{
+    return site.point && site.project == host.ProjectFolder() ? host.FindPoint(*site.point) : std::nullopt;
+}
+
+SiteNews newsOf(const BaseSite &site, const GnssHost &host)
+{
+    if (!(site.point || site.place) || site.project != host.ProjectFolder() || !host.Converter())
+        return {};
+    SiteNews news;
+    KnownPosition now;
+    bool isMeasuredThere = false;
+    if (site.point) {
+        const auto stored = pointOf(site, host);
+        if (!stored)
+            return {SiteNews::Gone};
+        news.point = stored->record;
+        now = KnownPosition::ofPoint(host, stored->record, stored->measured);
+        if (!stored->record.IsNear(*site.point, sameMarkMetres))
+            news.kind = SiteNews::Corrected;
+        else if (const auto &own = stored->measured)
+            isMeasuredThere = metresBetween(site.mark, geodeticOf(host, *own)) <= sameMarkMetres;
+    } else {
+        now = KnownPosition::ofPlace(host, *site.place);
+    }
+    if (!now.hasGeodetic())
+        return {site.point ? SiteNews::Gone : SiteNews::None};
+    news.mark = now.geodetic;
+    news.distance = metresBetween(now.geodetic, site.mark);
+    if (news.distance <= sameMarkMetres
+        || (site.declined && metresBetween(now.geodetic, *site.declined) <= sameMarkMetres))
+        return {};
+    if (news.kind == SiteNews::Corrected)
+        return news;
+    if (isMeasuredThere || news.distance <= residualMetres)
+        return {};
+    news.kind = SiteNews::Reckoned;
+    return news;
+}
+
+BaseCheck::BaseCheck(const CGPSConfig &config, const G2DriverState &state, const std::optional<G2Data> &epoch,
+    const std::optional<GeodeticPosition> &mark)
     : m_config(config),
       m_given(state.Given),
       m_epoch(epoch),
+      m_mark(mark),
       m_isLinkUp(state.Responding && state.LinkState != LinkIsClosed
           && (config.Profile.CorrectionMode != LinkInternet || state.Internet == InternetState::Working))
 {
@@ -47,7 +95,12 @@ std::vector<BaseDoubt> BaseCheck::doubtsAbout(
 
 bool BaseCheck::isOutdated() const
 {
-    return m_given && (m_given->AntennaId != m_config.Profile.Antenna.AntModel || !isHeight(m_given->AntennaHeight));
+    if (!m_given)
+        return false;
+    const G2DataPosGeod &given = m_given->Mark;
+    const bool isOnMark = !m_mark
+        || metresBetween(*m_mark, geodeticAt(given.Latitude, given.Longitude, given.Height)) <= sameMarkMetres;
+    return !isOnMark || m_given->AntennaId != m_config.Profile.Antenna.AntModel || !isHeight(m_given->AntennaHeight);
 }
 
 bool BaseCheck::hasHeightOf(const BaseSite &site) const { return isHeight(site.antennaHeight); }

@@ -23,16 +23,41 @@ struct BaseDoubt {
 struct BaseSite {
     GeodeticPosition mark;
     std::optional<Pnt> point; // stored there
+    std::optional<PntXYZ> place; // without a point: as it was typed in the project's coordinates
+    QString project; // whose point and coordinates these are
+    std::optional<GeodeticPosition> declined; // the project's later position, which the surveyor did not take
     bool isAveraged = false; // the mark was reckoned down from the antenna
-    double antennaHeight = 0; // metres to the phase centre, as recorded with the mark
+    double antennaHeight = undefined; // metres to the phase centre, as recorded with the mark
     std::vector<BaseDoubt> answered; // he uses it all the same
 };
+
+/// What has become of a base's site in the project.
+struct SiteNews {
+    enum Kind {
+        None,
+        Corrected, // its point has other coordinates
+        Reckoned, // the coordinate system or the local transformation puts it elsewhere
+        Gone
+    };
+    Kind kind = None;
+    GeodeticPosition mark = {}; // as the project has it now
+    std::optional<Pnt> point = {};
+    double distance = 0; // from the mark before, metres
+
+    /// More than a correction usually is; the surveyor may have meant something else by it.
+    bool isFar() const;
+};
+SiteNews newsOf(const BaseSite &site, const GnssHost &host);
+/// The point on which it lies, as it is now; nothing also while another project is open.
+std::optional<GnssHost::StoredPoint> pointOf(const BaseSite &site, const GnssHost &host);
 
 /// Answers for all windows whether a base may start, and whether what it sends still fits what the surveyor has
 /// entered. Where the receiver stands it believes only of positions that were measured, never of one that was given.
 class BaseCheck {
 public:
-    BaseCheck(const CGPSConfig &config, const G2DriverState &state, const std::optional<G2Data> &epoch);
+    /// The last is where the project has the base's mark now; nothing while it has none.
+    BaseCheck(const CGPSConfig &config, const G2DriverState &state, const std::optional<G2Data> &epoch,
+        const std::optional<GeodeticPosition> &mark = {});
 
     /// Nothing while the receiver has no position of its own.
     std::optional<BaseMisfit> misfitOf(const GeodeticPosition &mark) const;
@@ -44,7 +69,7 @@ public:
     const std::optional<G2GivenPosition> &given() const { return m_given; }
     /// Its corrections go out.
     bool isSending() const { return isRunning() && m_isLinkUp; }
-    /// It runs, and its antenna is no longer the one that the surveyor has entered.
+    /// It runs, and its antenna or its mark is no longer the one that the surveyor has entered.
     bool isOutdated() const;
     /// The antenna is as high as it was recorded with the site.
     bool hasHeightOf(const BaseSite &site) const;
@@ -55,5 +80,6 @@ private:
     const CGPSConfig &m_config;
     std::optional<G2GivenPosition> m_given;
     std::optional<G2Data> m_epoch;
+    std::optional<GeodeticPosition> m_mark;
     bool m_isLinkUp = false;
 };

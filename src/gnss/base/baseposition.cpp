@@ -10,16 +10,43 @@ namespace {
 
 constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
 
+PntXYZ earthCentred(const GeodeticPosition &position)
+{
+    PntXYZ place;
+    CGPSPosition::LatLonHeightToXyz(
+        position.latitude, position.longitude, position.height, &place.x, &place.y, &place.z);
+    return place;
+}
+
 } // namespace
+
+GeodeticPosition geodeticAt(double latitude, double longitude, double heightMetres)
+{
+    GeodeticPosition position;
+    position.latitude = latitude;
+    position.longitude = longitude;
+    position.height = heightMetres;
+    return position;
+}
+
+GeodeticPosition geodeticOf(const GnssHost &host, const GnssPosition &measured)
+{
+    return geodeticAt(measured.latitude, measured.longitude,
+        host.Units().ConvertDistance(measured.height, unit::Display, unit::Metre));
+}
+
+double metresBetween(const GeodeticPosition &one, const GeodeticPosition &other)
+{
+    const PntXYZ from = earthCentred(one), to = earthCentred(other);
+    return std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
+}
 
 KnownPosition KnownPosition::ofGeodetic(const GnssHost &host, double latitude, double longitude, double heightMetres)
 {
     KnownPosition position;
     if (!(std::abs(latitude) <= 90 && std::abs(longitude) <= 180 && isDefined(heightMetres)))
         return position;
-    position.geodetic.latitude = latitude;
-    position.geodetic.longitude = longitude;
-    position.geodetic.height = heightMetres;
+    position.geodetic = geodeticAt(latitude, longitude, heightMetres);
     if (const auto found = positionsOf(host).toProject(latitude, longitude, heightMetres);
         found.result != PositionFailed)
         position.place = found.point;
@@ -42,7 +69,8 @@ KnownPosition KnownPosition::ofPoint(
     if (!measured)
         return ofPlace(host, place);
     const auto metres = [&](double length) { return host.Units().ConvertDistance(length, unit::Display, unit::Metre); };
-    const KnownPosition stored = ofGeodetic(host, measured->latitude, measured->longitude, metres(measured->height));
+    const GeodeticPosition there = geodeticOf(host, *measured);
+    const KnownPosition stored = ofGeodetic(host, there.latitude, there.longitude, there.height);
     const double misfit = std::hypot(stored.place.x - place.x, stored.place.y - place.y, stored.place.z - place.z);
     return metres(misfit) <= fitMetres ? KnownPosition{stored.geodetic, place} : ofPlace(host, place);
 }
@@ -52,10 +80,8 @@ std::optional<BaseMisfit> misfitOf(const GeodeticPosition &given, const std::opt
     if (!receiver || !receiver->Position.IsMeasured || receiver->Position.SolutionType < SOLUTION_AUTONOMOUS)
         return std::nullopt;
     const G2DataPosGeod &own = receiver->Position.Geodetic;
-    PntXYZ from{undefined, undefined, undefined}, to = from;
-    CGPSPosition::LatLonHeightToXyz(own.Latitude, own.Longitude, own.Height, &from.x, &from.y, &from.z);
-    CGPSPosition::LatLonHeightToXyz(given.latitude, given.longitude, given.height, &to.x, &to.y, &to.z);
-    return BaseMisfit{std::hypot(to.x - from.x, to.y - from.y, to.z - from.z), given.height - own.Height};
+    const GeodeticPosition here = geodeticAt(own.Latitude, own.Longitude, own.Height);
+    return BaseMisfit{metresBetween(here, given), given.height - own.Height};
 }
 
 BaseAverage::BaseAverage(const structToleranceG2 &limits) : m_limits(limits)

@@ -255,11 +255,23 @@ std::shared_ptr<const ProjectConverter> GnssTools::Converter() const
 const TscStat::Localization &GnssTools::Localization() const { return m_bench.job.station.localization; }
 const CSurveyUtility &GnssTools::Units() const { return m_bench.units; }
 const CogoScale &GnssTools::Scale() const { return m_bench.job.scale; }
+QString GnssTools::ProjectFolder() const { return m_bench.project.place().folder; }
 QString GnssTools::GetNextPointId() const { return m_bench.coding.topo().pointId(); }
 QString GnssTools::GetTopoDescription() const { return m_bench.coding.topo().GetDescription(); }
 void GnssTools::WriteLine(const QString &note) { m_bench.project.rawFile().WriteLine(note); }
 void GnssTools::SaveSettings() { m_bench.settings.save(); }
 void GnssTools::PlaySoundEvent(int event) { KitServices::current().PlaySoundEvent(event); }
+
+std::optional<GnssHost::StoredPoint> GnssTools::FindPoint(const Pnt &asItWas) const
+{
+    const CSvPnts &points = m_bench.points;
+    const CgPointQM *point = asItWas.id ? points.PointFromHandle(asItWas.id) : nullptr;
+    if (!point)
+        point = points.FindPoint(asItWas.name);
+    if (!point)
+        return std::nullopt;
+    return StoredPoint{*points.pointRecord(point->getName()), points.positionOf(*point)};
+}
 
 bool GnssTools::ConfirmPlace(double latitude, double longitude)
 {

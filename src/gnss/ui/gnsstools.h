@@ -26,6 +26,8 @@ public:
     const TscStat::Localization &Localization() const override;
     const CSurveyUtility &Units() const override;
     const CogoScale &Scale() const override;
+    std::optional<StoredPoint> FindPoint(const Pnt &asItWas) const override;
+    QString ProjectFolder() const override;
     QString GetNextPointId() const override;
     QString GetTopoDescription() const override;
     bool ConfirmPlace(double latitude, double longitude) override;

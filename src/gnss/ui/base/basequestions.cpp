@@ -28,21 +28,106 @@ QString textOf(const BaseDoubt &doubt, const CSurveyUtility &units)
     return CLoadStr(text::BaseHeightDiffers).arg(length(doubt.misfit.rise));
 }
 
-/// Records the site with the antenna as it is now.
+/// Records the site with the antenna and the point as they are now.
 bool recordAgain(GnssDesk &desk, BaseSite &site)
 {
     // An averaged mark was reckoned down from the antenna, with the height that was wrong.
-    if (site.isAveraged || !desk.recordBaseAgain(site))
+    if (site.isAveraged)
+        return false;
+    const auto point = pointOf(site, desk.host);
+    site.point = point ? std::optional(point->record) : std::nullopt;
+    if (!desk.recordBaseAgain(site))
         return false;
     site.antennaHeight = desk.gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
     return true;
 }
 
+/// False: the surveyor wants to set the base up anew.
+bool keepsWithoutPoint(const QString &title, BaseSite &site)
+{
+    if (!CPrompt(title).AskYesNo(CLoadStr(text::BasePointIsGone).arg(site.point->name), 1, {},
+            CLoadStr(text::BaseKeepPosition), CLoadStr(text::BaseSetUpAnew)))
+        return false;
+    site.point.reset();
+    return true;
+}
+
+bool takesNewPosition(GnssDesk &desk, const QString &title, const SiteNews &news)
+{
+    const bool isCorrected = news.kind == SiteNews::Corrected;
+    if (isCorrected && !news.isFar())
+        return true;
+    const QString length = desk.host.Units().FormatDistance(news.distance, false, unit::Metre);
+    const QString question = isCorrected ? CLoadStr(text::BasePointHasMoved).arg(news.point->name, length)
+                                         : CLoadStr(text::BaseIsReckonedElsewhere).arg(length);
+    return CPrompt(title).AskYesNo(
+        question, isCorrected, {}, CLoadStr(text::BaseNewPosition), CLoadStr(text::BaseKeepPosition));
+}
+
+void moveTo(const SiteNews &news, BaseSite &site)
+{
+    site.mark = news.mark;
+    site.point = news.point;
+    site.isAveraged = false;
+    site.antennaHeight = undefined; // not recorded yet
+}
+
+/// Brings the site to where the project has it by now. False: the surveyor wants to set the base up anew.
+bool followProject(GnssDesk &desk, const QString &title)
+{
+    G2 &gnss = desk.gnss;
+    BaseSite site = *gnss.Site; // while a question is open the receiver may go, and its site with it
+    const SiteNews news = newsOf(site, desk.host);
+    if (news.kind == SiteNews::None)
+        return true;
+    if (news.kind == SiteNews::Gone) {
+        if (!keepsWithoutPoint(title, site))
+            return false;
+    } else if (takesNewPosition(desk, title, news)) {
+        moveTo(news, site);
+        SetBaseMark(desk, site.mark);
+    } else {
+        site.declined = news.mark;
+    }
+    if (gnss.Site)
+        gnss.Site = site;
+    return gnss.Site.has_value();
+}
+
+/// What was corrected by no more than usual needs no check of where the receiver stands, which would end the base. One
+/// that runs since an earlier connection may have been carried on.
+bool isSurelyThere(const G2 &gnss)
+{
+    const auto &given = gnss.DriverState().Given;
+    if (!given)
+        return false;
+    const G2DataPosGeod &mark = given->Mark;
+    return !SiteNews{.distance = metresBetween(geodeticAt(mark.Latitude, mark.Longitude, mark.Height), gnss.Site->mark)}
+                .isFar();
+}
+
 bool startAgain(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
-    return gnss.Site && recordAgain(desk, *gnss.Site)
+    const QString title = CLoadStr(text::KindBase);
+    return (isSurelyThere(gnss) || ConfirmBaseSite(desk, title, *gnss.Site)) && recordAgain(desk, *gnss.Site)
         && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(gnss.Config.Profile)));
+}
+
+/// It cannot be reached to be started again.
+void tellOfLeftBase(GnssDesk &desk)
+{
+    auto &left = desk.gnss.Left;
+    const bool isConnected = desk.gnss.IsConnected() && left && left->profile == desk.gnss.Config.Profile.GNSSProfile;
+    if (!left || !left->site || isConnected)
+        return;
+    const SiteNews news = newsOf(*left->site, desk.host);
+    if (news.kind != SiteNews::Corrected && news.kind != SiteNews::Reckoned)
+        return;
+    left->site->declined = news.mark; // told once
+    const int text = news.kind == SiteNews::Corrected ? text::BaseLeftElsewhere : text::BaseLeftReckonedElsewhere;
+    CPrompt(CLoadStr(text::KindBase))
+        .ShowMessage(CLoadStr(text).arg(desk.host.Units().FormatDistance(news.distance, false, unit::Metre)));
 }
 
 } // namespace
@@ -66,11 +151,24 @@ bool ConfirmBaseSite(GnssDesk &desk, const QString &title, BaseSite &site)
     return true;
 }
 
+void SetBaseMark(GnssDesk &desk, const GeodeticPosition &mark)
+{
+    structReferenceG2 &reference = desk.gnss.Config.Profile.Reference;
+    reference.ReferenceLatitude = mark.latitude;
+    reference.ReferenceLongitude = mark.longitude;
+    reference.ReferenceHeight = mark.height;
+    desk.host.SaveSettings();
+}
+
 bool MayStartOnSite(GnssDesk &desk, const QString &title)
 {
     std::optional<BaseSite> &site = desk.gnss.Site;
     if (!site)
         return true;
+    if (!followProject(desk, title)) {
+        site.reset();
+        return false;
+    }
     const bool isOldAverage = site->isAveraged && !desk.gnss.Base().hasHeightOf(*site);
     if (isOldAverage) {
         site.reset();
@@ -80,18 +178,24 @@ bool MayStartOnSite(GnssDesk &desk, const QString &title)
     return ConfirmBaseSite(desk, title, *site) && (desk.gnss.Base().hasHeightOf(*site) || recordAgain(desk, *site));
 }
 
-void FollowAntenna(GnssDesk &desk)
+void FollowEntries(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
+    tellOfLeftBase(desk);
     if (!gnss.IsConnected() || !gnss.Base().isOutdated())
         return;
-    const bool isStarted = startAgain(desk);
+    const bool isMoved = gnss.Site && newsOf(*gnss.Site, desk.host).kind != SiteNews::None;
+    const bool isWanted = gnss.Site && followProject(desk, CLoadStr(text::KindBase));
+    if (isWanted && !gnss.Base().isOutdated())
+        return; // it stays where it is
+    const bool isStarted = isWanted && startAgain(desk);
     const BaseCheck base = gnss.Base();
     if (isStarted || (base.isSending() && !base.isOutdated())) // its last wait may have been cut short
-        return PassingNotice::say(CLoadStr(text::BaseFollowedAntenna));
+        return PassingNotice::say(CLoadStr(isMoved ? text::BaseFollowedPoint : text::BaseFollowedAntenna));
     gnss.Site.reset();
     if (!base.isRunning() || RunReceiverTask(gnss, g2tasks::closeCorrectionLink())) // else it has told why
-        CPrompt(CLoadStr(text::KindBase)).ShowMessage(CLoadStr(text::BaseMustBeSetUp));
+        CPrompt(CLoadStr(text::KindBase))
+            .ShowMessage(CLoadStr(isMoved ? text::BasePositionIsLost : text::BaseMustBeSetUp));
 }
 
 bool AskToStartAgain()

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/measure/gnssreading.h"
+#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
@@ -85,15 +86,14 @@ bool BaseSetup::recordAgain(const BaseSite &site)
 void BaseSetup::start(const BaseSite &site)
 {
     G2 &gnss = desk.gnss;
-    structReferenceG2 &reference = gnss.Config.Profile.Reference;
-    reference.ReferenceLatitude = site.mark.latitude;
-    reference.ReferenceLongitude = site.mark.longitude;
-    reference.ReferenceHeight = site.mark.height;
-    desk.host.SaveSettings();
+    SetBaseMark(desk, site.mark);
     if (gnss.DriverState().LinkState != LinkIsClosed) // it would go on sending the position before
         RunReceiverTask(gnss, g2tasks::closeCorrectionLink());
     gnss.Site = site;
     gnss.Site->antennaHeight = gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
+    gnss.Site->project = desk.host.ProjectFolder();
+    if (site.point)
+        gnss.Site->point = bench.points.pointRecord(site.point->name);
     ShowLinkPage(desk);
 }
 

@@ -1,10 +1,12 @@
 #include "gnss/ui/base/basetools.h"
 
 #include "foundation/text.h"
+#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/base/gpsrefautodlg.h"
 #include "gnss/ui/base/gpsrefknowndlg.h"
 #include "gnss/ui/gnsstools.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/points/pointstore.h"
 #include "project/perproject.h"
 #include "shell/ui/workbench.h"
 #include "text_gnss_base.h"
@@ -39,6 +41,41 @@ private:
     std::function<void()> m_open;
 };
 
+/// Watches all on which a base's position rests.
+class BaseWatch : public QObject, private ProjectPart {
+public:
+    explicit BaseWatch(BaseSetup &setup) : m_setup(setup)
+    {
+        const CSvPnts &points = setup.bench.points;
+        connect(&points, &CSvPnts::pointsChanged, this, &BaseWatch::lookSoon);
+        connect(&points, &CSvPnts::pointsReplaced, this, &BaseWatch::lookSoon);
+        setup.bench.project.addPart(this);
+    }
+    ~BaseWatch() override { m_setup.bench.project.removePart(this); }
+
+private:
+    std::optional<Failure> open(CQuillmarkDoc &) override { return std::nullopt; }
+    void close() override { }
+    void followBasis() override { lookSoon(); }
+    /// Not at once: a question would hold up those who are still to hear of the change.
+    void lookSoon()
+    {
+        m_hasNews = true;
+        if (!std::exchange(m_isLooking, true))
+            QMetaObject::invokeMethod(this, &BaseWatch::look, Qt::QueuedConnection);
+    }
+    void look()
+    {
+        while (std::exchange(m_hasNews, false)) // they also come while a question is open
+            FollowEntries(m_setup.desk);
+        m_isLooking = false;
+    }
+
+    BaseSetup &m_setup;
+    bool m_hasNews = false;
+    bool m_isLooking = false;
+};
+
 /// It steps aside while a point is picked. It is made for each set-up, as its fields have the units of that moment.
 using KnownDialog = std::unique_ptr<CGPSDlgRefKnown>;
 
@@ -49,6 +86,7 @@ void installBaseTools(Workbench &bench, InstrumentTools &instruments, TieToPoint
     auto &setup
         = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.find<GnssTools>()->desk(), std::move(tie)});
     setup.desk.recordBaseAgain = [&setup](const BaseSite &site) { return setup.recordAgain(site); };
+    bench.subjects.make<BaseWatch>(setup);
     auto &known
         = bench.subjects.make<PerProject<KnownDialog>>(bench.project, [] { return std::make_unique<KnownDialog>(); });
     const auto onKnownPosition = [&setup, &known] {

@@ -112,6 +112,8 @@ void CGPSDlgRefKnown::OnOK()
         && CPrompt(title()).AskYesNo(
             CLoadStr(text::BaseKnownStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip)))
         site.point = m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
+    if (m_fields.isGrid())
+        site.place = position.place;
     if ((isKnown || !site.point) && !m_setup.record(site.mark, site.point))
         return;
     m_setup.start(site);

@@ -132,6 +132,6 @@ void CPageGPSCfgAnt::OnOK()
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
     m_desk.host.SaveSettings();
-    FollowAntenna(m_desk);
+    FollowEntries(m_desk);
     CXGDialog::OnOK();
 }
