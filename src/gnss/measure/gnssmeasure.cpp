@@ -10,7 +10,14 @@ namespace {
 
 constexpr int completeSound = 2;
 
+constexpr double buildableMetres = 0.05; // a deviation that one can still set out from
+
 MeasureValue::Mark markOf(bool isGood) { return isGood ? MeasureValue::Good : MeasureValue::Bad; }
+
+MeasureValue::Mark markOf(bool isWithin, bool isGoodToBuildOn)
+{
+    return isWithin && !isGoodToBuildOn ? MeasureValue::Lax : markOf(isWithin);
+}
 
 QString duration(double seconds)
 {
@@ -18,6 +25,12 @@ QString duration(double seconds)
 }
 
 } // namespace
+
+bool GnssMeasure::View::isLax() const
+{
+    return std::ranges::any_of(std::array{&solution, &horizontalPrecision, &verticalPrecision},
+        [](const MeasureValue *value) { return value->mark == MeasureValue::Lax; });
+}
 
 GnssMeasure::GnssMeasure(G2 &gnss, GnssHost &host, bool isForStaking, QObject *parent)
     : QObject(parent),
@@ -52,6 +65,8 @@ void GnssMeasure::Begin()
     m_view.hasLogging = m_tolerance.PostProcess;
     m_view.hasStartButton = m_tolerance.PostProcess && m_tolerance.PPUsage == 2;
     m_view.epochsNeeded = m_tolerance.Observations;
+    m_view.antennaHeight
+        = m_host.Units().ConvertDistance(m_gnss.Config.GetAntennaHeight(HeightAsMeasured), unit::Metre, unit::Display);
     if (m_tolerance.RealTime)
         showLimits();
     m_gnss.SetMeasuring(true);
@@ -132,13 +147,14 @@ void GnssMeasure::show(const G2Data &data)
     m_view.pdop.text = QString::number(pdop, 'f', 2);
     m_view.satellites.text = QString::number(satellites);
     if (m_tolerance.RealTime) {
-        m_view.solution.mark = markOf(solution >= m_tolerance.Solution);
+        m_view.solution.mark = markOf(solution >= m_tolerance.Solution, solution >= SOLUTION_PRECISE1);
         m_view.pdop.mark = markOf(pdop > 0 && pdop <= m_tolerance.PDOP);
         m_view.satellites.mark = markOf(satellites >= m_tolerance.SVs);
         m_view.tolerance = {s.Message, s.RealTimeActive ? MeasureValue::Good : MeasureValue::Plain};
         m_view.epochs = s.Obs;
     }
     showPrecision(s.Geodetic);
+    showPlace(s);
     if (m_tolerance.PostProcess) {
         m_view.logging = {s.Message2, s.LogActive ? MeasureValue::Good : MeasureValue::Plain};
         m_view.loggingTime.text = duration(s.LogMilliseconds * 0.001);
@@ -152,10 +168,18 @@ void GnssMeasure::showPrecision(const G2DataPosGeod &mean)
     const bool isKnown = mean.SigmaHeight > 0; // not before the first epoch: "0.000" would look perfect
     m_view.horizontalPrecision.text = isKnown ? length(horizontal) : QString();
     m_view.verticalPrecision.text = isKnown ? length(mean.SigmaHeight) : QString();
-    const auto mark = [isMarked = isKnown && m_tolerance.RealTime](
-                          bool isWithin) { return isMarked ? markOf(isWithin) : MeasureValue::Plain; };
-    m_view.horizontalPrecision.mark = mark(horizontal <= m_tolerance.StdDevHorz);
-    m_view.verticalPrecision.mark = mark(mean.SigmaHeight <= m_tolerance.StdDevVert);
+    const auto mark = [isMarked = isKnown && m_tolerance.RealTime](double deviation, double limit) {
+        return isMarked ? markOf(deviation <= limit, deviation <= buildableMetres) : MeasureValue::Plain;
+    };
+    m_view.horizontalPrecision.mark = mark(horizontal, m_tolerance.StdDevHorz);
+    m_view.verticalPrecision.mark = mark(mean.SigmaHeight, m_tolerance.StdDevVert);
+}
+
+void GnssMeasure::showPlace(const G2DataStatistics &statistics)
+{
+    const bool hasPlace = statistics.Geodetic != G2DataPosGeod();
+    const auto reading = hasPlace ? readingOf(statistics, m_gnss.Config, m_host) : std::nullopt;
+    m_view.place = reading ? reading->place : PntXYZ();
 }
 
 /// The last values must not stay on show as if they were the present ones.

@@ -5,7 +5,7 @@
 
 /// One line of a read-out, how it is marked, and what it must keep to.
 struct MeasureValue {
-    enum Mark { Plain, Good, Bad };
+    enum Mark { Plain, Good, Bad, Lax }; // Lax: within a limit that itself is too wide to build on
     QString text = {};
     Mark mark = Plain;
     QString limit = {}; // "max 0.020"; may be empty
@@ -40,6 +40,10 @@ public:
         MeasureValue solution, pdop, satellites;
         MeasureValue tolerance, horizontalPrecision, verticalPrecision;
         MeasureValue logging, loggingTime;
+        PntXYZ place = {}; // the average so far: what will be stored
+        double antennaHeight = undefined; // as measured, in the project's unit
+
+        bool isLax() const;
     };
     const View &GetView() const { return m_view; }
 
@@ -60,6 +64,7 @@ private:
     void showLimits();
     void show(const G2Data &data);
     void showPrecision(const G2DataPosGeod &mean);
+    void showPlace(const G2DataStatistics &statistics);
     void showLoss();
     void markStart();
     void markEvent(G2Event event);

@@ -166,6 +166,26 @@ TEST_F(Manager, ReducesAPositionWithTheHeightThatTheSurveyorSees)
     EXPECT_EQ(next->ToStatistics().AntennaHeight, 1.8);
 }
 
+struct CoarseManager : Manager {
+    CoarseManager()
+        : Manager({.rate = 20, .quality = 1, .sigmaNorth = 1.2, .sigmaEast = 1, .sigmaUp = 2.4, .noiseFactor = 0})
+    {
+    }
+};
+
+TEST_F(CoarseManager, IsNotPraisedForKeepingToALaxLimit)
+{
+    connectReceiver();
+    GnssMeasure measure(gnss, project);
+    QSignalSpy completed(&measure, &GnssMeasure::completed);
+    measure.Begin();
+    ASSERT_TRUE(completed.wait(10000));
+    const GnssMeasure::View &view = measure.GetView();
+    for (const MeasureValue *value : {&view.solution, &view.horizontalPrecision, &view.verticalPrecision})
+        EXPECT_EQ(value->mark, MeasureValue::Lax) << qPrintable(value->text);
+    EXPECT_EQ(view.satellites.mark, MeasureValue::Good);
+}
+
 TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
 {
     gnss.Config.Profile.Tolerance = 2;
@@ -179,6 +199,9 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
         ASSERT_TRUE(completed.wait(10000));
         EXPECT_EQ(measure.GetView().solution.mark, MeasureValue::Good);
         EXPECT_EQ(measure.GetView().tolerance.text, CLoadStr(text::OccupationComplete));
+        EXPECT_FALSE(measure.GetView().isLax());
+        EXPECT_EQ(measure.GetView().place.z, measure.Result()->place.z); // what is seen is what will be stored
+        EXPECT_EQ(measure.GetView().antennaHeight, 2);
 
         project.store(*measure.Result());
     }

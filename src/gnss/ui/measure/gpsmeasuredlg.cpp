@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/receiverwait.h"
+#include "job/points/pointreport.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "uikit/ui/bars/readout.h"
@@ -10,13 +11,15 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/limitslist.h"
 #include "uikit/ui/forms/panes.h"
+#include "uikit/ui/forms/valuecard.h"
 
 CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
       m_progress(new ProgressCard),
       m_logging(new ProgressCard),
-      m_limits(new LimitsList)
+      m_limits(new LimitsList),
+      m_place(new ValueCard)
 {
     SetTitle(CLoadStr(text::MeasureTitle));
     SetHelpPage(QStringLiteral("gps_measurement.htm"));
@@ -24,6 +27,7 @@ CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
     panes->addLeft(m_progress, 1);
     panes->addLeft(m_logging);
     panes->addRight(m_limits);
+    panes->addLeftOrBelow(m_place);
     setContent(panes);
     for (const int name :
         {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort})
@@ -90,17 +94,36 @@ void CGPSMeasureDlg::show()
     const MeasureValue *values[]
         = {&view.solution, &view.horizontalPrecision, &view.verticalPrecision, &view.pdop, &view.satellites};
     const int names[] = {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort};
-    constexpr LimitsList::State states[] = {LimitsList::Waiting, LimitsList::Good, LimitsList::Bad};
+    constexpr LimitsList::State states[]
+        = {LimitsList::Waiting, LimitsList::Good, LimitsList::Bad, LimitsList::Caution};
     for (int row = 0; row < 5; ++row)
         m_limits->setRow(row,
             {CLoadStr(names[row]), values[row]->limit, values[row]->text,
                 view.hasRealTime ? states[values[row]->mark] : LimitsList::Unlimited});
+    showPlace(view);
     showProgress(view);
     if (view.hasLogging) {
         m_logging->setTexts(CLoadStr(text::RawDataLogging),
             view.logging.text + QStringLiteral("  ") + view.loggingTime.text, QStringLiteral("record-circle"));
         m_logging->setReady(view.logging.mark == MeasureValue::Good);
     }
+}
+
+/// A wrong height is seen before the pole moves on.
+void CGPSMeasureDlg::showPlace(const GnssMeasure::View &view)
+{
+    const CSurveyUtility &units = m_desk.host.Units();
+    QVector<ValueCard::Row> rows;
+    const auto add = [&](const QString &label, double length) {
+        const ShownLength shown = shownLength(length, units);
+        rows.append({label, isDefined(length) ? shown.number : QString(), shown.unit});
+    };
+    const bool isNorthingFirst = units.coordinateOrder == 1;
+    add(units.GetCoordinateLabel(0), isNorthingFirst ? view.place.y : view.place.x);
+    add(units.GetCoordinateLabel(1), isNorthingFirst ? view.place.x : view.place.y);
+    add(units.GetCoordinateLabel(2), view.place.z);
+    add(CLoadStr(text::MeasuredAntennaHeight), view.antennaHeight);
+    m_place->setRows(rows);
 }
 
 void CGPSMeasureDlg::showProgress(const GnssMeasure::View &view)
@@ -112,7 +135,7 @@ void CGPSMeasureDlg::showProgress(const GnssMeasure::View &view)
         && (!isWaiting
             || (!reason.isEmpty() && reason != CLoadStr(text::EpochsNeeded).arg(view.epochsNeeded - view.epochs)));
     const QString count = CLoadStr(text::EpochsAveraged).arg(view.epochs).arg(view.epochsNeeded);
-    m_progress->setReady(view.isComplete);
+    m_progress->setReady(view.isComplete, view.isLax());
     m_progress->setProgress(view.epochs, view.epochsNeeded);
     m_progress->setTexts(view.isComplete ? CLoadStr(text::ReadyToStore)
             : isHeld                     ? reason

@@ -7,6 +7,7 @@
 
 class LimitsList;
 class ProgressCard;
+class ValueCard;
 
 /// Measures one point: shows how the occupation goes, and hands its result on.
 class CGPSMeasureDlg : public CXGDialog {
@@ -30,6 +31,7 @@ protected:
 private:
     void checkLogging();
     void show();
+    void showPlace(const GnssMeasure::View &view);
     void showProgress(const GnssMeasure::View &view);
     bool handOn();
     void nameForLog();
@@ -44,4 +46,5 @@ private:
     ProgressCard *m_progress;
     ProgressCard *m_logging;
     LimitsList *m_limits;
+    ValueCard *m_place;
 };

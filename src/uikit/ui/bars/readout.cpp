@@ -289,9 +289,10 @@ void ProgressCard::setProgress(int done, int total)
     update();
 }
 
-void ProgressCard::setReady(bool isReady)
+void ProgressCard::setReady(bool isReady, bool isLax)
 {
     m_isReady = isReady;
+    m_isLax = isLax;
     update();
 }
 
@@ -342,7 +343,8 @@ void ProgressCard::paintEvent(QPaintEvent *)
     theme.paintCard(painter, rect());
     const QRect tile(16, m_total > 0 ? 16 : 8, 56, 56);
     if (m_isReady)
-        paintTile(painter, tile, Tone::Good, Tone::Surface, QStringLiteral("check-lg"));
+        paintTile(painter, tile, m_isLax ? Tone::Amber : Tone::Good, m_isLax ? Tone::OnAmber : Tone::Surface,
+            QStringLiteral("check-lg"));
     else
         paintTile(painter, tile, Tone::AccentSoft, Tone::Text, m_icon);
 

@@ -95,8 +95,8 @@ public:
         const QString &heading, const QString &detail, const QString &icon = QStringLiteral("hourglass-split"));
     /// A total of 0 shows no bar.
     void setProgress(int done, int total);
-    /// The tile turns to a tick on green.
-    void setReady(bool isReady);
+    /// The tile turns to a tick on green; on amber where what is ready is not good enough to build on.
+    void setReady(bool isReady, bool isLax = false);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {224, sizeHint().height()}; }
@@ -116,4 +116,5 @@ private:
     int m_done = 0;
     int m_total = 0;
     bool m_isReady = false;
+    bool m_isLax = false;
 };

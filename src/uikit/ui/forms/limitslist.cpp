@@ -119,6 +119,30 @@ void LimitsList::mapTexts(const std::function<QString(const QString &)> &change)
     update();
 }
 
+void LimitsList::paintIcon(QPainter &painter, const QRect &place, State state) const
+{
+    const Theme &theme = Theme::current();
+    const auto draw = [&](const char *icon, const QRect &at, Tone tone) {
+        painter.drawPixmap(
+            at.topLeft(), icons::pixmap(QLatin1String(icon), at.width(), theme.colour(tone), devicePixelRatioF()));
+    };
+    if (state == Caution) {
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(theme.colour(Tone::Amber));
+        painter.drawRoundedRect(place, 6, 6);
+        const int inset = place.width() / 6;
+        draw("exclamation-triangle-fill", place.adjusted(inset, inset, -inset, -inset), Tone::OnAmber);
+    } else if (state != Unlimited) {
+        draw(state == Good     ? "check-circle-fill"
+                : state == Bad ? "exclamation-triangle-fill"
+                               : "hourglass-split",
+            place,
+            state == Good      ? Tone::Good
+                : state == Bad ? Tone::Bad
+                               : Tone::Soft);
+    }
+}
+
 void LimitsList::paintEvent(QPaintEvent *)
 {
     const Theme &theme = Theme::current();
@@ -128,13 +152,7 @@ void LimitsList::paintEvent(QPaintEvent *)
     for (int i = 0; i < m_rows.size(); ++i) {
         const Row &row = m_rows[i];
         const Place at = place(i);
-        const char *icon = row.state == Good ? "check-circle-fill"
-            : row.state == Bad               ? "exclamation-triangle-fill"
-                                             : "hourglass-split";
-        const Tone tone = row.state == Good ? Tone::Good : row.state == Bad ? Tone::Bad : Tone::Soft;
-        if (row.state != Unlimited)
-            painter.drawPixmap(at.icon.topLeft(),
-                icons::pixmap(QLatin1String(icon), at.icon.width(), theme.colour(tone), devicePixelRatioF()));
+        paintIcon(painter, at.icon, row.state);
         painter.setPen(theme.colour(Tone::Text));
         painter.setFont(theme.font(18, 500));
         painter.drawText(at.name, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextWordWrap, row.name);

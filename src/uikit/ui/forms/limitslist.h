@@ -9,7 +9,7 @@
 class LimitsList : public QWidget, public PaintsText {
     Q_OBJECT
 public:
-    enum State { Waiting, Good, Bad, Unlimited };
+    enum State { Waiting, Good, Bad, Unlimited, Caution }; // Caution: within a limit that is lax
     struct Row {
         QString name;
         QString limit = {}; ///< "max 0.020 m"; may be empty
@@ -44,6 +44,7 @@ private:
     };
     Place place(int row) const;
     int figureSize(int room) const;
+    void paintIcon(QPainter &painter, const QRect &place, State state) const;
 
     QVector<Row> m_rows;
     bool m_isLarge = false;

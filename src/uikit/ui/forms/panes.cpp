@@ -15,14 +15,13 @@ public:
             delete piece.item;
     }
 
-    void add(QWidget *widget, int column, int share)
+    void add(QWidget *widget, int column, int share, bool isBelow = false)
     {
         addWidget(widget);
-        m_pieces.last().column = column;
-        m_pieces.last().share = share;
+        m_pieces.last() = {m_pieces.last().item, column, share, isBelow};
     }
 
-    void addItem(QLayoutItem *item) override { m_pieces.append({item, 0, 0}); }
+    void addItem(QLayoutItem *item) override { m_pieces.append({item}); }
     int count() const override { return int(m_pieces.size()); }
     QLayoutItem *itemAt(int index) const override
     {
@@ -54,8 +53,9 @@ public:
 private:
     struct Piece {
         QLayoutItem *item;
-        int column;
-        int share;
+        int column = 0;
+        int share = 0;
+        bool isBelow = false; // where there is one column
     };
 
     static bool isWide(int width) { return width >= 700; }
@@ -65,9 +65,10 @@ private:
     /// Column -1 takes both, the left one first.
     template <class Use> void each(int column, Use use) const
     {
-        for (const int wanted : column < 0 ? QList<int>{0, 1} : QList<int>{column})
+        const auto rankOf = [column](const Piece &piece) { return piece.isBelow && column < 0 ? 2 : piece.column; };
+        for (const int rank : column < 0 ? QList<int>{0, 1, 2} : QList<int>{column})
             for (const Piece &piece : m_pieces)
-                if (piece.column == wanted && !piece.item->isEmpty())
+                if (rankOf(piece) == rank && !piece.item->isEmpty())
                     use(piece);
     }
 
@@ -104,6 +105,7 @@ Panes::Panes(QWidget *parent) : TouchScroll(parent)
 }
 
 void Panes::addLeft(QWidget *piece, int share) { static_cast<PanesLayout *>(widget()->layout())->add(piece, 0, share); }
+void Panes::addLeftOrBelow(QWidget *piece) { static_cast<PanesLayout *>(widget()->layout())->add(piece, 0, 0, true); }
 void Panes::addRight(QWidget *piece, int share)
 {
     static_cast<PanesLayout *>(widget()->layout())->add(piece, 1, share);

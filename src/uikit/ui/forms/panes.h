@@ -15,4 +15,6 @@ public:
     /// With a share above 0 the piece takes that part of the spare height on a wide screen.
     void addLeft(QWidget *piece, int share = 0);
     void addRight(QWidget *piece, int share = 1);
+    /// At the left on a wide screen, below everything on others.
+    void addLeftOrBelow(QWidget *piece);
 };
