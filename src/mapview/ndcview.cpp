@@ -145,6 +145,15 @@ void NDCView::CentreOn(const PntXYZ &place)
         SetCamera(m_camera.moved(Point{place.x, place.y, view().elevationOf(place.z)} - m_camera.target));
 }
 
+void NDCView::BringIntoView(const PntXYZ &place)
+{
+    if (!crds_xyDefined(place))
+        return;
+    const scene::View seen = view();
+    if (!QRectF(QPointF(0, 0), m_size).contains(seen.toPixel(Point{place.x, place.y, seen.elevationOf(place.z)})))
+        CentreOn(place);
+}
+
 void NDCView::ZoomToObject(Key key)
 {
     const Scene &scene = m_model.scene();

@@ -59,6 +59,8 @@ public:
     void LookFromAbove(scene::Camera camera);
     /// In the middle of the window, seen as before.
     void CentreOn(const PntXYZ &place);
+    /// The same for a place that the window does not show; the map stays where it does.
+    void BringIntoView(const PntXYZ &place);
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);
     void ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin = 0.2);

@@ -1,4 +1,6 @@
 #include "finger.h"
+#include "gnssrover.h"
+#include "instrument/ui/instrumenttools.h"
 #include "mapview/ndcview.h"
 #include "program.h"
 #include "project/projectcoordsys.h"
@@ -178,6 +180,28 @@ TEST_F(Map, FollowsThePositionUntilItIsDragged)
     walkTo(1950);
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9) << "the view before the drag";
+}
+
+TEST_F(Map, GoesToWhereTheWorkIs)
+{
+    program.addPoint("1", {1000, 2000, 5});
+    bench.view.ZoomExtents();
+    const GnssRover rover(program);
+    const auto isInView = [this] {
+        const auto live = bench.subjects.find<InstrumentTools>()->instruments().current().live();
+        const QRectF window(QPointF(0, 0), bench.map.view().size());
+        return live && window.contains(bench.map.view().toPixel(scenePoint(live->place)));
+    };
+    rover.useSystem();
+    rover.connectByTaps();
+    program.hand.until("the first position", isInView);
+    for (const char *system : {"UTM83-12", "UTM83-11"}) // hundreds of kilometres away in coordinates
+        program.hand.then([&] { rover.useSystem(system); }).until("the position in another system", isInView);
+    ASSERT_TRUE(program.run());
+
+    program.addPoint("2", {614000, 5660000, undefined});
+    const QPointF pixel = bench.map.view().toPixel(scenePoint({614000, 5660000, 0}));
+    EXPECT_TRUE(QRectF(QPointF(0, 0), bench.map.view().size()).contains(pixel));
 }
 
 TEST_F(Map, IsTurnedAndGetsAGridByTaps)

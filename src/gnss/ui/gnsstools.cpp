@@ -151,6 +151,8 @@ void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
     offer.modesHelpPage = QLatin1String(
         kind == InstrumentKind::GnssReference ? "Reference_Receiver_Position.htm" : "gps_measure_modes.htm");
     offer.readout = [this] { return readoutPages(); };
+    // The project's own coordinates say more than latitude and longitude.
+    offer.firstPage = [this] { return m_bench.coordSys.converter() ? CoordinatesPage : GeodeticPage; };
     m_kinds.push_back(kind);
     m_tools.addKind(std::move(offer));
 }

@@ -18,6 +18,7 @@ std::vector<InfoRow> positionInfo(const G2Data &data, const CGPSConfig &config, 
 std::vector<InfoRow> receiverInfo(const G2DataHardware &hardware, const ReceiverModelRecord &model);
 
 /// The observation toolbar's pages for GNSS: geodetic, grid, quality, movement. Three values each.
+enum ObservationPage { GeodeticPage, CoordinatesPage, QualityPage, MovementPage };
 using ObservationPages = std::array<std::array<QString, 3>, 4>;
 ObservationPages observationLabels(const CSurveyUtility &units);
 ObservationPages observationValues(const G2Data &data, const GnssHost &host);

@@ -40,4 +40,6 @@ struct InstrumentOffer {
 
     /// The pages of the read-out as they are now. It is asked after the instrument's liveChanged() and measured().
     std::function<std::vector<CObservationToolbar::Page>()> readout = {};
+    /// The page that it begins with.
+    std::function<int()> firstPage = [] { return 0; };
 };

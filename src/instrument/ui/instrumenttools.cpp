@@ -220,6 +220,7 @@ void InstrumentTools::noteConnected()
     else
         m_instruments.ResetMeasureMode();
     m_position.bringIntoView();
+    m_readout->SetFirstPage(offer().firstPage());
     showReadout(bool(offer().readout));
 }
 
@@ -252,8 +253,11 @@ void InstrumentTools::showReading()
     fillReadout();
     // Else a line would lead from the old coordinates to the new ones, and the map would show both as the project.
     const ProjectPositions positions = m_bench.coordSys.positions();
-    if (std::exchange(m_trackPositions, positions) != positions)
+    if (std::exchange(m_trackPositions, positions) != positions) {
         m_position.clearTrack();
+        m_position.bringIntoView();
+        m_readout->SetFirstPage(offer().firstPage());
+    }
     const std::optional<Reading> measured = std::exchange(m_measured, std::nullopt);
     m_position.show(measured ? measured : m_instruments.current().live());
 }

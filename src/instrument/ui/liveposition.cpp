@@ -16,10 +16,8 @@ void LivePosition::show(const std::optional<Reading> &reading)
         return;
     }
     const PntXYZ &place = reading->place;
-    const QRectF window(QPointF(0, 0), m_map.view().size());
-    if (std::exchange(m_isFirst, false)
-        && !window.contains(m_map.view().toPixel(scene::Point{place.x, place.y, place.z})))
-        m_map.CentreOn(place);
+    if (std::exchange(m_isFirst, false))
+        m_map.BringIntoView(place);
     m_map.SetPositionAccuracy(reading->accuracy);
     m_map.UpdatePositionMarker(place.y, place.x, place.z, reading->speed, reading->course);
     if (reading->gnss)

@@ -76,13 +76,20 @@ void CObservationToolbar::ShowPage(int page)
     arrange();
 }
 
+void CObservationToolbar::SetFirstPage(int page)
+{
+    m_firstPage = page;
+    if (!isStaking())
+        ShowPage(page);
+}
+
 void CObservationToolbar::SetLive(bool isOn)
 {
     if (m_mode == NoDisplay || isOn == isStaking())
         return;
     m_mode += isOn ? 1 : -1;
     m_pages.resize(m_pages.size() + (isOn ? 1 : -1));
-    ShowPage(isOn ? pageCount() - 1 : 0);
+    ShowPage(isOn ? pageCount() - 1 : m_firstPage);
 }
 
 void CObservationToolbar::SetExtraPage(const QVector<Readout::Cell> &cells) { m_extra->setCells(cells); }
@@ -90,7 +97,7 @@ void CObservationToolbar::SetExtraPage(const QVector<Readout::Cell> &cells) { m_
 void CObservationToolbar::mousePressEvent(QMouseEvent *)
 {
     if (showsExtraPage())
-        ShowPage(0);
+        ShowPage(m_firstPage);
 }
 
 // ---- Looks

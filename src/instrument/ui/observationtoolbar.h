@@ -41,6 +41,8 @@ public:
     void SetPageLabels(int page, const Labels &labels);
     void SetPageValues(int page, const Values &values);
     void ShowPage(int page);
+    /// Where the read-out begins, after staking out too.
+    void SetFirstPage(int page);
 
     /// While staking out: its own page comes last and is shown at once.
     void SetLive(bool isOn);
@@ -78,6 +80,7 @@ private:
     int m_mode = NoDisplay;
     int m_textSize;
     int m_page = 0;
+    int m_firstPage = 0;
     std::vector<Page> m_pages;
     CBtn *m_smaller;
     CBtn *m_larger;

@@ -124,8 +124,17 @@ void Shell::connectMap()
     m_frame.setMap(m_mapWidget, &m_view);
     m_frame.setViewBar(m_viewBar);
     m_coordSys.mapRotationChanged = [this] { m_map.RefreshViewRotation(); };
-    connect(&m_bench.points, &CSvPnts::pointsChanged, &m_map, &NDCView::UpdateSafe);
+    connect(&m_bench.points, &CSvPnts::pointsChanged, this, &Shell::showStored);
     connect(&m_coding.figures(), &CFigures::figuresChanged, &m_map, &NDCView::UpdateSafe);
+}
+
+/// "101 stored" over an empty map would be no news.
+void Shell::showStored(const std::vector<PointNews> &news)
+{
+    const bool isOneStored = news.size() == 1 && news.front().kind == PointNews::Added && !news.front().isUndo;
+    if (const auto point = isOneStored ? m_bench.points.pointRecord(news.front().name) : std::nullopt)
+        m_map.BringIntoView(*point);
+    m_map.UpdateSafe();
 }
 
 void Shell::readPicks()

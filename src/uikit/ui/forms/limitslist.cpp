@@ -99,8 +99,9 @@ LimitsList::Place LimitsList::place(int index) const
         place.limit = QRect(left, place.name.bottom() + 1, room, small.height());
     }
     const QRect needed = medium.boundingRect(place.name, Qt::TextWordWrap, row.name);
-    place.fits = needed.width() <= place.name.width() && needed.height() <= place.name.height()
-        && limit <= place.limit.width();
+    const bool isNameWhole = name <= place.name.width()
+        || (needed.width() <= place.name.width() && needed.height() <= place.name.height());
+    place.fits = isNameWhole && limit <= place.limit.width();
     return place;
 }
 
