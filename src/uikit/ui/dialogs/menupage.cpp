@@ -101,22 +101,34 @@ bool CMenuPage::PreTranslateMessage(QKeyEvent *key)
         entry->click();
         return true;
     }
-    return CXGDialog::PreTranslateMessage(key);
+    return walk(key->key()) || CXGDialog::PreTranslateMessage(key);
 }
 
-// On a page of entries Enter presses the one that has the focus; there is nothing to go on to.
-void CMenuPage::keyPressEvent(QKeyEvent *event)
+/// Up and Down follow the columns, as the digits count, and go on to the way out.
+bool CMenuPage::walk(int arrow)
 {
+    const bool isForth = arrow == Qt::Key_Down || arrow == Qt::Key_Right;
+    const bool isAcross = arrow == Qt::Key_Left || arrow == Qt::Key_Right;
+    if (!isForth && !isAcross && arrow != Qt::Key_Up)
+        return false;
+    QList<CBtn *> stops;
+    for (CBtn *entry : std::as_const(m_entries))
+        if (!entry->isHidden() && entry->isEnabled())
+            stops.append(entry);
     auto *focus = qobject_cast<CBtn *>(QApplication::focusWidget());
-    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && m_entries.contains(focus)) {
-        event->accept();
-        focus->click();
-        return;
+    CBtn *target = focus;
+    if (!isAcross) {
+        stops.append(cancelButton());
+        const qsizetype count = stops.size(), at = stops.indexOf(focus);
+        target = stops[at < 0 ? 0 : (at + (isForth ? 1 : count - 1)) % count];
+    } else if (stops.contains(focus)) {
+        for (CBtn *other : std::as_const(stops))
+            if (other->y() == focus->y() && (other->x() > focus->x()) == isForth && other != focus)
+                target = other;
     }
-    if (event->key() == Qt::Key_Down || event->key() == Qt::Key_Up) {
-        event->accept();
-        focusNextPrevChild(event->key() == Qt::Key_Down);
-        return;
+    if (target && target != focus) {
+        target->setFocus(isForth ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        static_cast<TouchScroll *>(content())->ensureWidgetVisible(target, 0, Theme::gap);
     }
-    CXGDialog::keyPressEvent(event);
+    return true;
 }

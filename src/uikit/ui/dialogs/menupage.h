@@ -23,11 +23,11 @@ public:
 
 protected:
     void arrange() override;
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     CBtn *add(const QString &caption, const QString &icon);
     void placeEntries();
+    bool walk(int arrow);
 
     QWidget *m_page;
     QList<CBtn *> m_entries;
