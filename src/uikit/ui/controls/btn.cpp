@@ -24,6 +24,7 @@ QSize extent(const QFont &font, const QString &text, int width)
 CBtn::CBtn(const QString &caption, const QString &icon, QWidget *parent) : QPushButton(caption, parent), m_icon(icon)
 {
     setFocusPolicy(Qt::StrongFocus);
+    setAutoDefault(true); // Enter presses whatever has the ring, wherever it stands
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     connect(&Theme::current(), &Theme::changed, this, [this] {
         updateGeometry();

@@ -43,6 +43,15 @@ void giveUsualIcon(CBtn &button)
 }
 } // namespace
 
+/// The action or answer that a page offers; null while it cannot be used, or when there is none.
+static CBtn *filledButton(const ButtonBar &bar)
+{
+    for (CBtn *button : bar.findChildren<CBtn *>())
+        if (button->role() == CBtn::Primary && button->isVisibleTo(&bar))
+            return button->isEnabled() ? button : nullptr;
+    return nullptr;
+}
+
 // Moving a dialog with all its controls from one parent to another costs more than making it.
 static QWidget *windowFor(QWidget *parent)
 {
@@ -307,12 +316,10 @@ bool CXGDialog::step(bool next, bool fieldsOnly)
 {
     QWidget *focus = QApplication::focusWidget();
     QList<QWidget *> order = focusOrder();
-    if (fieldsOnly) { // buttons among the fields are not on the way from one to the next
-        const bool isInField = qobject_cast<QLineEdit *>(focus);
-        order.removeIf([&](const QWidget *stop) {
-            const bool isAmongFields = m_content && m_content->isAncestorOf(stop) && qobject_cast<const CBtn *>(stop);
-            return stop != focus && (FormField::isFetchButton(stop) || (isInField && isAmongFields));
-        });
+    if (fieldsOnly) { // of all buttons only the filled one is on the way: what the entries are for
+        const CBtn *filled = filledButton(*m_bar);
+        order.removeIf(
+            [&](const QWidget *stop) { return stop != focus && stop != filled && qobject_cast<const CBtn *>(stop); });
     }
     if (order.isEmpty())
         return false;
@@ -339,6 +346,8 @@ void CXGDialog::restoreFocus()
         if (!target && m_content && m_content->isAncestorOf(candidate))
             target = candidate;
     if (!target)
+        target = filledButton(*m_bar);
+    if (!target)
         target = m_first->isVisibleTo(this) && m_first->isEnabled() ? m_first : m_second;
     if (!m_firstField && !target->isVisibleTo(this)) // a page without bottom buttons
         target = order.value(0, this);
@@ -360,8 +369,8 @@ bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
     }
     // The keys stand for the buttons: what is greyed out cannot be pressed by a key either.
     if (services.FindShortcut(KeyId::Accept, key->key())) {
-        if (m_first->isEnabled())
-            OnOK();
+        if (CBtn *filled = filledButton(*m_bar))
+            filled->click();
         return true;
     }
     if (services.FindShortcut(KeyId::Cancel, key->key())) {
@@ -380,13 +389,8 @@ void CXGDialog::keyPressEvent(QKeyEvent *event)
 {
     // Whatever the dialog does not use must not reach the map below it; Escape closes nothing.
     event->accept();
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-        return;
-    QWidget *focus = QApplication::focusWidget();
-    if (auto *button = qobject_cast<CBtn *>(focus); button && button != m_extra && m_bar->isAncestorOf(button))
-        button->click();
-    else
-        moveOn();
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        moveOn(); // a button would have taken it
 }
 
 bool CXGDialog::event(QEvent *event)

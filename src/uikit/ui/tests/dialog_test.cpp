@@ -35,7 +35,7 @@ TEST_F(Dialog, EndsWithTheButtonThatWasPressed)
     }
 }
 
-TEST_F(Dialog, EnterGoesOnAndPressesOnlyTheOuterButtons)
+TEST_F(Dialog, EnterGoesFromEntryToEntryAndPressesTheButtonWithTheRing)
 {
     CXGDialog dialog;
     dialog.SetHeaderStyle(CXGDialog::OkExtraCancel);
@@ -43,6 +43,10 @@ TEST_F(Dialog, EnterGoesOnAndPressesOnlyTheOuterButtons)
     int commands = 0;
     QObject::connect(&dialog, &CXGDialog::commandGiven, [&] { ++commands; });
     CEditEx *first = dialog.form()->addText("First", "a");
+    CBtn *among = dialog.form()->addButtons({{"Choose", {}}}).first();
+    QObject::connect(among, &CBtn::clicked, [&] { ++commands; });
+    SwitchBtn *choice = dialog.form()->addSwitch("Switch");
+    dialog.form()->addButtons({{"Other", {}}});
     CEditEx *second = dialog.form()->addText("Second", "b");
     whileShown({[&] {
         EXPECT_TRUE(first->hasFocus());
@@ -50,16 +54,23 @@ TEST_F(Dialog, EnterGoesOnAndPressesOnlyTheOuterButtons)
         press(Qt::Key_Escape);
         EXPECT_TRUE(dialog.isVisible());
         press(Qt::Key_Return);
+        EXPECT_TRUE(choice->hasFocus());
+        press(Qt::Key_Return);
+        EXPECT_FALSE(choice->isChecked());
         EXPECT_TRUE(second->hasFocus());
         EXPECT_EQ(second->selectedText(), "b");
-        dialog.extraButton()->setFocus();
-        press(Qt::Key_Enter);
-        EXPECT_TRUE(dialog.cancelButton()->hasFocus());
+        dialog.okButton()->setEnabled(false);
+        press(Qt::Key_Return);
+        EXPECT_TRUE(first->hasFocus()) << "what is missing is an entry, and the way out would drop them";
         EXPECT_EQ(commands, 0);
-        press(Qt::Key_Backtab);
-        press(Qt::Key_Space);
-        EXPECT_EQ(commands, 1);
-        dialog.okButton()->setFocus();
+        for (CBtn *button : {among, dialog.extraButton()}) {
+            button->setFocus();
+            press(Qt::Key_Enter);
+        }
+        EXPECT_EQ(commands, 2);
+        dialog.okButton()->setEnabled(true);
+        second->setFocus();
+        press(Qt::Key_Return);
         press(Qt::Key_Return);
     }});
     EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
