@@ -48,12 +48,21 @@ TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
     SurveyorHand &hand = program.hand;
     Finger finger(program);
     // The worst case: the second tap lands on the button that agrees, wherever that lies.
+    const std::function<void()> tapAgain = [&] {
+        if (!program.app.frame().pages().top()->inherits("CPrompt"))
+            return QTimer::singleShot(0, &program.app, tapAgain);
+        const QWidget *agrees = finger.find("Delete");
+        ASSERT_TRUE(agrees);
+        finger.touchNow(agrees, agrees->rect().center());
+        tapguard::setDelay(1);
+    };
     const auto bounce = [&](const char *refusal) {
-        hand.then([] { tapguard::setDelay(60'000); });
+        hand.then([&] {
+            tapguard::setDelay(60'000);
+            tapAgain();
+        });
         finger.touch("Delete");
-        hand.at("*").until("the question", [&] { return program.app.frame().pages().top()->inherits("CPrompt"); });
-        finger.touch("Delete");
-        hand.then([] { tapguard::setDelay(0); }).tap(refusal);
+        hand.at("*").tap(refusal);
     };
     hand.menu("Data", "Points").at("Points").row("1");
     bounce("Keep");

@@ -375,6 +375,7 @@ TEST(RobotInTheProgram, WhatNoMenuOffersWorksByItself)
         return QTest::qWaitFor(
             [&] { return std::abs(f.station.sim.world().zenithPerSecond / 57.29578 - radians) < 1e-4; }, 60000);
     };
+    ASSERT_TRUE(f.program.run()); // what has just appeared takes no tap
     QTest::mousePress(&button, Qt::LeftButton);
     EXPECT_TRUE(turnsAt(0.06) && turnsAt(0.13));
     QTest::mouseRelease(&button, Qt::LeftButton);

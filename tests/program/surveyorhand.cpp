@@ -4,6 +4,7 @@
 #include "mapview/ui/mapwidget.h"
 #include "shell/ui/mainframe.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -42,6 +43,9 @@ void afterWhatWasPutOff(QObject *context, const std::function<void()> &action, i
         return action();
     QTimer::singleShot(0, context, [=] { afterWhatWasPutOff(context, action, rounds - 1); });
 }
+
+/// A surveyor looks before he taps or strikes a key.
+bool isSettled() { return !tapguard::isGuarding() && tapguard::isReadyForKeys(); }
 
 } // namespace
 
@@ -89,6 +93,7 @@ SurveyorHand &SurveyorHand::type(const QString &text)
         if (!field || field->isReadOnly())
             return false;
         field->selectAll();
+        // Not through the window, where the next step could come between two characters.
         text.isEmpty() ? QTest::keyClick(field, Qt::Key_Delete) : QTest::keyClicks(field, text);
         return true;
     });
@@ -97,8 +102,7 @@ SurveyorHand &SurveyorHand::type(const QString &text)
 SurveyorHand &SurveyorHand::press(Qt::Key key)
 {
     return add("press a key", [this, key] {
-        QWidget *focus = QApplication::focusWidget();
-        QTest::keyClick(focus ? focus : &m_frame, key);
+        QTest::keyClick(m_frame.windowHandle(), key);
         return true;
     });
 }
@@ -265,6 +269,8 @@ void SurveyorHand::work()
         m_frame.activateWindow();
     if (m_review && m_review->goOn())
         return;
+    if (!isSettled())
+        return;
     const Step step = m_steps.first();
     if (step.title == anyPage || step.title == (top() ? top()->title() : QString())) {
         m_steps.removeFirst();
@@ -315,7 +321,7 @@ bool SurveyorHand::run()
         }
     };
     watch();
-    while (!m_steps.isEmpty())
+    while (!m_steps.isEmpty() || !isSettled())
         QTest::qWait(pauseMs);
     return m_problem.isEmpty();
 }

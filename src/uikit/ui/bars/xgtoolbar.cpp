@@ -230,7 +230,7 @@ void CXGToolbar::paintEvent(QPaintEvent *)
 bool CXGToolbar::event(QEvent *event)
 {
     if (event->type() == QEvent::Show || event->type() == QEvent::Hide)
-        tapguard::start();
+        tapguard::startForTaps();
     if (event->type() == QEvent::LayoutRequest) {
         updateGeometry();
         place(width(), true);

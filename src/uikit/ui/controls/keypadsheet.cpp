@@ -243,7 +243,7 @@ void KeyPadSheet::arrange()
         return hide();
     const QRect place = placeInWindow();
     if (place != geometry() && !isHidden())
-        tapguard::start();
+        tapguard::startForTaps();
     setGeometry(place);
     constexpr int gap = Theme::gap;
     constexpr int button = 64;
@@ -274,13 +274,13 @@ void KeyPadSheet::mousePressEvent(QMouseEvent *event) { event->accept(); }
 
 void KeyPadSheet::showEvent(QShowEvent *)
 {
-    tapguard::start();
+    tapguard::startForTaps();
     qApp->installEventFilter(this);
 }
 
 void KeyPadSheet::hideEvent(QHideEvent *)
 {
-    tapguard::start();
+    tapguard::startForTaps();
     qApp->removeEventFilter(this);
 }
 

@@ -1,15 +1,21 @@
 #pragma once
 
-/// Keeps the second half of a double tap away from whatever has just appeared under the finger. The program switches
-/// it on at its start; tests leave it off and need not wait.
+/// What has just appeared is not worked by a finger or a key that was meant for what was there before. For a moment it
+/// takes neither taps nor keys. A key that is held presses nothing; only arrows and Backspace repeat. One that is
+/// struck twice at once makes one step, unless it types or moves. The program switches the guard on at its start.
 namespace tapguard {
 
 constexpr int usualDelayMs = 300;
 
-/// For how long taps are ignored after start(); 0 switches the guard off.
+/// For how long taps and keys are ignored after start(); 0 switches the guard off.
 void setDelay(int milliseconds);
-/// Something else lies under the finger now. Dialogs, bars, menus and the key pad call this by themselves.
+/// Something else is there now. Dialogs, tools and menus call this by themselves.
 void start();
+/// Something else lies under the finger now, but the focus is where it was: whoever types goes on typing.
+void startForTaps();
+/// Taps are being ignored.
 bool isGuarding();
+/// Any key would count as a step of its own.
+bool isReadyForKeys();
 
 } // namespace tapguard

@@ -4,6 +4,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/kitservices.h"
@@ -80,6 +81,7 @@ void CProgressWnd::Show()
     raise();
     arrange();
     m_cancel->setFocus();
+    tapguard::start();
     if (CQMBaseMainFrame *frame = KitServices::current().GetMainFrame())
         frame->SetBlockingWindow(this);
 }
@@ -89,6 +91,7 @@ void CProgressWnd::Hide()
     if (isHidden())
         return;
     hide();
+    tapguard::start();
     if (CQMBaseMainFrame *frame = KitServices::current().GetMainFrame())
         frame->ReleaseBlockingWindow(this);
 }
@@ -129,8 +132,6 @@ void CProgressWnd::keyPressEvent(QKeyEvent *event)
 {
     event->accept();
     if (event->key() == Qt::Key_Escape && m_cancelsOnEscape)
-        cancel();
-    else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && m_cancel->hasFocus())
         cancel();
 }
 

@@ -112,6 +112,63 @@ TEST_F(Taps, WhatHasJustAppearedIgnoresTheSecondTap)
     EXPECT_EQ(question.AskYesNo("Delete 5 points?"), 1);
 }
 
+TEST_F(Taps, OneKeyMakesOneStep)
+{
+    QLineEdit field(&window);
+    CBtn button("Toggle", {}, &window);
+    button.setCheckable(true);
+    field.show();
+    button.show();
+    int steps = 0;
+    QObject::connect(&button, &CBtn::clicked, [&] { ++steps; });
+    const auto send = [&](Qt::Key key, const QString &text, int repeats) {
+        QWindow *frame = window.windowHandle();
+        QTest::simulateEvent(frame, true, key, {}, text, false);
+        for (int i = 0; i < repeats; ++i)
+            QTest::simulateEvent(frame, true, key, {}, text, true);
+        QTest::simulateEvent(frame, false, key, {}, text, false);
+    };
+    tapguard::setDelay(60'000);
+    button.setFocus();
+    send(Qt::Key_Return, "\r", 20);
+    send(Qt::Key_Return, "\r", 0);
+    EXPECT_EQ(steps, 1) << "held, and struck twice";
+
+    field.setFocus();
+    for (const char *digit : {"1", "0", "0"})
+        send(Qt::Key(*digit), digit, 20);
+    EXPECT_EQ(field.text(), "100") << "held digits do not repeat, and a second one counts";
+    send(Qt::Key_Backspace, "\b", 1);
+    EXPECT_EQ(field.text(), "1") << "Backspace does";
+
+    tapguard::startForTaps();
+    send(Qt::Key_5, "5", 0);
+    EXPECT_EQ(field.text(), "15") << "the key pad has moved, but not the focus";
+    tapguard::start();
+    send(Qt::Key_7, "7", 0);
+    send(Qt::Key_Backspace, "\b", 5);
+    EXPECT_EQ(field.text(), "15") << "it has only just appeared";
+
+    tapguard::setDelay(1000);
+    tapguard::start();
+    for (const char *digit : {"1", "2", "3", "4", "5"}) {
+        send(Qt::Key(*digit), digit, 0);
+        QTest::qWait(300);
+    }
+    EXPECT_EQ(field.text(), "15") << "a number that began too early is not taken by half";
+}
+
+TEST_F(Taps, TheKeyForAcceptGivesTheFilledAnswer)
+{
+    struct Map : KitServices {
+        bool FindShortcut(KeyId action, int key) const override { return action == KeyId::Accept && key == Qt::Key_F6; }
+    } map;
+    for (const int yesIsDefault : {0, 1}) {
+        whileShown({[&] { press(Qt::Key_F6); }});
+        EXPECT_EQ(CPrompt("Points").AskYesNo("Replace 1042?", yesIsDefault), yesIsDefault);
+    }
+}
+
 TEST_F(Taps, KeysReachNothingBelowADialog)
 {
     auto *below = new QLineEdit(&window);
