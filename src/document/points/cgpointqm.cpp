@@ -147,13 +147,15 @@ void CgPointQM::CreateMarker()
 void CgPointQM::ToPnt(Pnt &record) const
 {
     record.code = hasValue_Code() ? getCode() : getDesc();
-    record.note = getNote();
     record.name = getName();
     record.x = getEasting();
     record.y = getNorthing();
     record.z = getElevation();
     const CgPointsQM *set = setOf(*this);
     record.id = set && set->isProjectSet() ? m_tableRecord : 0;
+    // LandXML has no note. A point of a file that has a code as well as a description means one by it.
+    const bool isDescribed = !record.id && hasValue_Code() && !hasValue_Note() && getDesc() != getCode();
+    record.note = isDescribed ? getDesc() : getNote();
     record.flags = record.id ? 1 : !parent() ? 0 : parent()->kind() == kindDXFObject ? 2 : 3;
 }
 
