@@ -36,13 +36,12 @@ QString nameOfLength(double metres)
     return length ? length->getLinearLongDesc() : QStringLiteral("%1 m").arg(metres);
 }
 
-/// One of the three units that files have.
+/// One of the three units that files have. The two feet differ by metres where coordinates have seven digits.
 int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file)
 {
-    const int own = CSurveyUtility::GetUnitCode(units.GetDistanceUnits());
-    if (own != unit::Metre)
-        return askForFileUnit(units, questions, title, file) == 1 ? own : int(unit::Metre);
-    if (questions.askToDo(title, CLoadStr(text::NumbersWithoutUnit).arg(file), {text::AnswerMetres, text::AnswerFeet}))
+    const bool isProjectInFeet = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != unit::Metre;
+    const int question = isProjectInFeet ? text::NumbersInMetres : text::NumbersWithoutUnit;
+    if (questions.askToDo(title, CLoadStr(question).arg(file), {text::AnswerMetres, text::AnswerFeet}))
         return unit::Metre;
     const bool isUsFoot = questions.askToDo(
         title, CLoadStr(text::NumbersInWhichFeet), {text::AnswerUsFeet, text::AnswerInternationalFeet});

@@ -70,7 +70,7 @@ TEST_F(ImportShape, AMissingElevationComesBackMissing)
 {
     store(namedPoint("A", 5, 6));
     store(namedPoint("B", 7, 8, 0));
-    ASSERT_TRUE(ExportShapefiles(project, coding.figures(), folder.path()).isDone());
+    ASSERT_TRUE(ExportShapefiles(project, coding, folder.path()).isDone());
     path = folder.filePath("Job7.shp");
     ASSERT_TRUE(import().isDone());
     EXPECT_TRUE(point("1").Is2d());
@@ -82,7 +82,7 @@ TEST_F(ImportShape, LinesOfAnExportComeBackClosedAndWithoutElevationWhereTheyHad
     const Pnt first = namedPoint("A", 0, 0, 95), flat = namedPoint("B", 9, 0), last = namedPoint("C", 9, 9, 96);
     addFigure("POND", {{first, Straight}, {flat, Straight}, {last, Straight}, {first, Straight}});
     addFigure("EDGE", {{first, Straight}, {last, Straight}});
-    ASSERT_TRUE(ExportShapefiles(project, coding.figures(), folder.path()).isDone());
+    ASSERT_TRUE(ExportShapefiles(project, coding, folder.path()).isDone());
     path = folder.filePath("Job7_PolyLine.shp");
     for (const bool isNone : {true, false}) {
         surveyor.asked.clear();
@@ -104,7 +104,7 @@ TEST_F(ImportShape, HeightZeroIsAHeightWhereTheGroundIsNearIt)
 {
     store(namedPoint("A", 0, 0, 0));
     addFigure("SHORE", {{namedPoint("B", 5, 0, 0), Straight}, {namedPoint("C", 9, 0, -0.4), Straight}});
-    ASSERT_TRUE(ExportShapefiles(project, coding.figures(), folder.path()).isDone());
+    ASSERT_TRUE(ExportShapefiles(project, coding, folder.path()).isDone());
     for (const char *name : {"Job7.shp", "Job7_PolyLine.shp"}) {
         path = folder.filePath(name);
         ASSERT_TRUE(import().isDone());
@@ -140,7 +140,9 @@ TEST(ImportShapeUnit, IsThatOfTheProjectionFileElseTheAnswer)
     } rows[] = {{"stated", unit::Metre, "US survey foot\",0.3048006096", {}, 0, usFoot, 1},
         {"stated as the project's", unit::UsFootInches, "Foot_US\",0.3048006096012192", {}, 0, usFoot, usFoot},
         {"stated metres", unit::Foot, "metre\",1", {}, 0, 1, foot}, {"metres", unit::Metre, {}, {}, 1, 1, 1},
-        {"US feet", unit::Metre, {}, "metres?", 2, usFoot, 1}, {"own feet", unit::Foot, {}, "metres?", 1, foot, foot}};
+        {"US feet", unit::Metre, {}, "metres?", 2, usFoot, 1},
+        {"own feet", unit::UsFoot, {}, "metres?", 2, usFoot, usFoot},
+        {"other feet", unit::UsFoot, {}, "feet", 2, foot, usFoot}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         WithShapefile job(row.project);
