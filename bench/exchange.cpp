@@ -76,7 +76,7 @@ void pointsToDxf(benchmark::State &state)
     });
     for (auto _ : state)
         require(state, NDCDxf(site.project, site.coding).ExportDxf(site.folder.filePath("ours.dxf"), {}));
-    require(state, ExportShapefiles(site.project, site.coding.figures(), site.folder.path()));
+    require(state, ExportShapefiles(site.project, site.coding, site.folder.path()));
     state.counters["ogr2ogr_s"] = secondsOf("ogr2ogr",
         {"-f", "DXF", "-dim", "XYZ", "-select", "", site.folder.filePath("peer.dxf"),
             site.folder.filePath("Site.shp")});

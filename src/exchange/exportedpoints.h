@@ -5,9 +5,6 @@
 /// The point's code, else its description; empty where it only has the mark for "no code".
 QString exportedCode(const CgPoint &point);
 
-/// Tells which names LandXML files cannot carry; empty when there are none.
-QString remarkOnLandXmlNames(CgPointsQM &points);
-
 /// The records of the project's points that have a place, in the order of their names. An export keeps records and not
 /// points, as an instrument may store another one while the progress window is served.
 std::vector<int> exportedRecords(CgPointsQM &points);

@@ -7,6 +7,8 @@
 #include "project/ui/memorycheck.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/lists/gridview.h"
@@ -155,6 +157,8 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/Mill Lane.shp");
     hand.at("Code from shapefile").select("Field", "CODE").picture("shape-field").tap("Import");
     hand.at("Import shapefile").see("metres?").tap(GetParam() == Trial::Plain ? "Metres" : "Feet");
+    if (GetParam() != Trial::Plain)
+        hand.at("Import shapefile").see("international feet?").tap("US survey");
     hand.at("Import shapefile").see("Points stored: 2").tap("Continue").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 
@@ -165,6 +169,52 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     EXPECT_TRUE(written("Mill Lane.sdr").contains("B2100000.2500    6500100.1250    11.0000"));
     EXPECT_FALSE(written("Mill Lane.xml").contains("CgPoint ")); // the project's own design is not the export
     EXPECT_EQ(bench.points.GetCount(), 4);
+}
+
+TEST_P(Exchange, AnEarthworksDayGivesTheSameGroundInAProjectWithAnotherUnit)
+{
+    const bool isMetric = GetParam() == Trial::Plain;
+    const PntXYZ places[]
+        = {{0, 0, 95.5}, {20, 0, 95.25}, {20, 20, 96}, {0, 20, 97}, {10, 10, 101}, {5, 5}, {12, 4, 98}, {14, 8, 98.5}};
+    const auto onSite = [](double x, double y, double z) { return PntXYZ{600'000 + x, 200'000 + y, z}; };
+    int number = 0;
+    for (const PntXYZ &place : places)
+        program.addPoint(QString::number(++number), onSite(place.x, place.y, place.z), "BANK");
+    program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}, {"4", Straight}, {"1", Straight}});
+    program.addFigure({{"1", Straight}, {"6", Straight}, {"5", Straight}});
+    program.addFigure({{"7", Straight}, {"8", Straight}, {"3", Straight}});
+    const auto heights = [&](double unit) {
+        hand.at({}).then([&] { surfacesOf(bench)->setDisplay("Point Database", SurfaceQM::Shaded); });
+        hand.at("Surfaces").see("left out").tap("Continue").at({});
+        EXPECT_TRUE(program.run());
+        std::vector<double> heights;
+        for (const auto &[x, y] : {std::pair(9, 9), std::pair(13, 6), std::pair(17, 3), std::pair(3, 4)}) {
+            const PntXYZ at = onSite(x, y, 0);
+            heights.push_back(surfacesOf(bench)->elevationAt("Point Database", at.x * unit, at.y * unit) / unit);
+        }
+        return heights;
+    };
+    const std::vector<double> before = heights(1);
+    hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").see("no room for: surfaces (1)");
+    hand.picture("exported-surface").tap("Continue").at({});
+    ASSERT_TRUE(program.run());
+
+    program.newProject("Next", isMetric ? Trial::Awkward : Trial::Plain);
+    for (const auto &[file, field] : {std::pair("Mill Lane", "CODE"), std::pair("Mill Lane_PolyLine", "NAME")}) {
+        hand.menu(exchangePage, "Import shapefile");
+        choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/" + file + ".shp");
+        hand.at("Code from shapefile").select("Field", field).tap("Import").at("Import shapefile").see("metres?");
+        hand.tap(isMetric ? "Metres" : "Feet");
+        if (!isMetric)
+            hand.at("Import shapefile").see("international feet?").tap("US survey");
+        if (field == QString("NAME"))
+            hand.at("Import shapefile").see("height 0").tap("No elevation");
+        hand.at("Import shapefile").see("were converted").tap("Continue").at("Menu").tap("Map");
+    }
+    ASSERT_TRUE(program.run());
+    const std::vector<double> after = heights(isMetric ? 3937.0 / 1200 : 1200.0 / 3937);
+    for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_NEAR(after[i], before[i], 1e-5) << i;
 }
 
 INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));

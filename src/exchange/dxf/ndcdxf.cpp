@@ -4,6 +4,7 @@
 #include "exchange/exportfile.h"
 #include "exchange/figurespans.h"
 #include "exchange/fileunit.h"
+#include "exchange/formatroom.h"
 #include "exchange/textcodepage.h"
 #include "foundation/text.h"
 #include "project/projectcoding.h"
@@ -127,6 +128,15 @@ QString NDCDxf::LayerOfCode(const QString &code) const
     return code.isEmpty() || !feature || feature->lineLayer.isEmpty() ? defaultLayer : feature->lineLayer;
 }
 
+/// Remembers the codes that the drawing does not tell apart.
+QString NDCDxf::layerFor(const QString &code)
+{
+    const QString layer = LayerOfCode(code);
+    if (!code.isEmpty() && layer == defaultLayer && !m_codesWithoutLayer.contains(code))
+        m_codesWithoutLayer << code;
+    return layer;
+}
+
 int NDCDxf::PointColourOfCode(const QString &code) const
 {
     const FEATURE_CONTROL *feature = m_coding.codes().library().fcf_findFeatNotDefault(code);
@@ -144,6 +154,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     Options options = chosen;
     if (!(options.textHeight > 0))
         options.textHeight = Options().textHeight;
+    m_codesWithoutLayer.clear();
     ExportFile file(path, m_project.points().GetCount() + m_coding.figures().GetFigureCount(), progress);
     file << " 0\nSECTION\n 2\nHEADER\n 9\n$DWGCODEPAGE\n 3\nANSI_1252\n 9\n$PDMODE\n 70\n    3\n 9\n$PDSIZE\n 40\n"
          << heightText(options) << "\n 0\nENDSEC\n";
@@ -155,8 +166,12 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
         writeContours(file);
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
-    if (outcome.isDone())
+    if (outcome.isDone()) {
         outcome.remark(remarkOnUnit(m_project.job().units));
+        outcome.remark(remarkOnRoom(m_project, m_coding, {.arcs = false, .smoothCurves = false}));
+        if (!m_codesWithoutLayer.isEmpty())
+            outcome.remark(CLoadStr(text::DxfCodesWithoutLayer).arg(defaultLayer, shortList(m_codesWithoutLayer)));
+    }
     if (outcome.isDone() && flatPoints)
         outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
     if (outcome.isDone() && flatFigures)
@@ -184,7 +199,7 @@ void NDCDxf::writeTables(ExportFile &file, const Options &options) const
     file << " 0\nENDTAB\n 0\nENDSEC\n";
 }
 
-int NDCDxf::writePoints(ExportFile &file, const Options &options) const
+int NDCDxf::writePoints(ExportFile &file, const Options &options)
 {
     const Labels labels(options);
     QHash<QString, Look> looks;
@@ -198,7 +213,7 @@ int NDCDxf::writePoints(ExportFile &file, const Options &options) const
         const QString code = exportedCode(*point);
         Look &look = looks[code];
         if (look.layer.isEmpty())
-            look = lookOf(LayerOfCode(code), PointColourOfCode(code));
+            look = lookOf(layerFor(code), PointColourOfCode(code));
         file << " 0\nPOINT\n" << look.layer;
         writePlace(file, place);
         file << look.colour;
@@ -210,7 +225,7 @@ int NDCDxf::writePoints(ExportFile &file, const Options &options) const
     return withoutElevation;
 }
 
-int NDCDxf::writeFigures(ExportFile &file) const
+int NDCDxf::writeFigures(ExportFile &file)
 {
     const auto &figures = m_coding.figures().figures();
     int withoutElevation = 0;
@@ -219,7 +234,7 @@ int NDCDxf::writeFigures(ExportFile &file) const
         const auto line = flattened(figure, arcStep, m_project.programSettings().display.viewResolution);
         if (line.size() < 2)
             continue;
-        const Look look = lookOf(LayerOfCode(figure.code), LineColourOfCode(figure.code));
+        const Look look = lookOf(layerFor(figure.code), LineColourOfCode(figure.code));
         file << " 0\nPOLYLINE\n" << look.layer << " 10\n0.0\n 20\n0.0\n 30\n0.0\n" << look.colour << " 66\n1\n 70\n8\n";
         for (const PntXYZ &vertex : line)
             WriteVertex(file, vertex, look, "32");

@@ -26,10 +26,12 @@ public:
 private:
     void writeTables(ExportFile &file, const Options &options) const;
     /// These two return how many lack an elevation.
-    int writePoints(ExportFile &file, const Options &options) const;
-    int writeFigures(ExportFile &file) const;
+    int writePoints(ExportFile &file, const Options &options);
+    int writeFigures(ExportFile &file);
     void writeContours(ExportFile &file) const;
+    QString layerFor(const QString &code);
 
     CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
+    QStringList m_codesWithoutLayer;
 };

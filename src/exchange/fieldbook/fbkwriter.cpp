@@ -4,9 +4,10 @@
 #include "exchange/exportedpoints.h"
 #include "exchange/exportfile.h"
 #include "exchange/figurespans.h"
+#include "exchange/formatroom.h"
 #include "exchange/textcodepage.h"
 #include "foundation/text.h"
-#include "project/projectsession.h"
+#include "project/projectcoding.h"
 #include "text_exchange.h"
 
 namespace {
@@ -32,9 +33,10 @@ void WriteFigureTag(ExportFile &file, const char *tag, const QString &name)
 
 } // namespace
 
-FbkWriter::FbkWriter(CQuillmarkDoc &project, const CFigures &figures)
+FbkWriter::FbkWriter(CQuillmarkDoc &project, ProjectCoding &coding)
     : m_project(project),
-      m_figures(figures),
+      m_coding(coding),
+      m_figures(coding.figures()),
       m_pointNames(isAllowedInName, longestName),
       m_figureNames(isAllowedInName, longestName)
 {
@@ -54,6 +56,7 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
         outcome.remark(CLoadStr(text::ExchangeElevationsMissing).arg(withoutElevation));
     if (m_arcPoints)
         outcome.remark(CLoadStr(text::FieldBookArcPoints).arg(m_arcPoints));
+    outcome.remark(remarkOnRoom(m_project, m_coding, {}));
     outcome.remark(m_pointNames.remark());
     if (!m_renamedFigures.isEmpty())
         outcome.remark(CLoadStr(text::FieldBookLinesRenamed).arg(shortList(m_renamedFigures)));

@@ -6,6 +6,7 @@
 class CFigures;
 class CQuillmarkDoc;
 class ExportFile;
+class ProjectCoding;
 struct figure_rec;
 struct FigureSpan;
 struct Pnt;
@@ -14,7 +15,7 @@ struct Pnt;
 class FbkWriter {
 public:
     /// Both borrowed.
-    FbkWriter(CQuillmarkDoc &project, const CFigures &figures);
+    FbkWriter(CQuillmarkDoc &project, ProjectCoding &coding);
 
     ExchangeOutcome Export(const QString &path, const QString &projectName, const ExchangeProgress &progress = {});
 
@@ -27,6 +28,7 @@ private:
     QString middleOfArc(ExportFile &file, const figure_rec &figure, const FigureSpan &span);
 
     CQuillmarkDoc &m_project;
+    ProjectCoding &m_coding;
     const CFigures &m_figures;
     DistinctNames m_pointNames;
     DistinctNames m_figureNames;

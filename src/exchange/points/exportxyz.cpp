@@ -1,8 +1,10 @@
 #include "exchange/points/exportxyz.h"
 
 #include "exchange/exportedpoints.h"
+#include "exchange/fileunit.h"
 #include "foundation/text.h"
 #include "job/points/pointcriteria.h"
+#include "text_exchange.h"
 #include "text_job_ui.h"
 #include "units/surveyutility.h"
 
@@ -131,6 +133,14 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
             + '\n';
     }
     return true;
+}
+
+QStringList CExportXYZ::remarks() const
+{
+    QStringList remarks{remarkOnUnit(m_units)};
+    if (m_withoutElevation)
+        remarks << CLoadStr(text::ExchangeElevationsMissing).arg(m_withoutElevation);
+    return remarks;
 }
 
 std::optional<Failure> CExportXYZ::Export(

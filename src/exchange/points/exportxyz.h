@@ -25,8 +25,8 @@ public:
     /// The file is written whole. On a failure the old one is still there.
     [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
-    /// Of the points just exported.
-    int withoutElevation() const { return m_withoutElevation; }
+    /// On the points just exported: their unit, which the file does not tell, and their missing elevations.
+    QStringList remarks() const;
 
 private:
     void writeHeadings(QByteArray &out) const;

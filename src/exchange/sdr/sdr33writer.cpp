@@ -1,11 +1,14 @@
 #include "exchange/sdr/sdr33writer.h"
 
+#include "datamodel/units.h"
 #include "exchange/exportfile.h"
+#include "exchange/formatroom.h"
 #include "exchange/textcodepage.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
+#include "project/projectcoding.h"
 #include "text_datamodel.h"
 #include "text_exchange.h"
 
@@ -59,6 +62,18 @@ void reserveNames(const RawFields &fields, DistinctNames &names)
 }
 
 } // namespace
+
+ExchangeOutcome ExportSdr33(
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress)
+{
+    ExchangeOutcome outcome = Sdr33Writer(project.job(), project.points()).Export(project.rawFile(), path, progress);
+    const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(project.job().units.GetDistanceUnits()));
+    if (outcome.isDone() && length && length->getLinearScale() != 1)
+        outcome.remark(CLoadStr(text::SdrWhichFeet).arg(length->getLinearLongDesc()));
+    if (outcome.isDone())
+        outcome.remark(remarkOnRoom(project, coding, {.notes = false, .lines = false}));
+    return outcome;
+}
 
 Sdr33Writer::Sdr33Writer(const JobState &job, const PointSource &points)
     : m_job(job),

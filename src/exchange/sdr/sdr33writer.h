@@ -4,11 +4,17 @@
 #include "exchange/outcome.h"
 #include "units/surveyutility.h"
 
+class CQuillmarkDoc;
 class CTDSRaw;
 class PointSource;
+class ProjectCoding;
 class RawFields;
 struct JobState;
 struct Pnt;
+
+/// Writes the project's raw data file.
+ExchangeOutcome ExportSdr33(
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress = {});
 
 /// Turns the raw data file into SDR33 records, whose fields are 16 columns wide. Angles are always decimal degrees;
 /// what is missing stays blank. Points whose records no longer lead to their present place get their coordinates at

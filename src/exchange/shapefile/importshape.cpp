@@ -124,6 +124,8 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
         ++shapes;
     }
     outcome.remark(CLoadStr(text::ShapeImported).arg(shapes).arg(reader.typeName()).arg(m_new.count()));
+    if (reader.fieldNames().size() > 1)
+        outcome.remark(CLoadStr(text::ShapeOtherFields));
     if (withoutPlace)
         outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
     outcome.remark(m_factors.unit.isEmpty() ? CLoadStr(text::ShapeCoordinatesAsTheyStand)

@@ -1,11 +1,12 @@
 #include "exchange/shapefile/shapeexport.h"
 
-#include "coding/attributes/featuredb.h"
 #include "exchange/exportedpoints.h"
 #include "exchange/figurespans.h"
 #include "exchange/fileunit.h"
+#include "exchange/formatroom.h"
+#include "exchange/shapefile/shapeset.h"
 #include "foundation/text.h"
-#include "project/projectsession.h"
+#include "project/projectcoding.h"
 #include "text_exchange.h"
 
 #include <QDir>
@@ -61,6 +62,26 @@ ShapeSet figureSet(const QString &projectName, const CFigures &figures, int &wit
     return set;
 }
 
+/// A record whose point is gone gets a null shape.
+std::vector<ShapeSet> featureSets(const CFeatureDB &library, const CSvPnts &points)
+{
+    std::vector<ShapeSet> sets;
+    for (const auto &table : library.tables()) {
+        std::vector<ShapeSet::Field> fields;
+        for (const TableField &field : table->fields())
+            fields.push_back({field.name.toLatin1(), field.type, field.width, field.decimals});
+        ShapeSet &set = sets.emplace_back(table->name(), ShapeSet::Points, fields);
+        for (const TableRecord &record : table->records()) {
+            QStringList values;
+            for (int field = 0; field < int(fields.size()); ++field)
+                values << table->valueOf(record, field);
+            const auto point = points.pointRecord(table->pointOf(record));
+            set.add(point ? std::vector<PntXYZ>{*point} : std::vector<PntXYZ>(), values);
+        }
+    }
+    return sets;
+}
+
 ExchangeOutcome notWritten(const QString &path)
 {
     return ExchangeOutcome::failed(CLoadStr(text::ExchangeNotWritten).arg(QDir::cleanPath(path)));
@@ -101,27 +122,8 @@ void removeFiles(const ShapeSet &set, QDir folder)
 
 QString shapefileFolder(const CQuillmarkDoc &project) { return project.place().folder + QStringLiteral("Shapefiles"); }
 
-std::vector<ShapeSet> featureSets(const CFeatureDB &library, const CSvPnts &points)
-{
-    std::vector<ShapeSet> sets;
-    for (const auto &table : library.tables()) {
-        std::vector<ShapeSet::Field> fields;
-        for (const TableField &field : table->fields())
-            fields.push_back({field.name.toLatin1(), field.type, field.width, field.decimals});
-        ShapeSet &set = sets.emplace_back(table->name(), ShapeSet::Points, fields);
-        for (const TableRecord &record : table->records()) {
-            QStringList values;
-            for (int field = 0; field < int(fields.size()); ++field)
-                values << table->valueOf(record, field);
-            const auto point = points.pointRecord(table->pointOf(record));
-            set.add(point ? std::vector<PntXYZ>{*point} : std::vector<PntXYZ>(), values);
-        }
-    }
-    return sets;
-}
-
-ExchangeOutcome ExportShapefiles(CQuillmarkDoc &project, const CFigures &figures, const QString &folder,
-    std::vector<ShapeSet> sets, const ExchangeProgress &progress)
+ExchangeOutcome ExportShapefiles(
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &folder, const ExchangeProgress &progress)
 {
     // There the points' table would take the place of the project's own.
     if (QDir(folder) == QDir(project.place().folder))
@@ -130,7 +132,8 @@ ExchangeOutcome ExportShapefiles(CQuillmarkDoc &project, const CFigures &figures
     auto points = pointSet(project, flatPoints, progress);
     if (!points)
         return ExchangeOutcome::cancelled();
-    sets.insert(sets.begin(), figureSet(project.place().name, figures, flatFigures));
+    std::vector<ShapeSet> sets = featureSets(coding.attributes(), project.points());
+    sets.insert(sets.begin(), figureSet(project.place().name, coding.figures(), flatFigures));
     sets.insert(sets.begin(), std::move(*points));
     ExchangeOutcome outcome = writeSets(sets, QDir(folder), progress);
     if (!outcome.isDone())
@@ -144,7 +147,10 @@ ExchangeOutcome ExportShapefiles(CQuillmarkDoc &project, const CFigures &figures
     }
     outcome.remark(files.isEmpty() ? CLoadStr(text::ShapeNothingToExport)
                                    : CLoadStr(text::ShapeExported).arg(folder, files.join(u'\n')));
-    outcome.remark(files.isEmpty() ? QString() : remarkOnUnit(project.job().units));
+    if (!files.isEmpty()) {
+        outcome.remark(remarkOnUnit(project.job().units));
+        outcome.remark(remarkOnRoom(project, coding, {.arcs = false, .smoothCurves = false, .attributes = true}));
+    }
     if (flatPoints)
         outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
     if (flatFigures)

@@ -1,85 +1,346 @@
-// What a day's project hands to the office, brought into a new project in another unit.
+// What a day's project hands to the office comes back into a new project in another unit as it was, or the report of
+// the export named what the format cannot hold.
 #include "exchange/backgrounds/designlayer.h"
+#include "exchange/dxf/dxfcollectionqm.h"
+#include "exchange/dxf/dxflinework.h"
 #include "exchange/dxf/ndcdxf.h"
+#include "exchange/fieldbook/fbkwriter.h"
+#include "exchange/formatroom.h"
+#include "exchange/landxmlexport.h"
+#include "exchange/points/coordinateimport.h"
+#include "exchange/points/exportxyz.h"
+#include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
 
 #include <gmock/gmock.h>
+#include <shapefil.h>
 
 using testing::HasSubstr;
 
 namespace {
 
-constexpr double feet = 3937.0 / 1200;
+double metresOf(int lengthUnit) { return unit::convertDistance(1, lengthUnit, unit::Metre); }
 
-struct ComesBack : testing::Test {
-    ComesBack()
+struct LineFound {
+    QString code;
+    bool isClosed = false;
+    std::vector<PntXYZ> vertices = {};
+};
+
+/// What the files of a day say, as this program or a few lines of a test read them.
+struct Found {
+    std::vector<Pnt> points = {};
+    std::vector<LineFound> lines = {};
+    double metres = 1; // one unit of these numbers
+};
+
+/// An earthworks day: a pond, a bank with a toe that was not levelled, a kerb with an arc, a path with a curve, a tree.
+struct Day : OpenProject {
+    explicit Day(int lengthUnit) : OpenProject(lengthUnit), metres(metresOf(lengthUnit))
     {
-        const Pnt inlet = namedPoint("K1", 10, 20, 95.5, "POND"), flat = namedPoint("K2", 30, 20, undefined, "POND"),
-                  outlet = namedPoint("K3", 30, 50, 95.25, "POND");
-        day.addFigure("POND", {{inlet, Straight}, {flat, Straight}, {outlet, Straight}, {inlet, Straight}});
-        day.addFigure("BANK", {{inlet, Straight}, {outlet, Straight}});
+        write("library.txt", "$F1\nTREE,,1,,,,,\n2,Girth,2,10,0,1.5,\n");
+        project.settings().featureLibrary = file("library.txt");
+        project.SaveProjectIni();
+        reopen();
+        coding.attributes().SetSelectedFeature({0, {"2.25"}}, "TREE");
+        coding.attributes().PrepareAttributes("9");
+        EXPECT_FALSE(coding.codes().addToList("TREE"));
+        point("9", 5, 5, 95.75, "TREE", "oak");
+        const Pnt inlet = point("1", 10, 20, 95.5, "POND"), outlet = point("3", 30, 50, 95.25, "POND"),
+                  toe = point("2", 30, 20, undefined, "POND");
+        addFigure("POND", {{inlet, Straight}, {toe, Straight}, {outlet, Straight}, {inlet, Straight}});
+        addFigure("BANK", {{inlet, Straight}, {outlet, Straight}});
+        addFigure("KERB",
+            {{point("4", 100, 0, 96, "KERB"), Straight}, {point("5", 107, 17, 96.5, "KERB"), ArcThrough},
+                {point("6", 124, 24, 97, "KERB"), Straight}});
+        addFigure("PATH",
+            {{outlet, Straight}, {point("7", 40, 60, 95, "PATH"), SplineCurve},
+                {point("8", 50, 50, 94, "PATH"), SplineCurve}});
+        model.scene().segment(project.design().surfaces().segmentKey()); // a surface that the map shows
     }
-    static void expectPlace(const PntXYZ &found, double east, double north, double elevation)
+    Pnt point(const char *name, double east, double north, double elevation, const char *code, const char *note = "")
     {
-        EXPECT_NEAR(found.x, east * feet, 1e-6);
-        EXPECT_NEAR(found.y, north * feet, 1e-6);
-        EXPECT_EQ(isDefined(found.z), isDefined(elevation));
-        if (isDefined(elevation))
-            EXPECT_NEAR(found.z, elevation * feet, 1e-6);
+        Pnt point = namedPoint(name, east / metres, north / metres, elevation / metres, code);
+        point.note = note;
+        return store(point);
+    }
+    double metres;
+};
+
+std::vector<LineFound> linesOf(const CFigures &figures)
+{
+    std::vector<LineFound> lines;
+    for (const auto &figure : figures.figures()) {
+        lines.push_back({figure->code, figure->isClosed()});
+        for (const FigureVertex &vertex : figure->vertices)
+            lines.back().vertices.push_back(vertex.point);
+    }
+    return lines;
+}
+
+std::vector<Pnt> pointsOf(const CgPoints &set)
+{
+    std::vector<Pnt> points;
+    for (const CgPoint *point : set.points())
+        points.push_back(static_cast<const CgPointQM *>(point)->NewPnt());
+    return points;
+}
+
+// How each format leaves, and how it comes back
+
+ExchangeOutcome sendLandXml(Day &day, const QString &path) { return ExportLandXML(day.project, day.coding, path); }
+Found readLandXml(const Day &, const QString &path, OpenProject &next)
+{
+    EXPECT_TRUE(DesignLayer(next.project, next.model, next.surveyor).bringIn(path).isDone());
+    const LXDocQM &design = next.project.design();
+    Found found{.metres = design.units().first()->getLinearScale()};
+    for (const CgPoints *set : design.cgPoints())
+        if (set->getName() == u"Job7")
+            found.points = pointsOf(*set);
+    for (const Surfaces *set : design.surfaces())
+        for (const Surface *surface : set->surfaces())
+            for (const Chain *chain : surface->sourceData()->Chains()) {
+                const auto &names = chain->pointRefs();
+                found.lines.push_back({chain->getCode(), names.front() == names.back()});
+                for (const QString &name : names) {
+                    const CgPoint *point = design.FindDesignPoint(name);
+                    found.lines.back().vertices.push_back(
+                        {point->getEasting(), point->getNorthing(), point->getElevation()});
+                }
+            }
+    return found;
+}
+
+ExchangeOutcome sendDxf(Day &day, const QString &path) { return NDCDxf(day.project, day.coding).ExportDxf(path, {}); }
+void takeFromDrawing(const DXFObjectQM &layer, scene::Key segment, OpenProject &next, std::vector<Pnt> &points)
+{
+    const scene::Scene &map = next.model.scene();
+    for (const scene::Key item : map.items(segment)) {
+        if (const auto point = layer.PointFromMarker(item))
+            points.push_back(*point);
+        EXPECT_FALSE(CreatePointsFromLinework(next.project, next.coding, layer.LineworkFromSelection(item), true));
+    }
+    for (const scene::Key child : map.children(segment))
+        takeFromDrawing(layer, child, next, points);
+}
+Found readDxf(const Day &day, const QString &path, OpenProject &next)
+{
+    DXFCollectionQM drawings(&next.project.design());
+    EXPECT_TRUE(drawings.ImportDxf(path).isDone());
+    Found found{.metres = day.metres}; // as the report said
+    for (const char *code : {"POND", "BANK", "KERB", "PATH"}) // a line of another layer gets the topo bar's code
+        EXPECT_FALSE(next.coding.codes().addToList(code));
+    for (const DXFObjectQM *layer : drawings.layersOf(path))
+        takeFromDrawing(*layer, layer->segmentKey(), next, found.points);
+    found.lines = linesOf(next.coding.figures());
+    return found;
+}
+
+ExchangeOutcome sendShapes(Day &day, const QString &path) { return ExportShapefiles(day.project, day.coding, path); }
+Found readShapes(const Day &day, const QString &path, OpenProject &next)
+{
+    next.surveyor.refuses = day.metres == 1 ? "" : "metres?";
+    const auto import = [&](const char *name, const char *field) {
+        const auto choose = [=](const QStringList &fields, const QString &) { return fields.indexOf(field); };
+        EXPECT_TRUE(CImportShape(next.project, next.coding, next.surveyor).Import(path + name, choose).isDone());
+    };
+    import("/Job7.shp", "CODE");
+    Found found{.points = pointsOf(*next.project.points().collection()),
+        .metres = next.project.job().units.ConvertDistance(1, unit::Display, unit::Metre)};
+    import("/Job7_PolyLine.shp", "NAME");
+    found.lines = linesOf(next.coding.figures());
+
+    DBFHandle trees = DBFOpen(qPrintable(path + "/TREE.dbf"), "rb");
+    EXPECT_STREQ(DBFReadStringAttribute(trees, 0, DBFGetFieldIndex(trees, "NAME")), "9");
+    EXPECT_EQ(DBFReadDoubleAttribute(trees, 0, DBFGetFieldIndex(trees, "GIRTH")), 2.25);
+    DBFClose(trees);
+    return found;
+}
+
+ExchangeOutcome sendList(Day &day, const QString &path)
+{
+    CExportXYZ list(day.project.points(), day.project.job().units);
+    int count = 0;
+    EXPECT_FALSE(list.Export(path, {.points = "all", .decimals = 6}, count));
+    ExchangeOutcome outcome{.remarks = list.remarks()};
+    outcome.remark(remarkOnRoom(day.project, day.coding, roomOfCoordinateList));
+    return outcome;
+}
+Found readList(const Day &day, const QString &path, OpenProject &next)
+{
+    CoordinateImport import(next.project.points(), next.project.job());
+    EXPECT_FALSE(import.open(path));
+    CoordinateImport::Result result;
+    EXPECT_FALSE(import.run({.layout = import.likelyLayout()}, result));
+    return {.points = pointsOf(*next.project.points().collection()), .metres = day.metres}; // as the report said
+}
+
+QList<QByteArray> linesOfFile(const QString &path)
+{
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    return file.readAll().replace("\r\n", "\n").split('\n');
+}
+
+ExchangeOutcome sendFieldBook(Day &day, const QString &path)
+{
+    return FbkWriter(day.project, day.coding).Export(path, "Job7");
+}
+Found readFieldBook(const Day &, const QString &path, OpenProject &)
+{
+    Found found{};
+    QHash<QByteArray, Pnt> places;
+    for (const QByteArray &line : linesOfFile(path)) {
+        const QList<QByteArray> words = line.split(' ');
+        if (words[0] == "UNIT")
+            found.metres = metresOf(words[1] == "METER" ? unit::Metre : words[1] == "FOOT" ? unit::Foot : unit::UsFoot);
+        if (words[0] == "NE") {
+            Pnt point(words[4].toDouble(), words[3].toDouble(), fromStored(words[5].toDouble()));
+            point.name = words[2];
+            const QList<QByteArray> text = line.split('"')[1].split(' ');
+            point.code = text[0];
+            point.note = text.value(1);
+            found.points.push_back(places[words[2]] = point);
+        }
+        if (words[0] == "BEG")
+            found.lines.push_back({QString(words[1]).remove(u'1')});
+        if (words[0] == "PT")
+            found.lines.back().vertices.push_back(places.value(words[1]));
+    }
+    for (LineFound &line : found.lines)
+        line.isClosed = dist(line.vertices.front(), line.vertices.back()) < 1e-9;
+    return found;
+}
+
+ExchangeOutcome sendSdr(Day &day, const QString &path) { return ExportSdr33(day.project, day.coding, path); }
+Found readSdr(const Day &day, const QString &path, OpenProject &)
+{
+    const QList<QByteArray> lines = linesOfFile(path);
+    EXPECT_EQ(lines[0][41], day.metres == 1 ? '1' : '2');
+    Found found{.metres = day.metres};
+    for (const QByteArray &line : lines) {
+        if (!line.startsWith("08"))
+            continue;
+        const auto field = [&](int number) { return line.mid(4 + 16 * number, 16).trimmed(); };
+        const auto length = [&](int number) { return field(number).isEmpty() ? undefined : field(number).toDouble(); };
+        found.points.emplace_back(length(2), length(1), length(3));
+        found.points.back().name = field(0);
+        found.points.back().code = field(4);
+    }
+    return found;
+}
+
+struct Format {
+    const char *name;
+    ExchangeOutcome (*send)(Day &day, const QString &path);
+    Found (*read)(const Day &day, const QString &path, OpenProject &next);
+    std::vector<const char *> lost; // what the report has to name
+    bool losesLines = false, losesNames = false, losesNotes = false, losesUnit = false, writesHeightZero = false;
+};
+
+const Format formats[] = {
+    {"LandXML", sendLandXml, readLandXml, {"attributes of points (1), surfaces (1).", "straight pieces: 1."}},
+    {"DXF", sendDxf, readDxf,
+        {"attributes of points (1), surfaces (1).", "straight pieces: 2.",
+            "Points without elevation, written at height 0: 1",
+            "Lines with vertices that have no elevation, written at height 0: 1"},
+        false, true, true, true, true},
+    {"Shapefile", sendShapes, readShapes,
+        {"room for: surfaces (1).", "straight pieces: 2.", "Points without elevation, written at height 0: 1",
+            "Lines with vertices that have no elevation, written at height 0: 1"},
+        false, true, true, true},
+    {"List", sendList, readList, {"for: lines (4), attributes of points (1), surfaces (1)."}, true, false, false, true},
+    {"FieldBook", sendFieldBook, readFieldBook, {"for: attributes of points (1), surfaces (1)."}},
+    {"SDR33", sendSdr, readSdr, {"for: notes of points (1), lines (4), attributes of points (1), surfaces (1)."}, true,
+        false, true},
+};
+
+struct UnitPair {
+    int day, next;
+};
+constexpr UnitPair units[] = {{unit::Metre, unit::UsFoot}, {unit::UsFoot, unit::Metre}, {unit::UsFoot, unit::Foot}};
+
+struct ComesBack : testing::TestWithParam<std::tuple<Format, UnitPair>> {
+    void expectPlace(const PntXYZ &found, const PntXYZ &sent) const
+    {
+        constexpr double rounding = 0.0001; // of SDR33
+        EXPECT_NEAR(found.x * back.metres, sent.x * day.metres, rounding);
+        EXPECT_NEAR(found.y * back.metres, sent.y * day.metres, rounding);
+        if (isDefined(sent.z))
+            EXPECT_NEAR(found.z * back.metres, sent.z * day.metres, rounding);
+        else if (format.writesHeightZero)
+            EXPECT_EQ(found.z, 0);
+        else
+            EXPECT_FALSE(isDefined(found.z));
+    }
+    const Pnt *foundAt(const PntXYZ &place) const
+    {
+        const auto found = std::ranges::find_if(back.points, [&](const Pnt &point) {
+            return std::hypot(
+                       point.x * back.metres - place.x * day.metres, point.y * back.metres - place.y * day.metres)
+                < 0.001;
+        });
+        return found == back.points.end() ? nullptr : &*found;
     }
 
-    OpenProject day, next{unit::UsFoot};
+    const Format &format = std::get<0>(GetParam());
+    Day day{std::get<1>(GetParam()).day};
+    OpenProject next{std::get<1>(GetParam()).next};
+    Found back;
 };
 
 } // namespace
 
-TEST_F(ComesBack, ShapefilesBringPointsAndLines)
+TEST_P(ComesBack, AsItWasOrNamed)
 {
-    const ExchangeOutcome sent = ExportShapefiles(day.project, day.coding.figures(), day.file("out"));
-    EXPECT_THAT(sent.text().toStdString(), HasSubstr("have no elevation, written at height 0: 1."));
-    EXPECT_THAT(sent.text().toStdString(), HasSubstr("in: Metres"));
-    for (const auto &[name, field] : {std::pair("out/Job7.shp", "CODE"), std::pair("out/Job7_PolyLine.shp", "NAME")})
-        ASSERT_TRUE(CImportShape(next.project, next.coding, next.surveyor)
-                        .Import(day.file(name),
-                            [field](const QStringList &fields, const QString &) { return fields.indexOf(field); })
-                        .isDone());
-    const auto point = [&](const char *name) { return next.project.points().pointRecord(name).value_or(Pnt()); };
-    expectPlace(point("1"), 10, 20, 95.5);
-    expectPlace(point("2"), 30, 20, undefined);
-    EXPECT_EQ(point("2").code, "POND");
-    const auto &figures = next.coding.figures().figures();
-    ASSERT_EQ(figures.size(), 2u);
-    EXPECT_EQ(figures[0]->code + ' ' + figures[1]->code, "POND BANK");
-    EXPECT_TRUE(figures[0]->isClosed());
-    EXPECT_EQ(figures[0]->vertices.size(), 4u);
-    expectPlace(figures[0]->vertices[1].point, 30, 20, undefined);
-    EXPECT_FALSE(figures[1]->isClosed());
-    expectPlace(figures[1]->vertices[1].point, 30, 50, 95.25);
+    const QString path = day.folder.filePath("out");
+    const ExchangeOutcome sent = format.send(day, path);
+    ASSERT_TRUE(sent.isDone()) << sent.text().toStdString();
+    const std::string told = sent.text().toStdString();
+    for (const char *lost : format.lost)
+        EXPECT_THAT(told, HasSubstr(lost));
+    EXPECT_EQ(sent.text().contains("holds no unit"), format.losesUnit);
+    EXPECT_EQ(sent.text().contains("US survey feet"),
+        day.metres != 1 && (format.losesUnit || format.name == std::string("SDR33")));
+    back = format.read(day, path, next);
+
+    for (const Pnt &point : pointsOf(*day.project.points().collection())) {
+        SCOPED_TRACE(point.name.toStdString());
+        const Pnt *found = foundAt(point);
+        ASSERT_TRUE(found);
+        expectPlace(*found, point);
+        EXPECT_EQ(found->code, point.code);
+        if (!format.losesNames)
+            EXPECT_EQ(found->name, point.name);
+        if (!format.losesNotes)
+            EXPECT_EQ(found->note, point.note);
+    }
+    const std::vector<LineFound> lines = linesOf(day.coding.figures());
+    ASSERT_EQ(back.lines.size(), format.losesLines ? 0 : lines.size());
+    for (const LineFound &found : back.lines) {
+        SCOPED_TRACE(found.code.toStdString());
+        const auto line = std::ranges::find(lines, found.code, &LineFound::code);
+        ASSERT_NE(line, lines.end());
+        EXPECT_EQ(found.isClosed, line->isClosed);
+        auto next = found.vertices.begin();
+        for (const PntXYZ &vertex : line->vertices) {
+            next = std::find_if(next, found.vertices.end(), [&](const PntXYZ &each) {
+                return std::hypot(
+                           each.x * back.metres - vertex.x * day.metres, each.y * back.metres - vertex.y * day.metres)
+                    < 0.001;
+            });
+            ASSERT_NE(next, found.vertices.end());
+            expectPlace(*next, vertex);
+        }
+    }
 }
 
-TEST_F(ComesBack, LandXmlBringsThemAsADesign)
+static std::string rowName(const testing::TestParamInfo<ComesBack::ParamType> &info)
 {
-    const QString path = day.folder.filePath("day.xml");
-    ASSERT_FALSE(day.project.ExportLandXML(path));
-    DesignLayer layer(next.project, next.model, next.surveyor);
-    ASSERT_TRUE(layer.bringIn(path).isDone());
-    EXPECT_THAT(next.surveyor.asked.join(u' ').toStdString(), HasSubstr("will be converted"));
-    const auto point = [&](const char *name) {
-        const auto found = dynamic_cast<const CgPointQM *>(next.project.design().FindDesignPoint(name));
-        return found ? found->NewPnt() : Pnt();
-    };
-    expectPlace(point("K1"), 10, 20, 95.5);
-    expectPlace(point("K2"), 30, 20, undefined);
-    EXPECT_EQ(point("K2").code, "POND");
-    EXPECT_EQ(next.shown(layer.segmentOf(DesignLayer::Chains)), 3 + 1); // the pieces of both lines
+    const UnitPair &units = std::get<1>(info.param);
+    return std::get<0>(info.param).name + std::to_string(units.day) + "To" + std::to_string(units.next);
 }
-
-TEST_F(ComesBack, DxfNamesWhatItCannotHold)
-{
-    const std::string told = NDCDxf(day.project, day.coding).ExportDxf(day.file("day.dxf"), {}).text().toStdString();
-    EXPECT_THAT(told, HasSubstr("in: Metres"));
-    EXPECT_THAT(told, HasSubstr("Points without elevation, written at height 0: 1."));
-    EXPECT_THAT(told, HasSubstr("Lines with vertices that have no elevation, written at height 0: 1."));
-}
+INSTANTIATE_TEST_SUITE_P(
+    Formats, ComesBack, testing::Combine(testing::ValuesIn(formats), testing::ValuesIn(units)), rowName);

@@ -37,7 +37,7 @@ struct Exports : testing::Test, OpenProject {
         EXPECT_FALSE(raw.OpenFile(file("other.raw")));
         return Sdr33Writer(project.job(), project.points()).Export(raw, file("job.sdr"));
     }
-    ExchangeOutcome exportShapes() { return ExportShapefiles(project, coding.figures(), shapefileFolder(project)); }
+    ExchangeOutcome exportShapes() { return ExportShapefiles(project, coding, shapefileFolder(project)); }
 
     NDCDxf dxf{project, coding};
 };
@@ -85,10 +85,9 @@ TEST_F(Exports, AFailedOrCancelledExportLeavesTheOldFile)
     EXPECT_EQ(read("job.dxf"), "old");
     const QString nowhere = file("job.dxf/folder/job");
     for (const ExchangeOutcome &outcome :
-        {dxf.ExportDxf(nowhere, {}), FbkWriter(project, coding.figures()).Export(nowhere, "Job7"),
+        {dxf.ExportDxf(nowhere, {}), FbkWriter(project, coding).Export(nowhere, "Job7"),
             Sdr33Writer(project.job(), project.points()).Export(project.rawFile(), nowhere),
-            ExportShapefiles(project, coding.figures(), nowhere),
-            ExportShapefiles(project, coding.figures(), project.place().folder)})
+            ExportShapefiles(project, coding, nowhere), ExportShapefiles(project, coding, project.place().folder)})
         EXPECT_EQ(outcome.state, ExchangeOutcome::Failed);
 }
 
@@ -157,7 +156,7 @@ TEST_F(Exports, TheFieldBookFollowsEverySegment)
             {namedPoint("E", 95, 155), SplineCurve}, {namedPoint("F", 99, 150), SplineCurve},
             {namedPoint("G", 120, 150), Straight}, {namedPoint("H", 125, 155), ArcThrough},
             {namedPoint("I", 130, 150), Straight}});
-    ASSERT_TRUE(FbkWriter(project, coding.figures()).Export(file("job.fbk"), "Job7").isDone());
+    ASSERT_TRUE(FbkWriter(project, coding).Export(file("job.fbk"), "Job7").isDone());
     EXPECT_THAT(text("job.fbk"), HasSubstr("|UNIT METER DMS|SCALE FACTOR 1.000000|"));
     EXPECT_THAT(text("job.fbk"), HasSubstr("|NE SS B 100.000000 50.000000 -99999999.000000 \"\"|"));
     EXPECT_THAT(text("job.fbk"),
@@ -171,7 +170,7 @@ TEST_F(Exports, FieldBookNamesAreReplacedAndStayDistinct)
     quoted.note = "6\" steel";
     addFigure(
         "TOP BANK", {{namedPoint("A 1", 1, 1), Straight}, {quoted, Straight}, {namedPoint("A_1", 9, 1), Straight}});
-    const ExchangeOutcome outcome = FbkWriter(project, coding.figures()).Export(file("job.fbk"), "Job7");
+    const ExchangeOutcome outcome = FbkWriter(project, coding).Export(file("job.fbk"), "Job7");
     EXPECT_THAT(text("job.fbk"), HasSubstr("BEG TOP_BANK1|PT A_1_2|PT A_1_3|PT A_1_3|PT A_1|END"));
     EXPECT_THAT(text("job.fbk"), HasSubstr("\"PIPE 6' steel\"|"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("A 1 as A_1_2"));

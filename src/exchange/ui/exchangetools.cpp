@@ -1,8 +1,9 @@
 #include "exchange/ui/exchangetools.h"
 
 #include "coding/ui/featuredlg.h"
-#include "exchange/exportedpoints.h"
 #include "exchange/fieldbook/fbkwriter.h"
+#include "exchange/formatroom.h"
+#include "exchange/landxmlexport.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
@@ -40,23 +41,18 @@ void ExportCoordinates(Workbench &bench)
 {
     CDlgExportXYZ page(bench.pointDesk, &bench.frame);
     page.proposeFile(bench.project.place().file(".txt"));
+    page.lastRemark = [&bench] { return remarkOnRoom(bench.project, bench.coding, roomOfCoordinateList); };
     page.DoModal();
 }
 
-void ExportLandXML(Workbench &bench)
+void exportLandXml(Workbench &bench)
 {
     const QString title = CLoadStr(text::ExportLandXmlTitle);
     const QString path = askForFile(
         {title, "LandXML_Export.htm", "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
-    const auto write = [&](const ExchangeProgress &) {
-        if (const auto failure = bench.project.ExportLandXML(path))
-            return ExchangeOutcome::failed(*failure);
-        ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
-        outcome.remark(remarkOnLandXmlNames(*bench.points.collection()));
-        return outcome;
-    };
     if (!path.isEmpty())
-        std::ignore = runExchange(title, path, write);
+        std::ignore = runExchange(
+            title, path, [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
 }
 
 void ExportDXF(Workbench &bench)
@@ -79,14 +75,14 @@ void exportFile(const Workbench &bench, int title, const char *helpPage, const c
 void ExportFieldBook(Workbench &bench)
 {
     exportFile(bench, text::FieldBookTitle, "FBK_Export.htm", ".fbk", [&](const auto &path, const auto &progress) {
-        return FbkWriter(bench.project, bench.coding.figures()).Export(path, bench.project.place().name, progress);
+        return FbkWriter(bench.project, bench.coding).Export(path, bench.project.place().name, progress);
     });
 }
 
 void ExportSDR(Workbench &bench)
 {
     exportFile(bench, text::SdrTitle, "SDR_File_Export.htm", ".sdr", [&](const auto &path, const auto &progress) {
-        return Sdr33Writer(bench.job, bench.points).Export(bench.project.rawFile(), path, progress);
+        return ExportSdr33(bench.project, bench.coding, path, progress);
     });
 }
 
@@ -112,8 +108,7 @@ void ExportShapes(Workbench &bench)
 {
     const QString folder = shapefileFolder(bench.project);
     const auto write = [&](const ExchangeProgress &progress) {
-        return ExportShapefiles(bench.project, bench.coding.figures(), folder,
-            featureSets(bench.coding.attributes(), bench.points), progress);
+        return ExportShapefiles(bench.project, bench.coding, folder, progress);
     };
     std::ignore = runExchange(CLoadStr(text::ShapeExportTitle), folder, write, "shape_file_export.htm");
 }
@@ -124,7 +119,7 @@ void installExchangeTools(Workbench &bench)
 {
     bench.menu.bind(MenuId::ImportPoints, [&bench] { ImportCoordinates(bench); });
     bench.menu.bind(MenuId::ExportPoints, [&bench] { ExportCoordinates(bench); });
-    bench.menu.bind(MenuId::ExportLandXml, [&bench] { ExportLandXML(bench); });
+    bench.menu.bind(MenuId::ExportLandXml, [&bench] { exportLandXml(bench); });
     bench.menu.bind(MenuId::ExportDxf, [&bench] { ExportDXF(bench); });
     bench.menu.bind(MenuId::ExportFieldBook, [&bench] { ExportFieldBook(bench); });
     bench.menu.bind(MenuId::ExportSdr, [&bench] { ExportSDR(bench); });

@@ -1,7 +1,5 @@
 #include "exchange/ui/exportxyzpage.h"
 
-#include "exchange/fileunit.h"
-#include "text_exchange.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -72,9 +70,9 @@ bool CDlgExportXYZ::exportTo(const QString &path)
     QString result = exported == 1 && !isCancelled
         ? CLoadStr(text::ExportDoneOne).arg(path)
         : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path);
-    result += QStringLiteral("\n\n") + remarkOnUnit(m_desk.job.units);
-    if (const int flat = exporter.withoutElevation())
-        result += QStringLiteral("\n\n") + CLoadStr(text::ExchangeElevationsMissing).arg(flat);
+    for (const QString &remark : exporter.remarks() + QStringList(lastRemark()))
+        if (!remark.isEmpty())
+            result += QStringLiteral("\n\n") + remark;
     CPrompt(title()).ShowNotice(result);
     return true;
 }

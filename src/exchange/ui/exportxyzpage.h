@@ -16,6 +16,9 @@ public:
     /// The file that is written unless the surveyor names another one.
     void proposeFile(const QString &path) { m_path = path; }
 
+    /// What else the surveyor hears when the file is written.
+    std::function<QString()> lastRemark = [] { return QString(); };
+
     /// Without asking for the file. False: nothing was written, and the surveyor was told.
     bool exportTo(const QString &path);
 

@@ -1,0 +1,62 @@
+#include "exchange/formatroom.h"
+
+#include "exchange/figurespans.h"
+#include "foundation/text.h"
+#include "project/projectcoding.h"
+#include "project/projectdesign.h"
+#include "text_exchange.h"
+
+namespace {
+
+int curvedLines(const CFigures &figures, const FormatRoom &room)
+{
+    const auto isBent = [&](const FigureSpan &span) {
+        return (isArcKind(span.kind) && !room.arcs) || (span.kind == SplineCurve && !room.smoothCurves);
+    };
+    return int(std::ranges::count_if(
+        figures.figures(), [&](const auto &figure) { return std::ranges::any_of(spansOf(*figure), isBent); }));
+}
+
+int pointsWithAttributes(const CFeatureDB &attributes)
+{
+    int count = 0;
+    for (const auto &table : attributes.tables())
+        count += int(table->records().size());
+    return count;
+}
+
+int pointsWithNotes(const CgPointsQM &points)
+{
+    int count = 0;
+    for (const CgPoint *point : points.points())
+        count += point->hasValue_Note();
+    return count;
+}
+
+/// Those that the map shows.
+int surfacesInUse(CQuillmarkDoc &project)
+{
+    const LXDocQM &design = project.design();
+    return design.scene() ? int(design.scene()->children(design.surfaces().segmentKey()).size()) : 0;
+}
+
+} // namespace
+
+QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)
+{
+    const std::pair<int, int> lost[]
+        = {{text::ExchangeNotes, room.notes ? 0 : pointsWithNotes(*project.points().collection())},
+            {text::ExchangeLines, room.lines ? 0 : coding.figures().GetFigureCount()},
+            {text::ExchangeAttributes, room.attributes ? 0 : pointsWithAttributes(coding.attributes())},
+            {text::ExchangeSurfaces, surfacesInUse(project)}};
+    QStringList named;
+    for (const auto &[text, count] : lost)
+        if (count)
+            named << CLoadStr(text).arg(count);
+    QStringList remarks;
+    if (!named.isEmpty())
+        remarks << CLoadStr(text::ExchangeNoRoom).arg(named.join(u", "));
+    if (const int bent = room.lines ? curvedLines(coding.figures(), room) : 0)
+        remarks << CLoadStr(text::ExchangeCurvesStraight).arg(bent);
+    return remarks.join(QStringLiteral("\n\n"));
+}

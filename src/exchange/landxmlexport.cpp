@@ -1,0 +1,34 @@
+#include "exchange/landxmlexport.h"
+
+#include "exchange/exportedpoints.h"
+#include "exchange/formatroom.h"
+#include "foundation/text.h"
+#include "project/projectcoding.h"
+#include "text_exchange.h"
+
+namespace {
+
+/// Empty when the file carries all names.
+QString remarkOnNames(CgPointsQM &points)
+{
+    QStringList changes;
+    for (const int record : exportedRecords(points)) {
+        const CgPointQM *point = points.pointOfRecord(record);
+        const QString name = point ? point->getName() : QString();
+        if (const QString written = name.contains(u' ') ? point->nameInFile() : name; written != name)
+            changes << CLoadStr(text::ExchangeNameChange).arg(name, written);
+    }
+    return changes.isEmpty() ? QString() : CLoadStr(text::ExchangeNamesChanged).arg(shortList(changes));
+}
+
+} // namespace
+
+ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, const QString &path)
+{
+    if (const auto failure = project.ExportLandXML(path))
+        return ExchangeOutcome::failed(*failure);
+    ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
+    outcome.remark(remarkOnRoom(project, coding, {.smoothCurves = false}));
+    outcome.remark(remarkOnNames(*project.points().collection()));
+    return outcome;
+}
