@@ -67,6 +67,8 @@ public:
     double fillSlope() const { return m_fillSlope; }
 
     Navigation moveTo(const PntXYZ &position, const NavigationRules &rules);
+    /// The pole has another height, or the receiver another solution: what was measured before lies higher or lower.
+    void beginWalk() { m_slope.beginWalk(); }
 
 private:
     PntXYZ ComputeSlopeStakeTarget(const PntXYZ &position);

@@ -12,6 +12,14 @@ namespace {
 
 constexpr int startDelayMs = 500;
 
+double poleHeight(const Reading &reading)
+{
+    const double height = reading.shot ? reading.shot->targetHeight
+        : reading.gnss                 ? reading.gnss->record.measuredAntennaHeight
+                                       : 0;
+    return isDefined(height) ? height : 0;
+}
+
 } // namespace
 
 StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk)
@@ -192,6 +200,9 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
         m_lastMeasured = reading->place;
     if (!isUnderWay())
         return;
+    const auto pole = hasPlace ? std::pair(poleHeight(*reading), reading->isCoarse) : m_pole;
+    if (std::exchange(m_pole, pole) != pole)
+        m_guide.beginWalk();
     m_reading = hasPlace ? reading : std::nullopt;
     m_circle = reading && reading->shot ? onFaceOne(*reading->shot).horizontal : undefined;
     navigate();

@@ -122,6 +122,7 @@ private:
     bool m_isGone = false;
     std::optional<Reading> m_reading;
     bool m_isTracked = false; // the reading is a live one
+    std::pair<double, bool> m_pole = {}; // its height, and whether its positions are coarse
     double m_circle = undefined;
     PntXYZ m_lastMeasured;
     Navigation m_way;

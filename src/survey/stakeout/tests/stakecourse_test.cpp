@@ -80,4 +80,26 @@ TEST_F(Course, GoesOnWhenTheInstrumentIsThroughWithTheStake)
     instruments.setCurrent(nullptr);
 }
 
+TEST_F(Course, AnotherPoleOrSolutionDoesNotMoveTheCatchPoint)
+{
+    // Ground 103 - 0.3 d from the hinge meets the cut slope 100 + 0.5 d at 3.75 m.
+    const StakeLine road = *StakeLine::ofPath({{{{1010, 2000}}, {{1110, 2000}}}}, 0, 1);
+    course.start(StakeTarget::ofSlope(road, 40, {.hinge = {1050, 1995, 100}, .cutSlope = 2, .fillSlope = 2}), {});
+    QSignalSpy changed(&course, &StakeCourse::changed);
+    while (!course.isLeading() && changed.wait()) {
+    }
+    for (int step = 0; step < 40; ++step) {
+        const double out = -3 + step * 0.3;
+        Reading reading{.place = {1050, 1995 - out, 103 - 0.3 * out}};
+        reading.isCoarse = step >= 10 && step < 20; // its heights are 0.8 m off
+        reading.place.z += reading.isCoarse ? 0.8 : 0;
+        reading.shot = Shot{0, 90, 10, step < 30 ? 2.0 : 1.5}; // and then the prism is lower than it says
+        reading.place.z += step < 30 ? 0 : 0.5;
+        rover.moveTo(reading);
+        const double off = reading.isCoarse ? 1 : step < 30 ? 0 : 0.5 / 0.8; // 0.8 m of height in a metre
+        if (step >= 4)
+            EXPECT_NEAR(1995 - course.way().aim.y, 3.75 + off, 1e-6) << step;
+    }
+}
+
 } // namespace
