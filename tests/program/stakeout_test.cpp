@@ -19,6 +19,8 @@
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
 
+#include <QLineEdit>
+
 namespace {
 
 struct Stakeout : testing::Test {
@@ -301,6 +303,34 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     EXPECT_EQ(bench.coding.stakingList().entries().size(), 2u);
     EXPECT_EQ(report(StakeReportType::Points),
         "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB; 1.000m at 90°,\n");
+}
+
+TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
+{
+    begin(InstrumentKind::GnssRover);
+    settings.findNextNearest = true;
+    settings.addToId = "1000";
+    const auto offers = [this](const QString &name) -> SurveyorHand & {
+        return hand.at("Stake points").until("Point " + name, [this, name] {
+            const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
+            return std::ranges::any_of(
+                fields, [&](const QLineEdit *f) { return f->accessibleName() == "Point" && f->text() == name; });
+        });
+    };
+    const auto stake = [this](const PntXYZ &place) {
+        hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); });
+        walk(place).tap("Measure").at("Staked point").tap("Store").at("New point").tap("Store");
+    };
+    hand.menu("Stake out", "Points");
+    offers("25");
+    stake({1052, 1986, 99.5});
+    offers("26").then([this] { // neither the stake nor its design point is forgotten under a new name
+        EXPECT_FALSE(bench.points.RenamePoint("1025", "S"));
+        EXPECT_FALSE(bench.points.RenamePoint("25", "A"));
+    });
+    stake({1062, 1986, 99.5});
+    offers("1").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
 }
 
 TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)

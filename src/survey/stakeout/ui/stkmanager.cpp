@@ -33,6 +33,24 @@
 
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
+    explicit Memory(const CSvPnts &points)
+    {
+        connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
+            for (const PointNews &point : news) {
+                if (point.kind == PointNews::Renamed)
+                    follow(point.oldName(), point.name);
+            }
+        });
+    }
+    void follow(const QString &oldName, const QString &newName)
+    {
+        lastPoint = lastPoint == oldName ? newName : lastPoint;
+        if (staked.contains(oldName))
+            staked.insert(newName, staked.take(oldName));
+        for (QString &stake : staked)
+            stake = stake == oldName ? newName : stake;
+    }
+
     QString lastPoint;
     PointOffset offset;
     LineStations stations;
@@ -46,7 +64,7 @@ struct StkManager::Memory : QObject {
 StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
     : m_bench(bench),
       m_tools(tools),
-      m_memory(bench.project, [] { return std::make_unique<Memory>(); })
+      m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench.points); })
 {
     bindDoors();
     bindSettings(bench, [this](SettingsSheet &sheet) {
