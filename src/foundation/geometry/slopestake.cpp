@@ -71,9 +71,13 @@ void SlopeStake::followGround(const PntXYZ &position)
     if (!m_walk.empty() && !isAcross(m_walk.back()))
         m_walk.clear();
     m_walk.push_back(position);
-    const auto isFar
-        = [&](const PntXYZ &earlier) { return std::abs(here - distanceOut(earlier)) >= longestWalk * m_metre; };
-    while (m_walk.size() > 2 && (m_walk.size() > size_t(longestWalk / step) || isFar(m_walk[1])))
+    const auto isApart = [&](const PntXYZ &earlier, double metres) {
+        return std::abs(here - distanceOut(earlier)) >= metres * m_metre;
+    };
+    // What lies far behind counts only until the walk is long enough without it.
+    while (m_walk.size() > 2
+        && (m_walk.size() > size_t(longestWalk / step)
+            || (isApart(m_walk[0], longestWalk) && isApart(m_walk[1], shortestWalk))))
         m_walk.erase(m_walk.begin());
 
     std::vector<Place> places;

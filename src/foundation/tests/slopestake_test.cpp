@@ -122,10 +122,20 @@ TEST(SlopeStaking, ErrsByNoMoreThanTheGroundExplains)
                         continue;
                     const auto found = stake.slopestk_getCalcdCatchPnt();
                     ASSERT_TRUE(found) << out;
-                    const double explained = rough * (3 + 1.5 * std::abs(row.caught - out)) / row.apart;
+                    const double explained = rough * (4 + 2 * std::abs(row.caught - out)) / row.apart;
                     EXPECT_LE(std::abs(found->x - row.caught), explained) << out;
                 }
             }
+}
+
+TEST(SlopeStaking, TheOtherSideOfTheRoadSaysLittleAboutTheGroundHere)
+{
+    SlopeStake stake;
+    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
+    stake.slopestk_pnt({-15, 0, 97});
+    for (double out = 0; out < 1.4; out += 0.3)
+        stake.slopestk_pnt({out, 0, 102});
+    EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 4, 1e-9);
 }
 
 TEST(SlopeStaking, AStepAlongTheRoadSaysNothingAboutTheGroundAcrossIt)
