@@ -4,6 +4,7 @@
 #include "job/points/pointstore.h"
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/aiming.h"
+#include "survey/stakeout/stakereadout.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
@@ -17,6 +18,8 @@ CStakeInfoDlg::CStakeInfoDlg(Workbench &bench, Instrument &instrument, const Pnt
       m_design(design)
 {
     SetTitle(CLoadStr(text::StkTurnTitle).arg(design.name.isEmpty() ? CLoadStr(text::StkUnnamed) : design.name));
+    if (!design.code.isEmpty()) // with the offset from the point
+        SetSubtitle(stakeTitle(StakeTarget::ofPoint(design), bench.units));
     SetHelpPage(QStringLiteral("Point_Staking_Toolbar.htm"));
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
