@@ -59,11 +59,9 @@ ProjectConverter::Opened ProjectConverter::open(
 {
     if (names.systemKey.isEmpty() || names.geoidName.isEmpty())
         return Failure{CLoadStr(text::ProjectHasNoSystem)};
-    if (!dictionary.find(names.systemKey))
-        return Failure{CLoadStr(text::SystemNotKnown) + names.systemKey};
     const auto system = dictionary.open(names.systemKey, {names.datumShift, place});
     if (!system)
-        return Failure{names.datumShift.isEmpty()
+        return Failure{names.datumShift.isEmpty() || !dictionary.find(names.systemKey)
                 ? CLoadStr(text::SystemNotKnown) + names.systemKey
                 : CLoadStr(text::DatumShiftNotKnown).arg(names.systemKey, names.datumShift)};
     const auto geoid = openGeoidOf(dictionary.folder(), names.geoidName);

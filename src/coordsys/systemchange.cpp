@@ -2,6 +2,7 @@
 
 #include "coordsys/placecheck.h"
 #include "foundation/text.h"
+#include "kit/geodesy/definitiontext.h"
 #include "text_coordsys.h"
 
 namespace {
@@ -49,13 +50,17 @@ std::optional<Failure> changeProjectSystem(CGPSPosition &positions, CoordSysHost
     if (auto failure = host.ChangeProjectSystem(names))
         return failure;
     const ProjectSystem now = host.GetProjectSystem();
-    if (!now.datumShift.isEmpty() && (before.datumShift.isEmpty() || !isSameSystem(before, now)))
-        tellIfCoarse(host, *positions.Converter());
+    const ProjectConverter &converter = *positions.Converter();
+    if (converter.system().definition().isOldDatum && !now.datumShift.isEmpty()
+        && (before.datumShift.isEmpty() || !isSameSystem(before, now)))
+        tellIfCoarse(host, converter);
     return std::nullopt;
 }
 
 ProjectConverter::Opened prepareProjectSystem(geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem &names)
 {
+    if (const auto own = dictionary.userDefinition(names.systemKey); own && names.datumShift.isEmpty())
+        names.datumShift = geodesy::definitionText(*own);
     if (!mayDiffer(host, host.GetProjectSystem(), names))
         return Failure{};
     const auto place = host.GetProjectPlace();

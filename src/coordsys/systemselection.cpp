@@ -67,10 +67,12 @@ std::optional<double> SystemSelection::wantedMapRotation() const
 
 ProjectSystem SystemSelection::names() const
 {
-    // The project keeps the datum shift that it began with as long as it keeps its system.
+    // The project keeps the datum shift that it began with as long as it keeps its system. One of the surveyor's own is
+    // taken as it is now: he has just seen it, and may have corrected it.
     const ProjectSystem present = m_host.GetProjectSystem();
-    const bool isSameSystem = present.systemKey.compare(m_key, Qt::CaseInsensitive) == 0;
-    return {m_key, m_geoidName, isSameSystem ? present.datumShift : QString()};
+    const bool keepsShift
+        = present.systemKey.compare(m_key, Qt::CaseInsensitive) == 0 && !m_positions.dictionary().userDefinition(m_key);
+    return {m_key, m_geoidName, keepsShift ? present.datumShift : QString()};
 }
 
 std::optional<Failure> SystemSelection::confirm()

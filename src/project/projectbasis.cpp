@@ -30,8 +30,10 @@ std::optional<Failure> CQuillmarkDoc::changeBasis(BasisChange change)
 {
     if (change.units && isReducedOtherwise(units(), *change.units) && hasObservedPoints(m_points)
         && !m_questions.askToDo(
-            m_place.name, CLoadStr(text::ReduceOtherwiseQuestion), {text::AnswerChange, text::AnswerKeep}))
-        return Failure{};
+            m_place.name, CLoadStr(text::ReduceOtherwiseQuestion), {text::AnswerChange, text::AnswerKeep})) {
+        change.units->scaleFactor = units().scaleFactor;
+        change.units->correction = units().correction;
+    }
     for (ProjectPart *part : m_parts) {
         if (auto failure = part->prepareBasis(change))
             return failure;

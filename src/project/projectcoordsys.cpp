@@ -1,5 +1,6 @@
 #include "project/projectcoordsys.h"
 
+#include "coordsys/localtransformation.h"
 #include "coordsys/systemchange.h"
 #include "foundation/text.h"
 #include "project/basischange.h"
@@ -80,10 +81,11 @@ std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
     return geodesy::LatLon{last.latitude, last.longitude};
 }
 
-// Point pairs may have been measured without storing a point.
+// Point pairs may have been measured without storing a point, and a typed local transformation belongs to a system too.
 bool ProjectCoordSys::HasMeasuredPoints() const
 {
-    return measuredPoint() || !m_project.job().localizationPoints.empty();
+    const JobState &job = m_project.job();
+    return measuredPoint() || !job.localizationPoints.empty() || !IsIdentity(job.station.localization);
 }
 
 bool ProjectCoordSys::hasEllipsoidalHeights() const

@@ -6,6 +6,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
+#include "kit/geodesy/definitiontext.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/programbanner.h"
@@ -35,6 +36,24 @@ JobState emptyJob(const JobState &before, const PointSource &points)
     job.units.SetContext(before.units.GetContext());
     job.orientation.setPoints(&points);
     return job;
+}
+
+/// The settings may be lost, and the name of a user-defined system may get another meaning. Records of older programs
+/// hold nothing else.
+std::optional<Failure> recordDatumShift(CQuillmarkDoc &project, geodesy::Dictionary &dictionary)
+{
+    JobState &job = project.job();
+    const auto own = dictionary.userDefinition(job.coordinateSystem);
+    const QString shift = own ? geodesy::definitionText(*own) : project.settings().datumShift;
+    const auto system = shift.isEmpty() ? nullptr : dictionary.open(job.coordinateSystem, {shift, {}});
+    if (job.datumShift || !system || !(own || system->definition().isOldDatum))
+        return std::nullopt;
+    RawRecords records = project.rawFile().records();
+    records.WriteNote({ReplayNote::DatumShift, {}, shift});
+    if (auto failure = project.rawFile().Append(records))
+        return failure;
+    job.datumShift = shift;
+    return std::nullopt;
 }
 
 } // namespace
@@ -121,6 +140,8 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
         return false;
     }
     m_isOpen = true;
+    if (const auto failure = m_dictionary ? recordDatumShift(*this, *m_dictionary) : std::nullopt)
+        tell(failure->text);
     SaveProjectIni();
     recordJobTexts();
     if (const QString report = m_report.text(); !report.isEmpty())
@@ -294,7 +315,15 @@ void CQuillmarkDoc::openDesign()
 void CQuillmarkDoc::checkCoordinateSystem()
 {
     const QString name = m_job.coordinateSystem.isEmpty() ? m_program.defaults.horizontalDatum : m_job.coordinateSystem;
-    if (name.isEmpty() || !m_dictionary || m_program.coordinateSystems.contains(name, Qt::CaseInsensitive))
+    if (name.isEmpty() || !m_dictionary)
+        return;
+    const auto own = geodesy::definitionFromText(system().datumShift, name);
+    const auto known = m_dictionary->userDefinition(name);
+    if (own && known && geodesy::definitionText(*own) != geodesy::definitionText(*known))
+        m_report.notes << CLoadStr(text::OpeningSystemDiffers).arg(name);
+    if (own && !known && !m_dictionary->store(*own))
+        return; // the project can do without
+    if (m_program.coordinateSystems.contains(name, Qt::CaseInsensitive))
         return;
     const QString backup = m_dictionary->folder() + QStringLiteral("/BackupUserCoordSys.csmap");
     if (!m_dictionary->find(name) && QFileInfo::exists(backup)

@@ -2,6 +2,7 @@
 // in any order after the first measurement.
 #include "coordsys/gpsposition.h"
 #include "faultydisk.h"
+#include "kit/geodesy/definitiontext.h"
 #include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "silentsurveyor.h"
@@ -181,6 +182,89 @@ TEST_F(Basis, GivesAMarkOneCoordinateOrTheSurveyorWasTold)
             }
         }
     } while (std::ranges::next_permutation(order).found);
+}
+
+/// A system of the surveyor's own with this false easting.
+void define(Site &site, int east)
+{
+    const QString text = QString("SITE:1 TM datum=0 p1=5 scale=1 a=6378137 b=6356752.3 east=%1 end").arg(east);
+    ASSERT_TRUE(site.dictionary.store(geodesy::definitionFromText(text, "SITE:1").value()));
+}
+
+// It may be edited for another project, replaced by an import, deleted, or be another one on another device.
+TEST_F(Basis, AUserDefinedSystemIsTheOneThatTheProjectBeganWith)
+{
+    std::string before;
+    {
+        Site site(home);
+        define(site, 500000);
+        ASSERT_TRUE(site.open());
+        ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"SITE:1", noGeoid, {}}));
+        site.measure("2");
+        before = site.state();
+    }
+    for (const bool isDeleted : {false, true}) {
+        for (const bool hasSettings : {true, false}) {
+            SCOPED_TRACE(std::string(isDeleted ? "deleted" : "changed") + (hasSettings ? "" : ", settings lost"));
+            Site site(home);
+            define(site, 600000);
+            ASSERT_TRUE(!isDeleted || site.dictionary.remove("SITE:1"));
+            ASSERT_TRUE(hasSettings || QFile::resize(home.filePath("Site/Site.ini"), 0));
+            ASSERT_TRUE(site.open()) << qPrintable(site.surveyor.told.join('\n'));
+            EXPECT_EQ(site.surveyor.told.join('\n').contains("SITE:1 was changed"), !isDeleted);
+            EXPECT_EQ(site.state(), before);
+            ASSERT_FALSE(site.project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_EQ(site.state(), before) << "recomputed";
+        }
+    }
+    Site site(home);
+    define(site, 600000);
+    ASSERT_TRUE(site.open());
+    for (const bool takes : {false, true}) {
+        site.surveyor.questions.clear();
+        site.surveyor.says = takes;
+        EXPECT_EQ(site.coordSys.ChangeProjectSystem({"SITE:1", noGeoid, {}}).has_value(), !takes);
+        EXPECT_EQ(site.surveyor.questions.size(), 1) << "there are measured points";
+        EXPECT_EQ(site.state() == before, !takes);
+    }
+}
+
+// Older records name the system only.
+TEST_F(Basis, ADatumShiftThatOnlyTheSettingsHoldIsRecorded)
+{
+    QFile raw(home.filePath("Site/Site.raw"));
+    ASSERT_TRUE(raw.open(QIODevice::ReadWrite));
+    QByteArrayList lines = raw.readAll().split('\n');
+    ASSERT_EQ(lines.removeIf([](const QByteArray &line) { return line.contains("DatumShift"); }), 1);
+    ASSERT_TRUE(raw.resize(0) && raw.seek(0) && raw.write(lines.join('\n')));
+    raw.close();
+    std::string before;
+    for (const bool hasSettings : {true, false}) {
+        ASSERT_TRUE(hasSettings || QFile::resize(home.filePath("Site/Site.ini"), 0));
+        Site site(home);
+        ASSERT_TRUE(site.open());
+        if (hasSettings)
+            before = site.state();
+        EXPECT_EQ(site.state(), before);
+    }
+}
+
+TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)
+{
+    Site site(home);
+    ASSERT_TRUE(site.open());
+    Pnt point(PntXYZ{1000, 2000, 100});
+    point.name = "shot";
+    ASSERT_FALSE(site.project.points().AddOrReplacePoint(
+        {.record = point, .role = EnumSurveyRoleType::measured}, RawRecords(site.project.rawFile().records())));
+    UnitChoice units = site.project.units();
+    units.scaleFactor = 0.9996;
+    units.directionType = SouthAzimuth;
+    site.surveyor.says = false;
+    EXPECT_FALSE(site.project.changeBasis({.units = units}));
+    EXPECT_EQ(site.surveyor.questions.size(), 1);
+    EXPECT_EQ(site.project.units().scaleFactor, 1);
+    EXPECT_EQ(site.project.units().directionType, SouthAzimuth);
 }
 
 } // namespace

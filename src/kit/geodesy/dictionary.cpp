@@ -1,5 +1,7 @@
 #include "kit/geodesy/dictionary.h"
 
+#include "kit/geodesy/definitiontext.h"
+
 #include <QDir>
 #include <QFile>
 #include <QSaveFile>
@@ -104,6 +106,8 @@ std::shared_ptr<const CoordinateSystem> Dictionary::open(const QString &key, con
         wanted.isKnownEverywhere = system->hasDatumShift;
         definition = epsgDefinition(system->epsg, wanted);
     }
+    if (const auto recorded = definitionFromText(choice.name, key); !definition && recorded)
+        definition = recorded->definition();
     const QMutexLocker lock(&m_mutex);
     if (const int position = positionOf(key); !definition && position >= 0)
         definition = m_userSystems[std::size_t(position)].definition();

@@ -1,3 +1,4 @@
+#include "kit/geodesy/definitiontext.h"
 #include "kit/geodesy/projectiontable.h"
 #include "kit/geodesy/threadproj.h"
 #include "kit/geodesy/userdefinition.h"
@@ -26,6 +27,20 @@ UserDefinition definitionOf(int projection, std::initializer_list<std::pair<Numb
     for (const auto &[field, value] : values)
         definition.system.set(field, value);
     return definition;
+}
+
+/// As a project keeps it.
+void expectSameFromText(const UserDefinition &definition)
+{
+    const QString text = definitionText(definition);
+    const auto read = definitionFromText(text, "a:1");
+    ASSERT_TRUE(read) << qPrintable(text);
+    EXPECT_EQ(read->definition().projection, definition.definition().projection);
+    EXPECT_EQ(read->definition().datumShift, definition.definition().datumShift);
+    EXPECT_EQ(definitionText(*read), text);
+    for (const QString &other : {QString(text).replace("datum", "init"), QString(text).replace("a=", "a=nan"),
+             text.chopped(1), QString(text).replace("A:1", "A:2")})
+        EXPECT_FALSE(definitionFromText(other, "A:1")) << qPrintable(other);
 }
 
 } // namespace
@@ -91,6 +106,7 @@ TEST(UserDefinition, ComputesEachProjectionLikeProj)
             = proj_trans(expected.get(), PJ_FWD, proj_coord(row.longitude * radians, row.latitude * radians, 0, 0));
         EXPECT_NEAR(point->x, there.xy.x, 1e-4);
         EXPECT_NEAR(point->y, there.xy.y, 1e-4);
+        expectSameFromText(definition);
     }
 }
 
@@ -164,6 +180,7 @@ TEST(UserDefinition, LeadsFromTheDatumToWgs84)
         const auto back = system.fromWgs84(*moved);
         EXPECT_NEAR(back->x, own->x, 1e-4);
         EXPECT_NEAR(back->y, own->y, 1e-4);
+        expectSameFromText(definition);
     }
     UserDefinition definition = definitionOf(MercatorScaled, {});
     definition.datum.set(method, Molodensky);
