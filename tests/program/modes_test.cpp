@@ -441,8 +441,6 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
     const bool hasLengths = page == "Line and distances";
     const auto measure = [&] {
         hand.at(page);
-        if (hasLengths)
-            hand.enter("From point 1", "3 m").enter("From the line", "2 m");
         for (const PntXYZ &place : {backsightMark, PntXYZ{1020, 2030, 101}, PntXYZ{1028, 2033, 101}}) {
             if (hasLengths && place.x == 1028)
                 break;
@@ -450,6 +448,8 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
             shot(place);
         }
         hand.at(page);
+        if (hasLengths)
+            hand.enter("From point 1", "3 m").enter("From the line", "2 m");
     };
     const auto store = [&](const char *name) {
         hand.at(page).tap("Store").at("New point").enter("Name", name).tap("Store").at(page);
@@ -487,6 +487,24 @@ TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
     cut();
     hand.tap("Cancel").at("Set-up").tap("Keep").at({});
     ASSERT_TRUE(program.run());
+    startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(instruments().canMeasure());
+}
+
+TEST_F(PowerCut, LeavesAnInstrumentThatWasToBeCarriedInDoubt)
+{
+    begin("Yard");
+    station.setUp();
+    bench.settings->program.showUseLastSetup = false;
+    const QString page = "Move the instrument";
+    chooseMode(page).at(page).tap("Continue");
+    shot(standardShot);
+    hand.at("New point").tap("Store").at(page).see("Carry");
+    cut();
+    hand.tap("Cancel").at("Set-up").see("last set up on 1").tap("Keep").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(instruments().canMeasure());
     startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());

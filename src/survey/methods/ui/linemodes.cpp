@@ -1,6 +1,7 @@
 // The four methods that construct a point from shots on lines.
 #include "foundation/text.h"
 #include "instrument/heldwork.h"
+#include "instrument/instruments.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/linemethoddlg.h"
 #include "survey/methods/ui/modes.h"
@@ -51,6 +52,11 @@ public:
         for (std::size_t i = 0; i < shots.offsets.size(); ++i)
             m_fields.emplace_back(*form(), manager.bench().units, texts[i], shots.isPositive[i]);
         showFields();
+        for (std::size_t i = 0; i < m_fields.size(); ++i)
+            m_fields[i].whenEdited([this, i](double offset) {
+                m_shots.offsets[i] = offset;
+                emit m_manager.instruments().changed(); // what is held is another
+            });
     }
 
 protected:

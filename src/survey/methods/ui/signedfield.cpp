@@ -46,6 +46,17 @@ bool SignedField::readInto(double &value) const
     double length = 0;
     if (!m_length->isBlank() && !m_length->readInto(length))
         return false;
-    value = m_isPositive || length == 0 ? std::abs(length) : -std::abs(length);
+    value = withDirection(length);
     return true;
+}
+
+void SignedField::whenEdited(const std::function<void(double value)> &take)
+{
+    const auto handOver = [field = *this, take] {
+        const auto length = field.m_length->isBlank() ? std::optional(0.0) : field.m_length->value();
+        if (length)
+            take(field.withDirection(*length));
+    };
+    QObject::connect(m_length, &QLineEdit::textChanged, m_length, handOver);
+    QObject::connect(m_direction, &CBtn::clicked, m_length, handOver);
 }

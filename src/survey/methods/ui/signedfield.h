@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cmath>
+#include <functional>
+
 class CBtn;
 class CForm;
 class CSurveyUtility;
@@ -21,8 +24,15 @@ public:
     void show(double value);
     /// A blank field is 0. False: the surveyor was told.
     [[nodiscard]] bool readInto(double &value) const;
+    /// Hands the value over whenever it is typed or turned round, but for what cannot be read.
+    void whenEdited(const std::function<void(double value)> &take);
 
 private:
+    double withDirection(double length) const
+    {
+        return m_isPositive || length == 0 ? std::abs(length) : -std::abs(length);
+    }
+
     DistanceField *m_length;
     CBtn *m_direction;
     Texts m_texts;

@@ -288,6 +288,21 @@ void CSetupManager::settleDoubt()
     QFile::remove(doubtMark());
 }
 
+bool CSetupManager::leaveStation(const std::function<bool()> &carries)
+{
+    m_isAsking = true;
+    doubtSetup(); // the program may be cut off while he is on his way
+    const bool isCarried = carries();
+    m_isAsking = false;
+    if (isCarried) {
+        m_isInDoubt = false;
+        ClearOrientation();
+        QFile::remove(doubtMark());
+    }
+    settleDoubt();
+    return isCarried;
+}
+
 void CSetupManager::confirmSetup()
 {
     m_confirmedFor = m_station.instruments().instrumentInUse();

@@ -43,6 +43,8 @@ public:
     void noteSetUp();
     /// Asks whether the instrument in use stands where the set-up in force says.
     void confirmSetup();
+    /// Asks the surveyor to carry the instrument away. When he does, it is set up no longer; else only by his word.
+    bool leaveStation(const std::function<bool()> &carries);
     /// The instrument is set up no longer.
     void ClearOrientation();
     /// Without an orientation, the one in force.

@@ -157,9 +157,8 @@ private:
     void MoveInstrument(const QString &station)
     {
         const QString before = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
-        if (!ask(text::MoveCarry))
+        if (!m_manager.leaveStation([] { return ask(text::MoveCarry); }))
             return;
-        m_manager.ClearOrientation(); // it has left its station
         if (ask(text::MoveSwitchOn) && reconnect() && ask(text::MoveSetUp))
             m_manager.StartSetup(station, before);
     }
