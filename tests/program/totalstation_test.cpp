@@ -148,6 +148,47 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheShotThatIsStored)
     expectAt("4", standardShot);
 }
 
+// A method may need several sights for one point.
+TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
+{
+    begin("Yard");
+    station.setUp();
+    const auto enterHeight = [this] {
+        hand.at({}).tap("Target").at("Targets").tap("Another height for one shot");
+        hand.enter("Height for one shot", "3.6 m").tap("Use").at({});
+    };
+    const auto measure = [this](int face) {
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
+        hand.then([=, this] { face == 1 ? station.sight(90, 90, 100) : station.sight(270, 270, 100); }).tap("Measure");
+    };
+    enterHeight();
+    chooseMode("Angle offset").at("Angle offset");
+    for (const char *sight : {"Sight", "Prism"}) {
+        hand.tap(sight);
+        measure(1);
+        hand.at("Angle offset");
+    }
+    hand.tap("Store").at("New point").enter("Name", "3").tap("Store").at("Angle offset").tap("Done");
+
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    for (const char *target : {"4", "5"})
+        hand.enter("New target", target).tap("Add");
+    for (const char *target : {"4", "5"}) {
+        for (const int face : {1, 2}) {
+            hand.at("Multiple sets").row(target).tap("Observe");
+            if (target[0] == '4' && face == 1)
+                enterHeight();
+            measure(face);
+        }
+        hand.at("Multiple sets").row(target).tap("Review").at("Observations").tap("Store point");
+        hand.at("New point").tap("Store");
+    }
+    hand.at("Multiple sets").tap("Done").at({});
+    ASSERT_TRUE(run());
+    const PntXYZ lower{standardShot.x, standardShot.y, 97.9};
+    expectForGood({{"3", lower}, {"4", lower}, {"5", standardShot}});
+}
+
 TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
 {
     begin("Yard");

@@ -116,7 +116,10 @@ std::optional<StoredReading> storeReading(
         PassingNotice::say(
             CLoadStr(beginsLine ? text::StoredOnNewLine : text::PointStoredNotice).arg(stored.point.name),
             beginsLine ? PassingNotice::Caution : PassingNotice::Done);
-    if (!(options.flags & PointEntry::HasFixedHeight)) // that height is the method's, not the pole's
+    // A method's own height is not the pole's, and the pole may have another one since its shot was taken.
+    const bool keepsHeight = (options.flags & PointEntry::HasFixedHeight)
+        || (reading.shot && stored.reading.shot->targetHeight == reading.shot->targetHeight);
+    if (!keepsHeight)
         instrument.noteStored(stored.reading, stored.point);
     return stored;
 }

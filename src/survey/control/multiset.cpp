@@ -63,7 +63,7 @@ void structMultiSetListRec::AddObservation(const Shot &read)
 SetMean structMultiSetListRec::ReduceTarget() const
 {
     SetMean set;
-    std::vector<double> readings, zeniths, distances;
+    std::vector<double> readings, zeniths, distances, heights;
     for (const auto &[shot, isFaceTwo, isActive] : observations) {
         if (!isActive)
             continue;
@@ -73,8 +73,10 @@ SetMean structMultiSetListRec::ReduceTarget() const
         }
         if (isDefined(shot.slope))
             distances.push_back(shot.slope);
-        set.mean.targetHeight = shot.targetHeight;
+        heights.push_back(shot.targetHeight);
     }
+    if (!heights.empty())
+        set.mean.targetHeight = meanAndDeviation(heights).first; // as the zenith angles to them
     std::tie(set.mean.horizontal, set.deviation.horizontal) = meanAndDeviation(readings);
     std::tie(set.mean.zenith, set.deviation.zenith) = meanAndDeviation(zeniths);
     std::tie(set.mean.slope, set.deviation.slope) = meanAndDeviation(distances);

@@ -27,6 +27,14 @@
 
 namespace {
 
+/// A height that was entered for one shot holds for the one that has a prism: a method may sight the point first.
+/// Staking and sets take several shots, and end it themselves.
+bool usesHeightUp(MeasureMode mode, const Shot &shot)
+{
+    const bool isMereSight = !isDefined(shot.slope) && mode != MeasureMode::Resection;
+    return !isMereSight && mode != MeasureMode::StakeOut && mode != MeasureMode::MultiSet;
+}
+
 constexpr int measuredSound = 2;
 
 QString targetsFile(const Workbench &bench) { return QDir(bench.folders.data).filePath(CTargetCollection::fileName); }
@@ -352,7 +360,7 @@ void TotalStationTools::showReadout()
 
 void TotalStationTools::noteMeasured(const Reading &reading)
 {
-    m_endsTemporaryHeight = m_instruments.instruments().mode() != MeasureMode::StakeOut;
+    m_endsTemporaryHeight = usesHeightUp(m_instruments.instruments().mode(), *reading.shot);
     m_lastShot = *reading.shot;
     m_shownTypedShot = m_isTyped ? reading.shot : std::nullopt;
     KitServices::current().PlaySoundEvent(measuredSound);

@@ -174,7 +174,10 @@ void CMultiSetListDlg::OnOK()
         return;
     TotalStationTools &tools = m_manager.station();
     T2 &station = tools.station();
-    station.SetSight(target.isBacksight ? T2::Backsight : T2::Foresight); // its prism goes with the measurement
+    // Its prism goes with the measurement, and a height that was entered for one shot with all sights of one target.
+    const bool isAnother = std::exchange(m_work.sighted, m_work.current) != m_work.current;
+    if (isAnother || station.GetSight() != T2::OtherSight)
+        station.SetSight(target.isBacksight ? T2::Backsight : T2::Foresight);
     if (const auto to = target.nextSight(); to && m_work.turnsToTarget && isMotorised(m_manager)) {
         ApplySetSearch();
         tools.run(CLoadStr(text::T2Turning),

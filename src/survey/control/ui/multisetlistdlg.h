@@ -11,6 +11,7 @@ class GridView;
 struct MultiSetWork {
     MultiSet sets;
     int current = 0; // the target's place in the list
+    std::optional<int> sighted; // the last target that was
     bool turnsToTarget = false;
     std::optional<int> searchBefore; // the search mode that was changed for the sets
 

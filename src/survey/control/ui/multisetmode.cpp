@@ -6,6 +6,8 @@
 #include "survey/control/ui/multisetlistdlg.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
+#include "totalstation/totalstationinstrument.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 static void exchange(HeldWork &work, structMultiSetObsRec &observation)
@@ -52,6 +54,7 @@ public:
     {
         ControlMode::leave();
         m_work.RestoreSearch(m_manager);
+        m_manager.station().instrument().endTemporaryHeight();
         m_manager.DrawSetupGraphics();
     }
     bool take(const Reading &reading) override
@@ -99,6 +102,7 @@ private:
             return;
         m_quantity = Want::AnglesAndDistance;
         m_work.current = 0;
+        m_work.sighted.reset();
         m_work.sets.NewList(setup->orientation);
         if (keepsSetup)
             m_work.target().AddObservation(setup->orientation.backsightShot);
