@@ -36,8 +36,20 @@ struct Boundary : testing::TestWithParam<Trial> {
             {"E", Straight}, {"A", Straight}});
     }
     bool isAwkward() const { return GetParam() == Trial::Awkward; }
+    bool isInFeet() const { return GetParam() != Trial::Plain; }
     double scale() const { return isAwkward() ? 0.9996 : 1; }
-    QString direction(double azimuth) const { return QString::number(isAwkward() ? (azimuth + 180) / 0.9 : azimuth); }
+    /// How a length of whole units begins.
+    QString shown(int length) const
+    {
+        return QString::number(length) + (GetParam() == Trial::Bearings ? "'0\"" : ".0");
+    }
+    QString direction(double azimuth) const
+    {
+        if (GetParam() != Trial::Bearings)
+            return QString::number(isAwkward() ? (azimuth + 180) / 0.9 : azimuth);
+        const double fromNorth = std::remainder(azimuth, 360), fromBase = std::abs(std::remainder(azimuth, 180));
+        return (std::abs(fromNorth) <= 90 ? 'N' : 'S') + QString::number(fromBase) + (fromNorth >= 0 ? 'E' : 'W');
+    }
     QString ground(double gridLength) const { return QString::number(gridLength / scale(), 'f', 6); }
     void storeAs(const QString &name) { hand.at("New point").enter("Name", name).tap("Store"); }
     void tapKeys(const QStringList &keys)
@@ -77,7 +89,7 @@ struct Boundary : testing::TestWithParam<Trial> {
     CFigures &figures = bench.coding.figures();
 };
 
-INSTANTIATE_TEST_SUITE_P(, Boundary, testing::Values(Trial::Plain, Trial::Awkward));
+INSTANTIATE_TEST_SUITE_P(, Boundary, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
 
 } // namespace
 
@@ -86,13 +98,18 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     hand.menu("Calculations", "Area").at("Area").see("no outline").tap("Outline").at({});
     hand.tapMap(at(0, 0)).enter("Point", "B").press(Qt::Key_Return).see("Area 0.000").tapMap(at(80, 60));
     hand.see(isAwkward() ? "2401.9" : "2400.000").tap("Centre").tapMap(at(80, 40)).see("end of the arc");
-    hand.tapMap(at(100, 40)).tapMap(at(100, 0)).see(isAwkward() ? "5918.893SqFt" : "5914.159m²").picture("area-bar");
+    hand.tapMap(at(100, 40))
+        .tapMap(at(100, 0))
+        .see(isAwkward()     ? "5918.893SqFt"
+                : isInFeet() ? "5914.159SqFt"
+                             : "5914.159m²")
+        .picture("area-bar");
     hand.tap("Result").at("Area").picture("area").tap("Partition");
     hand.enter("Wanted area", "10").tap("Compute").see("No line through this hinge").tap("Continue");
     const double whole = 5600 + 100 * std::numbers::pi;
-    const double perLargeUnit = (isAwkward() ? 43560 : 10000) * scale() * scale();
+    const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
-    hand.select("Unit", isAwkward() ? "US survey acres" : "Hectares").enter("Wanted area", wanted(whole - 500));
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Wanted area", wanted(whole - 500));
     hand.tap("Compute").see("The new point leaves").tap("Continue").picture("area-hinge").tap("Store");
     storeAs("H");
     hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
@@ -133,7 +150,7 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
     hand.at({})
         .select("Find", "Station")
         .enter("Point", "1")
-        .see("offset -5.00")
+        .see("offset " + shown(-5))
         .picture("offset-station")
         .tap("Store");
     storeAs("2");
@@ -152,10 +169,13 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
 TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
 {
     addLot();
-    hand.tapMap(at(80, 40)).tap("Offset").tapMap(at(0, 30)).tap("Take").see("offset 20.00");
-    hand.tap("Other line").select("Take", "Segment").tapMap(at(50, 0)).tap("Take").see("offset 40.0");
-    hand.select("Find", "Point").see("N 5400040.000").tap("Done").tap("Done");
-    hand.then([this] { bench.pointDesk.tools.offsetFrom("B"); }).tapMap(at(50, 0)).tap("Take").see("offset 60.0");
+    hand.tapMap(at(80, 40)).tap("Offset").tapMap(at(0, 30)).tap("Take").see("offset " + shown(20));
+    hand.tap("Other line").select("Take", "Segment").tapMap(at(50, 0)).tap("Take").see("offset " + shown(40));
+    hand.select("Find", "Point").see("N 5400040").tap("Done").tap("Done");
+    hand.then([this] { bench.pointDesk.tools.offsetFrom("B"); })
+        .tapMap(at(50, 0))
+        .tap("Take")
+        .see("offset " + shown(60));
     hand.then([this] { bench.points.DeletePoint("E", false); }).see("no longer there").tap("Done");
     hand.then([this] { bench.keys.RunAction(KeyId::StationOffset, 0, bench.frame.GetBarMode()); }).tap("Cancel");
     hand.menu("Calculations", "Offset").tapMap(at(0, 30)).tap("Take").tap("Done").at("Menu").tap("Map");
@@ -253,17 +273,20 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
     hand.picture("pad-cell").then([&] { EXPECT_FALSE(finger.find("Q")) << "the keys for numbers"; });
     doubled();
     hand.at("Pattern").until(
-        "the cell", [&] { return grid()->model()->index(0, 0).data().toString().startsWith("3.0"); });
+        "the cell", [&] { return grid()->model()->index(0, 0).data().toString().startsWith(shown(3)); });
     hand.tap("Done").tap("Drop").at({});
     hand.then([&] { qobject_cast<CEditEx *>(finger.find("Base point"))->RunMode(CEditEx::FromKeyPad); }).at("Key pad");
     finger.keys("8");
     doubled();
     hand.at({});
     shows("Base point", "16");
-    finger.touch("Direction").keys("10.3").touch("Calc");
-    tapKeys({"9", "0", "+", "Use"});
+    finger.touch("Direction").keys("110.3").touch("Calc");
+    tapKeys({"3", "5", "+", "Use"});
     hand.at({});
-    shows("Direction", isAwkward() ? "100.3" : "100°30'");
+    shows("Direction",
+        isAwkward()                      ? "145.3"
+            : GetParam() == Trial::Plain ? "145°30'"
+                                         : "N45°30'"); // the first quadrant
     hand.tap("Done").at("Menu").tap("Map");
 
     hand.at({})
@@ -328,7 +351,7 @@ TEST_P(Boundary, AParcelIsTappedListedAndStored)
     QFile file(bench.project.place().folder + "lots.xml");
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(QByteArray("<LandXML><Units>")
-        + (isAwkward() ? "<Imperial linearUnit='USSurveyFoot'/>" : "<Metric linearUnit='meter'/>")
+        + (isInFeet() ? "<Imperial linearUnit='USSurveyFoot'/>" : "<Metric linearUnit='meter'/>")
         + "</Units><Parcels name='Farm'><Parcel name='Lot 7' desc='Orchard' owner='Ames'><CoordGeom>"
           "<Line><Start>5400010 32500020</Start><End>5400010 32500060</End></Line><Curve rot='ccw'>"
           "<Start>5400010 32500060</Start><Center>5400010 32500040</Center><End>5400010 32500020</End></Curve>"
@@ -382,7 +405,7 @@ TEST_P(Boundary, TheCalculatorServesAField)
     calculate();
     tapKeys({"Drop", "7", "Shift", "Leave without result"});
     hand.at({}).then([this] {
-        EXPECT_NEAR(fieldOf(OffsetMode, "Offset")->value().value_or(0), isAwkward() ? 100 : 30.48006096, 1e-7);
+        EXPECT_NEAR(fieldOf(OffsetMode, "Offset")->value().value_or(0), isInFeet() ? 100 : 30.48006096, 1e-7);
     });
     hand.tap("Done").tap("Done");
     ASSERT_TRUE(program.run());

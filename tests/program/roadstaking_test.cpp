@@ -21,6 +21,7 @@
 #include "totalstation/ui/totalstationtools.h"
 
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QTableView>
 
 namespace {
@@ -97,6 +98,12 @@ struct RoadStakes : testing::Test {
         });
         hand.tap("Done");
     }
+    /// A sheet has no inches, but four decimals in their place.
+    QString withDecimals(QString row) const
+    {
+        static const QRegularExpression threeDecimals("(\\.\\d{3})(?!\\d)");
+        return bench.units.GetDistanceUnits() == unit::UsFootInches ? row.replace(threeDecimals, "\\10") : row;
+    }
     /// After a road point that stands 0.05 high, a slope stake with its hub, and the point 25.
     void expectSheets(const QString &offset)
     {
@@ -107,14 +114,14 @@ struct RoadStakes : testing::Test {
         hand.at("Cut sheet").tap("Open").at("Open cut sheet").then([this] {
             program.chooseFile(program.projectFolder("Yard") + "/2.csv");
         });
-        hand.tap("Open").at("File 2.csv").row("-0.050").tap("Done").at("Cut sheet").tap("Done");
+        hand.tap("Open").at("File 2.csv").row(withDecimals("-0.050")).tap("Done").at("Cut sheet").tap("Done");
         hand.at("Menu").tap("Map");
         ASSERT_TRUE(run());
         const auto expectRows = [this](const QString &layout, const QStringList &starts) {
             const QStringList rows = sheets[layout];
             ASSERT_EQ(rows.size(), starts.size()) << layout.toStdString();
             for (int i = 0; i < rows.size(); ++i)
-                EXPECT_TRUE(rows[i].startsWith(starts[i])) << rows[i].toStdString();
+                EXPECT_TRUE(rows[i].startsWith(withDecimals(starts[i]))) << rows[i].toStdString();
         };
         expectRows("Points", {"25|"});
         expectRows("Stations and offsets", {"1230.000|Right|" + offset + "|-0.050|"});
@@ -327,12 +334,23 @@ TEST_F(RoadStakes, ASheetThatCannotBeOpenedSaysSo)
 }
 
 struct MeasuredRoadStakes : RoadStakes, testing::WithParamInterface<Trial> {
-    const bool isInFeet = GetParam() == Trial::Awkward;
+    const bool isInFeet = GetParam() != Trial::Plain;
     const double metresPerUnit = isInFeet ? 1200.0 / 3937 : 1;
     const PntXYZ stationInMetres{1000 * metresPerUnit, 5200 * metresPerUnit, 48 * metresPerUnit};
+
+    SurveyorHand &reads(QString words)
+    {
+        const std::pair<const char *, const char *> inches[]
+            = {{"0.000", "0'0\""}, {"0.050", "0'0 5/8\""}, {"0.870", "0'10 7/16\""}, {"1.801", "1'9 5/8\""}};
+        for (const auto &[decimal, inch] : inches) {
+            if (GetParam() == Trial::Bearings)
+                words.replace(decimal, inch);
+        }
+        return RoadStakes::reads(words);
+    }
 };
 
-INSTANTIATE_TEST_SUITE_P(, MeasuredRoadStakes, testing::Values(Trial::Plain, Trial::Awkward));
+INSTANTIATE_TEST_SUITE_P(, MeasuredRoadStakes, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
 
 TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
 {
@@ -383,8 +401,8 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
     station.setUp();
     const auto typeShotAt = [&](const PntXYZ &place) {
         const Shot shot = *sightTo(place, 2 / metresPerUnit, bench.job);
-        const auto angle = [this](double degrees) {
-            if (isInFeet)
+        const auto angle = [](double degrees) {
+            if (GetParam() == Trial::Awkward)
                 return QString::number(degrees / 0.9, 'f', 6);
             const qint64 hundredths = std::llround(degrees * 360'000);
             return QString::asprintf(

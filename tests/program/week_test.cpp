@@ -29,8 +29,10 @@ void workShift(Field &field, const QString &name)
 
 class Week : public testing::TestWithParam<Trial> { };
 
-INSTANTIATE_TEST_SUITE_P(Program, Week, testing::Values(Trial::Plain, Trial::Awkward),
-    [](const auto &row) { return row.param == Trial::Plain ? "Plain" : "Awkward"; });
+INSTANTIATE_TEST_SUITE_P(
+    Program, Week, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings), [](const auto &row) {
+        return row.param == Trial::Plain ? "Plain" : row.param == Trial::Awkward ? "Awkward" : "Bearings";
+    });
 
 TEST_P(Week, EveryPointIsTrueAndEveryExportAgrees)
 {

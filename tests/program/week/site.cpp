@@ -12,7 +12,7 @@ Site::Site(Trial trial, const QString &home)
     : trial(trial),
       home(home),
       metresPerUnit(isPlain() ? 1 : 1200.0 / 3937),
-      scale(isPlain() ? 1 : 0.9996),
+      scale(trial == Trial::Awkward ? 0.9996 : 1),
       m_origin(isPlain() ? PntXYZ{1000, 2000, 100} : PntXYZ{6'512'345.678, 2'187'654.321, 4321})
 {
 }

@@ -48,7 +48,11 @@ void cutOffArea(Crew &crew)
     for (const char *corner : {"502", "503", "504", "501"}) // the cut moves the closing edge
         hand.enter("Point", corner).press(Qt::Key_Return);
     hand.see("Area " + QString::number(int(2700 / squareUnit + 0.01))).tap("Result").at("Area").tap("Partition");
-    hand.select("Cut by", "Direction").enter("Direction", crew.site.isPlain() ? "90" : "300");
+    hand.select("Cut by", "Direction")
+        .enter("Direction",
+            crew.site.trial == Trial::Awkward ? "300"
+                : crew.site.isPlain()         ? "90"
+                                              : "N90E");
     hand.enter("Wanted area", QString::number(1425 / squareUnit, 'f', 3)).tap("Compute");
     hand.see("two new points leave").tap("Continue").picture("week-area").tap("Store 1");
     crew.store({"601", ground(115, 20)}, "PLOT").at("Area").tap("Store 2");
