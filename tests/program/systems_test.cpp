@@ -1,8 +1,10 @@
 // What is in force is what was recorded: systems, datum shifts and geoids, from the first position on.
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
+#include "kit/geodesy/definitiontext.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
+#include "shell/ui/subjects/projecttools.h"
 #include "uikit/ui/controls/passingnotice.h"
 
 #include <cmath>
@@ -104,6 +106,42 @@ TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
     measure("2");
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(point("2").IsNear(point("1"), 1e-3));
+}
+
+// It may be edited for another project, or replaced by an import.
+TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
+{
+    const auto define = [this](int east) {
+        const QString text = QString("SITE:1 TM datum=0 p1=-117 scale=1 a=6378137 b=6356752.3 east=%1 end").arg(east);
+        EXPECT_TRUE(bench.dictionary.store(geodesy::definitionFromText(text, "SITE:1").value()));
+    };
+    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Site");
+    bench.settings->coordinateSystems << "SITE:1";
+    define(500000);
+    rover.useSystem("SITE:1");
+    rover.connectByTaps();
+    measure("1");
+    hand.then([&] { define(600000); });
+    measure("2");
+    hand.then(
+        [this] { QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Site")); }); });
+    hand.at("Project files").tap("Start work").at("Site").see("SITE:1 was changed").tap("Continue");
+    measure("3");
+    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("No").at(systemTitle);
+    hand.tap("Cancel").at("Menu").tap("Map");
+    measure("4");
+    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("Yes").at("Menu");
+    hand.tap("Map");
+    measure("5");
+    ASSERT_TRUE(program.run());
+    for (const char *when : {"live", "recomputed"}) {
+        SCOPED_TRACE(when);
+        for (const char *name : {"2", "3", "4"})
+            EXPECT_TRUE(point(name).IsNear(point("1"), 1e-3)) << name;
+        EXPECT_NEAR(point("5").x - point("1").x, 100000, 1e-3);
+        ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    }
 }
 
 // With two old datums in its records, a project has two datum shifts.

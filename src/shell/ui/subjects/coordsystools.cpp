@@ -5,6 +5,7 @@
 #include "coordsys/ui/datumshiftdlg.h"
 #include "coordsys/ui/geocalcdlg.h"
 #include "coordsys/ui/geoselectdlg.h"
+#include "kit/geodesy/definitiontext.h"
 #include "kit/geodesy/dictionary.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
@@ -19,19 +20,36 @@
 
 #include <QDir>
 
-/// A system of the surveyor's own that was changed, or that the project missed so far, is in force at once.
-void takeChangedSystem(Workbench &bench)
+/// While `work` runs, the surveyor may change systems of his own. The project's is in force at once, but where points
+/// rest on it, only by his word. One that the project missed so far is in force, too.
+void takeChangedSystem(Workbench &bench, const std::function<void()> &work)
 {
-    if (bench.project.isOpen() && bench.coordSys.hasSystem())
+    const ProjectSystem before = bench.coordSys.GetProjectSystem();
+    const auto definition = [&] {
+        const auto own = bench.dictionary.userDefinition(before.systemKey);
+        return own ? geodesy::definitionText(*own) : QString();
+    };
+    const QString defined = definition();
+    work();
+    if (!bench.project.isOpen() || !bench.coordSys.hasSystem() || bench.coordSys.GetProjectSystem() != before)
+        return;
+    if (defined.isEmpty() || definition().isEmpty() || definition() == defined) {
         bench.coordSys.apply(CGPSPosition::Silently);
+        return;
+    }
+    const auto failure = bench.coordSys.ChangeProjectSystem({before.systemKey, before.geoidName, {}});
+    if (failure && !failure->text.isEmpty())
+        bench.questions.tell(CLoadStr(text::CoordinateSystemTitle), failure->text);
 }
 
 bool ChooseCoordinateSystem(Workbench &bench, const QString &reason)
 {
-    if (CGeoSelectDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).RunSelection(reason) == CXGDialog::Ok)
-        return true;
-    takeChangedSystem(bench); // the list that it led to stores changes of a system by itself
-    return false;
+    bool isChosen = false;
+    takeChangedSystem(bench, [&] {
+        CGeoSelectDlg dialog(bench.positions, bench.coordSys, bench.units, &bench.frame);
+        isChosen = dialog.RunSelection(reason) == CXGDialog::Ok;
+    });
+    return isChosen;
 }
 
 /// Coordinate systems of the surveyor's own may have stayed on another device.
@@ -63,10 +81,8 @@ void installCoordSysTools(Workbench &bench)
     bench.menu.bind(MenuId::CoordinateSystem, [&bench] { ChooseCoordinateSystem(bench); });
     bench.menu.bind(MenuId::GeodeticCalculator,
         [&bench] { CGeoCalcDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).DoModal(); });
-    bench.menu.bind(MenuId::ImportCoordinateSystems, [&bench] {
-        ImportUserCoordSys(bench.dictionary, bench.coordSys);
-        takeChangedSystem(bench);
-    });
+    bench.menu.bind(MenuId::ImportCoordinateSystems,
+        [&bench] { takeChangedSystem(bench, [&bench] { ImportUserCoordSys(bench.dictionary, bench.coordSys); }); });
     bench.menu.bind(MenuId::ExportCoordinateSystems,
         [&bench] { ExportUserCoordSys(bench.dictionary, bench.project.place().folder); });
 }
