@@ -24,6 +24,39 @@ Mark markOf(const FigureVertex &vertex, bool isGrowingEnd)
     }
 }
 
+/// Draws the segment or spline run that starts at the vertex, of a figure or a path. Answers the item, and where the
+/// next one starts.
+template <class Line> std::pair<scene::Key, std::size_t> insert(
+    NDCModel &model, const Line &line, std::size_t start, scene::Key target, bool hasArrow)
+{
+    const auto &vertices = line.vertices;
+    const auto at = [&](std::size_t i) -> const PntXYZ & { return vertices[i].point; };
+    const std::size_t next = start + 1;
+    const int kind = vertices[next].kind;
+    std::size_t end = next;
+    if (isArcKind(kind) && next + 1 < vertices.size())
+        end = next + 1;
+    while (kind == SplineCurve && end + 1 < vertices.size() && vertices[end + 1].kind == SplineCurve)
+        ++end;
+    if (hasArrow && end + 1 == vertices.size()) {
+        target = model.scene().segment(target);
+        model.scene().attributes(target).arrow = scene::Arrow::AtEnd;
+    }
+    if (kind == SplineCurve) {
+        std::vector<PntXYZ> run;
+        for (std::size_t i = start; i <= end; ++i)
+            run.push_back(at(i));
+        // A closed curve runs smoothly through its first point.
+        const bool isRing = start == 0 && end + 1 == vertices.size() && vertices.size() > 3 && line.isClosed();
+        return {model.InsertFigure(target, run, isRing ? &at(end - 1) : nullptr, isRing ? &at(1) : nullptr), end};
+    }
+    if (end == next)
+        return {model.InsertLine(target, at(start), at(next)), end};
+    return {kind == ArcThrough ? model.InsertFigureArcThrough(target, at(start), at(next), at(end))
+                               : model.InsertFigureArc(target, at(start), at(next), at(end), kind == LongArc),
+        end};
+}
+
 } // namespace
 
 scene::Key CFigures::codeSegment(const QString &code)
@@ -36,37 +69,6 @@ scene::Key CFigures::codeSegment(const QString &code)
     if (drawing.style(key) != feature.styleSegment)
         drawing.setStyle(key, feature.styleSegment);
     return key;
-}
-
-std::pair<scene::Key, std::size_t> CFigures::insert(
-    const figure_rec &figure, std::size_t start, scene::Key target, bool hasArrow) const
-{
-    const auto &vertices = figure.vertices;
-    const auto at = [&](std::size_t i) -> const PntXYZ & { return vertices[i].point; };
-    const std::size_t next = start + 1;
-    const int kind = vertices[next].kind;
-    std::size_t end = next;
-    if (isArcKind(kind) && next + 1 < vertices.size())
-        end = next + 1;
-    while (kind == SplineCurve && end + 1 < vertices.size() && vertices[end + 1].kind == SplineCurve)
-        ++end;
-    if (hasArrow && end + 1 == vertices.size()) {
-        target = m_model.scene().segment(target);
-        m_model.scene().attributes(target).arrow = scene::Arrow::AtEnd;
-    }
-    if (kind == SplineCurve) {
-        std::vector<PntXYZ> run;
-        for (std::size_t i = start; i <= end; ++i)
-            run.push_back(at(i));
-        // A closed curve runs smoothly through its first point.
-        const bool isRing = start == 0 && end + 1 == vertices.size() && vertices.size() > 3 && figure.isClosed();
-        return {m_model.InsertFigure(target, run, isRing ? &at(end - 1) : nullptr, isRing ? &at(1) : nullptr), end};
-    }
-    if (end == next)
-        return {m_model.InsertLine(target, at(start), at(next)), end};
-    return {kind == ArcThrough ? m_model.InsertFigureArcThrough(target, at(start), at(next), at(end))
-                               : m_model.InsertFigureArc(target, at(start), at(next), at(end), kind == LongArc),
-        end};
 }
 
 void CFigures::eraseItems(const figure_rec &figure)
@@ -94,7 +96,7 @@ void CFigures::draw(figure_rec &figure, std::size_t from)
     }
     const scene::Key segment = codeSegment(figure.code);
     while (start + 1 < vertices.size()) {
-        const auto [key, end] = insert(figure, start, segment, false);
+        const auto [key, end] = insert(m_model, figure, start, segment, false);
         const bool isCurve = vertices[start + 1].kind == SplineCurve;
         vertices[start].graphics = key;
         for (std::size_t i = start + 1; isCurve && i < end; ++i)
@@ -122,8 +124,13 @@ void CFigures::drawStep(const Step &step)
 
 void CFigures::DrawFigure(const figure_rec &figure, scene::Key target, bool hasArrow) const
 {
-    for (std::size_t start = 0; start + 1 < figure.vertices.size();)
-        start = insert(figure, start, target, hasArrow).second;
+    DrawFigure(Path::of(figure), target, hasArrow);
+}
+
+void CFigures::DrawFigure(const Path &line, scene::Key target, bool hasArrow) const
+{
+    for (std::size_t start = 0; start + 1 < line.vertices.size();)
+        start = insert(m_model, line, start, target, hasArrow).second;
 }
 
 void CFigures::DrawSegment(const FigureVertex &vertex, scene::Key target, bool hasArrow) const
@@ -134,7 +141,7 @@ void CFigures::DrawSegment(const FigureVertex &vertex, scene::Key target, bool h
         target = m_model.scene().segment(target);
         m_model.scene().attributes(target).arrow = scene::Arrow::AtEnd;
     }
-    insert(*vertex.figure, std::size_t(vertex.number) - 1, target, false);
+    insert(m_model, *vertex.figure, std::size_t(vertex.number) - 1, target, false);
 }
 
 void CFigures::RedrawAll()
@@ -167,7 +174,7 @@ void CFigures::ShowActiveFigure(const FigureVertex *vertex)
         const bool isMarked = &figure.vertices[start] == vertex;
         if (isMarked)
             drawing.attributes(segment).colour(scene::Geometry, 5);
-        start = insert(figure, start, segment, false).second;
+        start = insert(m_model, figure, start, segment, false).second;
     }
     for (const FigureVertex &each : figure.vertices)
         m_model.MarkPosition(mark, each.point, markOf(each, &figure == m_active && &each == figure.last()));

@@ -1,7 +1,6 @@
 // Lengths, areas and places along figures.
 #include "coding/figures.h"
 #include "foundation/geometry/arcs.h"
-#include "foundation/geometry/figurearea.h"
 #include "foundation/text.h"
 #include "text_coding.h"
 #include "units/surveyutility.h"
@@ -14,42 +13,31 @@ constexpr double squareMetresOfHectare = 1e4;
 constexpr double squareFeetOfAcre = 43560;
 constexpr double largestPlainArea = 1e9;
 
-double withHeight(double length, double from, double to)
+/// The segment that starts here, alone.
+Path segmentAt(const FigureVertex *vertex)
 {
-    return isDefined(from) && isDefined(to) ? std::hypot(length, to - from) : length;
+    Path segment;
+    const FigureVertex *const end = CFigures::GetSegmentEndVertex(vertex);
+    for (; end && vertex; vertex = vertex == end ? nullptr : vertex->next())
+        segment.vertices.push_back({vertex->point, segment.vertices.empty() ? int(Straight) : vertex->kind});
+    return segment;
 }
 
 } // namespace
 
 std::optional<StationCalc> CFigures::SetupSegmentGeometry(const FigureVertex *vertex) const
 {
-    const FigureVertex *next = vertex ? vertex->next() : nullptr;
-    const FigureVertex *end = GetSegmentEndVertex(vertex);
-    if (!next || !end)
-        return std::nullopt;
-    StationSegment segment{.start = vertex->point, .end = end->point};
-    if (isArcKind(next->kind)) {
-        segment.kind = next->kind == ArcThrough ? StationSegment::ThreePointArc : StationSegment::Arc;
-        segment.middle = next->point;
-        segment.longArc = next->kind == LongArc;
-    }
-    StationCalc calc;
-    return calc.stacalc_initWithPnts(segment, scale()) ? std::optional(calc) : std::nullopt;
+    return segmentAt(vertex).geometry(0, scale());
 }
 
 double CFigures::GetSegmentLength(const FigureVertex *vertex, bool planOnly) const
 {
-    const auto segment = SetupSegmentGeometry(vertex);
-    const double length = segment ? segment->stacalc_getTotallen() : 0;
-    return planOnly || !segment ? length : withHeight(length, vertex->point.z, GetSegmentEndVertex(vertex)->point.z);
+    return segmentAt(vertex).length(scale(), planOnly);
 }
 
 double CFigures::GetFigureLength(const figure_rec *figure, bool planOnly) const
 {
-    double length = 0;
-    for (const FigureVertex *start = figure ? figure->first() : nullptr; start; start = GetNextSegmentStart(start))
-        length += GetSegmentLength(start, planOnly);
-    return length;
+    return figure ? Path::of(*figure).length(scale(), planOnly) : 0;
 }
 
 std::optional<PntXYZ> CFigures::GetArcCenter(const FigureVertex *vertex)
@@ -76,31 +64,13 @@ std::optional<CFigures::Area> CFigures::GetClosedArea(const figure_rec *figure) 
 {
     if (!IsClosedByName(figure))
         return std::nullopt;
-    FigureArea area(scale());
-    area.cogoArea_init(figure->first()->point);
-    for (const FigureVertex *start = figure->first(); start && start->next(); start = GetSegmentEndVertex(start)) {
-        const FigureVertex *next = start->next(), *end = GetSegmentEndVertex(start);
-        if (!end || !isArcKind(next->kind))
-            area.cogoArea_addLine(next->point);
-        else if (next->kind == ArcThrough)
-            area.cogoArea_add3ptArc(next->point, end->point);
-        else
-            area.cogoArea_addArc(next->point, end->point, next->kind == LongArc);
-    }
-    const FigureArea::Result result = area.area_closeArea();
-    return Area{result.area, result.perimeter};
+    const FigureArea::Result result = Path::of(*figure).area(scale());
+    return isDefined(result.area) ? std::optional(Area{result.area, result.perimeter}) : std::nullopt;
 }
 
 double CFigures::GetIncomingAzimuth(const FigureVertex *vertex) const
 {
-    const FigureVertex *before = vertex ? vertex->previous() : nullptr;
-    if (!before)
-        return undefined;
-    const FigureVertex *start = isArcKind(before->kind) ? before->previous() : nullptr;
-    const auto arc = SetupSegmentGeometry(start);
-    if (!arc || arc->kind() == StationSegment::Line)
-        return azm(before->point, vertex->point);
-    return azm(arc->centre(), vertex->point) + (arc->stacalc_getDir() == 1 ? 90 : -90);
+    return vertex && vertex->figure ? Path::of(*vertex->figure).azimuthAt(std::size_t(vertex->number) - 1) : undefined;
 }
 
 std::optional<PntXYZ> CFigures::PointOnSegment(const FigureVertex *vertex, double station, double offset) const

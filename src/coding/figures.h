@@ -215,6 +215,7 @@ public:
     // Drawing
     /// Into a tool's own segment. An arrow shows where the figure ends.
     void DrawFigure(const figure_rec &figure, scene::Key target, bool hasArrow) const;
+    void DrawFigure(const Path &line, scene::Key target, bool hasArrow) const;
     void DrawSegment(const FigureVertex &vertex, scene::Key target, bool hasArrow) const;
     /// Takes the places of all points again and draws every figure anew.
     void RedrawAll();
@@ -299,9 +300,6 @@ private:
     /// From the segment on that this vertex belongs to.
     void draw(figure_rec &figure, std::size_t from = 0);
     void drawStep(const Step &step);
-    /// Draws the segment or spline run that starts at the vertex. Answers the item, and where the next one starts.
-    std::pair<scene::Key, std::size_t> insert(
-        const figure_rec &figure, std::size_t start, scene::Key target, bool hasArrow) const;
     QString figureInfo(const figure_rec &figure) const;
     QString arcInfo(const FigureVertex &vertex, const StationCalc &arc) const;
     QString lineInfo(const FigureVertex &vertex) const;

@@ -1,8 +1,11 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "foundation/geometry/figurearea.h"
+#include "foundation/geometry/stationcalc.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 struct figure_rec;
@@ -22,13 +25,24 @@ struct Path {
     std::vector<PathVertex> vertices;
 
     static Path of(const figure_rec &figure);
-    /// A figure that is none of the project's, for the geometry and drawing of CFigures.
+    /// A figure that is none of the project's yet.
     std::unique_ptr<figure_rec> toFigure() const;
 
     bool isEmpty() const { return vertices.size() < 2; }
     bool hasSpline() const;
+    /// By the names of its ends; a line of a drawing, which has none, by their places.
+    bool isClosed() const;
     /// The segment that starts at this vertex, alone; empty when none does.
     Path segment(std::size_t start) const;
     /// The same line the other way round.
     Path reversed() const;
+
+    // Lengths and areas on the ground, by the project's scale factor. A span of a smooth curve counts as its chord.
+    /// Ready for questions about the segment that starts at this vertex; nothing when none does.
+    std::optional<StationCalc> geometry(std::size_t start, double scale = 1) const;
+    double length(double scale = 1, bool planOnly = true) const;
+    /// Of the path closed by a straight edge. A crossed one gives the difference of its loops.
+    FigureArea::Result area(double scale = 1) const;
+    /// The direction in which the line arrives at this vertex; not brought into 0 to 360.
+    double azimuthAt(std::size_t vertex) const;
 };

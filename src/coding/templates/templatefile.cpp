@@ -64,7 +64,7 @@ void CTemplateFile::DrawMarkers(NDCModel &model, const CFigures &figures, scene:
         entry.marker = model.InsertSketchMarker(sketch, entry.placed, colour, QStringLiteral("(*)"), markerSize);
     for (const Path &figure : m_figures) {
         const SketchLine look{.colour = colour, .pattern = scene::linePattern(u"----")};
-        figures.DrawFigure(*figure.toFigure(), model.CreateLineStyleSegment(sketch, look), false);
+        figures.DrawFigure(figure, model.CreateLineStyleSegment(sketch, look), false);
     }
 }
 

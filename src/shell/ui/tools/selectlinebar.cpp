@@ -147,7 +147,7 @@ QString CSelectLineToolbar::describe(const MapPick &line) const
         words += CLoadStr(text::LineChoiceKindInfo).arg(CLoadStr(text::LineChoiceOfDrawing));
     if (!first.isEmpty() && !last.isEmpty())
         words += CLoadStr(text::LineChoiceFromInfo).arg(first) + CLoadStr(text::LineChoiceToInfo).arg(last);
-    const double length = m_bench.coding.figures().GetFigureLength(line.path.toFigure().get(), true);
+    const double length = line.path.length(m_bench.job.scale.cogoCalc_getScaleFactor());
     return words + CLoadStr(text::LineChoiceLengthInfo).arg(m_bench.units.FormatDistance(length));
 }
 
@@ -161,7 +161,7 @@ ToolBar::Outcome CSelectLineToolbar::recompute(scene::Key sketch)
 
     NDCModel &model = m_bench.model;
     const scene::Key style = model.CreateLineStyleSegment(sketch, {.weight = 4});
-    m_bench.coding.figures().DrawFigure(*m_choice->path.toFigure(), style, !m_isSegmentOnly);
+    m_bench.coding.figures().DrawFigure(m_choice->path, style, !m_isSegmentOnly);
     const auto &vertices = m_choice->path.vertices;
     if (m_mode->GetSelectedData() == FromPoints && isArcKind(vertices[1].kind) && vertices[1].kind != ArcThrough) {
         model.InsertSketchLine(sketch, vertices[1].point, vertices[0].point, {});

@@ -12,25 +12,6 @@ bool isSamePlace(const PathVertex &a, const PathVertex &b)
 
 } // namespace
 
-FigureArea::Result areaOf(const Path &path, double scale)
-{
-    if (path.isEmpty())
-        return {};
-    FigureArea area(scale);
-    area.cogoArea_init(path.vertices.front().point);
-    for (std::size_t i = 1; i < path.vertices.size(); ++i) {
-        const PathVertex &before = path.vertices[i - 1], &vertex = path.vertices[i];
-        if (isArcKind(vertex.kind))
-            continue;
-        const auto edge = before.kind == ArcThrough ? area.cogoArea_add3ptArc(before.point, vertex.point)
-            : isArcKind(before.kind) ? area.cogoArea_addArc(before.point, vertex.point, before.kind == LongArc)
-                                     : area.cogoArea_addLine(vertex.point);
-        if (edge == FigureArea::Refused)
-            return {.area = undefined, .perimeter = undefined};
-    }
-    return area.area_closeArea();
-}
-
 void AreaFigure::AddToFigure(const Path &segment)
 {
     if (segment.isEmpty())

@@ -1,10 +1,6 @@
 #pragma once
 
 #include "coding/path.h"
-#include "foundation/geometry/figurearea.h"
-
-/// Of the path closed by a straight edge, on the ground. A crossed one gives the difference of its loops.
-FigureArea::Result areaOf(const Path &path, double scale);
 
 /// The figure that the surveyor puts together for an area: corners, and at most one arc entry between two of them.
 class AreaFigure {

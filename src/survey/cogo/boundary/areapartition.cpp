@@ -43,11 +43,11 @@ Path endingAt(Path figure, const Side &side, const PntXYZ &place)
 /// Tells the areas of changed figures, positive while they run round as the present one does.
 class AreaGauge {
 public:
-    AreaGauge(const Path &present, double scale) : m_present(areaOf(present, scale)), m_scale(scale) { }
+    AreaGauge(const Path &present, double scale) : m_present(present.area(scale)), m_scale(scale) { }
 
     double of(const Path &changed) const
     {
-        const FigureArea::Result result = areaOf(changed, m_scale);
+        const FigureArea::Result result = changed.area(m_scale);
         const bool hasSense = m_present.area > 1e-6;
         return hasSense && result.clockwise != m_present.clockwise ? -result.area : result.area;
     }

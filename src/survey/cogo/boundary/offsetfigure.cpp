@@ -63,7 +63,7 @@ private:
     {
         const Side &first = m_sides.front(), &last = m_sides.back();
         const PntXYZ start = shifted(first, first.first), end = shifted(last, last.last);
-        const bool isRing = isClosed(m_line);
+        const bool isRing = m_line.isClosed();
         std::vector<Joint> all{isRing ? OffsetCorner(last, first) : Joint{start, start}};
         for (std::size_t i = 1; i < m_sides.size(); ++i)
             all.push_back(OffsetCorner(m_sides[i - 1], m_sides[i]));

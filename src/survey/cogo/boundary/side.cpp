@@ -20,17 +20,10 @@ PathVertex Side::centreBetween(const PntXYZ &from, const PntXYZ &to) const
 
 std::optional<Side> sideAt(const Path &path, std::size_t start)
 {
-    const auto vertices = path.segment(start).vertices;
-    if (vertices.empty())
+    const auto calc = path.geometry(start);
+    if (!calc || !(calc->stacalc_getTotallen() > samePlace))
         return std::nullopt;
-    StationSegment segment{.start = vertices.front().point, .end = vertices.back().point};
-    if (const PathVertex &middle = vertices[1]; isArcKind(middle.kind)) {
-        segment.kind = middle.kind == ArcThrough ? StationSegment::ThreePointArc : StationSegment::Arc;
-        segment.middle = middle.point;
-        segment.longArc = middle.kind == LongArc;
-    }
-    Side side{start, start + vertices.size() - 1, {}};
-    return side.calc.stacalc_initWithPnts(segment) && side.length() > samePlace ? std::optional(side) : std::nullopt;
+    return Side{start, start + path.segment(start).vertices.size() - 1, *calc};
 }
 
 std::vector<Side> sidesOf(const Path &path)
@@ -59,12 +52,4 @@ Path withoutHalfCircles(const Path &path)
         safe.vertices.insert(at, {{centre.point, ShortArc}, {Pnt(side->pointAt(side->length() / 2)), Straight}});
     }
     return safe;
-}
-
-bool isClosed(const Path &path)
-{
-    if (path.vertices.size() < 3)
-        return false;
-    const Pnt &first = path.vertices.front().point, &last = path.vertices.back().point;
-    return first.name.isEmpty() || last.name.isEmpty() ? dist(first, last) < samePlace : first.name == last.name;
 }

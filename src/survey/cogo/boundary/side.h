@@ -1,7 +1,6 @@
 #pragma once
 
 #include "coding/path.h"
-#include "foundation/geometry/stationcalc.h"
 
 /// A straight or an arc of a path, in coordinate lengths. A span of a smooth curve counts as its chord.
 struct Side {
@@ -28,6 +27,3 @@ std::vector<Side> sidesOf(const Path &path);
 /// A centre arc is kept as the short or the long way round, which for a half circle changes sides when its coordinates
 /// are rounded in the files. So each gets a vertex without a name at its middle.
 Path withoutHalfCircles(const Path &path);
-
-/// By the names of its ends; a line of a drawing, which has none, by their places.
-bool isClosed(const Path &path);

@@ -67,14 +67,14 @@ struct Stored : testing::Test, OpenProject {
 
 TEST(Area, IsOnTheGroundAndFollowsLongArcs)
 {
-    EXPECT_NEAR(areaOf(lot, 1).area, 5914.159, 0.001);
-    EXPECT_NEAR(areaOf(lot, 1).perimeter, 311.416, 0.001);
-    EXPECT_NEAR(areaOf(lot, 0.9996).area, 5918.893, 0.001);
-    EXPECT_NEAR(areaOf(lot, 0.9996).perimeter, 311.541, 0.001);
-    EXPECT_NEAR(areaOf(pathOf({{0, 0}, {0, 10}, {0, 0, LongArc}, {-10, 0}}), 1).area, 235.619, 0.001);
-    EXPECT_NEAR(areaOf(pathOf({{-10, 0}, {0, 10, ArcThrough}, {10, 0}}), 1).area, 50 * pi, 0.001);
-    EXPECT_NEAR(areaOf(pathOf({{0, 0}, {3, 4}}), 1).perimeter, 10, 1e-9);
-    EXPECT_FALSE(isDefined(areaOf(pathOf({{0, 0}, {0, 0, ShortArc}, {3, 4}}), 1).area));
+    EXPECT_NEAR(lot.area(1).area, 5914.159, 0.001);
+    EXPECT_NEAR(lot.area(1).perimeter, 311.416, 0.001);
+    EXPECT_NEAR(lot.area(0.9996).area, 5918.893, 0.001);
+    EXPECT_NEAR(lot.area(0.9996).perimeter, 311.541, 0.001);
+    EXPECT_NEAR(pathOf({{0, 0}, {0, 10}, {0, 0, LongArc}, {-10, 0}}).area(1).area, 235.619, 0.001);
+    EXPECT_NEAR(pathOf({{-10, 0}, {0, 10, ArcThrough}, {10, 0}}).area(1).area, 50 * pi, 0.001);
+    EXPECT_NEAR(pathOf({{0, 0}, {3, 4}}).area(1).perimeter, 10, 1e-9);
+    EXPECT_FALSE(isDefined(pathOf({{0, 0}, {0, 0, ShortArc}, {3, 4}}).area(1).area));
 }
 
 TEST(Area, SegmentsJoinTheEndOfTheFigure)
@@ -84,7 +84,7 @@ TEST(Area, SegmentsJoinTheEndOfTheFigure)
     figure.ReverseLastSegment();
     figure.AddToFigure(pathOf({{10, 10}, {5, 10, LongArc}, {0, 10}})); // a half circle, against the figure's sense
     figure.AddToFigure(pathOf({{10, 10}, {10, 0}}));
-    EXPECT_NEAR(areaOf(figure.path(), 1).area, 100 + 12.5 * pi, 1e-6);
+    EXPECT_NEAR(figure.path().area(1).area, 100 + 12.5 * pi, 1e-6);
     EXPECT_FALSE(figure.CanReverse());
     figure.RemoveLastSegment();
     figure.RemoveLastSegment();
@@ -143,8 +143,8 @@ TEST(AreaPartition, ByDirection)
 
 TEST(OffsetFigure, TheLotGrowsAndShrinks)
 {
-    EXPECT_NEAR(areaOf(offsetFigure(lot, -2).path, 1).area, 6552.133, 0.001);
-    EXPECT_NEAR(areaOf(offsetFigure(lot, 2).path, 1).area, 5306.469, 0.001);
+    EXPECT_NEAR(offsetFigure(lot, -2).path.area(1).area, 6552.133, 0.001);
+    EXPECT_NEAR(offsetFigure(lot, 2).path.area(1).area, 5306.469, 0.001);
     EXPECT_EQ(offsetFigure(lot, 20).problem, OffsetFigure::ArcTooTight);
     EXPECT_EQ(offsetFigure(rectangle, 51).problem, OffsetFigure::SideTurnsRound);
     EXPECT_EQ(offsetFigure(pathOf({{1, 1}, {1, 1}}), 1).problem, OffsetFigure::NoLength);
@@ -299,8 +299,7 @@ TEST_F(Stored, AHalfCircleKeepsItsSide)
             reopen();
         ASSERT_FALSE(round == 2 && project.Replay(ReplayMode::RecomputeAll));
         for (std::size_t i = 0; i < areas.size(); ++i)
-            EXPECT_NEAR(areaOf(Path::of(*coding.figures().figures().at(i)), 1).area, areas[i], 0.01)
-                << round << ' ' << i;
+            EXPECT_NEAR(Path::of(*coding.figures().figures().at(i)).area(1).area, areas[i], 0.01) << round << ' ' << i;
     }
 }
 

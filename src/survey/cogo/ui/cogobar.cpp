@@ -131,8 +131,7 @@ void CogoBar::drawPath(scene::Key sketch, const Path &path, const SketchLine &lo
 {
     SketchLine plain = look;
     plain.hasArrow = false;
-    m_bench.coding.figures().DrawFigure(
-        *path.toFigure(), m_bench.model.CreateLineStyleSegment(sketch, plain), look.hasArrow);
+    m_bench.coding.figures().DrawFigure(path, m_bench.model.CreateLineStyleSegment(sketch, plain), look.hasArrow);
 }
 
 SketchLine CogoBar::helpLine() { return {.colour = scene::Colour::Soft, .pattern = scene::LinePattern::Dashed}; }

@@ -80,7 +80,7 @@ double CAreaCalcDlg::scale() const { return m_bench.job.scale.cogoCalc_getScaleF
 void CAreaCalcDlg::takeFigure()
 {
     m_figure = m_bar.presentFigure();
-    m_hasArea = m_figure && !m_figure->isEmpty() && isDefined(areaOf(*m_figure, scale()).area);
+    m_hasArea = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area);
 }
 
 void CAreaCalcDlg::store(PntXYZ place)
@@ -132,7 +132,7 @@ void CAreaCalcDlg::showArea()
             : m_figure->isEmpty()      ? text::AreaNone
                                        : text::AreaBadArc));
     const CSurveyUtility &units = m_bench.units;
-    const auto result = m_hasArea ? areaOf(*m_figure, scale()) : FigureArea::Result{undefined, undefined};
+    const auto result = m_hasArea ? m_figure->area(scale()) : FigureArea::Result{undefined, undefined};
     const int small = units.GetAreaUnitFor();
     m_results->setRows({{CLoadStr(text::CogoArea), units.FormatArea(result.area, small, small)},
         {QString(), units.FormatArea(result.area, small, largeUnitFor(small))},

@@ -81,7 +81,7 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
         return {CLoadStr(text::AreaPointGone)};
     if (m_pending)
         return {CLoadStr(text::AreaTapArcEnd)};
-    const double area = areaOf(*path, scale()).area;
+    const double area = path->area(scale()).area;
     const int unit = m_bench.units.GetAreaUnitFor();
     return {isDefined(area) ? CLoadStr(text::AreaSoFar).arg(m_bench.units.FormatArea(area, unit, unit))
                             : CLoadStr(text::AreaBadArc)};
