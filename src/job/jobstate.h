@@ -19,7 +19,6 @@ struct InstrumentState {
         double prismConstant = 0; // millimetres
     };
     bool isConnected = false;
-    bool curvature = false; // earth curvature and refraction are taken into account
     double prismOffset = undefined; // of the current sight, millimetres
     bool prismOffsetApplied = true; // by the program
     bool constantInInstrument = false;
@@ -58,19 +57,13 @@ struct TraverseStation {
     Kind kind = Station;
 };
 
-/// The state of the job that its raw data file remembers: replaying the file restores it.
-struct JobState {
-    QString projectName;
-    QString programBanner; // name, version and date of the program
-    bool timeStamp = false; // a JB record before each point and observation
-    bool separatePrecisions = true;
-    std::function<QDateTime()> now = [] { return QDateTime::currentDateTime(); };
-
+/// What the raw data file tells of the job: a replay restores it whole.
+struct RecordedState {
     CSurveyUtility units;
     CogoScale scale;
+    bool curvature = false; // earth curvature and refraction are taken into account
     TscStat station;
     COrientate orientation;
-    InstrumentState instrument;
     std::vector<TraverseStation> traverse;
 
     QString coordinateSystem;
@@ -81,3 +74,15 @@ struct JobState {
     GnssPosition position;
     QString lastPointName;
 };
+
+/// What the program and the instrument tell of it meanwhile.
+struct LiveState {
+    QString projectName;
+    QString programBanner; // name, version and date of the program
+    bool timeStamp = false; // a JB record before each point and observation
+    bool separatePrecisions = true;
+    std::function<QDateTime()> now = [] { return QDateTime::currentDateTime(); };
+    InstrumentState instrument;
+};
+
+struct JobState : RecordedState, LiveState { };

@@ -68,7 +68,7 @@ void CQuillmarkDoc::writeBasis(RawRecords &records, const BasisChange &change) c
 UnitChoice CQuillmarkDoc::units() const
 {
     UnitChoice choice = UnitChoice::of(m_job.units, 0);
-    choice.correction = m_job.instrument.curvature;
+    choice.correction = m_job.curvature;
     choice.scaleFactor = m_job.scale.cogoCalc_getScaleFactor();
     return choice;
 }
@@ -83,7 +83,7 @@ void CQuillmarkDoc::putInForce(const BasisChange &change)
     if (change.units) {
         m_job.orientation.SetDirectionType(m_job.units, change.units->directionType);
         change.units->applyTo(m_job.units, 0);
-        m_job.instrument.curvature = change.units->correction;
+        m_job.curvature = change.units->correction;
         m_job.scale.cogoCalc_setScaleFactor(change.units->scaleFactor);
     }
     if (change.system) {

@@ -25,14 +25,11 @@
 
 namespace {
 
-/// A job is made anew for each project, so that nothing of the last can be forgotten in it. Only what belongs to the
-/// program and to the instrument is handed on.
+/// Nothing that the records of the last project told may stay.
 JobState emptyJob(const JobState &before, const PointSource &points)
 {
     JobState job;
-    job.programBanner = before.programBanner;
-    job.now = before.now;
-    job.instrument = before.instrument;
+    static_cast<LiveState &>(job) = before;
     job.units.SetContext(before.units.GetContext());
     job.orientation.setPoints(&points);
     return job;
@@ -196,8 +193,7 @@ void CQuillmarkDoc::applyUnits()
     }
     m_job.projectName = m_place.name;
     m_job.programBanner = programBanner();
-    m_job.instrument.curvature = defaults.correction;
-    m_job.station.jobTexts = m_settings.jobTexts;
+    m_job.curvature = defaults.correction;
     m_job.scale.cogoCalc_setScaleFactor(defaults.scaleFactor);
     m_job.scale.dcalc_applyScaleFactor(true);
     takeProgramSettings();
@@ -502,20 +498,10 @@ std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &resul
 
 void CQuillmarkDoc::takeState(const ReplayResult &result)
 {
-    const JobState &read = result.state;
     rawFile().takeOver(result);
-    UnitChoice::of(read.units, 0).applyTo(m_job.units, 0);
-    m_job.scale = read.scale;
-    m_job.station = read.station;
-    m_job.orientation = read.orientation;
-    m_job.instrument.curvature = read.instrument.curvature;
-    m_job.traverse = read.traverse;
-    m_job.coordinateSystem = read.coordinateSystem;
-    m_job.geoid = read.geoid;
-    m_job.datumShift = read.datumShift;
-    m_job.localizationPoints = read.localizationPoints;
-    m_job.position = read.position;
-    m_job.lastPointName = read.lastPointName;
+    SurveyContext *const context = m_job.units.GetContext(); // a replay's units speak for nobody
+    static_cast<RecordedState &>(m_job) = result.state;
+    m_job.units.SetContext(context);
     m_points.takePositions(result.positions);
     for (ProjectPart *part : m_parts)
         part->followBasis();
@@ -533,7 +519,7 @@ void CQuillmarkDoc::followLengthUnit()
 void CQuillmarkDoc::setJobTexts(const decltype(ProjectSettings::jobTexts) &texts)
 {
     m_hasNewJobTexts |= texts != m_settings.jobTexts;
-    m_settings.jobTexts = m_job.station.jobTexts = texts;
+    m_settings.jobTexts = texts;
     if (const auto failure = saveProjectSettings(m_place, m_settings))
         tell(failure->text);
     if (m_isOpen)
@@ -575,7 +561,6 @@ bool CQuillmarkDoc::SaveProjectIni()
     m_settings.lengthDecimals = m_job.units.GetDistanceDecimals();
     m_settings.angleUnit = m_job.units.GetAngleUnits();
     m_settings.angleDecimals = m_job.units.GetAngleDecimals();
-    m_settings.jobTexts = m_job.station.jobTexts;
     m_settings.datumShift = system().datumShift;
     const auto failure = saveProjectSettings(m_place, m_settings);
     if (failure)

@@ -51,7 +51,7 @@ Reading TotalStationInstrument::toReading(Shot shot) const
 {
     shot.slope = m_job.units.ConvertDistance(shot.slope, unit::Metre, unit::Display);
     shot.targetHeight = m_job.units.ConvertDistance(shot.targetHeight, unit::Metre, unit::Display);
-    const ReductionRules rules{m_job.units, m_job.scale.cogoCalc_getScaleFactor(), m_job.instrument.curvature};
+    const ReductionRules rules{m_job.units, m_job.scale.cogoCalc_getScaleFactor(), m_job.curvature};
     return {.place = reduceObservation(shot, m_job.orientation, rules).value_or(PntXYZ()), .shot = shot};
 }
 

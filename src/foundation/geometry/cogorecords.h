@@ -4,7 +4,6 @@
 #include "foundation/undefined.h"
 
 #include <QString>
-#include <array>
 
 /// A place: x is the easting, y the northing, z the elevation, in the project's length unit. Missing numbers are NaN.
 /// The geometry routines take this part of a Pnt, so that no text is copied while computing.
@@ -133,7 +132,6 @@ struct TscStat {
     };
 
     QString file;
-    std::array<QString, 8> jobTexts; // crew, instrument, serial number, temperature, pressure, ppm, two notes
     Method method = SideShot; // chooses the records that are written
     Shot lastShot;
     Shot lastOffsetShot;

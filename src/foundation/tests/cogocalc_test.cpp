@@ -127,11 +127,11 @@ TEST(CogoRecords, AnEmptiedSetUpKeepsTheProjectsUnits)
     EXPECT_EQ(state.method, TscStat::SideShot);
     state.directionDisplayFormat = 2;
     state.localization.scale = 0.9996;
-    state.jobTexts[3] = "21 C";
+    state.file = "Site";
     state.stake.station = 100;
     svstate_init(state);
     EXPECT_EQ(state.directionDisplayFormat, 2);
     EXPECT_EQ(state.localization.scale, 1);
-    EXPECT_TRUE(state.jobTexts[3].isEmpty());
+    EXPECT_TRUE(state.file.isEmpty());
     EXPECT_FALSE(isDefined(state.stake.station));
 }

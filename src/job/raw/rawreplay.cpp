@@ -212,7 +212,7 @@ bool RawReplay::readUnits(Fields fields)
         units.SetAngleDecimals(units.DefaultAngleDecimals());
     }
     m_state.scale.cogoCalc_setScaleFactor(scale);
-    m_state.instrument.curvature = curvature == 1;
+    m_state.curvature = curvature == 1;
     return true;
 }
 
@@ -405,7 +405,7 @@ void RawReplay::reduce(Observed &observed)
     const auto station = m_state.orientation.GetOccupiedPoint();
     if (m_lacksSetup || !station || station->name != nameOf(observed.from))
         return;
-    const ReductionRules rules{m_state.units, m_state.scale.cogoCalc_getScaleFactor(), m_state.instrument.curvature};
+    const ReductionRules rules{m_state.units, m_state.scale.cogoCalc_getScaleFactor(), m_state.curvature};
     if (const auto place = reduceObservation(observed.shot, m_state.orientation, rules))
         static_cast<PntXYZ &>(observed.point) = *place;
 }

@@ -206,7 +206,7 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     EXPECT_EQ(CSurveyUtility::GetUnitCode(state.units.GetDistanceUnits()), 4);
     EXPECT_EQ(state.units.GetAngleUnits(), unit::Gon);
     EXPECT_DOUBLE_EQ(state.scale.cogoCalc_getScaleFactor(), 0.99960155);
-    EXPECT_TRUE(state.instrument.curvature);
+    EXPECT_TRUE(state.curvature);
     EXPECT_EQ(state.coordinateSystem, "UTM83-11");
     EXPECT_DOUBLE_EQ(state.station.localization.rotation, 0.25);
     ASSERT_EQ(state.localizationPoints.size(), 1u);

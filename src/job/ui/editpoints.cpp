@@ -328,8 +328,8 @@ void CDlgEditPnts::observe(double targetHeight)
 {
     JobState &job = m_desk.job;
     m_shot->targetHeight = targetHeight;
-    const auto place = reduceObservation(
-        *m_shot, job.orientation, {job.units, job.scale.cogoCalc_getScaleFactor(), job.instrument.curvature});
+    const auto place
+        = reduceObservation(*m_shot, job.orientation, {job.units, job.scale.cogoCalc_getScaleFactor(), job.curvature});
     if (place)
         static_cast<PntXYZ &>(m_entry.point) = *place;
 }

@@ -29,7 +29,7 @@ TEST_F(Session, AProjectIsCreatedWorkedInAndReopened)
     project.rawFile().WriteJob(true);
     add("100");
     add("101");
-    project.job().station.jobTexts[0] = "Ann, Bob";
+    project.settings().jobTexts[0] = "Ann, Bob";
     project.OnCloseDocument();
     EXPECT_FALSE(project.isOpen());
     EXPECT_FALSE(QFile::exists(file("Job7_open.mark")));
@@ -39,7 +39,7 @@ TEST_F(Session, AProjectIsCreatedWorkedInAndReopened)
     EXPECT_EQ(project.points().GetCount(), 2);
     EXPECT_EQ(project.points().FindPoint("100")->getRole(), EnumSurveyRoleType::userEnteredPoint);
     EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "102");
-    EXPECT_EQ(project.job().station.jobTexts[0], "Ann, Bob");
+    EXPECT_EQ(project.settings().jobTexts[0], "Ann, Bob");
     EXPECT_EQ(project.job().units.GetAngleUnits(), unit::Gon);
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
 }

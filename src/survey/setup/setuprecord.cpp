@@ -33,7 +33,7 @@ void computeReciprocal(SetupRecord &setup, const JobState &job, double distance)
 
 ReductionRules reductionRules(const JobState &job)
 {
-    return {job.units, job.scale.cogoCalc_getScaleFactor(), job.instrument.curvature};
+    return {job.units, job.scale.cogoCalc_getScaleFactor(), job.curvature};
 }
 
 SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QString &backsight)

@@ -44,7 +44,7 @@ std::vector<CObservationToolbar::Page> stationReadout(TotalStationTools &tools, 
     }
 
     const Shot shot = typed ? *typed : *tools.instrument().toReading(tools.station().displayedShot()).shot;
-    const ReductionRules rules{units, job.scale.cogoCalc_getScaleFactor(), job.instrument.curvature};
+    const ReductionRules rules{units, job.scale.cogoCalc_getScaleFactor(), job.curvature};
     const ReducedSight sight = reduceSight(shot, rules);
     const QString reading = units.FormatAngle(shot.horizontal);
     pages[0].values = {{{reading}, {units.FormatAngle(shot.zenith)}, {units.FormatDistance(shot.slope)}}};

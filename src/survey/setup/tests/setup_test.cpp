@@ -29,7 +29,7 @@ TEST(BacksightShot, IsComparedOnTheGroundWithCurvatureOnEitherFace)
     Site site;
     site.job.scale.dcalc_applyScaleFactor(true);
     site.job.scale.cogoCalc_setScaleFactor(0.9996);
-    site.job.instrument.curvature = true;
+    site.job.curvature = true;
     const double zenith = 90 - cogo_radToDeg(std::atan(0.01));
     const double bulge = 0.86 * 1000 * 1000 / (2 * 6370000.0);
     for (const Shot &shot : {Shot{5, zenith, std::hypot(1000, 10), 1.5}, Shot{185, 360 - zenith, undefined, 1.5}}) {
