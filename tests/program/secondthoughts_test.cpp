@@ -59,6 +59,7 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
         });
         hand.tap("Apply").see("backup").tap("Change");
     }
+    void correctYesterdaysHeight(bool hasDistance);
 };
 
 TEST_P(SecondThoughts, APointThatReplacedAnotherLeavesTheLineAgain)
@@ -114,11 +115,11 @@ TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
     expectForGood({{"3", {corner(3).x, corner(3).y, corner(3).z + 0.2}}}, 0.003);
 }
 
-TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight)
+void SecondThoughts::correctYesterdaysHeight(bool hasDistance)
 {
-    const auto setUpAt = [this](double height) { // and type 1.5
+    const auto setUpAt = [=, this](double height) { // and type 1.5
         station.sim.change([=](StationWorld &world) { world.height = height; });
-        measureBacksight();
+        measureBacksight(1, hasDistance);
         hand.tap("Accept");
     };
     setUpAt(1.7);
@@ -138,6 +139,10 @@ TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight)
     ASSERT_TRUE(run());
     expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
 }
+
+TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight) { correctYesterdaysHeight(true); }
+
+TEST_P(SecondThoughts, TheNextMorningIsKnownWithoutADistance) { correctYesterdaysHeight(false); }
 
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {

@@ -39,11 +39,13 @@ struct SetupInTheProgram : testing::Test {
         return hand.at(menu).tap(mode).at({});
     }
     /// Up to the backsight summary.
-    void measureBacksight(int face = 1)
+    void measureBacksight(int face = 1, bool hasDistance = true)
     {
         chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
         hand.tap("Point").enter("Backsight point", "2").picture("setup-dialog").tap("Accept");
         hand.at({}).then([this, face] { station.aimAt(station.inProject(backsightMark), face); });
+        if (!hasDistance && !std::exchange(isWithoutDistance, true))
+            hand.tap("Backsight").at("Backsight").tap("Angles only").at({});
         hand.tap("Measure").at("Backsight summary");
     }
     void shoot(const PntXYZ &metres, int face = 1)
@@ -91,5 +93,6 @@ struct SetupInTheProgram : testing::Test {
     Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
     StandardStation station{program};
+    bool isWithoutDistance = false; // the mode keeps its choice
     QTimer impatience; // while it runs, the driver's time-outs pass quickly
 };

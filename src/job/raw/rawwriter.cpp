@@ -171,8 +171,6 @@ void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsi
 {
     const QString backsightName = hasName(backsight) ? inRecord(backsight->name) : QStringLiteral("0");
     const QString stations = QStringLiteral("OP%1,BP%2").arg(inRecord(occupied.name), backsightName);
-    if (!backsightOnly && standsOn(occupied))
-        WriteNote({ReplayNote::SameSetup});
     if (!backsightOnly)
         pointRecord("OC", occupied);
     if (hasName(backsight) && backsightName == u"0")
@@ -187,20 +185,13 @@ void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsi
     m_memory.backsight = hasName(backsight) ? *backsight : Pnt();
 }
 
-/// The set-up in force is on this station, at the height just written. Whoever carries the instrument away ends it.
-bool RawWriter::standsOn(const Pnt &station) const
-{
-    const COrientate &inForce = m_job.orientation;
-    const auto occupied = inForce.GetOccupiedPoint();
-    return occupied && occupied->name == station.name && !changed(inForce.instrumentHeight, m_memory.instrumentHeight);
-}
-
 void RawWriter::WriteSetupCheck()
 {
     const COrientate &setup = m_job.orientation;
     const auto occupied = setup.GetOccupiedPoint();
     if (!occupied)
         return;
+    WriteSameSetup();
     WriteHeights(m_job.orientation.instrumentHeight, setup.backsightShot.targetHeight, true);
     WriteSetup(*occupied, setup.GetBacksightPoint(), setup.backsightAzimuth, setup.backsightShot);
 }

@@ -23,6 +23,9 @@ public:
         const Shot &backsightShot, bool backsightOnly = false);
     /// Writes the current set-up again, if there is one.
     void WriteSetupCheck();
+    /// The set-up that follows is the last one once more. To be said only where the instrument is known to have stayed:
+    /// its height may be the same on another day.
+    void WriteSameSetup() { WriteNote({ReplayNote::SameSetup}); }
     /// Belongs to every change that clears the orientation, except the deletion of its points.
     void WriteSetupEnd() { WriteNote({ReplayNote::EndSetup}); }
     /// Only when a height changed by 0.0001 or more, or when forced.
@@ -97,7 +100,6 @@ protected:
     const JobState &m_job;
 
 private:
-    bool standsOn(const Pnt &station) const;
     void stamp();
     void heightsOf(const Shot &shot);
     void shotRecord(const char *code, const Pnt &occupied, const Pnt &foresight, const Shot &shot);

@@ -65,8 +65,8 @@ bool isNotedAsSame(const QStringList &lines, qsizetype setup)
 }
 
 /// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. Our files say so
-/// of all that have the station and the height, also of one on the next morning. In others, and there, the backsight
-/// tells: seen from the same place, as well as an instrument repeats its sights.
+/// where it is known to have stayed. Else the backsight tells: seen from the same place, as well as an instrument
+/// repeats its sights.
 class StandingInstrument {
 public:
     StandingInstrument(const QStringList &lines, qsizetype setup) : m_lines(lines), m_setup(setup)
@@ -90,16 +90,10 @@ private:
         QString station, backsight;
         Shot shot;
         double instrumentHeight = undefined;
+        QString day;
     };
     Sight sightOf(qsizetype setup) const;
     bool isAlike(const Sight &one, const Sight &other) const;
-    /// Whether one prism at one height was measured from two places.
-    bool isElsewhere(const Sight &one, const Sight &other) const
-    {
-        return !one.station.isEmpty() && one.station == other.station && one.backsight == other.backsight
-            && one.shot.slope > 0 && other.shot.slope > 0 && one.shot.targetHeight == other.shot.targetHeight
-            && !isAlike(one, other);
-    }
 
     const QStringList &m_lines;
     qsizetype m_setup, m_last = m_setup;
@@ -113,11 +107,8 @@ bool StandingInstrument::isHereAt(qsizetype setup)
     if (setup == m_last)
         return true;
     const Sight sight = sightOf(setup);
-    const auto isAny = [&](bool (StandingInstrument::*is)(const Sight &, const Sight &) const) {
-        return std::ranges::any_of(m_sights, [&](const Sight &known) { return (this->*is)(known, sight); });
-    };
-    const bool isNoted = isNotedAsSame(m_lines, setup) && !isAny(&StandingInstrument::isElsewhere);
-    if (!isNoted && !isAny(&StandingInstrument::isAlike))
+    if (!isNotedAsSame(m_lines, setup)
+        && std::ranges::none_of(m_sights, [&](const Sight &known) { return isAlike(known, sight); }))
         return false;
     m_last = setup;
     m_sights.push_back(sight);
@@ -133,7 +124,8 @@ StandingInstrument::Sight StandingInstrument::sightOf(qsizetype setup) const
     const auto angle = [&](int field) { return recordedAngle(fields[field].mid(2).toDouble(), m_units); };
     const auto height = [&](int field) { return fieldAbove(m_lines, setup, QLatin1String("LS"), field).toDouble(); };
     return {fields[stationField], fields[backsightField],
-        {angle(3), angle(4), fields[5].mid(2).toDouble(), height(targetField)}, height(heightField)};
+        {angle(3), angle(4), fields[5].mid(2).toDouble(), height(targetField)}, height(heightField),
+        recordAbove(m_lines, setup, QLatin1String("JB")).section(u',', 2, 2)};
 }
 
 bool StandingInstrument::isAlike(const Sight &one, const Sight &other) const
@@ -142,13 +134,14 @@ bool StandingInstrument::isAlike(const Sight &one, const Sight &other) const
     if (one.station.isEmpty() || one.station != other.station || one.backsight != other.backsight
         || (a.slope > 0) != (b.slope > 0))
         return false;
+    // The prism may have been on another pole.
+    const auto rise = [](const Shot &shot) { return shot.slope * std::cos(degToRad(shot.zenith)) - shot.targetHeight; };
     if (a.slope > 0)
-        return std::abs(hdist(a) - hdist(b)) < m_centimetre
-            && std::abs(a.slope * std::cos(degToRad(a.zenith)) - b.slope * std::cos(degToRad(b.zenith))) < m_centimetre;
+        return std::abs(hdist(a) - hdist(b)) < m_centimetre && std::abs(rise(a) - rise(b)) < m_centimetre;
     // Without a distance, the readings may be the same each morning.
     constexpr double pointing = 20.0 / 3600;
-    return one.instrumentHeight == other.instrumentHeight && std::abs(difazm(a.horizontal, b.horizontal)) < pointing
-        && std::abs(a.zenith - b.zenith) < pointing;
+    return one.day == other.day && one.instrumentHeight == other.instrumentHeight
+        && std::abs(difazm(a.horizontal, b.horizontal)) < pointing && std::abs(a.zenith - b.zenith) < pointing;
 }
 
 /// On the other face the reading is half a turn away, in whatever unit it is recorded.

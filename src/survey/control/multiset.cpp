@@ -142,11 +142,13 @@ COrientate MultiSet::meanOrientation() const
     return mean;
 }
 
-void MultiSet::WriteRawRecords(
-    RawWriter &records, const structMultiSetListRec &target, const Pnt &point, double targetHeight) const
+void MultiSet::WriteRawRecords(RawWriter &records, const structMultiSetListRec &target, const Pnt &point,
+    double targetHeight, bool hasStayed) const
 {
     const Pnt occupied = orientation.GetOccupiedPoint().value_or(Pnt());
     const auto backsight = orientation.GetBacksightPoint();
+    if (hasStayed)
+        records.WriteSameSetup();
     records.WriteHeights(orientation.instrumentHeight, targetHeight, true);
     records.WriteSetup(occupied, backsight, orientation.backsightAzimuth, meanOrientation().backsightShot);
     for (const structMultiSetObsRec &observation : targets.front().observations) {

@@ -51,9 +51,10 @@ struct MultiSet {
     QStringList unstoredTargets() const;
     /// The set-up with the backsight's mean.
     COrientate meanOrientation() const;
-    /// The set-up and the rounds; the point's own record follows them.
-    void WriteRawRecords(
-        RawWriter &records, const structMultiSetListRec &target, const Pnt &point, double targetHeight) const;
+    /// The set-up and the rounds; the point's own record follows them. `hasStayed`: the instrument stands as in the
+    /// set-up in force.
+    void WriteRawRecords(RawWriter &records, const structMultiSetListRec &target, const Pnt &point, double targetHeight,
+        bool hasStayed) const;
 };
 
 Shot ToOtherFace(Shot shot);

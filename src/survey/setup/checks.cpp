@@ -62,6 +62,7 @@ std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobSt
     if (!turned.IsComplete(true, job.units))
         return Failure{CLoadStr(text::SetupPointGone)};
     RawRecords records = raw.records();
+    records.WriteSameSetup();
     writeSetup(records, turned, *turned.GetOccupiedPoint(), turned.GetBacksightPoint());
     if (auto failure = raw.Append(records))
         return failure;

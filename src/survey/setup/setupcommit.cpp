@@ -60,6 +60,8 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
         stored.push_back({.record = *meaned, .replace = true, .addToRecent = false, .isAdjusted = true});
     }
     records.WriteLine(CLoadStr(text::SetupNote));
+    if (setup.hasStayed)
+        records.WriteSameSetup();
     writeSetup(records, orientation, *occupied, backsight);
     if (auto failure = stored.empty() ? points.raw().Append(records) : points.AddOrReplacePoints(stored, records))
         return failure;

@@ -13,6 +13,7 @@ struct SetupRecord {
     COrientate orientation;
     bool isByAzimuth = false; // there is no backsight point
     CircleChoice circle = CircleChoice::KeepReading;
+    bool hasStayed = false; // the instrument stands as in the set-up in force
 
     // How the backsight shot fits the points; the differences are measured minus known.
     double computedDistance = undefined;

@@ -386,9 +386,10 @@ TEST(RawEdit, AnotherStationIsWhereItsRecordsPutItAndTheNextDayIsLeftAlone)
 // No real sight repeats itself to the last digit, and not every file says that the instrument has stayed.
 TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
 {
-    const auto file = [](const QStringList &between, const char *secondSight) {
-        return QStringList{"MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0", "LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00000",
-                   "BR,OP1,BP2,AR0.00000,ZE89.59580,SD50.0000", "SS,OP1,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}
+    const auto file = [](const QStringList &between, const char *secondSight, const char *height = "2.000",
+                          const char *firstSight = "BR,OP1,BP2,AR0.00000,ZE89.59580,SD50.0000") {
+        return QStringList{"MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0", "JB,NMSite,DT03-04-2026,TM08:00:00", "LS,HI1.500,HR2.000",
+                   "BK,OP1,BP2,BS45.00000,BC0.00000", firstSight, "SS,OP1,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}
         + between
             + QStringList{"LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00010", secondSight,
                 "SS,OP1,FP11,AR1.00000,ZE90.00000,SD9.0000,--"};
@@ -396,7 +397,9 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
     const QString same = ReplayNote{ReplayNote::SameSetup}.line();
     const char *const alike = "BR,OP1,BP2,AR0.00010,ZE90.00010,SD50.0010",
                       *const lower = "BR,OP1,BP2,AR0.00010,ZE89.53000,SD50.0010",
-                      *const noDistance = "BR,OP1,BP2,AR90.00000,ZE90.00000,SD0.0000";
+                      *const lowerPrism = "BR,OP1,BP2,AR0.00010,ZE90.48010,SD50.0060",
+                      *const noDistance = "BR,OP1,BP2,AR90.00000,ZE90.00000,SD0.0000",
+                      *const tomorrow = "JB,NMSite,DT03-05-2026,TM08:00:00";
     const struct {
         const char *what;
         QStringList lines;
@@ -407,13 +410,15 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         {"another day", file({}, lower), "LS,HI1.500,HR2.000", "11"},
         {"an older one, without a distance", file({}, noDistance), "LS,HI1.500,HR2.000", "11"},
         {"our own file", file({same}, alike), "LS,HI1.7,HR1.8", ""},
-        {"our own file, on the next morning", file({same}, lower), "LS,HI1.500,HR2.000", "11"},
+        {"without a distance, on the same day", file({}, noDistance, "2.000", noDistance), "LS,HI1.7,HR1.8", ""},
+        {"and on the next", file({tomorrow}, noDistance, "2.000", noDistance), "LS,HI1.500,HR2.000", "11"},
+        {"the prism on a lower pole", file({}, lowerPrism, "1.300"), "LS,HI1.7,HR1.300", ""},
         {"our own file, without a distance", file({same}, noDistance), "LS,HI1.7,HR1.8", ""},
         {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.7,HR2.000", ""},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
-        const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.7,HR1.8"};
+        const RawEdit edit{RawEdit::Replace, 2, "LS,HI1.7,HR1.8"};
         EXPECT_EQ(withRepeats(row.lines, edit)[row.lines.size() - 4].toStdString(), row.heights);
         EXPECT_EQ(pointsOfLaterSetups(row.lines, edit).join(' ').toStdString(), row.left);
     }

@@ -126,6 +126,7 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
 {
     SetupRecord check = backsightCheck();
     check.storesTraversePoint = true;
+    check.hasStayed = m_manager.hasStayed(check.orientation);
     if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = true;
@@ -163,9 +164,10 @@ void CMultiSetObsDlg::storeForesight()
             != 1)
         return;
 
+    const bool hasStayed = m_manager.hasStayed(orientation);
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
         records.WriteLine(deviationNote(set.deviation));
-        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight);
+        m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight, hasStayed);
         writeReading(records, job, point, typed, isTraverse);
     };
     // The mean orientation comes into force with the records of the point, or not at all.

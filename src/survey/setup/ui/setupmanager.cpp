@@ -70,6 +70,7 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
     });
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         m_confirmedFor.clear();
+        m_seenStanding = {};
         m_isInDoubt = m_isTakenBack = false;
     });
 }
@@ -226,6 +227,7 @@ bool CSetupManager::setCircle(SetupRecord &setup)
 bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 {
     setup.orientation.ComputeBacksightAzimuth(m_bench.units);
+    setup.hasStayed = hasStayed(setup.orientation);
     const bool setsCircle = canSetCircle() && setup.circle != CircleChoice::KeepReading;
     bool isCommitted = !setsCircle || setCircle(setup);
     if (const auto failure
@@ -257,9 +259,20 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 void CSetupManager::noteSetUp()
 {
     m_confirmedFor = m_station.instruments().instrumentInUse();
+    noteStanding();
     m_isInDoubt = m_isTakenBack;
     if (!m_isInDoubt)
         QFile::remove(doubtMark());
+}
+
+void CSetupManager::noteStanding() { m_seenStanding = m_bench.job.now().date(); }
+
+bool CSetupManager::hasStayed(const COrientate &setup) const
+{
+    const COrientate &inForce = m_bench.job.orientation;
+    const auto station = inForce.GetOccupiedPoint(), next = setup.GetOccupiedPoint();
+    return m_seenStanding == m_bench.job.now().date() && station && next && station->name == next->name
+        && std::abs(inForce.instrumentHeight - setup.instrumentHeight) < 0.0001;
 }
 
 void CSetupManager::doubtSetup()
@@ -283,7 +296,9 @@ void CSetupManager::settleDoubt()
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     if (CPrompt(CLoadStr(text::SetupCaption))
             .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
-        != 1)
+        == 1)
+        noteStanding();
+    else
         ClearOrientation();
     QFile::remove(doubtMark());
 }
@@ -318,8 +333,7 @@ void CSetupManager::confirmSetup()
         m_bench.settings->program.showUseLastSetup = false;
         m_bench.settings.save();
     }
-    if (!isKept)
-        ClearOrientation();
+    isKept ? noteStanding() : ClearOrientation();
     QFile::remove(doubtMark());
 }
 
@@ -339,6 +353,7 @@ bool CSetupManager::offerToStoreBacksight()
         writeReading(records, job, point, typed);
         COrientate withPoint = job.orientation;
         withPoint.backsightShot = *typed.shot;
+        records.WriteSameSetup();
         writeSetup(records, withPoint, *withPoint.GetOccupiedPoint(), point);
     };
     m_station.station().SetSight(T2::Backsight); // a corrected height is that target's

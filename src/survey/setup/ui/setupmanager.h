@@ -41,6 +41,10 @@ public:
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
     /// A set-up has come into force, measured with the instrument in use.
     void noteSetUp();
+    /// The surveyor says that the instrument stands where the set-up in force says.
+    void noteStanding();
+    /// Whether this set-up is the one in force once more: the same station and height, on one visit.
+    bool hasStayed(const COrientate &setup) const;
     /// Asks whether the instrument in use stands where the set-up in force says.
     void confirmSetup();
     /// Asks the surveyor to carry the instrument away. When he does, it is set up no longer; else only by his word.
@@ -84,6 +88,7 @@ private:
     std::optional<SetupRecord> m_working;
     CircleChoice m_circleChoice = CircleChoice::Zero;
     QString m_confirmedFor; // the instrument to which the set-up in force belongs; empty before work begins
+    QDate m_seenStanding; // the day of the visit on which the instrument is known to stand so
     bool m_isAsking = false; // for a new set-up
     bool m_isTakenBack = false; // the next set-up rests on shots from before the program was cut off
     bool m_isInDoubt = false; // another set-up was begun, as where the instrument has been moved
