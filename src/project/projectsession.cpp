@@ -62,9 +62,6 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
       m_points(m_job, questions),
       m_nextPointId(m_points)
 {
-    m_points.recordedPositions = [this]() -> std::unique_ptr<PositionConverter> {
-        return m_dictionary ? std::make_unique<RecordedSystemConverter>(*m_dictionary, m_settings.datumShift) : nullptr;
-    };
     saveProgram = [this, settingsFile] {
         if (const auto failure = saveProgramSettings(settingsFile, m_program))
             tell(failure->text);
@@ -423,6 +420,11 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     return true;
 }
 
+std::unique_ptr<PositionConverter> CQuillmarkDoc::recordedPositions() const
+{
+    return m_dictionary ? std::make_unique<RecordedSystemConverter>(*m_dictionary, m_settings.datumShift) : nullptr;
+}
+
 std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter *positions)
 {
     return replay(mode, positions, nullptr);
@@ -440,9 +442,9 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
 {
     ReplayResult result;
     // Recomputed offset points get their positions by the coordinate system that the records name.
-    std::optional<RecordedSystemConverter> recorded;
-    if (!positions && m_dictionary)
-        positions = &recorded.emplace(*m_dictionary, m_settings.datumShift);
+    const auto recorded = positions ? nullptr : recordedPositions();
+    if (recorded)
+        positions = recorded.get();
     if (auto failure = rawFile().Replay(
             mode, result, positions, [this](int percent) { emit progressed(percent); }, coming))
         return failure;

@@ -139,6 +139,8 @@ public:
     /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the
     /// mode.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
+    /// Converts as the records name the coordinate systems; null before there is a project.
+    std::unique_ptr<PositionConverter> recordedPositions() const;
     /// What Replay(ReprocessPositions) would make of the points, those observed from GNSS stations included. Nothing is
     /// written.
     [[nodiscard]] std::optional<Failure> previewReprocessing(

@@ -87,6 +87,8 @@ public:
     /// Coordinates that were added later may move the stations of earlier observations: read everything again.
     bool needsSecondPass() const;
     ReplayResult finish();
+    /// The job as the records read so far tell it.
+    const JobState &state() const { return m_state; }
 
 private:
     using Fields = const RawFields &;

@@ -1,7 +1,7 @@
 #include "survey/control/editheights.h"
 
 #include "foundation/undefined.h"
-#include "job/raw/replaynote.h"
+#include "job/raw/rawreplay.h"
 
 #include <QHash>
 
@@ -11,6 +11,8 @@
 namespace {
 
 constexpr int nameField = 1, measuredField = 2, heightField = 4; // the last is the same in all these records
+constexpr int northField = 2, eastField = 3; // of coordinates; latitude and longitude of a position
+constexpr int degreeDecimals = 11; // files of older programs have packed angles, with fewer
 constexpr QLatin1String roverAntenna("AH,DC2");
 
 template <std::size_t count> bool isOneOf(const QString &line, const char *const (&codes)[count])
@@ -35,15 +37,21 @@ double height(const QString &line, int field = heightField)
     return isNumber ? value : undefined;
 }
 
+int decimalsOf(const QString &line, int field)
+{
+    const QString value = line.section(u',', field, field);
+    const qsizetype point = value.indexOf(u'.');
+    return point < 0 ? 0 : int(value.size() - point - 1);
+}
+
 QString raised(const QString &line, double by, int field = heightField)
 {
     QStringList fields = line.split(u',');
-    const QString value = fields.value(field).mid(2);
-    const qsizetype point = value.indexOf(u'.');
-    const int decimals = point < 0 ? 0 : int(value.size() - point - 1);
-    fields[field] = fields[field].left(2) + QString::number(height(line, field) + by, 'f', decimals);
+    fields[field] = fields[field].left(2) + QString::number(height(line, field) + by, 'f', decimalsOf(line, field));
     return fields.join(u',');
 }
+
+Pnt placeOf(const QString &line) { return {height(line, eastField), height(line, northField), height(line)}; }
 
 QString foresightOf(const QString &line) { return line.section(u',', 2, 2).mid(2).trimmed(); }
 
@@ -108,10 +116,15 @@ qsizetype originOf(const QStringList &lines, qsizetype position)
 class RaisedPoints {
 public:
     RaisedPoints(const QStringList &lines, const RawEdit &edit) : m_lines(lines), m_edit(edit) { }
+    virtual ~RaisedPoints() = default;
 
     /// By the height of one position, or from the edit on by that of the antenna.
     QStringList raise(qsizetype position, double by);
     QStringList raiseAll(double by);
+
+protected:
+    virtual QString raisedRecord(qsizetype line, double by) { return raised(m_lines[line], by); }
+    const QStringList &lines() const { return m_lines; }
 
 private:
     void read(qsizetype line);
@@ -121,12 +134,12 @@ private:
     void raiseLine(qsizetype line, double by)
     {
         if (m_edit.kind != RawEdit::Replace || line != m_edit.line)
-            m_lines[line] = raised(m_lines[line], by);
+            m_lines[line] = raisedRecord(line, by);
     }
 
     struct Raised {
         double by = 0;
-        double before = undefined;
+        Pnt before = {};
     };
     QStringList m_lines;
     const RawEdit &m_edit;
@@ -227,16 +240,116 @@ void RaisedPoints::readPlace(qsizetype line)
     if (point == m_points.end())
         return;
     // A set-up may repeat coordinates that were corrected since.
-    const bool isRepeat = std::abs(height(record) - point->before) < 1e-4;
-    if (record.startsWith(u"OC,") && !isRepeat)
+    if (record.startsWith(u"OC,") && !placeOf(record).IsNear(point->before, 1e-4))
         return;
-    point->before = height(record);
+    point->before = placeOf(record);
     raiseLine(line, point->by);
+}
+
+struct NoPoints : PointSource {
+    std::optional<Pnt> pointRecord(const QString &) const override { return std::nullopt; }
+};
+
+/// The coordinate systems of the records, one after the other.
+class RecordedSystems {
+public:
+    RecordedSystems(const QStringList &lines, PositionConverter &positions) : m_lines(lines), m_positions(positions)
+    {
+        m_replay.beginPass();
+    }
+    /// As it was when this record was written. To be asked from the first to the last.
+    PositionConverter &at(qsizetype line)
+    {
+        for (; m_next < line; ++m_next)
+            m_replay.read(m_lines[m_next].toUtf8());
+        m_positions.follow(m_replay.state());
+        return m_positions;
+    }
+
+private:
+    const QStringList m_lines;
+    PositionConverter &m_positions;
+    const NoPoints m_noPoints;
+    RawReplay m_replay{m_noPoints, JobState(), ReplayMode::RestoreState};
+    qsizetype m_next = 0;
+};
+
+struct Position {
+    static Position of(const QString &line) { return {height(line, northField), height(line, eastField)}; }
+    double latitude = undefined;
+    double longitude = undefined;
+};
+
+/// The same for one that was measured at a wrong place. It lies elsewhere in each system that its records name.
+class ShiftedPoint : public RaisedPoints {
+public:
+    ShiftedPoint(const QStringList &lines, const RawEdit &edit, const Position &from, const Position &to)
+        : RaisedPoints(lines, edit),
+          m_systems(lines, *edit.positions),
+          m_from(from),
+          m_to(to)
+    {
+    }
+
+protected:
+    QString raisedRecord(qsizetype line, double) override
+    {
+        const QString &record = lines()[line];
+        if (isPosition(record))
+            return raised(raised(record, m_to.latitude - m_from.latitude, northField),
+                m_to.longitude - m_from.longitude, eastField);
+        PositionConverter &system = m_systems.at(line);
+        const auto from = system.toProject(m_from.latitude, m_from.longitude, 0),
+                   to = system.toProject(m_to.latitude, m_to.longitude, 0);
+        return from && to ? raised(raised(record, to->y - from->y, northField), to->x - from->x, eastField) : record;
+    }
+
+private:
+    RecordedSystems m_systems;
+    const Position m_from, m_to;
+};
+
+bool isElsewhere(const QString &before, const QString &now)
+{
+    const double least = isPosition(before) ? 1e-10 : 1e-5;
+    return std::abs(height(now, northField) - height(before, northField)) > least
+        || std::abs(height(now, eastField) - height(before, eastField)) > least;
+}
+
+/// Where it was measured that the edited record tells; -1 where that was not by GNSS.
+qsizetype positionOfEdited(const QStringList &lines, const RawEdit &edit)
+{
+    const QString &before = lines[edit.line], now = edit.record();
+    if (isPosition(before))
+        return originOf(lines, edit.line);
+    const bool isPoint = (isMeasured(before) || before.startsWith(u"AP,")) && nameOf(before) == nameOf(now);
+    const qsizetype measurement = isPoint ? measurementOf(lines, edit.line) : -1;
+    return measurement < 0 ? -1 : positionOf(lines, measurement);
+}
+
+QStringList withGnssPlaces(const QStringList &lines, const RawEdit &edit)
+{
+    const QString before = lines.value(edit.line), now = edit.record();
+    if (edit.kind != RawEdit::Replace || !edit.positions || now.left(2) != before.left(2) || !isElsewhere(before, now))
+        return lines;
+    const qsizetype position = positionOfEdited(lines, edit);
+    if (position < 0 || decimalsOf(lines[position], northField) != degreeDecimals)
+        return lines;
+    Position from = Position::of(before), to = Position::of(now);
+    if (!isPosition(before)) {
+        PositionConverter &system = RecordedSystems(lines, *edit.positions).at(edit.line);
+        const GeodeticPosition there = system.toWgs84(placeOf(before)), corrected = system.toWgs84(placeOf(now));
+        if (there.result == PositionFailed || corrected.result == PositionFailed)
+            return lines;
+        from = {there.latitude, there.longitude};
+        to = {corrected.latitude, corrected.longitude};
+    }
+    return ShiftedPoint(lines, edit, from, to).raise(position, 1);
 }
 
 } // namespace
 
-QStringList withGnssHeights(const QStringList &lines, const RawEdit &edit)
+static QStringList withGnssHeights(const QStringList &lines, const RawEdit &edit)
 {
     const QString now = edit.record(),
                   before
@@ -246,12 +359,13 @@ QStringList withGnssHeights(const QStringList &lines, const RawEdit &edit)
         return lines;
     if (before.startsWith(roverAntenna) && now.startsWith(roverAntenna))
         return RaisedPoints(lines, edit).raiseAll(-by);
-    const bool isPoint = (isMeasured(before) || before.startsWith(u"AP,")) && nameOf(before) == nameOf(now);
-    const qsizetype measurement = isPoint ? measurementOf(lines, edit.line) : -1;
-    const qsizetype position = isPosition(before) ? originOf(lines, edit.line)
-        : measurement < 0                         ? -1
-                                                  : positionOf(lines, measurement);
+    const qsizetype position = edit.kind == RawEdit::Replace ? positionOfEdited(lines, edit) : -1;
     return position < 0 ? lines : RaisedPoints(lines, edit).raise(position, by);
+}
+
+QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit)
+{
+    return withGnssHeights(withGnssPlaces(lines, edit), edit);
 }
 
 RawEdit editOfHeights(const QStringList &lines, qsizetype line)

@@ -2,9 +2,10 @@
 
 #include "survey/control/rawedit.h"
 
-/// A point measured by GNSS has one height, which several records tell: the position, the coordinates, those that the
-/// point got later, and the set-ups on it. After an edit of one, or of the antenna's height, the others follow.
-QStringList withGnssHeights(const QStringList &lines, const RawEdit &edit);
+/// A point measured by GNSS has one place and height, which several records tell: the position, the coordinates, those
+/// that the point got later, and the set-ups on it. After an edit of one, or of the antenna's height, the others
+/// follow.
+QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit);
 
 /// The heights that a correction of this record is about: the antenna's for a point measured by GNSS, else those of
 /// instrument and target. Their record goes in at the edit's line.

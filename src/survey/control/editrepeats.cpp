@@ -327,9 +327,9 @@ QStringList withRepeats(const QStringList &lines, const RawEdit &edit)
 {
     const QString before = lines.value(edit.line);
     if (edit.kind == RawEdit::Replace && givesPlace(before) && givesPlace(edit.record()))
-        return withGnssHeights(
+        return withGnssRecords(
             withStationsMoved(lines, edit.line, before.split(u','), edit.record().split(u',')), edit);
-    return withGnssHeights(EditedRun(lines, edit).changed(), edit);
+    return withGnssRecords(EditedRun(lines, edit).changed(), edit);
 }
 
 QStringList pointsOfLaterSetups(const QStringList &lines, const RawEdit &edit)

@@ -4,9 +4,11 @@
 
 #include <QStringList>
 
+#include <memory>
 #include <optional>
 
 class CTDSRaw;
+class PositionConverter;
 
 /// One change to the raw data file.
 struct RawEdit {
@@ -15,6 +17,9 @@ struct RawEdit {
     qsizetype line = 0; // counted from 0; what is inserted stands before it
     QString text = {};
     qsizetype count = 1; // so many records from there on are taken out
+    /// Converts as the records name the systems. Without one, the place of a point measured by GNSS is only corrected
+    /// in the record at hand.
+    std::shared_ptr<PositionConverter> positions = {};
 
     /// The text as it goes into the file: on one line, and a comment marked as such.
     QString record() const;

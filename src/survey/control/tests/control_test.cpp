@@ -391,7 +391,7 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         return QStringList{"MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0", "JB,NMSite,DT03-04-2026,TM08:00:00", "LS,HI1.500,HR2.000",
                    "BK,OP1,BP2,BS45.00000,BC0.00000", firstSight, "SS,OP1,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}
         + between
-            + QStringList{"LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00010", secondSight,
+            + QStringList{QStringLiteral("LS,HI1.500,HR") + height, "BK,OP1,BP2,BS45.00000,BC0.00010", secondSight,
                 "SS,OP1,FP11,AR1.00000,ZE90.00000,SD9.0000,--"};
     };
     const QString same = ReplayNote{ReplayNote::SameSetup}.line();
@@ -469,6 +469,43 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
     EXPECT_EQ(editOfHeights(lines, 8).line, 7);
     EXPECT_EQ(editOfHeights(lines, 10).text, "LS,HI0.000,HR0.000");
     EXPECT_EQ(withTrueHeight(lines[0], "AH,DC2,MA1.800,ME2,RA2.080"), "AH,DC2,MA1.800,ME2,RA1.880");
+}
+
+/// In the second system north is where east is in the first.
+struct TwoSystems : PositionConverter {
+    void follow(const JobState &state) override { isTurned = state.coordinateSystem == u"Turned"; }
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        return isTurned ? PntXYZ{latitude * 1e5, longitude * 1e5, height}
+                        : PntXYZ{longitude * 1e5, latitude * 1e5, height};
+    }
+    GeodeticPosition toWgs84(const PntXYZ &place) override
+    {
+        const double north = place.y / 1e5, east = place.x / 1e5;
+        return {PositionConverted, isTurned ? east : north, isTurned ? north : east, place.z, {}};
+    }
+    bool isTurned = false;
+};
+
+TEST(RawEdit, ThePlaceOfAGnssPointIsOneInAllItsRecords)
+{
+    const QStringList lines{"CS,CO3,ZG,ZNPlain,DN", "EP,TM1,LA0.02000000000,LN0.01000000000,HT500.0000,RH0",
+        "GS,PN1,N 2000.0000,E 1000.0000,EL450.0000,--", "OC,OP1,N 2000.0000,E 1000.0000,EL450.0000,--",
+        "CS,CO3,ZG,ZNTurned,DN", "AP,PN1,N 1000.0000,E 2000.0000,EL450.0000,--",
+        "EP,TM1,LA0.02000000000,LN0.01000000000,HT500.0000,RH0", "GS,PN2,N 1000.0000,E 2000.0000,EL450.0000,--"};
+    const Changes position{{1, "EP,TM1,LA0.02001000000,LN0.00998000000,HT500.0000,RH0"}},
+        measured{{2, "GS,PN1,N 2001.0000,E 998.0000,EL450.0000,--"}},
+        occupied{{3, "OC,OP1,N 2001.0000,E 998.0000,EL450.0000,--"}},
+        adjusted{{5, "AP,PN1,N 998.0000,E 2001.0000,EL450.0000,--"}};
+    for (const Changes &edited : {position, measured, adjusted}) {
+        const auto &[line, record] = *edited.begin();
+        Changes others;
+        for (const Changes &each : {position, measured, occupied, adjusted})
+            if (each != edited)
+                others.insert(each.begin(), each.end());
+        EXPECT_EQ(changesWith(lines, {RawEdit::Replace, line, record, 1, std::make_shared<TwoSystems>()}), others)
+            << qPrintable(record);
+    }
 }
 
 TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)

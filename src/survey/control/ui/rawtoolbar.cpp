@@ -229,6 +229,7 @@ void CRawToolbar::applyEdit()
 {
     RawEdit edit = *m_edit;
     edit.text = withTrueHeight(edit.text, m_text->text());
+    edit.positions = m_bench.project.recordedPositions();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     const QStringList before = m_lines.stringList();
