@@ -2,21 +2,30 @@
 
 #include "job/points/pointstore.h"
 
+static void follow(Pnt &point, const QString &oldName, const QString &newName)
+{
+    if (point.name == oldName)
+        point.name = newName;
+}
+
+void followRenamedPoint(
+    TscStat::Traverse &traverse, std::vector<TraverseStation> &stations, const QString &oldName, const QString &newName)
+{
+    for (Pnt *point : {&traverse.occupied, &traverse.backsight, &traverse.previousBacksight, &traverse.travStation,
+             &traverse.travForesight})
+        follow(*point, oldName, newName);
+    for (TraverseStation &station : stations)
+        follow(station.point, oldName, newName);
+}
+
 void followRenamedPoint(JobState &job, const QString &oldName, const QString &newName)
 {
     job.orientation.pointRenamed(oldName, newName);
-    const auto follow = [&](Pnt &point) {
-        if (point.name == oldName)
-            point.name = newName;
-    };
-    TscStat::Traverse &traverse = job.station.traverse;
-    for (Pnt *point : {&traverse.occupied, &traverse.backsight, &traverse.previousBacksight, &traverse.travStation,
-             &traverse.travForesight, &job.station.referenceA, &job.station.referenceB})
-        follow(*point);
-    for (TraverseStation &station : job.traverse)
-        follow(station.point);
+    followRenamedPoint(job.station.traverse, job.traverse, oldName, newName);
+    for (Pnt *point : {&job.station.referenceA, &job.station.referenceB})
+        follow(*point, oldName, newName);
     for (TscStat::LocalizationPoint &pair : job.localizationPoints)
-        follow(pair.point);
+        follow(pair.point, oldName, newName);
 }
 
 void eachRenamed(

@@ -52,6 +52,7 @@ void RawReplay::beginPass()
     m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
     m_note.reset();
     m_formerPositions.clear();
+    m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_state.traverse.clear();
     TscStat::Traverse &traverse = m_state.station.traverse;
@@ -452,6 +453,9 @@ void RawReplay::restartTraverse()
 void RawReplay::continueTraverse(const Observed &observed)
 {
     TscStat::Traverse &traverse = m_state.station.traverse;
+    if (m_legs.size() == mostLegsBack)
+        m_legs.erase(m_legs.begin());
+    m_legs.push_back({observed.point.name, m_result.lines, traverse, m_state.traverse});
     const QString from = nameOf(observed.from);
     if (!from.isEmpty() && from == traverse.travForesight.name) {
         const double length = hdist(traverse.travShot);
@@ -472,6 +476,19 @@ void RawReplay::continueTraverse(const Observed &observed)
     traverse.travStation.name = from;
     traverse.travForesight = observed.point;
     traverse.travShot = observed.shot;
+}
+
+/// The point at its end was deleted or taken back: the traverse goes on from where it was.
+void RawReplay::takeBackLeg(const QString &end, qint64 since)
+{
+    const auto leg = std::ranges::find_if(
+        m_legs.rbegin(), m_legs.rend(), [&](const Leg &each) { return each.end == end && each.line > since; });
+    if (leg == m_legs.rend())
+        return;
+    const bool isLast = leg == m_legs.rbegin();
+    (isLast ? m_state.station.traverse : std::prev(leg)->before) = leg->before;
+    (isLast ? m_state.traverse : std::prev(leg)->stationsBefore) = leg->stationsBefore;
+    m_legs.erase(std::next(leg).base());
 }
 
 bool RawReplay::readAzimuthShot(Fields fields)

@@ -147,6 +147,7 @@ private:
     void reduce(Observed &observed);
     void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);
+    void takeBackLeg(const QString &end, qint64 since);
     void restartTraverse();
     double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
 
@@ -182,7 +183,15 @@ private:
     struct Measured {
         std::optional<GnssPosition> position;
         std::optional<Reprocessed> reprocessed;
+        qint64 line = 0; // where the step began
     };
     QHash<QString, QList<Measured>> m_formerPositions; // before each step that was not taken back
+    struct Leg {
+        QString end;
+        qint64 line = 0;
+        TscStat::Traverse before; // the traverse without it
+        std::vector<TraverseStation> stationsBefore;
+    };
+    std::vector<Leg> m_legs; // the last ones
     bool m_isAsBefore = false; // the last step taken back has brought its point back whole
 };

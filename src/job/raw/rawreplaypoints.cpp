@@ -67,6 +67,11 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         if (*name == oldName)
             *name = newName;
     }
+    for (Leg &leg : m_legs) {
+        followRenamedPoint(leg.before, leg.stationsBefore, oldName, newName);
+        if (leg.end == oldName)
+            leg.end = newName;
+    }
     findSetupPoints();
 }
 
@@ -92,7 +97,7 @@ void RawReplay::beginStep(const QString &name)
         const auto found = values.constFind(name);
         return found == values.cend() ? std::nullopt : std::optional(*found);
     };
-    m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_reprocessed)});
+    m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_reprocessed), m_result.lines});
     if (recomputes())
         m_points->beginStep(name);
 }
@@ -102,6 +107,8 @@ void RawReplay::takeBackStep(const QString &name)
     QList<Measured> &steps = m_formerPositions[name];
     const bool isKnown = !steps.isEmpty();
     const Measured before = isKnown ? steps.takeLast() : Measured();
+    if (isKnown)
+        takeBackLeg(name, before.line);
     m_isAsBefore = recomputes() ? m_points->takeBackStep(name) : isKnown;
     if (!m_isAsBefore)
         return;
@@ -211,6 +218,7 @@ bool RawReplay::readDeleted(Fields fields)
     }
     forgetPosition(name);
     m_formerPositions.remove(name);
+    takeBackLeg(name, 0);
     m_result.newestPoints.removeAll(name);
     if (recomputes()) {
         m_points->remove(name);

@@ -256,6 +256,45 @@ TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
     EXPECT_NEAR(find(result, "S")->record.x, 200, 1e-4);
 }
 
+// A side shot stored as a leg would else end the traverse for good.
+TEST(RawReplay, ATraverseGoesOnWithoutALegThatWasTakenBack)
+{
+    const QByteArray mistake = "TR,OPA,FP9,AR90.0,ZE90.0,SD50.0,--\n", other = "SP,PN9,N 9,E 9,EL9,--\n";
+    const struct {
+        const char *what;
+        QByteArray records;
+        const char *stations = "A 5 6";
+    } rows[] = {
+        {"no mistake", ""},
+        {"taken back", mistake + "--QM:TakeBack,PN9\nDP,PN9\n"},
+        {"deleted", mistake + "DP,PN9\n"},
+        {"two, the first one first", "TR,OPA,FP8,AR9.0,ZE90.0,SD50.0,--\n" + mistake + "DP,PN8\nDP,PN9\n"},
+        {"in place of a point", other + "--QM:Step,PN9\n--QM:Replace,PN9\n" + mistake + "--QM:TakeBack,PN9\n" + other},
+        {"its end replaced for a while",
+            "--QM:Step,PN5\n--QM:Replace,PN5\nSP,PN5,N 1,E 1,EL1,--\n--QM:TakeBack,PN5\nSP,PN5,N 0,E 50,EL1,--\n"},
+        {"renamed before", mistake + "--QM:Rename,PN9,--B\nDP,PN9\nSP,PNB,N 0,E 0,EL0,--\nDP,PNB\n"},
+        {"not taken back", mistake, "5 6"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        Job job;
+        for (const char *name : {"A", "5", "6", "8", "9", "B"})
+            job.points.add(name, 0, 0, 100);
+        RawReplay replay(job.points, job.state, ReplayMode::RestoreState);
+        replay.beginPass();
+        const QByteArray records = "LS,HI1.5,HR1.5\nBK,OPA,BP0,BS0.0,BC0.0\nTR,OPA,FP5,AR90.0,ZE90.0,SD50.0,--\n"
+            + row.records + "BK,OP5,BP0,BS0.0,BC0.0\nTR,OP5,FP6,AR90.0,ZE90.0,SD50.0,--";
+        for (const QByteArray &line : records.split('\n'))
+            replay.read(line);
+        const JobState state = replay.finish().state;
+        QStringList stations;
+        for (const TraverseStation &station : state.traverse)
+            stations << station.point.name;
+        stations << state.station.traverse.travForesight.name;
+        EXPECT_EQ(stations.join(' ').toStdString(), row.stations);
+    }
+}
+
 TEST(RawReplay, AnAdjustedPointKeepsTheCommasOfItsCode)
 {
     Job job;

@@ -51,6 +51,14 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
                 m_working->orientation.pointRenamed(from, to);
         });
     });
+    connect(&bench.points, &CSvPnts::pointsChanged, this, [&bench](const std::vector<PointNews> &news) {
+        const bool hasLostLeg = std::ranges::any_of(news, [&](const PointNews &point) {
+            return (point.isUndo || point.kind == PointNews::Deleted)
+                && point.name == bench.job.station.traverse.travForesight.name;
+        });
+        if (hasLostLeg)
+            followTraverse(bench.points, bench.job);
+    });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
     connect(&instruments(), &Instruments::measured, this, [this] {
         const MeasureMode mode = instruments().mode();
