@@ -118,7 +118,7 @@ std::optional<Failure> CQuillmarkDoc::buildTable(const QString &path, const QStr
     // A step in doubt counts now, as far as its records go.
     points.raw().openMark(markPath());
     m_report.recomputedPoints = result.points.size();
-    return points.takeOver(result.points);
+    return points.takeOver(result);
 }
 
 // The new table takes its name only when it is whole. Until then every opening finds the old one, or none, and asks.

@@ -449,7 +449,7 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
             mode, result, positions, [this](int percent) { emit progressed(percent); }, coming))
         return failure;
     if (!result.points.empty() || coming) {
-        if (auto failure = m_points.takeOver(result.points, coming))
+        if (auto failure = m_points.takeOver(result, coming))
             return failure;
     }
     if (mode == ReplayMode::RecomputeAll)

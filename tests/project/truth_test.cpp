@@ -31,8 +31,7 @@ void TruthDay::store(const PointToStore &point, const RawRecords &records, bool 
 void TruthDay::remove(const QString &name)
 {
     points.erase(name);
-    for (Stored &stored : undoable)
-        stored.isPast |= stored.name == name;
+    std::erase_if(undoable, [&](const Stored &stored) { return stored.name == name; });
     if (setup && (setup->station == name || setup->backsight == name))
         setup.reset();
 }

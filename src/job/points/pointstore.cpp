@@ -1,5 +1,6 @@
 #include "job/points/pointstore.h"
 
+#include "foundation/files/wholefile.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/points/nextpointid.h"
@@ -8,6 +9,8 @@
 #include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
+
+#include <QFile>
 
 #include <algorithm>
 #include <limits>
@@ -242,11 +245,12 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
 
 void CSvPnts::afterwards(const std::vector<PointNews> &news)
 {
-    for (Recent &recent : m_recent) {
-        const auto isGone
-            = [&](const PointNews &point) { return point.kind == PointNews::Deleted && point.name == recent.name; };
-        recent.isPast |= std::ranges::count(m_outlived, recent.step) > 0 || std::ranges::any_of(news, isGone);
-    }
+    std::erase_if(m_recent, [&](const Recent &recent) {
+        return std::ranges::any_of(news,
+            [&](const PointNews &point) { return point.kind == PointNews::Deleted && point.name == recent.name; });
+    });
+    for (Recent &recent : m_recent)
+        recent.isPast |= std::ranges::count(m_outlived, recent.step) > 0;
     for (Recent &stored : m_stepRecent)
         m_recent.push_front(std::move(stored));
     m_stepRecent.clear();
@@ -284,8 +288,7 @@ std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *befo
     Recent recent{.name = point.record.name.trimmed(),
         .step = m_lastStep,
         .role = after.getRole(),
-        .listPlace = after.GetStakeOrder(),
-        .recomputations = m_recomputations};
+        .listPlace = after.GetStakeOrder()};
     if (before) {
         recent.before = std::make_unique<CgPointQM>();
         recent.before->Assign(*before);
@@ -510,25 +513,48 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
     return store;
 }
 
-std::optional<Failure> CSvPnts::takeOver(const std::vector<ReplayedPoint> &points, const RawRecords *records)
+std::optional<Failure> CSvPnts::takeOver(const ReplayResult &replayed, const RawRecords *records)
 {
-    ++m_recomputations;
-    return change(
+    auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             // An adjusted point takes its observations along, but not a point that had its name before.
             for (const QString &name : records ? adjustedPoints(*records) : QStringList())
                 outlive(name, true);
-            for (const ReplayedPoint &point : points) {
+            for (const ReplayedPoint &point : replayed.points) {
                 const CgPointQM *present = FindPoint(point.record.name);
-                const PointToStore replayed = replayedPoint(point, present);
-                if (present && isAsReplayed(*present, replayed.record))
+                const PointToStore stored = replayedPoint(point, present);
+                if (present && isAsReplayed(*present, stored.record))
                     continue;
-                if (auto failure = store(replayed, news, nullptr))
+                if (auto failure = store(stored, news, nullptr))
                     return failure;
             }
             return std::nullopt;
         },
         records);
+    if (!failure)
+        correctRecent(replayed);
+    return failure;
+}
+
+/// What returns when a step is taken back may rest on a record that was corrected, or on a station that was adjusted.
+void CSvPnts::correctRecent(const ReplayResult &replayed)
+{
+    std::unordered_map<QString, std::size_t> seen;
+    for (Recent &recent : m_recent) {
+        const auto former = replayed.former.find(recent.name);
+        if (!recent.before || former == replayed.former.end())
+            continue;
+        const std::size_t back = ++seen[recent.name]; // the last ones of both belong together
+        ReplayedPoint told
+            = back <= former->second.size() ? former->second[former->second.size() - back] : ReplayedPoint();
+        if (!isDefined(told.record.z)) // not every observation gives one
+            told.record.z = recent.before->getElevation();
+        if (told.record.name.isEmpty() || isAsReplayed(*recent.before, told.record))
+            continue;
+        PointToStore corrected = replayedPoint(told, recent.before.get());
+        corrected.record.note = recent.before->getNote();
+        recent.before->Assign(*stateAfter(corrected, recent.before.get()));
+    }
 }
 
 std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
@@ -735,6 +761,25 @@ std::optional<Failure> CSvPnts::StoreGeneratedPoint(Pnt &record, NextPointId &ne
 
 // Undo
 
+std::optional<Failure> CSvPnts::takeNewVoiceNote(const QString &name)
+{
+    const bool hasReplaced = !m_recent.empty() && m_recent.front().name == name && m_recent.front().before;
+    if (hasReplaced && QFile::exists(m_files.ofNewPoint().voiceNote(name))) {
+        QFile before(m_files.voiceNote(name));
+        m_recent.front().voiceNote = before.open(QIODevice::ReadOnly) ? before.readAll() : QByteArray();
+    }
+    return m_files.giveNewVoiceNoteTo(name);
+}
+
+void CSvPnts::takeBackVoiceNote(const Recent &last) const
+{
+    const QString file = m_files.voiceNote(last.name);
+    if (last.voiceNote->isEmpty())
+        QFile::remove(file);
+    else if (const auto failure = writeWholeFile(file, *last.voiceNote))
+        m_questions.tell(CLoadStr(text::UndoPointTitle), failure->text);
+}
+
 RawRecords CSvPnts::recordsOfUndo(const Recent &last, const CgPointQM &before) const
 {
     RawRecords records = m_raw.records();
@@ -750,13 +795,11 @@ RawRecords CSvPnts::recordsOfUndo(const Recent &last, const CgPointQM &before) c
     return records;
 }
 
-/// Once points were computed anew, only the records know what was corrected or adjusted since the step. Until then the
-/// copy is what they say, and a large file need not be read.
-std::optional<Failure> CSvPnts::findBefore(const Recent &last, CgPointQM &before) const
+/// As it was before the step. It may have been renamed since, and the staking list stays as it has become.
+void CSvPnts::assignBefore(const Recent &last, CgPointQM &before) const
 {
     before.Assign(*last.before);
-    before.setName(last.name); // it may have been renamed since
-    // The staking list stays as it has become since the step.
+    before.setName(last.name);
     const CgPointQM &now = *FindPoint(last.name);
     if (now.GetStakeOrder() != last.listPlace)
         before.SetStakeOrder(now.GetStakeOrder());
@@ -764,21 +807,6 @@ std::optional<Failure> CSvPnts::findBefore(const Recent &last, CgPointQM &before
         before.setRole(now.getRole());
     if (before.getRole() == EnumSurveyRoleType::toStakeOut && before.GetStakeOrder() == 0)
         before.setRole(EnumSurveyRoleType::null);
-    if (last.recomputations == m_recomputations)
-        return std::nullopt;
-    const RawRecords records = recordsOfUndo(last, before);
-    const auto positions = recordedPositions ? recordedPositions() : nullptr;
-    ReplayResult told;
-    if (auto failure = m_raw.Replay(ReplayMode::RecomputeAll, told, positions.get(), {}, &records))
-        return failure;
-    const auto point
-        = std::ranges::find_if(told.points, [&](const ReplayedPoint &each) { return each.record.name == last.name; });
-    if (point == told.points.end() || isAsReplayed(before, point->record))
-        return std::nullopt;
-    PointToStore corrected = replayedPoint(*point, &before);
-    corrected.record.note = before.getNote();
-    before.Assign(*stateAfter(corrected, &before));
-    return std::nullopt;
 }
 
 std::optional<Failure> CSvPnts::undo(const Recent &last)
@@ -787,8 +815,8 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
     if (!point)
         return std::nullopt;
     CgPointQM before(m_points.get());
-    if (auto failure = last.before ? findBefore(last, before) : std::nullopt)
-        return failure;
+    if (last.before)
+        assignBefore(last, before);
     RawRecords records = recordsOfUndo(last, before);
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
@@ -810,13 +838,15 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
         &records);
     if (!failure && !last.before)
         m_files.remove(last.name);
+    else if (!failure && last.voiceNote)
+        takeBackVoiceNote(last);
     return failure;
 }
 
 bool CSvPnts::mayTakeBack(const Recent &last) const
 {
     const QString title = CLoadStr(text::UndoPointTitle);
-    if (last.isPast && PointExists(last.name)) {
+    if (last.isPast) {
         m_questions.tell(title, CLoadStr(text::UndoPointPast).arg(last.name));
         return true;
     }

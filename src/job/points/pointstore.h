@@ -167,8 +167,7 @@ public:
         Pnt &record, NextPointId &nextName, const QString &note = {});
     /// What a replay computed, with the records that it counted as coming. Points keep what marks them as control or
     /// for staking out.
-    [[nodiscard]] std::optional<Failure> takeOver(
-        const std::vector<ReplayedPoint> &points, const RawRecords *records = nullptr);
+    [[nodiscard]] std::optional<Failure> takeOver(const ReplayResult &replayed, const RawRecords *records = nullptr);
     /// Where a point was measured by GNSS, if it was.
     std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
     /// Where its position lies by this converter, whatever coordinates the point has; nothing without a position.
@@ -176,11 +175,12 @@ public:
     /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
     void takePositions(const QHash<QString, GnssPosition> &positions);
 
+    /// The voice note that was recorded while the point just stored was entered becomes its own.
+    [[nodiscard]] std::optional<Failure> takeNewVoiceNote(const QString &name);
+
     /// Asks, then takes back the last stored point with all that came with it. What was there before returns as the
-    /// records tell it now, corrections and adjustments since then included.
+    /// records tell it now, corrections and adjustments since then included. What was deleted is not among them.
     void UndoLastPoint();
-    /// Converts the positions of recorded offset points while a step is taken back.
-    std::function<std::unique_ptr<PositionConverter>()> recordedPositions;
     void ClearRecent() { m_recent.clear(); }
     /// The name that undo would take back, empty for none.
     QString lastStored() const { return m_recent.empty() ? QString() : m_recent.front().name; }
@@ -194,17 +194,17 @@ signals:
     void orientationLost();
 
 private:
-    /// A step that can be taken back. The records know what was there before; the copy has what no record tells.
+    /// A step that can be taken back. What was there before is corrected whenever the records are.
     struct Recent {
         QString name;
         std::unique_ptr<CgPointQM> before; // none when the point was new
         std::uint16_t step = 0;
         int role = 0; // that it gave the point,
         long listPlace = 0; // and the place in the staking list
-        int recomputations = 0; // of the points, until then
         bool isPast = false; // by now the name stands for another point, or the one before belongs elsewhere
         QString staked = {};
         int stakedRole = 0; // of that point before
+        std::optional<QByteArray> voiceNote = {}; // of the point before, where this one brought its own; empty for none
     };
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 
@@ -230,7 +230,9 @@ private:
     void outlive(const QString &name, bool isAdjusted);
     void afterwards(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> undo(const Recent &last);
-    [[nodiscard]] std::optional<Failure> findBefore(const Recent &last, CgPointQM &before) const;
+    void assignBefore(const Recent &last, CgPointQM &before) const;
+    void correctRecent(const ReplayResult &replayed);
+    void takeBackVoiceNote(const Recent &last) const;
     RawRecords recordsOfUndo(const Recent &last, const CgPointQM &before) const;
     bool mayTakeBack(const Recent &last) const;
     /// Nothing when the set-up does not rest on the point.
@@ -251,6 +253,5 @@ private:
     std::vector<Recent> m_stepRecent;
     std::vector<std::uint16_t> m_outlived; // by the step under way
     std::uint16_t m_lastStep = 0;
-    int m_recomputations = 0; // from the records, which may have been corrected
     long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

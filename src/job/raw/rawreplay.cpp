@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr std::size_t mostLegsBack = 10; // so many points may be taken back
+
 int decimalsOf(QByteArrayView number)
 {
     const qsizetype point = number.indexOf('.');

@@ -10,6 +10,7 @@
 
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 class ReplayPoints;
@@ -62,6 +63,9 @@ struct ReplayResult {
     qint64 lines = 0;
     std::vector<DamagedRecord> damaged = {};
     std::vector<ReplayedPoint> points = {}; ///< to add or to put in place of the project's; never one to delete
+    /// What a point of this name was before each step that can still be taken back, the oldest first. Without a name
+    /// where the records have not given it.
+    std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled

@@ -231,6 +231,12 @@ bool RawReplay::readDeleted(Fields fields)
 
 void RawReplay::finishPoints()
 {
+    m_result.former = m_points->takeFormer();
+    for (auto &[name, steps] : m_result.former) {
+        const QList<Measured> positions = m_formerPositions.value(name);
+        for (std::size_t i = 0; i < steps.size(); ++i)
+            steps[i].position = positions[qsizetype(i)].position;
+    }
     for (ReplayedPoint &point : m_points->take()) {
         const auto stored = m_project.pointRecord(point.record.name);
         if (stored && m_mode == ReplayMode::RecomputeMissing)

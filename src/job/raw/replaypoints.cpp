@@ -149,12 +149,27 @@ std::vector<ReplayedPoint> ReplayPoints::take()
     std::ranges::sort(entries, {}, &Entry::firstLine);
     std::vector<ReplayedPoint> points;
     points.reserve(entries.size());
-    for (Entry *entry : entries) {
-        ReplayedPoint &point = points.emplace_back(std::move(entry->point));
-        point.record.note = entry->traits.note;
-        point.dtmAttribute = entry->traits.dtmAttribute;
-        if (entry->traits.role)
-            point.role = entry->traits.role;
-    }
+    for (Entry *entry : entries)
+        points.push_back(entry->take());
     return points;
+}
+
+std::unordered_map<QString, std::vector<ReplayedPoint>> ReplayPoints::takeFormer()
+{
+    std::unordered_map<QString, std::vector<ReplayedPoint>> former;
+    for (auto &[name, steps] : m_former) {
+        for (Entry &entry : steps)
+            former[name].push_back(entry.exists ? entry.take() : ReplayedPoint());
+    }
+    return former;
+}
+
+ReplayedPoint ReplayPoints::Entry::take()
+{
+    ReplayedPoint taken = std::move(point);
+    taken.record.note = traits.note;
+    taken.dtmAttribute = traits.dtmAttribute;
+    if (traits.role)
+        taken.role = traits.role;
+    return taken;
 }

@@ -48,6 +48,7 @@ public:
     }
     /// In the order in which they were first recorded.
     std::vector<ReplayedPoint> take();
+    std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer();
 
 private:
     struct Entry {
@@ -55,6 +56,8 @@ private:
         qint64 firstLine = 0; // tells this point from others of its name
         bool exists = false;
         PointTraits traits;
+
+        ReplayedPoint take();
     };
     const Entry *find(const QString &name) const;
 

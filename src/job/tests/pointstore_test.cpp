@@ -1,3 +1,4 @@
+#include "foundation/files/wholefile.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
 #include "job/tests/answers.h"
@@ -121,9 +122,7 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
     EXPECT_EQ(store->FindPoint("11"), nullptr);
     EXPECT_TRUE(written().endsWith("DP,PN11\n"));
     ASSERT_TRUE(store->DeletePoint("10", false));
-    const QByteArray before = written();
-    store->UndoLastPoint();
-    EXPECT_EQ(written(), before) << "the point was gone already";
+    EXPECT_EQ(store->lastStored(), "9") << "what was deleted is not offered";
     while (!store->lastStored().isEmpty())
         store->UndoLastPoint();
     EXPECT_EQ(store->GetCount(), 2) << "ten steps can be taken back: the replacement and nine points";
@@ -152,7 +151,7 @@ TEST_F(PointStore, UndoTakesWhatTheRecordsSayByNow)
     ASSERT_FALSE(store->raw().BackupFile(lines));
     ReplayResult recomputed;
     ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, recomputed));
-    ASSERT_FALSE(store->takeOver(recomputed.points));
+    ASSERT_FALSE(store->takeOver(recomputed));
     store->UndoLastPoint();
     const CgPointQM *point = store->FindPoint("5");
     EXPECT_NEAR(point->getEasting(), 50, 1e-4);
@@ -196,6 +195,27 @@ TEST_F(PointStore, UndoFreesTheStakedPoint)
     store->UndoLastPoint();
     EXPECT_EQ(store->FindPoint("26")->getEasting(), 1);
     EXPECT_EQ(store->FindPoint("26")->GetStakeOrder(), 0);
+}
+
+TEST_F(PointStore, UndoGivesThePointItsVoiceNoteBack)
+{
+    const QString ofNew = folder.filePath("NewVoice.wav"), ofPoint = folder.filePath("Voice_7.wav");
+    const auto store7 = [&](const QByteArray &voice) {
+        if (!voice.isEmpty())
+            ASSERT_FALSE(writeWholeFile(ofNew, voice));
+        ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("7", 1, 1), .replace = true}));
+        ASSERT_FALSE(store->takeNewVoiceNote("7"));
+    };
+    const auto heard = [&] {
+        QFile file(ofPoint);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : "nothing";
+    };
+    for (const char *voice : {"", "first", "", "second"})
+        store7(voice);
+    for (const char *before : {"first", "first", "nothing"}) {
+        store->UndoLastPoint();
+        EXPECT_EQ(heard(), before);
+    }
 }
 
 TEST_F(PointStore, PhotosFollowTheirPoint)
@@ -311,7 +331,9 @@ TEST_F(PointStore, RecomputingKeepsWhatNoRecordTells)
     std::vector<PointNews> news;
     QObject::connect(store.get(), &CSvPnts::pointsChanged, [&](const auto &changes) { news = changes; });
     const auto replayed = [](const Pnt &record) { return ReplayedPoint{.record = record, .role = 6}; };
-    ASSERT_FALSE(store->takeOver({replayed(makePoint("1", 5, 5, 5, "KERB")), replayed(makePoint("2", 2, 2, 1))}));
+    ReplayResult result;
+    result.points = {replayed(makePoint("1", 5, 5, 5, "KERB")), replayed(makePoint("2", 2, 2, 1))};
+    ASSERT_FALSE(store->takeOver(result));
     const CgPointQM &point = *store->FindPoint("1");
     EXPECT_DOUBLE_EQ(point.getEasting(), 5);
     EXPECT_EQ(point.getRole(), EnumSurveyRoleType::controlPoint);

@@ -513,7 +513,7 @@ bool CDlgEditPnts::store()
     if (!isNewPoint && !rename())
         return false;
     m_storedName = m_lastStored = m_entry.point.name;
-    if (const auto lost = isNewPoint ? m_desk.points.files().giveNewVoiceNoteTo(m_storedName) : std::nullopt)
+    if (const auto lost = isNewPoint ? m_desk.points.takeNewVoiceNote(m_storedName) : std::nullopt)
         CPrompt(title()).ShowMessage(lost->text);
     if (isNewPoint && movesNextName(m_entry.originOfNew()))
         m_desk.nextName.SetNextPointIdText(m_storedName);
