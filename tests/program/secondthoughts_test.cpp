@@ -169,6 +169,63 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     EXPECT_EQ(lines(), "5-6");
 }
 
+TEST_P(SecondThoughts, WhatWasDeletedIsNotOfferedForTakingBack)
+{
+    shootCorners(3, 5);
+    hand.at({}).menu("Data", "Points").at("Points").row("5").tap("Delete").at("*").tap("Delete").at("Points");
+    hand.tap("Done").at("Menu").tap("Map").at({});
+    takeBack().see("Take back point 4?").tap("Take back");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3");
+}
+
+TEST_P(SecondThoughts, ASideShotThatWasStoredAsALegLeavesTheTraverse)
+{
+    const PntXYZ next{1080, 2060, 101};
+    shoot(next);
+    hand.tap("Traverse");
+    shoot(corner(4));
+    hand.tap("Traverse");
+    takeBack().tap("Take back").at({}).then([=, this] {
+        station.sim.change([=](StationWorld &world) {
+            world.mark = {next.x, next.y, next.z};
+            world.circleZero += 77;
+        });
+    });
+    chooseMode("Set up").at("Set up").enter("Instrument height", "1.5 m").tap("Accept").at({}).then([this] {
+        station.aimAt(station.inProject({1000, 2000, 100}));
+    });
+    hand.tap("Measure").at("Backsight summary").tap("Accept");
+    shoot(corner(5));
+    hand.enter("Name", "9").tap("Store");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name, "3");
+    expectForGood({{"3", next}, {"9", corner(5)}}, 0.005);
+}
+
+TEST_P(SecondThoughts, SetsOutliveTheirPoint)
+{
+    const auto observe = [this](const QString &name, const PntXYZ &place) -> SurveyorHand & {
+        hand.at("Multiple sets").enter("New target", name).tap("Add").tap("Observe").at({});
+        hand.until("the bar", [this] { return instruments().canMeasure(); });
+        return hand.then([=, this] { station.aimAt(station.inProject(place)); });
+    };
+    const auto store = [this](const QString &name) {
+        hand.at("Multiple sets").row(name).tap("Review").at("Observations").tap("Store point");
+        hand.at("New point").tap("Store").at("Multiple sets");
+    };
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it");
+    observe("60", corner(5)).tap("Measure");
+    store("60");
+    observe("61", corner(6));
+    takeBack().see("Take back point 60?").tap("Take back").at({}).tap("Measure");
+    store("60");
+    store("61");
+    hand.tap("Done");
+    ASSERT_TRUE(run());
+    expectForGood({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
+}
+
 TEST_P(SecondThoughts, AStationThatIsMovedNamesTheShotsThatStay)
 {
     shootCorners(3, 4);
@@ -184,7 +241,6 @@ TEST_P(SecondThoughts, AStationThatIsMovedNamesTheShotsThatStay)
     expectAt("3", corner(3), 0.003);
 }
 
-INSTANTIATE_TEST_SUITE_P(InBothProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward),
-    [](const auto &trial) { return trial.param == Trial::Plain ? "Plain" : "Awkward"; });
+INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
 
 } // namespace

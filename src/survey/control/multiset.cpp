@@ -119,6 +119,12 @@ void MultiSet::pointRenamed(const QString &oldName, const QString &newName)
     }
 }
 
+void MultiSet::pointLost(const QString &name)
+{
+    for (structMultiSetListRec &target : targets)
+        target.isStored &= target.isBacksight || target.name != name;
+}
+
 QStringList MultiSet::unstoredTargets() const
 {
     QStringList names;

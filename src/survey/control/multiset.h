@@ -47,6 +47,8 @@ struct MultiSet {
     structMultiSetListRec *AddTarget(const QString &name);
     bool hasTarget(const QString &name) const;
     void pointRenamed(const QString &oldName, const QString &newName);
+    /// The point was taken back or deleted: its sights wait for another one.
+    void pointLost(const QString &name);
     /// Foresights without a point; and the backsight, when it was observed and no point rests on it.
     QStringList unstoredTargets() const;
     /// The set-up with the backsight's mean.

@@ -35,6 +35,10 @@ public:
             &manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime, [this](const std::vector<PointNews> &news) {
                 eachRenamed(
                     news, [this](const QString &from, const QString &to) { m_work.sets.pointRenamed(from, to); });
+                for (const PointNews &point : news) {
+                    if (point.isUndo || point.kind == PointNews::Deleted)
+                        m_work.sets.pointLost(point.name);
+                }
             });
     }
     QString caption() const override
