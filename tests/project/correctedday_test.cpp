@@ -26,6 +26,10 @@ struct FlatEarth : PositionConverter {
     {
         return PntXYZ{longitude * 1e5, latitude * 1e5, height * perMetre - geoid};
     }
+    GeodeticPosition toWgs84(const PntXYZ &place) override
+    {
+        return {PositionConverted, latitude(place), longitude(place), (place.z + geoid) / perMetre, {}};
+    }
     double perMetre = 1;
 };
 
@@ -65,7 +69,7 @@ struct Day {
     std::map<QString, PntXYZ> truth;
     std::map<QString, int> legs; // from a known point
     QString station;
-    QString backsight;
+    QString backsight, typedBacksight;
     double circleZero = 0;
     TypedHeight instrument, pole{2, 2}, antenna{2, 2};
     std::map<QString, QString> corrections; // wrong fields of records, each with what it should say
@@ -139,34 +143,50 @@ QString field(const char *key, double height) { return key + QString::number(hei
 
 // ---- What the surveyor does
 
-void orient(Day &day)
+void orient(Day &day, bool hasStayed)
 {
     if (day.station.isEmpty())
         return;
     if (day.pick(3) == 0)
-        day.backsight = day.anyBacksight();
+        day.typedBacksight = day.backsight = day.anyBacksight();
     SetupRecord setup{.orientation = COrientate(&day.project.points())};
     setup.orientation.SetOccupiedPoint(day.station);
-    setup.orientation.SetBacksightPoint(day.backsight);
+    setup.orientation.SetBacksightPoint(day.typedBacksight);
     setup.orientation.instrumentHeight = day.instrument.typed;
     setup.orientation.backsightShot = day.sight(day.backsight, day.pole);
     if (day.pick(4) == 0)
         setup.orientation.backsightShot.slope = 0;
+    setup.hasStayed = hasStayed;
     const auto failure = putSetupInForce(setup, {}, day.project.points(), day.project.job());
     ASSERT_FALSE(failure) << qPrintable(failure->text);
 }
+
+/// A name that stands for another point. Each such point is mistaken only once, so that the records tell.
+void typeOtherBacksight(Day &day)
+{
+    Pnt other(1000 + day.pick(300), 2400 + day.pick(100), 100);
+    other.name = 'D' + QString::number(day.truth.size());
+    day.store({.record = other}, day.project.rawFile().records(), other);
+    day.legs[other.name] = 2; // nobody stands there
+    day.typedBacksight = other.name;
+    day.corrections[",BP" + other.name + ','] = ",BP" + day.backsight + ',';
+}
+
+void orientAgain(Day &day) { orient(day, true); }
 
 void moveInstrument(Day &day)
 {
     if (!day.station.isEmpty())
         endSetup(day.project.points(), day.project.job());
     day.station = day.anyStation();
-    day.backsight = day.anyBacksight();
+    day.typedBacksight = day.backsight = day.anyBacksight();
+    if (day.pick(4) == 0)
+        typeOtherBacksight(day);
     day.circleZero = day.pick(360);
     day.instrument = day.typeHeight();
     if (day.instrument.isWrong())
         day.corrections[field("LS,HI", day.instrument.typed)] = field("LS,HI", day.instrument.truth);
-    orient(day);
+    orient(day, false);
 }
 
 void takeOtherPole(Day &day)
@@ -213,6 +233,38 @@ void shoot(Day &day)
     day.store({.record = point, .role = EnumSurveyRoleType::measured}, records, truth);
 }
 
+/// Both ways to each target, and each stored with a set-up of its own.
+void measureInSets(Day &day)
+{
+    if (day.station.isEmpty())
+        return;
+    JobState &job = day.project.job();
+    MultiSet sets;
+    sets.NewList(job.orientation);
+    const auto observe = [&](structMultiSetListRec &target, const QString &name) {
+        for (int i = 0; i < 4; ++i)
+            target.AddObservation(day.sight(name, day.pole));
+    };
+    observe(sets.targets.front(), day.backsight);
+    for (int i = 0; i <= day.pick(3); ++i) {
+        Pnt point = newPoint(day);
+        const PntXYZ truth = point;
+        day.truth[point.name] = truth;
+        day.legs[point.name] = day.legs[day.station] + 1;
+        structMultiSetListRec &target = *sets.AddTarget(point.name);
+        observe(target, point.name);
+        const Shot mean = target.ReduceTarget().mean;
+        job.orientation = sets.meanOrientation();
+        const auto observed = reduceObservation(mean, job.orientation, reductionRules(job));
+        ASSERT_TRUE(observed);
+        static_cast<PntXYZ &>(point) = *observed;
+        RawRecords records = day.project.rawFile().records();
+        sets.WriteRawRecords(records, target, point, mean.targetHeight, true);
+        records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, mean);
+        day.store({.record = point, .role = EnumSurveyRoleType::measured}, records, truth);
+    }
+}
+
 void measureByGnss(Day &day)
 {
     if (day.pick(4) == 0) {
@@ -225,7 +277,9 @@ void measureByGnss(Day &day)
     point.z += day.antenna.truth - day.antenna.typed;
     // Two records tell of a slip that concerns this point alone.
     const double slip = day.pick(4) ? 0 : 0.3;
-    point.z += slip;
+    const int which = day.pick(3);
+    double *const coordinates[] = {&point.y, &point.x, &point.z};
+    *coordinates[which] += slip;
     GnssPointRecord record;
     record.latitude = FlatEarth::latitude(point);
     record.longitude = FlatEarth::longitude(point);
@@ -239,13 +293,17 @@ void measureByGnss(Day &day)
         return;
     QStringList lines;
     ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
-    const QString kind = day.pick(2) ? "GS," : "EP,";
+    const bool isPosition = day.pick(2);
+    const QString kind = isPosition ? "EP," : "GS,";
     qsizetype line = lines.size() - 1;
     while (!lines[line].startsWith(kind))
         --line;
     QStringList fields = lines[line].split(u',');
-    fields[4] = fields[4].left(2) + QString::number(fields[4].mid(2).toDouble() - slip, 'f', 4);
-    day.correct({RawEdit::Replace, line, fields.join(u',')});
+    QString &field = fields[2 + which];
+    const bool isAngle = isPosition && which < 2;
+    field = field.left(2)
+        + QString::number(field.mid(2).toDouble() - (isAngle ? slip / 1e5 : slip), 'f', isAngle ? 11 : 4);
+    day.correct({RawEdit::Replace, line, fields.join(u','), 1, std::make_shared<FlatEarth>(day.earth)});
 }
 
 void applySiteFit(Day &day) { ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &day.earth)); }
@@ -334,6 +392,8 @@ void Day::correct(const QString &wrong, const QString &right)
     for (TypedHeight *height : {&instrument, &pole, &antenna})
         if (wrong.endsWith(field("", height->typed)))
             height->typed = height->truth;
+    if (wrong == ",BP" + typedBacksight + ',')
+        typedBacksight = backsight;
     // Where the pole went on to other stations, each has to be corrected for itself.
     int edits = 0;
     for (QStringList lines; !testing::Test::HasFatalFailure(); ++edits) {
@@ -342,7 +402,8 @@ void Day::correct(const QString &wrong, const QString &right)
             lines, [&](const QString &record) { return !record.startsWith(u"--") && record.contains(wrong); });
         if (line == lines.end())
             return;
-        ASSERT_FALSE(wrong.startsWith("LS,HI") && edits > 0) << "one edit reaches all that was measured from there";
+        ASSERT_FALSE(!wrong.contains("HR") && !wrong.contains("RA") && edits > 0)
+            << "one edit reaches all that was measured from there";
         correct({RawEdit::Replace, line - lines.begin(), QString(*line).replace(wrong, right)});
     }
 }
@@ -362,8 +423,9 @@ void Day::expectTruth(const char *when)
 const struct {
     void (*run)(Day &);
     int weight;
-} actions[] = {{moveInstrument, 3}, {orient, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10}, {measureByGnss, 4},
-    {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {takeBack, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1}};
+} actions[] = {{moveInstrument, 3}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10},
+    {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {takeBack, 2},
+    {beginNewRawFile, 1}, {putBackOlderTable, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {

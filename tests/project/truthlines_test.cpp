@@ -5,6 +5,7 @@
 #include "job/reduction.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"
+#include "survey/control/multiset.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/surfaces/projectsurfaces.h"
@@ -171,6 +172,33 @@ void shoot(SiteDay &day)
         {.record = point, .replace = true, .role = EnumSurveyRoleType::measured}, &records));
 }
 
+/// The set-up is recorded once more with each target.
+void shootInSets(SiteDay &day)
+{
+    JobState &job = day.project.job();
+    if (!job.orientation.GetOccupiedPoint())
+        return measure(day);
+    MultiSet sets;
+    sets.NewList(job.orientation);
+    sets.targets.front().AddObservation(job.orientation.backsightShot);
+    Pnt point;
+    point.name = day.pick(4) ? day.coding.topo().pointId() : day.anyStored();
+    if (point.name == stationName)
+        return;
+    structMultiSetListRec &target = *sets.AddTarget(point.name);
+    const Shot shot{day.pick(5400) / 60.0, 85 + day.pick(600) / 60.0, 20 + day.pick(400) / 4.0, 0};
+    target.AddObservation(shot);
+    target.AddObservation(ToOtherFace(shot));
+    const Shot mean = target.ReduceTarget().mean;
+    static_cast<PntXYZ &>(point) = *reduceObservation(mean, job.orientation, ReductionRules{job.units, 1, false});
+    point.code = day.coding.topo().GetDescription();
+    RawRecords records = day.records();
+    sets.WriteRawRecords(records, target, point, 0, true);
+    records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, mean);
+    EXPECT_FALSE(day.coding.topo().StorePoint(
+        {.record = point, .replace = true, .role = EnumSurveyRoleType::measured}, &records));
+}
+
 /// As the editor of the raw data file does it.
 void correctInstrumentHeight(SiteDay &day, const char *wrong, const char *right)
 {
@@ -229,7 +257,7 @@ void stake(SiteDay &day)
 
 void storeOne(SiteDay &day)
 {
-    constexpr void (*ways[])(SiteDay &) = {measure, measure, shoot, shoot, type, editTexts, stake};
+    constexpr void (*ways[])(SiteDay &) = {measure, measure, shoot, shoot, shootInSets, type, editTexts, stake};
     ways[day.pick(std::size(ways))](day);
 }
 
