@@ -6,6 +6,7 @@ namespace {
 
 const QByteArray prompt = "COM3>";
 const QByteArray escape = "SSSSSSSSSS";
+constexpr char builtInAntenna[] = "APS_APS-3       NONE";
 
 /// The settings that the engine knows; true where the first value says for which port, stream or message.
 const QMap<QByteArray, bool> knownSettings{{"AntennaOffset", false}, {"CMRv2Formatting", false},
@@ -154,6 +155,8 @@ std::optional<QByteArray> AltusFront::set(const QByteArray &name, Words values)
             if (!values[i].isEmpty())
                 kept[i] = values[i].startsWith('+') ? kept[i] + values[i] : values[i];
     }
+    if (name == "AntennaOffset")
+        m_world.isToldOfAnotherAntenna = unquoted(setting(name, 4)) != builtInAntenna;
     if (name == "ObserverComment")
         m_world.logComments << unquoted(values[0]);
     if (keys.contains("SBFOutput Stream7")) {
@@ -187,8 +190,7 @@ std::optional<QByteArray> AltusFront::list(const QByteArray &name, const Words &
             "<AntennaInfo version=\"0.1\">\r\n<Antenna ID=\"%s\"/>\r\n"
             "<L1>\r\n  <offset north=\"0.4\" east=\"-0.2\" up=\"%.1f\"/>\r\n</L1>\r\n"
             "<L2>\r\n  <offset north=\"0.1\" east=\"0.3\" up=\"94.1\"/>\r\n</L2>\r\n</AntennaInfo>\r\n",
-            m_world.knowsAntenna ? "APS_APS-3       NONE" : "Unknown",
-            m_world.knowsAntenna * m_world.phaseCentre * 1000)
+            m_world.isCalibrated() ? builtInAntenna : "Unknown", m_world.isCalibrated() * m_world.phaseCentre * 1000)
                    .toLatin1();
     } else if (name == "DiskInfo") {
         text = "<Disk name=\"DSK1\" total=\"8000000000\" free=\"6000000000\">\r\n";

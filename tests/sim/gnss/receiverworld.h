@@ -34,6 +34,7 @@ struct ReceiverWorld {
     double poleHeight = 2; // from the mark to the antenna reference point
     double phaseCentre = 0.1135; // above that point
     bool knowsAntenna = false; // the firmware has the calibration, and works with the reference point
+    bool isToldOfAnotherAntenna = false; // so the calibration does not count
     double geoid = -16.4; // above the ellipsoid
     QDateTime utc{QDate(2026, 6, 1), QTime(16, 0), Qt::UTC}; // a second passes with each epoch
     int leapSeconds = 18;
@@ -67,8 +68,9 @@ struct ReceiverWorld {
     int signalQuality = 17; // 99 is none
     QByteArray casterLogin = "crew:s3cretword"; // the caster that the modem reaches offers "HILL" and "VALE"
 
+    bool isCalibrated() const { return knowsAntenna && !isToldOfAnotherAntenna; }
     /// The point that the receiver measures, or its reference point when it knows its antenna.
-    WorldPlace antenna() const { return mark.raised(poleHeight + (knowsAntenna ? 0 : phaseCentre)); }
+    WorldPlace antenna() const { return mark.raised(poleHeight + (isCalibrated() ? 0 : phaseCentre)); }
     /// The same as a rover computes it.
     WorldPlace solution(bool isFixed) const;
     void takeCorrections(const QByteArray &bytes);

@@ -17,13 +17,20 @@ const char *intervalOf(int rate)
 
 } // namespace
 
-/// Its type, and the phase centres in metres. One without a type goes by its name.
-QString G2Altus::antennaInLog() const
+/// One without a type goes by its name.
+QString G2Altus::antennaType() const
 {
     const G2Antenna antenna = Setup().Antenna.value_or(G2Antenna());
     const QString type = antenna.NgsRecord.left(20);
+    return type.trimmed().isEmpty() ? harmlessText(antenna.Name, ";") : type;
+}
+
+/// With the phase centres in metres.
+QString G2Altus::antennaInLog() const
+{
+    const G2Antenna antenna = Setup().Antenna.value_or(G2Antenna());
     return QStringLiteral("%1;%2;%3")
-        .arg(type.trimmed().isEmpty() ? harmlessText(antenna.Name, ";") : type)
+        .arg(antennaType())
         .arg(antenna.PhaseCentreL1 * 0.001, 0, 'f', 3)
         .arg(antenna.PhaseCentreL2 * 0.001, 0, 'f', 3);
 }

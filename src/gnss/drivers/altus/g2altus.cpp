@@ -11,6 +11,13 @@ constexpr double unknownHeight = std::numeric_limits<double>::quiet_NaN();
 constexpr int settlingMs = 2000;
 constexpr quint32 startSeconds = 20; // the engine takes no settings before
 
+/// Only under such a code an engine may have the antenna's calibration.
+bool hasTypeCode(const G2Antenna &antenna)
+{
+    const QString code = antenna.NgsRecord.left(20).trimmed();
+    return !code.isEmpty() && code != QLatin1String("USER_DEFINED");
+}
+
 } // namespace
 
 G2Altus::G2Altus(G2Setup setup) : G2Commanded(std::move(setup), ","), m_heightTakenOff(unknownHeight)
@@ -88,28 +95,37 @@ G2Verdict G2Altus::SetAntenna()
     return m_isInitialising ? sendAntenna() : WithOutputStopped([this] { return sendAntenna(); });
 }
 
-/// An engine that knows its antenna goes from the phase centre to the reference point by itself.
+/// An engine that has the antenna's calibration goes from the phase centre to the reference point by itself. It looks
+/// for the type that it was told last.
 G2Verdict G2Altus::sendAntenna()
 {
     m_antennaFromReceiver = false;
-    if (Setup().Antenna && Setup().Antenna->FromReceiver) {
-        // Without the answer nobody knows which of the two heights the engine needs.
-        const G2Verdict listed = SendLine(CommandText("lstAntennaInfo, Main").waiting(60));
-        if (!isAccepted(listed))
-            return listed;
-        Pause(settlingMs);
-        m_antennaFromReceiver = m_replies.receiverAntennaName == builtInAntenna && m_replies.antennaOffsets.size() == 2;
-    }
+    const QString type = antennaType();
+    const G2Verdict sent = sendAntennaHeight(type);
+    if (!isAccepted(sent) || !Setup().Antenna || !hasTypeCode(*Setup().Antenna))
+        return sent;
+    m_heightTakenOff = unknownHeight; // without the answer nobody knows which of the two heights the engine needs
+    const G2Verdict listed = SendLine(CommandText("lstAntennaInfo, Main").waiting(60));
+    if (!isAccepted(listed))
+        return listed;
+    Pause(settlingMs);
+    m_antennaFromReceiver = m_replies.receiverAntennaName == type.toLatin1() && m_replies.antennaOffsets.size() == 2;
     if (m_antennaFromReceiver) {
         G2Antenna antenna = *Setup().Antenna;
         antenna.PhaseCentreL1 = m_replies.antennaOffsets[0];
         antenna.PhaseCentreL2 = m_replies.antennaOffsets[1];
         ReportAntenna(antenna);
     }
+    return sendAntennaHeight(type);
+}
+
+G2Verdict G2Altus::sendAntennaHeight(const QString &type)
+{
     const double height
         = Setup().GetAntennaHeight(m_antennaFromReceiver ? HeightToReferencePoint : HeightToPhaseCentre);
+    const char *serialNumber = type == QLatin1String(builtInAntenna) ? "APS-3" : "Unknown";
     const G2Verdict verdict
-        = Send("setAntennaOffset, MAIN, 0.0000, 0.0000, %.4f, \"%s\", APS-3", height, builtInAntenna);
+        = Send("setAntennaOffset, MAIN, 0.0000, 0.0000, %.4f, \"%s\", %s", height, type, serialNumber);
     if (verdict != G2Verdict::Refused)
         m_heightTakenOff = isAccepted(verdict) ? PhaseCentreHeight() : unknownHeight;
     return verdict;

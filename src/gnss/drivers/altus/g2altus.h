@@ -67,6 +67,8 @@ private:
 
     G2Verdict waitForStart();
     G2Verdict sendAntenna();
+    G2Verdict sendAntennaHeight(const QString &type);
+    QString antennaType() const;
     QString antennaInLog() const;
     G2Verdict SetElevationMask(int degrees);
     G2Verdict UpdateRoverModes(const QByteArray &add, const QByteArray &remove = {});

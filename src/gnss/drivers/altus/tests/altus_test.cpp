@@ -1,5 +1,6 @@
 #include "foundation/text.h"
 #include "gnss/drivers/common/tests/everyreceiver.h"
+#include "gnss/profile/g2config.h"
 #include "text_gnss_drivers.h"
 
 INSTANTIATE_TEST_SUITE_P(Altus, EveryReceiver,
@@ -34,6 +35,25 @@ TEST(Altus, AnAntennaHeightThatWasNotTakenGivesNoWrongPosition)
     EXPECT_EQ(rig.nextPosition(~0).value().Position.SolutionType, SOLUTION_NONE);
     EXPECT_EQ(rig.driver().SetAntenna(), accepted);
     EXPECT_TRUE(rig.measuresMark());
+}
+
+TEST(Altus, AnotherAntennaIsNotTakenForTheOneThatTheEngineKnows)
+{
+    ReceiverRig rig(model);
+    rig.receiver.with([](ReceiverWorld &world) { world.knowsAntenna = true; });
+    const CGPSConfig config;
+    for (const auto &[id, type] : {std::pair(101, "APS_APS-3       NONE"), {100, "USER_DEFINED"}, {101, "APS_APS-3"},
+             {102, "SEP_POLANT+_GG  NONE"}, {104, "G3100"}}) {
+        rig.setup.Antenna = *config.Antennas.FindById(id);
+        rig.setup.Antenna->PhaseCentreL1 = rig.receiver.world().phaseCentre * 1000;
+        rig.setup.Profile.Antenna.AntModel = id;
+        if (id == 101 && rig.receiver.commands().isEmpty())
+            ASSERT_EQ(rig.connect(), accepted);
+        rig.driver().SetSetup(rig.setup);
+        ASSERT_EQ(rig.driver().SetAntenna(), accepted) << type;
+        EXPECT_TRUE(rig.measuresMark()) << type;
+        EXPECT_GT(rig.timesSent(QByteArray("\"") + type), 0) << type;
+    }
 }
 
 TEST(Altus, TellsOfItselfItsBatteriesAndItsSky)
