@@ -244,6 +244,11 @@ void G2::onConnected()
         offers.correctionLink = !Config.Model.has(Trait::PlainNmea) && !Config.Model.has(Trait::OmniStar)
             && !hasCorrections && !m_resumesCorrections && DriverState().SupportsLinkSettings;
     }
+    if (mode == InstrumentKind::GnssReference && Left && Left->profile == m_lastProfile)
+        Request([given = Left->given](G2Base &driver) {
+            driver.RecogniseBase(given);
+            return G2Verdict::Accepted;
+        });
     offers.baseSetup = mode == InstrumentKind::GnssReference && Settings.ShowGPSRefSetup;
     emit refreshed();
     emit connected(true, offers);
@@ -284,6 +289,8 @@ void G2::onState(const G2DriverState &state)
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
+    if (!Site && Left && state.Given && state.Given->IsOfEarlierConnection)
+        Site = Left->site;
     emit refreshed();
 }
 

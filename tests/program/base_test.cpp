@@ -462,10 +462,10 @@ TEST(Base, IsNotSilencedUnaskedAfterItsConnectionEnded)
     base.start();
     base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
     base.connect();
-    base.seeBar("Base?").tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+    base.seeBar("Base").tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
     base.hand.at("Base on an averaged position").see("is sending").tap("Cancel");
     base.hand.at({}).then([&] { base.expectTrueAntenna(); });
-    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
+    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect");
     base.startBase(); // on the same mark
     base.seeBar("Base");
     ASSERT_TRUE(base.program.run());

@@ -153,6 +153,25 @@ G2Verdict G2Base::BecomeBase(const G2LinkRequest &request)
     return verdict;
 }
 
+bool G2Base::RecogniseBase(const G2GivenPosition &left)
+{
+    constexpr double sameDegrees = 1e-7, sameMetres = 0.01; // a centimetre, as receivers round what they tell
+    G2DataPosGeod told;
+    if (m_state.Given || m_state.Measures || !isAccepted(QueryBasePosition(told)))
+        return false;
+    // Some tell the mark, others the antenna's reference point or its phase centre.
+    const double rise = told.Height - left.Mark.Height;
+    const bool isThere = std::abs(told.Latitude - left.Mark.Latitude) <= sameDegrees
+        && std::abs(told.Longitude - left.Mark.Longitude) <= sameDegrees && rise >= -sameMetres
+        && rise <= left.AntennaHeight + sameMetres;
+    if (isThere) {
+        m_state.Given = left;
+        m_state.Given->IsOfEarlierConnection = true;
+        SetLinkState(LinkIsFoundWorking);
+    }
+    return isThere;
+}
+
 G2Verdict G2Base::BecomeRover()
 {
     const G2Verdict started = StartRover(-1);

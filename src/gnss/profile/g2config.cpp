@@ -314,7 +314,8 @@ bool CGPSConfig::LacksPhaseCentre() const
 {
     const auto antenna = CurrentAntenna();
     return antenna && antenna->TakesUserValues() && !antenna->FromReceiver && antenna->PhaseCentreL1 == 0
-        && !Profile.Antenna.LeavesOutPhaseCentre && Profile.GNSSMode != InstrumentKind::GnssDemo;
+        && !Profile.Antenna.LeavesOutPhaseCentre && Profile.GNSSMode != InstrumentKind::GnssDemo
+        && !Model.has(Trait::HiddenAntenna); // which the receiver takes into account itself
 }
 
 bool CGPSConfig::LacksAntenna() const

@@ -145,6 +145,12 @@ TEST(Antennas, UnknownDimensionsMustBeEntered)
     config.Profile.Antenna.AntUser0APCL1 = 0;
     config.Profile.Antenna.AntModel = 101;
     EXPECT_FALSE(config.NeedsAntennaDimensions());
+
+    // A Zenith10/20 works with the calibration of its own antenna.
+    config.Profile.Antenna.AntModel = 175;
+    EXPECT_TRUE(config.NeedsAntennaDimensions());
+    ASSERT_TRUE(config.SetModel(0x80010001));
+    EXPECT_FALSE(config.NeedsAntennaDimensions());
 }
 
 // What the surveyor entered, and the point that he measures to, hold on when the catalogue learns his antenna.

@@ -99,7 +99,7 @@ bool followProject(GnssDesk &desk, const QString &title)
 bool isSurelyThere(const G2 &gnss)
 {
     const auto &given = gnss.DriverState().Given;
-    if (!given)
+    if (!given || given->IsOfEarlierConnection)
         return false;
     const G2DataPosGeod &mark = given->Mark;
     return !SiteNews{.distance = metresBetween(geodeticAt(mark.Latitude, mark.Longitude, mark.Height), gnss.Site->mark)}

@@ -53,7 +53,7 @@ void CPageGPSCfgLnk::FillControls()
     const LinkPage::Settings settings = m_page.GetSettings();
     m_settings->setEnabled(
         settings == LinkPage::Settings::Modem || (settings == LinkPage::Settings::Radio && m_desk.showRadioSettings));
-    if (!m_page.MaySetUp())
+    if (m_page.IsLinkOpen())
         SetOkButton(CLoadStr(text::LinkCloseButton), QStringLiteral("x-circle"));
     else if (m_desk.gnss.Config.Profile.CorrectionMode == LinkNone)
         SetOkButton(CLoadStr(text::LinkContinueButton), QStringLiteral("check-lg"));
