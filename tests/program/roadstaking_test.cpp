@@ -364,8 +364,9 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     station.setUp();
     bench.settings->staking.roboticMode = false;
     const auto measureAt = [&](const PntXYZ &place) {
-        hand.at({}).until("the bar", [&] { return tools.instruments().canMeasure(); });
-        hand.then([&station, place] { station.aimAt(place); }).tap("Measure");
+        // A turn that is still under way would take the telescope off the prism again.
+        const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
+        hand.at({}).until("the bar", isAtRest).then([&station, place] { station.aimAt(place); }).tap("Measure");
     };
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });

@@ -14,6 +14,7 @@
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "treesteps.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/resultpage.h"
@@ -424,8 +425,8 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
         return bench.units.FormatAngle(circle);
     };
     const auto aimAt = [&](const PntXYZ &place) -> SurveyorHand & {
-        hand.at({}).until("the bar", [&] { return tools.instruments().canMeasure(); });
-        return hand.then([&station, place] { station.aimAt(place); });
+        const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
+        return hand.at({}).until("the bar", isAtRest).then([&station, place] { station.aimAt(place); });
     };
 
     hand.menu("Stake out", "Points").at("No set-up").tap("Set up");
