@@ -27,7 +27,7 @@ std::optional<Failure> storeLines(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines, const LineStoring &how, int &count)
 {
     constexpr double samePlace = 0.0001;
-    NewPoints points(project, how.role);
+    NewPoints points(project, how.role, how.surfaceUse);
     std::vector<Pnt> made;
     const auto pointAt = [&](const Pnt &place) {
         const auto again = std::ranges::find_if(made, [&](const Pnt &each) { return dist(each, place) < samePlace; });

@@ -18,6 +18,7 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 
 struct LineStoring {
     int role = 0; // of the new points, one of EnumSurveyRoleType
+    int surfaceUse = 0; // likewise, one of EnumDTMAttributeType
     bool hasFigures = true; // they get the code of the next measured point
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that

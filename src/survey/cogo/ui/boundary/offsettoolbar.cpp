@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/boundary/offsettoolbar.h"
 
+#include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
@@ -202,7 +203,8 @@ void COffsetToolbar::StoreOffsetFigures()
 {
     int count = 0;
     const std::vector<Path> copies = m_copies; // storing computes them anew
-    const LineStoring how{.role = EnumSurveyRoleType::userEnteredPoint};
+    const LineStoring how{.role = EnumSurveyRoleType::userEnteredPoint,
+        .surfaceUse = surfaceUseOf(PointOrigin::ComputedInPlan)}; // beside the line the ground may lie elsewhere
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, count))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else
