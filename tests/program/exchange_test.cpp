@@ -96,6 +96,26 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     EXPECT_EQ(onMap().high.y, 2010); // without the text of the hidden layer
 }
 
+TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSo)
+{
+    QByteArray plan = "0\nSECTION\n2\nENTITIES\n";
+    for (const char *north : {"2000", "2010"})
+        plan += QByteArray("0\nLINE\n8\nKERB\n10\n1000\n20\n") + north + "\n30\n95.5\n11\n1010\n21\n" + north
+            + "\n31\n0.0\n";
+    hand.menu(exchangePage, "Import DXF");
+    choose("Add layer", given("day.dxf", plan + "0\nENDSEC\n0\nEOF\n"));
+    hand.at("Layers").tap("Done").at({}).tapMap({1005, 2000}).tap("Points");
+    const QString title = "Store line of the drawing";
+    hand.at(title).tap("With line").see("What does 0 mean").picture("drawing-zero").tap("No elevation");
+    hand.at({}).tap("Done").tapMap({1005, 2010}).tap("Points").at(title).tap("With line").at({}).tap("Done");
+    ASSERT_TRUE(program.run());
+    ASSERT_EQ(bench.points.GetCount(), 4);
+    for (const char *name : {"1", "3"})
+        EXPECT_EQ(bench.points.pointRecord(name)->z, 95.5);
+    for (const char *name : {"2", "4"})
+        EXPECT_TRUE(bench.points.pointRecord(name)->Is2d());
+}
+
 TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
 {
     program.addPoint("1", {1000, 2000, 10});

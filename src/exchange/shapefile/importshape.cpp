@@ -1,8 +1,8 @@
 #include "exchange/shapefile/importshape.h"
 
 #include "exchange/companionfile.h"
+#include "exchange/zeroheights.h"
 #include "project/projectcoding.h"
-#include "text_answers.h"
 #include "text_exchange.h"
 
 namespace {
@@ -10,7 +10,6 @@ namespace {
 constexpr int longestCode = 65, longestRingCode = 31, longestDescription = 50;
 constexpr int shapesBetweenNews = 64;
 constexpr int finished = 1; // figure_rec::status
-constexpr double nearZero = 1; // ground at sea level has heights in between
 
 /// Empty when there is no such file.
 QByteArray companion(const QString &path, const char *extension)
@@ -79,21 +78,16 @@ ExchangeOutcome CImportShape::Import(
 bool CImportShape::isZeroMissing(const ShapeReader &reader) const
 {
     const bool hasField = elevationFieldOf(reader) >= 0;
-    int zeros = 0;
+    ZeroHeights heights;
     for (int record = 0; record < reader.count(); ++record) {
         const auto shape = reader.shape(record);
         if (!shape || (hasField && shape->kind == ShapeReader::Points))
             return false;
         for (const auto &part : shape->parts)
-            for (const PntXYZ &place : part) {
-                if (place.z != 0 && std::abs(place.z) < nearZero)
-                    return false;
-                zeros += place.z == 0;
-            }
+            for (const PntXYZ &place : part)
+                heights.add(place.z);
     }
-    return zeros
-        && m_questions.askToDo(CLoadStr(text::ShapeImportTitle), CLoadStr(text::ShapeZeroHeights).arg(zeros),
-            {text::AnswerNoElevation, text::AnswerZero});
+    return heights.areMissing(m_questions, CLoadStr(text::ShapeImportTitle));
 }
 
 ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)

@@ -4,6 +4,7 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxflinework.h"
 #include "exchange/ui/backgndmgrdlg.h"
+#include "exchange/zeroheights.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/mapcamera.h"
 #include "mapview/ndcview.h"
@@ -30,6 +31,7 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
+        connect(&m_layers, &BackgroundLayers::changed, this, [this] { m_isZeroMissing.reset(); });
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, bench.subjects.find<MemoryCheck>());
     }
 
@@ -46,7 +48,10 @@ public:
         dialog.DoModal();
     }
 
+    void storeLine(const MapPick &pick);
+
 private:
+    void dropZeroHeights(Path &line);
     void showOnMap(const scene::Box &extents)
     {
         m_bench.map.LookFromAbove(zoomedTo(m_bench.map.GetCamera(), extents, true));
@@ -56,6 +61,7 @@ private:
     Workbench &m_bench;
     BackgroundLayers m_layers;
     QString m_lastFolder;
+    std::optional<bool> m_isZeroMissing; // in the drawings; asked when it first matters
 };
 
 /// A tap near a vertex means that point, unless the tool wants lines only.
@@ -79,7 +85,20 @@ std::optional<MapPick> pickInDrawing(const Workbench &bench, const DXFObjectQM &
         .name = layer.getName()};
 }
 
-void storeLine(Workbench &bench, const MapPick &pick)
+/// A vertex that was never levelled lies at 0 in a drawing with heights, and would be a pit in the next surface.
+void LayerTools::dropZeroHeights(Path &line)
+{
+    ZeroHeights heights;
+    for (const PathVertex &vertex : line.vertices)
+        heights.add(vertex.point.z);
+    if (!m_isZeroMissing && heights.areDoubtful())
+        m_isZeroMissing = heights.areMissing(m_bench.questions, CLoadStr(text::DxfStoreLineTitle));
+    for (PathVertex &vertex : line.vertices)
+        if (heights.areDoubtful() && *m_isZeroMissing && vertex.point.z == 0)
+            vertex.point.z = undefined;
+}
+
+void LayerTools::storeLine(const MapPick &pick)
 {
     if (pick.origin != MapPick::Drawing)
         return;
@@ -89,11 +108,13 @@ void storeLine(Workbench &bench, const MapPick &pick)
     const int answer = question.PromptWithExtraButton(CLoadStr(text::DxfStoreLineQuestion).arg(pick.name));
     if (answer == 0)
         return;
-    const int before = bench.points.GetCount();
-    if (const auto failure = CreatePointsFromLinework(bench.project, bench.coding, pick.path, answer == CPrompt::Extra))
-        bench.questions.tell(question.title(), failure->text);
+    Path line = pick.path;
+    dropZeroHeights(line);
+    const int before = m_bench.points.GetCount();
+    if (const auto failure = CreatePointsFromLinework(m_bench.project, m_bench.coding, line, answer == CPrompt::Extra))
+        m_bench.questions.tell(question.title(), failure->text);
     else
-        PassingNotice::say(CLoadStr(text::DxfLineStored).arg(bench.points.GetCount() - before));
+        PassingNotice::say(CLoadStr(text::DxfLineStored).arg(m_bench.points.GetCount() - before));
 }
 
 } // namespace
@@ -116,7 +137,7 @@ void installLayerTools(Workbench &bench)
         const auto layer = dynamic_cast<const DXFObjectQM *>(object);
         return layer ? pickInDrawing(bench, *layer, item) : std::nullopt;
     });
-    const auto store = [&bench](const MapPick &pick) { storeLine(bench, pick); };
+    const auto store = [&tools](const MapPick &pick) { tools.storeLine(pick); };
     bench.commands.bind(MapCommand::StoreLine, store);
     if (!bench.commands.isBound(MapCommand::OpenLine))
         bench.commands.bind(MapCommand::OpenLine, store);
