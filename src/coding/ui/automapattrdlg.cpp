@@ -5,6 +5,7 @@
 #include "datamodel/tables/featurecodes.h"
 #include "text_coding_ui.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/listchoice.h"
@@ -14,7 +15,6 @@
 
 #include <QListWidget>
 #include <QPainter>
-#include <QScroller>
 #include <QStyledItemDelegate>
 
 namespace {
@@ -55,7 +55,7 @@ std::optional<int> choosePicture(const QString &title, const QList<QPixmap> &pic
     grid->setResizeMode(QListView::Adjust);
     grid->setVerticalScrollMode(QListView::ScrollPerPixel);
     grid->setItemDelegate(new PictureCells(grid));
-    QScroller::grabGesture(grid->viewport(), QScroller::TouchGesture);
+    scrollByDragging(*grid);
     for (const QPixmap &picture : pictures)
         (new QListWidgetItem(grid))->setData(Qt::DecorationRole, picture);
     grid->setCurrentRow(present);

@@ -8,6 +8,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/formlayout.h"
@@ -47,6 +48,7 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &sel
     auto *fieldLayout = new FormLayout(fields);
     m_search = new CEditEx;
     m_search->Init(CEditEx::FromKeyPad);
+    KeyPadSheet::leaveRoomFor(m_search);
     fieldLayout->add(new FormField(CLoadStr(text::SearchLabel), m_search, {}, fields), true);
     m_group = new CComboEx;
     fieldLayout->add(new GroupField(CLoadStr(text::GroupLabel), m_group, {}, fields), true);
@@ -93,6 +95,14 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &sel
         takeRow(row);
         OnOK();
     });
+}
+
+void CGeoPredefDlg::arrange()
+{
+    CXGDialog::arrange();
+    constexpr int enough = 320; // while the key pad is open, what was found needs the room
+    FormField::of(m_group)->setVisible(content()->height() >= enough);
+    m_description->setVisible(content()->height() >= enough);
 }
 
 void CGeoPredefDlg::search(const QString &words)

@@ -21,6 +21,7 @@ public:
 
 protected:
     void OnOK() override;
+    void arrange() override;
 
 private:
     void search(const QString &words);

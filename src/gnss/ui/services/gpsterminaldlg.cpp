@@ -5,6 +5,7 @@
 #include "text_gnss_services.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -12,7 +13,6 @@
 
 #include <QKeyEvent>
 #include <QPlainTextEdit>
-#include <QScroller>
 #include <QVBoxLayout>
 
 namespace {
@@ -38,7 +38,7 @@ CGPSDlgTerminal::CGPSDlgTerminal(G2 &gnss, TerminalMemory &memory, QWidget *pare
     m_output->setReadOnly(true);
     m_output->setTextInteractionFlags(Qt::NoTextInteraction);
     m_output->setMaximumBlockCount(mostLines);
-    QScroller::grabGesture(m_output->viewport(), QScroller::LeftMouseButtonGesture);
+    scrollByDragging(*m_output);
     if (!memory.shown.isEmpty())
         m_output->appendPlainText(memory.shown);
     auto *entry = new CForm;

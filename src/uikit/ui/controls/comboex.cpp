@@ -1,11 +1,11 @@
 #include "uikit/ui/controls/comboex.h"
 
+#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QAbstractItemView>
 #include <QPainter>
-#include <QScroller>
 #include <QStyledItemDelegate>
 #include <QWheelEvent>
 
@@ -120,7 +120,7 @@ void CComboEx::showPopup()
 {
     view()->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
     view()->setMinimumWidth(qMin(window()->width() - 16, qMax(width(), sizeHint().width())));
-    QScroller::grabGesture(view()->viewport(), QScroller::TouchGesture);
+    scrollByDragging(*view());
     QComboBox::showPopup();
 }
 

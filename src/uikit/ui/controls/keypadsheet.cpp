@@ -129,6 +129,7 @@ namespace {
 
 constexpr int numberRows = 4;
 constexpr int letterRows = 8;
+constexpr char leavesRoomName[] = "leavesRoom";
 
 KeyPadSheet *sheetIn(const QWidget *window)
 {
@@ -183,6 +184,37 @@ void KeyPadSheet::openFor(QWidget *field)
     sheet->raise();
 }
 
+void KeyPadSheet::leaveRoomFor(QWidget *field) { field->setProperty(leavesRoomName, true); }
+
+QRect KeyPadSheet::roomLeft(const QWidget &dialog, const QRect &room)
+{
+    const KeyPadSheet *pad = shownIn(dialog.window());
+    if (!pad || !pad->leavesRoom() || !dialog.isAncestorOf(pad->m_field))
+        return room;
+    const QRect covered(dialog.mapFrom(pad->window(), pad->pos()), pad->size());
+    QRect left = room;
+    if (covered.width() >= room.width())
+        left.setBottom(covered.top() - Theme::gap);
+    else if (covered.left() > room.left())
+        left.setRight(covered.left() - Theme::gap);
+    else
+        left.setLeft(covered.right() + Theme::gap);
+    return left;
+}
+
+bool KeyPadSheet::leavesRoom() const
+{
+    return m_field && m_field->property(leavesRoomName).toBool() && m_keys->showsLetters();
+}
+
+void KeyPadSheet::arrangeDialog() const
+{
+    for (QWidget *around = m_field; around; around = around->parentWidget()) {
+        if (qobject_cast<CXGDialog *>(around))
+            return QApplication::postEvent(around, new QResizeEvent(around->size(), around->size()));
+    }
+}
+
 void KeyPadSheet::closeIn(const QWidget *window)
 {
     if (KeyPadSheet *sheet = sheetIn(window))
@@ -226,9 +258,12 @@ QRect KeyPadSheet::placeInWindow() const
     const Theme &theme = Theme::current();
     const QSize window = parentWidget()->size();
     const bool hasLetters = m_keys->showsLetters();
-    const int keys = hasLetters ? letterRows * (theme.rowHeight() - 4) : numberRows * (theme.rowHeight() + 20);
+    const bool isSmall = leavesRoom();
+    const int letterKey = isSmall ? Theme::smallestTarget + 4 : theme.rowHeight() - 4;
+    const int keys = hasLetters ? letterRows * letterKey : numberRows * (theme.rowHeight() + 20);
     const int tall = qMin(window.height(), keys + theme.rowHeight() + 2 * Theme::gap) / 4 * 4;
-    const bool isFullWidth = theme.screen() == Theme::Portrait || (hasLetters && theme.screen() == Theme::Landscape);
+    const bool isFullWidth
+        = theme.screen() == Theme::Portrait || (hasLetters && !isSmall && theme.screen() == Theme::Landscape);
     const int wide = isFullWidth ? window.width() : qMax(window.width() / 2, 440);
     const bool isFieldRight
         = m_field && m_field->mapTo(parentWidget(), m_field->rect().center()).x() > window.width() / 2;
@@ -260,6 +295,8 @@ void KeyPadSheet::arrange()
     m_line->setGeometry(gap, edge, (hasSwitch ? m_calculator : m_done)->x() - 2 * gap, head);
     const int top = head + 2 * edge;
     m_keys->setGeometry(gap, top, width() - 2 * gap, height() - top - edge);
+    if (!isHidden())
+        arrangeDialog();
 }
 
 void KeyPadSheet::paintEvent(QPaintEvent *)
@@ -274,12 +311,14 @@ void KeyPadSheet::mousePressEvent(QMouseEvent *event) { event->accept(); }
 
 void KeyPadSheet::showEvent(QShowEvent *)
 {
+    arrangeDialog();
     tapguard::startForTaps();
     qApp->installEventFilter(this);
 }
 
 void KeyPadSheet::hideEvent(QHideEvent *)
 {
+    arrangeDialog();
     tapguard::startForTaps();
     qApp->removeEventFilter(this);
 }

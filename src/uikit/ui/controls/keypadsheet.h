@@ -19,6 +19,11 @@ public:
     /// Null while none is open.
     static KeyPadSheet *shownIn(const QWidget *window);
 
+    /// What is typed into this field finds something, which must stay in sight: the pad is smaller then, and the
+    /// dialog's content keeps to what it leaves.
+    static void leaveRoomFor(QWidget *field);
+    static QRect roomLeft(const QWidget &dialog, const QRect &room);
+
     KeyPadPanel *keys() const { return m_keys; }
 
 protected:
@@ -34,6 +39,8 @@ private:
     void finish();
     QRect placeInWindow() const;
     void arrange();
+    bool leavesRoom() const;
+    void arrangeDialog() const;
 
     QPointer<QWidget> m_field;
     KeyPadLine *m_line;

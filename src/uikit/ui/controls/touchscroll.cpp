@@ -1,8 +1,9 @@
 #include "uikit/ui/controls/touchscroll.h"
 
+#include "uikit/ui/controls/dragscroll.h"
+
 #include <QEvent>
 #include <QLayout>
-#include <QScroller>
 
 TouchScroll::TouchScroll(QWidget *parent) : QScrollArea(parent)
 {
@@ -12,7 +13,7 @@ TouchScroll::TouchScroll(QWidget *parent) : QScrollArea(parent)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setAutoFillBackground(false);
-    QScroller::grabGesture(viewport(), QScroller::TouchGesture);
+    scrollByDragging(*this);
 }
 
 void TouchScroll::setPage(QWidget *page)

@@ -1,9 +1,9 @@
 #include "uikit/ui/dialogs/helppage.h"
 
 #include "text_uikit.h"
+#include "uikit/ui/controls/dragscroll.h"
 
 #include <QFile>
-#include <QScroller>
 #include <QTextBrowser>
 #include <QUrl>
 
@@ -13,7 +13,7 @@ HelpPage::HelpPage(const QString &path, QWidget *parent) : CXGDialog(parent)
     browser->setOpenExternalLinks(false);
     browser->setSource(
         path.startsWith(QLatin1Char(':')) ? QUrl(QStringLiteral("qrc") + path) : QUrl::fromLocalFile(path));
-    QScroller::grabGesture(browser->viewport(), QScroller::TouchGesture);
+    scrollByDragging(*browser);
     SetTitle(browser->documentTitle().isEmpty() ? CLoadStr(text::Help) : browser->documentTitle());
     SetHeaderStyle(BackOnly);
     setZone(CXGHeader::Keyboard, false);

@@ -1,10 +1,10 @@
 #include "uikit/ui/dialogs/textpage.h"
 
+#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QFontDatabase>
 #include <QPlainTextEdit>
-#include <QScroller>
 #include <QTimer>
 
 TextPage::TextPage(const QString &title, const QString &text, QWidget *parent) : CXGDialog(parent)
@@ -16,7 +16,7 @@ TextPage::TextPage(const QString &title, const QString &text, QWidget *parent) :
         QStringLiteral("font-family:\"%1\";font-size:%2px").arg(columns.family()).arg(columns.pixelSize()));
     view->setReadOnly(true);
     view->setLineWrapMode(QPlainTextEdit::NoWrap);
-    QScroller::grabGesture(view->viewport(), QScroller::TouchGesture);
+    scrollByDragging(*view);
     SetTitle(title);
     SetHelpPage(QStringLiteral("report_view.htm"));
     SetHeaderStyle(BackOnly);

@@ -1,6 +1,7 @@
 #include "uikit/ui/lists/gridview.h"
 
 #include "uikit/rowmodel.h"
+#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/lists/celleditor.h"
@@ -13,7 +14,6 @@
 #include <QMetaMethod>
 #include <QPainter>
 #include <QScrollBar>
-#include <QScroller>
 #include <QStyledItemDelegate>
 #include <QTimer>
 
@@ -279,7 +279,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     setVerticalScrollMode(ScrollPerPixel);
     setHorizontalScrollMode(ScrollPerPixel);
     setEditTriggers(DoubleClicked | EditKeyPressed);
-    QScroller::grabGesture(viewport(), QScroller::TouchGesture);
+    scrollByDragging(*this);
     connect(this, &QTableView::doubleClicked, this, [this](const QModelIndex &index) {
         if (!(index.flags() & Qt::ItemIsEditable))
             emit chosen(index.row());

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
@@ -22,6 +23,7 @@ SearchedList::SearchedList(QAbstractItemModel *model, QWidget *parent)
     m_found->setFilterKeyColumn(-1);
     m_view->setModel(m_found);
     m_search->Init(CEditEx::FromKeyPad);
+    KeyPadSheet::leaveRoomFor(m_search);
     m_field = new FormField(CLoadStr(text::ListSearch), m_search, {}, this);
     setFocusProxy(m_view);
     connect(m_search, &QLineEdit::textChanged, this, &SearchedList::search);

@@ -1,3 +1,4 @@
+#include "uikit/rowmodel.h"
 #include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
@@ -9,12 +10,14 @@
 #include "uikit/ui/dialogs/promptinput.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/foldertree.h"
+#include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
 #include "uikit/ui/lists/searchedlist.h"
 #include "uikit/ui/screencheck.h"
 #include "uikit/ui/tests/kitfixture.h"
 
 #include <QDir>
+#include <QScrollBar>
 #include <QTemporaryDir>
 
 namespace {
@@ -227,6 +230,63 @@ TEST_F(Taps, ASearchedListGivesTheRowThatIsSeen)
     EXPECT_EQ(choose("17", use), "17");
     EXPECT_EQ(choose("7", use), ""); // C7 or C17
     EXPECT_EQ(choose("OAK", "New"), "new OAK");
+}
+
+TEST_F(Taps, WhatASearchFindsStaysBesideTheKeyPad)
+{
+    RowModel rows({"Code"});
+    for (int number = 0; number < 30; ++number)
+        rows.addRow({QStringLiteral("C%1").arg(number)});
+    for (const QSize size : {QSize(800, 480), QSize(480, 800)}) {
+        SCOPED_TRACE(size.width());
+        window.resize(size);
+        CXGDialog dialog;
+        auto *list = new SearchedList(&rows);
+        dialog.setContent(list);
+        dialog.ShowModeless();
+        QApplication::processEvents();
+        const QRect whole = list->view()->geometry();
+        touch(list->searchField());
+        QApplication::processEvents();
+        const KeyPadSheet *pad = KeyPadSheet::shownIn(&window);
+        ASSERT_TRUE(pad);
+        const QRect found(list->view()->mapTo(&window, QPoint()), list->view()->size());
+        EXPECT_FALSE(found.intersects(pad->geometry()));
+        EXPECT_GE(found.height(), 2 * Theme::current().rowHeight());
+        EXPECT_GE(found.width(), 320);
+        picture("pad-search");
+        touchKeys({"C", "7", "Done"});
+        QApplication::processEvents();
+        EXPECT_EQ(list->view()->model()->rowCount(), 1);
+        EXPECT_EQ(list->view()->geometry(), whole);
+    }
+}
+
+TEST_F(Taps, ADragScrollsAndChoosesNothing)
+{
+    RowModel rows({"Point"});
+    for (int number = 0; number < 50; ++number)
+        rows.addRow({QString::number(number)});
+    GridView list(&rows, &window);
+    list.resize(480, 600);
+    list.show();
+    QApplication::processEvents();
+    const auto drag = [&](int way) {
+        const QPoint from(200, 300);
+        QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, from);
+        for (int step = 1; step <= 4; ++step)
+            QTest::mouseMove(window.windowHandle(), from + QPoint(0, way * step / 4));
+        QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, from + QPoint(0, way));
+    };
+    list.selectRow(1);
+    drag(-200);
+    EXPECT_EQ(list.verticalScrollBar()->value(), 200);
+    EXPECT_EQ(list.selectedRow(), 1);
+    drag(150);
+    EXPECT_EQ(list.verticalScrollBar()->value(), 50);
+    EXPECT_EQ(list.selectedRow(), 1);
+    drag(8); // a glove does not keep still
+    EXPECT_EQ(list.selectedRow(), list.rowAt(300 - list.horizontalHeader()->height()));
 }
 
 TEST_F(Taps, AnInputThatIsTooLongIsRefusedNotCut)
