@@ -2,6 +2,7 @@
 
 #include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
@@ -14,7 +15,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPlainTextEdit>
-#include <QScroller>
 #include <QStyledItemDelegate>
 #include <QTimer>
 
@@ -55,8 +55,11 @@ public:
                 icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), iconSize,
                     theme.colour(Tone::Text), ratio));
         }
-        const Places places = placesOf(index, row);
-        paintValue(*painter, item, places, ratio);
+        Places places = placesOf(index, row);
+        if (m_list.indexWidget(index)) // the value shows through what it is being changed in
+            places.label.setRight(qMin(places.label.right(), OptionTreeList::valuePlace(row).left() - Theme::gap));
+        else
+            paintValue(*painter, item, places, ratio);
         painter->setFont(labelFont(item, isHeading(index), isSelected, places.label));
         painter->setPen(theme.colour(item.IsReadOnly() ? Tone::Soft : Tone::Text));
         drawWrapped(*painter, places.label, Qt::AlignLeft, item.GetLabelText());
@@ -263,7 +266,7 @@ OptionTreeList::OptionTreeList(COptionTree *tree) : QTreeView(tree), m_tree(*tre
     setFrameShape(NoFrame);
     setVerticalScrollMode(ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    QScroller::grabGesture(viewport(), QScroller::TouchGesture);
+    scrollByDragging(*this);
 }
 
 QRect OptionTreeList::valuePlace(const QRect &row) { return row.adjusted(row.width() / 2, 0, 0, 0); }
@@ -483,43 +486,49 @@ void COptionTree::refuse(COptionTreeItem *item)
         m_list->startEditing(m_model.indexOf(item));
 }
 
-void COptionTree::setInfoShown(bool isShown)
-{
-    m_isInfoShown = isShown;
-    arrange();
-}
-
 void COptionTree::showInfo()
 {
     const COptionTreeItem *item = GetSelectedItem();
+    const bool isHeading = !item || item->GetItemType() == COptionTreeItem::Plain;
     m_infoTitle->setText(item ? item->GetLabelText() : CLoadStr(text::NoItemSelected));
-    m_info->setText(item ? item->GetInfoText() : CLoadStr(text::SelectItemForInfo));
+    m_info->setText(isHeading ? CLoadStr(text::SelectItemForInfo) : item->GetInfoText());
     arrange();
+}
+
+bool COptionTree::hasInfoBelow(const QModelIndex &above) const
+{
+    for (int row = 0; row < m_model.rowCount(above); ++row) {
+        const QModelIndex index = m_model.index(row, 0, above);
+        if (!m_model.item(index)->GetInfoText().isEmpty() || hasInfoBelow(index))
+            return true;
+    }
+    return false;
 }
 
 void COptionTree::arrange()
 {
     constexpr int gap = Theme::gap;
-    const bool isBeside = width() >= 1000;
+    const bool isShown = hasInfoBelow({});
+    const bool isBeside = width() >= 700, isWide = width() >= 1000;
     QRect list = rect();
     m_infoPlace = {};
-    if (isBeside) {
-        m_infoPlace = QRect(width() - 400, 0, 400, height());
-        list.setWidth(width() - 400 - gap);
-    } else if (m_isInfoShown) {
+    if (isShown && isBeside) {
+        const int room = isWide ? 400 : 304;
+        m_infoPlace = QRect(width() - room, 0, room, height());
+        list.setWidth(width() - room - gap);
+    } else if (isShown) {
         const int tall = Theme::current().rowHeight() * 2;
         m_infoPlace = QRect(0, height() - tall, width(), tall);
         list.setHeight(height() - tall - gap);
     }
     m_list->setGeometry(list);
-    const bool isShown = !m_infoPlace.isEmpty();
-    m_infoTitle->setVisible(isShown);
+    m_infoTitle->setVisible(isShown && isBeside); // else the selected row right above says it
     m_info->setVisible(isShown);
-    const int inset = isBeside ? 24 : 12;
+    const int inset = isWide ? 24 : 12;
     const QRect inner = m_infoPlace.adjusted(inset, inset, -inset, -inset);
-    const int title = isShown ? m_infoTitle->heightForWidth(inner.width()) : 0;
+    const int title = isShown && isBeside ? m_infoTitle->heightForWidth(inner.width()) + 4 : 0;
     m_infoTitle->setGeometry(inner.x(), inner.y(), inner.width(), title);
-    m_info->setGeometry(inner.x(), inner.y() + title + 4, inner.width(), inner.height() - title - 4);
+    m_info->setGeometry(inner.x(), inner.y() + title, inner.width(), inner.height() - title);
     update();
 }
 

@@ -8,7 +8,7 @@ class CStaticEx;
 class OptionTreeList;
 
 /// The settings tree: headings that open and close, below them rows with a label and a value that is edited in its
-/// place. The description of the selected row stands beside it on a wide screen.
+/// place. The description of the selected row stands beside the list, on a narrow screen below it.
 ///     auto *tree = new COptionTree;
 ///     auto *names = tree->addGroup(CLoadStr(text::PointNames));
 ///     auto *letters = tree->addCheck(names, CLoadStr(text::LettersInNames), true, CLoadStr(text::LettersInNamesInfo));
@@ -53,8 +53,6 @@ public:
     /// Asked before a heading opens or closes, and before a value is edited; false keeps things as they are.
     void setExpandQuestion(std::function<bool(COptionTreeItem *)> question) { m_mayExpand = std::move(question); }
     void setEditQuestion(std::function<bool(COptionTreeItem *)> question) { m_mayEdit = std::move(question); }
-    /// The description below the list, on screens that are too narrow for it beside the list.
-    void setInfoShown(bool isShown);
 
     /// Takes over what is being typed into a row; call it before the values are read.
     void finishEditing();
@@ -78,13 +76,13 @@ private:
     friend class OptionTreeList;
     void arrange();
     void showInfo();
+    bool hasInfoBelow(const QModelIndex &above) const;
 
     COptionTreeModel m_model;
     OptionTreeList *m_list;
     CStaticEx *m_infoTitle;
     CStaticEx *m_info;
     QRect m_infoPlace;
-    bool m_isInfoShown = false;
     bool m_wasEdited = false;
     std::function<bool(COptionTreeItem *)> m_mayExpand;
     std::function<bool(COptionTreeItem *)> m_mayEdit;
