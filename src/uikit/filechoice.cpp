@@ -37,16 +37,17 @@ static bool isRemovable(const QString &mountPoint)
 QList<filechoice::Place> filechoice::places(const QString &projectsFolder)
 {
     QList<Place> found;
-    const auto add = [&](const QString &name, const QString &folder) {
+    const auto add = [&](const QString &name, const QString &folder, const char *icon = nullptr) {
         if (!folder.isEmpty() && QFileInfo(folder).isDir() && !QDir(folder).isRoot())
-            found.append({name, QDir(folder).absolutePath() + QLatin1Char('/')});
+            found.append({name, QDir(folder).absolutePath() + QLatin1Char('/'), icon});
     };
-    add(CLoadStr(text::PlaceProjects), projectsFolder);
-    add(CLoadStr(text::PlaceHome), QDir::homePath());
     for (const QStorageInfo &volume : QStorageInfo::mountedVolumes())
         if (volume.isReady() && isRemovable(volume.rootPath()))
-            add(volume.name().isEmpty() ? QDir(volume.rootPath()).dirName() : volume.name(), volume.rootPath());
-    found.append({CLoadStr(text::StorageRoot), QDir::rootPath()});
+            add(volume.name().isEmpty() ? QDir(volume.rootPath()).dirName() : volume.name(), volume.rootPath(),
+                "usb-drive");
+    add(CLoadStr(text::PlaceProjects), projectsFolder);
+    add(CLoadStr(text::PlaceHome), QDir::homePath());
+    found.append({CLoadStr(text::StorageRoot), QDir::rootPath(), "tablet"});
     return found;
 }
 

@@ -18,8 +18,10 @@ QList<QFileInfo> filesIn(const QString &folder, const QString &patternList);
 struct Place {
     QString name;
     QString folder; ///< with a slash at its end
+    const char *icon = nullptr; ///< none for a folder like others
 };
-/// Where people keep files: the projects, their home, mounted cards and sticks; last, the whole device.
+/// Where people keep files: mounted cards and sticks, which are there for a reason; the projects, their home; last, the
+/// whole device.
 QList<Place> places(const QString &projectsFolder);
 
 /// 1023 bytes, 2 KB, 3 MB.

@@ -59,6 +59,14 @@ private:
     QWidget *m_name;
 };
 
+/// The first that is no stick or card.
+QString usualFolder()
+{
+    const auto places = filechoice::places(KitServices::current().GetProjectsFolder());
+    const auto usual = std::ranges::find(places, nullptr, &filechoice::Place::icon);
+    return usual == places.end() ? places.last().folder : usual->folder;
+}
+
 QString withSlash(const QString &folder)
 {
     return folder.endsWith(QLatin1Char('/')) ? folder : folder + QLatin1Char('/');
@@ -68,7 +76,7 @@ QString withSlash(const QString &folder)
 
 CFileBrowseQM::CFileBrowseQM(QWidget *parent)
     : CXGDialog(parent),
-      m_folder(filechoice::places(KitServices::current().GetProjectsFolder()).first().folder),
+      m_folder(usualFolder()),
       m_tree(new FolderTree),
       m_files(new FileModel(this)),
       m_list(new GridView(m_files)),

@@ -1,6 +1,7 @@
 #include "uikit/ui/lists/foldertree.h"
 
 #include "uikit/filechoice.h"
+#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
@@ -11,13 +12,12 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QScroller>
 #include <QStandardItemModel>
 #include <QStyledItemDelegate>
 
 namespace {
 
-enum Role { PathRole = Qt::UserRole + 1, LoadedRole };
+enum Role { PathRole = Qt::UserRole + 1, LoadedRole, IconRole };
 constexpr int indentStep = 20;
 constexpr int chevronWidth = 44; // from the left edge of a row to its icon
 constexpr int iconSize = 24;
@@ -55,8 +55,10 @@ public:
         if (index.model()->hasChildren(index))
             painter->drawPixmap(left + 12, top,
                 icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), 20, ink, ratio));
-        painter->drawPixmap(left + chevronWidth, top,
-            icons::pixmap(QLatin1String(isOpen ? "folder2-open" : "folder"), iconSize, ink, ratio));
+        const QString own = index.data(IconRole).toString();
+        const QString folder = QLatin1String(isOpen ? "folder2-open" : "folder");
+        painter->drawPixmap(
+            left + chevronWidth, top, icons::pixmap(own.isEmpty() ? folder : own, iconSize, ink, ratio));
         const QRect text(left + chevronWidth + iconSize + 12, row.y(),
             row.right() - left - chevronWidth - iconSize - 20, row.height());
         painter->setPen(ink);
@@ -81,14 +83,17 @@ FolderTree::FolderTree(QWidget *parent) : QTreeView(parent), m_folders(new QStan
     setFrameShape(NoFrame);
     setVerticalScrollMode(ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    QScroller::grabGesture(viewport(), QScroller::TouchGesture);
+    scrollByDragging(*this);
     connect(
         this, &QTreeView::expanded, this, [this](const QModelIndex &index) { load(m_folders->itemFromIndex(index)); });
     connect(this, &QTreeView::doubleClicked, this,
         [this](const QModelIndex &index) { emit folderChosen(index.data(PathRole).toString()); });
 
-    for (const filechoice::Place &place : filechoice::places(KitServices::current().GetProjectsFolder()))
-        m_folders->appendRow(makeItem(place.folder, place.name));
+    for (const filechoice::Place &place : filechoice::places(KitServices::current().GetProjectsFolder())) {
+        QStandardItem *item = makeItem(place.folder, place.name);
+        item->setData(QString::fromLatin1(place.icon), IconRole);
+        m_folders->appendRow(item);
+    }
 }
 
 // The one from which the way to the folder is shortest.
@@ -149,7 +154,8 @@ void FolderTree::showFolder(const QString &path)
     if (item->parent()) // a place stays closed, so that the others are in sight
         expand(item->index());
     setCurrentIndex(item->index());
-    scrollTo(item->index(), PositionAtCenter);
+    scrollToTop(); // sticks and cards stay in sight where there is room
+    scrollTo(item->index());
 }
 
 QString FolderTree::folder() const { return currentIndex().data(PathRole).toString(); }
