@@ -214,6 +214,26 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceNorth, 5661117.187, 1e-3);
 }
 
+TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)
+{
+    Program program;
+    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    SurveyorHand &hand = program.hand;
+    program.newProject("Site");
+    rover.useSystem();
+    program.addPoint("A", {1000, 5000, 50});
+    program.addPoint("B", {1150, 5100, 50});
+    rover.connectByTaps();
+    hand.tap("Topo").at("Measure").tap("Control pair").at({});
+    for (const char *name : {"A", "B"}) {
+        hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").tap("Skip").enter("Control point", name);
+        hand.tap("Store").at("Point pairs").tap("Done").at({});
+        rover.walkTo(51.090, -115.357);
+    }
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(program.bench().job.localizationPoints.size(), 2u);
+}
+
 TEST(Grid, NoPointIsTransformedTwice)
 {
     Program program;

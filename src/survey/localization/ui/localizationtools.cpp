@@ -1,5 +1,6 @@
 #include "survey/localization/ui/localizationtools.h"
 
+#include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/ui/pointdesk.h"
 #include "project/perproject.h"
@@ -10,6 +11,8 @@
 #include "survey/localization/ui/ltparamdlg.h"
 #include "survey/localization/ui/pagerottrans.h"
 #include "survey/localization/ui/pairtool.h"
+#include "text_localization.h"
+#include "uikit/ui/controls/passingnotice.h"
 
 namespace {
 
@@ -21,6 +24,10 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
         CLTPairsDlg pairs(bench, fit);
         pairs.RefreshPairs(measured);
         pairs.DoModal();
+        if (!pairs.isComputed()) { // the next pair is waiting outside
+            PassingNotice::say(CLoadStr(text::PairsSoFar).arg(fit.pairs().size()));
+            return;
+        }
     }
     CLTParamDlg(bench, instruments, fit).DoModal();
 }

@@ -69,6 +69,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
 void CLTPairsDlg::RefreshPairs(const std::optional<PntXYZ> &measured)
 {
     FillPairGrid(int(m_fit.pairs().size()) - 1);
+    m_isCollecting = m_isCollecting || measured;
     if (measured)
         QTimer::singleShot(0, this, [this, measured] { OnNewPair(*measured); });
 }
@@ -150,7 +151,7 @@ void CLTPairsDlg::OnCompute()
 
 void CLTPairsDlg::OnCancel()
 {
-    if (!m_isComputed)
+    if (!m_isComputed && !m_isCollecting)
         CPrompt(title()).ShowNotice(CLoadStr(text::PairsNotComputed));
     if (const auto failure = m_isChanged ? m_fit.recordPairs() : std::nullopt)
         CPrompt(title()).ShowMessage(failure->text);

@@ -17,6 +17,8 @@ public:
 
     /// With grid coordinates that were just measured, a new pair begins as soon as the dialog is shown.
     void RefreshPairs(const std::optional<PntXYZ> &measured = std::nullopt);
+    /// From the pairs as they are now.
+    bool isComputed() const { return m_isComputed; }
 
 protected:
     void OnOK() override { OnCompute(); }
@@ -42,5 +44,6 @@ private:
     SwitchBtn *m_fixesScale;
     SwitchBtn *m_shiftsHeightsOnly;
     bool m_isChanged = false;
-    bool m_isComputed = true; // from the pairs as they are now
+    bool m_isComputed = true;
+    bool m_isCollecting = false; // pairs are being measured one after the other
 };
