@@ -126,7 +126,7 @@ TEST_F(SurfaceTools, TheChoiceLeadsThroughTheListAndTheSettingsReachTheContours)
     beginWithPyramid("Choice", Trial::Awkward);
     bool isChosen = false;
     hand.then([&] { isChosen = chooseSurface(bench); });
-    hand.at("Choose a surface").tap("Use").see("No surface is switched on").tap("Continue").tap("Surfaces");
+    hand.at("Choose a surface").see("No surface is switched on").tap("Surfaces");
     hand.at("Surfaces").tap("Settings").at("Surface settings").enter("Contour interval", "2");
     hand.tap("Limit triangle sides").enter("Longest side", "25").picture("surface-settings").tap("Use");
     tick(2).see("left out").tap("Continue").tap("Done").at("Choose a surface").picture("surface-choice").tap("Use");

@@ -465,7 +465,7 @@ bool CDlgEditPnts::isCodeSettled()
     if (code.isEmpty() || !tools.isCode || tools.isCode(code) || !m_desk.asksForNewCodes
         || m_entry.has(PointEntry::AcceptsAnyCode))
         return true;
-    const bool isNew = CPrompt(title()).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 0, {},
+    const bool isNew = CPrompt(title()).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 1, {},
                            CLoadStr(text::AddCode), CLoadStr(text::StoreWithout))
         == 1;
     if (!isNew || !tools.addCode || tools.addCode(code))

@@ -4,15 +4,22 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/forms/form.h"
 
-CPageProjJob::CPageProjJob(const Texts &texts, QWidget *parent) : CXGDialog(parent)
+#include <map>
+
+CPageProjJob::CPageProjJob(const Texts &texts, bool isInFeet, QWidget *parent) : CXGDialog(parent)
 {
+    const std::map<int, const char *> unitNames{{text::Temperature, isInFeet ? "°F" : "°C"},
+        {text::Pressure, isInFeet ? "inHg" : "hPa"}, {text::PartsPerMillion, "ppm"}};
     constexpr int labels[] = {text::CrewMembers, text::InstrumentName, text::InstrumentSerial, text::Temperature,
         text::Pressure, text::PartsPerMillion, text::FirstNote, text::SecondNote};
     SetTitle(CLoadStr(text::JobTitle));
     SetHelpPage("job_info.htm");
     SetOkButton(CLoadStr(text::SaveJob), "check-lg");
     for (std::size_t i = 0; i < texts.size(); ++i) {
-        m_fields[i] = form()->addText(CLoadStr(labels[i]), texts[i]);
+        const auto unit = unitNames.find(labels[i]);
+        m_fields[i] = unit == unitNames.end()
+            ? form()->addText(CLoadStr(labels[i]), texts[i])
+            : form()->addNumber(CLoadStr(labels[i]), texts[i], QString::fromUtf8(unit->second));
         m_fields[i]->setMaxLength(64);
     }
 }

@@ -12,7 +12,8 @@ class CPageProjJob : public CXGDialog {
 
 public:
     using Texts = std::array<QString, 8>;
-    explicit CPageProjJob(const Texts &texts, QWidget *parent = nullptr);
+    /// Whoever measures in feet reads the weather in degrees Fahrenheit and inches of mercury.
+    explicit CPageProjJob(const Texts &texts, bool isInFeet = false, QWidget *parent = nullptr);
     Texts texts() const;
 
 private:

@@ -37,8 +37,11 @@ const MenuEntry *CMenuApp::choose(const MenuEntry &page, int &result) const
     menu.setMenuShortcuts(m_hasShortcuts);
     const auto table = menuTable();
     for (std::size_t i = 0; i < table.size(); ++i) {
-        if (table[i].page == page.id && isOffered(table[i].id))
-            menu.addEntry(CLoadStr(table[i].caption), table[i].icon, firstCommand + int(i));
+        if (table[i].page != page.id || !isOffered(table[i].id))
+            continue;
+        const CBtn *entry = menu.addEntry(CLoadStr(table[i].caption), table[i].icon, firstCommand + int(i));
+        if (table[i].standsRight)
+            menu.standRight(entry);
     }
     if (page.id == MenuId::MainPage) {
         menu.SetHeaderStyle(CXGDialog::OkCancel);

@@ -14,7 +14,7 @@ scene::Key trackSegment(NDCView &map)
     scene::Scene &scene = map.model().scene();
     const scene::Key segment = scene.segment(map.model().WorkareaKey(), QStringLiteral("track"));
     scene::Attributes &look = scene.attributes(segment);
-    look.colour(scene::Lines, scene::Colour::Soft); // the faintest thing on the map
+    look.colour(scene::Lines, QColor(0x7a, 0x85, 0x92)); // the faintest line on the map, by day and by night
     look.lineWeight = 1;
     look.letSelect(scene::Lines, false);
     return segment;

@@ -122,7 +122,8 @@ bool beginNewProject(Workbench &bench)
 
 void ShowJobInfo(Workbench &bench)
 {
-    CPageProjJob page(bench.project.settings().jobTexts, &bench.frame);
+    const bool isInFeet = bench.units.GetDistanceUnits() != unit::Metre;
+    CPageProjJob page(bench.project.settings().jobTexts, isInFeet, &bench.frame);
     if (page.DoModal() == CXGDialog::Ok)
         bench.project.setJobTexts(page.texts());
 }

@@ -9,10 +9,10 @@
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_survey_surfaces.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/prompt.h"
 
 CSurfaceSettingDlg::CSurfaceSettingDlg(Workbench &bench)
     : CXGDialog(&bench.frame),
@@ -66,7 +66,8 @@ CSurfaceSelectDlg::CSurfaceSelectDlg(Workbench &bench, ProjectSurfaces &surfaces
     : CXGDialog(&bench.frame),
       m_bench(bench),
       m_surfaces(surfaces),
-      m_choice(form()->addCombo(CLoadStr(text::SurfaceLabel)))
+      m_choice(form()->addCombo(CLoadStr(text::SurfaceLabel))),
+      m_none(form()->addNote(CLoadStr(text::SurfaceSelectNone)))
 {
     SetTitle(CLoadStr(text::SurfaceSelectTitle));
     SetHelpPage(QStringLiteral("surface_selection.htm"));
@@ -78,12 +79,14 @@ CSurfaceSelectDlg::CSurfaceSelectDlg(Workbench &bench, ProjectSurfaces &surfaces
 void CSurfaceSelectDlg::OnInitDialog()
 {
     CSurfaceMgrDlg::FillSurfaceCombo(*m_choice, m_surfaces.names(), m_surfaces.selected());
+    const bool hasChoice = m_choice->count() > 0;
+    form()->setShown(m_choice, hasChoice);
+    form()->setShown(m_none, !hasChoice);
+    okButton()->setEnabled(hasChoice);
 }
 
 void CSurfaceSelectDlg::OnOK()
 {
-    if (m_choice->count() == 0)
-        return CPrompt(title()).ShowMessage(CLoadStr(text::SurfaceSelectNone));
     m_surfaces.select(m_choice->currentText());
     CXGDialog::OnOK();
 }

@@ -6,6 +6,7 @@
 class CComboEx;
 class DistanceField;
 class ProjectSurfaces;
+class QLabel;
 class SwitchBtn;
 struct Workbench;
 
@@ -45,4 +46,5 @@ private:
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
     CComboEx *m_choice;
+    QLabel *m_none; // says that there is nothing to choose, and what to do
 };

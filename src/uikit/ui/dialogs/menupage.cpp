@@ -71,8 +71,10 @@ void CMenuPage::placeEntries()
     QSize room = content()->size();
     const int smallest = Theme::current().rowHeight();
     const int count = int(shown.size());
-    const int columns = count * (smallest + gap) - gap <= room.height() ? 1 : 2;
-    const int rows = (count + columns - 1) / columns;
+    const int inRight
+        = int(std::ranges::count_if(shown, [this](const CBtn *entry) { return m_right.contains(entry); }));
+    const int columns = !inRight && count * (smallest + gap) - gap <= room.height() ? 1 : 2;
+    const int rows = inRight ? std::max(inRight, count - inRight) : (count + columns - 1) / columns;
     const int tall = qBound(smallest, (room.height() + gap) / rows - gap, 120) / 4 * 4;
     const int needed = rows * (tall + gap) - gap;
     auto *scroll = static_cast<TouchScroll *>(content());
@@ -82,11 +84,13 @@ void CMenuPage::placeEntries()
     m_page->resize(room.width(), needed);
 
     const bool showsKeys = m_hasShortcuts && Theme::current().screen() == Theme::Tablet;
+    std::array<int, 2> filled{};
     for (int i = 0; i < count; ++i) {
-        const int column = i / rows;
+        const int column = inRight ? m_right.contains(shown[i]) : i / rows;
+        const int row = filled[std::size_t(column)]++;
         const int left = (room.width() + gap) * column / columns;
         const int width = (room.width() + gap) * (column + 1) / columns - left - gap;
-        shown[i]->setGeometry(left, i % rows * (tall + gap), width, tall);
+        shown[i]->setGeometry(left, row * (tall + gap), width, tall);
         shown[i]->setKeyHint(showsKeys && i < entryKeys.size() ? QString(entryKeys[i]) : QString());
     }
 }

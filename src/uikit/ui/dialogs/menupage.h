@@ -2,7 +2,8 @@
 
 #include "uikit/ui/dialogs/xgdialog.h"
 
-/// Large buttons for choosing what to do: one column if all fit, else two, read downwards.
+/// Large buttons for choosing what to do: one column if all fit, else two, read downwards. What comes in and what goes
+/// out, or another such pair, can have a column each.
 ///     CMenuPage menu(CLoadStr(text::MainMenu), projectName);
 ///     menu.addEntry(CLoadStr(text::Projects), "folder2-open", ProjectsCommand);
 ///     switch (menu.DoModal()) { case ProjectsCommand: ... }
@@ -15,6 +16,7 @@ public:
     CBtn *addEntry(const QString &caption, const QString &icon, int command);
     /// An entry that does something and comes back to the page.
     CBtn *addEntry(const QString &caption, const QString &icon, std::function<void()> action);
+    void standRight(const CBtn *entry) { m_right.insert(entry); }
     /// The keys 1 to 9 and A to C press the entries.
     void setMenuShortcuts(bool areOn);
     const QList<CBtn *> &entries() const { return m_entries; }
@@ -31,5 +33,6 @@ private:
 
     QWidget *m_page;
     QList<CBtn *> m_entries;
+    QSet<const CBtn *> m_right; // in the second column; the others are in the first then
     bool m_hasShortcuts = true;
 };
