@@ -4,9 +4,58 @@
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 
+#include <QAbstractItemView>
+#include <QComboBox>
+#include <QFileInfo>
+#include <QLabel>
+#include <QRegularExpression>
+#include <QTextDocumentFragment>
 #include <QTimer>
 
 namespace {
+
+void addTexts(const QAbstractItemModel &model, QSet<QString> &words, const QModelIndex &above = {})
+{
+    constexpr int mostRows = 200;
+    for (int column = 0; column < model.columnCount(above); ++column) {
+        words += model.headerData(column, Qt::Horizontal).toString();
+        for (int row = 0; row < std::min(model.rowCount(above), mostRows); ++row) {
+            const QModelIndex index = model.index(row, column, above);
+            words += index.data().toString();
+            addTexts(model, words, index);
+        }
+    }
+}
+
+/// What can be read on a page, also on buttons that stand on its other halves.
+QSet<QString> wordsOn(const QWidget &page)
+{
+    QSet<QString> words;
+    for (const QWidget *widget : page.findChildren<QWidget *>()) {
+        words += widget->accessibleName();
+        if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
+            words += button->text();
+        else if (const auto *label = qobject_cast<const QLabel *>(widget))
+            words += label->text();
+        else if (const auto *choice = qobject_cast<const QComboBox *>(widget))
+            addTexts(*choice->model(), words);
+        else if (const auto *list = qobject_cast<const QAbstractItemView *>(widget); list && list->model())
+            addTexts(*list->model(), words);
+    }
+    return words;
+}
+
+QStringList boldWordsOf(const QString &helpPage)
+{
+    QFile file(helpPage);
+    QStringList words;
+    static const QRegularExpression bold("<b>(.*?)</b>");
+    if (file.open(QIODevice::ReadOnly)) {
+        for (const auto &match : bold.globalMatch(QString::fromUtf8(file.readAll())))
+            words << QTextDocumentFragment::fromHtml(match.captured(1)).toPlainText();
+    }
+    return words;
+}
 
 /// Every page that is met is reviewed at three sizes in both themes; a tree of settings with all its rows.
 struct Screens : testing::Test {
@@ -23,6 +72,32 @@ struct Screens : testing::Test {
     void showMenu()
     {
         hand.at({}).then([this] { QTimer::singleShot(0, &bench.frame, [this] { bench.menu.ShowMainMenu(); }); });
+    }
+
+    void noteWords()
+    {
+        hand.at(SurveyorHand::anyPage).then([this] {
+            const CXGDialog *page = bench.frame.pages().top();
+            if (page && !page->inherits("CPrompt"))
+                words[page->helpPage()] += wordsOn(*page);
+        });
+    }
+
+    /// Help writes in bold what stands on its own page, and what stands elsewhere in italics.
+    void expectHelpToNameWhatIsThere()
+    {
+        // These open another page first, or show their buttons only with an instrument, a file or a surface.
+        const QStringList seenInPart{"coordinate_calculator.htm", "measurement_modes.htm", "Select_Instrument.htm",
+            "shape_file_import.htm", "surface_sets.htm", "transformation_setup.htm"};
+        QStringList missing;
+        for (const auto &[helpPage, seen] : words.asKeyValueRange()) {
+            const QString name = QFileInfo(helpPage).fileName();
+            for (const QString &word : seenInPart.contains(name) ? QStringList() : boldWordsOf(helpPage)) {
+                if (!seen.contains(word))
+                    missing << name + ": " + word;
+            }
+        }
+        EXPECT_EQ(missing.join('\n').toStdString(), "");
     }
 
     void returnToMap()
@@ -56,6 +131,7 @@ struct Screens : testing::Test {
     SurveyorHand &hand = program.hand;
     const ScreenReview &review = hand.reviewScreens();
     int ticksAtRest = 0;
+    QMap<QString, QSet<QString>> words; // by the help page of the screens that have them
 };
 
 TEST_F(Screens, WhatTheMenuOpensFitsEveryScreen)
@@ -67,11 +143,13 @@ TEST_F(Screens, WhatTheMenuOpensFitsEveryScreen)
             continue;
         ++entries;
         open(entry);
+        noteWords();
         returnToMap();
         ASSERT_TRUE(program.run()) << qPrintable(CLoadStr(entry.caption));
     }
     EXPECT_GT(review.screensSeen(), entries * 3 / 4); // some entries share a page
     EXPECT_EQ(review.findings().join('\n').toStdString(), "");
+    expectHelpToNameWhatIsThere();
 }
 
 TEST_F(Screens, ThePagesOfTheTargetsFitEveryScreen)
