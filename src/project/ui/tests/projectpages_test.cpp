@@ -20,7 +20,7 @@ TEST(ProjectPages, FitEveryScreen)
     EXPECT_EQ(
         screencheck::run("projects", [&] { CDlgStart(folder.path(), "Mill Lane 14", {}).DoModal(); }), QStringList());
     EXPECT_EQ(screencheck::run("new-project", [&] { CDlgNewProj(folder.path()).DoModal(); }), QStringList());
-    EXPECT_EQ(screencheck::run("job", [] { CPageProjJob({"Anna, Ben"}).DoModal(); }), QStringList());
+    EXPECT_EQ(screencheck::run("job", [] { CPageProjJob({"Anna, Ben"}).DoModal(); }).join("\n").toStdString(), "");
     for (const bool isNew : {true, false})
         EXPECT_EQ(screencheck::run(isNew ? "units-new" : "units", [&] { CPageSettingsMisc({}, isNew).DoModal(); }),
             QStringList());
