@@ -3,6 +3,17 @@
 #include "uikit/ui/theme/theme.h"
 
 #include <QPainter>
+#include <QTextLayout>
+
+static qsizetype endOfFirstLine(const QString &text, const QFont &font, int width)
+{
+    QTextLayout layout(text, font);
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    line.setLineWidth(width);
+    layout.endLayout();
+    return line.textLength();
+}
 
 void StakeCaption::setTexts(const QString &title, const QString &progress, bool isGood)
 {
@@ -22,19 +33,21 @@ void StakeCaption::paintEvent(QPaintEvent *)
               if (painter.fontMetrics().horizontalAdvance(words) > place.width())
                   painter.setFont(theme.font(16, weight));
               painter.setPen(theme.colour(tone));
-              painter.drawText(
-                  place, edge | Qt::AlignLeft, painter.fontMetrics().elidedText(words, Qt::ElideRight, place.width()));
+              painter.drawText(place, int(edge | Qt::AlignLeft) | Qt::TextDontClip,
+                  painter.fontMetrics().elidedText(words, Qt::ElideRight, place.width()));
           };
+    constexpr int overlap = 3; // of lines, whose letters leave as much free
     const QFontMetrics least(theme.font(16, 700));
-    const bool takesTwoLines = least.horizontalAdvance(accessibleName()) > width() && height() >= 3 * least.height();
-    const int top = takesTwoLines ? 2 * least.height() : height() / 2;
+    const int line = least.height() - overlap;
+    const bool takesTwoLines = least.horizontalAdvance(accessibleName()) > width() && height() >= 3 * line;
+    const int top = takesTwoLines ? 2 * line : height() / 2;
     if (takesTwoLines) {
-        painter.setFont(theme.font(16, 700));
-        painter.setPen(theme.colour(Tone::Text));
-        painter.drawText(QRect(0, 0, width(), top), Qt::AlignLeft | Qt::TextWordWrap, accessibleName());
+        const qsizetype end = endOfFirstLine(accessibleName(), theme.font(16, 700), width());
+        write(accessibleName().first(end).trimmed(), 16, 700, Tone::Text, {0, 0, width(), line}, Qt::AlignTop);
+        write(accessibleName().sliced(end), 16, 700, Tone::Text, {0, line, width(), line}, Qt::AlignTop);
     } else {
         write(accessibleName(), 20, 700, Tone::Text, {0, 0, width(), top}, Qt::AlignBottom);
     }
-    write(accessibleDescription(), 18, m_isGood ? 700 : 400, m_isGood ? Tone::Good : Tone::Soft,
+    write(accessibleDescription(), takesTwoLines ? 16 : 18, m_isGood ? 700 : 400, m_isGood ? Tone::Good : Tone::Soft,
         {0, top, width(), height() - top}, Qt::AlignTop);
 }
