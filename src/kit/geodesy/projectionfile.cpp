@@ -6,6 +6,8 @@ namespace geodesy {
 
 namespace {
 
+constexpr double longestUnit = 2000; // metres; a mile is shorter
+
 struct Axis {
     double unit = 0; // metres or radians
     bool isAngle = false;
@@ -25,7 +27,7 @@ std::optional<Axis> firstAxis(Projection system)
             context, axes.get(), 0, nullptr, nullptr, nullptr, &axis.unit, nullptr, nullptr, nullptr))
         return std::nullopt;
     axis.isAngle = proj_cs_get_type(context, axes.get()) == PJ_CS_TYPE_ELLIPSOIDAL;
-    return axis.unit > 0 ? std::optional(axis) : std::nullopt;
+    return axis.unit > 0 && axis.unit < longestUnit ? std::optional(axis) : std::nullopt;
 }
 
 } // namespace

@@ -41,6 +41,7 @@ TEST(ProjectionFile, TellsTheUnitsOfPlanAndHeights)
         EXPECT_NEAR(units->metresOfHeight, row.height, 1e-12);
         EXPECT_EQ(units->areDegrees, row.areDegrees);
     }
-    for (const QByteArray &text : {QByteArray(), QByteArray("Projection STATEPLANE\nUnits FEET\n"), inUsFeet.left(99)})
+    for (const QByteArray &text : {QByteArray(), QByteArray("Projection STATEPLANE\nUnits FEET\n"), inUsFeet.left(99),
+             QByteArray("LOCAL_CS[\"Site\",UNIT[\"m\",1e300]]")})
         EXPECT_FALSE(readProjectionFile(text)) << text.toStdString();
 }
