@@ -12,14 +12,16 @@ public:
     {
         m_zeros += height == 0;
         m_hasNear |= height != 0 && std::abs(height) < nearZero;
+        m_hasFar |= std::abs(height) >= nearZero;
     }
-    /// True when the surveyor says that 0 stands for a missing elevation. He is asked where vertices lie at exactly 0
-    /// and none near it.
+    /// True when the surveyor says that 0 stands for a missing elevation. He is asked where vertices lie at exactly 0,
+    /// unless all others lie near it.
     bool areMissing(JobQuestions &questions, const QString &title) const;
-    bool areDoubtful() const { return m_zeros && !m_hasNear; }
+    bool areDoubtful() const { return m_zeros && (m_hasFar || !m_hasNear); }
 
 private:
-    static constexpr double nearZero = 1; // ground at sea level has heights in between
+    static constexpr double nearZero = 1;
     int m_zeros = 0;
     bool m_hasNear = false;
+    bool m_hasFar = false;
 };

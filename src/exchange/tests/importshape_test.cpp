@@ -111,6 +111,12 @@ TEST_F(ImportShape, HeightZeroIsAHeightWhereTheGroundIsNearIt)
     }
     EXPECT_TRUE(surveyor.asked.filter("height 0").isEmpty());
     EXPECT_EQ(point("4").z, 0); // the second import's first point
+
+    // A bank that rises from the shore may have a toe that was not levelled.
+    addFigure("BANK", {{namedPoint("D", 5, 9, 0.2), Straight}, {namedPoint("E", 9, 9, 6), Straight}});
+    ASSERT_TRUE(ExportShapefiles(project, coding, folder.path()).isDone());
+    ASSERT_TRUE(import().isDone());
+    EXPECT_EQ(surveyor.asked.filter("height 0").size(), 1);
 }
 
 TEST_F(ImportShape, EachRingIsAClosedFigureWithoutElevations)
