@@ -1,14 +1,17 @@
 #include "uikit/ui/controls/keypad.h"
 
 #include "text_uikit.h"
+#include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/focusstops.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPlainTextEdit>
+#include <QScrollArea>
 #include <QStackedLayout>
 
 namespace {
@@ -102,8 +105,7 @@ Span cellsOf(CharacterKeys::Place place, bool isWide)
 
 QString caption(char character)
 {
-    return character == ' ' ? CLoadStr(text::KeySpace)
-                            : QString(QLatin1Char(character)).replace('&', QLatin1String("&&"));
+    return character == ' ' ? CLoadStr(text::KeySpace) : QString(QLatin1Char(character));
 }
 
 CBtn *makeKey(const QString &caption, const QString &icon, QWidget *parent)
@@ -129,6 +131,18 @@ QString typedUnit(const QString &unit)
     if (unit == QLatin1String("ft"))
         return QStringLiteral("'");
     return unit == QLatin1String("m") || unit == QLatin1String("mm") ? unit : QString();
+}
+
+/// The next one below it on its page or in its bar; null for the last.
+QWidget *fieldAfter(QWidget *field)
+{
+    QWidget *around = field;
+    while (around && !qobject_cast<CXGDialog *>(around) && !qobject_cast<CXGToolbar *>(around))
+        around = around->parentWidget();
+    const QList<QWidget *> stops = around ? focusStopsIn(*around) : QList<QWidget *>();
+    const qsizetype at = stops.indexOf(field);
+    const auto next = std::find_if(stops.begin() + at + 1, stops.end(), KeyPadPanel::canTypeInto);
+    return at < 0 || next == stops.end() ? nullptr : *next;
 }
 
 /// Not for a password: the calculator shows its values and keeps them in a file.
@@ -207,18 +221,20 @@ void CharacterKeys::resizeEvent(QResizeEvent *)
 
 // ---- Beside the form
 
-KeyPadPanel::KeyPadPanel(const QWidget *scope, QWidget *parent, bool hasCalculatorRow)
+KeyPadPanel::KeyPadPanel(const QWidget *scope, QWidget *parent, Place place)
     : QWidget(parent),
       m_scope(scope),
+      m_place(place),
       m_pages(new QStackedLayout(this))
 {
     m_pages->setContentsMargins(0, 0, 0, 0);
-    m_pages->addWidget(makeNumbers(hasCalculatorRow));
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { follow(now); });
+    m_pages->addWidget(makeNumbers());
+    if (m_place == BesideForm) // else its owner says whom to follow
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { follow(now); });
     follow(QApplication::focusWidget());
 }
 
-QWidget *KeyPadPanel::makeNumbers(bool hasCalculatorRow)
+QWidget *KeyPadPanel::makeNumbers()
 {
     class Grid : public QWidget {
     protected:
@@ -256,10 +272,8 @@ QWidget *KeyPadPanel::makeNumbers(bool hasCalculatorRow)
         const QString unit = typedUnit(m_unit->text());
         unit.isEmpty() ? toggleLetters() : type(0, unit);
     });
-    CBtn *next = makeKey(CLoadStr(text::KeyNext), {}, grid);
-    next->setRole(CBtn::Tonal);
-    connect(next, &CBtn::clicked, this, [this] { type(Qt::Key_Return, {}); });
-    if (hasCalculatorRow)
+    makeNextKey(grid);
+    if (m_place == BesideForm)
         makeCalculatorKey(grid);
     return grid;
 }
@@ -277,9 +291,6 @@ QWidget *KeyPadPanel::makeLetters()
     connect(shift, &CBtn::toggled, m_letters, &CharacterKeys::setShifted);
     CBtn *numbers = makeKey(QStringLiteral("123"), {}, m_letters);
     connect(numbers, &CBtn::clicked, this, &KeyPadPanel::toggleLetters);
-    CBtn *next = makeKey(CLoadStr(text::KeyNext), {}, m_letters);
-    next->setRole(CBtn::Tonal);
-    connect(next, &CBtn::clicked, this, [this] { type(Qt::Key_Return, {}); });
     CBtn *empty = makeKey(CLoadStr(text::FetchNothing), {}, m_letters);
     connect(empty, &CBtn::clicked, this, [this] {
         if (m_target && QMetaObject::invokeMethod(m_target, "selectAll"))
@@ -290,8 +301,33 @@ QWidget *KeyPadPanel::makeLetters()
     m_letters->setPlace(CharacterKeys::Shift, shift);
     m_letters->setPlace(CharacterKeys::Accept, numbers);
     m_letters->setPlace(CharacterKeys::Calculator, makeCalculatorKey(m_letters));
-    m_letters->setPlace(CharacterKeys::Leave, next);
+    m_letters->setPlace(CharacterKeys::Leave, makeNextKey(m_letters));
     return m_letters;
+}
+
+CBtn *KeyPadPanel::makeNextKey(QWidget *parent)
+{
+    CBtn *key = makeKey(CLoadStr(text::KeyNext), {}, parent);
+    key->setRole(CBtn::Tonal);
+    key->setEnabled(m_place == BesideForm || fieldAfter(m_target));
+    connect(key, &CBtn::clicked, this, &KeyPadPanel::goOn);
+    m_nextKeys.append(key);
+    return key;
+}
+
+/// Over the form it goes only where something can be typed: a pad that went with its last Next would leave the finger
+/// above the page's way out.
+void KeyPadPanel::goOn()
+{
+    if (m_place == BesideForm)
+        return type(Qt::Key_Return, {});
+    QWidget *next = fieldAfter(m_target);
+    if (!next)
+        return;
+    next->setFocus(Qt::TabFocusReason);
+    for (QWidget *around = next; around; around = around->parentWidget())
+        if (auto *form = qobject_cast<QScrollArea *>(around))
+            form->ensureWidgetVisible(next, 0, Theme::gap);
 }
 
 CBtn *KeyPadPanel::makeCalculatorKey(QWidget *parent)
@@ -334,6 +370,8 @@ void KeyPadPanel::follow(QWidget *focus)
     m_target = focus;
     for (CBtn *key : std::as_const(m_calculatorKeys))
         key->setEnabled(canCalculateFor(qobject_cast<CEditEx *>(focus)));
+    for (CBtn *key : std::as_const(m_nextKeys))
+        key->setEnabled(m_place == BesideForm || fieldAfter(focus));
     const auto *field = qobject_cast<const CEditEx *>(focus);
     const QString unit = field && field->typing() == CEditEx::Numbers ? field->unit() : QString();
     // A unit such as "m" can be typed after a value; without one the key leads to the letters.

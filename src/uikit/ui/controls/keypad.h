@@ -42,8 +42,9 @@ private:
 class KeyPadPanel : public QWidget {
     Q_OBJECT
 public:
-    /// It serves the fields inside `scope`.
-    KeyPadPanel(const QWidget *scope, QWidget *parent, bool hasCalculatorRow = true);
+    enum Place { BesideForm, OverForm };
+    /// It serves the fields inside `scope`. Over the form it has no row for the calculator.
+    KeyPadPanel(const QWidget *scope, QWidget *parent, Place place = BesideForm);
 
     static bool canTypeInto(const QWidget *widget);
     /// Shows the keys that fit the field, and types into it from now on.
@@ -61,14 +62,18 @@ private:
     void showPage(bool letters);
     void type(int key, const QString &text);
     void calculate();
-    QWidget *makeNumbers(bool hasCalculatorRow);
+    void goOn();
+    CBtn *makeNextKey(QWidget *parent);
+    QWidget *makeNumbers();
     QWidget *makeLetters();
 
     const QWidget *m_scope;
+    Place m_place;
     QStackedLayout *m_pages;
     CharacterKeys *m_letters = nullptr;
     CBtn *m_unit = nullptr;
     QList<CBtn *> m_calculatorKeys;
+    QList<CBtn *> m_nextKeys;
     QPointer<QWidget> m_target;
 };
 

@@ -149,7 +149,7 @@ bool hasKeysOfItsOwn(const QWidget *field)
 KeyPadSheet::KeyPadSheet(QWidget *window)
     : QWidget(window),
       m_line(new KeyPadLine(this)),
-      m_keys(new KeyPadPanel(window, this, false)),
+      m_keys(new KeyPadPanel(window, this, KeyPadPanel::OverForm)),
       m_calculator(m_keys->makeCalculatorKey(this)),
       m_switch(new CBtn(this)),
       m_done(new CBtn({}, QStringLiteral("check-lg"), this))
@@ -267,8 +267,9 @@ QRect KeyPadSheet::placeInWindow() const
     const int wide = isFullWidth ? window.width() : qMax(window.width() / 2, 440);
     const bool isFieldRight
         = m_field && m_field->mapTo(parentWidget(), m_field->rect().center()).x() > window.width() / 2;
-    // Once it is open it keeps its side, so that the keys stay under the finger from field to field.
-    const bool isLeft = isHidden() ? isFieldRight : x() == 0;
+    // While it stands at one side it keeps that, so that the keys stay under the finger from field to field.
+    const bool hasSide = !isHidden() && width() < window.width();
+    const bool isLeft = hasSide ? x() == 0 : isFieldRight;
     return {isLeft ? 0 : window.width() - wide, window.height() - tall, wide, tall};
 }
 

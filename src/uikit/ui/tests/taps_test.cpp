@@ -75,7 +75,11 @@ TEST_F(Taps, ThePadReplacesTheValueOfTheTappedFieldAndGoesOn)
         if (const KeyPadSheet *sheet = KeyPadSheet::shownIn(&window)) {
             EXPECT_EQ(screencheck::problems(*sheet), QStringList());
         }
-        touchKeys({"Next"});
+        if (KeyPadSheet::shownIn(&window)) {
+            touchKeys({"Next"});
+            EXPECT_TRUE(KeyPadSheet::shownIn(&window)) << "the page's way out lies below the key";
+            touchKeys({"Done"});
+        }
         EXPECT_EQ(code->text(), "EP");
         EXPECT_FALSE(KeyPadSheet::shownIn(&window));
     }
