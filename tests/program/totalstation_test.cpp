@@ -141,7 +141,15 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheShotThatIsStored)
         .tap("Another height for one shot")
         .enter("Height for one shot", "3.6 m")
         .tap("Use");
-    hand.at({}).tap("Measure").at("New point").tap("Cancel").at({}).tap("Measure").at("New point").tap("Store");
+    hand.at({})
+        .tap("Measure")
+        .at("New point")
+        .tap("Cancel")
+        .tap("Drop")
+        .at({})
+        .tap("Measure")
+        .at("New point")
+        .tap("Store");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     ASSERT_TRUE(run());
     expectAt("3", {standardShot.x, standardShot.y, 97.9});

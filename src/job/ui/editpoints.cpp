@@ -363,6 +363,21 @@ void CDlgEditPnts::OnCommand(int)
     accept();
 }
 
+void CDlgEditPnts::OnCancel()
+{
+    const bool isMeasured = m_shot || m_position;
+    // A page below, such as that of the receiver or of a method, still has what was measured.
+    const auto pages = parentWidget()->findChildren<CXGDialog *>(Qt::FindDirectChildrenOnly);
+    const bool isLost = isMeasured
+        ? std::ranges::none_of(pages, [this](const CXGDialog *page) { return page != this && page->isVisible(); })
+        : hasOpenEdit();
+    if (!isNewPoint || !isLost
+        || CPrompt(title()).AskYesNo(CLoadStr(isMeasured ? text::DropMeasuredPoint : text::DropTypedPoint), 0, {},
+               CLoadStr(text::AnswerDrop), CLoadStr(text::KeepEditing))
+            == 1)
+        CXGDialog::OnCancel();
+}
+
 void CDlgEditPnts::accept()
 {
     if (!readCoordinates() || !readHeight())

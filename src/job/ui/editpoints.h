@@ -52,6 +52,7 @@ public:
 protected:
     void OnInitDialog() override;
     void OnOK() override;
+    void OnCancel() override;
     void OnCommand(int command) override;
     bool PreTranslateMessage(QKeyEvent *key) override;
 
