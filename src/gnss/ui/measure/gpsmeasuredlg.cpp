@@ -29,6 +29,7 @@ CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
     panes->addRight(m_limits);
     panes->addLeftOrBelow(m_place);
     setContent(panes);
+    setFirstField(panes); // Enter presses nothing until there is something to store
     for (const int name :
         {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort})
         m_limits->addRow({CLoadStr(name)});
@@ -50,7 +51,8 @@ int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::Taker take)
         m_measure.get(), &GnssMeasure::completed, this,
         [this] {
             okButton()->setEnabled(true);
-            okButton()->setFocus();
+            if (content()->hasFocus()) // the surveyor has not gone elsewhere, nor is he being asked something
+                okButton()->setFocus();
             if (m_desk.gnss.Settings.GPSAutoStats)
                 OnOK();
         },
