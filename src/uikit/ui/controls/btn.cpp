@@ -89,7 +89,8 @@ CBtn::Face CBtn::entryFace(QSize size) const
     Face face;
     face.icon = QRect(left, (size.height() - tile) / 2, tile, tile);
     const int x = face.icon.right() + 17;
-    face.caption = QRect(x, 4, size.width() - x - (m_keyHint.isEmpty() ? 12 : 72), size.height() - 8);
+    const int right = m_keyHint.isEmpty() ? 12 : isWide ? 72 : 24;
+    face.caption = QRect(x, 4, size.width() - x - right, size.height() - 8);
     face.flags = Qt::AlignLeft | Qt::AlignVCenter | wrapped;
     for (int designSize : {isWide ? 20 : 18, 16}) {
         face.font = captionFont(designSize);
@@ -203,10 +204,14 @@ void CBtn::paintEvent(QPaintEvent *)
         const int inset = (face.icon.width() - inner) / 2;
         painter.drawPixmap(face.icon.topLeft() + QPoint(inset, inset), icons::pixmap(m_icon, inner, colour, ratio));
         if (!m_keyHint.isEmpty()) {
-            const QRect box(width() - 64, height() / 2 - 20, 40, 40);
-            painter.setPen(QPen(theme.colour(Tone::Line), 1));
-            painter.setBrush(Qt::NoBrush);
-            painter.drawRoundedRect(QRectF(box).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
+            const bool hasBox = theme.screen() == Theme::Tablet;
+            const QRect box
+                = hasBox ? QRect(width() - 64, height() / 2 - 20, 40, 40) : QRect(width() - 24, 0, 16, height());
+            if (hasBox) {
+                painter.setPen(QPen(theme.colour(Tone::Line), 1));
+                painter.setBrush(Qt::NoBrush);
+                painter.drawRoundedRect(QRectF(box).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
+            }
             painter.setPen(theme.colour(Tone::Soft));
             painter.setFont(theme.font(16, 500));
             painter.drawText(box, Qt::AlignCenter, m_keyHint);

@@ -140,7 +140,8 @@ void CFileBrowseQM::OnInitDialog()
         takeTypedName();
         setFirstField(m_nameEdit);
     } else {
-        setFirstField(m_options & ChooseFolder ? static_cast<QWidget *>(m_tree) : m_list);
+        const bool hasFiles = !(m_options & ChooseFolder) && m_files->rowCount() > 0;
+        setFirstField(hasFiles ? static_cast<QWidget *>(m_list) : m_tree);
     }
 }
 

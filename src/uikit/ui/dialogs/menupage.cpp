@@ -83,7 +83,6 @@ void CMenuPage::placeEntries()
         room.rwidth() -= scroll->verticalScrollBar()->sizeHint().width();
     m_page->resize(room.width(), needed);
 
-    const bool showsKeys = m_hasShortcuts && Theme::current().screen() == Theme::Tablet;
     std::array<int, 2> filled{};
     for (int i = 0; i < count; ++i) {
         const int column = inRight ? m_right.contains(shown[i]) : i / rows;
@@ -91,7 +90,7 @@ void CMenuPage::placeEntries()
         const int left = (room.width() + gap) * column / columns;
         const int width = (room.width() + gap) * (column + 1) / columns - left - gap;
         shown[i]->setGeometry(left, row * (tall + gap), width, tall);
-        shown[i]->setKeyHint(showsKeys && i < entryKeys.size() ? QString(entryKeys[i]) : QString());
+        shown[i]->setKeyHint(m_hasShortcuts && i < entryKeys.size() ? QString(entryKeys[i]) : QString());
     }
 }
 
@@ -119,6 +118,7 @@ bool CMenuPage::walk(int arrow)
     for (CBtn *entry : std::as_const(m_entries))
         if (!entry->isHidden() && entry->isEnabled())
             stops.append(entry);
+    std::ranges::stable_sort(stops, {}, [](const CBtn *entry) { return std::pair(entry->x(), entry->y()); });
     auto *focus = qobject_cast<CBtn *>(QApplication::focusWidget());
     CBtn *target = focus;
     if (!isAcross) {

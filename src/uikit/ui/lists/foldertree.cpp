@@ -3,6 +3,7 @@
 #include "uikit/filechoice.h"
 #include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/kitservices.h"
+#include "uikit/ui/lists/focusring.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -81,6 +82,7 @@ FolderTree::FolderTree(QWidget *parent) : QTreeView(parent), m_folders(new QStan
     setUniformRowHeights(true);
     setEditTriggers(NoEditTriggers);
     setFrameShape(NoFrame);
+    new FocusRing(*this);
     setVerticalScrollMode(ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     scrollByDragging(*this);

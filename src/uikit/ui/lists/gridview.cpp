@@ -5,6 +5,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/lists/celleditor.h"
+#include "uikit/ui/lists/focusring.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -271,6 +272,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     setShowGrid(false);
     setFrameShape(NoFrame);
+    new FocusRing(*this);
     setWordWrap(false);
     setCornerButtonEnabled(false);
     setTabKeyNavigation(false);

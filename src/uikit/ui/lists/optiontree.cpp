@@ -7,6 +7,7 @@
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/lists/celleditor.h"
+#include "uikit/ui/lists/focusring.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/paintstext.h"
 
@@ -264,6 +265,7 @@ OptionTreeList::OptionTreeList(COptionTree *tree) : QTreeView(tree), m_tree(*tre
     setExpandsOnDoubleClick(false);
     setEditTriggers(NoEditTriggers);
     setFrameShape(NoFrame);
+    new FocusRing(*this);
     setVerticalScrollMode(ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     scrollByDragging(*this);
