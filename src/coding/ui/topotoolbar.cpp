@@ -5,14 +5,17 @@
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/forms/formfield.h"
 
 CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(parent), m_state(state)
 {
     setTightOnLowScreen(true);
     addButton({}, "list", MainMenu)->setAccessibleName(CLoadStr(text::MainMenu));
     m_pointId = addEdit(CLoadStr(text::NextPoint), {}, {}, CEditEx::FromKeyPad);
+    FormField::of(m_pointId)->setStacked();
     m_code = new CBtn({}, "tag");
     m_code->setAccessibleName(CLoadStr(text::NextCode));
+    m_code->setIconAbove(true);
     add(m_code, 1);
     breakRow();
     m_line = addMode("slash-lg", text::JoinByLine, Line, DrawLine);
