@@ -1,8 +1,14 @@
 // Each shortcut is pressed on the keyboard, wherever the focus was left by the one before.
 #include "setupfixture.h"
 
+#include "mapview/ndcview.h"
 #include "shell/livesettings.h"
+#include "shell/ui/viewcontrolbar.h"
 #include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/dialogs/helppage.h"
+
+#include <QLineEdit>
+#include <QSet>
 
 namespace {
 
@@ -121,6 +127,78 @@ TEST_F(Keys, BeginTheirMethods)
     press(Qt::Key_R);
     awaitBar(ResectionMode);
     ASSERT_TRUE(run());
+}
+
+TEST_F(Keys, MeasureWhereverTheLargeButtonDoes)
+{
+    int shots = 0;
+    const auto counting = QObject::connect(&instruments(), &Instruments::measured, [&] { ++shots; });
+    const auto awaitShot = [&](int number) {
+        hand.until(QStringLiteral("shot %1").arg(number), [&shots, number] { return shots == number; });
+    };
+    press(Qt::Key_S).at("Stake points").enter("Point", "3").tap("Stake");
+    awaitBar(StakeMode);
+    hand.press(Qt::Key_Return);
+    awaitShot(1);
+    hand.press(Qt::Key_Escape);
+    press(Qt::Key_R);
+    awaitBar(ResectionMode);
+    hand.type("3").press(Qt::Key_Return).then([&] { EXPECT_EQ(shots, 1) << "Enter has ended the entry"; });
+    hand.press(Qt::Key_Return);
+    awaitShot(2);
+    ASSERT_TRUE(run());
+    QObject::disconnect(counting);
+}
+
+TEST_F(Keys, EndACheckAndBringHelpOnTheMap)
+{
+    press(Qt::Key_N).at("Check the backsight").tap("By hand").at({});
+    awaitMode(MeasureMode::CheckBacksight);
+    hand.press(Qt::Key_Escape);
+    awaitMode(MeasureMode::StorePoint);
+    press(Qt::Key_Q);
+    awaitBar(SelectPointMode);
+    hand.enter("Point", "3").press(Qt::Key_Return);
+    awaitBar(TopoMode);
+    awaitMode(MeasureMode::CheckShot);
+    hand.press(Qt::Key_Escape);
+    awaitMode(MeasureMode::StorePoint);
+    press(Qt::Key_F1).at("*").until("the help", [this] { return dynamic_cast<HelpPage *>(bench.frame.pages().top()); });
+    hand.then([this] { bench.frame.pages().cancelAll(); });
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Keys, MoveTheMap)
+{
+    scene::Camera before;
+    const auto expect = [&](Qt::Key key, bool isMoved, bool isZoomed) {
+        hand.at({}).then([&] { before = bench.map.GetCamera(); }).press(key).then([=, &before, this] {
+            SCOPED_TRACE(key);
+            const scene::Camera now = bench.map.GetCamera();
+            EXPECT_EQ(scene::length(now.target - before.target) > 1e-6, isMoved);
+            EXPECT_EQ(std::abs(now.width / before.width - 1) > 1e-6, isZoomed);
+        });
+    };
+    for (const Qt::Key arrow : {Qt::Key_Left, Qt::Key_Up, Qt::Key_Right, Qt::Key_Right, Qt::Key_Down})
+        expect(arrow, true, false);
+    expect(Qt::Key_Plus, false, true);
+    expect(Qt::Key_Minus, false, true);
+    expect(Qt::Key_Home, true, true);
+    // In a field they belong to the text.
+    hand.then([this] { bench.frame.toolbar(TopoMode)->findChild<QLineEdit *>()->setFocus(); });
+    expect(Qt::Key_Left, false, false);
+    expect(Qt::Key_Up, false, false);
+    hand.press(Qt::Key_Return); // ends the entry
+
+    // Tab reaches the map's buttons and the measuring bar, also from a tool.
+    press(Qt::Key_B);
+    awaitBar(InverseMode);
+    QSet<const QWidget *> reached;
+    for (int i = 0; i < 40; ++i)
+        hand.press(Qt::Key_Tab).then([&] { reached += QApplication::focusWidget()->parentWidget(); });
+    hand.press(Qt::Key_Escape);
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(reached.contains(&bench.viewBar));
 }
 
 TEST_F(Keys, SwitchTheInstrument)

@@ -75,14 +75,18 @@ void InstrumentTools::bindKeysAndMenu()
 {
     const auto whereMeasuring = [this](auto action) {
         return [this, action](int barMode, int) {
-            const bool measures = barMode == TopoMode || barMode == CompactTopoMode || barMode == StakeMode;
-            if (!measures || !offer().instrument)
+            const bool hasButton = barsFor(m_bench.frame.situation()).instrument;
+            if (!(hasButton || isRestingMode(barMode)) || !offer().instrument)
                 return false;
             action();
             return true;
         };
     };
     m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] { m_instruments.Measure(); }));
+    m_bench.frame.endMethod = [this] {
+        if (!isPlainMode(m_instruments.mode()))
+            m_instruments.LeaveMode();
+    };
     m_bench.keys.bind(KeyId::MeasureMode, [this](int, int) {
         if (!barsFor(m_bench.frame.situation()).instrument || !offer().instrument)
             return false;

@@ -33,7 +33,7 @@ MapWidget::MapWidget(NDCView &map, QWidget *parent) : QWidget(parent), m_map(map
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_AcceptTouchEvents);
-    setFocusPolicy(Qt::ClickFocus); // a tap on the map ends the entry in a bar's field
+    setFocusPolicy(Qt::StrongFocus); // a tap on the map ends the entry in a bar's field
     setMinimumSize(64, 64);
     m_map.SetTheme(mapTheme());
     connect(&Theme::current(), &Theme::changed, this, [this] {
@@ -128,6 +128,17 @@ void MapWidget::paintEvent(QPaintEvent *)
         painter.drawImage(QRectF(now.toPixel(before.toWorld({0, 0})), QSizeF(size()) * grown), m_picture);
     }
     m_map.PaintOverlay(painter);
+    if (hasFocus() && m_hasKeys) {
+        painter.setPen(QPen(Theme::current().colour(Tone::Text), 3));
+        painter.drawRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5));
+    }
+}
+
+void MapWidget::focusInEvent(QFocusEvent *event)
+{
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        m_hasKeys = event->reason() != Qt::MouseFocusReason;
+    QWidget::focusInEvent(event);
 }
 
 void MapWidget::followed()

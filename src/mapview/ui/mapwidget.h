@@ -28,6 +28,7 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
 
 private:
     void touch(QTouchEvent &event);
@@ -47,6 +48,7 @@ private:
     qint64 m_pictureCost = 0; // milliseconds
     QTimer m_settled;
     bool m_isMoving = false;
+    bool m_hasKeys = false; // the focus came by a key, which the next one follows
 
     enum Fingers { None, Waiting, One, Two } m_fingers = None;
     QPointF m_firstTouch;

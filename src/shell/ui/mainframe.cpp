@@ -4,8 +4,10 @@
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/tapguard.h"
+#include "uikit/ui/dialogs/focusstops.h"
 #include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/kitservices.h"
@@ -224,13 +226,54 @@ void CMainFrame::keyPressEvent(QKeyEvent *event)
     auto *viewBar = qobject_cast<CViewControlDlg *>(m_viewBar.data());
     if (viewBar && viewBar->handleKey(event->key()))
         return;
-    if (shortcut(KeyMap::codeOf(event->key())))
+    if (shortcut(KeyMap::codeOf(event->key())) || moveMap(event->key()))
         return;
+    if (event->key() == Qt::Key_Escape)
+        return escape();
+    if (event->key() == Qt::Key_F1 || event->key() == Qt::Key_Help)
+        return ShowHelp(GetBarMode());
     const KitServices &services = KitServices::current();
     if (!services.FindShortcut(KeyId::KeyPad, event->key()))
         return QWidget::keyPressEvent(event);
     if (auto *field = qobject_cast<CEditEx *>(QApplication::focusWidget()); field && services.IsKeyPadEnabled())
         field->RunMode(CEditEx::FromKeyPad);
+}
+
+void CMainFrame::escape()
+{
+    auto *tool = qobject_cast<CXGToolbar *>(m_toolbars[std::size_t(m_shown.tool)].data());
+    if (!(tool && tool->escape()) && isAtRest())
+        endMethod();
+}
+
+/// Unless a field or a button has the focus.
+bool CMainFrame::moveMap(int key)
+{
+    const QWidget *focus = focusWidget();
+    const bool isFree = !focus || focus == this || focus == m_map || qobject_cast<const CXGToolbar *>(focus);
+    auto *viewBar = qobject_cast<CViewControlDlg *>(m_viewBar.data());
+    if (!isFree || !m_map || !viewBar || !viewBar->moveMap(key))
+        return false;
+    m_map->setFocus(Qt::ShortcutFocusReason);
+    return true;
+}
+
+/// Tab goes through the tool and on to the measuring bar; the map's buttons and the map come last.
+bool CMainFrame::focusNextPrevChild(bool next)
+{
+    QList<QWidget *> stops;
+    QWidget *tool = m_toolbars[std::size_t(m_shown.tool)];
+    for (QWidget *bar : {tool, m_measuringBar.data(), m_readout.data(), m_viewBar.data()})
+        if (bar && bar->isVisible())
+            stops += focusStopsIn(*bar);
+    if (m_map && m_map->isVisible())
+        stops.append(m_map);
+    if (stops.isEmpty())
+        return false;
+    const qsizetype at = stops.indexOf(focusWidget()), count = stops.size();
+    stops[at < 0 ? (next ? 0 : count - 1) : (at + (next ? 1 : count - 1)) % count]->setFocus(
+        next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
 }
 
 QString CMainFrame::GetToolbarHelpTopic(int mode) const

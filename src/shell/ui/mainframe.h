@@ -54,6 +54,8 @@ public:
 
     /// Sees the keys that no control used; true when one ran something. The code is that of KeyMap.
     std::function<bool(int key)> shortcut = [](int) { return false; };
+    /// Escape while no tool is open: ends the method that is under way.
+    std::function<void()> endMethod = [] {};
 
     /// Over the present tool, which comes back when this one is hidden.
     void showTool(int mode);
@@ -122,12 +124,15 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     void adopt(QPointer<QWidget> &place, QWidget *bar);
     void arrange();
     int arrangeTool(const QRect &room);
     void changeTool();
+    void escape();
+    bool moveMap(int key);
     void watchForRest();
     void post(Object *object, scene::Key key);
     void post(MapPick pick);

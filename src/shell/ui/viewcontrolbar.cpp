@@ -42,7 +42,7 @@ void CViewControlDlg::addButton(Command command, const QString &icon, int tip, i
     button->setTip(CLoadStr(tip));
     button->setAccessibleName(CLoadStr(tip));
     button->setCheckable(isToggle);
-    button->setFocusPolicy(Qt::NoFocus);
+    button->setFocusPolicy(Qt::TabFocus); // a tap leaves the focus where it is
     connect(button, &CBtn::clicked, this, [this, command] { run(command); });
     m_places.append({button, command, page, isOffered});
 }
@@ -168,6 +168,29 @@ bool CViewControlDlg::handleKey(int key)
     else if (m_navigation != CQuillmarkView::ZoomBox)
         map.PanCamera(right, up);
     return true;
+}
+
+bool CViewControlDlg::moveMap(int key)
+{
+    NDCView &map = m_view.map();
+    switch (key) {
+    case Qt::Key_Plus:
+    case Qt::Key_Minus:
+        map.ZoomCamera(key == Qt::Key_Plus ? 1 : -1);
+        return true;
+    case Qt::Key_Home:
+        run(ZoomExtents);
+        return true;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        setFollowing(false);
+        map.PanCamera((key == Qt::Key_Left) - (key == Qt::Key_Right), (key == Qt::Key_Down) - (key == Qt::Key_Up));
+        return true;
+    default:
+        return false;
+    }
 }
 
 QSize CViewControlDlg::sizeHint() const

@@ -48,6 +48,8 @@ public:
 
     /// Arrows, and Escape to end, while a way of moving the map is on. True: the key is used.
     bool handleKey(int key);
+    /// The keys of a map that has the focus: arrows, plus and minus, Home for all of it.
+    bool moveMap(int key);
 
     QSize sizeHint() const override;
 

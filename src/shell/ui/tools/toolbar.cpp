@@ -3,6 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
+#include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/ui/tools/toolresults.h"
 #include "text_shell.h"
@@ -10,7 +11,9 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/runningtext.h"
 
-#include <QEvent>
+#include <QKeyEvent>
+
+#include <algorithm>
 
 ToolBar::ToolBar(Workbench &bench, BarMode mode) : CXGToolbar(&bench.frame), m_bench(bench), m_mode(mode)
 {
@@ -38,13 +41,23 @@ void ToolBar::followFrame()
         refresh();
         askMap();
         if (!isAncestorOf(window()->focusWidget()))
-            m_picking ? m_picking->setFocus() : setFocus();
+            focusFirstField();
     } else if (wasOpen) {
         m_bench.model.DeleteSketch(sketchName());
         m_bench.map.UpdateSafe();
         if (!m_isOpen)
             ended();
     }
+}
+
+void ToolBar::focusFirstField()
+{
+    const auto isUsable = [this](const CEditEx *field) { return field->isVisibleTo(this) && field->isEnabled(); };
+    const auto first = std::ranges::find_if(m_fields, isUsable);
+    if (QWidget *field = m_picking ? m_picking : first != m_fields.end() ? *first : nullptr)
+        field->setFocus();
+    else
+        setFocus();
 }
 
 void ToolBar::refresh()
@@ -92,6 +105,7 @@ void ToolBar::adoptField(const QString &label, CEditEx *field)
     add(frame, 2);
     m_fields.append(field);
     field->installEventFilter(this);
+    connect(field, &QLineEdit::textEdited, this, [this] { m_isEntering = true; });
     connect(field, &QLineEdit::textChanged, this, &ToolBar::refresh);
 }
 
@@ -181,10 +195,22 @@ void ToolBar::takePoint(const MapPick &pick)
 
 bool ToolBar::eventFilter(QObject *watched, QEvent *event)
 {
+    if (event->type() == QEvent::FocusIn)
+        m_isEntering = false;
     auto *field = qobject_cast<PointField *>(watched);
     if (field && field != m_picking && event->type() == QEvent::FocusIn && isInFront()) {
         m_picking = field;
         askMap();
     }
     return CXGToolbar::eventFilter(watched, event);
+}
+
+/// The key of the large button measures here as it does at rest, unless it ends an entry.
+void ToolBar::keyPressEvent(QKeyEvent *event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && !std::exchange(m_isEntering, false) && m_bench.frame.shortcut(KeyMap::codeOf(event->key())))
+        event->accept();
+    else
+        CXGToolbar::keyPressEvent(event);
 }

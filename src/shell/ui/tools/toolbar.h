@@ -93,10 +93,12 @@ protected:
     Workbench &m_bench;
 
     bool eventFilter(QObject *watched, QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void adoptField(const QString &label, CEditEx *field);
     void followFrame();
+    void focusFirstField();
     void carryOut(int command);
     void takePoint(const MapPick &pick);
     QList<PointField *> pointFields() const;
@@ -108,6 +110,7 @@ private:
     QString m_writtenReport;
     QList<CEditEx *> m_fields;
     PointField *m_picking = nullptr;
+    bool m_isEntering = false; // something was typed since the focus came
     CStaticEx *m_text = nullptr;
     CBtn *m_store = nullptr;
     CBtn *m_report = nullptr;

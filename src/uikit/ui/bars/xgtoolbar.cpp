@@ -238,6 +238,13 @@ bool CXGToolbar::event(QEvent *event)
     return QWidget::event(event);
 }
 
+bool CXGToolbar::escape()
+{
+    if (m_keysActive)
+        emit commandGiven(m_escapeCommand);
+    return m_keysActive;
+}
+
 void CXGToolbar::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
@@ -251,11 +258,11 @@ void CXGToolbar::keyPressEvent(QKeyEvent *event)
     }
     event->accept();
     if (!isEnter)
-        emit commandGiven(m_escapeCommand);
+        escape();
     else if (m_defaultControl && m_defaultControl->hasFocus())
         emit commandGiven(m_defaultCommand);
     else if (m_enterMovesOn)
-        focusNextPrevChild(true);
+        moveOn();
 }
 
 void CXGToolbar::keyReleaseEvent(QKeyEvent *event)
@@ -264,11 +271,9 @@ void CXGToolbar::keyReleaseEvent(QKeyEvent *event)
     event->setAccepted(m_keysActive && isEnter);
 }
 
-// Tab stays in the bar while its keys are active, else it goes on through the window.
-bool CXGToolbar::focusNextPrevChild(bool next)
+/// Enter stays in the bar; Tab goes on through the window.
+void CXGToolbar::moveOn()
 {
-    if (!m_keysActive)
-        return QWidget::focusNextPrevChild(next);
     QList<QWidget *> stops;
     for (const Piece &piece : std::as_const(m_pieces)) {
         if (!piece.widget)
@@ -278,11 +283,6 @@ bool CXGToolbar::focusNextPrevChild(bool next)
         if (stop->isVisibleTo(this) && stop->isEnabled() && (stop->focusPolicy() & Qt::TabFocus))
             stops.append(stop);
     }
-    if (stops.isEmpty())
-        return false;
-    const qsizetype count = stops.size();
-    const qsizetype at = stops.indexOf(QApplication::focusWidget());
-    stops[at < 0 ? 0 : (at + (next ? 1 : count - 1)) % count]->setFocus(
-        next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-    return true;
+    if (!stops.isEmpty())
+        stops[(stops.indexOf(QApplication::focusWidget()) + 1) % stops.size()]->setFocus(Qt::TabFocusReason);
 }

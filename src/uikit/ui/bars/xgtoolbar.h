@@ -39,6 +39,8 @@ public:
     /// Enter on this piece gives the command instead of moving on.
     void setDefaultControl(QWidget *control, int command = Accept);
     void setEscapeCommand(int command) { m_escapeCommand = command; }
+    /// Escape, wherever it was pressed. False while the bar's keys are not active.
+    bool escape();
 
     /// Called when the sizes of the screen change; a bar that places something itself does it here.
     virtual void ApplyScaling() { }
@@ -57,7 +59,6 @@ protected:
     bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
-    bool focusNextPrevChild(bool next) override;
 
 private:
     struct Piece {
@@ -67,6 +68,7 @@ private:
         bool isRow = false;
     };
     using Row = QList<Piece>;
+    void moveOn();
     int place(int width, bool moves) const;
     QList<Row> wrap(int room) const;
     void keepButtonsTogether(QList<Row> &rows, int room) const;

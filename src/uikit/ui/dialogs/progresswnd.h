@@ -44,6 +44,7 @@ protected:
     void paintEvent(QPaintEvent *) override;
     void resizeEvent(QResizeEvent *) override { arrange(); }
     void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool) override { return true; } // nothing below it can be reached
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:

@@ -7,6 +7,7 @@
 #include "uikit/ui/controls/keypad.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/buttonbar.h"
+#include "uikit/ui/dialogs/focusstops.h"
 #include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -283,32 +284,14 @@ bool CXGDialog::wantsKeyPad() const
 
 QList<QWidget *> CXGDialog::focusOrder() const
 {
-    // A fetch button between two fields would swallow what is typed for the second, which then keeps its old value.
     enum Part { Content, Bar, FetchButtons, Header };
     const auto partOf = [this](const QWidget *widget) {
         if (FormField::isFetchButton(widget))
             return FetchButtons;
         return m_header->isAncestorOf(widget) ? Header : m_bar->isAncestorOf(widget) ? Bar : Content;
     };
-    struct Stop {
-        Part part;
-        QPoint at;
-        QWidget *widget;
-    };
-    QList<Stop> stops;
-    for (QWidget *widget : findChildren<QWidget *>()) {
-        const bool takesFocus = (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() && widget->isEnabled();
-        if (!takesFocus || !widget->isVisibleTo(this) || widget->window() != window())
-            continue;
-        stops.append({partOf(widget), widget->mapTo(this, QPoint(0, widget->height() / 2)), widget});
-    }
-    // Neighbours in one row may differ by a few pixels in height.
-    std::stable_sort(stops.begin(), stops.end(), [](const Stop &a, const Stop &b) {
-        return std::tuple(a.part, a.at.y() / 8, a.at.x()) < std::tuple(b.part, b.at.y() / 8, b.at.x());
-    });
-    QList<QWidget *> order;
-    for (const Stop &stop : std::as_const(stops))
-        order.append(stop.widget);
+    QList<QWidget *> order = focusStopsIn(*this);
+    std::ranges::stable_sort(order, {}, partOf);
     return order;
 }
 

@@ -1,0 +1,30 @@
+#include "uikit/ui/dialogs/focusstops.h"
+
+#include "uikit/ui/forms/formfield.h"
+
+#include <QWidget>
+
+QList<QWidget *> focusStopsIn(const QWidget &area)
+{
+    struct Stop {
+        bool isFetchButton;
+        QPoint at;
+        QWidget *widget;
+    };
+    QList<Stop> stops;
+    for (QWidget *widget : area.findChildren<QWidget *>()) {
+        const bool takesFocus = (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() && widget->isEnabled();
+        if (!takesFocus || !widget->isVisibleTo(&area) || widget->window() != area.window())
+            continue;
+        const QPoint at = widget->mapTo(&area, QPoint(0, widget->height() / 2));
+        stops.append({FormField::isFetchButton(widget), at, widget});
+    }
+    // A fetch button between two fields would swallow what is typed for the second, which then keeps its old value.
+    // Neighbours in one row may differ by a few pixels in height.
+    std::ranges::stable_sort(
+        stops, {}, [](const Stop &stop) { return std::tuple(stop.isFetchButton, stop.at.y() / 8, stop.at.x()); });
+    QList<QWidget *> order;
+    for (const Stop &stop : std::as_const(stops))
+        order.append(stop.widget);
+    return order;
+}
