@@ -48,6 +48,7 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
         = {{text::ExchangeNotes, room.notes ? 0 : pointsWithNotes(*project.points().collection())},
             {text::ExchangeLines, room.lines ? 0 : coding.figures().GetFigureCount()},
             {text::ExchangeAttributes, room.attributes ? 0 : pointsWithAttributes(coding.attributes())},
+            {text::ExchangeRoads, int(project.design().alignments().CountAlignments())},
             {text::ExchangeSurfaces, surfacesInUse(project)}};
     QStringList named;
     for (const auto &[text, count] : lost)
@@ -55,7 +56,7 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
             named << CLoadStr(text).arg(count);
     QStringList remarks;
     if (!named.isEmpty())
-        remarks << CLoadStr(text::ExchangeNoRoom).arg(named.join(u", "));
+        remarks << CLoadStr(text::ExchangeNotInFile).arg(named.join(u", "));
     if (const int bent = room.lines ? curvedLines(coding.figures(), room) : 0)
         remarks << CLoadStr(text::ExchangeCurvesStraight).arg(bent);
     return remarks.join(QStringLiteral("\n\n"));

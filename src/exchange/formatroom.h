@@ -5,7 +5,7 @@
 class CQuillmarkDoc;
 class ProjectCoding;
 
-/// What a format of the office has room for, besides points with their codes. None of them holds surfaces.
+/// What goes into a file for the office, besides points with their codes. Roads and surfaces never do.
 struct FormatRoom {
     bool notes = true;
     bool lines = true;
@@ -16,5 +16,5 @@ struct FormatRoom {
 
 inline constexpr FormatRoom roomOfCoordinateList{.lines = false};
 
-/// For the report of an export: what the project has and the format has no room for. Empty when nothing is lost.
+/// For the report of an export: what the project has and the file has not. Empty when nothing is lost.
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room);

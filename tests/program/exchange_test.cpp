@@ -215,7 +215,7 @@ TEST_P(Exchange, AnEarthworksDayGivesTheSameGroundInAProjectWithAnotherUnit)
         return heights;
     };
     const std::vector<double> before = heights(1);
-    hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").see("no room for: surfaces (1)");
+    hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").see("Not in this file: surfaces (1)");
     hand.picture("exported-surface").tap("Continue").at({});
     ASSERT_TRUE(program.run());
 

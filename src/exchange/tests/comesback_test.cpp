@@ -1,5 +1,6 @@
 // What a day's project hands to the office comes back into a new project in another unit as it was, or the report of
 // the export named what the format cannot hold.
+#include "document/roads/alignmentqm.h"
 #include "exchange/backgrounds/designlayer.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxflinework.h"
@@ -58,6 +59,7 @@ struct Day : OpenProject {
         addFigure("PATH",
             {{outlet, Straight}, {point("7", 40, 60, 95, "PATH"), SplineCurve},
                 {point("8", 50, 50, 94, "PATH"), SplineCurve}});
+        project.design().alignments().append(std::make_unique<Alignments>())->addChild(std::make_unique<AlignmentQM>());
         model.scene().segment(project.design().surfaces().segmentKey()); // a surface that the map shows
     }
     Pnt point(const char *name, double east, double north, double elevation, const char *code, const char *note = "")
@@ -241,20 +243,24 @@ struct Format {
 };
 
 const Format formats[] = {
-    {"LandXML", sendLandXml, readLandXml, {"attributes of points (1), surfaces (1).", "straight pieces: 1."}},
+    {"LandXML", sendLandXml, readLandXml,
+        {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 1."}},
     {"DXF", sendDxf, readDxf,
-        {"attributes of points (1), surfaces (1).", "straight pieces: 2.",
+        {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 2.",
             "Points without elevation, written at height 0: 1",
             "Lines with vertices that have no elevation, written at height 0: 1"},
         false, true, true, true, true},
     {"Shapefile", sendShapes, readShapes,
-        {"room for: surfaces (1).", "straight pieces: 2.", "Points without elevation, written at height 0: 1",
+        {"Not in this file: roads (1), surfaces (1).", "straight pieces: 2.",
+            "Points without elevation, written at height 0: 1",
             "Lines with vertices that have no elevation, written at height 0: 1"},
         false, true, true, true},
-    {"List", sendList, readList, {"for: lines (4), attributes of points (1), surfaces (1)."}, true, false, false, true},
-    {"FieldBook", sendFieldBook, readFieldBook, {"for: attributes of points (1), surfaces (1)."}},
-    {"SDR33", sendSdr, readSdr, {"for: notes of points (1), lines (4), attributes of points (1), surfaces (1)."}, true,
+    {"List", sendList, readList, {"file: lines (4), attributes of points (1), roads (1), surfaces (1)."}, true, false,
         false, true},
+    {"FieldBook", sendFieldBook, readFieldBook, {"file: attributes of points (1), roads (1), surfaces (1)."}},
+    {"SDR33", sendSdr, readSdr,
+        {"file: notes of points (1), lines (4), attributes of points (1), roads (1), surfaces (1)."}, true, false,
+        true},
 };
 
 struct UnitPair {
