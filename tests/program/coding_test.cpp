@@ -278,6 +278,17 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
         ASSERT_TRUE(program.run());
         EXPECT_EQ(held(), left);
     }
+
+    program.addPoint("S", {950, 1980, 5});
+    hand.at({}).tapMap({1000, 2000}).tap("Edit").at("Edit point").tap("Attributes").at(title).tap("Use");
+    hand.at("Edit point").tap("Store").at({}).tap("Done").menu("Survey", "Draw lines").select("Draw", "Line points");
+    hand.tapMap({950, 1980}).enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0");
+    hand.enter("Distance", "9").tap("Store as");
+    hand.at("End point").enter("Name", "1").enter("Code", "POLE").tap("Use").see("1").tap("Replace");
+    hand.at("Attributes").see("another code: 1 (1)").tap("Remove").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(held(), "");
+    EXPECT_EQ(bench.points.pointRecord("1")->code, "POLE");
 }
 
 TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
