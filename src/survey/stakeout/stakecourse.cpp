@@ -267,6 +267,7 @@ bool StakeCourse::storeReading(const Reading &reading)
     if (!isReady() || isFreeMethod(m_method) || !crds_xyDefined(reading.place))
         return false;
     m_phase = Storing;
+    m_isThrough = false;
     const auto result = m_desk.questions.storeStake(reading, m_guide, m_rules, GetTolerance());
     if (result)
         endTemporaryHeight();
@@ -275,12 +276,16 @@ bool StakeCourse::storeReading(const Reading &reading)
     m_result = result.value_or(m_result);
     m_phase = result && target().hasPlace() ? Stored : Leading;
     navigate();
+    if (m_isThrough)
+        finished();
     return result.has_value();
 }
 
 // What follows may open a window or begin the next measurement, so it waits until the instrument is through with this.
+// One whose cable is pulled is so before the stake is stored.
 void StakeCourse::finished()
 {
+    m_isThrough = true;
     if (m_phase == Stored)
         QMetaObject::invokeMethod(this, &StakeCourse::AfterStakeStored, Qt::QueuedConnection);
 }

@@ -127,5 +127,6 @@ private:
     PntXYZ m_lastMeasured;
     Navigation m_way;
     bool m_wasReached = false;
+    bool m_isThrough = false; // the instrument, with the measurement of the stake
     StakeResult m_result;
 };

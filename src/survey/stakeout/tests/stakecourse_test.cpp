@@ -25,6 +25,7 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     {
         ++asked;
         course.StopStaking(); // it has no say while a stake is being stored
+        whileStoring();
         return stores ? std::optional(RecordStakeResult(Pnt(reading.place), guide, rules, project.job().units))
                       : std::nullopt;
     }
@@ -34,6 +35,7 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     Instruments instruments;
     LiveSettings live{project.MakeProjectPath(".program")};
     int asked = 0;
+    std::function<void()> whileStoring = [] {};
     bool stores = true;
     QList<bool> heard;
     std::optional<StakeEnd> ended;
@@ -78,6 +80,18 @@ TEST_F(Course, GoesOnWhenTheInstrumentIsThroughWithTheStake)
     EXPECT_EQ(ended, StakeEnd::Stored);
     EXPECT_FALSE(course.isUnderWay());
     instruments.setCurrent(nullptr);
+}
+
+TEST_F(Course, GoesOnWhenTheCableWasPulledWhileTheStakeWasStored)
+{
+    rover.answersAtOnce = false;
+    moveTo({1052, 1986, 99.5});
+    whileStoring = [this] { rover.cancel(); };
+    instruments.Measure();
+    rover.answer();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(ended, StakeEnd::Stored);
+    EXPECT_FALSE(course.isUnderWay());
 }
 
 TEST_F(Course, AnotherPoleOrSolutionDoesNotMoveTheCatchPoint)
