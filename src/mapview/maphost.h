@@ -50,11 +50,7 @@ public:
 /// Who hears of what the surveyor picks: the main frame, which hands it on to the active tool.
 class MapPicks {
 public:
-    /// Bars in which a tap means something of its own.
-    enum BarMode { FullTopoBar = 3, CompactTopoBar = 4, PointToolBar = 5, MapToolBar = 19 };
-
     virtual ~MapPicks() = default;
-    virtual int GetBarMode() const { return 0; }
     /// Before each of the following: where the finger was.
     virtual void MapTapped(const PntXYZ &) { }
     /// A point for the tool that asked for one, or for one that asked for a place the key of what lies there, if any.
@@ -63,13 +59,16 @@ public:
     virtual void FigurePicked(scene::Key, bool /*isForTool*/) { }
     /// A line or arc of a background drawing.
     virtual void BackgroundLinePicked(Object &, scene::Key, bool /*isForTool*/) { }
-    /// A point while no tool asked for one.
+    /// A point while no tool asked for one, or while the open tool shows whichever is tapped.
     virtual void SelectPoint(Object &, scene::Key) { }
+    virtual bool ShowsTappedPoints() const { return false; }
     virtual void AlignmentPicked(Object &) { }
     virtual void ShowParcelTool(Object &) { }
     /// The end of a batch.
     virtual void CancelPick() { }
-    /// Whether a tap offers the map toolbar at that place.
+    /// Whether a tap on open ground opens the map toolbar at that place.
     virtual bool OffersMapToolbar() const { return false; }
+    /// It is open, and follows every tap.
+    virtual bool IsMapToolbarOpen() const { return false; }
     virtual void ShowMapToolbar(const PntXYZ &) { }
 };

@@ -277,13 +277,11 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
         return;
     }
     const NDCView::Picked picked = m_view.PickObject(hits, pixel);
-    const int bar = m_view.picks().GetBarMode();
     if (picked.object) {
-        if (bar == MapPicks::MapToolBar)
+        if (m_view.picks().IsMapToolbarOpen())
             offerMapToolbar(picked, pixel);
         tellObject(picked);
-    } else if (hits.empty()
-        && (bar == MapPicks::FullTopoBar || bar == MapPicks::CompactTopoBar || bar == MapPicks::MapToolBar)) {
+    } else if (hits.empty()) {
         offerMapToolbar(picked, pixel);
     }
 }
@@ -299,8 +297,7 @@ bool NDCOpSelectAperture::offerMapToolbar(const NDCView::Picked &picked, const Q
 
 void NDCOpSelectAperture::tellPoint(Object &point, Key key)
 {
-    const bool isForTool
-        = (m_pickType == 2 || m_pickType == 4) && m_view.picks().GetBarMode() != MapPicks::PointToolBar;
+    const bool isForTool = (m_pickType == 2 || m_pickType == 4) && !m_view.picks().ShowsTappedPoints();
     if (isForTool)
         m_view.picks().NotifyPointPicked(&point, key);
     else
@@ -313,7 +310,7 @@ void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)
     const bool wantsLines = m_pickType == 3 || m_pickType == 4;
     switch (object.kind()) {
     case kindCgPoint:
-        if (m_view.picks().GetBarMode() != MapPicks::MapToolBar)
+        if (!m_view.picks().IsMapToolbarOpen())
             tellPoint(object, picked.key);
         break;
     case kindCgPoints:

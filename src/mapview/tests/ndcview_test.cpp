@@ -23,7 +23,7 @@ struct Program : MapHost, MapPicks {
     InstrumentKind instrument = InstrumentKind::GnssRover;
     std::optional<PntXYZ> station;
     std::optional<Box> layers;
-    int bar = 0;
+    bool showsPoints = false;
     bool offersToolbar = false;
     int choice = 0;
     QHash<Key, Object *> points;
@@ -46,7 +46,7 @@ struct Program : MapHost, MapPicks {
         asked = entries;
         return choice;
     }
-    int GetBarMode() const override { return bar; }
+    bool ShowsTappedPoints() const override { return showsPoints; }
     void NotifyPointPicked(Object *point, Key) override { told << "picked " + nameOf(point); }
     void SelectPoint(Object &point, scene::Key) override { told << "select " + nameOf(&point); }
     void FigurePicked(Key, bool isForTool) override { told << (isForTool ? "line" : "figure"); }
@@ -618,7 +618,7 @@ TEST_F(Map, AnswersATapWithExactlyTheStoredPoint)
     tap(NDCOpSelectAperture(view, 2), at);
     EXPECT_EQ(program.told, QStringList{"picked 1042"});
     tap(NDCOpSelectAperture(view, 1), at);
-    program.bar = MapPicks::PointToolBar;
+    program.showsPoints = true;
     tap(NDCOpSelectAperture(view, 2), at);
     EXPECT_EQ(program.told, (QStringList{"picked 1042", "select 1042", "select 1042"}));
     tap(NDCOpSelectAperture(view, 0), at);
@@ -676,7 +676,6 @@ TEST_F(Map, LetsTheSurveyorChooseAmongPointsBelowTheFinger)
 TEST_F(Map, OffersTheMapToolbarWhereNothingLies)
 {
     view.FitBox(0, 80, 0, 50, 0, false);
-    program.bar = MapPicks::FullTopoBar;
     tap(NDCOpSelectAperture(view, 1), {100, 100});
     EXPECT_TRUE(program.told.isEmpty());
     program.offersToolbar = true;

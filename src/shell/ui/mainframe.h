@@ -103,7 +103,9 @@ public:
     void SelectPoint(Object &object, scene::Key key) override;
     void AlignmentPicked(Object &object) override;
     void ShowParcelTool(Object &object) override;
-    bool OffersMapToolbar() const override { return offersPlaces(); }
+    bool ShowsTappedPoints() const override { return GetBarMode() == PointToolMode; }
+    bool OffersMapToolbar() const override { return (m_modes.isAtRest() || IsMapToolbarOpen()) && offersPlaces(); }
+    bool IsMapToolbarOpen() const override { return GetBarMode() == MapToolbarMode; }
     void ShowMapToolbar(const PntXYZ &place) override;
     void CancelPick() override;
 
