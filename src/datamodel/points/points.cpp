@@ -16,9 +16,11 @@ void PointType::setPntRef(const QString &name)
     m_northing = m_easting = m_elevation = undefined;
 }
 
+// A survey point answers with what it holds itself, whichever class it is asked through.
+
 double PointType::resolved(double own, double (DoubleCollection::*coordinate)() const) const
 {
-    if (isDefined(own) || !hasValue_PntRef())
+    if (isDefined(own) || kind() == kindCgPoint || !hasValue_PntRef())
         return own;
     const CgPoint *point = FindPoint(getPntRef());
     return point ? (point->*coordinate)() : undefined;
@@ -26,7 +28,7 @@ double PointType::resolved(double own, double (DoubleCollection::*coordinate)() 
 
 void PointType::setOwn(double &coordinate, double value)
 {
-    if (isDefined(value))
+    if (isDefined(value) && kind() != kindCgPoint)
         resetValue_PntRef();
     coordinate = value;
 }

@@ -98,6 +98,11 @@ TEST(Points, OwnCoordinatesOrThoseOfTheirReference)
 
     start.setPntRef("gone");
     EXPECT_FALSE(isDefined(start.getEasting()));
+
+    CgPoint other(&document);
+    other.setPntRef("A 1");
+    EXPECT_FALSE(isDefined(other.getEasting()));
+    EXPECT_FALSE(isDefined(static_cast<const PointType &>(other).getEasting())) << "the same point, asked otherwise";
 }
 
 TEST(Points, ReadTheirText)
