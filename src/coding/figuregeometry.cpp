@@ -1,6 +1,7 @@
 // Lengths, areas and places along figures.
 #include "coding/figures.h"
 #include "foundation/geometry/arcs.h"
+#include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
 #include "text_coding.h"
 #include "units/surveyutility.h"
@@ -48,7 +49,7 @@ std::optional<PntXYZ> CFigures::GetArcCenter(const FigureVertex *vertex)
     if (middle->kind != ArcThrough)
         return middle->point;
     const FigureVertex *end = middle->next();
-    auto centre = end ? CSurveyUtility::CircleCentre(vertex->point, middle->point, end->point) : std::nullopt;
+    auto centre = end ? circleCentre(vertex->point, middle->point, end->point) : std::nullopt;
     if (centre)
         centre->z = (vertex->point.z + middle->point.z + end->point.z) / 3;
     return centre;

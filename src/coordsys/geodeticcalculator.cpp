@@ -39,8 +39,7 @@ QString GeodeticCalculator::text(Side side, Coordinate coordinate) const
                                              : m_utility.FormatAngle(point.east, false, unit::Degrees, unit::Longitude);
     if (coordinate == Height)
         return m_utility.FormatDistance(point.height, false, unit::Metre);
-    m_utility.SetCurrentCoords(point.north, point.east, point.height);
-    return m_utility.FormatCoordinate(coordinate, unit::Metre);
+    return m_utility.FormatCoordinate({point.east, point.north}, coordinate, unit::Metre);
 }
 
 QString GeodeticCalculator::label(Side side, Coordinate coordinate) const

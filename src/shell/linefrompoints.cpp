@@ -1,6 +1,7 @@
 #include "shell/linefrompoints.h"
 
 #include "coding/figures.h"
+#include "foundation/geometry/intersections.h"
 
 std::optional<Path> lineFromPoints(PointLineKind kind, const Pnt &start, const Pnt &end, const Pnt &third)
 {
@@ -12,7 +13,7 @@ std::optional<Path> lineFromPoints(PointLineKind kind, const Pnt &start, const P
     if (!areApart(start, third) || !areApart(end, third))
         return std::nullopt;
     if (kind == PointLineKind::ArcThrough) {
-        const bool isBent = CSurveyUtility::CircleCentre(start, third, end).has_value();
+        const bool isBent = circleCentre(start, third, end).has_value();
         return isBent ? Path{{{start}, {third, ArcThrough}, {end}}} : Path{{{start}, {end}}};
     }
     const bool isLong = CFigures::TestArcTurn(start, third, end, kind == PointLineKind::ArcCounterClockwise);

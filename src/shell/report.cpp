@@ -5,12 +5,10 @@
 QString coordinatesText(const CSurveyUtility &units, const PntXYZ &place)
 {
     constexpr int oneLetter = 2;
-    CSurveyUtility shown = units;
-    shown.SetCurrentCoordsFromPnt(place);
     QStringList parts;
     for (const int which : {0, 1, 2}) {
-        if (const QString value = shown.FormatCoordinate(which); !value.isEmpty())
-            parts << shown.GetCoordinateLabel(which, oneLetter) + u' ' + value;
+        if (const QString value = units.FormatCoordinate(place, which); !value.isEmpty())
+            parts << units.GetCoordinateLabel(which, oneLetter) + u' ' + value;
     }
     return parts.join(QStringLiteral("  "));
 }

@@ -1,5 +1,6 @@
 #include "units/surveyutility.h"
 
+#include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
 #include "text_numbers.h"
 
@@ -31,16 +32,18 @@ bool CSurveyUtility::GetPointCoords(const QString &name, Pnt &record, bool promp
 
 void CSurveyUtility::SetCurrentCoords(double northing, double easting, double elevation)
 {
-    currentNorthing = northing;
-    currentEasting = easting;
-    currentElevation = elevation;
+    m_currentPosition = {easting, northing, elevation};
 }
 
 QString CSurveyUtility::FormatCoordinate(int which, int from, int to, int decimals) const
 {
+    return FormatCoordinate(m_currentPosition, which, from, to, decimals);
+}
+
+QString CSurveyUtility::FormatCoordinate(const PntXYZ &point, int which, int from, int to, int decimals) const
+{
     const bool isNorthing = which == (coordinateOrder == 1 ? 0 : 1);
-    const double value = which == 2 ? currentElevation : isNorthing ? currentNorthing : currentEasting;
-    return FormatDistance(value, false, from, to, decimals);
+    return FormatDistance(which == 2 ? point.z : isNorthing ? point.y : point.x, false, from, to, decimals);
 }
 
 QString CSurveyUtility::GetCoordinateLabel(int which, int kind, bool colon, int width) const
@@ -124,41 +127,19 @@ bool CSurveyUtility::IsDeviceModel() const
             || m_context->DeviceName().contains(model, Qt::CaseInsensitive));
 }
 
-// The plane solutions work from the first point, so that large coordinates do not eat the decimals.
-
 std::optional<PntXYZ> CSurveyUtility::CircleCentre(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c)
 {
-    const double bx = b.x - a.x, by = b.y - a.y, cx = c.x - a.x, cy = c.y - a.y;
-    const double determinant = 2 * (bx * cy - by * cx);
-    if (!(std::abs(determinant) > 0))
-        return std::nullopt;
-    const double b2 = bx * bx + by * by, c2 = cx * cx + cy * cy;
-    return PntXYZ{a.x + (b2 * cy - c2 * by) / determinant, a.y + (c2 * bx - b2 * cx) / determinant};
+    return circleCentre(a, b, c);
 }
 
 std::optional<PntXYZ> CSurveyUtility::IntersectTwoLines(
     const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const PntXYZ &b2)
 {
-    const double ax = a2.x - a1.x, ay = a2.y - a1.y, bx = b2.x - b1.x, by = b2.y - b1.y;
-    const double determinant = ax * by - ay * bx;
-    if (!(std::abs(determinant) > 1e-08))
-        return std::nullopt;
-    const double along = ((b1.x - a1.x) * by - (b1.y - a1.y) * bx) / determinant;
-    return PntXYZ{a1.x + along * ax, a1.y + along * ay};
+    return crossingOfLines(a1, a2, b1, b2);
 }
 
 std::optional<std::pair<PntXYZ, PntXYZ>> CSurveyUtility::IntersectLineCircle(
     const PntXYZ &a, const PntXYZ &b, const PntXYZ &centre, double radius)
 {
-    const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy);
-    const double ax = a.x - centre.x, ay = a.y - centre.y;
-    const double distance = (ax * dy - ay * dx) / length; // of the centre from the line
-    const double halfChordSquared = radius * radius - distance * distance;
-    if (!(halfChordSquared >= 0))
-        return std::nullopt;
-    // The first point is the northern one; on a level line the one ahead.
-    const double half = (dy < 0 ? -1 : 1) * std::sqrt(halfChordSquared);
-    const double ux = dx / length, uy = dy / length;
-    const double footX = centre.x + distance * uy, footY = centre.y - distance * ux;
-    return std::pair{PntXYZ{footX + half * ux, footY + half * uy}, PntXYZ{footX - half * ux, footY - half * uy}};
+    return crossingsWithCircle(a, b, centre, radius);
 }

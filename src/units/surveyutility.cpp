@@ -141,7 +141,6 @@ void CSurveyUtility::SetDefaults()
     m_display = m_second = Settings();
     stationFormat = 1;
     coordinateOrder = 1;
-    showUnitSettings = true;
     SetDistanceUnits(unit::Metre);
     SetDirectionType(0);
 }

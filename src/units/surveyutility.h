@@ -117,10 +117,8 @@ public:
     bool GetPointCoords(const QString &name, Pnt &record, bool prompt = true) const;
     bool PointExists(const QString &name, bool prompt = true) const { return FindPoint(name, prompt).has_value(); }
 
-    // The current position, shown in the project's coordinate order. `which` is 0 first, 1 second, 2 elevation.
-    void SetCurrentCoords(double northing, double easting, double elevation);
-    void SetCurrentCoordsFromPnt(const PntXYZ &point) { SetCurrentCoords(point.y, point.x, point.z); }
-    QString FormatCoordinate(int which, int from = 0, int to = 0, int decimals = -1) const;
+    // Coordinates in the project's order. `which` is 0 first, 1 second, 2 elevation.
+    QString FormatCoordinate(const PntXYZ &point, int which, int from = 0, int to = 0, int decimals = -1) const;
     /// `kind` 0 long, 1 short, 2 one letter. Padded with blanks to the width.
     QString GetCoordinateLabel(int which, int kind = 0, bool colon = false, int width = -1) const;
 
@@ -132,6 +130,11 @@ public:
     void SetElevationCoordinate(double value, double &elevation) const;
     void SetElevationCoordinate(double value, PntXYZ &record) const { SetElevationCoordinate(value, record.z); }
 
+    // The same of a position that is set before.
+    void SetCurrentCoords(double northing, double easting, double elevation);
+    void SetCurrentCoordsFromPnt(const PntXYZ &point) { m_currentPosition = point; }
+    QString FormatCoordinate(int which, int from = 0, int to = 0, int decimals = -1) const;
+
     /// The number at the start of a text, blanks skipped; missing when there is none.
     static double TextToDouble(const QString &text);
     /// 8-bit text for devices and records; a size other than 0 leaves room for the terminator. What has no 8-bit
@@ -142,7 +145,7 @@ public:
     bool IsDeviceModel() const;
     static void LogMessage(const QString &) { }
 
-    // Plane geometry; nothing for points in line, parallel lines and a line that misses.
+    // Plane geometry; foundation/geometry has it.
     static std::optional<PntXYZ> CircleCentre(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c);
     static std::optional<PntXYZ> IntersectTwoLines(
         const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const PntXYZ &b2);
@@ -152,10 +155,6 @@ public:
     // Program settings that others read and write directly.
     int stationFormat = 1; // "+" before the last 2 (0) or 3 (1) whole digits, none otherwise
     int coordinateOrder = 1; // 1 northing, easting; 2 easting, northing; 3 as 2 with labels of its own
-    bool showUnitSettings = true;
-    double currentNorthing = undefined;
-    double currentEasting = undefined;
-    double currentElevation = undefined;
 
 private:
     struct Settings {
@@ -176,4 +175,5 @@ private:
     AngleFormats m_angleFormats;
     int m_areaUnit = unit::SquareMetre;
     int m_volumeUnit = unit::CubicMetre;
+    PntXYZ m_currentPosition;
 };

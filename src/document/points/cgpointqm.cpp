@@ -100,12 +100,11 @@ void CgPointQM::getHUDInfo(QString &info) const
 {
     info = CLoadStr(text::PointInfoName) + getName();
     if (const CSurveyUtility *units = rulesOf(*this).units) {
-        CSurveyUtility shown = *units;
-        shown.SetCurrentCoords(getNorthing(), getEasting(), getElevation());
+        const PntXYZ place{getEasting(), getNorthing(), getElevation()};
         info += QLatin1Char(' ');
         for (int which = 0; which < 3; ++which)
-            info += QLatin1Char(' ') + shown.GetCoordinateLabel(which, 2) + QLatin1Char(' ')
-                + shown.FormatCoordinate(which);
+            info += QLatin1Char(' ') + units->GetCoordinateLabel(which, 2) + QLatin1Char(' ')
+                + units->FormatCoordinate(place, which);
         info += QStringLiteral("\r\n");
     }
     info += CLoadStr(text::PointInfoCode) + getCode();

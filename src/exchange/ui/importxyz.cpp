@@ -151,8 +151,7 @@ void CDlgImportXYZ::showFirstPoint()
     if (!isShown)
         return;
     const Pnt &point = m_plan.firstPoints.front();
-    CSurveyUtility units = m_desk.job.units;
-    units.SetCurrentCoordsFromPnt(point);
+    const CSurveyUtility &units = m_desk.job.units;
     QVector<ValueCard::Row> rows{{CLoadStr(text::FieldName), point.name}};
     const double first = units.coordinateOrder == 1 ? point.y : point.x,
                  second = units.coordinateOrder == 1 ? point.x : point.y;

@@ -177,3 +177,41 @@ std::optional<TwoPointResection> resect_twoPnt(
                                                        : (fromA + fromB) / 2;
     return result;
 }
+
+// The next three work from the first point, so that large coordinates do not eat the decimals.
+
+std::optional<PntXYZ> circleCentre(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c)
+{
+    const double bx = b.x - a.x, by = b.y - a.y, cx = c.x - a.x, cy = c.y - a.y;
+    const double determinant = 2 * (bx * cy - by * cx);
+    if (!(std::abs(determinant) > 0))
+        return std::nullopt;
+    const double b2 = bx * bx + by * by, c2 = cx * cx + cy * cy;
+    return PntXYZ{a.x + (b2 * cy - c2 * by) / determinant, a.y + (c2 * bx - b2 * cx) / determinant};
+}
+
+std::optional<PntXYZ> crossingOfLines(const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const PntXYZ &b2)
+{
+    const double ax = a2.x - a1.x, ay = a2.y - a1.y, bx = b2.x - b1.x, by = b2.y - b1.y;
+    const double determinant = ax * by - ay * bx;
+    if (!(std::abs(determinant) > 1e-08))
+        return std::nullopt;
+    const double along = ((b1.x - a1.x) * by - (b1.y - a1.y) * bx) / determinant;
+    return PntXYZ{a1.x + along * ax, a1.y + along * ay};
+}
+
+std::optional<std::pair<PntXYZ, PntXYZ>> crossingsWithCircle(
+    const PntXYZ &a, const PntXYZ &b, const PntXYZ &centre, double radius)
+{
+    const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy);
+    const double ax = a.x - centre.x, ay = a.y - centre.y;
+    const double distance = (ax * dy - ay * dx) / length; // of the centre from the line
+    const double halfChordSquared = radius * radius - distance * distance;
+    if (!(halfChordSquared >= 0))
+        return std::nullopt;
+    // The first point is the northern one; on a level line the one ahead.
+    const double half = (dy < 0 ? -1 : 1) * std::sqrt(halfChordSquared);
+    const double ux = dx / length, uy = dy / length;
+    const double footX = centre.x + distance * uy, footY = centre.y - distance * ux;
+    return std::pair{PntXYZ{footX + half * ux, footY + half * uy}, PntXYZ{footX - half * ux, footY - half * uy}};
+}

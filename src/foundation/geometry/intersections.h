@@ -3,6 +3,15 @@
 #include "foundation/geometry/cogocalc.h"
 
 #include <optional>
+#include <utility>
+
+/// The centre of the circle through three points; nothing when they lie in line.
+std::optional<PntXYZ> circleCentre(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c);
+/// Where the line through a1 and a2 meets that through b1 and b2; nothing for parallel lines.
+std::optional<PntXYZ> crossingOfLines(const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const PntXYZ &b2);
+/// Of the line through a and b; nothing when it misses the circle.
+std::optional<std::pair<PntXYZ, PntXYZ>> crossingsWithCircle(
+    const PntXYZ &a, const PntXYZ &b, const PntXYZ &centre, double radius);
 
 /// What is known at the two points of an intersection: a line's azimuth or a circle's radius on the ground.
 enum class IntersectMode {

@@ -109,3 +109,28 @@ TEST(Resection, TakesTheElevationsThatThereAre)
     }
     EXPECT_FALSE(resect_twoPnt(shotA, shotA, a, b));
 }
+
+TEST(Intersections, OfLinesAndCirclesThroughPoints)
+{
+    const auto centre = circleCentre({0, 0}, {2, 0}, {0, 2});
+    ASSERT_TRUE(centre);
+    EXPECT_DOUBLE_EQ(centre->x, 1);
+    EXPECT_DOUBLE_EQ(centre->y, 1);
+    EXPECT_FALSE(circleCentre({0, 0}, {1, 1}, {2, 2}));
+
+    const auto crossing = crossingOfLines({0, 0}, {2, 0}, {1, -1}, {1, 1});
+    ASSERT_TRUE(crossing);
+    EXPECT_DOUBLE_EQ(crossing->x, 1);
+    EXPECT_DOUBLE_EQ(crossing->y, 0);
+    EXPECT_FALSE(crossingOfLines({0, 0}, {2, 0}, {0, 1}, {2, 1}));
+
+    const auto cut = crossingsWithCircle({-2, 0}, {2, 0}, {0, 0}, 1);
+    ASSERT_TRUE(cut);
+    EXPECT_DOUBLE_EQ(cut->first.x, 1);
+    EXPECT_DOUBLE_EQ(cut->second.x, -1);
+    const auto oblique = crossingsWithCircle({3, 9}, {3, 5}, {0, 4}, 5);
+    ASSERT_TRUE(oblique);
+    EXPECT_DOUBLE_EQ(oblique->first.y, 8);
+    EXPECT_DOUBLE_EQ(oblique->second.y, 0);
+    EXPECT_FALSE(crossingsWithCircle({-2, 0}, {2, 0}, {0, 2}, 1));
+}

@@ -25,9 +25,8 @@ struct Formatter {
         const auto place = positions.toProject(position.Latitude, position.Longitude, position.Height);
         if (place.result == PositionFailed)
             return std::nullopt;
-        CSurveyUtility own = units; // its current coordinates belong to the window
-        own.SetCurrentCoordsFromPnt(place.point);
-        return std::array{own.FormatCoordinate(0), own.FormatCoordinate(1), own.FormatCoordinate(2)};
+        const auto text = [&](int which) { return units.FormatCoordinate(place.point, which); };
+        return std::array{text(0), text(1), text(2)};
     }
 
     const GnssHost &host;

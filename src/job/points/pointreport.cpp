@@ -13,11 +13,9 @@ QString line(int label, const QString &value) { return line(CLoadStr(label), val
 
 QString coordinateLines(const PntXYZ &point, const CSurveyUtility &units)
 {
-    CSurveyUtility shown = units;
-    shown.SetCurrentCoordsFromPnt(point);
     QString text;
     for (int which = 0; which < 3; ++which)
-        text += line(shown.GetCoordinateLabel(which), shown.FormatCoordinate(which));
+        text += line(units.GetCoordinateLabel(which), units.FormatCoordinate(point, which));
     return text;
 }
 

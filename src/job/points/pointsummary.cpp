@@ -45,11 +45,9 @@ struct Extent {
 
 QString coordinates(int text, const PntXYZ &place, const CSurveyUtility &units)
 {
-    CSurveyUtility shown = units;
-    shown.SetCurrentCoordsFromPnt(place);
     QString lines = CLoadStr(text);
     for (int which = 0; which < 3; ++which)
-        lines = lines.arg(shown.GetCoordinateLabel(which, 1, true, 10), shown.FormatCoordinate(which));
+        lines = lines.arg(units.GetCoordinateLabel(which, 1, true, 10), units.FormatCoordinate(place, which));
     return lines;
 }
 

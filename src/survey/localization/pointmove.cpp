@@ -81,11 +81,9 @@ QStringList PointMove::description(const CSurveyUtility &units) const
         add(text::MoveNoteTo, to);
     }
     if (const PntXYZ typed{orZero(offset.x), orZero(offset.y), orZero(offset.z)}; isShift(typed)) {
-        CSurveyUtility ordered = units;
-        ordered.SetCurrentCoordsFromPnt(typed);
         int which = 0;
         for (const int words : {text::MoveNoteFirstOffset, text::MoveNoteSecondOffset, text::MoveNoteThirdOffset}) {
-            add(words, ordered.GetCoordinateLabel(which, 0, true) + u' ' + ordered.FormatCoordinate(which));
+            add(words, units.GetCoordinateLabel(which, 0, true) + u' ' + units.FormatCoordinate(typed, which));
             ++which;
         }
     }

@@ -31,10 +31,7 @@ QString lengthOrNone(double length, const CSurveyUtility &units)
 
 std::array<QString, 3> coordinateTexts(const PntXYZ &place, const CSurveyUtility &units)
 {
-    CSurveyUtility ordered = units;
-    ordered.SetCurrentCoordsFromPnt(place);
-    return {ordered.FormatCoordinate(0), ordered.FormatCoordinate(1),
-        isDefined(place.z) ? ordered.FormatCoordinate(2) : CLoadStr(text::CheckNotKnown)};
+    return {units.FormatCoordinate(place, 0), units.FormatCoordinate(place, 1), lengthOrNone(place.z, units)};
 }
 
 // ---- The backsight

@@ -135,10 +135,8 @@ void addDesignPoint(Sheet &sheet, const Pnt &design)
     sheet.group(text::StkDesignPoint);
     sheet.value(text::StkName, design.name);
     sheet.value(text::StkCode, design.code);
-    CSurveyUtility units = sheet.units;
-    units.SetCurrentCoordsFromPnt(design);
     for (int which = 0; which < 3; ++which)
-        sheet.sheet.add(units.GetCoordinateLabel(which), units.FormatCoordinate(which));
+        sheet.sheet.add(sheet.units.GetCoordinateLabel(which), sheet.units.FormatCoordinate(design, which));
 }
 
 } // namespace

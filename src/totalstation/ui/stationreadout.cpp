@@ -49,8 +49,8 @@ std::vector<CObservationToolbar::Page> stationReadout(TotalStationTools &tools, 
     const QString reading = units.FormatAngle(shot.horizontal);
     pages[0].values = {{{reading}, {units.FormatAngle(shot.zenith)}, {units.FormatDistance(shot.slope)}}};
     pages[1].values = {{{reading}, {units.FormatDistance(sight.horizontal)}, {units.FormatDistance(sight.vertical)}}};
-    units.SetCurrentCoordsFromPnt(reduceObservation(shot, job.orientation, rules).value_or(PntXYZ()));
+    const PntXYZ place = reduceObservation(shot, job.orientation, rules).value_or(PntXYZ());
     for (std::size_t line = 0; line < 3; ++line)
-        pages[2].values[line] = {units.FormatCoordinate(int(line))};
+        pages[2].values[line] = {units.FormatCoordinate(place, int(line))};
     return pages;
 }

@@ -200,8 +200,8 @@ TEST(Points, AreLookedUpAfreshAndMissedAloud)
 TEST(Coordinates, FollowTheOrder)
 {
     CSurveyUtility utility;
-    utility.SetCurrentCoordsFromPnt({10, 20, 5});
-    EXPECT_EQ(plain(utility.FormatCoordinate(0)), "20.000m");
+    const PntXYZ place{10, 20, 5};
+    EXPECT_EQ(plain(utility.FormatCoordinate(place, 0)), "20.000m");
     EXPECT_EQ(plain(utility.GetCoordinateLabel(0, 0, true, 12)), "Northing:   ");
     EXPECT_EQ(plain(utility.GetCoordinateLabel(1, 2)), "E");
     Pnt typed;
@@ -209,7 +209,8 @@ TEST(Coordinates, FollowTheOrder)
     EXPECT_EQ(typed.y, 7);
 
     utility.coordinateOrder = 2;
-    EXPECT_EQ(plain(utility.FormatCoordinate(0)), "10.000m");
+    EXPECT_EQ(plain(utility.FormatCoordinate(place, 0)), "10.000m");
+    utility.SetCurrentCoordsFromPnt(place);
     EXPECT_EQ(plain(utility.FormatCoordinate(2)), "5.000m");
     EXPECT_EQ(plain(utility.GetCoordinateLabel(0)), "Easting");
     utility.SetFirstCoordinate(8, typed);
@@ -233,29 +234,4 @@ TEST(Helpers, ReadAndWritePlainTexts)
     EXPECT_EQ(plain(CSurveyUtility::FormatDate(QDateTime(QDate(2026, 3, 7), QTime(1, 2)))), "2026-03-07");
     EXPECT_EQ(plain(CSurveyUtility::FormatDate(QDateTime(QDate(1979, 3, 7), QTime(1, 2)))), "");
     EXPECT_FALSE(CSurveyUtility().IsDeviceModel());
-}
-
-TEST(Helpers, SolvePlaneFigures)
-{
-    const auto centre = CSurveyUtility::CircleCentre({0, 0}, {2, 0}, {0, 2});
-    ASSERT_TRUE(centre);
-    EXPECT_DOUBLE_EQ(centre->x, 1);
-    EXPECT_DOUBLE_EQ(centre->y, 1);
-    EXPECT_FALSE(CSurveyUtility::CircleCentre({0, 0}, {1, 1}, {2, 2}));
-
-    const auto crossing = CSurveyUtility::IntersectTwoLines({0, 0}, {2, 0}, {1, -1}, {1, 1});
-    ASSERT_TRUE(crossing);
-    EXPECT_DOUBLE_EQ(crossing->x, 1);
-    EXPECT_DOUBLE_EQ(crossing->y, 0);
-    EXPECT_FALSE(CSurveyUtility::IntersectTwoLines({0, 0}, {2, 0}, {0, 1}, {2, 1}));
-
-    const auto cut = CSurveyUtility::IntersectLineCircle({-2, 0}, {2, 0}, {0, 0}, 1);
-    ASSERT_TRUE(cut);
-    EXPECT_DOUBLE_EQ(cut->first.x, 1);
-    EXPECT_DOUBLE_EQ(cut->second.x, -1);
-    const auto oblique = CSurveyUtility::IntersectLineCircle({3, 9}, {3, 5}, {0, 4}, 5);
-    ASSERT_TRUE(oblique);
-    EXPECT_DOUBLE_EQ(oblique->first.y, 8);
-    EXPECT_DOUBLE_EQ(oblique->second.y, 0);
-    EXPECT_FALSE(CSurveyUtility::IntersectLineCircle({-2, 0}, {2, 0}, {0, 2}, 1));
 }

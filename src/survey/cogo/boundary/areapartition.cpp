@@ -1,8 +1,8 @@
 #include "survey/cogo/boundary/areapartition.h"
 
+#include "foundation/geometry/intersections.h"
 #include "survey/cogo/boundary/areafigure.h"
 #include "survey/cogo/boundary/side.h"
-#include "units/surveyutility.h"
 
 #include <algorithm>
 #include <functional>
@@ -164,8 +164,8 @@ double stationOfCut(const Side &side, const PntXYZ &place, double azimuth, bool 
     const PntXYZ ahead = traversed(place, azimuth, farthestStation);
     std::optional<PntXYZ> met;
     if (!side.isArc())
-        met = CSurveyUtility::IntersectTwoLines(side.pointAt(0), side.pointAt(side.length()), place, ahead);
-    else if (const auto both = CSurveyUtility::IntersectLineCircle(place, ahead, side.centre(), side.radius()))
+        met = crossingOfLines(side.pointAt(0), side.pointAt(side.length()), place, ahead);
+    else if (const auto both = crossingsWithCircle(place, ahead, side.centre(), side.radius()))
         met = isSecond ? both->second : both->first;
     const double station = side.calc.stacalc_staoff(met.value_or(PntXYZ())).value_or(StationOffset()).station;
     const double limit = side.isArc() ? side.length() + stationTolerance : farthestStation;

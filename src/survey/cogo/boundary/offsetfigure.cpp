@@ -2,7 +2,6 @@
 
 #include "foundation/geometry/intersections.h"
 #include "survey/cogo/boundary/side.h"
-#include "units/surveyutility.h"
 
 namespace {
 
@@ -109,8 +108,8 @@ private:
     static std::optional<PntXYZ> arcMeetsLine(
         const PntXYZ &centre, const PntXYZ &arcEnd, const PntXYZ &lineEnd, double azimuth)
     {
-        const auto both = CSurveyUtility::IntersectLineCircle(
-            lineEnd, traversed(lineEnd, azimuth, lineBase), centre, dist(centre, arcEnd));
+        const auto both
+            = crossingsWithCircle(lineEnd, traversed(lineEnd, azimuth, lineBase), centre, dist(centre, arcEnd));
         return both ? std::optional(nearer(arcEnd, both->first, both->second)) : std::nullopt;
     }
     static std::optional<PntXYZ> arcMeetsArc(

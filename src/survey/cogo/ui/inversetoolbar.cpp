@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/inversetoolbar.h"
 
+#include "job/points/pointstore.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "text_cogo.h"
@@ -59,7 +60,7 @@ std::optional<Pnt> CInverseToolbar::pointNamed(const QString &name) const
 {
     if (m_foreignStart && name == m_foreignStart->name)
         return m_foreignStart;
-    return name.isEmpty() ? std::nullopt : m_bench.units.FindPoint(name, false);
+    return m_bench.points.pointRecord(name);
 }
 
 std::optional<Path> CInverseToolbar::segmentOf(const QString &from, const InverseSelect &leg) const

@@ -11,7 +11,7 @@
 
 CMapToolbar::CMapToolbar(Workbench &bench)
     : CogoBar(bench, barMode),
-      m_instruments(bench.subjects.find<InstrumentTools>()->instruments())
+      m_instruments(bench.subjects.get<InstrumentTools>().instruments())
 {
     addOutcome();
     m_measure = addCommand(text::PlaceMeasure, "rulers", Measure, text::PlaceMeasureTip);
@@ -26,7 +26,6 @@ void CMapToolbar::Activate(const PntXYZ &location)
 {
     const CgPointQM *stored = m_bench.points.collection()->FindPointByCoords(location);
     m_location = stored ? stored->NewPnt() : Pnt(location);
-    m_bench.units.SetCurrentCoordsFromPnt(location);
     if (m_measure->isChecked())
         m_chain.push_back(location);
     openInstead();

@@ -3,6 +3,7 @@
 #include "document/lxdocqm.h"
 #include "document/roads/listname.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
@@ -87,7 +88,7 @@ void CAlignSettings::addStartRows()
 {
     const auto canMove = [this] { return m_draft->canMoveStart(); };
     const auto setPoint = [this](const QString &name) {
-        const auto point = name.isEmpty() ? std::nullopt : m_bench.units.FindPoint(name, false);
+        const auto point = m_bench.points.pointRecord(name);
         if (point || name.isEmpty())
             setStart(point ? PntXYZ{point->x, point->y} : m_start, point ? point->name : name);
         return point || name.isEmpty();

@@ -3,6 +3,7 @@
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "text_survey_roads.h"
@@ -92,7 +93,7 @@ void CCurveEditor::addPoint(PointType &point, const PointCaptions &captions, int
 {
     const auto isOpen = [this, given] { return given == Curve::fromStart ? !m_draft : isGiven(given); };
     const auto setPoint = [this, &point, given](const QString &name) {
-        const auto found = name.isEmpty() ? std::nullopt : m_bench.units.FindPoint(name, false);
+        const auto found = m_bench.points.pointRecord(name);
         if (!found && !name.isEmpty())
             return false;
         if (found)

@@ -147,7 +147,7 @@ private:
             bench.questions.tell(CLoadStr(text::CheckShotRefused), CLoadStr(text::CheckShotOnStation));
             return PickPointFromMap();
         }
-        m_point = bench.units.FindPoint(*name, false).value_or(Pnt()).name;
+        m_point = bench.points.pointRecord(*name).value_or(Pnt()).name;
         setTitle(CLoadStr(text::CheckShotMeasure).arg(m_point));
     }
 

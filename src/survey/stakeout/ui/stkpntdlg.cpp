@@ -106,11 +106,11 @@ Pnt CStkPntDlg::target() const
 
 void CStkPntDlg::UpdateDisplay()
 {
-    CSurveyUtility &units = m_bench.units;
-    units.SetCurrentCoordsFromPnt(target());
+    const CSurveyUtility &units = m_bench.units;
+    const PntXYZ place = target();
     m_place->setRows({{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
-        {units.GetCoordinateLabel(0), units.FormatCoordinate(0)},
-        {units.GetCoordinateLabel(1), units.FormatCoordinate(1)}});
+        {units.GetCoordinateLabel(0), units.FormatCoordinate(place, 0)},
+        {units.GetCoordinateLabel(1), units.FormatCoordinate(place, 1)}});
     m_nearest->setEnabled(crds_xyDefined(m_position()));
     okButton()->setEnabled(crds_xyDefined(m_design));
     m_staysAway->setEnabled(!typedOffset().HasOffset());
