@@ -150,7 +150,7 @@ int stakeFor(int minutes)
     rover.connectByTaps();
     if (!program.run())
         return 1;
-    program.addPoint("25", program.bench().subjects.find<InstrumentTools>()->instruments().current().live()->place);
+    program.addPoint("25", program.bench().subjects.get<InstrumentTools>().instruments().current().live()->place);
     program.hand.menu("Stake out", "Points").at("Stake points").tap("Stake").at({}).tap("Zoom");
     if (!program.run())
         return 1;

@@ -25,7 +25,7 @@ void positionToScreen(benchmark::State &state)
     }
     if (bench.points.AddOrReplacePoints(points))
         return state.SkipWithError("The points were not stored");
-    InstrumentTools &tools = *bench.subjects.find<InstrumentTools>();
+    InstrumentTools &tools = bench.subjects.get<InstrumentTools>();
     tools.addKind({.type = rover.kind(), .caption = "Fake", .instrument = &rover, .readout = [] {
                        return std::vector<CObservationToolbar::Page>(1);
                    }});

@@ -102,7 +102,7 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
     base.expectPoint("7", baseOnSite);
 
     // A point that was moved keeps its measured position, which a base must not believe.
-    const GnssHost &host = *base.bench.subjects.find<GnssTools>();
+    const GnssHost &host = base.bench.subjects.get<GnssTools>();
     const auto measured = base.bench.points.positionOf(*base.bench.points.FindPoint("7"));
     ASSERT_TRUE(measured);
     EXPECT_NEAR(measured->latitude, baseMark.latitude, 1e-8);
@@ -156,7 +156,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.program.reopenProject();
     base.expectPoint("8", {700, 800, 90});
     // PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
-    const GnssHost &host = *base.bench.subjects.find<GnssTools>();
+    const GnssHost &host = base.bench.subjects.get<GnssTools>();
     const PntXYZ there
         = KnownPosition::ofGeodetic(host, roverMark.latitude, roverMark.longitude, roverMark.height).place;
     const double toGround = feet / 0.99976217 * (1 + 1310 / 6383e3);

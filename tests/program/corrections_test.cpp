@@ -67,7 +67,7 @@ protected:
 
     SurveyorHand &openReceiverPage()
     {
-        hand.at({}).then([this] { program.bench().subjects.find<InstrumentTools>()->ChooseInstrument(); });
+        hand.at({}).then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
         hand.at("Instrument").tap("GNSS rover").tap("Edit");
         return hand.at("GNSS configuration").tap("Receiver").at("Receiver and port");
     }
@@ -113,7 +113,7 @@ protected:
     ScriptedCaster caster{[this](ScriptedCaster::Caller &caller) { serve(caller); }};
     Program program;
     SurveyorHand &hand = program.hand;
-    G2 &gnss = program.bench().subjects.find<GnssTools>()->gnss();
+    G2 &gnss = program.bench().subjects.get<GnssTools>().gnss();
 };
 
 } // namespace
@@ -140,7 +140,7 @@ TEST_F(Corrections, ComeBackWithAReceiverWhoseCableWasPulled)
     chooseMountpoint("sesame").at({});
     untilSolution(SOLUTION_FIXED).then([this] { receiver.port.vanish(); });
     hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([this] { receiver.port.returnAgain(); });
-    hand.then([this] { program.bench().subjects.find<InstrumentTools>()->ChooseInstrument(); });
+    hand.then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
     hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).until("a notice", [this] {
         const auto *notice = program.app.frame().findChild<PassingNotice *>();
         return notice && notice->accessibleName() == "Corrections from BASE2017 again";

@@ -209,8 +209,7 @@ TEST(LowMemory, IsToldAboveTheProgressAndTheProjectOpens)
     program.addPoint("1", {1000, 2000, 10});
     program.newProject("Other");
     const OpeningProgress impatient(bench.project, bench.frame, 0);
-    bench.subjects.find<MemoryCheck>()->freeBytes
-        = [&] { return bench.frame.findChild<CProgressWnd *>() ? 0 : 1 << 30; };
+    bench.subjects.get<MemoryCheck>().freeBytes = [&] { return bench.frame.findChild<CProgressWnd *>() ? 0 : 1 << 30; };
     SurveyorHand &hand = program.hand;
     hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Site").tap("Open");
     hand.at("Project files").tap("Start work").at("Memory is low").then([&] {

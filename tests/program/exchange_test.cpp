@@ -119,7 +119,7 @@ TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSo)
 TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
 {
     program.addPoint("1", {1000, 2000, 10});
-    bench.subjects.find<MemoryCheck>()->freeBytes = [] { return 500'000; };
+    bench.subjects.get<MemoryCheck>().freeBytes = [] { return 500'000; };
     const QString plan = given("plan.dxf", twoLayers);
     hand.menu(exchangePage, "Import DXF");
     choose("Add layer", plan);

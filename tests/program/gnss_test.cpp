@@ -31,7 +31,7 @@ struct Rover {
         hand.tap("Store").at({}).until("the end", [this] { return !instruments().current().isMeasuring(); });
     }
     void chooseMode(const QString &now, const QString &next) { hand.at({}).tap(now).at("Measure").tap(next).at({}); }
-    Instruments &instruments() { return program.bench().subjects.find<InstrumentTools>()->instruments(); }
+    Instruments &instruments() { return program.bench().subjects.get<InstrumentTools>().instruments(); }
     Pnt point(const QString &name) { return program.bench().points.pointRecord(name).value_or(Pnt()); }
     QByteArray read(const QString &ending)
     {

@@ -68,7 +68,7 @@ struct Crew {
     {
         gnss.Config.StoreCurrentProfile();
         const bool isBase = kind == InstrumentKind::GnssReference;
-        hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
+        hand.at({}).then([this] { bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
         hand.at("Instrument").tap(isBase ? "GNSS base" : "GNSS rover").tap("Connect");
         if (gnss.Config.Model.RawFormats)
             hand.at("GNSS receiver").see("Start logging").tap("No");
@@ -165,6 +165,6 @@ struct Crew {
     Program program;
     Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
-    G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
+    G2 &gnss = bench.subjects.get<GnssTools>().gnss();
     structProfileG2 &profile = gnss.Config.Profile;
 };

@@ -26,7 +26,7 @@ GnssRover::GnssRover(Program &program, const NmeaSource::Settings &settings)
     gnss().SetPlaces([name = m_port.name()](int) { return name; }, program.bench().folders.data, [] { return false; });
 }
 
-G2 &GnssRover::gnss() const { return m_program.bench().subjects.find<GnssTools>()->gnss(); }
+G2 &GnssRover::gnss() const { return m_program.bench().subjects.get<GnssTools>().gnss(); }
 
 void GnssRover::useSystem(const QString &key) const
 {
@@ -54,7 +54,7 @@ void GnssRover::walkTo(double latitude, double longitude)
         m_source.moveTo(latitude, longitude);
     });
     m_program.hand.until("the new position", [=, this] {
-        const auto live = m_program.bench().subjects.find<InstrumentTools>()->instruments().current().live();
+        const auto live = m_program.bench().subjects.get<InstrumentTools>().instruments().current().live();
         return live && std::hypot(live->gnss->latitude - latitude, live->gnss->longitude - longitude) < 1e-6;
     });
 }

@@ -46,7 +46,7 @@ struct TotalStationInTheProgram : testing::Test {
     }
 
     Program program;
-    InstrumentTools &tools = *program.bench().subjects.find<InstrumentTools>();
+    InstrumentTools &tools = program.bench().subjects.get<InstrumentTools>();
     FakeInstrument station{InstrumentKind::TotalStation};
     ShotTool tool{tools};
 };

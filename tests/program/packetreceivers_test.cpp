@@ -104,7 +104,7 @@ struct Crew {
     SimulatedReceiver receiver;
     Program program;
     SurveyorHand &hand = program.hand;
-    G2 &gnss = program.bench().subjects.find<GnssTools>()->gnss();
+    G2 &gnss = program.bench().subjects.get<GnssTools>().gnss();
     structProfileG2 &profile = gnss.Config.Profile;
 };
 

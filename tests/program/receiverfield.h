@@ -31,7 +31,7 @@ struct ReceiverField {
             world.phaseCentre = isInCatalogue ? antenna.PhaseCentreL1 / 1000 : 0.0804;
             world.heardBase = {WorldFormat::Rtcm3, baseAntenna, 17};
         });
-        hand.at({}).then([this] { bench.subjects.find<InstrumentTools>()->ChooseInstrument(); });
+        hand.at({}).then([this] { bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
         hand.at("Instrument").tap(kind).tap("Edit").at("GNSS configuration").tap("Receiver");
         hand.at("Receiver and port").select("Maker", model.maker).select("Model", model.name);
         hand.enter("Device", receiver.portName()).tap("Done").at("GNSS configuration").tap("Antenna");
@@ -173,6 +173,6 @@ struct ReceiverField {
     Program program;
     Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
-    G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
+    G2 &gnss = bench.subjects.get<GnssTools>().gnss();
     QDateTime raised;
 };

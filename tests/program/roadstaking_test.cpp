@@ -134,7 +134,7 @@ struct RoadStakes : testing::Test {
     Program program;
     Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
-    InstrumentTools &tools = *bench.subjects.find<InstrumentTools>();
+    InstrumentTools &tools = bench.subjects.get<InstrumentTools>();
     std::unique_ptr<FakeInstrument> fake;
     const QString page = "Stake Main", settings = "Road: Main";
     QString lastRead;

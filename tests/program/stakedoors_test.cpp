@@ -29,7 +29,7 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
     SurveyorHand &reads(const std::vector<std::pair<QString, double>> &wanted)
     {
         return hand.at({}).until("the read-out " + wanted.front().first, [=, this] {
-            const auto cells = bench.subjects.find<InstrumentTools>()->readout().findChild<Readout *>()->cells();
+            const auto cells = bench.subjects.get<InstrumentTools>().readout().findChild<Readout *>()->cells();
             lastRead.clear();
             for (const Readout::Cell &cell : cells)
                 lastRead += cell.label + ' ' + cell.value + " | ";

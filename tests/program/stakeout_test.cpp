@@ -84,7 +84,7 @@ struct Stakeout : testing::Test {
     Program program;
     Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
-    InstrumentTools &tools = *bench.subjects.find<InstrumentTools>();
+    InstrumentTools &tools = bench.subjects.get<InstrumentTools>();
     ProgramSettings::Staking &settings = bench.settings->staking;
     QString lastRead;
 };

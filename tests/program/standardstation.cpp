@@ -18,9 +18,9 @@ StandardStation::StandardStation(Program &program, t2::ModelId model, std::uniqu
     setTargetHeight(2);
 }
 
-TotalStationTools &StandardStation::tools() const { return *m_program.bench().subjects.find<TotalStationTools>(); }
+TotalStationTools &StandardStation::tools() const { return m_program.bench().subjects.get<TotalStationTools>(); }
 
-CSetupManager &StandardStation::manager() const { return *m_program.bench().subjects.find<CSetupManager>(); }
+CSetupManager &StandardStation::manager() const { return m_program.bench().subjects.get<CSetupManager>(); }
 
 T2 &StandardStation::station() const { return tools().station(); }
 

@@ -18,7 +18,7 @@ struct Systems : testing::Test {
     Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
 
-    Instrument &instrument() { return bench.subjects.find<InstrumentTools>()->instruments().current(); }
+    Instrument &instrument() { return bench.subjects.get<InstrumentTools>().instruments().current(); }
     Pnt point(const QString &name) { return bench.points.pointRecord(name).value_or(Pnt()); }
     /// Up to the question that the first position brings.
     void connectNearABorder()

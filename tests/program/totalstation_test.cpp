@@ -225,7 +225,7 @@ TEST(InstrumentSettings, ADistanceMeterInAnOldFileIsATotalStation)
     QString path;
     {
         Program first(home.path(), Program::NotStarted);
-        first.bench().subjects.find<InstrumentTools>()->setKind(InstrumentKind::TotalStation);
+        first.bench().subjects.get<InstrumentTools>().setKind(InstrumentKind::TotalStation);
         first.bench().settings.save();
         path = first.bench().settings.file();
     }
@@ -236,7 +236,7 @@ TEST(InstrumentSettings, ADistanceMeterInAnOldFileIsATotalStation)
     ASSERT_TRUE(settings.config_openIniFileForWrite() && settings.config_wrtAllGroupsToIniFile()
         && !settings.config_closeFile());
     Program second(home.path(), Program::NotStarted);
-    EXPECT_EQ(second.bench().subjects.find<InstrumentTools>()->kind(), InstrumentKind::TotalStation);
+    EXPECT_EQ(second.bench().subjects.get<InstrumentTools>().kind(), InstrumentKind::TotalStation);
 }
 
 TEST_F(TotalStationInTheProgram, UsualHeightsAreTypedInTheProjectsUnit)

@@ -32,7 +32,7 @@ public:
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
         connect(&m_layers, &BackgroundLayers::changed, this, [this] { m_isZeroMissing.reset(); });
-        m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, bench.subjects.find<MemoryCheck>());
+        m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
 
     /// With a type, the surveyor chooses a file first, and the list is shown once it was added.

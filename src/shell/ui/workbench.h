@@ -63,6 +63,13 @@ public:
         }
         return nullptr;
     }
+    /// For a subject that is always installed.
+    template <class T> T &get() const
+    {
+        if (T *found = find<T>())
+            return *found;
+        qFatal("%s was asked for before it was installed", typeid(T).name());
+    }
     void clear()
     {
         while (!m_objects.empty())

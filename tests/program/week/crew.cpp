@@ -13,13 +13,13 @@ namespace week {
 Crew::Crew(const Orders &orders) : orders(orders), site(orders.trial, orders.home), program(orders.home)
 {
     gnss().Clock.hurryPauses(30);
-    bench.subjects.find<TotalStationTools>()->clock().hurryPauses(25);
+    bench.subjects.get<TotalStationTools>().clock().hurryPauses(25);
     hand.at("Tip").tap("Begin").at("Projects");
 }
 
-Instruments &Crew::instruments() const { return bench.subjects.find<InstrumentTools>()->instruments(); }
+Instruments &Crew::instruments() const { return bench.subjects.get<InstrumentTools>().instruments(); }
 
-G2 &Crew::gnss() const { return bench.subjects.find<GnssTools>()->gnss(); }
+G2 &Crew::gnss() const { return bench.subjects.get<GnssTools>().gnss(); }
 
 void Crew::ask(Request request, const Spot &spot, double number, const QString &words)
 {

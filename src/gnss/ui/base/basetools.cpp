@@ -84,7 +84,7 @@ using KnownDialog = std::unique_ptr<CGPSDlgRefKnown>;
 void installBaseTools(Workbench &bench, InstrumentTools &instruments, TieToPoint tie)
 {
     auto &setup
-        = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.find<GnssTools>()->desk(), std::move(tie)});
+        = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.get<GnssTools>().desk(), std::move(tie)});
     setup.desk.recordBaseAgain = [&setup](const BaseSite &site) { return setup.recordAgain(site); };
     bench.subjects.make<BaseWatch>(setup);
     auto &known

@@ -113,14 +113,14 @@ void applySwitches(Workbench &bench, const MapSwitches &switches)
 
 void bindSettings(Workbench &bench, std::function<void(SettingsSheet &)> bind)
 {
-    bench.subjects.find<SettingsBindings>()->all.push_back(std::move(bind));
+    bench.subjects.get<SettingsBindings>().all.push_back(std::move(bind));
 }
 
 bool ShowSettingsDlg(Workbench &bench, SettingsPage page)
 {
     SettingsSheet sheet(
         bench.settings.values(), switchesOf(bench.map), bench.units, languageLibraries(bench.folders.data));
-    for (const auto &bind : bench.subjects.find<SettingsBindings>()->all)
+    for (const auto &bind : bench.subjects.get<SettingsBindings>().all)
         bind(sheet);
     CSettingsDlg dialog(sheet, page, &bench.frame);
     if (dialog.DoModal() != CXGDialog::Ok)
@@ -138,7 +138,7 @@ bool ShowSettingsDlg(Workbench &bench, SettingsPage page)
 void ShowAdminDlg(Workbench &bench)
 {
     const auto showSettings = [&bench] { ShowSettingsDlg(bench, SettingsPage::AllBranches); };
-    CAdminDlg(*bench.subjects.find<AdminMode>(), showSettings, &bench.frame).DoModal();
+    CAdminDlg(bench.subjects.get<AdminMode>(), showSettings, &bench.frame).DoModal();
 }
 
 void installSettingsTools(Workbench &bench)

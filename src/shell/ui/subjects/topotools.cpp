@@ -28,7 +28,7 @@ struct CodeListHabits {
 
 std::optional<QString> ShowAutomapListDlg(Workbench &bench, const QString &code)
 {
-    bool &showsUsedOnly = bench.subjects.find<CodeListHabits>()->showsUsedOnly;
+    bool &showsUsedOnly = bench.subjects.get<CodeListHabits>().showsUsedOnly;
     CDlgAutomapList list(bench.coding.codes(), bench.points, bench.project.settings().automapSource, &bench.frame);
     list.asksForNewCodes = bench.pointDesk.asksForNewCodes;
     list.showsUsedOnly = showsUsedOnly;

@@ -55,8 +55,7 @@ CDrawToolbar::CDrawToolbar(Workbench &bench)
         m_delta->setValue(90);
         m_length->setValue(0);
     });
-    connect(
-        &bench.subjects.find<TotalStationTools>()->station(), &T2::distoRead, this, &CDrawToolbar::takeMeterReading);
+    connect(&bench.subjects.get<TotalStationTools>().station(), &T2::distoRead, this, &CDrawToolbar::takeMeterReading);
     showMode();
 }
 

@@ -33,8 +33,8 @@ std::optional<GnssPosition> choosePosition(Workbench &bench, const QString &prop
 
 bool canSeedReceiver(Workbench &bench)
 {
-    const G2 &gnss = bench.subjects.find<GnssTools>()->gnss();
-    return bench.subjects.find<InstrumentTools>()->kind() == InstrumentKind::GnssRover && gnss.IsConnected()
+    const G2 &gnss = bench.subjects.get<GnssTools>().gnss();
+    return bench.subjects.get<InstrumentTools>().kind() == InstrumentKind::GnssRover && gnss.IsConnected()
         && gnss.Config.Profile.CorrectionMode == LinkLBand
         && (gnss.Config.Profile.OmniStar.OmniStarMode & highPrecisionService);
 }
@@ -51,7 +51,7 @@ bool seedReceiver(Workbench &bench, const QString &name)
     const auto metres = [&](double length) { return bench.units.ConvertDistance(length, unit::Display, unit::Metre); };
     const G2DataPosGeod seed{position->latitude, position->longitude, metres(position->height),
         metres(position->northDeviation), metres(position->eastDeviation), metres(position->verticalDeviation)};
-    return RunReceiverTask(bench.subjects.find<GnssTools>()->gnss(),
+    return RunReceiverTask(bench.subjects.get<GnssTools>().gnss(),
         G2Task{CLoadStr(text::SeedPointTitle), CLoadStr(text::AskingReceiver), CLoadStr(text::ConfigurationProblem),
             [seed](G2Base &driver) { return driver.SeedPosition(seed, G2Seed::Position); }});
 }

@@ -33,7 +33,7 @@ public:
 
     explicit CResectionToolbar(Workbench &bench)
         : ToolBar(bench, barMode),
-          m_manager(*bench.subjects.find<CSetupManager>()),
+          m_manager(bench.subjects.get<CSetupManager>()),
           m_status(new CStaticEx),
           m_misfit(new CStaticEx)
     {

@@ -198,7 +198,7 @@ void CPageRotTrans::OnOK()
     const QStringList names = m_selection.isEmpty() ? askForPoints() : m_selection;
     if (names.isEmpty())
         return;
-    m_bench.subjects.find<MemoryCheck>()->warnWhenLow(); // each point is copied for Undo
+    m_bench.subjects.get<MemoryCheck>().warnWhenLow(); // each point is copied for Undo
     const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(m_move, names);
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)

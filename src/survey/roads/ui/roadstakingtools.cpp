@@ -115,7 +115,7 @@ void startStaking(Workbench &bench, const QString &road, StakeTarget target)
 
 void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
 {
-    LastStake *last = bench.subjects.find<RoadStakingSubject>()->last.get();
+    LastStake *last = bench.subjects.get<RoadStakingSubject>().last.get();
     if (!last)
         return;
     const QString name = wanted.isEmpty() ? last->road : wanted;

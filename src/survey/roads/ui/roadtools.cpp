@@ -69,7 +69,7 @@ void OpenRoadSettings(Workbench &bench, const QString &road)
 
 void offerRoadStaking(Workbench &bench, std::function<void(const QString &)> stake)
 {
-    bench.subjects.find<RoadSubject>()->stake = std::move(stake);
+    bench.subjects.get<RoadSubject>().stake = std::move(stake);
 }
 
 void installRoadTools(Workbench &bench)

@@ -71,7 +71,7 @@ QString facingWords(Reference::Mode mode)
 
 CStakeBar::CStakeBar(Workbench &bench)
     : ToolBar(bench, barMode),
-      m_tools(*bench.subjects.find<InstrumentTools>()),
+      m_tools(bench.subjects.get<InstrumentTools>()),
       m_course({m_tools.instruments(), bench.project, bench.coding, bench.settings, *this,
           [&bench] { return surfacesOf(bench); }}),
       m_caption(new StakeCaption),

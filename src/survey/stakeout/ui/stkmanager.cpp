@@ -82,7 +82,7 @@ StkManager::~StkManager()
     setup().station().proposeTypedShot = nullptr;
 }
 
-CSetupManager &StkManager::setup() const { return *m_bench.subjects.find<CSetupManager>(); }
+CSetupManager &StkManager::setup() const { return m_bench.subjects.get<CSetupManager>(); }
 
 void StkManager::bindDoors()
 {
@@ -428,4 +428,4 @@ bool StkManager::StakeElevation()
 
 void installStakeoutTools(Workbench &bench, InstrumentTools &tools) { bench.subjects.make<StkManager>(bench, tools); }
 
-StkManager &stakeoutOf(Workbench &bench) { return *bench.subjects.find<StkManager>(); }
+StkManager &stakeoutOf(Workbench &bench) { return bench.subjects.get<StkManager>(); }

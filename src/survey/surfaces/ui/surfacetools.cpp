@@ -53,7 +53,7 @@ ProjectSurfaces *surfacesOf(Workbench &bench)
 void ShowSurfaceManager(Workbench &bench)
 {
     if (ProjectSurfaces *surfaces = surfacesOf(bench))
-        CSurfaceMgrDlg(bench, *surfaces, *bench.subjects.find<SurfaceSubject>()->lastVolume).DoModal();
+        CSurfaceMgrDlg(bench, *surfaces, *bench.subjects.get<SurfaceSubject>().lastVolume).DoModal();
 }
 
 bool chooseSurface(Workbench &bench)

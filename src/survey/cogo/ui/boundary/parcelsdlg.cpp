@@ -25,7 +25,7 @@ QString keyOf(const std::vector<ParcelsQM *> &groups, std::size_t number)
 CParcelsDlg::CParcelsDlg(Workbench &bench)
     : CXGDialog(&bench.frame),
       m_bench(bench),
-      m_state(**bench.subjects.find<PerProject<ParcelListState>>()),
+      m_state(*bench.subjects.get<PerProject<ParcelListState>>()),
       m_list(new GridView(&m_rows))
 {
     SetTitle(CLoadStr(text::ParcelsTitle));
