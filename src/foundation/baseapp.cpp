@@ -62,8 +62,8 @@ QString CQMBaseApp::LoadAppBitmap(int) const { return {}; }
 void CQMBaseApp::TraceText(const QString &) { }
 void CQMBaseApp::ShowErrorBox(const QString &) { }
 
-void CQMBaseMainFrame::PickFromMap(bool, QObject *, int) { }
-void CQMBaseMainFrame::ShowPointList(const QString &, const QString &, int, QObject *) { }
+bool CQMBaseMainFrame::PickFromMap(QObject *, int) { return false; }
+bool CQMBaseMainFrame::ShowPointList(const QString &, const QString &, QObject *) { return false; }
 void CQMBaseMainFrame::SetBarMode(int) { }
 void CQMBaseMainFrame::SetBlockingWindow(QObject *) { }
 void CQMBaseMainFrame::ReleaseBlockingWindow(QObject *) { }

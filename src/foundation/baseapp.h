@@ -125,13 +125,14 @@ public:
     virtual int GetBarMode() const { return 0; }
     /// The bar that hosts a running pick on the map, or none.
     virtual QObject *GetPickBar() { return nullptr; }
-    /// Begins (or ends) a pick on the map for an edit, which gets the name that was picked.
-    virtual void PickFromMap(bool isStart, QObject *edit, int kind);
-    virtual void ShowPointList(const QString &title, const QString &text, int flag, QObject *edit);
+    /// Begins a pick on the map for an edit, which gets what was picked. False when there is nothing to pick from.
+    virtual bool PickFromMap(QObject *edit, int kind);
+    /// Opens the list of points for an edit, which gets the name that was chosen. False when there is none.
+    virtual bool ShowPointList(const QString &title, const QString &text, QObject *edit);
     virtual void SetBarMode(int mode);
     virtual void UpdateToolbars() { }
-    /// None when the surveyor cancels.
-    virtual CgPoint *ChoosePointFromDatabase() { return nullptr; }
+    /// The name of the point; none when the surveyor cancels.
+    virtual std::optional<QString> ChoosePointFromDatabase() { return std::nullopt; }
     /// Remembers the window that blocks the frame, unless there is one already.
     virtual void SetBlockingWindow(QObject *window);
     virtual void ReleaseBlockingWindow(QObject *window);

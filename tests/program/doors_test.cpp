@@ -8,6 +8,7 @@
 #include "shell/ui/subjects/topotools.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 
 #include <set>
 
@@ -84,7 +85,7 @@ TEST_F(Doors, EveryEntryKeyAndCommandIsBound)
         EXPECT_TRUE(bench.commands.isBound(MapCommand(command))) << "map command " << command;
     const PointTools &tools = bench.pointDesk.tools;
     EXPECT_TRUE(tools.showOnMap && tools.stakeOut && tools.offsetFrom && tools.rotateAndShift && tools.average);
-    EXPECT_TRUE(bench.fields.calculator && bench.fields.fromMap);
+    EXPECT_TRUE(bench.frame.fieldSources.calculator && bench.frame.fieldSources.map);
     for (int mode = 0; mode < barModeCount; ++mode)
         EXPECT_TRUE(!barHelpPage(mode) || !bench.frame.GetToolbarHelpTopic(mode).isEmpty()) << barHelpPage(mode);
 }
@@ -115,7 +116,7 @@ TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
     hand.at({}).until("staking", [this] { return bench.frame.isShown(StakeMode); });
     leave();
     CEditEx field;
-    tryDoor("a point for a field", [&] { program.app.StartPointList("Point", {}, 1, &field); });
+    tryDoor("a point for a field", [&] { program.app.frame().ShowPointList("Point", {}, &field); });
     hand.at({}).tap("Smaller bar").tap("Larger bar");
     ASSERT_TRUE(run());
 
@@ -214,4 +215,17 @@ TEST(Window, EndsTheProgramAlsoFromItsPages)
     EXPECT_EQ(QApplication::exec(), 0);
     QApplication::setQuitOnLastWindowClosed(false);
     EXPECT_FALSE(program.app.frame().pages().top());
+}
+
+// An import that goes on in a closed program would work on what is gone.
+TEST(Window, StaysUntilWhatBlocksItIsDone)
+{
+    Program program;
+    program.newProject("Yard");
+    CMainFrame &frame = program.app.frame();
+    {
+        const CProgressWnd progress(&frame, "Import points");
+        EXPECT_FALSE(frame.close());
+    }
+    EXPECT_TRUE(frame.close());
 }

@@ -58,7 +58,7 @@ void CQuillmarkApp::RunStartWorkflow()
 }
 
 // The shell's own windows ask while it is being built or taken down.
-CQMBaseMainFrame *CQuillmarkApp::GetMainFrame() { return m_shell ? &frame() : nullptr; }
+CQMBaseMainFrame &CQuillmarkApp::GetMainFrame() { return m_shell ? frame() : KitServices::GetMainFrame(); }
 
 bool CQuillmarkApp::FindShortcut(KeyId action, int key) const
 {
@@ -68,9 +68,9 @@ bool CQuillmarkApp::FindShortcut(KeyId action, int key) const
 int CQuillmarkApp::GetFetchWays() const
 {
     int ways = CEditEx::PointName | CEditEx::FromKeyPadOnLeft | CEditEx::SeedPoint;
-    if (m_shell && bench().fields.calculator)
+    if (m_shell && frame().fieldSources.calculator)
         ways |= CEditEx::FromCalculator;
-    if (m_shell && bench().fields.fromMap) {
+    if (m_shell && frame().fieldSources.map) {
         ways |= CEditEx::DistanceFromMap | CEditEx::DirectionFromMap | CEditEx::SecondDistanceFromMap
             | CEditEx::SecondDirectionFromMap;
     }
@@ -108,26 +108,9 @@ void CQuillmarkApp::TraceText(const QString &text)
 
 QString CQuillmarkApp::ShowCalculator(const QString &text, int flag)
 {
-    return bench().fields.calculator ? bench().fields.calculator(text, flag != 0) : QString();
+    return frame().fieldSources.calculator ? frame().fieldSources.calculator(text, flag != 0) : QString();
 }
 
-bool CQuillmarkApp::StartMapPick(CEditEx *edit, int mode)
-{
-    if (!bench().fields.fromMap || !bench().project.isOpen())
-        return false;
-    bench().fields.fromMap(*edit, mode);
-    return true;
-}
-
-bool CQuillmarkApp::StartPointList(const QString &title, const QString &text, int, CEditEx *edit)
-{
-    if (!bench().project.isOpen())
-        return false;
-    pickPointInto(bench(), *edit, title, text);
-    return true;
-}
-
-std::optional<QString> CQuillmarkApp::ChoosePointName() { return ::ChoosePointName(bench()); }
 std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name) { return ::EnterNewPoint(bench(), name); }
 std::optional<QString> CQuillmarkApp::StoreDesignPoint(const QString &name, const QString &title)
 {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/baseapp.h"
 #include "kit/device/devicefolders.h"
 #include "kit/device/eventsounds.h"
 #include "shell/livesettings.h"
@@ -14,7 +13,7 @@ class Shell;
 
 /// The program: the shell with every subject installed on it. Tools and dialogs are handed what they use; none of them
 /// reaches for this class.
-class CQuillmarkApp : public QObject, public CQMBaseApp, public KitServices {
+class CQuillmarkApp : public QObject, public KitServices {
     Q_OBJECT
 
 public:
@@ -27,15 +26,12 @@ public:
     /// Keeps the surveyor in the project manager until a project is open; leaving it ends the program.
     void RunStartWorkflow();
 
-    // KitServices, CQMBaseApp: what windows and lower layers ask of the program
-    CQMBaseMainFrame *GetMainFrame() override;
+    // KitServices: what windows and lower layers ask of the program
+    CQMBaseMainFrame &GetMainFrame() override;
     bool FindShortcut(KeyId action, int key) const override;
     QString GetProjectsFolder() const override { return m_settings->program.projectsFolder; }
     int GetFetchWays() const override;
     QString ShowCalculator(const QString &text, int flag) override;
-    bool StartMapPick(CEditEx *edit, int mode) override;
-    bool StartPointList(const QString &title, const QString &text, int flag, CEditEx *edit) override;
-    std::optional<QString> ChoosePointName() override;
     std::optional<QString> EnterNewPoint(const QString &name) override;
     std::optional<QString> StoreDesignPoint(const QString &name, const QString &title) override;
     bool CannotReadInstrument() const override { return !m_shell; }

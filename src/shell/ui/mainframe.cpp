@@ -211,7 +211,7 @@ bool CMainFrame::mayEndWork() const
 
 void CMainFrame::closeEvent(QCloseEvent *event)
 {
-    if (!m_pages->confirmDroppingEdits() || !mayEndWork())
+    if (m_blockingWindow || !m_pages->confirmDroppingEdits() || !mayEndWork())
         return event->ignore();
     m_pages->cancelAll();
     emit closing();
@@ -274,6 +274,37 @@ bool CMainFrame::focusNextPrevChild(bool next)
     stops[at < 0 ? (next ? 0 : count - 1) : (at + (next ? 1 : count - 1)) % count]->setFocus(
         next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;
+}
+
+bool CMainFrame::PickFromMap(QObject *edit, int kind)
+{
+    auto *field = qobject_cast<CEditEx *>(edit);
+    return field && fieldSources.map && fieldSources.map(*field, kind);
+}
+
+bool CMainFrame::ShowPointList(const QString &title, const QString &text, QObject *edit)
+{
+    auto *field = qobject_cast<CEditEx *>(edit);
+    return field && fieldSources.pointList && fieldSources.pointList(*field, title, text);
+}
+
+std::optional<QString> CMainFrame::ChoosePointFromDatabase()
+{
+    return fieldSources.pointDatabase ? fieldSources.pointDatabase() : std::nullopt;
+}
+
+void CMainFrame::SetBlockingWindow(QObject *window)
+{
+    if (!m_blockingWindow)
+        m_blockingWindow = window;
+}
+
+void CMainFrame::ReleaseBlockingWindow(QObject *window)
+{
+    if (m_blockingWindow != window)
+        return;
+    m_blockingWindow = nullptr;
+    activateWindow();
 }
 
 QString CMainFrame::GetToolbarHelpTopic(int mode) const

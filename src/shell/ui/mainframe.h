@@ -10,6 +10,7 @@
 
 #include <array>
 
+class CEditEx;
 class CQuillmarkView;
 class MapWidget;
 class PageStack;
@@ -46,6 +47,19 @@ public:
     BarSituation &situation() { return m_situation; }
     /// The measuring bar stands at the right edge, else at the left.
     void setMeasuringBarRight(bool isRight);
+
+    /// The ways in which any field can fetch its value. A way is offered once its subject has set it.
+    struct FieldSources {
+        /// The result with its unit; empty when there is none.
+        std::function<QString(const QString &text, bool wantsResult)> calculator;
+        // These answer to CEditEx::ModeReturn; false without an open project.
+        /// A distance or direction; the mode is one of CEditEx::Mode.
+        std::function<bool(CEditEx &field, int mode)> map;
+        std::function<bool(CEditEx &field, const QString &title, const QString &name)> pointList;
+        /// The name of a point.
+        std::function<std::optional<QString>()> pointDatabase;
+    };
+    FieldSources fieldSources;
 
     /// Asked before the project is closed or the program ends, for what is under way and not stored. It may ask the
     /// surveyor; with false he stays.
@@ -93,6 +107,12 @@ public:
     int GetBarMode() const override { return m_modes.mode(); }
     void SetBarMode(int mode) override { m_modes.set(mode); }
     void UpdateToolbars() override { RecalcBars(); }
+    bool PickFromMap(QObject *edit, int kind) override;
+    bool ShowPointList(const QString &title, const QString &text, QObject *edit) override;
+    std::optional<QString> ChoosePointFromDatabase() override;
+    /// While there is one, the program cannot be closed: its work goes on in the middle of a step.
+    void SetBlockingWindow(QObject *window) override;
+    void ReleaseBlockingWindow(QObject *window) override;
     void RecalcBars();
 
     // MapPicks
@@ -154,6 +174,7 @@ private:
     std::array<QPointer<QWidget>, barModeCount> m_toolbars;
     std::vector<int> m_projectToolbars; // by their modes
     PageStack *m_pages;
+    QPointer<QObject> m_blockingWindow;
 
     std::vector<std::function<bool()>> m_holders;
     std::vector<PickReader> m_readers;

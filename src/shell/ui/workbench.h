@@ -9,7 +9,6 @@
 #include <typeindex>
 #include <vector>
 
-class CEditEx;
 class CGPSPosition;
 class CMainFrame;
 class CMenuApp;
@@ -33,14 +32,6 @@ struct PointDesk;
 namespace geodesy {
 class Dictionary;
 }
-
-/// The ways in which any field can fetch its value. A way is offered once its subject has set it.
-struct FieldSources {
-    /// The result with its unit; empty when there is none.
-    std::function<QString(const QString &text, bool wantsResult)> calculator;
-    /// A distance or direction from the map; the mode is one of CEditEx::Mode, and the answer goes to ModeReturn.
-    std::function<void(CEditEx &field, int mode)> fromMap;
-};
 
 /// The objects that subjects keep for as long as the program runs. They die in reverse order, before the project
 /// closes.
@@ -117,7 +108,6 @@ struct Workbench {
     DialogQuestions &questions;
     const DeviceFolders &folders;
 
-    FieldSources fields = {};
     QStringList startNotices = {}; // told as soon as there is a window
     Subjects subjects = {};
 };

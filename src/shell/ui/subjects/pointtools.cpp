@@ -97,15 +97,18 @@ bool opensHistory(int barMode, int key)
     return isRestingMode(barMode);
 }
 
-} // namespace
-
-void pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const QString &name)
+bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const QString &name)
 {
+    if (!bench.project.isOpen())
+        return false;
     ToolBar::of<CSelectPointToolbar>(bench).start(title, name, [field = QPointer(&field), name](const auto &chosen) {
         if (field)
             field->ModeReturn(chosen.value_or(name), undefined);
     });
+    return true;
 }
+
+} // namespace
 
 std::optional<QString> ChoosePointName(Workbench &bench)
 {
@@ -130,6 +133,8 @@ void installPointTools(Workbench &bench)
     QObject::connect(&bench.project, &CQuillmarkDoc::closing, &bench.frame, [&bench] { bench.pointDesk.habits = {}; });
     followSettings(bench);
     bindListCommands(bench);
+    bench.frame.fieldSources.pointList = std::bind_front(pickPointInto, std::ref(bench));
+    bench.frame.fieldSources.pointDatabase = [&bench] { return ChoosePointName(bench); };
     auto &list = bench.subjects.make<PerProject<ProjectPointList>>(
         bench.project, [&bench] { return std::make_unique<ProjectPointList>(bench); });
 

@@ -11,6 +11,5 @@ struct Workbench;
 void installPointTools(Workbench &bench);
 
 // The ways in which a field fetches a point's name.
-void pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const QString &name);
 std::optional<QString> ChoosePointName(Workbench &bench);
 std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name);

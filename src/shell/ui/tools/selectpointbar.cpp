@@ -73,8 +73,7 @@ void CSelectPointToolbar::take(const std::optional<QString> &name)
 
 void CSelectPointToolbar::run(int command)
 {
-    KitServices &services = KitServices::current();
-    take(command == FromList ? services.ChoosePointName() : services.EnterNewPoint({}));
+    take(command == FromList ? m_bench.frame.ChoosePointFromDatabase() : KitServices::current().EnterNewPoint({}));
 }
 
 void CSelectPointToolbar::store()

@@ -90,7 +90,7 @@ void bindPointWindows(Workbench &bench)
 void bindCalculationKey(Workbench &bench, KeyId key, std::function<void()> open)
 {
     bench.keys.bind(key, [&bench, open = std::move(open)](int barMode, int) {
-        if (!isRestingMode(barMode) || IsStoreMode(bench.subjects.find<InstrumentTools>()->instruments().mode()))
+        if (!isRestingMode(barMode) || IsStoreMode(bench.subjects.get<InstrumentTools>().instruments().mode()))
             return false;
         open();
         return true;
@@ -102,8 +102,11 @@ void installCogoTools(Workbench &bench, InstrumentTools &instruments)
     bindTaps(bench);
     bindMenuAndKeys(bench);
     bindPointWindows(bench);
-    bench.fields.fromMap
-        = [&bench](CEditEx &field, int mode) { ToolBar::of<CInverseToolbar>(bench).fetchFor(field, mode); };
+    bench.frame.fieldSources.map = [&bench](CEditEx &field, int mode) {
+        if (bench.project.isOpen())
+            ToolBar::of<CInverseToolbar>(bench).fetchFor(field, mode);
+        return bench.project.isOpen();
+    };
     bench.subjects.make<BarAmongModes<CInvertTool>>(
         bench, instruments.instruments(), MeasureMode::Invert, text::InvertToolTitle, "arrow-bar-down");
     bench.subjects.make<BarAmongModes<CBaselineToolbar>>(

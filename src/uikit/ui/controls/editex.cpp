@@ -203,13 +203,14 @@ void CEditEx::RunMode(int mode)
         PageStack *stack = stackToStepAside();
         if (stack)
             stack->stepAside();
+        CQMBaseMainFrame &frame = services.GetMainFrame();
         const bool started = mode == FromPointList
-            ? services.StartPointList(CLoadStr(text::ChoosePoint), m_listText.isEmpty() ? text() : m_listText, 1, this)
-            : services.StartMapPick(this, mode);
+            ? frame.ShowPointList(CLoadStr(text::ChoosePoint), m_listText.isEmpty() ? text() : m_listText, this)
+            : frame.PickFromMap(this, mode);
         if (!started && stack)
             stack->comeBack();
     } else if (mode == FromDatabase) {
-        fetched = services.ChoosePointName();
+        fetched = services.GetMainFrame().ChoosePointFromDatabase();
         if (fetched && self)
             m_chosenPoint = *fetched;
     } else if (mode == NewPoint) {

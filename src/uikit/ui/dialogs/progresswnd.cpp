@@ -1,6 +1,5 @@
 #include "uikit/ui/dialogs/progresswnd.h"
 
-#include "foundation/baseapp.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
@@ -66,8 +65,8 @@ QString CProgressWnd::SetText(const QString &message)
     const QString before = m_message->text();
     m_message->setText(message);
     arrange();
-    if (CQMBaseApp *app = CQMBaseApp::Current(); app && app->GetDisplayOption() == 1)
-        app->TraceText(message);
+    if (KitServices &services = KitServices::current(); services.GetDisplayOption() == 1)
+        services.TraceText(message);
     return before;
 }
 
@@ -82,8 +81,7 @@ void CProgressWnd::Show()
     arrange();
     m_cancel->setFocus();
     tapguard::start();
-    if (CQMBaseMainFrame *frame = KitServices::current().GetMainFrame())
-        frame->SetBlockingWindow(this);
+    KitServices::current().GetMainFrame().SetBlockingWindow(this);
 }
 
 void CProgressWnd::Hide()
@@ -92,8 +90,7 @@ void CProgressWnd::Hide()
         return;
     hide();
     tapguard::start();
-    if (CQMBaseMainFrame *frame = KitServices::current().GetMainFrame())
-        frame->ReleaseBlockingWindow(this);
+    KitServices::current().GetMainFrame().ReleaseBlockingWindow(this);
 }
 
 void CProgressWnd::Clear()

@@ -8,24 +8,25 @@
 
 namespace {
 
-struct Program : KitServices {
+struct Program : KitServices, CQMBaseMainFrame {
     CEditEx *picking = nullptr;
     QObject *reading = nullptr;
     int pickMode = 0;
-    bool StartMapPick(CEditEx *edit, int mode) override
+    CQMBaseMainFrame &GetMainFrame() override { return *this; }
+    bool PickFromMap(QObject *edit, int mode) override
     {
-        picking = edit;
+        picking = qobject_cast<CEditEx *>(edit);
         pickMode = mode;
         return true;
     }
-    bool StartPointList(const QString &, const QString &text, int, CEditEx *edit) override
+    bool ShowPointList(const QString &, const QString &text, QObject *edit) override
     {
-        picking = edit;
+        picking = qobject_cast<CEditEx *>(edit);
         listText = text;
         return true;
     }
     QString ShowCalculator(const QString &text, int) override { return text + "*2"; }
-    std::optional<QString> ChoosePointName() override { return chosen; }
+    std::optional<QString> ChoosePointFromDatabase() override { return chosen; }
     std::optional<QString> EnterNewPoint(const QString &) override { return std::nullopt; }
     bool CannotReadInstrument() const override { return cannotRead; }
     QString GetInstrumentWaitText() const override { return "TS..."; }

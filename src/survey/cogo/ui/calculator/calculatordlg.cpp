@@ -40,13 +40,13 @@ FieldKind kindOfAskingField(const QWidget &window)
 void installCalculator(Workbench &bench)
 {
     CalculatorStack &stack = bench.subjects.make<CalculatorStack>();
-    bench.fields.calculator = [&bench, &stack](const QString &text, bool wantsResult) {
+    bench.frame.fieldSources.calculator = [&bench, &stack](const QString &text, bool wantsResult) {
         CCalculatorDlg dialog(stack, bench.units, bench.folders.data, wantsResult, &bench.frame);
         dialog.SetInitialText(text, kindOfAskingField(bench.frame));
         dialog.DoModal();
         return dialog.GetResultText();
     };
-    const auto show = [&bench] { bench.fields.calculator({}, false); };
+    const auto show = [&bench] { bench.frame.fieldSources.calculator({}, false); };
     bench.menu.bind(MenuId::Calculator, show);
     bench.keys.bindAtRest(KeyId::Calculator, show);
 }
