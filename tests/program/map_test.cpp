@@ -188,7 +188,7 @@ TEST_F(Map, GoesToWhereTheWorkIs)
     bench.view.ZoomExtents();
     const GnssRover rover(program);
     const auto isInView = [this] {
-        const auto live = bench.subjects.find<InstrumentTools>()->instruments().current().live();
+        const auto live = bench.subjects.get<InstrumentTools>().instruments().current().live();
         const QRectF window(QPointF(0, 0), bench.map.view().size());
         return live && window.contains(bench.map.view().toPixel(scenePoint(live->place)));
     };
